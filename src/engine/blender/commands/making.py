@@ -61,10 +61,10 @@ def user_import_finish(scale, simplify=0):
 
 @command('parts_starter')
 def parts_starter(starter):
-    from figure import api
+    from figure import starters
 
     empty()
-    made = api.start(starter)
+    made = starters.start(starter)
     # Some starters are several things at once; the first names the model.
     first = made[0] if isinstance(made, (list, tuple)) else made
     return {'name': parts.facts(first)['name']}

@@ -6,6 +6,8 @@ from mathutils import Matrix, Vector
 from mathutils.bvhtree import BVHTree
 from wire import Refused
 
+from .kinds import KINDS, build
+
 PLA_ONCE, PLA_OFTEN = 4.0, 2.0
 """How far PLA may be stretched, in percent: a few times, and again and again."""
 
@@ -16,9 +18,6 @@ LEAST_PLAY = {'hinge': 0.2, 'ball': 0.05}
 
 def check(kind, values, size=1.0):
     """`size`: how much larger or smaller the part stands in the model; its play went along."""
-    from . import build
-    from .kinds import KINDS
-
     joint = KINDS[kind].joint if kind in KINDS else None
     if not joint:
         raise Refused('Pick a hinge, a ball joint, a clip or a bolt first.')

@@ -8,7 +8,8 @@ from kit.cake import cake
 from kit.outline import circle, gear as teeth_of, ngon, polygon, rect
 from kit.solid import lathe, slab
 from kit.work import diff, move, offset, union
-from parts.settings import check, number, select
+from parts.settings import check, clean, number, select
+from wire import Refused
 
 KINDS = {}
 MAIN, SECOND = '#7d94a3', '#e3a13b'
@@ -400,3 +401,15 @@ def snap_hook(long, wide, thick, catch):
     )
     base = move(rect(4, thick + 8, 0.6), -2, thick / 2)
     return [slab('Hook', MAIN, union(side, base), 0, wide)]
+
+
+def build(kind, values):
+    """Bodies of a kind, and the values that were used."""
+    if kind not in KINDS:
+        raise Refused("That exact part isn't there anymore.")
+    one = KINDS[kind]
+    used = {r['key']: clean(r, values.get(r['key'], r['default'])) for r in one.row['values']}
+    try:
+        return one.make(**used), used
+    except ValueError as error:
+        raise Refused(str(error)) from None

@@ -4,7 +4,6 @@ A figure is one part whose facts hold `figure`: the record the page reads (body,
 outfits) with `face`, `strength`, `held` and `drop`, enough to build it again. What it wears or holds are parts of
 kind 'worn' with `on` (the figure's id) and `design` (part and params). `part` is always the Blender object.
 
-    start(id)                           makes a starter shape in the scene; its parts, the figure first
     wear(part, id, params)              puts a Library part on; the new part
     rewear(worn, params)                the same part with other settings
     pose(part, pose, hands, sliders)    sliders by name; those left out keep their value
@@ -44,18 +43,9 @@ __all__ = [
     'rewear',
     'shape',
     'skin',
-    'start',
     'wear',
     'worn',
 ]
-
-
-def start(id):
-    from .starters import STARTERS
-
-    if id not in STARTERS:
-        raise Refused("That starter shape couldn't be made.")
-    return STARTERS[id].make()
 
 
 def make_figure(name, label, bare=False):

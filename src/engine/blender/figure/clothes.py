@@ -10,13 +10,7 @@ from . import build, rig
 from .fasten import fastened
 from .outfits import OUTFITS
 from .state import again, figure, moves, points, put_points, record, worn
-from .wearer import WORN, dark, light
-
-
-def known(id):
-    """What the figure has to know of a part; its file may not be read yet."""
-    registry.find(id)
-    return WORN[id]
+from .wearer import dark, known, light
 
 
 ONE_LIMB = ('tail_mermaid',)

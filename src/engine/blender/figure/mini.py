@@ -30,7 +30,7 @@ def minify(part, height=32.0, base='round', resin=False):
             middle = (s.points.min(0) + s.points.max(0))[:2] / 2
         s.points[:, :2] -= middle
         if grow:
-            s.points += grow * point_normals(s)
+            s.points += grow * s.point_normals()
         for c in own:
             if c not in palette:
                 palette.append(c)
@@ -57,14 +57,6 @@ def minify(part, height=32.0, base='round', resin=False):
     m = np.eye(4)
     m[:2, 3] = x, y
     return parts.make(parts.facts(part)['name'] + ' mini', one, [palette[i] for i in used], 'mini', m)
-
-
-def point_normals(s):
-    n = np.zeros_like(s.points)
-    f = np.repeat(s.normals(), s.sizes, 0)
-    for i in range(3):
-        n[:, i] = np.bincount(s.corners, f[:, i], len(n))
-    return n / np.maximum(np.linalg.norm(n, axis=1, keepdims=True), 1e-9)
 
 
 def plinth(base, reach, high, color):

@@ -5,6 +5,7 @@ from types import SimpleNamespace
 import numpy as np
 
 from scene import parts
+from wire import Refused
 
 from . import api, build, solid
 from .animals import ANIMALS
@@ -32,6 +33,13 @@ def starter(id, name, cat, color):
         return f
 
     return add
+
+
+def start(id):
+    """Makes it in the scene; its parts, a figure first."""
+    if id not in STARTERS:
+        raise Refused("That starter shape couldn't be made.")
+    return STARTERS[id].make()
 
 
 for _id, _name in LABELS.items():

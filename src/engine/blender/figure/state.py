@@ -13,6 +13,8 @@ from .bodies import BODIES
 from .body import Figure
 from .drape import draped, hung
 from .outfits import OUTFITS
+from .tuck import covers, tucked
+from .wearer import known
 
 
 def record(part):
@@ -134,8 +136,6 @@ def grounded(o):
     f = parts.facts(o)
     if f['kind'] == 'figure':
         return True
-    from .clothes import known
-
     one = known(f['design']['part'])
     return one.kind == 'base' or one.sub in ('Shoes', 'Tails')
 
@@ -181,8 +181,6 @@ def posed(fig, o, names, W, rest, new):
     free = rig.posed(fig.rig, names, W, rest, new)
     if 'design' not in parts.facts(o) or not getattr(fig, 'apart', 0):
         return free, free
-    from .clothes import known
-
     if not known(parts.facts(o)['design']['part']).more.get('skirt'):
         return free, free
     return free, draped(fig, new, names, W, rest, free)
@@ -209,24 +207,14 @@ def all_posed(fig, rows, new):
 
 
 def capelike(o):
-    from .clothes import known
-
     f = parts.facts(o)
     return 'design' in f and known(f['design']['part']).more.get('cape', False)
 
 
 def bears(o):
     """Whether a cape hangs over it."""
-    from .clothes import known
-
     f = parts.facts(o)
     return 'design' not in f or not (capelike(o) or known(f['design']['part']).cat == 'fantasy')
-
-
-def covers(o):
-    from .clothes import known
-
-    return known(parts.facts(o)['design']['part']).sub in ('Tops', 'Bottoms')
 
 
 def padding(fig, clothes):
@@ -255,10 +243,8 @@ def again(part, r, change, dressed=False):
     change(r)
     r['drop'] = 0
     new = moves(fig, r)
-    plain = [o for o in group if 'made' in parts.facts(o) and not made.by_hand(o)]
+    plain = [o for o in group if 'made' in parts.facts(o) and not parts.by_hand(o)]
     if dressed and not fig.four_legs and r.get('rest', 1) > 1:
-        from .tuck import tucked
-
         for row, P in zip(loose, tucked(fig, [(o, P) for o, _, _, P in loose], r.get('tail', False))):
             row[3] = P
         r['room'] = padding(fig, [row for o, *row in loose[1:] if covers(o)])

@@ -5,7 +5,7 @@ from mathutils.bvhtree import BVHTree
 from scene import parts
 
 from .field import slope
-from .state import covers
+from .wearer import known
 
 MARK = 'tuck'
 SKIN, CLOTH = 1.7, 0.8
@@ -32,7 +32,7 @@ def tucked(fig, rows, tail=False):
         deep = SKIN if i == 0 else CLOTH
         shift = np.zeros_like(s.points)
         if over and not hangs(o):
-            normal = normals(s)
+            normal = s.point_normals()
             may = free(o)
             cover = np.zeros(len(s.points))
             for k in np.flatnonzero(may > 0.5).tolist():
@@ -86,20 +86,16 @@ def hangs(o):
     f = parts.facts(o)
     if f['kind'] == 'figure':
         return False
-    from .clothes import known
-
     one = known(f['design']['part'])
     return one.cat != 'clothes' or one.sub == 'Hats'
 
 
+def covers(o):
+    return known(parts.facts(o)['design']['part']).sub in ('Tops', 'Bottoms')
+
+
 def tree(s):
     return BVHTree.FromPolygons(s.points.tolist(), s.triangles()[0].tolist(), all_triangles=True)
-
-
-def normals(s):
-    from .mini import point_normals
-
-    return point_normals(s)
 
 
 def free(o):

@@ -13,7 +13,7 @@ import numpy as np
 
 from kit.body import Body, extent
 from kit.place import on_plate
-from parts.registry import part
+from parts.registry import find, part
 from parts.settings import check, clean, color, number, select, text
 
 from . import solid
@@ -34,6 +34,7 @@ __all__ = [
     'dark',
     'factor',
     'grown',
+    'known',
     'light',
     'mixed',
     'number',
@@ -88,6 +89,12 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
         return f
 
     return add
+
+
+def known(id):
+    """What the figure has to know of a part; its file may not be read yet."""
+    find(id)
+    return WORN[id]
 
 
 def grown(id, name, sub, tint, *settings, **k):

@@ -130,28 +130,14 @@ def take(name):
     found = named(str(name))
     if not found:
         raise Refused(f'There is no part called {name}.')
-    return bodies(parts.shape(found[0], True), parts.palette(found[0]), name)
-
-
-def bodies(shape, palette, name):
-    from kit.body import Body
-
-    t, owner = shape.triangles()
-    slots = shape.colors[owner]
-    out = []
-    for i in np.unique(slots):
-        used, faces = np.unique(t[slots == i], return_inverse=True)
-        out.append(
-            Body(str(name), palette[min(int(i), len(palette) - 1)], shape.points[used], faces.reshape(-1, 3))
-        )
-    return out
+    return surface.to_bodies(parts.shape(found[0], True), parts.palette(found[0]), name)
 
 
 def _combined(how, base, others):
     base = listed(base)
     shape, palette = surface.from_bodies(base)
     cutters = [surface.from_bodies([b])[0] for other in others for b in listed(other)]
-    return bodies(solids.combine(shape, cutters, how), palette, base[0].name)
+    return surface.to_bodies(solids.combine(shape, cutters, how), palette, base[0].name)
 
 
 def minus(base, *others):

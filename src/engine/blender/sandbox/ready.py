@@ -1,6 +1,6 @@
 """Ready-made things for build steps: the Library's designs, animals and people."""
 
-from scene import parts
+from scene import parts, surface
 from wire import Refused
 
 
@@ -56,8 +56,6 @@ def figure(kind, high=60):
     from figure.animals import ANIMALS
     from figure.bodies import BODIES
 
-    from .offer import bodies
-
     if kind not in ANIMALS and kind not in BODIES:
         raise Refused(f'There is no figure called {kind}. There are: {", ".join([*ANIMALS, *BODIES])}.')
     made = make_figure(kind, kind)
@@ -66,7 +64,7 @@ def figure(kind, high=60):
     out = []
     for part in made:
         name = parts.facts(part)['name']
-        for body in bodies(parts.shape(part, True), parts.palette(part), name):
+        for body in surface.to_bodies(parts.shape(part, True), parts.palette(part), name):
             out.append(body.moved(*(-(low + top)[:2] / 2), -low[2]).scaled(size))
         parts.remove(part)
     return out

@@ -9,6 +9,7 @@ its one custom property, so that it lasts through every snapshot and save.
 import json
 import re
 import secrets
+import zlib
 from itertools import count
 
 import bpy
@@ -294,6 +295,20 @@ def free_spot(width, depth):
     return tuple(map(float, spots[np.lexsort((-spots[:, 0], np.abs(spots[:, 1]), far))[0]]))
 
 
+def prints(s):
+    """Of a surface's points, and of the colour of each face."""
+    return [zlib.crc32(s.points.astype('<f4').tobytes()), zlib.crc32(s.colors.astype('<i4').tobytes())]
+
+
+def by_hand(part):
+    """Shaped or painted since. A part in one colour was only given that colour."""
+    made = facts(part).get('made')
+    if not made:
+        return False
+    points, faces = prints(shape(part, plain=True))
+    return points != made[0] or (faces != made[1] and len(part.data.materials) > 1)
+
+
 def record(part):
     """The part's row in an answer's `parts`."""
     f = facts(part)
@@ -324,9 +339,7 @@ def record(part):
     ):
         if key in f:
             row[key] = f[key]
-    from scene import made
-
-    if made.by_hand(part):
+    if by_hand(part):
         row['byHand'] = True
     return row
 

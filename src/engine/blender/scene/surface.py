@@ -8,6 +8,7 @@ from math import radians
 
 import bpy
 import numpy as np
+from kit.body import Body
 from kit.heal import back_to_back, healed, renumbered
 
 SHARP = 35
@@ -78,6 +79,14 @@ class Surface:
         after = np.arange(1, len(self.corners) + 1)
         after[starts + self.sizes - 1] = starts
         return np.add.reduceat(np.cross(p, p[after]), starts, 0) if len(starts) else np.zeros((0, 3))
+
+    def point_normals(self):
+        """One for each point, of length 1: large faces count more."""
+        n = np.zeros_like(self.points)
+        f = np.repeat(self.normals(), self.sizes, 0)
+        for i in range(3):
+            n[:, i] = np.bincount(self.corners, f[:, i], len(n))
+        return n / np.maximum(np.linalg.norm(n, axis=1, keepdims=True), 1e-9)
 
     def volume(self):
         if not len(self.sizes):
@@ -277,3 +286,16 @@ def from_bodies(bodies):
             )
         )
     return merged(out), palette
+
+
+def to_bodies(shape, palette, name):
+    """The kit's solids, one for each colour."""
+    t, owner = shape.triangles()
+    slots = shape.colors[owner]
+    out = []
+    for i in np.unique(slots):
+        used, faces = np.unique(t[slots == i], return_inverse=True)
+        out.append(
+            Body(str(name), palette[min(int(i), len(palette) - 1)], shape.points[used], faces.reshape(-1, 3))
+        )
+    return out
