@@ -49,10 +49,18 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
   await rest(page);
 
   await mode(page, 'paint');
+  const { x, y } = await middle(page);
+  await page.getByRole('button', { name: 'Add a color' }).click();
+  await page.getByRole('button', { name: 'Green' }).click();
+  // On a whole side the first touch makes the faces as fine as the brush; the next one paints.
+  await page.mouse.click(x, y);
+  await page.getByText('Go on and paint.').waitFor();
+  const plain = await steps();
+  await page.mouse.click(x, y);
+  await expect.poll(steps).not.toBe(plain);
   await page.getByRole('button', { name: 'Fill an area' }).click();
   await page.getByRole('button', { name: 'Add a color' }).click();
   await page.getByRole('button', { name: 'Teal' }).click();
-  const { x, y } = await middle(page);
   await page.mouse.click(x, y);
   await page.locator('#wsColors').getByText('Teal').waitFor();
   const painted = await steps();

@@ -44,6 +44,14 @@ export async function workOn(id?: string, sculpting = shop.mode === 'sculpt'): P
   return answer.ok;
 }
 
+/** After a step that gave the part other faces: says so once a brush can use them. */
+export async function sayReady(id: string, done: Promise<boolean>, text: string): Promise<void> {
+  if (!(await done)) return;
+  // The window has asked for them by now.
+  while (shop.editing?.locked) await shop.editing.idle();
+  if (shop.editing && (await workOn(id))) say(text);
+}
+
 let tried: Part | undefined;
 
 /** After an undo or an engine step the part may have no faces yet. */

@@ -7,7 +7,7 @@ import type { Part } from '../../core/parts.js';
 import type { Look } from '../../core/surface.js';
 import { step } from '../actions.js';
 import { slider, toolButton } from '../frame/tool_button.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, shop } from '../shop.js';
 import { colorRow, namesOf } from '../side/colors.js';
 import { share, shadingOf } from '../view/caches.js';
 import type { Drag, Point } from '../view/hand.js';
@@ -16,7 +16,17 @@ import type { Hit } from '../view/stage.js';
 import { stage } from '../view/view.js';
 import type { Mode } from './mode.js';
 import { layers, layPicture, pickPicture, pictureSize } from './layers.js';
-import { atWork, folded, keepReady, longest, scaleOf, sidesOf, tookOther, workOn } from './one_part.js';
+import {
+  atWork,
+  folded,
+  keepReady,
+  longest,
+  sayReady,
+  scaleOf,
+  sidesOf,
+  tookOther,
+  workOn,
+} from './one_part.js';
 
 type Tool = 'brush' | 'area' | 'bucket' | 'picture';
 const FINISHES = [
@@ -133,7 +143,7 @@ export const paintMode: Mode = {
     // It would color a whole side where the ring shows a spot.
     if (now.tool === 'brush' && Math.max(...sidesOf(part, hit.triangle)) > now.size) {
       const size = Math.max(now.size / 4, longest(part) / 150);
-      void finer(part, size).then((ok) => ok && say('Its faces are fine enough now. Go on and paint.'));
+      void sayReady(part.id, finer(part, size), 'Its faces are fine enough now. Go on and paint.');
       return still;
     }
     if (now.tool === 'brush') return stroke(part, point);

@@ -6,14 +6,24 @@ import { Clay, middlePlane, type Brush } from '../../core/clay.js';
 import type { Part } from '../../core/parts.js';
 import { step } from '../actions.js';
 import { slider, toolButton } from '../frame/tool_button.js';
-import { redraw, say, shop } from '../shop.js';
+import { redraw, shop } from '../shop.js';
 import { forget, handOn, reshapeTree, shadingOf, treeOf } from '../view/caches.js';
 import type { Drag, Point } from '../view/hand.js';
 import { Ring } from '../view/ring.js';
 import { stage } from '../view/view.js';
 import { levels, lightLevel } from './levels.js';
 import type { Mode } from './mode.js';
-import { atWork, folded, keepReady, longest, scaleOf, sidesOf, tookOther, workOn } from './one_part.js';
+import {
+  atWork,
+  folded,
+  keepReady,
+  longest,
+  sayReady,
+  scaleOf,
+  sidesOf,
+  tookOther,
+  workOn,
+} from './one_part.js';
 import { strokeLayers } from './stroke_layers.js';
 
 const BRUSHES: readonly { id: Brush; label: string; title: string }[] = [
@@ -136,9 +146,8 @@ export const sculptMode: Mode = {
     const part = atWork()!;
     // Faces larger than the brush have nothing in between that it could move.
     if (Math.max(...sidesOf(part, hit.triangle)) > now.size) {
-      void finer(part, longest(part) / Math.min(200, Math.max(70, (3 * longest(part)) / now.size))).then(
-        (ok) => ok && say('Its surface is fine enough now. Go on and shape it.'),
-      );
+      const size = longest(part) / Math.min(200, Math.max(70, (3 * longest(part)) / now.size));
+      void sayReady(part.id, finer(part, size), 'Its surface is fine enough now. Go on and shape it.');
       return { move() {}, end() {}, cancel() {} };
     }
     return stroke(part, point);
