@@ -121,6 +121,31 @@ test('a drawing brings nothing from outside and no bomb', async () => {
   expect(dashes!.reply.summary).toMatch('5 pieces.');
 });
 
+test('a logo keeps its white and pale parts, its accents, and tells which text it could not read', async () => {
+  const picture = async (name: string, inner: string) => {
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="900" viewBox="0 0 300 300">${inner}</svg>`;
+    const png = join(folder, `${name}.png`);
+    await sharp(Buffer.from(svg)).png().toFile(png);
+    await writeFile(join(folder, `${name}.svg`), svg);
+    return png;
+  };
+  const chin = '<path d="M80 200h140l-70 70z" fill="#fff"/>';
+  const fox = await picture('fox', `<path d="M40 40 220 40 220 200 150 270 80 200z" fill="#e8752a"/>${chin}`);
+  const heart = await picture('heart', '<circle cx="150" cy="150" r="120" fill="#f7c6d0"/>');
+  const dots = await picture(
+    'dots',
+    `<rect width="300" height="300" fill="#fff"/><rect x="10" y="140" width="280" height="12"/>
+     ${[0, 1, 2].map((i) => `<circle cx="${100 + 50 * i}" cy="100" r="1.2"/>`).join('')}`,
+  );
+  const text = join(folder, 'text.svg');
+  await writeFile(text, '<svg><path d="M0 0h90v90h-90z"/><text y="120">Café Zoë</text></svg>');
+  const images = [fox, fox.replace('.png', '.svg'), heart, dots, text];
+  const done = await made(images.map((image) => ['cut_files', { image }]));
+  const outlines = done.map(async ({ reply }) => (await readFile(reply.files![0]!.path, 'utf8')).match(/M/g));
+  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 1]);
+  expect(done.at(-1)!.reply.summary).toContain('Left out of your SVG: "Café Zoë".');
+});
+
 test('a photo whose copy broke off is refused, not printed half', async () => {
   const whole = await readFile(samples.logo.jpg);
   const half = join(folder, 'half.jpg');

@@ -16,7 +16,8 @@ INK, LINE = '#000000', '#ff00ff'
 def run(params, out, say):
     p = asked(params)
     say('Tracing your logo')
-    art = traced(p.image, p.detail, p.threshold, p.invert, p.size).ink
+    logo = traced(p.image, p.detail, p.threshold, p.invert, p.size)
+    art = logo.ink
     rows = [('Logo', INK, 'fill' if p.style == 'filled' else 'line', art)]
     around = []
     if p.contour:
@@ -40,7 +41,7 @@ def run(params, out, say):
     text = f'{mm(w, h)}, {pieces} {"piece" if pieces == 1 else "pieces"}.'
     if around:
         text += f' The pink cut line runs {p.contour_mm:g} mm outside.'
-    text += ' The files are in true size: import them at 100%.'
+    text += ' The files are in true size: import them at 100%.' + logo.note
     return only_files('Cut files', text, [entry(*f) for f in files], preview)
 
 

@@ -43,7 +43,7 @@ def run(params, out, say):
     logo = traced(p.image, p.detail, p.threshold, p.invert, 100, colored)
     say('Building it')
     title, bodies, tip, more = KINDS[p.kind](p, logo)
-    return model(out, bodies, title, tip, say, look='logo', **more)
+    return model(out, bodies, title, tip + logo.note, say, look='logo', **more)
 
 
 def whole(region, reach):

@@ -105,9 +105,8 @@ def run(params, out, say):
         entry(glb, '3D file for presentations and web pages'),
         entry(solid, 'STL to print it'),
     ]
-    return only_files(
-        'Logo animation', f'5 seconds, {frame[0]} × {frame[1]} pixels, without sound.', files, poster
-    )
+    text = f'5 seconds, {frame[0]} × {frame[1]} pixels, without sound.{logo.note}'
+    return only_files('Logo animation', text, files, poster)
 
 
 def shining(color):

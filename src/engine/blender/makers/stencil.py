@@ -16,6 +16,7 @@ from .shared.trace import traced
 
 def run(params, out, say):
     p = asked(params)
+    note = ''
     if p.source == 'text':
         art = text(p.text, 30, p.font, leading=1.4)
         if not art:
@@ -23,7 +24,8 @@ def run(params, out, say):
         art = center(scale(art, p.size / max(size(art))))
     else:
         say('Tracing your picture')
-        art = traced(p.image, p.detail, p.threshold, p.invert, p.size).ink
+        logo = traced(p.image, p.detail, p.threshold, p.invert, p.size)
+        art, note = logo.ink, logo.note
     say('Adding the bridges')
     w, h = size(art)
     plate = rect(w + 2 * p.margin, h + 2 * p.margin, min(4, p.margin * 0.6))
@@ -43,7 +45,7 @@ def run(params, out, say):
         out,
         bodies,
         'Stencil',
-        f'{tip} Print it flat, or cut the film.',
+        f'{tip} Print it flat, or cut the film.{note}',
         say,
         files=files,
         look='logo',

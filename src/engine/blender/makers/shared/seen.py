@@ -32,7 +32,8 @@ def seen(rgba, size, blur, threshold, invert, colored):
     rgba[..., :3] = rgba[..., :3] * rgba[..., 3:] + behind * (1 - rgba[..., 3:])
     paper = behind if clear else np.median(border(rgba[..., :3]), 0)
     if not threshold and not invert:
-        rgba = cropped(rgba, paper)
+        far = rgba[..., 3] if clear else np.abs(rgba[..., :3] - paper).max(2)
+        rgba = cropped(rgba, blurred(far, 1), colored and not clear)
     small = resized(rgba, size)
     rgb, alpha = small[..., :3], small[..., 3]
     if threshold:
@@ -40,10 +41,10 @@ def seen(rgba, size, blur, threshold, invert, colored):
         if clear:
             height = np.minimum(height, blurred(alpha, blur) - 0.5)
     elif clear:
-        solid = alpha > 0.9
-        # A white logo on nothing shows by its edge alone.
-        pale = not solid.any() or (rgb[solid] @ (0.299, 0.587, 0.114)).mean() > 0.85
-        height = blurred(alpha, blur) - 0.5 if pale or colored else inked(np.abs(1 - rgb).max(2), 0.3, blur)
+        # Its edge alone tells the shape: white and pale parts are meant.
+        height = blurred(alpha, blur) - 0.5
+    elif colored:
+        height = unlike_paper(np.abs(rgb - paper).max(2), blur)
     else:
         far = np.abs(rgb - paper).max(2)
         far = np.clip(far / max(np.percentile(far, 99.5), 0.08), 0, 1)
@@ -68,14 +69,14 @@ def unlike(rgba):
     return found[np.percentile(away, 2, axis=0).argmax()]
 
 
-def border(rgb):
-    return np.concatenate([side.reshape(-1, 3) for side in (rgb[:2], rgb[-2:], rgb[:, :2], rgb[:, -2:])])
+def border(a):
+    sides = (a[:2], a[-2:], a[:, :2], a[:, -2:])
+    return np.concatenate([side.reshape(-1, *a.shape[2:]) for side in sides])
 
 
-def cropped(rgba, paper):
+def cropped(rgba, far, pale):
     """Without the empty paper around a small logo, which would cost it its details."""
-    far = blurred(np.abs(rgba[..., :3] - paper).max(2), 1)
-    mark = far > 0.4 * np.percentile(far, 99.5)
+    mark = far > (paper_cut(far) if pale else 0.2 * np.percentile(far, 99.5))
     rows, columns = np.flatnonzero(mark.any(1)), np.flatnonzero(mark.any(0))
     if not len(rows):
         return rgba
@@ -92,6 +93,20 @@ def inked(far, cut, blur):
     return np.maximum(soft - cut, fine)
 
 
+def unlike_paper(far, blur):
+    """Above 0 for every colour that isn't the paper's own, however pale."""
+    soft = blurred(far, blur)
+    cut = paper_cut(soft)
+    low, high = widest(soft, 2, np.minimum), widest(soft, 2, np.maximum)
+    # The edge of a dark shape lies halfway to the paper, not where the first grey begins.
+    return soft - np.where(low < cut, np.maximum(cut, high / 2), cut)
+
+
+def paper_cut(far):
+    """How far from its colour paper still is: in a photo it is uneven."""
+    return np.clip(0.03 + 1.3 * np.percentile(border(far), 80), 0.045, 0.3)
+
+
 def widest(a, reach, pick):
     """The lowest or highest value around each pixel."""
     for axis in (0, 1):
@@ -106,13 +121,13 @@ def tinted(rgb, paper, ink, whole, blur):
     # Edge pixels mix ink and paper and would come out as colours of their own.
     firm = blurred(ink.astype(float), 1.5) > 0.93
     firm = firm if firm.sum() > 50 else ink
-    names, near = textures.few(rgb[firm], 6)
+    names, near = textures.few(rgb[firm], 9)
     share = np.bincount(near, minlength=len(names)) / len(near)
     keep = []
     for i in np.argsort(-share):
-        if share[i] > 0.012 and all(apart(names[i], names[k]) > 0.13 for k in keep):
+        if share[i] > 0.012 and all(apart(names[i], names[k]) > 0.1 for k in keep):
             keep.append(i)
-    names = [names[i] for i in keep or [int(share.argmax())]]
+    names = [names[i] for i in keep[:6] or [int(share.argmax())]]
     tints = np.array([[int(name[k : k + 2], 16) / 255 for k in (1, 3, 5)] for name in names])
     near = np.where(firm, nearest(rgb, tints, paper), nearest(strongest(rgb, paper), tints, paper))
     # A little beyond the ink too: its outline cuts the colours off.

@@ -1,6 +1,7 @@
 """Reads an SVG drawing as coloured regions, without entities, outside references or scripts: what isn't plain
 geometry in the file itself is left out."""
 
+import cmath
 import math
 import re
 import xml.etree.ElementTree as tree
@@ -90,7 +91,8 @@ MOST_DASHES = 2000
 
 
 def shapes(path):
-    """[(colour, region)] in painting order, y upwards, in the drawing's own units."""
+    """[(colour, region)] in painting order, y upwards, in the drawing's own units; and what was seen but can't be read:
+    live text and pictures."""
     with open(path, 'rb') as file:
         data = file.read()
     text = data.decode('utf-16' if data[:2] in (b'\xff\xfe', b'\xfe\xff') else 'utf-8-sig', 'replace')
@@ -111,7 +113,7 @@ def shapes(path):
         raise Refused(BAD) from None
     if not reader.found:
         raise Refused(EMPTY)
-    return reader.found
+    return reader.found, reader.lost
 
 
 def local(tag):
@@ -129,6 +131,7 @@ class Reader:
                 ):
                     self.rules += [(n.strip(), declared(body)) for n in names.split(',')]
         self.found = []
+        self.lost = []
 
     def look(self, e, above):
         out = {k: above[k] for k in INHERITED if k in above}
@@ -170,6 +173,12 @@ class Reader:
         if tag in SHAPES:
             if look.get('visibility') != 'hidden':
                 self.draw(e, tag, m, look)
+            return
+        if tag in ('text', 'flowRoot', 'image'):
+            words = ' '.join(''.join(e.itertext()).split())
+            inked = self.tint(look.get('fill'), look) or self.tint(look.get('stroke'), look)
+            if look.get('visibility') != 'hidden' and (tag == 'image' or (words and inked)):
+                self.lost.append('a picture' if tag == 'image' else f'"{words[:60]}"')
             return
         if tag == 'svg' and depth:
             m = (
@@ -381,7 +390,6 @@ def traced(d):
     out, line = [], []
     at, start, last, kind = np.zeros(2), np.zeros(2), np.zeros(2), ''
     i, command = 0, ''
-    steps = np.linspace(0, 1, 13)[1:, None]
 
     def numbers(count, i, flags=False):
         values = []
@@ -444,6 +452,7 @@ def traced(d):
             if low == 's':
                 p.insert(0, 2 * at - last if kind in 'cs' and kind else at)
             a, b, c = p
+            steps = steps_of(at, a, b, c)
             line += list(
                 (1 - steps) ** 3 * at
                 + 3 * (1 - steps) ** 2 * steps * a
@@ -456,6 +465,7 @@ def traced(d):
                 a, b = base + v[:2], base + v[2:]
             else:
                 a, b = (2 * at - last if kind in 'qt' and kind else at), base + v
+            steps = steps_of(at, a, b)
             line += list((1 - steps) ** 2 * at + 2 * (1 - steps) * steps * a + steps**2 * b)
             last, at = a, b
         else:
@@ -465,6 +475,13 @@ def traced(d):
         kind = low
     finish(False)
     return out
+
+
+def steps_of(*points):
+    """Where a curve is cut into lines: the more it turns, the more often."""
+    way = [complex(*step) for step in np.diff(points, axis=0) if step.any()]
+    turn = sum(abs(cmath.phase(b / a)) for a, b in zip(way, way[1:]))
+    return np.linspace(0, 1, int(np.clip(turn / 0.08, 8, 60)) + 1)[1:, None]
 
 
 def arc(a, b, rx, ry, tilt, large, sweep):

@@ -10,7 +10,7 @@ from dataclasses import dataclass
 import numpy as np
 from kit import work
 from kit.outline import rect
-from kit.plane import inside, straightened
+from kit.plane import distance, inside, segments, straightened
 from wire import Refused
 
 from . import pictures, svg
@@ -22,7 +22,7 @@ NOTHING = 'No logo was found in that picture. Try another cut-off, or swap light
 DETAIL = {
     # pixels on the longest side, blur, how far a line may be straightened (mm of 100), smallest speck (mm² of 100²)
     'more': (1100, 0.7, 0.03, 0.15),
-    'normal': (760, 1.1, 0.04, 0.6),
+    'normal': (760, 1.1, 0.04, 0.15),
     'less': (420, 2.2, 0.14, 5.0),
 }
 
@@ -31,14 +31,19 @@ DETAIL = {
 class Logo:
     ink: list
     colors: list
+    note: str = ''
+    """What the owner has to know, after a blank"""
 
 
 def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colored=False):
     size, blur, off, speck = DETAIL.get(detail, DETAIL['normal'])
+    note = ''
     if path.lower().endswith('.svg'):
         # A drawing has no specks: its smallest dots are meant.
         off, speck = off / 3, speck / 12
-        ink, tints = drawn(svg.shapes(path), threshold, invert, colored)
+        shapes, lost = svg.shapes(path)
+        note = left_out(lost)
+        ink, tints = drawn(shapes, threshold, invert, colored)
     else:
         ink, tints = seen(pictures.read(path, 1600), size, blur, threshold, invert, colored)
     if not ink:
@@ -70,7 +75,14 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
         np.add(*p) / 2 for p in ((work.box(ink)[0], work.box(ink)[2]), (work.box(ink)[1], work.box(ink)[3]))
     )
     fit = lambda region: work.scale(work.move(region, -x, -y), f)
-    return Logo(fit(ink), [(c, fit(r)) for c, r in tints if r])
+    return Logo(fit(ink), [(c, fit(r)) for c, r in tints if r], note)
+
+
+def left_out(lost):
+    if not lost:
+        return ''
+    named = ', '.join(dict.fromkeys(lost[:4])) + (' and more' if len(lost) > 4 else '')
+    return f' Left out of your SVG: {named}. Turn text into outlines in your design app, or use a PNG of it.'
 
 
 def drawn(found, threshold, invert, colored):
@@ -85,15 +97,15 @@ def drawn(found, threshold, invert, colored):
     page = first[0] if len(found) > 1 and work.area(first[1]) > 0.97 * work.area(full) else None
     if page:
         found = found[1:]
-    lights = [bright(c) for c, _ in found]
     if threshold:
         is_ink = lambda c: bright(c) < threshold / 100
+    elif page and colored:
+        is_ink = lambda c: apart(c, page) > 0.03
     elif page:
         is_ink = lambda c: abs(bright(c) - bright(page)) > 0.25 or apart(c, page) > 0.22
-    elif colored or min(lights) > 0.85:
-        is_ink = lambda c: True
     else:
-        is_ink = lambda c: bright(c) < 0.93
+        # Without a page nothing is paper: white parts are meant.
+        is_ink = lambda c: True
     kinds = [bool(is_ink(c)) for c, _ in found]
     if not threshold and not colored:
         kinds = carved(found, kinds)
@@ -123,16 +135,34 @@ def drawn(found, threshold, invert, colored):
 
 def carved(found, inks):
     """Whether each shape is ink once art that lies on a solid shape counts as holes in it (see art.py)."""
+    boxes = np.array([work.box(r) for _, r in found])
+    strong = lambda i, k: abs(bright(found[i][0]) - bright(found[k][0])) > STRONG
     out = []
-    for i, (c, r) in enumerate(found):
-        points = np.concatenate(r)
-        points = points[:: max(1, len(points) // 60)]
-        below = next((k for k in range(i - 1, -1, -1) if inside(points, found[k][1]).all()), None)
-        if below is None:
-            out.append(inks[i])
-        else:
-            out.append(out[below] != (abs(bright(c) - bright(found[below][0])) > STRONG))
+    for i, (_, r) in enumerate(found):
+        points = along(r, 80)
+        near = (boxes[:, :2] < boxes[i, 2:]) & (boxes[:, 2:] > boxes[i, :2])
+        near = np.flatnonzero(near.all(1))
+        below = next((k for k in near[::-1] if k < i and inside(points, found[k][1]).mean() > 0.5), None)
+        if below is not None:
+            under = found[below][1]
+            # A hole along the outline would tear the shape.
+            beside = ~inside(points, under) | (distance(points, under, 9) < 2)
+            out.append(out[below] != (strong(i, below) and beside.mean() < 0.3))
+            continue
+        # The white inside of an outline that is drawn over its edge.
+        outlined = any(strong(i, k) and inside(points, found[k][1]).mean() > 0.8 for k in near if k > i)
+        out.append(inks[i] and not outlined)
     return out
+
+
+def along(region, n):
+    """So many points, evenly spaced on the region's lines."""
+    a, b = segments(region)
+    ends = np.cumsum(np.hypot(*(b - a).T))
+    at = (np.arange(n) + 0.5) * ends[-1] / n
+    i = np.minimum(np.searchsorted(ends, at), len(a) - 1)
+    share = (ends[i] - at) / np.maximum(np.hypot(*(b - a)[i].T), 1e-9)
+    return b[i] + (a - b)[i] * share[:, None]
 
 
 def bolder(region, least=0.8):
