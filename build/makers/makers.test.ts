@@ -83,6 +83,15 @@ test('letters without a plate are held together below, not by a bar between the 
   expect(letters).toBe(2);
 });
 
+test('a name says which of its characters could not be made', async () => {
+  const [heart, plain] = await made([
+    ['name_sign', { text: 'Ava ❤️' }],
+    ['name_sign', { text: 'Zoë & Jo' }],
+  ]);
+  expect(heart!.reply.summary).toMatch(/Left out, as no font here has it: ❤/);
+  expect(plain!.reply.summary).not.toContain('Left out');
+});
+
 test('a phone reads the code from a photo of the sign', async () => {
   const quality = { scale: 1, samples: 1 };
   const [sign] = await made(

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { ReadyRow } from '../core/order_row.js';
 import { isReady, makeFiles, recallMade, tally } from './make.js';
+import { pieceFile } from './piece_file.js';
 import { own, ST } from './state.js';
 
 const rows = Array.from(
@@ -81,6 +82,13 @@ test('while the Studio is full an order waits for its turn', async () => {
   await vi.advanceTimersByTimeAsync(5000);
   await making;
   expect(ST.made.get('QX0')).toMatchObject({ is: 'made', files: { stl: 'a.stl' } });
+});
+
+test('a held-back piece that the seller has made is used as it is', async () => {
+  const files = { dir: '', blend: 'a.blend', glb: '', stl: 'a.stl', preview: null };
+  const made = await pieceFile({ ...rows[0], flagged: true, made: files }, () => {});
+  expect(made).toMatchObject({ ok: true, files });
+  expect(run).not.toHaveBeenCalled();
 });
 
 test('what was made before the last restart is not made again, and its picture may come later', () => {

@@ -67,6 +67,18 @@ def baseline(row, high=10.0, face='montserrat'):
     return -float(y.min() + y.max()) / 2
 
 
+def unknown(words):
+    """The characters that no font here has; text() leaves them out."""
+    signs = dict.fromkeys(unicodedata.normalize('NFC', str(words)))
+    return [
+        c
+        for c in signs
+        if c.isprintable()
+        and unicodedata.category(c) != 'Mn'
+        and not any(ord(c) in font(f).chars for f in FILES)
+    ]
+
+
 def line(row, letters, spacing):
     """The loops of one line in font units, and its width."""
     row = unicodedata.normalize('NFC', row)
