@@ -35,6 +35,7 @@ export async function onPlates(
     .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
   const colored = answer.files.find(({ path }) => /plate_1\.3mf$/i.test(path))?.path;
   const stl = plates[0] ?? answer.model?.stl;
+  const colored = answer.files.find(({ path }) => /plate_1\.3mf$/i.test(path))?.path;
   return stl
     ? { ok: true, stl, colored, plates: Math.max(1, plates.length) }
     : { ok: false, error: "The plate wasn't saved. Try again." };
