@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { colorNames, filamentOrder } from './filaments.js';
 import { NOTHING } from './mesh.js';
-import { cleanTitle, partsTo3mf, trisTo3mf, type Members } from './threemf.js';
+import { cleanTitle, modelTo3mf, partsTo3mf, trisTo3mf, type Members } from './threemf.js';
+import { read3mf } from './threemf_reader.js';
 import { weld } from './weld.js';
 
 /** A right triangle with legs of the given length. */
@@ -62,6 +63,27 @@ test('a colour without a real triangle leaves a plain model', () => {
   expect(model(members)).toContain('z="5"');
 });
 
+test("a maker's older file, which PrusaSlicer opened empty, tells its things and their paint", () => {
+  const corners = [0, 1, 2].map((i) => `<vertex x="${i}.0000" y="${i * i}.0000" z="0.0000"/>`).join('');
+  const thing = (id: number, name: string, look = '') =>
+    `<object id="${id}" type="model" name=${name} pid="1" pindex="1"><mesh><vertices>${corners}</vertices><triangles><triangle v1="0" v2="1" v3="2"/><triangle v1="0" v2="2" v3="1"${look}/></triangles></mesh></object>`;
+  const xml = (application: string) =>
+    Buffer.from(
+      `<model><metadata name="Application">${application}</metadata><resources><basematerials id="1"><base name="Filament 1" displaycolor="#FF0000FF"/><base name="Filament 2" displaycolor="#0000FFFF"/></basematerials>${thing(2, `'The "A" &amp; B'`)}${thing(3, '"C"', ' pid="1" p1="0" paint_color="4"')}</resources><build><item objectid="2"/><item objectid="3"/></build></model>`,
+    );
+  const settings = Buffer.from(
+    '<config><object id="2"><metadata type="object" key="name" value="A"/></object></config>',
+  );
+  const read = read3mf(xml('Pelmora'), settings)!;
+  expect(read.things.map(({ name, parts }) => [name, parts[0].filament, parts[0].paint])).toEqual([
+    ['The "A" & B', 2, undefined],
+    ['C', 2, Uint8Array.of(2, 1)],
+  ]);
+  const ranges = member(modelTo3mf(read, 'Two', 'ranges'), 'Metadata/Slic3r_PE_model.config');
+  expect(ranges.match(/<volume firstid="0" lastid="1">/g)).toHaveLength(2);
+  expect(read3mf(xml('Another program'), settings)).toBeNull();
+});
+
 describe('filaments', () => {
   test('the seventeenth colour joins the nearest', () => {
     const colors = Array.from({ length: 17 }, (_, i) => ({
@@ -78,8 +100,18 @@ describe('filaments', () => {
 
   test('colours have plain names', () => {
     expect(
-      colorNames(['#800080', '#1A1A1A', '#E0E0E0', '#FF8800', '#552200', '#00AA00', '#FFFF00', '#00FFFF']),
-    ).toEqual(['Pink', 'Black', 'White', 'Orange', 'Brown', 'Green', 'Yellow', 'Teal']);
+      colorNames([
+        '#800080',
+        '#1A1A1A',
+        '#E0E0E0',
+        '#FF8800',
+        '#552200',
+        '#00AA00',
+        '#FFFF00',
+        '#00FFFF',
+        '#F3E8D3',
+      ]),
+    ).toEqual(['Pink', 'Black', 'White', 'Orange', 'Brown', 'Green', 'Yellow', 'Teal', 'Cream']);
   });
 });
 
