@@ -169,7 +169,7 @@ test('their 3MF files open whole in PrusaSlicer, and turned into the other form 
     ['split_model', { bed: 'mini', connector: 'dovetail' }],
   ]);
   const found = done.map(({ reply }) => {
-    const { path } = reply.files!.find((file) => file.path.endsWith('.3mf'))!;
+    const path = reply.model!.threemf!;
     const [other, back] = [1, 2].map((n) => `${path}.${n}.3mf`);
     convert({ threemf: path, form: 'components', outPath: other });
     convert({ threemf: other, form: 'ranges', outPath: back });
@@ -187,7 +187,7 @@ test('their 3MF files open whole in PrusaSlicer, and turned into the other form 
   const plain = join(folder, 'tower.stl');
   await copyFile(samples.things.flower.stl, plain);
   const models = [
-    { stl: (sign.model as { stl: string }).stl, colored, name: 'Sign', count: 3 },
+    { stl: sign.model!.stl, colored, name: 'Sign', count: 3 },
     { stl: plain, name: 'Flower', count: 1 },
   ];
   const params = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200, spacing: 5, rotate: true, models };

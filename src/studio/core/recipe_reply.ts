@@ -26,7 +26,7 @@ export interface RecipeReply {
   files?: RecipeFile[];
   /** A PNG. */
   preview?: string;
-  model?: Partial<Record<'blend' | 'glb' | 'stl' | 'preview' | 'photo', string>>;
+  model?: Partial<Record<'blend' | 'glb' | 'stl' | 'preview' | 'photo' | 'threemf', string>>;
   stats?: Record<string, unknown>;
   open_edges?: number;
   /** A page to print, and where the PDF goes. */

@@ -7,7 +7,7 @@ from types import SimpleNamespace
 import numpy as np
 from commands import files as write
 from kit.body import Body
-from scene import parts, stl, surface
+from scene import laid, parts, stl, surface
 from wire import Refused
 
 from . import pictures, threemf
@@ -96,18 +96,20 @@ def model(
         say('Saving the files')
     printed = parts.printed()
     low, high = parts.bounds(printed)
-    whole = stl.whole(printed)
+    with laid.out(printed):
+        whole = stl.whole(printed)
     place = {k: os.path.join(out, 'model.' + k) for k in ('blend', 'glb', 'stl')}
     stl.save(place['stl'], whole)
     write.blend(place['blend'])
     write.glb(place['glb'])
     tints = {c for part in printed for c in parts.palette(part)}
-    in_colors = {}
+    # The pieces on their plates are what a slicer wants of such a model.
+    together = [f['path'] for f in files if f['path'].endswith('.3mf')]
     if colored and len(tints) > 1:
         path = free(out, file_name(title, '3mf'))
         threemf.save(path, threemf.of_parts(printed))
         files.append(entry(path, 'All colors in one file, for multicolor printers'))
-        in_colors['threemf'] = path
+        together = together or [path]
     dims = mm(*(high - low))
     return {
         'kind': 'model',
@@ -115,7 +117,7 @@ def model(
         'summary': f'{dims}. {summary}' if size else summary,
         'files': files,
         'preview': preview,
-        'model': {**place, **in_colors, 'preview': preview},
+        'model': {**place, **({'threemf': together[0]} if len(together) == 1 else {}), 'preview': preview},
         'stats': {'faces': len(whole.sizes), 'size_mm': np.round(high - low, 2)},
         'open_edges': whole.open_edges(),
     }
