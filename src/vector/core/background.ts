@@ -8,7 +8,9 @@ export type BackgroundInfo =
 
 /** Pixels with less alpha are background. */
 export const CLEAR = 128;
-const SAME = 12;
+/** Lab distances up to which a colour may still be the paper's: in an uneven picture, and in any. */
+export const SAME = 12;
+const LEAST = 6;
 
 /** The pixels along the picture's four edges, each once. */
 function* border(w: number, h: number): Generator<number> {
@@ -44,7 +46,9 @@ export function findBackground(rgba: Uint8Array, w: number, h: number): Backgrou
   const distance = distancesFrom(lab);
   const near = opaque.filter((i) => distance(rgba, i) <= SAME);
   if (near.length < 0.6 * band.length) return { mode: 'none' };
-  return { mode: 'color', color, lab, thr: cutOff(rgba, distance) };
+  // Pale colours of the design are near the paper too: only what looks like its border goes.
+  const uneven = near.map((i) => distance(rgba, i)).toSorted((a, b) => a - b)[Math.floor(near.length * 0.95)];
+  return { mode: 'color', color, lab, thr: Math.min(SAME, Math.max(LEAST, 1.5 * uneven + 3)) };
 }
 
 /** Lab distances from one colour. Pictures repeat their colours: each is worked out once. */
@@ -59,24 +63,4 @@ export function distancesFrom(lab: Float64Array): (rgba: Uint8Array, i: number) 
     }
     return known[colour] - 1;
   };
-}
-
-/** Otsu's method on the distances from the background: the split between it and the design. */
-function cutOff(rgba: Uint8Array, distance: ReturnType<typeof distancesFrom>): number {
-  const bins = new Float64Array(201);
-  for (let i = 0; i < rgba.length; i += 4)
-    if (rgba[i + 3] >= CLEAR) bins[Math.min(200, Math.round(distance(rgba, i)))]++;
-  const count = bins.reduce((sum, n) => sum + n, 0);
-  const total = bins.reduce((sum, n, distance) => sum + n * distance, 0);
-  let [lower, lowerSum, most, split] = [0, 0, 0, 20];
-  for (let t = 0; t < 200; t++) {
-    lower += bins[t];
-    lowerSum += bins[t] * t;
-    if (lower === 0) continue;
-    const upper = count - lower;
-    if (upper === 0) break;
-    const between = lower * upper * (lowerSum / lower - (total - lowerSum) / upper) ** 2;
-    if (between > most) [most, split] = [between, t];
-  }
-  return Math.min(45, Math.max(10, split));
 }

@@ -1,5 +1,5 @@
 import { PlainError } from '../../base/core/plain_error.js';
-import { CLEAR, distancesFrom, type BackgroundInfo } from './background.js';
+import { CLEAR, distancesFrom, SAME, type BackgroundInfo } from './background.js';
 import { d2, labOf, type Rgb } from './colour.js';
 import { BG } from './labels.js';
 
@@ -222,6 +222,9 @@ function merge(
             (centres[stays * 3 + c] * sizes[stays] + centres[drop * 3 + c] * sizes[drop]) / both;
     } else {
       const isFringe = (k: number): boolean => {
+        // Crumbs that a JPG leaves on the paper around the design.
+        if (background && d2(centres, k * 3, background, 0) < SAME * SAME && edge[k] * 8 > sizes[k])
+          return true;
         if (edge[k] * 2 <= sizes[k]) return false;
         const touched = [...living, ...(background ? [BG] : [])]
           .filter((other) => other !== k && pairs[k * 256 + other] > 0)

@@ -45,6 +45,8 @@ export interface Design {
 }
 
 const MANY_SHAPES = 1500;
+/** Pixels on the longer side. Curves of smaller pictures are partly guessed. */
+const ENOUGH = 600;
 const mm = (value: number) => String(Math.round(value * 10) / 10);
 const inch = (value: number) => String(Number((value / 25.4).toFixed(2)));
 const both = (w: number, h: number) => `${mm(w)} × ${mm(h)} mm (${inch(w)} × ${inch(h)} in)`;
@@ -56,6 +58,7 @@ export function summaryOf(
   opts: VectorOptions,
   contour: boolean,
   stats: Pick<VectorizeStats, 'shapes' | 'specks' | 'background' | 'dpi'>,
+  picture: { w: number; h: number },
 ): string {
   const { shapes, specks, background, dpi } = stats;
   const n = layers.length;
@@ -71,6 +74,10 @@ export function summaryOf(
   lines.push(
     `- SVG for Cricut, Silhouette Designer, Inkscape. DXF for Silhouette Basic and lasers. PNG ${cut ? 'to print' : 'see-through'} at ${dpi} DPI.`,
   );
+  if (Math.max(picture.w, picture.h) < ENOUGH)
+    lines.push(
+      `- Your picture is small (${picture.w} × ${picture.h} px), so fine lines and small letters may be off. For cleaner ones, use a picture of ${ENOUGH} px or more on its longest side.`,
+    );
   if (specks > 0)
     lines.push(
       `- Left out ${count(specks)} tiny speck${specks === 1 ? '' : 's'}, so it's easier to cut and weed.`,

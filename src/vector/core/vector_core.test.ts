@@ -39,6 +39,18 @@ describe('colours', () => {
     expect(quantize(rgba, w, h, bg, 4, true).palette).toHaveLength(2);
   });
 
+  it('pale colours on white paper are colours of the design', () => {
+    const pale: Rgb[] = [
+      [255, 241, 214],
+      [247, 198, 208],
+      [207, 232, 247],
+    ];
+    const drawn = pale.map((ink, i): Box => [20 + 60 * i, 20, 50, 60, ink]);
+    const { rgba, w, h } = boxes(200, 200, WHITE, ...drawn, [20, 120, 160, 60, [28, 44, 91]]);
+    const { palette } = quantize(rgba, w, h, findBackground(rgba, w, h), 6, false);
+    expect(palette).toEqual(expect.arrayContaining(pale));
+  });
+
   it('a grey band between black and white is their blurred edge, a black outline around red is not', () => {
     const grey = boxes(200, 200, WHITE, [49, 49, 102, 102, [128, 128, 128]], [50, 50, 100, 100, [0, 0, 0]]);
     const outlined = boxes(200, 200, WHITE, [48, 48, 104, 104, [10, 10, 10]], [50, 50, 100, 100, RED]);
@@ -91,6 +103,7 @@ describe('Image to SVG', () => {
     ).toEqual(['1 1', '1 51', '101 1', '101 51']);
     expect(made.stats).toMatchObject({ size_mm: [100, 50], sheet_mm: [102, 52], dxf_loops: 1, nodes: 4 });
     expect(made.summary.split('\n')[0]).toBe('- 100 × 50 mm (3.94 × 1.97 in), 1 color: red.');
+    expect(made.summary).not.toContain('small');
     expect(said).toEqual([
       'Getting your picture ready',
       'Finding the background and colors',
@@ -164,7 +177,9 @@ describe('Image to SVG', () => {
 
   it('turns a sideways photo upright and refuses what it cannot read or finds empty', () => {
     const picture = boxes(300, 200, WHITE, [50, 50, 200, 100, RED]);
-    expect(vectorize({ ...picture, orientation: 6 }, {}, env()).stats.size_mm).toEqual([50, 100]);
+    const upright = vectorize({ ...picture, orientation: 6 }, {}, env());
+    expect(upright.stats.size_mm).toEqual([50, 100]);
+    expect(upright.summary).toContain('Your picture is small (200 × 300 px)');
     expect(() => vectorize({ ...picture, h: 201 }, {}, env())).toThrow("That picture can't be read.");
     expect(() => vectorize(boxes(300, 200, WHITE), {}, env())).toThrow(EMPTY_MSG);
   });

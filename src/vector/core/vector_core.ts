@@ -177,7 +177,7 @@ export function vectorize(input: VectorizeInput, opts: unknown, env: VectorizeEn
     preview,
     base: preset.base,
     title: preset.title,
-    summary: summaryOf(design, o, preset.contour, stats),
+    summary: summaryOf(design, o, preset.contour, stats, picture),
     stats,
   };
 }
