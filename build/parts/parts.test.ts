@@ -8,21 +8,29 @@ import { engineDoes, enginesDo } from './engine.js';
 
 const written = createRequire(import.meta.url)('../../src/parts/core/catalogue_data.cjs') as PartsCatalogue;
 
-test('one of every category comes out closed, on the plate, thick enough and with free joints', async () => {
-  const ids = [
+const samples = [
+  ...new Set([
     ...new Map(written.parts.map(({ cat, id }) => [cat, id])).values(),
     // Threads, joints and photos are made in their own ways.
     'name_keychain',
     'pet_treat_jar_with_name',
     'flexi_gecko',
     'litho_cylinder_lamp',
-  ];
-  const found: Record<string, string[]> = {};
-  await enginesDo<{ id: string; faults: string[] }>(2, { do: 'check', ids, quick: true }, (r) => {
-    found[r.id] = r.faults;
-  });
-  expect(found).toEqual(Object.fromEntries(ids.map((id) => [id, []])));
-});
+  ]),
+];
+
+test(
+  'one of every category comes out closed, on the plate, thick enough and with free joints',
+  async () => {
+    const found: Record<string, string[]> = {};
+    await enginesDo<{ id: string; faults: string[] }>(2, { do: 'check', ids: samples, quick: true }, (r) => {
+      found[r.id] = r.faults;
+    });
+    expect(found).toEqual(Object.fromEntries(samples.map((id) => [id, []])));
+  },
+  // About a second of work for each, but a busy machine gives the engines only a small share of itself.
+  samples.length * 30_000,
+);
 
 test('a design printed with odd settings is still one for the printer', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));

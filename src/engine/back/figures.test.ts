@@ -38,6 +38,8 @@ test('a saved figure can be dressed and posed in another engine', async () => {
   const id = figure!.id;
   const worn = await apply({ op: 'part', part: 'top_hat', params: {}, on: id });
   expect(worn.parts.at(-1)).toMatchObject({ kind: 'worn', on: id });
+  const horned = await apply({ op: 'part', part: 'horn_unicorn', params: {}, on: id });
+  expect(horned.parts.map((p) => p.name)).toEqual(expect.arrayContaining(['Top hat', 'Unicorn horn']));
   const sword = await apply({ op: 'part', part: 'katana', params: {}, on: id });
   // A hanging arm would point it at the floor.
   expect(sword.parts[0]!.figure!.pose).toBe('hold');

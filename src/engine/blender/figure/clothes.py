@@ -21,8 +21,8 @@ def slot(id):
     one = known(id)
     if one.cat == 'hair' or one.kind == 'base':
         return one.cat if one.cat == 'hair' else 'base'
-    if one.more.get('hat') or id == 'horn_unicorn':
-        # A crown around a top hat, or a horn through one, fits nobody.
+    if one.more.get('hat'):
+        # A crown around a top hat fits nobody.
         return 'Hats'
     if id in ONE_LIMB:
         return 'Bottoms'
