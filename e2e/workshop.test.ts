@@ -53,11 +53,14 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
   await page.getByRole('button', { name: 'Add a color' }).click();
   await page.getByRole('button', { name: 'Green' }).click();
   // On a whole side the first touch makes the faces as fine as the brush; the next one paints.
+  const cut = await steps();
   await page.mouse.click(x, y);
   await page.getByText('Go on and paint.').waitFor();
-  const plain = await steps();
   await page.mouse.click(x, y);
-  await expect.poll(steps).not.toBe(plain);
+  await page.locator('#wsMeta', { hasText: 'changes' }).waitFor();
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  await expect.poll(steps).toBe(cut);
   await page.getByRole('button', { name: 'Fill an area' }).click();
   await page.getByRole('button', { name: 'Add a color' }).click();
   await page.getByRole('button', { name: 'Teal' }).click();
