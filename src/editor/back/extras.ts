@@ -32,7 +32,7 @@ export function modelNow(
   if (!ctx.inModels(session.src)) throw new PlainError(ELSEWHERE);
   if (!Number.isInteger(base) || (base as number) < 0)
     throw new PlainError("That step isn't available anymore.");
-  if (!Array.isArray(ops)) throw new Error('Bad request.');
+  if (!Array.isArray(ops)) throw new PlainError('Bad request.');
   return { session, base: base as number, ops };
 }
 

@@ -64,7 +64,7 @@ export function register(ctx: Context): void {
     let work = '';
     try {
       const model = modelNow(ctx, sid, base, ops);
-      if (model.ops.length > MOST_EDITS) throw new Error('Bad request.');
+      if (model.ops.length > MOST_EDITS) throw new PlainError('Bad request.');
       work = workFolder(WORK);
       tell('Getting the model ready', 2);
       const copy = join(work, 'model.blend');
