@@ -33,7 +33,6 @@ export async function onPlates(
     .filter(({ type, path }) => type === 'stl' && /plate_\d+\.stl$/i.test(path))
     .map(({ path }) => path)
     .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
-  const colored = answer.files.find(({ path }) => /plate_1\.3mf$/i.test(path))?.path;
   const stl = plates[0] ?? answer.model?.stl;
   const colored = answer.files.find(({ path }) => /plate_1\.3mf$/i.test(path))?.path;
   return stl
