@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
@@ -276,6 +276,22 @@ test.each(['a backup', 'nothing'])(
     }
   },
 );
+
+test('a backup that the owner restored counts on both computers, and removes nothing', async () => {
+  const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
+  await pair(a, b);
+  const backup = readFileSync(join(a.dir, 'state.json'));
+  a.edit('state.json', (office) => {
+    office.inbox[0]!.text = 'Spoiled.';
+    office.inbox.unshift(result('two', 2));
+  });
+  for (const one of [a, b]) await one.sync.now();
+  reopened(a.dir, 'office', 'restored');
+  writeFileSync(join(a.dir, 'state.json'), backup);
+  for (const one of [a, b, a]) await one.sync.now();
+  for (const one of [a, b])
+    expect(one.office().inbox.map(({ text }) => text)).toEqual(['The two.', 'The one.']);
+});
 
 test('an older copy on the server does not undo newer work', async () => {
   const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
