@@ -23,7 +23,7 @@ const entry = (more: Partial<PhoneListEntry> = {}): PhoneListEntry => ({
 const LIVE = entry({ room: 'old', name: 'Pixel 9', pending: false, code: '4831', active: true });
 const HELD = entry({ held: true, code: '0042' });
 
-document.body.innerHTML = '<fieldset id="phoneSet"></fieldset><ul id="inbox"></ul>';
+document.body.innerHTML = '<main id="app"></main><fieldset id="phoneSet"></fieldset><ul id="inbox"></ul>';
 let phones: PhoneListEntry[] = [];
 const back = fakeBack({ 'phone.list': () => phones, 'phone.pair': () => CODE });
 const redraws: (() => void)[] = [];
