@@ -11,7 +11,7 @@ describe('the template helpers', () => {
     notes.length = 0;
     expect(fit('日本', 'bebas', 0, 0, 50, 10)).toEqual([]);
     fit('I\nI', 'bebas', 0, 0, 50, 10);
-    expect(notes).toMatchObject([{ h: expect.closeTo(10, 1), font: 'bebas' }]);
+    expect(notes).toMatchObject([{ fitted: { h: expect.closeTo(10, 1), font: 'bebas' } }]);
   });
 
   it('shrink words on an arc only when they need to', () => {

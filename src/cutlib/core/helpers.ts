@@ -43,15 +43,26 @@ export interface DesignLayer {
 }
 
 /** How words came out in the drawing, for the warnings about what is too small to cut. */
-export interface FittedWords {
-  h: number;
-  font: string;
-  /** Their thinnest lines. */
-  line: number;
+export interface SetWords {
+  /** The area of their smallest piece: a dot or an accent. */
+  least: number;
+  /** Not of words on a circle. */
+  fitted?: {
+    h: number;
+    font: string;
+    /** Their thinnest lines. */
+    line: number;
+  };
 }
 
 /** The words of the build that runs now. Rendering empties the list first and reads it afterwards. */
-const notes: FittedWords[] = [];
+const notes: SetWords[] = [];
+
+function note(words: Shape, fitted?: SetWords['fitted']): Shape {
+  const least = Math.min(...G.pieces(words).map(([outer]) => G.area([outer])));
+  if (words.length > 0) notes.push({ least, fitted });
+  return words;
+}
 
 function L(name: string, color: string, shape: Shape): DesignLayer {
   return { name, color, shape };
@@ -72,8 +83,7 @@ function fit(
   if (s.length === 0) return s;
   const box = G.bbox(s);
   const size = box.w / T.width(words, font, 1, options.spacing);
-  notes.push({ h: box.h, font, line: T.thinnest(font, size) });
-  return s;
+  return note(s, { h: box.h, font, line: T.thinnest(font, size) });
 }
 
 /** As `fit`, but smaller if need be, so that the words lie in `room` whatever they are. */
@@ -121,7 +131,7 @@ function arc(
   size: number,
   options: ArcOptions = {},
 ): Shape {
-  return T.arcText(T.clean(str, font, options), font, cx, cy, r, size, options);
+  return note(T.arcText(T.clean(str, font, options), font, cx, cy, r, size, options));
 }
 
 /** As `arc`, but small enough to span at most `maxDeg` degrees. */
@@ -139,7 +149,7 @@ function arcFit(
   if (words === '') return [];
   const wide = T.width(words, font, size, options.spacing ?? 0.04);
   const room = (maxDeg * Math.PI * r) / 180;
-  return T.arcText(words, font, cx, cy, r, wide > room ? (size * room) / wide : size, options);
+  return note(T.arcText(words, font, cx, cy, r, wide > room ? (size * room) / wide : size, options));
 }
 
 /** Holes filled. */

@@ -72,6 +72,15 @@ describe('rendering', () => {
     );
   });
 
+  it.each([
+    ['Jürgen', 39, true],
+    ['Jürgen', 90, false],
+    ['Amelia', 39, false],
+  ])('warns when %s on %d mm loses its dots: %s', (name, size, lost) => {
+    const { warnings } = render('key-initial-circle', { name }, { size });
+    expect(warnings.some((text) => text.startsWith('Some dots or accents'))).toBe(lost);
+  });
+
   it('names the files after the words and the template', () => {
     expect(render('bday-crown-name', { name: 'Zoë & Co' }).base).toBe('zoe-co-crown-with-a-name');
     expect(render('bday-big-number-topper').base).toBe('big-number-cake-topper');

@@ -3,7 +3,7 @@ import { HEX, MM_PER_INCH } from './cut2d/format.js';
 import { complete } from './fields.js';
 import { bbox, toRings } from './geom.js';
 import { frail } from './frail.js';
-import { kit, type DesignLayer, type FittedWords } from './helpers.js';
+import { kit, type DesignLayer, type SetWords } from './helpers.js';
 import { get, type Template } from './library.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Sheet, SheetLayer } from './sheet.js';
@@ -69,7 +69,7 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
     base: baseName(template, values),
     values,
     template: template.id,
-    warnings: smallWords(kit.notes, template.use, k) ?? thinLines(kit.notes, drawn, template.use, k) ?? [],
+    warnings: warnings(kit.notes, drawn, template.use, k),
   };
 }
 
@@ -78,6 +78,19 @@ const tenths = (mm: number): number => Math.round(mm * 10) / 10;
 /** Rounded up to the cut files' grid, but not for the last bit of a sum. */
 function sheetSide(mm: number): number {
   return Math.ceil((mm + 2 * MARGIN) * 100 - 1e-6) / 100;
+}
+
+type FittedWords = NonNullable<SetWords['fitted']>;
+
+function warnings(words: readonly SetWords[], drawn: readonly DesignLayer[], use: Use, k: number): string[] {
+  const lost = words.some(({ least }) => least * k * k < MIN_AREA);
+  const fitted = words.flatMap((word) => word.fitted ?? []);
+  return [
+    ...(lost
+      ? ['Some dots or accents are too small to cut and were left out. Make it bigger or use fewer letters.']
+      : []),
+    ...(smallWords(fitted, use, k) ?? thinLines(fitted, drawn, use, k) ?? []),
+  ];
 }
 
 /** How tall letters must be, in mm, to be cut cleanly. A laser engraves finer than a blade cuts. */
