@@ -1,3 +1,4 @@
+import { textOfFile } from '../../base/back/text_of_file.js';
 import type { ProviderId } from '../core/providers.js';
 import { PROVIDER_FACTS } from '../core/providers.js';
 import { IMAGE_TYPES, TEXT_TYPES } from '../core/attachments.js';
@@ -52,7 +53,7 @@ export function withTexts(task: string, files: Attachment[]): string {
 }
 
 export function textOf(file: Attachment): string {
-  const content = Buffer.from(file.data, 'base64').toString('utf8').slice(0, LONGEST_TEXT);
+  const content = textOfFile(Buffer.from(file.data, 'base64')).slice(0, LONGEST_TEXT);
   return `\n\n--- File: ${file.name} ---\n${content}\n--- End of ${file.name} ---`;
 }
 

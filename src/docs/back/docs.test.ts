@@ -53,6 +53,14 @@ test('a page to print shows markup as text and goes on counting after a paragrap
   ]);
 });
 
+test('a long link in a table leaves room for the other columns', () => {
+  const html = toHtml('', `|Item|Link|Quantity|\n|-|-|-|\n|Mug|https://${'a'.repeat(200)}|12|`, '');
+  const widths = [...html.matchAll(/width: ([\d.]+)%"/g)].map(([, width]) => Number(width));
+  expect(widths).toHaveLength(3);
+  expect(widths[1]).toBeLessThan(60);
+  expect(widths[0]! + widths[1]! + widths[2]!).toBeCloseTo(100, 0);
+});
+
 test('a PDF is saved under a name every system allows, and its page is not left behind', async () => {
   const dir = tempDir();
   mkdirSync(join(dir, 'temp'));
@@ -84,6 +92,8 @@ test('a PDF is saved under a name every system allows, and its page is not left 
 
 test.each([
   ['prices.txt', '\ufeffMug 9\r\nBowl 12\r\n', { ok: true, name: 'prices.txt', text: 'Mug 9\nBowl 12\n' }],
+  ['excel.csv', Buffer.from('Größe;5 \x80', 'latin1'), { ok: true, name: 'excel.csv', text: 'Größe;5 €' }],
+  ['unicode.txt', Buffer.from('\ufeffZoë', 'utf16le'), { ok: true, name: 'unicode.txt', text: 'Zoë' }],
   ['Prices.DOCX', toDocx('Prices', 'Mug', ''), { ok: true, name: 'Prices.DOCX', text: 'Prices\nMug' }],
   [
     'fake.docx',

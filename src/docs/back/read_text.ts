@@ -2,6 +2,7 @@ import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
+import { textOfFile } from '../../base/back/text_of_file.js';
 import type { Result } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { docxText } from './docx_text.js';
@@ -23,8 +24,7 @@ export async function readTextFile(
     if ((await stat(path)).size > LARGEST)
       return { ok: false, error: "Couldn't read that file: it's over 20 MB." };
     const bytes = await readFile(path);
-    // TextDecoder also drops the mark that Windows puts in front of UTF-8 text.
-    const text = /\.docx$/i.test(path) ? docxText(bytes) : new TextDecoder().decode(bytes);
+    const text = /\.docx$/i.test(path) ? docxText(bytes) : textOfFile(bytes);
     return { ok: true, name: basename(path), text: text.replaceAll('\r', '').slice(0, LONGEST) };
   } catch (error) {
     log('read file', error);

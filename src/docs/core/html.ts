@@ -2,7 +2,7 @@ import { esc } from '../../base/core/esc.js';
 import { blocks, type Align, type Block, type Run } from './blocks.js';
 
 const STYLE = `
-body { margin: 0; font: 11pt/1.5 "Segoe UI", Arial, sans-serif; color: #1c1c1c; }
+body { margin: 0; font: 11pt/1.5 "Segoe UI", Arial, sans-serif; color: #1c1c1c; overflow-wrap: break-word; }
 h1 { font-size: 18pt; } h2 { font-size: 14pt; } h3 { font-size: 12pt; }
 h1, h2, h3 { margin: 14pt 0 4pt; line-height: 1.25; break-after: avoid; }
 h1:first-child { margin-top: 0; }
@@ -10,8 +10,8 @@ p { margin: 0 0 8pt; orphans: 2; widows: 2; }
 ul, ol { margin: 0 0 8pt; padding-left: 18pt; }
 li { margin-bottom: 3pt; }
 hr { border: 0; border-top: 1px solid #ccc; margin: 12pt 0; }
-table { border-collapse: collapse; margin: 4pt 0 12pt; width: 100%; }
-th, td { border: 1px solid #ccc; padding: 4pt 6pt; vertical-align: top; text-align: left; }
+table { border-collapse: collapse; margin: 4pt 0 12pt; width: 100%; table-layout: fixed; }
+th, td { border: 1px solid #ccc; padding: 4pt 6pt; vertical-align: top; text-align: left; overflow-wrap: anywhere; }
 tr { break-inside: avoid; }
 .subtitle { font-size: 9pt; color: #666; margin-bottom: 14pt; }
 .center { text-align: center; } .right { text-align: right; }`;
@@ -66,11 +66,23 @@ function markup(block: Block): string {
     case 'table': {
       const [head = [], ...rows] = block.rows;
       const row = (tag: string, cells: Run[][]) => `<tr>${cellsOf(tag, cells, block.align)}</tr>`;
-      return `<table><thead>${row('th', head)}</thead><tbody>${rows.map((cells) => row('td', cells)).join('')}</tbody></table>`;
+      return `<table>${columns(block.rows)}<thead>${row('th', head)}</thead><tbody>${rows.map((cells) => row('td', cells)).join('')}</tbody></table>`;
     }
     default:
       return `<li>${spans(block.runs)}</li>`;
   }
+}
+
+/** Their widths. Left to the browser, one long link would push the last columns off the page or break all words. */
+function columns(rows: readonly Run[][][]): string {
+  const wide = (rows[0] ?? []).map((_, i) => {
+    const cells = rows.map((row) => (row[i] ?? []).map(({ text }) => text).join(''));
+    const word = Math.max(...cells.flatMap((cell) => cell.split(/\s/)).map((one) => one.length));
+    const whole = Math.max(...cells.map((cell) => cell.length));
+    return 3 + Math.max(Math.min(word, 16), Math.min(whole, 80) / 5);
+  });
+  const sum = wide.reduce((a, b) => a + b, 0);
+  return `<colgroup>${wide.map((one) => `<col style="width: ${((100 * one) / sum).toFixed(1)}%">`).join('')}</colgroup>`;
 }
 
 function cellsOf(tag: string, cells: Run[][], align: Align[]): string {

@@ -1,3 +1,4 @@
+import { textOfFile } from '../../base/back/text_of_file.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { forAi } from '../../ai/back/api.js';
 import { IMAGE_TYPES } from '../../ai/core/attachments.js';
@@ -92,7 +93,7 @@ export async function firstMessage(
     );
   }
   const words = texts.map(({ name, data }) => {
-    const content = Buffer.from(data, 'base64').toString('utf8').slice(0, 60_000);
+    const content = textOfFile(Buffer.from(data, 'base64')).slice(0, 60_000);
     return `\n\n--- File: ${name} ---\n${content}`;
   });
   return {

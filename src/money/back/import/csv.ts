@@ -1,4 +1,3 @@
-import { isUtf8 } from 'node:buffer';
 import { PlainError } from '../../../base/core/plain_error.js';
 import type { Pace } from '../pace.js';
 
@@ -17,22 +16,6 @@ export interface Table {
   rows: string[][];
   warnings: string[];
 }
-
-/** Text in whatever encoding spreadsheets leave behind. */
-export function decode(bytes: Uint8Array): string {
-  const [a, b] = bytes;
-  if (a === 0xff && b === 0xfe)
-    return new TextDecoder('utf-16le').decode(bytes.subarray(0, bytes.length & ~1));
-  if (a === 0xfe && b === 0xff)
-    return new TextDecoder('utf-16be').decode(bytes.subarray(0, bytes.length & ~1));
-  const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
-  // A download that broke off in the middle of a letter is still UTF-8.
-  const cut = [0, 1, 2, 3].find((rest) => isUtf8(buffer.subarray(0, buffer.length - rest)));
-  if (cut !== undefined) return buffer.toString('utf8', 0, buffer.length - cut);
-  // TextDecoder's windows-1252 leaves these letters out.
-  return buffer.toString('latin1').replace(/[\x80-\x9f]/g, (char) => WINDOWS[char.charCodeAt(0) - 0x80]!);
-}
-const WINDOWS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
 
 /** Separated values as spreadsheets write them, however broken: it never fails on what a file holds. */
 export async function parseCSV(source: string, pace: Pace): Promise<Table> {

@@ -1,9 +1,10 @@
+import { textOfFile } from '../../../base/back/text_of_file.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import { findCodes } from '../../../personalize/core/pcodec.js';
 import type { ImportKind, SkippedRow } from '../../core/channels.js';
 import { parseDate } from './cells.js';
 import { part, type Pace } from '../pace.js';
-import { decode, parseCSV, type Table } from './csv.js';
+import { parseCSV, type Table } from './csv.js';
 import { etsyItems } from './etsy_items.js';
 import { etsyOrders } from './etsy_orders.js';
 import { columnsOf, toOrders, type ImportedOrder } from './rows.js';
@@ -53,7 +54,7 @@ function detect(table: Table): ImportKind | null {
 export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersFile> {
   const start = [...bytes.subarray(0, 4)].join();
   if (start === '80,75,3,4' || start === '208,207,17,224') throw new PlainError(XLSX_MSG);
-  const table = await parseCSV(decode(bytes), part(pace, 0, 0.5));
+  const table = await parseCSV(textOfFile(bytes), part(pace, 0, 0.5));
   if (table.header.length === 0) throw new PlainError('That file is empty.');
   const kind = detect(table);
   if (!kind)
