@@ -143,8 +143,11 @@ export const FIELDS = {
   expression: { id: 'id', face: 'neutral|smile|laugh|sad|angry|surprised|wink|sleepy', strength: 'number?' },
   /** Takes off what it wears and puts on the named set. */
   dress: { id: 'id', outfit: 'text', colors: 'colors?' },
-  /** The figure with all it wears as one printable body, `height` tall, on a base; a part of its own marked `mini`. */
-  minify: { id: 'id', height: 'number', base: 'none|round|square|hex', resin: 'flag?' },
+  /**
+   * The figure with all it wears as one printable body, `height` tall, on a base; a part of its own marked `mini`.
+   * `instead`: in the figure's place. Deleting the mini brings the figure back.
+   */
+  minify: { id: 'id', height: 'number', base: 'none|round|square|hex', resin: 'flag?', instead: 'flag?' },
 
   // Shape tools.
   /**
@@ -295,6 +298,8 @@ export interface ScenePart {
   on?: string;
   /** It was cut off from another one, to be printed by itself. */
   piece?: boolean;
+  /** Parts that the project file keeps out of the model while this one stands in their place. */
+  instead_of?: readonly string[];
   /** Of 3D text, which `cad_rebuild` changes like an exact part's numbers. */
   letters?: { text: string; font: string };
   exact?: { kind: string; values: Record<string, string | number | boolean> };

@@ -499,6 +499,19 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
   await step('minify', { height: 32, base: 'round' });
   const mini = await send('stl', { path: scene.file('mini.stl'), mini: true });
   expect(mini.ok).toBe(true);
+
+  // In the figure's place it is printed alone; the figure outlasts saving, and comes back for the last such mini.
+  const both = await apply();
+  const instead = await apply({ op: 'minify', id, height: 32, base: 'round', instead: true });
+  expect(instead.parts.map((p) => p.kind)).toEqual(['mini', 'mini']);
+  const [made] = instead.select!;
+  const twins = await apply({ op: 'duplicate', ids: [made!] });
+  await send('blend', { path: scene.file('mini.blend') });
+  await send('reset');
+  await send('open', { path: scene.file('mini.blend') });
+  expect((await apply({ op: 'delete', ids: twins.select! })).parts).toHaveLength(2);
+  expect(look(await apply({ op: 'delete', ids: [made!] }))).toEqual(look(both));
+
   const cut = await apply({ op: 'cut', target: 'arm_r@shoulder', join: 'flat' });
   expect(cut.parts.find((p) => p.name.endsWith('arm, right'))!.faces).toBeGreaterThan(500);
   expect((await send('check')).open_edges).toMatchObject({ [first.parts[0]!.name]: 0 });

@@ -82,7 +82,9 @@ export function duplicate(): unknown {
 
 export function remove(): void {
   const ids = chosenIds();
-  if (ids.length) shop.editing!.remove(ids);
+  // Only the engine has what comes back in a mini's place.
+  if (chosen().some(({ record }) => record.instead_of)) void step('Deleting…', { op: 'delete', ids });
+  else if (ids.length) shop.editing!.remove(ids);
 }
 
 export const mirror = (axis: 'x' | 'y' | 'z') => step('Mirroring…', { op: 'mirror', ids: chosenIds(), axis });

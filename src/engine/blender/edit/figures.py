@@ -51,10 +51,17 @@ def dress(id, outfit, colors=()):
 
 
 @op('minify')
-def minify(id, height, base, resin=False):
+def minify(id, height, base, resin=False, instead=False):
     from figure import api
 
-    return {'select': [parts.id_of(api.minify(parts.find(id), height, base, resin))]}
+    figure = parts.find(id)
+    mini = api.minify(figure, height, base, resin)
+    if instead:
+        place = parts.matrix(mini)
+        place[:2, 3] = parts.matrix(figure)[:2, 3]
+        parts.place(mini, place)
+        parts.stow(parts.dressed([id]), mini)
+    return {'select': [parts.id_of(mini)]}
 
 
 @op('motion_rig')

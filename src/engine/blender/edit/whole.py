@@ -9,12 +9,14 @@ from wire import Refused
 
 @op('delete')
 def delete(ids):
-    undressed = set()
+    undressed, stowed = set(), []
     for part in parts.every():
         f = parts.facts(part)
         if f['id'] in ids or f.get('on') in ids:
             undressed.add(f.get('on'))
+            stowed += f.get('instead_of', ())
             parts.remove(part)
+    parts.unstow(stowed)
     left = [p for p in parts.every(('figure',)) if parts.id_of(p) in undressed]
     if left:
         from figure import api
@@ -85,6 +87,14 @@ def together(id, with_, read=lambda part: parts.shape(part, True)):
     return first, others, shapes, palette
 
 
+def taken_in(first, others):
+    """The others are part of the first one now, and what they stood in place of comes back with it."""
+    stowed = [id for p in (first, *others) for id in parts.facts(p).get('instead_of', ())]
+    parts.note(first, instead_of=stowed or None)
+    for other in others:
+        parts.remove(other)
+
+
 FIGURE = ('figure', 'worn')
 FROZEN = "It keeps this form now: the figure can't be posed anymore."
 
@@ -130,8 +140,7 @@ def _combined(how, id, with_, keep):
             s.colors[:] = np.bincount(shapes[0].colors).argmax()
     settle(first, solid.combine(shapes[0], shapes[1:], how), palette)
     if not keep:
-        for other in others:
-            parts.remove(other)
+        taken_in(first, others)
     return {'select': [id]}
 
 
@@ -154,6 +163,5 @@ def intersect(id, with_, keep=False):
 def join(ids):
     first, others, shapes, palette = together(ids[0], ids[1:])
     settle(first, surface.merged(shapes), palette)
-    for other in others:
-        parts.remove(other)
+    taken_in(first, others)
     return {'select': [ids[0]]}

@@ -73,7 +73,7 @@ def skins(part):
 
 def drop_unused():
     """Pictures of layers that are gone don't stay in the project file."""
-    used = {l.get('image') for p in parts.every() for l in parts.facts(p).get('layers', [])}
+    used = {l.get('image') for p in parts.stored() for l in parts.facts(p).get('layers', [])}
     for image in bpy.data.images:
         if image.name.startswith('layer '):
             image.use_fake_user = image.name in used

@@ -210,6 +210,30 @@ def remove(part):
         bpy.data.meshes.remove(mesh)
 
 
+def stored():
+    """Every part in the project file, stowed ones too."""
+    return [o for o in bpy.data.objects if KEY in o]
+
+
+def stow(stowed, instead):
+    """Takes parts out of the model, into the project file's keeping: nothing shows or prints them until `instead`,
+    the part that came in their place, is deleted."""
+    for p in stowed:
+        for collection in list(p.users_collection):
+            collection.objects.unlink(p)
+        p.use_fake_user = True
+    note(instead, instead_of=[id_of(p) for p in stowed])
+
+
+def unstow(ids):
+    """Puts stowed parts back where they were, unless another part still stands in their place."""
+    wanted = set(ids) - {id for p in every() for id in facts(p).get('instead_of', ())}
+    for o in stored():
+        if not o.users_collection and id_of(o) in wanted:
+            bpy.context.scene.collection.objects.link(o)
+            o.use_fake_user = False
+
+
 def matrix(part):
     """Its place in the world. Read from its own place: the world's is stale until the next redraw."""
     return np.array(part.matrix_basis if not part.parent else part.matrix_world)
@@ -336,6 +360,7 @@ def record(part):
         'levels',
         'strokes',
         'piece',
+        'instead_of',
     ):
         if key in f:
             row[key] = f[key]
@@ -366,7 +391,7 @@ def summary():
 def photos():
     """Names of the Library photos that designs use."""
     found = set()
-    for p in every():
+    for p in stored():
         for value in facts(p).get('design', {}).get('params', {}).values():
             name = re.split(r'[\\/]', value)[-1] if isinstance(value, str) else ''
             if re.fullmatch(r'([0-9a-f]{24}|[0-9a-f]{64})\.(png|jpg)', name):

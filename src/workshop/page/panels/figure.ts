@@ -97,6 +97,28 @@ function adopting(): Drawn {
   );
 }
 
+/** The figure that a mini was made of can be posed and dressed again, also after saving. */
+function bringBack(): Drawn {
+  const minis = shop.editing!.parts.filter(({ record }) => record.instead_of);
+  const mini = minis.find(({ id }) => id === chosen()[0]?.id) ?? minis[0];
+  if (!mini) return null;
+  return el(
+    'section.stack.tight',
+    { key: 'back' },
+    el('h3', 'The figure behind your mini'),
+    el('p.hint', `${mini.record.name} was made from a figure that is kept in this model and isn't printed.`),
+    press(
+      'Bring the figure back',
+      async () => {
+        if (!(await step('Bringing the figure back…', { op: 'delete', ids: [mini.id] }))) return;
+        stage().fit();
+        say('Here is your figure again. Change it, then make a new mini.');
+      },
+      'block primary',
+    ),
+  );
+}
+
 /** Nobody is here yet. */
 const start = () =>
   el(
@@ -115,7 +137,7 @@ const start = () =>
 
 function body(): Drawn {
   const part = figureNow();
-  if (!part) return [adopting(), start()];
+  if (!part) return bringBack() ?? [adopting(), start()];
   const figure = part.record.figure!;
   return [
     el(
@@ -124,6 +146,7 @@ function body(): Drawn {
       segments('What to change', TABS, now.tab, (tab) => set({ tab })),
     ),
     { pose: posing, body: shaping, outfit: dressing, mini: shrinking }[now.tab](part.id, figure),
+    bringBack(),
     adopting(),
   ];
 }
@@ -303,12 +326,11 @@ function shrinking(id: string): Drawn {
       async () => {
         const mini = { height: Number(now.height), base: now.base, resin: now.resin };
         // Beside it the large one would be printed too.
-        if (!(await step('Making your mini…', { op: 'minify', id, ...mini }, { op: 'delete', ids: [id] })))
-          return;
+        if (!(await step('Making your mini…', { op: 'minify', id, ...mini, instead: true }))) return;
         closePanel();
         redrawNow();
         stage().fit();
-        say('Your mini took the place of the figure. Undo brings the figure back.');
+        say('Your mini is ready to print. The figure is kept with it: Pose brings it back.');
       },
       'block primary',
     ),
