@@ -45,3 +45,17 @@ test('a saved figure can be dressed and posed in another engine', async () => {
   expect(sword.parts[0]!.figure!.pose).toBe('hold');
   expect((await printed()).open).toBe(0);
 });
+
+test('high heels lift the heels of whoever wears them, and flat shoes put them down again', async () => {
+  await first.send('parts_starter', { starter: 'body_woman' });
+  const id = (await first.apply()).parts[0]!.id;
+  const tall = async (part: string) => {
+    await first.apply({ op: 'part', part, params: {}, on: id });
+    const { size, open } = await first.printed();
+    expect(open).toBe(0);
+    return size[2]!;
+  };
+  const flat = await tall('sneakers');
+  expect(await tall('heels')).toBeGreaterThan(flat + 2);
+  expect(await tall('sneakers')).toBeCloseTo(flat, 1);
+});

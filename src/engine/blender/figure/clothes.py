@@ -10,7 +10,7 @@ from . import build, rig
 from .fasten import fastened
 from .outfits import OUTFITS
 from .state import again, figure, moves, points, put_points, record, worn
-from .wearer import dark, known, light
+from .wearer import dark, known, light, tiptoe
 
 
 ONE_LIMB = ('tail_mermaid',)
@@ -113,15 +113,20 @@ def changed(part, new=None):
     r = record(part)
     held = sorted({parts.facts(o)['side'] for o in worn(part) if parts.facts(o).get('side')})
     hat = hatted(part)
-    tail = any(parts.facts(o)['design']['part'] in ONE_LIMB for o in worn(part))
+    designs = [parts.facts(o)['design'] for o in worn(part)]
+    # High shoes of older figures were drawn around flat feet.
+    old = 'tiptoe' not in r
+    tail = any(d['part'] in ONE_LIMB for d in designs)
+    heels = max((tiptoe(d['part'], d['params']) for d in designs), default=0)
     if (
         tail != r.get('tail', False)
+        or heels != r.get('tiptoe', 0)
         or held != r['held']
         or (new is not None and parts.facts(new).get('side'))
     ):
 
         def change(r):
-            r['held'], r['tail'] = held, tail
+            r['held'], r['tail'], r['tiptoe'] = held, tail, heels
             # A hanging arm would point a sword at the floor.
             if new is not None and parts.facts(new).get('side') and r['pose'] in ('standing', 'relaxed'):
                 r['pose'] = 'hold'
@@ -129,6 +134,10 @@ def changed(part, new=None):
         again(part, r, change, True)
     else:
         again(part, r, lambda r: None, True)
+    if heels and old:
+        for o in worn(part):
+            if tiptoe(parts.facts(o)['design']['part'], {}):
+                rewear(o)
     if hat != r.get('hat', False):
         r['hat'] = hat
         parts.note(part, figure=r)

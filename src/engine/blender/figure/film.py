@@ -77,7 +77,7 @@ class Film:
         return before[2]
 
     def show(self, t):
-        L = self.turns(t)
+        L = poses.tiptoe(self.turns(t), self.r.get('tiptoe', 0))
         new = self.fig.rig.place(L)
         rows = [(o, P) for o, _, P in all_posed(self.fig, [row[:4] for row in self.rows], new)]
         low = min(P[:, 2].min() for o, P in rows if self.stands[o.name])

@@ -184,6 +184,14 @@ def reach(fig, spot, room=0.0):
     return (6.0 * h, far, z if spot == 'front_low' else z + 6.6 * h)
 
 
+def tiptoe(L, degrees):
+    """The same turns with the heels lifted, as high shoes do."""
+    if not degrees:
+        return L
+    up = {foot: L.get(foot, np.eye(3)) @ turn((1, 0, 0), degrees) for foot in ('foot_l', 'foot_r')}
+    return {**L, **up}
+
+
 def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False, room=0.0):
     """Turns of all bones. `held`: the sides ('l', 'r') whose hands hold something. `tail`: both legs are in one fish's tail.
     `room`: how far clothes keep the hands off the waist."""

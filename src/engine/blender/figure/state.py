@@ -76,6 +76,7 @@ def fresh(fig, name, skin, shapes=True):
         'strength': 1,
         'held': [],
         'drop': 0,
+        'tiptoe': 0,
         'rest': REST,
     }
 
@@ -87,7 +88,7 @@ def turns(fig, r):
 
 
 def moves(fig, r):
-    return fig.rig.place(turns(fig, r), r['drop'])
+    return fig.rig.place(poses.tiptoe(turns(fig, r), r.get('tiptoe', 0)), r['drop'])
 
 
 def worn(part):

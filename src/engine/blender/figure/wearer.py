@@ -20,7 +20,7 @@ from . import solid
 from .bodies import BODIES
 from .body import Figure
 from .color import dark, light, mixed
-from .field import mesh, smax, unit
+from .field import mesh, smax, smin, unit
 from .hair import Scalp
 from .rig import turn
 from .tailor import Tailor, capped
@@ -38,6 +38,7 @@ __all__ = [
     'light',
     'mixed',
     'number',
+    'on_tiptoe',
     'text',
     'wear',
 ]
@@ -47,7 +48,8 @@ SIDE = 64
 BEHIND = ('cape', 'backpack', 'jetpack', 'mech_thrusters', 'spikes_row', 'tentacle')
 WORN = {}
 """What the figure has to know of a part besides its catalogue row: `hat` presses the hair down, `two` hands hold
-it, `hand` the one that does, `skirt` lies on the lap, `bald` shows no hair below it."""
+it, `hand` the one that does, `skirt` lies on the lap, `bald` shows no hair below it, `tiptoe` tells from its
+first setting by how many degrees it lifts the heels."""
 
 
 def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=False, look=None, **more):
@@ -102,6 +104,14 @@ def grown(id, name, sub, tint, *settings, **k):
     return wear(id, name, 'fantasy', sub, tint, *settings, kind='attach', **k)
 
 
+def tiptoe(id, params):
+    one = known(id)
+    if 'tiptoe' not in one.more:
+        return 0
+    first = one.settings[0]
+    return one.more['tiptoe'](clean(first, params.get(first['key'], first['default'])))
+
+
 def factor(key, label, default, low, high, step=0.05):
     return number(key, label, default, low, high, step)
 
@@ -138,6 +148,12 @@ def built(id, f, p, fig):
         return bodies
     if one.kind == 'base':
         return on_plate(bodies)
+    lean = tiptoe(id, vars(p))
+    if lean:
+        # It stands on its own ground, not on that of the resting foot.
+        T = turn((1, 0, 0), lean)
+        bodies = [b.mapped(lambda q: (q - fig.L[2]) @ T.T + fig.L[2]) for b in bodies]
+        return on_plate(bodies), [*bodies, feet(fig, T)]
     if w.flat:
         return on_plate([b.mapped(lambda q: q[:, [0, 2, 1]] * (1, 1, -1)) for b in bodies]), bodies
     if w.loose:
@@ -205,6 +221,23 @@ def one_arm(bodies, side):
             used, faces = np.unique(b.faces[keep], return_inverse=True)
             out.append(Body(b.name, b.color, b.points[used], faces.reshape(-1, b.faces.shape[1])))
     return out
+
+
+def on_tiptoe(fig, T):
+    """The left leg's skin, its foot turned by T."""
+    foot, shin = fig.skin('foot'), fig.skin('shin')
+    return lambda P: smin(foot((P - fig.L[2]) @ T + fig.L[2]), shin(P), 3)
+
+
+def feet(fig, T):
+    """Pale feet in high shoes."""
+    skin = on_tiptoe(fig, T)
+    x, y, z = fig.L[2]
+    s = fig.spec['foot']
+    high = z + 10 * s
+    f = lambda P: smax(skin(np.abs(P) * (1, 0, 0) + P * (0, 1, 1)), P[:, 2] - high, 1)
+    low, top = (-x - 9 * s, y - 20 * s, z - 16 * s), (x + 9 * s, y + 10 * s, high + 2)
+    return Body('form', '#eadfce', *mesh(f, low, top, 0.8, mirror=True))
 
 
 ARMS = ('fore', 'hand', 'fing', 'tip', 'thumb')

@@ -3,9 +3,10 @@
 import numpy as np
 
 from figure import solid
-from figure.field import mesh, smax, smin, trace, unit
+from figure.field import ellipsoid, mesh, smax, smin, trace, unit
+from figure.rig import turn
 from figure.tailor import Flat
-from figure.wearer import both, check, choice, color, dark, factor, light, wear
+from figure.wearer import both, check, choice, color, dark, factor, light, on_tiptoe, wear
 
 WHITE, INK, GOLD = '#f4f1ea', '#2b2730', '#d8a93a'
 
@@ -109,6 +110,10 @@ def boots(w, height, **k):
     ]
 
 
+def lean(height):
+    return 16 + 10 * height
+
+
 @wear(
     'heels',
     'Heels',
@@ -117,31 +122,66 @@ def boots(w, height, **k):
     '#c2263f',
     factor('height', 'Heel height', 1.0, 0.5, 1.6),
     check('strap', 'Ankle strap'),
-    look={'turn': 58},
+    look={'tilt': 15, 'turn': 62},
+    tiptoe=lean,
 )
 def heels(w, height, strap):
+    """A pump, drawn as it stands, with its heel up; then laid back onto the resting foot."""
     s = w.fig.spec['foot']
-    f, body, top_ = shoe(w, 0.9, 0.5)
-    # Open on top: the instep shows.
-    h = 3.4 * height + 0.8
-    P, c = footprint(w, f, 0.2)
-    back = c[1] + 4.4 * s
+    ankle = w.fig.L[2]
+    T = turn((1, 0, 0), lean(height))
+    rest = lambda Q: (np.asarray(Q) - ankle) @ T + ankle
+    stands = lambda x, y, z: (ankle * (1, 1, 0) + np.array([x, y, z]) * s - ankle) @ T.T + ankle
+    foot = w.fig.skin('foot')
+    toe = ellipsoid(ankle * (1, 1, 0) + np.array([-0.2, -12.6, 2.0]) * s, np.array([3.6, 4.6, 2.1]) * s).f
+    ground = stands(0, -15, 0)[2] - 0.9
 
-    def block(outline, shrink):
-        """From the shoe down to the ground, a little narrower there."""
-        middle = (outline.min(0) + outline.max(0)) / 2
-        rows = [
-            np.column_stack([middle + (outline - middle) * k, np.full(len(P), z)])
-            for z, k in ((0.7, 1), (-h, shrink))
-        ]
-        return solid.outward(solid.grid(np.array(rows)))
+    def shape(P):
+        return smin(foot(P) - 0.8, toe(P) - 0.5, 2.0)
 
-    # One piece under the ball of the foot, one under the heel, an arch between.
-    toe = np.column_stack([P[:, 0], np.minimum(P[:, 1], c[1] - 2.4 * s)])
-    heel = np.column_stack([P[:, 0], np.maximum(P[:, 1], back)])
-    out = [body, *both(dark(w.color, 0.25), 'foot', block(toe, 0.9), block(heel, 0.42))]
+    def upper(P):
+        """High around the heel, low at the sides, closed over the toes."""
+        y = (P[:, 1] - ankle[1]) / s
+        edge = np.interp(y, (-10.6, -8.6, -6.5, -2, 2, 5.5), (8, 4.4, 2.7, 2.1, 3.9, 6.2)) * s
+        return smax(shape(P), P[:, 2] - edge, 0.5)
+
+    def sole(P):
+        """Flat below the toes; from the ball of the foot it rises to the heel in an arch."""
+        y = P[:, 1] - ankle[1]
+        t = np.clip((y / s + 12.5) / 8.5, 0, 1)
+        t = t * t * (3 - 2 * t)
+        flat = ankle[2] + (ground - ankle[2] - y * T[2, 1]) / T[2, 2]
+        under = flat * (1 - t) - 0.9 * t
+        print_ = shape(np.column_stack([P[:, :2], np.full(len(P), 2.0 * s)])) + 0.45
+        return smax(smax(print_, P[:, 2] - 1.2, 0.3), under - P[:, 2], 1.0)
+
+    x = ankle[0]
+    low, high = (
+        np.array([x - 8 * s, ankle[1] - 22 * s, ground - 2]),
+        np.array([x + 8 * s, ankle[1] + 10 * s, ankle[2] + 5 * s]),
+    )
+    shell = mesh(lambda Q: upper(rest(Q)), low, high, 0.5)
+    below = mesh(lambda Q: sole(rest(Q)), low, high, 0.5)
+    seat = stands(0.2, 2.0, 0.8)
+    tip = np.array([seat[0], seat[1] + 0.6 * s, ground])
+    heel = solid.sweep(
+        [seat, seat * 0.66 + tip * 0.34, seat * 0.3 + tip * 0.7, tip],
+        np.array([3.6, 1.6, 1.0, 1.05]) * s,
+        20,
+        up=(0, 1, 0),
+        smooth=16,
+    )
+    dim = dark(w.color, 0.3)
+    out = [
+        q
+        for tint, (p, faces) in ((w.color, shell), (dim, below), (dim, heel))
+        for q in both(tint, 'foot', (rest(p), faces))
+    ]
     if strap:
-        out += w.trim(w.fig.skin('foot', 'shin'), w.fig.L[2] + (0, 0, 1.5), (0, 0, 1), w.color, 1.4, 1.1)
+        [(_, (p, faces), _)] = w.trim(
+            on_tiptoe(w.fig, T), ankle + (0, 0.8 * s, 2.2), (0, 0, 1), w.color, 1.4, 1.1, both=False
+        )
+        out += both(w.color, 'foot', (rest(p), faces))
     return out
 
 
