@@ -59,7 +59,7 @@ test('from a model to a running print: printers are added, one with its own cert
   await page.getByText('It answers.').waitFor();
   expect(await page.locator('.printer').count()).toBe(2);
 
-  await page.getByRole('tab', { name: 'Print file' }).click();
+  await page.getByRole('tab', { name: 'Slice', exact: true }).click();
   await page.locator('#wpMake').click();
   await page.locator('#wpNext').click();
   await page
@@ -73,7 +73,7 @@ test('from a model to a running print: printers are added, one with its own cert
 
   // It needs some seconds until it says so itself.
   pearl.silence = 5000;
-  await page.getByRole('tab', { name: 'Print file' }).click();
+  await page.getByRole('tab', { name: 'Slice', exact: true }).click();
   await page.getByRole('button', { name: 'Pick a sliced file' }).click();
   await page.locator('#wpNext').click();
   await page.locator('.printer', { hasText: 'Pearl' }).click();

@@ -158,11 +158,11 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
 
   // Canceled by its buyer: off the board, still to be found, and brought back.
   await column('New').getByText('Zoe Madeup').click();
-  await box.getByRole('button', { name: 'Mark cancelled' }).click();
+  await box.getByRole('button', { name: 'Mark canceled' }).click();
   await box.getByText('It counts in none of your sums').waitFor();
   await page.keyboard.press('Escape');
   await box.getByLabel('Find an order').fill('#9000000105');
-  await box.getByRole('button', { name: 'Cancelled' }).click();
+  await box.getByRole('button', { name: 'Canceled' }).click();
   await box.getByRole('group', { name: 'Step' }).getByRole('button', { name: 'New' }).click();
   await column('New').getByText('Zoe Madeup').waitFor();
 });

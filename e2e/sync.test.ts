@@ -40,7 +40,7 @@ async function openSettings(page: Page): Promise<void> {
 /** Connects both as an owner would; gives the code. */
 async function pair(first: App, second: App): Promise<string> {
   await openSettings(first.page);
-  await settings(first.page).getByText('Sync this computer').click();
+  await settings(first.page).getByText('Sync this PC').click();
   await settings(first.page).getByRole('button', { name: "I don't have the code" }).click();
   await settings(first.page).getByText('Up to date').waitFor();
   await settings(first.page).getByRole('button', { name: 'Show sync code' }).click();

@@ -9,9 +9,9 @@ export const RESULTS: (Partial<InboxItem> & { id: string; task: string; text: st
     cost: 0.012,
     text: `Three things come first today:
 
-1. Ship the Keller order before noon. The 12 coasters are printed and sanded. Pack them in the medium box; the courier comes at 13:00.
+1. Ship the Keller order before noon. The 12 coasters are printed and sanded. Pack them in the medium box; the courier comes at 1 PM.
 2. Answer the school's request for 40 medals. They asked on Friday. The Quote Responder has a draft ready in your inbox.
-3. Start the vase for Saturday's market. It takes 9 hours, so it has to be on printer 2 by 15:00.
+3. Start the vase for Saturday's market. It takes 9 hours, so it has to be on printer 2 by 3 PM.
 
 ## For the team
 
@@ -29,7 +29,7 @@ The new shop banner and the resin trial. Nothing is lost if they move to next we
     cost: 0.021,
     text: `Hi Dana,
 
-Sports day medals are a favourite of ours, and 40 is no problem.
+Sports day medals are a favorite of ours, and 40 is no problem.
 
 To give you an exact price I need two things:
 - your logo as a picture or PDF (a photo of the school badge works too)

@@ -25,6 +25,9 @@ const WINDOWS: Words = {
     "This PC can't keep the code safe right now (Windows encryption isn't available on this account).",
 };
 
+/** The page rewrites the other words as it shows them; a report goes out as it is. */
+const LINUX: Words = { ...WINDOWS, os: 'Linux' };
+
 const MAC: Words = {
   os: 'macOS',
   computer: 'Mac',
@@ -38,9 +41,10 @@ const MAC: Words = {
     `macOS didn't let Pelmora ${what}. Open System Settings › Privacy & Security › Files & Folders, allow Pelmora, then try again.`,
 };
 
-/** The words people read that differ by system; Linux reads like Windows. */
+/** The words people read that differ by system. */
 export function words(platform = PLAT): Words {
-  return isMac(platform) ? MAC : WINDOWS;
+  if (isMac(platform)) return MAC;
+  return platform === 'linux' ? LINUX : WINDOWS;
 }
 
 /** A folder under Documents as the owner sees it in the file manager. */

@@ -35,7 +35,7 @@ export const TOOLS = Object.freeze({
   motion: 'Try Motion to make it move.',
   round: "Try Round edges in the part's settings.",
   print: 'Try Print to send it to your printer.',
-  slice: 'Try Slice on the left to cut it exactly where you want.',
+  slice: 'Try Cut on the left to cut it exactly where you want.',
   joint: 'Try Magnets & pegs on the left to place them by hand.',
   none: '',
 });

@@ -167,7 +167,7 @@ test('the accountant gets every order of the range, and nothing in it is a formu
   const [header, row, end] = readFileSync(join(shop.dir, 'sales.csv'), 'utf8').split('\r\n');
   expect(header!.startsWith('\ufeffDate,Platform,Order number,')).toBe(true);
   expect(row).toBe(
-    `2026-03-07,Other / by hand,'=SUM(A1),Cancelled,1 x vase!,1,25,0,0,0,0,0,0.61,0.05,0.05,0,0,0.03,0,0,USD,,"'+49 ""1"""`,
+    `2026-03-07,Other / by hand,'=SUM(A1),Canceled,1 x vase!,1,25,0,0,0,0,0,0.61,0.05,0.05,0,0,0.03,0,0,USD,,"'+49 ""1"""`,
   );
   expect(end).toBe('');
 });

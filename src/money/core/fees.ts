@@ -18,7 +18,7 @@ export const FEE_DEFAULTS = {
     referralPct: 8,
     fixed: 0,
     checked: '2026-10-22',
-    note: 'TikTok Shop US was reported to raise its referral fee from 6% to 8% on 4 Aug 2026. Confirm your rate in Seller Center (it can differ by category).',
+    note: 'TikTok Shop US was reported to raise its referral fee from 6% to 8% on Aug 4, 2026. Confirm your rate in Seller Center (it can differ by category).',
   },
   other: {
     pct: 0,

@@ -8,7 +8,7 @@ export const STATUS_WORDS = Object.freeze({
   done: 'Done',
   packed: 'Packed',
   shipped: 'Shipped',
-  cancelled: 'Cancelled',
+  cancelled: 'Canceled',
 });
 export type OrderStatus = keyof typeof STATUS_WORDS;
 

@@ -1,12 +1,11 @@
-import { linuxText, macText } from '../core/system_words.js';
+import { systemText } from '../core/system_words.js';
 
 /** The owner's and the agents' own words. */
 const OWN_WORDS = '.md, .vw-task, .vw-thread, [data-raw], [contenteditable]:not([contenteditable="false"])';
 const KEPT = `${OWN_WORDS}, script, style, textarea, code, pre, canvas`;
 const ATTRIBUTES = ['placeholder', 'title', 'aria-label'];
 
-/** Everything is written for Windows. */
-const inOwnWords = plm.platform === 'linux' ? linuxText : macText;
+const inOwnWords = <T>(text: T) => systemText(text, plm.platform);
 
 if (plm.platform === 'darwin' || plm.platform === 'linux') {
   document.documentElement.classList.toggle('mac', plm.platform === 'darwin');

@@ -207,7 +207,7 @@ function designCard(draft: Draft, design: DraftDesign): Drawn {
             draft.open = null;
             own.redraw();
           },
-          'quiet small sell-delete',
+          'quiet small remove',
           { 'aria-label': `Remove ${name}` },
         ),
       ),

@@ -143,7 +143,7 @@ function detail(offer: OfferWithLink): Drawn {
         ST.draft = copyOf(offer, ST.sources!);
         own.redraw();
       }),
-      press('Delete', () => remove(offer), 'quiet sell-delete'),
+      press('Delete', () => remove(offer), 'quiet remove'),
     ),
     linkCard(offer),
     el(

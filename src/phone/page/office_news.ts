@@ -1,6 +1,6 @@
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
-import { macText } from '../../office/core/system_words.js';
+import { systemText } from '../../office/core/system_words.js';
 import type { FromPhone } from '../core/messages.js';
 import { itemForPhone, officeForPhone } from '../core/snapshot.js';
 import { answerPhone } from './requests.js';
@@ -52,8 +52,8 @@ export function tellPhones(office: OfficeApi) {
     });
     if (!reply) return;
     // On this page they are rewritten as they are shown; on the phone nobody does that.
-    const mac = plm.platform === 'darwin' && 'error' in reply;
-    await plm.phone.send(room, mac ? { ...reply, error: macText(reply.error) } : reply);
+    const read = 'error' in reply ? { ...reply, error: systemText(reply.error, plm.platform) } : reply;
+    await plm.phone.send(room, read);
     if (msg.t !== 'get' && msg.t !== 'want') anew();
   }
 

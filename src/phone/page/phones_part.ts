@@ -69,7 +69,7 @@ export function phonesPart({ refresh }: { refresh: () => Promise<void> }) {
         nameBox(room, name),
         el('div.hint', !pending && code && `Code ${code} · `, whereabouts(phone)),
       ),
-      press(busy ? 'Removing…' : 'Remove', () => remove(room), 'small', {
+      press(busy ? 'Removing…' : 'Remove', () => remove(room), 'quiet small remove', {
         disabled: busy,
         'aria-label': `Remove ${name}`,
       }),

@@ -195,11 +195,11 @@ async function targetOf(printer: PrinterRecord): Promise<ConnectionTarget> {
 function refuseOthersFile({ kind, model }: PrinterRecord, job: PrintJob): void {
   if (kind === 'bambu' && job.kind !== '3mf')
     throw new UserError(
-      'Bambu Lab printers need a print file made for them. Under Make print file, pick your Bambu printer and make the print file again.',
+      'Bambu Lab printers need a file that was sliced for them. Under Slice, pick your Bambu printer and slice the model again.',
     );
   if (kind !== 'bambu' && job.kind !== 'gcode')
     throw new UserError(
-      "This file isn't made for this printer. Under Make print file, pick this printer and make the print file again.",
+      "This file wasn't sliced for this printer. Under Slice, pick this printer and slice the model again.",
     );
   // Other machines have other beds and other first lines.
   if (job.printer && job.printer !== model)

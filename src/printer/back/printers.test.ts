@@ -387,13 +387,13 @@ describe('a Bambu Lab printer', () => {
     const { call, id, job, printer } = await withBambu();
     const octo = await savedPrinter(call, { kind: 'moonraker', name: '', address: '127.0.0.1:9' });
     expect(await call.send(octo.id, job)).toMatchObject({
-      error: expect.stringContaining("isn't made for this"),
+      error: expect.stringContaining("wasn't sliced for this"),
     });
     const other = await owner({ kind: 'moonraker', name: '', address: '127.0.0.1:9' });
     const { address, serial, code: secret } = printer;
     const same = await savedPrinter(other.call, { kind: 'bambu', name: '', address, serial, secret });
     expect(await other.call.send(same.id, other.job)).toMatchObject({
-      error: expect.stringContaining('need a print file made for them'),
+      error: expect.stringContaining('need a file that was sliced for them'),
     });
     expect(await call.send(id, 'gone')).toMatchObject({ error: 'Slice the model again first.' });
   });

@@ -76,7 +76,7 @@ test('a slicer that is older than the printer is told by its profiles', () => {
   const profiles = join(dirname(exe), 'resources', 'profiles', 'BBL', 'machine');
   mkdirSync(profiles, { recursive: true });
   expect(lacks()).toBe(
-    "Your Bambu Studio is older than the Bambu Lab H2D, so it can't make print files for it yet. Update Bambu Studio (it's free: in Bambu Studio, Help > Check for updates), then try again.",
+    "Your Bambu Studio is older than the Bambu Lab H2D, so it can't slice for it yet. Update Bambu Studio (it's free: in Bambu Studio, Help > Check for updates), then try again.",
   );
   writeFileSync(join(profiles, 'Bambu Lab H2D 0.4 nozzle.json'), '{}');
   expect(lacks()).toBeNull();

@@ -162,5 +162,5 @@ export function slicerLacksPrinter(
   );
   if (!own.length || [...own, updated].some((dir) => existsSync(join(dir, profile)))) return null;
   const { name } = slicer;
-  return `Your ${name} is older than the ${printer.name.split(' (')[0]}, so it can't make print files for it yet. Update ${name} (it's free: in ${name}, Help > Check for updates), then try again.`;
+  return `Your ${name} is older than the ${printer.name.split(' (')[0]}, so it can't slice for it yet. Update ${name} (it's free: in ${name}, Help > Check for updates), then try again.`;
 }

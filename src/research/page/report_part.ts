@@ -97,7 +97,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
       h(
         'div.row',
         button('Run now', () => runNow(on), 'small'),
-        here !== '' && button('Run on this computer', () => runHere(on, here), 'small'),
+        here !== '' && button('Run on this PC', () => runHere(on, here), 'small'),
         button('Change', () => change(on), 'small'),
         button('Turn off', () => remove(on), 'small quiet'),
       ),

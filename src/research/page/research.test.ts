@@ -206,7 +206,7 @@ it('schedules the weekly report, changes it and runs it with its questions', () 
   S.schedules[0]!.host = 'a computer that is gone';
   office.changed('schedules');
   expect($(card).textContent).toContain('runs on your other computer');
-  press(card, 'Run on this computer');
+  press(card, 'Run on this PC');
   expect(S.schedules[0]!.host).toBe('here');
   expect($(card).textContent).not.toContain('other computer');
   press(card, 'Turn off');

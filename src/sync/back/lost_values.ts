@@ -1,5 +1,6 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
+import { words } from '../../base/back/platform.js';
 import type { Rec } from '../core/records.js';
 
 export interface Lost {
@@ -19,7 +20,7 @@ export function writeLost(dir: string, lost: Lost[], now: Date): void {
   });
   const head =
     '# Changed on both computers\n\nThese were changed on two computers before they synced. The other ' +
-    "computer's version is in your office now. This is what this computer had.\n";
+    `computer's version is in your office now. This is what this ${words().computer} had.\n`;
   mkdirSync(dir, { recursive: true });
   // The office and My shop may both have some within the same second.
   appendFileSync(join(dir, `Changed on both computers ${day} ${time}.md`), `${head}${entries.join('')}\n`);

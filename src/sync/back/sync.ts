@@ -45,7 +45,7 @@ const LONGEST_WAIT = 30 * MINUTE;
 const AFTER_SAVE = 3000;
 const JOIN_LIMIT = 20_000;
 
-const NO_CODE = 'This computer has no sync code yet.';
+const NO_CODE = 'This PC has no sync code yet.';
 const WRONG_CODE = "That isn't a sync code. Compare it with the one on your other computer, sign by sign.";
 const UNKNOWN_CODE =
   'No office is synced with that code. On your other computer, open Settings › Sync across computers and click Show sync code.';

@@ -16,13 +16,13 @@ const noCode = button("I don't have the code", () => void act(noCode, () => plm.
 const use = button('Use this code', () => void useCode());
 const codeRow = h('div.row', { hidden: true }, typed, use, noCode);
 
-const again = button('Start over from this computer', () => void startOver());
+const again = button('Start over from this PC', () => void startOver());
 const againRow = h(
   'div.notice.stack',
   { hidden: true },
   h(
     'p',
-    'If this stays for more than a day, start over: this computer sends its office anew. Your other computers then need the new sync code.',
+    'If this stays for more than a day, start over: this PC sends its office anew. Your other computers then need the new sync code.',
   ),
   h('div.row', again),
 );
@@ -47,9 +47,9 @@ $('#syncSet').append(
   h('legend', 'Sync across computers'),
   h(
     'p.hint',
-    "Keeps your team of agents, Inbox, schedules, business details and My shop the same on all your computers, and every file in Documents\\Pelmora up to 250 MB. It's encrypted on this computer with a sync code only your computers have, so nobody else can read it, including us. AI keys and printer access codes aren't synced: enter them once on each computer.",
+    "Keeps your team of agents, Inbox, schedules, business details and My shop the same on all your computers, and every file in Documents\\Pelmora up to 250 MB. It's encrypted on this PC with a sync code only your computers have, so nobody else can read it, including us. AI keys and printer access codes aren't synced: enter them once on each computer.",
   ),
-  tick(on, 'Sync this computer', undefined, 'switch'),
+  tick(on, 'Sync this PC', undefined, 'switch'),
   news,
   againRow,
   mass.there,

@@ -45,7 +45,7 @@ export async function askAutoStop(target: TargetView, on: boolean): Promise<void
     !on ||
     (await own.office.confirm({
       title: 'Stop the print automatically?',
-      text: `When the AI answers "failed" twice in a row, Pelmora cancels the print. The AI can be wrong, so this can also stop a print that was fine. A cancelled print can't be resumed.${bambu}`,
+      text: `When the AI answers "failed" twice in a row, Pelmora cancels the print. The AI can be wrong, so this can also stop a print that was fine. A canceled print can't be resumed.${bambu}`,
       yes: 'Stop prints that fail',
       danger: false,
     }));

@@ -168,7 +168,7 @@ function alerts(): Drawn {
       el('b', 'Stopping prints automatically'),
       el(
         'p',
-        'Off for every printer until you turn it on (Printers tab, on each printer). When it\'s on, Pelmora cancels the print after two "failed" answers. The AI can be wrong, so it may stop a good print, and a cancelled print can\'t be resumed. Bambu Lab printers only accept the stop with Developer mode on (on the printer: Settings > Network).',
+        'Off for every printer until you turn it on (Printers tab, on each printer). When it\'s on, Pelmora cancels the print after two "failed" answers. The AI can be wrong, so it may stop a good print, and a canceled print can\'t be resumed. Bambu Lab printers only accept the stop with Developer mode on (on the printer: Settings > Network).',
       ),
     ),
   );

@@ -203,7 +203,7 @@ function camera(target: TargetView): Drawn {
       `Camera: USB webcam${cfg.usbLabel ? ` (${cfg.usbLabel})` : ''} `,
       another,
       ' ',
-      link('Remove', () => removeWebcam(target), 'bad'),
+      link('Remove', () => removeWebcam(target), 'remove'),
     );
   if (webcam)
     return el(

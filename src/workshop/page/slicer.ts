@@ -42,7 +42,7 @@ export async function pickSlicer(list: readonly SlicerView[], pick: string | nul
       el('p', 'Which slicer do you use? Pelmora remembers it.'),
       el(
         'fieldset.choices',
-        { 'aria-label': 'Slicers on this computer' },
+        { 'aria-label': 'Slicers on this PC' },
         list.map(({ id, name }) =>
           el(
             'label.choice',
@@ -80,7 +80,7 @@ function tellNone({ kept, file: path }: { kept?: boolean; file?: string }): void
   file = path ?? '';
   draw(
     body,
-    el('p#wspNone', 'No slicer was found on this computer. A slicer turns a model into a print.'),
+    el('p#wspNone', 'No slicer was found on this PC. A slicer turns a model into a print.'),
     el(
       'p',
       kept

@@ -144,8 +144,7 @@ function models(): void {
 /** Shows a finished model. */
 export async function view(item: Shown): Promise<Result> {
   if (!item.model?.glb) return { ok: false, error: "That model's file is missing." };
-  if (!has3d)
-    return { ok: false, error: "This computer can't show 3D. Update its graphics driver and try again." };
+  if (!has3d) return { ok: false, error: "This PC can't show 3D. Update its graphics driver and try again." };
   show();
   if (shop.editing && shop.item?.uid === item.uid) return { ok: true };
   const last = wish();

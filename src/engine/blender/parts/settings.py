@@ -7,7 +7,7 @@ import re
 
 from kit.text import FONTS
 
-PHOTO_HINT = 'Pick a photo on this computer. It stays on this computer.'
+PHOTO_HINT = 'Pick a photo on this PC. It stays on this PC.'
 
 
 def number(key, label, default, low, high, step=1, unit=None, hint=None):

@@ -4,7 +4,7 @@ import { spoiltAmount, unsure } from './spoilt.js';
 import type { ImportedOrder, Row, RowReader } from './rows.js';
 
 const CANCELLED =
-  "Etsy's Order Items file doesn't say which orders were cancelled or refunded. Also import the Orders file for the same dates (Etsy: Shop Manager > Settings > Options > Download Data > Orders): cancelled and refunded orders are then marked, and the Orders file's status wins.";
+  "Etsy's Order Items file doesn't say which orders were canceled or refunded. Also import the Orders file for the same dates (Etsy: Shop Manager > Settings > Options > Download Data > Orders): canceled and refunded orders are then marked, and the Orders file's status wins.";
 
 /** One row for each item sold. */
 export function etsyItems(): RowReader {

@@ -96,9 +96,9 @@ function notes({ cancelled, range, warnings, missing }: ImportPreview): Drawn {
       : `Orders from ${when(range.from)} to ${when(range.to)}. If these dates look wrong, check the file's date format.`);
   const gone =
     cancelled === 1
-      ? "1 of the new orders was cancelled: it's kept for your records but not counted."
+      ? "1 of the new orders was canceled: it's kept for your records but not counted."
       : cancelled > 1 &&
-        `${cancelled} of the new orders were cancelled: they're kept for your records but not counted.`;
+        `${cancelled} of the new orders were canceled: they're kept for your records but not counted.`;
   const [is, them] = missing.length === 1 ? ["isn't", 'it'] : ["aren't", 'them'];
   const numbers = missing.slice(0, 10).map((ref) => `#${ref}`);
   return [
@@ -108,7 +108,7 @@ function notes({ cancelled, range, warnings, missing }: ImportPreview): Drawn {
       el(
         'p.notice',
         { key: 'missing' },
-        `${count(missing.length, 'order')} you imported from an Order Items file ${is} in this Orders file. Etsy leaves cancelled orders out, so check ${them} on Etsy: ${numbers.join(', ')}${missing.length > 10 ? ' and more' : ''}.`,
+        `${count(missing.length, 'order')} you imported from an Order Items file ${is} in this Orders file. Etsy leaves canceled orders out, so check ${them} on Etsy: ${numbers.join(', ')}${missing.length > 10 ? ' and more' : ''}.`,
       ),
   ];
 }
@@ -185,7 +185,7 @@ function sample({ sample: orders }: ImportPreview): Drawn {
             el('td', `#${ref}`),
             el('td', items.map(({ qty, name }) => `${qty} × ${name}`).join(', ')),
             status === 'cancelled'
-              ? el('td.num.hint', { colspan: 2 }, 'Cancelled')
+              ? el('td.num.hint', { colspan: 2 }, 'Canceled')
               : [
                   el('td.num', { key: 'in' }, money(revenue)),
                   el(

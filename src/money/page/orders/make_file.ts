@@ -171,7 +171,7 @@ async function slice(
     const hint =
       shop().printers.length > 0
         ? 'Pick a printer above to slice it too.'
-        : 'The 3D file is ready: open it in your slicer, or save a printer in 3D Workshop > Print to send files from here.';
+        : 'The print file is ready: open it in your slicer, or save a printer in 3D Workshop > Print to send files from here.';
     return { note: `${more('This is plate 1')} ${hint}`.trim() };
   }
   tell(`Slicing for ${chosen.name}…`);
@@ -190,6 +190,6 @@ async function slice(
   const why = answer.error || 'Something went wrong.';
   const none = 'code' in answer && (answer.code === 'NO_SLICER' || answer.code === 'OLD_SLICER');
   return {
-    note: `${none ? '' : "Slicing didn't work: "}${why} The 3D file is ready: open it in your slicer.`,
+    note: `${none ? '' : "Slicing didn't work: "}${why} The print file is ready: open it in your slicer.`,
   };
 }

@@ -34,7 +34,7 @@ export function orderPanel(): Drawn {
         el(
           'p.notice',
           { key: 'cancelled' },
-          el('b', 'Cancelled.'),
+          el('b', 'Canceled.'),
           ' It counts in none of your sums. To bring it back, pick its step.',
         ),
       stepRow(order),
@@ -53,8 +53,8 @@ export function orderPanel(): Drawn {
         'div.row',
         { key: 'end' },
         press('Edit order', () => openSale(order)),
-        !cancelled && press('Mark cancelled', () => move(id, 'cancelled'), 'quiet'),
-        press('Remove order', () => remove(order), 'quiet money-bad push'),
+        !cancelled && press('Mark canceled', () => move(id, 'cancelled'), 'quiet'),
+        press('Remove order', () => remove(order), 'quiet remove push'),
       ),
     ],
   });

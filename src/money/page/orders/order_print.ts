@@ -88,7 +88,7 @@ function fileCard({ file }: OrderView): Drawn {
     sign('file'),
     el(
       'div.grow',
-      el('p', el('b', sliced ? 'Print file ready: ' : '3D file ready: '), name || 'model'),
+      el('p', el('b', sliced ? 'Sliced file ready: ' : 'Print file ready: '), name || 'model'),
       facts.length > 0 && el('p.hint', facts.join(' · ')),
     ),
   );

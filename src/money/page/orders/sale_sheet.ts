@@ -179,7 +179,7 @@ export function openSale(order?: OrderView): void {
             changedItems = true;
             show();
           },
-          'quiet small money-bad',
+          'quiet small remove',
           { 'aria-label': 'Remove this item' },
         ),
     );

@@ -92,7 +92,7 @@ export function productForm(form: Form): Drawn {
       el(
         'div.row',
         el('h3.grow', id ? 'Edit product' : 'New product'),
-        id && press('Remove', () => remove(id, product.name), 'quiet small money-bad'),
+        id && press('Remove', () => remove(id, product.name), 'quiet small remove'),
       ),
       el(
         'div.name-and-price',

@@ -79,7 +79,7 @@ function spoolTile(spool: Spool): Drawn {
       press('Edit', () => show({ spool: { id, typed: {}, paid: null, error: '' } }), 'quiet small', {
         'aria-label': `Edit ${name}`,
       }),
-      press('Remove', () => remove(id, name), 'quiet small money-bad', { 'aria-label': `Remove ${name}` }),
+      press('Remove', () => remove(id, name), 'quiet small remove', { 'aria-label': `Remove ${name}` }),
     ),
   );
 }

@@ -109,7 +109,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
     ),
     el(
       'td',
-      press('Remove', () => remove(kind, id, name), 'quiet small money-bad', {
+      press('Remove', () => remove(kind, id, name), 'quiet small remove', {
         'aria-label': `Remove ${name}`,
       }),
     ),

@@ -20,7 +20,7 @@ const box = dialog({
     'div.stack',
     h(
       'p',
-      "You've used Pelmora from our website on this computer before. This Microsoft Store version can copy that " +
+      "You've used Pelmora from our website on this PC before. This Microsoft Store version can copy that " +
         'office, so you carry on where you left off:',
     ),
     list,

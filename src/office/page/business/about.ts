@@ -11,6 +11,7 @@ import { aboutSummary, nameBox } from '../settings/business_part.js';
 import { refreshKeys } from '../state/keys.js';
 import { cost, rollMonth, S, save } from '../state/office.js';
 import { addToMonth } from '../state/spend.js';
+import { EXAMPLES } from './examples.js';
 import { ABOUT_FIELDS, type AboutField } from './fields.js';
 import { addFile } from './from_file.js';
 
@@ -61,8 +62,8 @@ const layer = dialog({
   onsubmit: store,
 });
 
-function drawBox({ name, lines, most, example }: AboutField): Box {
-  const props = { maxlength: most, placeholder: example };
+function drawBox({ name, lines, most }: AboutField): Box {
+  const props = { maxlength: most };
   return lines ? h(`textarea#ab-${name}`, { ...props, rows: lines }) : h(`input#ab-${name}`, props);
 }
 
@@ -79,6 +80,7 @@ function openAbout({ firstRun = false } = {}): Promise<void> {
   const { biz } = S.settings;
   for (const { name } of ABOUT_FIELDS) {
     boxes[name].value = biz[name] ?? '';
+    boxes[name].placeholder = (EXAMPLES[biz.type] ?? EXAMPLES.contractor)[name];
     boxes[name].classList.remove('filled');
   }
   site.value = biz.site ?? '';

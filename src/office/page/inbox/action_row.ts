@@ -14,7 +14,7 @@ export function actionRow(item: InboxItem): Drawn {
       'div.entry-acts',
       el('span.tag.bad', "Couldn't finish"),
       (!item.studio || neighbours.studio?.again) && act('retry', 'Try again', ''),
-      act('del', 'Remove'),
+      act('del', 'Remove', 'quiet remove'),
     );
   const approved = item.status === 'approved';
   return el(
@@ -25,7 +25,7 @@ export function actionRow(item: InboxItem): Drawn {
     reportOn() &&
       item.kind !== 'biz' &&
       act('reportai', 'Report', 'quiet', 'Report a problem with this AI answer'),
-    act('del', 'Remove'),
+    act('del', 'Remove', 'quiet remove'),
   );
 }
 

@@ -45,7 +45,7 @@ export function brokenEntry({ uid, id }: InboxItem): Drawn {
     { key: uid, 'data-uid': uid },
     el('strong', S.team[id]?.name || 'A result'),
     el('p.hint', "This result is damaged and can't be shown."),
-    el('div.entry-acts', act('del', 'Remove')),
+    el('div.entry-acts', act('del', 'Remove', 'quiet remove')),
   );
 }
 

@@ -49,9 +49,8 @@ function item(schedule: Schedule): Drawn {
         'div.row',
         press('Run now', () => runNow(schedule), 'small'),
         press(paused ? 'Resume' : 'Pause', () => change(() => (schedule.paused = !paused)), 'small'),
-        elsewhere &&
-          press('Run on this computer', () => change(() => (schedule.host = syncView.host)), 'small'),
-        press('Delete', () => change(() => remove(schedule)), 'small quiet'),
+        elsewhere && press('Run on this PC', () => change(() => (schedule.host = syncView.host)), 'small'),
+        press('Delete', () => change(() => remove(schedule)), 'quiet small remove'),
       ),
     ),
   );
@@ -76,7 +75,7 @@ $('#tab-schedule').append(
     'div.stack',
     h(
       'p.hint',
-      'Scheduled jobs run while Pelmora is open or in the system tray. If the computer was off at the scheduled time, the job runs the next time the app starts that day.',
+      'Scheduled jobs run while Pelmora is open or in the system tray. If the PC was off at the scheduled time, the job runs the next time the app starts that day.',
     ),
     weekly,
     list,

@@ -88,7 +88,7 @@ export function syncProviderFields(id: ProviderId, fresh = false): void {
     ? 'Saved and encrypted. Paste a new key to replace it.'
     : `Paste your ${label} key`;
   keyLabel.textContent = `${label} API key (${co})`;
-  help.textContent = `${about} It's stored encrypted on this computer and only sent to ${co}.`;
+  help.textContent = `${about} It's stored encrypted on this PC and only sent to ${co}.`;
   keyPage.textContent = free ? 'Get a free Gemini key' : `Get a ${label} key`;
   model.value = boxes.model;
   priceIn.value = boxes.in;

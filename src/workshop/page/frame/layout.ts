@@ -166,8 +166,7 @@ function viewPart(): Drawn {
       { key: 'dims', hidden: !size },
       size && `${size.map((mm) => +mm.toFixed(mm < 10 ? 1 : 0)).join(' × ')} mm`,
     ),
-    !canShow() &&
-      el('p.ws-caption', "This computer can't show 3D. Update its graphics driver and try again."),
+    !canShow() && el('p.ws-caption', "This PC can't show 3D. Update its graphics driver and try again."),
     starting && el('p.ws-caption', { key: 'starting' }, 'Starting the 3D engine…'),
     editing &&
       !editing.parts.length &&

@@ -25,7 +25,7 @@ export function modelsScreen(): Drawn {
     { label: 'Find me a model', about: 'Search the web for something to print.', go: () => PLM_FINDMODEL() },
     {
       label: 'Open my own 3D file',
-      about: 'An STL, 3MF, OBJ or GLB from this computer.',
+      about: 'An STL, 3MF, OBJ or GLB from this PC.',
       go: () => openOwn(),
     },
     {

@@ -80,7 +80,7 @@ function opensIn(): Drawn {
   if (!list.length)
     return el(
       'p.hint',
-      'No slicer was found on this computer yet. The print file is kept in your Documents until you have one.',
+      'No slicer was found on this PC yet. The print file is kept in your Documents until you have one.',
     );
   const name = list.find(({ id }) => id === pick)?.name ?? (list.length === 1 ? list[0].name : null);
   return el(
@@ -121,7 +121,7 @@ const inSlicer = () =>
   el(
     'section.stack.tight',
     { key: 'slicer' },
-    el('h4', 'Or slice it yourself'),
+    el('h4', 'Or slice it in your slicer'),
     slicerButton('block'),
     opensIn(),
   );
@@ -129,7 +129,7 @@ const inSlicer = () =>
 export const print: Panel = {
   id: 'wsPrintBtn',
   label: 'Print',
-  title: 'Make a print file and send it to your printer',
+  title: 'Slice the model and send it to your printer',
   icon: 'print',
   group: 'out',
   opened() {
@@ -155,7 +155,7 @@ export const print: Panel = {
     tabs(
       'Print',
       [
-        { id: 'file', label: 'Print file' },
+        { id: 'file', label: 'Slice' },
         { id: 'send', label: 'Send to printer' },
       ],
       tab,

@@ -26,7 +26,7 @@ const DIRECTIONS = [
   {
     id: 'z',
     label: 'Flat',
-    title: 'A flat cut, like slicing the top off',
+    title: 'A flat cut, like taking the top off',
     names: ['Bottom piece', 'Top piece'],
   },
   {
@@ -276,9 +276,9 @@ function fitting(found: Part[][]): Drawn {
 
 export const slice: Panel = {
   id: 'wsSliceBtn',
-  label: 'Slice',
+  label: 'Cut',
   heading: 'Print Prep',
-  title: 'Slice into printable parts',
+  title: 'Cut into printable parts',
   icon: 'slice',
   group: 'change',
   opened() {

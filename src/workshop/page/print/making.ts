@@ -169,7 +169,7 @@ export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
               press('Next: send it', toPrinter, 'primary block', { id: 'wpNext', key: 'next' }),
             able &&
               press(
-                file ? 'Make it again' : 'Make the print file',
+                file ? 'Slice it again' : 'Slice it',
                 () => make(),
                 `block ${file && !file.old ? '' : 'primary'}`,
                 { id: 'wpMake', key: 'make', disabled: nothingThere },
@@ -196,8 +196,8 @@ export function make(): Promise<boolean> {
 
 const missing = (family?: Family) =>
   family === 'bambu'
-    ? 'To make the file here, install Bambu Studio or OrcaSlicer (both are free).'
-    : "To make the file here, install PrusaSlicer (it's free).";
+    ? 'To slice it here, install Bambu Studio or OrcaSlicer (both are free).'
+    : "To slice it here, install PrusaSlicer (it's free).";
 
 function percentOf(text: string): number | undefined {
   const percent = /(\d+)%/.exec(text)?.[1];

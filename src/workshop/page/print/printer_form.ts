@@ -219,7 +219,7 @@ export function printerForm(models: readonly (Named & { family: Family })[]): Dr
     ),
     tickOf('My printer is outside my home network', form.outside, (outside) => set({ outside })),
     !printers.encryption &&
-      el('p.message.warn', "This computer can't keep codes safe right now, so a new printer can't be saved."),
+      el('p.message.warn', "This PC can't keep codes safe right now, so a new printer can't be saved."),
     news(trouble, 'bad'),
     press('Save and test', save, 'primary block', { id: 'wpSave', type: 'submit' }),
   );

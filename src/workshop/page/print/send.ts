@@ -77,11 +77,11 @@ function noFile(toFile: () => void): Drawn {
     { key: 'nofile' },
     el(
       'p.hint',
-      files.slicing ? 'Your print file is being made. ' : 'There is no print file yet. ',
+      files.slicing ? 'Your model is being sliced. ' : 'Nothing is sliced yet. ',
       el(
         'button.link',
         { type: 'button', onclick: toFile },
-        files.slicing ? 'See how far it is' : 'Make one',
+        files.slicing ? 'See how far it is' : 'Slice this model',
       ),
       ' or ',
       el('button.link', { type: 'button', onclick: pickFile }, 'pick a sliced file'),
@@ -202,7 +202,7 @@ function actions(remake: () => unknown): Drawn {
       status && !status.printing && camera('quiet small'),
       quiet('Test', () => testPrinter(id)),
       quiet('Edit', () => openForm(printer)),
-      quiet('Remove', () => removePrinter(printer)),
+      press('Remove', () => removePrinter(printer), 'quiet small remove', { key: 'Remove' }),
     ),
   );
 }
