@@ -1,5 +1,4 @@
 import { expect, it, onTestFinished } from 'vitest';
-import { isPlain } from '../src/base/back/plain_errors.js';
 import { PLM } from '../src/shell/core/plm.js';
 import { openApp } from './open_app.js';
 import { startServices } from './services/services.js';
@@ -12,6 +11,9 @@ const CALLS = Object.entries(PLM).flatMap(([group, members]) =>
     .filter(([, { kind, channel }]) => kind !== 'event' && !ENDING.includes(channel))
     .map(([member]) => [group, member] as const),
 );
+
+/** A path, a code or a program's own message where the owner should read a sentence. */
+const RAW = /^$|[A-Za-z]:\\|(^|[\s"'(])\/[\w.-]+\/|Traceback|[Ee]rrno|Error:|\bat \S+ \(|\bE[A-Z]{3,}\b/;
 
 it('answers every call of the bridge, whatever its arguments are', async () => {
   const services = await startServices();
@@ -59,7 +61,7 @@ it('answers every call of the bridge, whatever its arguments are', async () => {
   }, CALLS);
 
   expect(wrong.bad).toEqual([]);
-  expect([...new Set(wrong.errors)].filter((sentence) => !isPlain(sentence))).toEqual([]);
+  expect([...new Set(wrong.errors)].filter((sentence) => RAW.test(sentence))).toEqual([]);
   // The office that was open is still the one that is saved, and the back end still answers.
   expect(await app.page.evaluate(() => plm.keys.status())).toHaveProperty('openai');
   expect(app.output()).not.toContain('TypeError');

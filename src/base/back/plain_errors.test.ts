@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
-import { fsPlain, isPlain, plain } from './plain_errors.js';
+import { PlainError } from '../core/plain_error.js';
+import { fsPlain, plain } from './plain_errors.js';
 import { userPath } from './platform.js';
+import { stopError } from './stopped.js';
 
 const failure = (code: string) => Object.assign(new Error(`${code}: /home/ann/x`), { code });
 
@@ -18,29 +20,18 @@ test('file failures become advice in the words of the system', () => {
   expect(fsPlain(failure('EWEIRD'))).toBe(null);
 });
 
-test.each([
-  ['Export failed. Pick another folder.', true],
-  ['x'.repeat(399), true],
-  ['Use either/or and 1/2/3', true],
-  ['', false],
-  [undefined, false],
-  ['x'.repeat(400), false],
-  ['c:\\Users\\ann', false],
-  ['cannot open "/usr/lib', false],
-  ['TRACEBACK (most recent', false],
-  ['File "x"', false],
-  ['TypeError: x', false],
-  ['at foo.bar (x', false],
-  ['see render.py now', false],
-  ['EPERM happened', false],
-])('%j may be shown: %s', (message, shown) => {
-  expect(isPlain(message)).toBe(shown);
-});
-
-test('what is not plain gives the fallback, whatever is thrown', () => {
-  expect(plain(new Error(''), 'Sorry.')).toBe('Sorry.');
-  expect(plain('The owner can read this.')).toBe('The owner can read this.');
-  for (const odd of [null, undefined, Object.create(null)]) expect(plain(odd, 'Sorry.')).toBe('Sorry.');
+test('only what was written for the owner is shown, however readable the rest looks', () => {
+  expect(plain(new PlainError('Pick another folder.'))).toBe('Pick another folder.');
+  expect(plain(stopError())).toBe('Stopped.');
+  const odd = [
+    new Error('The index is gone.'),
+    new PlainError(''),
+    'A text.',
+    null,
+    undefined,
+    Object.create(null),
+  ];
+  for (const one of odd) expect(plain(one, 'Sorry.')).toBe('Sorry.');
 });
 
 test('folders read as in the file manager', () => {

@@ -2,6 +2,7 @@ import { PlainError } from '../core/plain_error.js';
 import type { Log } from './context.js';
 import { isRecord } from '../core/result.js';
 import { isMac, PLAT, userPath, words } from './platform.js';
+import { wasStopped } from './stopped.js';
 
 /** Where Pelmora keeps its work, as the owner sees it. */
 export const WHERE = userPath('Pelmora');
@@ -34,45 +35,10 @@ export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string
 
 const sentence = (words: string) => words[0].toUpperCase() + words.slice(1);
 
-const RAW = [
-  /[a-z]:\\/i,
-  /(^|[\s"'(])\/[\w.-]+\//,
-  /traceback|errno|error:|bpy\./i,
-  /\bfile "/i,
-  /\bat \S+ \(/i,
-  /\.py\b/i,
-  /\bE[A-Z]{3,}\b/,
-];
-
-/** Whether a message was written for people and may be shown as it is. */
-export function isPlain(message: unknown): boolean {
-  const text = asText(message);
-  return text !== '' && text.length < 400 && !RAW.some((mark) => mark.test(text));
-}
-
-/** The sentence the owner reads for a failure. */
+/** The sentence the owner reads for a failure: one that was written for them, or what a full disk and the like mean. */
 export function plain(error: unknown, fallback = SOMETHING, folder = WHERE): string {
-  if (error instanceof PlainError && error.message) return error.message;
-  const sentence = fsPlain(error, folder);
-  if (sentence) return sentence;
-  const message = asText(isRecord(error) && error.message != null ? error.message : error);
-  return isPlain(message) ? message : fallback;
-}
-
-/**
- * For features that throw every sentence for the owner as a PlainError: nothing else is shown, however readable it
- * looks.
- */
-export function plainOnly(error: unknown, fallback = SOMETHING, folder = WHERE): string {
-  return error instanceof PlainError && error.message ? error.message : (fsPlain(error, folder) ?? fallback);
-}
-
-function asText(value: unknown): string {
-  try {
-    return value == null ? '' : String(value);
-  } catch {
-    return '';
-  }
+  if ((error instanceof PlainError || wasStopped(error)) && error.message) return error.message;
+  return fsPlain(error, folder) ?? fallback;
 }
 
 /** Logs a failure and gives the sentence the owner reads instead. */

@@ -7,7 +7,7 @@ export function stopError(): Error & { stopped: true } {
   return Object.assign(new Error(STOPPED), { stopped: true as const });
 }
 
-export function wasStopped(error: unknown): boolean {
+export function wasStopped(error: unknown): error is Error & { stopped: true } {
   return error instanceof Error && 'stopped' in error && error.stopped === true;
 }
 

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
-import { fsPlain, plain } from '../../base/back/plain_errors.js';
+import { plain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
 import type { Failure, Result } from '../../base/core/result.js';
@@ -131,6 +131,5 @@ export class MadeFiles {
 /** Every failure reaches the page as a sentence. */
 export function failed(log: ModuleContext['log'], tag: string, error: unknown): Failure {
   log(tag, error);
-  const ours = error instanceof PlainError || fsPlain(error) !== null;
-  return { ok: false, error: plain(ours ? error : '', 'Something went wrong. Try again.') };
+  return { ok: false, error: plain(error, 'Something went wrong. Try again.') };
 }

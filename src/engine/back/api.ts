@@ -2,6 +2,6 @@ export { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
 export { engineText } from '../core/engine_text.js';
 export { countBuilds, engineReady, ensureEngine, ensurePinned } from './engine.js';
 export { openEdges, sceneFaces, sceneSize } from './replies.js';
-export { COULD_NOT, EngineRun, NOT_SET_UP, Refusal, STOPPED_ANSWER } from './run.js';
+export { EngineRun, NOT_SET_UP, Refusal, STOPPED_ANSWER } from './run.js';
 export { takeSpare, warmUp } from './spare.js';
 export { stopError, wasStopped } from './stopped.js';

@@ -12,10 +12,11 @@ export interface EngineCommand {
   cmd: string;
   [argument: string]: unknown;
 }
-/** `ok` false is an answer too: `error` then holds the engine's own words. */
+/** `ok` false is an answer too: `error` is then a sentence for the owner, which says nothing when it was a `fault`. */
 export interface EngineReply extends Fields {
   ok: boolean;
   error?: string;
+  fault?: boolean;
 }
 
 interface Waiting {

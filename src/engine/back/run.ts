@@ -1,19 +1,23 @@
 import { constants, setPriority } from 'node:os';
-import { isPlain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
 import { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
 import { handOn, takeSpare } from './spare.js';
 import { STOPPED, stopError } from './stopped.js';
 
-export const COULD_NOT = "The 3D engine couldn't do that.";
+const COULD_NOT = "The 3D engine couldn't do that.";
 export const NOT_SET_UP = "The 3D engine couldn't be set up. Try again, or restart Pelmora.";
 export const STOPPED_ANSWER: Failure = { ok: false, stopped: true, error: STOPPED };
 
-/** What the engine refused, in its own words when they were written for the owner; `cause` keeps the raw ones. */
+/** What the engine refused, in its own words when it has any; `cause` keeps those of a fault. */
 export class Refusal extends PlainError {
-  constructor({ error }: EngineReply, otherwise = COULD_NOT) {
-    super(isPlain(error) && error !== COULD_NOT ? error : otherwise, { cause: error });
+  /** Nobody could say why. */
+  readonly vague: boolean;
+
+  constructor({ error, fault }: EngineReply, otherwise?: string) {
+    const why = (!fault && error) || otherwise;
+    super(why || COULD_NOT, { cause: error });
+    this.vague = !why;
   }
 }
 
@@ -57,7 +61,7 @@ export class EngineRun {
     await (spare?.ready ?? this.bridge.start()).catch((error: Error) => {
       this.check();
       // What the owner can do about it, such as installing Pelmora again, is the same whatever was wanted.
-      throw new Refusal({ ok: false, error: error.message });
+      throw new Refusal({ ok: false, fault: !(error instanceof PlainError), error: error.message });
     });
     this.check();
   }

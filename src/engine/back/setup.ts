@@ -9,6 +9,7 @@ import { isMac } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import type { EngineState } from '../core/channels.js';
+import { NOT_SET_UP } from './run.js';
 import { download } from './download.js';
 import type { EngineBuild } from './mac_engine.js';
 import { stopError, wasStopped } from './stopped.js';
@@ -202,7 +203,7 @@ async function digest(file: string): Promise<string> {
 function inWords(error: unknown): Error {
   const code = isRecord(error) ? error.code : undefined;
   if (typeof code !== 'string' || !/^E[A-Z]+$/.test(code))
-    return error instanceof Error ? error : new Error(String(error));
+    return error instanceof PlainError ? error : new PlainError(NOT_SET_UP, { cause: error });
   if (code === 'ENOSPC') return new PlainError(NO_SPACE, { cause: error });
   const blocked = isMac()
     ? "macOS didn't let Pelmora set up the 3D engine in its data folder. Restart your Mac, then try again."

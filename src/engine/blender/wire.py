@@ -80,7 +80,7 @@ def serve(run):
                 # To the error reports; the owner gets a sentence.
                 traceback.print_exc()
                 sys.stderr.flush()
-                answer = {'ok': False, 'error': "The 3D engine couldn't do that."}
+                answer = {'ok': False, 'fault': True, 'error': "The 3D engine couldn't do that."}
         tell({'id': _now, **answer})
     # Blender's own shutdown takes its time and may fail; nothing is left to save.
     os._exit(0)

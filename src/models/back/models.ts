@@ -43,7 +43,7 @@ export function registerFiles(ctx: Context): void {
         return { ok: true };
       } catch (error) {
         ctx.log('3d:open', error);
-        return { ok: false, error: error instanceof Error ? error.message : plain(error) };
+        return { ok: false, error: plain(error) };
       }
     },
     async save(path) {

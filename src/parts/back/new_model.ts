@@ -7,7 +7,6 @@ import { userPath } from '../../base/back/platform.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import {
-  COULD_NOT,
   engineReady,
   EngineRun,
   NOT_SET_UP,
@@ -121,7 +120,7 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
     await removed(dir);
     if (run.stopped) return STOPPED_ANSWER;
     ctx.log(kind.failed, error);
-    const own = error instanceof Refusal && error.message !== COULD_NOT ? error.message : null;
+    const own = error instanceof Refusal && !error.vague ? error.message : null;
     return { ok: false, error: own ?? fsPlain(error, MODELS) ?? kind.sorry };
   } finally {
     void run.end();

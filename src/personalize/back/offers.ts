@@ -90,11 +90,7 @@ export function buildOffer(
     }),
   };
   if (!offer.title) refuse('Give the offer a name (buyers see it at the top of the page).');
-  try {
-    packOffer(pageOffer(offer));
-  } catch (error) {
-    refuse((error as Error).message);
-  }
+  packOffer(pageOffer(offer));
   return offer;
 }
 

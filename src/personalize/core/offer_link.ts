@@ -1,5 +1,6 @@
 import { toUtf8 } from '../../base/core/bytes.js';
 import { SITE } from '../../base/core/maker.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { ERR, FONTS, LIM, ROLES, SHAPES, VERSION, type LinkError, type Role, type Shape } from './tables.js';
@@ -40,20 +41,21 @@ const whole = (value: unknown, min: number, max: number): value is number =>
 
 /** A new, checked offer made from the known fields alone. Throws a sentence for the seller. */
 export function checkOffer(offer: unknown): PageOffer {
-  if (!isRecord(offer)) throw new Error('The offer is empty.');
+  if (!isRecord(offer)) throw new PlainError('The offer is empty.');
   const id = String(offer.id);
-  if (!/^[0-9a-f]{12}$/.test(id)) throw new Error('The offer has no valid id.');
+  if (!/^[0-9a-f]{12}$/.test(id)) throw new PlainError('The offer has no valid id.');
 
   const colours = list(offer.palette);
-  if (colours.length > LIM.palette) throw new Error(`Up to ${LIM.palette} colors.`);
+  if (colours.length > LIM.palette) throw new PlainError(`Up to ${LIM.palette} colors.`);
   const palette = colours.map((colour) => {
     const hex = String((colour as Fields | null)?.hex).toLowerCase();
-    if (!/^#[0-9a-f]{6}$/.test(hex)) throw new Error("A color in the offer isn't valid.");
+    if (!/^#[0-9a-f]{6}$/.test(hex)) throw new PlainError("A color in the offer isn't valid.");
     return { hex, name: cleanStr((colour as Fields).name, LIM.colorName) };
   });
 
   const designs = list(offer.designs);
-  if (designs.length < 1 || designs.length > LIM.designs) throw new Error(`Add 1 to ${LIM.designs} designs.`);
+  if (designs.length < 1 || designs.length > LIM.designs)
+    throw new PlainError(`Add 1 to ${LIM.designs} designs.`);
   return {
     v: VERSION,
     id,
@@ -64,12 +66,12 @@ export function checkOffer(offer: unknown): PageOffer {
 }
 
 function checkDesign(design: unknown, place: number, colours: number): PageDesign {
-  if (!isRecord(design)) throw new Error("A design in the offer isn't valid.");
+  if (!isRecord(design)) throw new PlainError("A design in the offer isn't valid.");
   const shape = (design.shape ?? 'card') as Shape;
-  if (!SHAPES.includes(shape)) throw new Error('A design has an unknown preview shape.');
+  if (!SHAPES.includes(shape)) throw new PlainError('A design has an unknown preview shape.');
   const name = cleanStr(design.name, LIM.name) || `Design ${place + 1}`;
   const refuse = (why: string): never => {
-    throw new Error(`"${name}": ${why}`);
+    throw new PlainError(`"${name}": ${why}`);
   };
   const labels = (values: unknown) => list(values).map((value) => cleanStr(value, LIM.opt));
 
@@ -134,7 +136,7 @@ export function packOffer(input: unknown): string {
   const out: number[] = [];
   const text = (value: string) => {
     const bytes = toUtf8(value);
-    if (bytes.length > 255) throw new Error('A name in the offer is too long.');
+    if (bytes.length > 255) throw new PlainError('A name in the offer is too long.');
     out.push(bytes.length, ...bytes);
   };
   const texts = (values: string[]) => {
@@ -178,7 +180,7 @@ export function packOffer(input: unknown): string {
   const crc = crc16(out, out.length);
   out.push(crc >> 8, crc & 255);
   if (out.length > LIM.bytes)
-    throw new Error('This offer is too big for one link. Use fewer designs or shorter names.');
+    throw new PlainError('This offer is too big for one link. Use fewer designs or shorter names.');
   return b64enc(out);
 }
 

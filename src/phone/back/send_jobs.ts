@@ -1,5 +1,5 @@
 import { answer, type ModuleContext } from '../../base/back/context.js';
-import { plainOnly } from '../../base/back/plain_errors.js';
+import { plain } from '../../base/back/plain_errors.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import { dropWorkFolder, sweepWorkFolders, workFolder } from '../../base/back/work_folder.js';
 import { fields } from '../../base/core/read.js';
@@ -115,5 +115,5 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
 
 function failed({ log }: Pick<ModuleContext, 'log'>, error: unknown): Failure {
   log('phone send', error);
-  return { ok: false, error: plainOnly(error, 'Something went wrong. Try again.') };
+  return { ok: false, error: plain(error, 'Something went wrong. Try again.') };
 }

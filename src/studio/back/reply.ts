@@ -4,7 +4,6 @@ import { basename, dirname, extname } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { isFile } from '../../base/back/is_file.js';
-import { isPlain } from '../../base/back/plain_errors.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { engine as reportEngine } from '../../errreport/back/api.js';
@@ -43,7 +42,7 @@ export function checkReply(
   if (reply?.ok) return;
   const error = hide(text(reply?.error)).trim();
   const last = error.split('\n').at(-1)!.slice(0, 400);
-  if (isPlain(last)) throw new PlainError(last);
+  if (last && !reply?.fault) throw new PlainError(last);
   if (error) log('studio recipe error', id, error.slice(-1500));
   throw new PlainError('Something went wrong while making that. Try different settings.');
 }

@@ -28,7 +28,12 @@ function gate() {
 
 it('a Wi-Fi login becomes a code that a phone reads; its password reaches neither engine nor log', async () => {
   const detail = "Traceback (most recent call last):\nKeyError: 'pa\"ss'";
-  const { run, asked, log } = await studio(() => ({ ok: false, error: 'KeyError: pa"ss', detail }));
+  const { run, asked, log } = await studio(() => ({
+    ok: false,
+    fault: true,
+    error: 'KeyError: pa"ss',
+    detail,
+  }));
   expect(await run(WIFI)).toMatchObject({
     ok: false,
     error: 'Something went wrong while making that. Try different settings.',

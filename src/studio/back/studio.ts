@@ -3,7 +3,7 @@ import { basename, dirname, extname, join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
 import { isFile } from '../../base/back/is_file.js';
-import { userErr } from '../../base/back/plain_errors.js';
+import { plain, userErr } from '../../base/back/plain_errors.js';
 import { FONTS } from '../../base/core/fonts.js';
 import { titleOf } from '../../models/back/api.js';
 import { countStudio } from '../../threed/back/api.js';
@@ -48,7 +48,7 @@ export function register(ctx: ModuleContext): void {
         else await ctx.shell.openPath(path);
         return { ok: true };
       } catch (error) {
-        return { ok: false, error: error instanceof Error ? error.message : String(error) };
+        return { ok: false, error: plain(error) };
       }
     },
     async picture(given) {

@@ -18,6 +18,8 @@ export interface RecipeFile {
 export interface RecipeReply {
   ok: boolean;
   error?: string;
+  /** `error` tells the owner nothing. */
+  fault?: boolean;
   /** For the support log, never shown. */
   detail?: string;
   kind?: 'model' | 'files';

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
-import { plainOnly } from '../../base/back/plain_errors.js';
+import { plain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { list } from '../../base/core/read.js';
 import {
@@ -241,7 +241,7 @@ export abstract class ModelBuild {
     if (sceneFaces(built)) await this.keep().catch(() => false);
     this.emit({
       type: 'error',
-      error: stopped ? (error as Error).message : plainOnly(error),
+      error: plain(error),
       usage: { ...this.usage },
       cost: this.cost(),
       files: this.kept ? { dir: this.options.dir, blend: this.kept } : null,

@@ -3,7 +3,7 @@ import { AiError, isChatProvider } from '../../ai/back/api.js';
 import { GEM_WHY } from '../../ai/core/gemini.js';
 import { modelName } from '../../ai/core/models.js';
 import type { Attachment } from '../../ai/core/request.js';
-import { isPlain, plainOnly } from '../../base/back/plain_errors.js';
+import { plain } from '../../base/back/plain_errors.js';
 import { amount, list, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { Refusal } from '../../engine/back/api.js';
@@ -86,10 +86,7 @@ export class Job extends ModelBuild {
       return task;
     }
     const opened = await this.send({ cmd: 'open', path: from });
-    if (!opened.ok) {
-      const why = isPlain(opened.error) ? `: ${opened.error}` : '.';
-      throw new Refusal({ ok: false, error: opened.error }, `Couldn't open the earlier model${why}`);
-    }
+    if (!opened.ok) throw new Refusal(opened, "Couldn't open the earlier model.");
     await this.pushModel();
     return `You are revising a model you built earlier. It is already loaded. Current scene:\n${JSON.stringify(opened.scene)}\n\nChanges requested:\n${task}`;
   }
@@ -238,22 +235,22 @@ export class Job extends ModelBuild {
       const path = this.f(`sculpt_${n}.glb`);
       await download(mesh.url, path, this.signal);
       const place = list(input.location).map(number);
-      const { ok, error, scene } = await this.send({
+      const placed = await this.send({
         cmd: 'import',
         path,
         name: (text(input.name) || 'Sculpt').slice(0, 60),
         size_mm: amount(number(input.size_mm)) || 100,
         location: place.length === 3 && place.every(Number.isFinite) ? place : [0, 0, 0],
       });
-      if (!ok) throw new Refusal({ ok, error });
+      if (!placed.ok) throw new Refusal(placed);
       this.dirty = true;
       await this.pushModel();
       tell('ok');
-      return { text: JSON.stringify({ ok: true, scene }) };
+      return { text: JSON.stringify({ ok: true, scene: placed.scene }) };
     } catch (error) {
       if (error instanceof ServiceError && error.credits) this.charge(error.credits);
       const why = error instanceof Error ? error.message : String(error);
-      tell('error', { error: lastLine(plainOnly(error)) });
+      tell('error', { error: lastLine(plain(error)) });
       return failed(`The detail generator failed: ${why} Continue by building it from primitives.`);
     }
   }

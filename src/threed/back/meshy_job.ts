@@ -1,6 +1,5 @@
 import { PlainError } from '../../base/core/plain_error.js';
-import { plainOnly } from '../../base/back/plain_errors.js';
-import { wasStopped } from '../../base/back/stopped.js';
+import { plain } from '../../base/back/plain_errors.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { Refusal, sceneSize } from '../../engine/back/api.js';
 import { sizeFrom } from '../core/size_from.js';
@@ -32,7 +31,7 @@ export class MeshyJob extends ModelBuild {
       await this.fromPicture();
     } catch (error) {
       if (this.cur)
-        this.emit({ type: 'step', ...this.cur, state: 'error', tripo: true, error: words(error) });
+        this.emit({ type: 'step', ...this.cur, state: 'error', tripo: true, error: plain(error) });
       throw error;
     }
   }
@@ -140,9 +139,4 @@ export class MeshyJob extends ModelBuild {
     if (status) this.status(status);
     if (this.cur) this.emit({ type: 'step', ...this.cur, state: 'running' });
   }
-}
-
-function words(error: unknown): string {
-  if (wasStopped(error)) return 'Stopped.';
-  return plainOnly(error);
 }

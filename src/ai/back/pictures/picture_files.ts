@@ -3,7 +3,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { copyOut } from '../../../base/back/copy_out.js';
 import { inDir } from '../../../base/back/in_dir.js';
-import { fsPlain } from '../../../base/back/plain_errors.js';
+import { fsPlain, plain } from '../../../base/back/plain_errors.js';
 import { userPath } from '../../../base/back/platform.js';
 import { SHORT_WAITS } from '../../../base/back/whole_file.js';
 import type { Result } from '../../../base/core/result.js';
@@ -62,7 +62,7 @@ export class PictureFiles {
       else await this.ctx.shell.openPath(file);
       return { ok: true };
     } catch (error) {
-      return { ok: false, error: error instanceof Error ? error.message : String(error) };
+      return { ok: false, error: plain(error) };
     }
   }
 

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
+import { PlainError } from '../../../base/core/plain_error.js';
 import type { Readable, Writable } from 'node:stream';
 import { Cdp } from './cdp.js';
 import { findChromium } from './find.js';
@@ -45,7 +46,7 @@ export function launch(
   o: { headless: boolean; extra?: string[]; onEnd: () => void },
 ): Browser {
   const program = findChromium();
-  if (!program) throw new Error('Pelmora needs Chromium or Google Chrome here, and found neither.');
+  if (!program) throw new PlainError('Pelmora needs Chromium or Google Chrome here, and found neither.');
   // Left behind by one that was killed, they would keep this one from starting; the folder is ours alone.
   for (const name of ['SingletonLock', 'SingletonSocket', 'SingletonCookie'])
     rmSync(join(profile, name), { force: true });

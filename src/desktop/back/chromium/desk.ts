@@ -1,4 +1,5 @@
 import { basename, join } from 'node:path';
+import { PlainError } from '../../../base/core/plain_error.js';
 import type { Box, DesktopHost } from '../host.js';
 
 /** Everything that reaches the person at the desk, or other programs on it. */
@@ -66,7 +67,7 @@ export function emptyDesk(): Desk {
     leave: () => Promise.resolve(1),
     notify: () => false,
     open: (target) =>
-      Promise.reject(new Error(`There is no display to open ${basename(target) || target} on.`)),
+      Promise.reject(new PlainError(`There is no display to open ${basename(target) || target} on.`)),
   };
 }
 

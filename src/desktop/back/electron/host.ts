@@ -1,6 +1,7 @@
 import { app, autoUpdater, Menu, Notification, safeStorage, screen, shell } from 'electron';
 import type { MenuItemConstructorOptions } from 'electron';
 import { join } from 'node:path';
+import { PlainError } from '../../../base/core/plain_error.js';
 import type { DesktopHost, Sealing } from '../host.js';
 import { fileSealing } from '../file_seal.js';
 import { calls } from './calls.js';
@@ -91,7 +92,7 @@ export function electronHost(): DesktopHost {
     openExternal: (url) => shell.openExternal(url),
     async openPath(path) {
       const error = await shell.openPath(path);
-      if (error) throw new Error(error);
+      if (error) throw new PlainError(error);
     },
     showInFolder: (path) => shell.showItemInFolder(path),
     trash: (path) => shell.trashItem(path),
