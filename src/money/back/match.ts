@@ -1,4 +1,5 @@
 import type { Product, ShopBook } from '../core/book.js';
+import { isSummaryLine } from '../core/orders.js';
 
 interface Named {
   name: string;
@@ -28,11 +29,6 @@ export function matcher(products: ShopBook['products']): (item: Named) => string
   return ({ sku, listingId, name }) =>
     products[Math.min(placeOf(sku), placeOf(listingId), placeOf(name))]?.id ?? null;
 }
-
-/** The one line of an order whose items its file didn't name. */
-export const summaryLine = (pieces: number): string =>
-  `Etsy order (${pieces} item${pieces === 1 ? '' : 's'})`;
-export const isSummaryLine = (name: string): boolean => name.startsWith('Etsy order (');
 
 /** The product that goes by one name more; unchanged when it already does, or has no room. */
 export function goingBy(product: Product, name: string, most: number): Product {

@@ -1,9 +1,8 @@
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
-import { searched, type OrderStatus } from '../core/orders.js';
+import { FINISHED, searched, type OrderStatus } from '../core/orders.js';
 import { CAP } from './records.js';
 import { moveStock, needs } from './stock.js';
-import { FINISHED } from './summary.js';
 
 type Orders = ShopBook['orders'];
 

@@ -107,17 +107,19 @@ export class MoneyStore {
     const readOnlyMsg = ioError ? IO_MSG : newer ? NEWER_MSG : '';
     this.found = { book, readOnlyMsg, recovered, ioError };
     if (ioError) return this.found;
-    if (recovered || !raw) reopened(this.dir, 'shop');
+    const synced = (recovered || !raw) && reopened(this.dir, 'shop');
 
     if (!book.settings.started)
       this.found.book = { ...book, settings: { ...book.settings, started: dayKey(this.now()) } };
-    if (from !== null && from < VERSION) this.upgrade();
+    if (from !== null && from < VERSION) this.putInPlace(`.before-v${VERSION}`);
+    // Sync brings back what the backup lacks, but not without a book to bring it to.
+    else if (synced && raw) this.putInPlace();
     return this.found;
   }
 
-  private upgrade(): void {
+  private putInPlace(keepAs?: string): void {
     try {
-      if (existsSync(this.path)) copyFileSync(this.path, `${this.path}.before-v${VERSION}`);
+      if (keepAs && existsSync(this.path)) copyFileSync(this.path, `${this.path}${keepAs}`);
       this.write(this.found!.book);
     } catch (error) {
       // The next save writes it.

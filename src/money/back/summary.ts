@@ -1,12 +1,9 @@
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { r2 } from '../core/moneycalc.js';
-import type { MoneySummary, ProductNumbers } from '../core/orders.js';
+import { FINISHED, type MoneySummary, type ProductNumbers } from '../core/orders.js';
 import type { DayRange } from './api.js';
 import type { Sums } from './sums.js';
 import { day } from './values.js';
-
-/** Steps in which an order has used its stock. */
-export const FINISHED: readonly string[] = ['done', 'packed', 'shipped'];
 
 /** Whether a date lies in the range; an end that is no date is open. */
 export function inRange({ from, to }: { from?: unknown; to?: unknown }): (date: string) => boolean {

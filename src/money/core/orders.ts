@@ -11,6 +11,13 @@ export const STATUS_WORDS = Object.freeze({
   cancelled: 'Canceled',
 });
 export type OrderStatus = keyof typeof STATUS_WORDS;
+/** Steps in which an order has used its stock. */
+export const FINISHED: readonly string[] = ['done', 'packed', 'shipped'];
+
+/** The one line of an order whose items its file didn't name. */
+export const summaryLine = (pieces: number): string =>
+  `Etsy order (${pieces} item${pieces === 1 ? '' : 's'})`;
+export const isSummaryLine = (name: string): boolean => name.startsWith('Etsy order (');
 
 /** What is looked for in orders: their numbers hold no "#". */
 export const searched = (typed: string): string =>

@@ -1,3 +1,5 @@
+import { FINISHED, isSummaryLine } from './orders.js';
+
 /** What tells one order from another, whatever the book it stands in calls it. */
 export interface Numbered {
   id: string;
@@ -6,18 +8,86 @@ export interface Numbered {
   history: readonly unknown[];
 }
 
+/** What two books may know differently of one order. */
+interface Known extends Numbered {
+  status?: unknown;
+  items?: unknown;
+  codes?: unknown;
+  taken?: unknown;
+  byHand?: unknown;
+  processingActual?: unknown;
+  discount?: unknown;
+  shipping?: unknown;
+}
+
+/** They belong together: a refund may come off any of them. */
+const AMOUNTS = ['shipping', 'tax', 'discount', 'giftWrap', 'processingActual'] as const;
+/** A marketplace's orders only ever go this way. */
+const WAY: readonly unknown[] = ['new', 'shipped', 'cancelled'];
+
 /** The marketplace and its order number, however that was typed: "#8001" is 8001. Empty: nobody but this book knows it. */
 export function numberOf({ source, ref }: Pick<Numbered, 'source' | 'ref'>): string {
   const number = ref.trim().replace(/^#\s*/, '');
   return number && source !== 'manual' ? `${source}:${number}` : '';
 }
 
-/** One order that two books took in, each under an id of its own: as the book that led it further knows it. */
+/**
+ * One order that two books took in, each by itself: as the book that led it further knows it, with what only the other
+ * one's orders file told. Where nothing speaks for either, the one with the smaller id is right, else `b`.
+ */
 export function joined<O extends Numbered>(a: O, b: O): O {
-  const [first, second] = a.id < b.id ? [a, b] : [b, a];
-  const further = second.history.length > first.history.length ? second : first;
-  const other = further === first ? second : first;
+  const [first, second] = (a.id < b.id ? [a, b] : [b, a]) as [O & Known, O & Known];
+  const [further, other] = isFurther(second, first) ? [second, first] : [first, second];
   const blank = (value: unknown) => value === undefined || value === null || value === '';
   const filled = Object.entries(other).filter(([field]) => blank(further[field as keyof O]));
-  return { ...further, ...Object.fromEntries(filled), id: first.id };
+  const paid = knowsMore(other, further) ? other : further;
+  const typed = [other, further].flatMap((order) =>
+    valuesOf(
+      order,
+      Array.isArray(order.byHand) ? order.byHand.filter((field) => !STEPS.includes(field)) : [],
+    ),
+  );
+  const whole = {
+    ...further,
+    ...Object.fromEntries([...filled, ...valuesOf(paid, AMOUNTS), ...typed]),
+    id: first.id,
+  };
+  return withItemsOf(whole, other);
+}
+
+/** The order with the other one's items, and what they took from stock, where it has none worth the name. */
+export function withItemsOf<O extends object>(order: O, other: O): O {
+  const [one, two] = [order, other] as Known[] as [Known, Known];
+  if (lines(one.taken).length > 0) return order;
+  const used = lines(two.taken).length > 0 && FINISHED.includes(String(one.status));
+  if (!used && worth(one) >= worth(two)) return order;
+  return { ...order, items: two.items, codes: two.codes, taken: used ? two.taken : [] };
+}
+
+/** What the items' steps decide, not a typed field. */
+const STEPS: readonly unknown[] = ['items', 'status'];
+
+const lines = (value: unknown): { name?: unknown }[] =>
+  Array.isArray(value) ? (value as object[]) : [];
+
+/** The seller's own items are better than a file's, and those are better than none. */
+function worth({ items, byHand }: Known): number {
+  if (lines(items).every(({ name }) => isSummaryLine(String(name)))) return 0;
+  return Array.isArray(byHand) && byHand.includes('items') ? 2 : 1;
+}
+
+const valuesOf = (order: object, names: readonly unknown[]) =>
+  Object.entries(order).filter(([name]) => names.includes(name));
+
+function isFurther(a: Known, b: Known): boolean {
+  if (a.history.length !== b.history.length) return a.history.length > b.history.length;
+  return WAY.includes(b.status) && WAY.indexOf(a.status) > WAY.indexOf(b.status);
+}
+
+/** Whether an order's file told its real fee, or a refund, that the other one's didn't. */
+function knowsMore(a: Known, b: Known): boolean {
+  const fee = ({ processingActual }: Known) => typeof processingActual === 'number';
+  if (fee(a) !== fee(b)) return fee(a);
+  const left = ({ shipping, discount }: Known) => (Number(shipping) || 0) - (Number(discount) || 0);
+  return left(a) < left(b);
 }

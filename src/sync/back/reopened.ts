@@ -13,13 +13,16 @@ export type Reopened = 'older' | 'restored';
 /**
  * A damaged file was opened from its backup, or begun anew. Tell it before the file is written again: otherwise sync
  * takes what the backup lacks for removed, and removes it on the owner's other computers.
+ * Answers whether this computer syncs.
  */
-export function reopened(data: string, store: Store, how: Reopened = 'older'): void {
-  if (!existsSync(join(data, 'sync'))) return;
+export function reopened(data: string, store: Store, how: Reopened = 'older'): boolean {
+  if (!existsSync(join(data, 'sync'))) return false;
   try {
     writeFileSync(mark(data, store), how);
+    return true;
   } catch {
     // Then the file can't be written either.
+    return false;
   }
 }
 

@@ -1,4 +1,4 @@
-import { copyFileSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
@@ -92,6 +92,10 @@ test('a damaged book that My shop opened from its backup takes no order from the
   for (let i = 0; i < 3; i++) await sell();
   await settled(a, b);
   writeFileSync(book, '{"v":2,"orders":[');
+  // Looked at, and closed again without a change.
+  await state(openShop(a.dir));
+  expect((await settled(a, b)).orderCount).toBe(4);
+  writeFileSync(book, '{"v":2,"orders":[');
   await sell();
   const { orderCount, left } = await settled(a, b);
   expect([orderCount, ...left]).toEqual([5, 600, 46]);
@@ -114,7 +118,7 @@ test('an orders file brought in on both computers is there once, a typed order o
   await b.restart();
   const file = (from: number, to: number) => {
     const line = (ref: number) => `09/01/26,Vase,1,25.00,T${ref},${ref}`;
-    const rows = Array.from({ length: to - from + 1 }, (_, i) => line(from + i));
+    const rows = Array.from({ length: to - from + 1 }, (_, i) => line(to - i));
     return ['Sale Date,Item Name,Quantity,Price,Transaction ID,Order ID', ...rows].join('\n');
   };
   const typed: OrderForm = { source: 'etsy', ref: '#8001', buyer: 'Ann', items: [{ name: 'Vase' }] };
@@ -124,6 +128,28 @@ test('an orders file brought in on both computers is there once, a typed order o
   const { orderCount, board } = await settled(a, b);
   expect(orderCount).toBe(31);
   expect(board.filter(({ buyer }) => buyer === 'Ann')).toHaveLength(1);
+});
+
+test.each([
+  ['EtsySoldOrderItems2025-9.csv', 'EtsySoldOrders2025-9.csv'],
+  ['EtsySoldOrders2025-9.csv', 'EtsySoldOrderItems2025-9.csv'],
+])('%s on one computer and %s on the other make the orders that both make on one', async (first, second) => {
+  const { a, b } = await twoShops();
+  await b.restart();
+  await openShop(a.dir).bringIn(first);
+  await openShop(b.dir).bringIn(second);
+  const alone = openShop();
+  for (const file of [first, second]) await alone.bringIn(file);
+  const known = ({ board }: Pick<Awaited<ReturnType<typeof state>>, 'board'>) =>
+    board
+      .filter(({ source }) => source === 'etsy')
+      .map(({ ref, status, items, codes, money }) => ({ ref, status, items, codes, money }))
+      .sort((x, y) => Number(x.ref) - Number(y.ref));
+  const both = known(await settled(a, b));
+  expect(both).toHaveLength(6);
+  expect(both).toEqual(known(await state(alone)));
+  // Nobody wrote anything that the owner would have to look at.
+  expect(readdirSync(b.docs)).toEqual([]);
 });
 
 test('a shop that an earlier version synced goes on with every gram', async () => {

@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { massRemoved, plan } from './plan.js';
 import { item, sameMarks, type Item, type Marks, type Rec } from './records.js';
 
+const SALE = { id: 'or', source: 'etsy', ref: '8001', items: [{ name: 'Vase' }], codes: [] };
 const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16);
 const of = (value: Rec) => item(value, digest);
 
@@ -69,9 +70,25 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     'an order of the same file, finished here',
     'orders/or',
     null,
-    { status: 'done', taken: [5], history: [1, 2] },
-    { status: 'new', taken: [], history: [1] },
-    { status: 'done', taken: [5], history: [1, 2] },
+    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
+    { ...SALE, status: 'new', taken: [], history: [1] },
+    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
+  ],
+  [
+    'finished here, shipped there by an orders file that takes no stock',
+    'orders/or',
+    { ...SALE, status: 'new', taken: [], history: [1] },
+    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
+    { ...SALE, status: 'shipped', taken: [], history: [1, 3] },
+    { ...SALE, status: 'shipped', taken: [5], history: [1, 3] },
+  ],
+  [
+    'other items here, on the printer there',
+    'orders/or',
+    { ...SALE, status: 'new', taken: [], history: [1] },
+    { ...SALE, status: 'new', taken: [], history: [1], items: [{ name: 'Lamp' }] },
+    { ...SALE, status: 'printing', taken: [], history: [1, 2] },
+    { ...SALE, status: 'printing', taken: [], history: [1, 2], items: [{ name: 'Lamp' }] },
   ],
   [
     'an agent with another job on each',

@@ -1,12 +1,18 @@
+import { list } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
-import { kindOf, type Item, type Marks, type Rec } from './records.js';
+import { joined, withItemsOf } from '../../money/core/same_order.js';
+import { canonical, kindOf, type Item, type Marks, type Rec } from './records.js';
+import { numbered } from './shop_records.js';
 
 /** Stock is filled up on both computers at once: both count. */
 const COUNTS: Record<string, string> = { spools: 'refilled', parts: 'refilled', packaging: 'refilled' };
 /** Fields that make sense only as one computer wrote them. */
-const TOGETHER: Record<string, string[]> = {
-  orders: ['status', 'history', 'taken', 'items', 'codes', 'sent', 'shippedOn'],
-  team: ['role', 'instr'],
+const TOGETHER: Record<string, string[][]> = {
+  orders: [
+    ['status', 'history', 'taken', 'sent', 'shippedOn'],
+    ['items', 'codes'],
+  ],
+  team: [['role', 'instr']],
 };
 /** Nothing that the owner wrote: which computer runs a schedule, when something happened, how a list is sorted. */
 const UNWRITTEN: Record<string, string[]> = {
@@ -14,6 +20,8 @@ const UNWRITTEN: Record<string, string[]> = {
   orders: ['history', 'taken', 'codes', 'sent', 'shippedOn', 'added', 'byHand'],
   order: ['spools', 'parts', 'packaging', 'products'],
 };
+/** What only the owner writes into an order, besides its fields "byHand". */
+const WRITTEN = ['note', 'tracking', 'feesOverride'];
 /** Of two times of the last run the later one is right. */
 const LATEST: Record<string, string> = { schedule: 'lastRun' };
 /** Where these differ, two versions of a result or a file are two of them. */
@@ -37,21 +45,27 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 
   if (CONTENT[kind]?.some(both)) return { value: there.value, copy: here.value, lost: {} };
 
-  const together = TOGETHER[kind] ?? [];
-  const differs = (one: Item, from: Marks | undefined) =>
-    together.some((field) => one.marks[field] !== from?.[field]);
-  const clash = differs(here, base) && differs(there, base) && differs(here, there.marks);
-  // Both got it from elsewhere, an orders file: then whoever led it further knows more.
-  const mineLeads = !base && steps(here) > steps(there);
+  if (kind === 'orders' && !base) return joinedOrder(here, there);
+
+  let together = TOGETHER[kind] ?? [];
+  // An order has taken its stock for the items that it had then.
+  if ([here, there].some(hasTaken)) together = [together.flat()];
+  const differs = (fields: string[], one: Item, from: Marks | undefined) =>
+    fields.some((field) => one.marks[field] !== from?.[field]);
+  const clashing = together
+    .filter(
+      (fields) =>
+        differs(fields, here, base) && differs(fields, there, base) && differs(fields, here, there.marks),
+    )
+    .flat();
 
   const value: Rec = {};
   const lost: Rec = {};
   for (const field of new Set([...Object.keys(there.value), ...Object.keys(here.value)])) {
     const [mine, theirs] = [here.value[field], there.value[field]];
     let chosen = theirs;
-    if (clash && together.includes(field)) {
-      if (mineLeads) chosen = mine;
-      else if (here.marks[field] !== there.marks[field]) lose(field, mine);
+    if (clashing.includes(field)) {
+      if (here.marks[field] !== there.marks[field]) lose(field, mine);
     } else if (there.marks[field] === base?.[field]) chosen = mine;
     else if (both(field)) {
       const settled = settle(kind, field, base?.[field], mine, theirs);
@@ -62,7 +76,10 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     }
     if (chosen !== undefined) value[field] = chosen;
   }
-  return { value, lost };
+  if (kind !== 'orders' || clashing.length === 0) return { value, lost };
+  const whole = withItemsOf(value, here.value);
+  if (whole.items !== value.items) delete lost.items;
+  return { value: whole, lost };
 
   function lose(field: string, mine: Json | undefined): void {
     if (UNWRITTEN[kind]?.includes(field) || mine === undefined || mine === null || mine === '') return;
@@ -70,7 +87,21 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
   }
 }
 
-const steps = ({ value }: Item): number => (Array.isArray(value.history) ? value.history.length : 0);
+const hasTaken = ({ value }: Item): boolean => Array.isArray(value.taken) && value.taken.length > 0;
+
+/** Both computers took it in by themselves, mostly from orders files. What the files told isn't the owner's writing. */
+function joinedOrder(here: Item, there: Item): Merged {
+  const value = joined(numbered(here.value), numbered(there.value)) as unknown as Rec;
+  const written = [...WRITTEN, ...list(here.value.byHand)];
+  const lost = Object.entries(here.value).filter(
+    ([field, mine]) =>
+      written.includes(field) &&
+      field !== 'status' &&
+      mine &&
+      canonical(mine) !== canonical(value[field] ?? null),
+  );
+  return { value, lost: Object.fromEntries(lost) };
+}
 
 /** Both sides hold the same, but each filled up the stock to get there. */
 export function countedTwice(key: string, base: Marks | undefined, now: Marks | undefined): boolean {

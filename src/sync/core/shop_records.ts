@@ -65,7 +65,9 @@ export function changeShop(book: Fields, changes: Changes): Fields {
     const place = new Map(ids.map((id, i) => [id, i]));
     const at = (one: unknown) =>
       name === 'orders' ? Number(fields(one).added) || 0 : (place.get(idOf(one)) ?? ids.length);
-    next[name] = [...records.values()].map((one) => leftOf(name, one, took)).sort((a, b) => at(a) - at(b));
+    next[name] = [...records.values()]
+      .map((one) => leftOf(name, one, took))
+      .sort((a, b) => at(a) - at(b) || (name === 'orders' ? asInFile(a, b) : 0));
   }
   return next;
 }
@@ -122,7 +124,7 @@ function joinOrders(orders: Map<string, unknown>, arrived: string[]): void {
   }
 }
 
-function numbered(order: unknown): Numbered {
+export function numbered(order: unknown): Numbered {
   const { id, source, ref, history, ...rest } = fields(order);
   return { ...rest, id: text(id), source: text(source), ref: text(ref), history: list(history) };
 }
@@ -150,6 +152,13 @@ function leftOf(kind: string, item: unknown, took: ReadonlyMap<string, number>):
   if (!LEFT[kind] || typeof start !== 'number') return item;
   const refilled = Number(rest.refilled) || 0;
   return { ...rest, [LEFT[kind]]: r2(start + refilled - (took.get(`${kind}/${idOf(item)}`) ?? 0)) };
+}
+
+/** Orders of one file came in at one moment. Marketplaces write the newest first. */
+function asInFile(a: unknown, b: unknown): number {
+  const day = (order: unknown) => text(fields(order).date);
+  const number = (order: unknown) => text(fields(order).ref);
+  return day(b).localeCompare(day(a)) || number(b).localeCompare(number(a));
 }
 
 function idOf(one: unknown): string {

@@ -1,14 +1,13 @@
 import { createHash } from 'node:crypto';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
-import type { OrderItem } from '../../core/orders.js';
+import { FINISHED, isSummaryLine, type OrderItem } from '../../core/orders.js';
 import { numberOf } from '../../core/same_order.js';
-import { goingBy, isSummaryLine, matcher } from '../match.js';
+import { goingBy, matcher } from '../match.js';
 import { withItems } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { moveStock } from '../stock.js';
-import { FINISHED } from '../summary.js';
 import { newId, str } from '../values.js';
 import type { ImportedOrder } from './rows.js';
 
