@@ -60,13 +60,6 @@ def text(
     return work.center(region)
 
 
-def baseline(row, high=10.0, face='montserrat'):
-    """Where one line of `text` stands; the tails of its letters hang lower."""
-    letters = font(face)
-    y = np.concatenate([s[:, 1] for s in line(str(row).strip(), letters, 0)[0]]) * high / letters.capital
-    return -float(y.min() + y.max()) / 2
-
-
 def unknown(words):
     """The characters that no font here has; text() leaves them out."""
     signs = dict.fromkeys(unicodedata.normalize('NFC', str(words)))
@@ -81,8 +74,14 @@ def unknown(words):
 
 def line(row, letters, spacing):
     """The loops of one line in font units, and its width."""
+    found, wide = letter_by_letter(row, letters, spacing)
+    return [s for shapes in found for s in shapes], wide
+
+
+def letter_by_letter(row, letters, spacing=0.0):
+    """As `line`, but the loops of each letter by themselves; a blank has none."""
     row = unicodedata.normalize('NFC', row)
-    shapes, x, last = [], 0.0, None
+    found, x, last = [], 0.0, None
     for char in row:
         face, glyph = letters, letters.chars.get(ord(char))
         if glyph is None:
@@ -93,10 +92,10 @@ def line(row, letters, spacing):
         size = letters.capital / face.capital
         if last and last[0] is face:
             x += face.kern(last[1], glyph) * size
-        shapes += [s * size + (x, 0) for s in face.outline(glyph)]
+        found.append([s * size + (x, 0) for s in face.outline(glyph)])
         x += face.advance(glyph) * size + spacing
         last = face, glyph
-    return shapes, x - spacing
+    return found, x - spacing
 
 
 def around(words, radius, high, face='montserrat', bottom=False, spacing=0.0):

@@ -190,22 +190,60 @@ def fit(region, wide, high=None):
 
 
 def tied(region, wide=2.0):
-    """One piece: the dot of an i, accents and loose letters get a little bridge to their nearest neighbour."""
+    """One piece: the dot of an i, accents and loose letters get a little bridge, upright or level where that is possible."""
     region = union(region)
-    pieces = [a for a in region if area(a) > 0]
+    pieces = [[a] for a in region if area(a) > 0]
     bridges = []
+    extent = lambda piece: float(np.prod(size(piece)))
     while len(pieces) > 1:
+        # The smallest first, to something larger: the two dots of an ö must not become a bar.
+        pieces.sort(key=extent)
         first, rest = pieces[0], pieces[1:]
-        best = None
-        for i, other in enumerate(rest):
-            gap = np.hypot(*(first[:, None] - other[None]).transpose(2, 0, 1))
-            at = np.unravel_index(gap.argmin(), gap.shape)
-            if best is None or gap[at] < best[0]:
-                best = (gap[at], i, first[at[0]], other[at[1]])
-        _, i, a, b = best
+        least = 1.6 * extent(first)
+        larger = [([line for line in other if extent([line]) > least], other) for other in rest]
+        larger = [pair for pair in larger if pair[0]] or [(other, other) for other in rest]
+        found = [(*bridge(first, lines, wide), other) for lines, other in larger]
+        _, a, b, other = min(found, key=lambda one: one[0])
         way = (b - a) / max(np.hypot(*(b - a)), 1e-9)
         side = np.array([-way[1], way[0]]) * wide / 2
         a, b = a - way * wide * 0.6, b + way * wide * 0.6
         bridges.append(np.array([a - side, b - side, b + side, a + side]))
-        pieces = [np.concatenate([first, rest[i]]), *rest[:i], *rest[i + 1 :]]
+        pieces = [first + other, *(a for a in rest if a is not other)]
     return union(region, bridges) if bridges else region
+
+
+def bridge(a, b, wide):
+    """How good the best bridge between two regions is (less is better), and its ends."""
+    p, q = np.concatenate(a), np.concatenate(b)
+    gap = np.hypot(*(p[:, None] - q[None]).transpose(2, 0, 1))
+    i, j = np.unravel_index(gap.argmin(), gap.shape)
+    best = (gap[i, j] * 1.5 + wide / 2, p[i], q[j])
+    for axis in (0, 1):
+        low, high = np.maximum(p.min(0), q.min(0))[axis], np.minimum(p.max(0), q.max(0))[axis]
+        if high - low < wide * 0.6:
+            continue
+        at = np.linspace(low, high, 17)[1:-1]
+        over, under = (a, b) if p.mean(0)[1 - axis] > q.mean(0)[1 - axis] else (b, a)
+        tops, feet = rim(under, at, max, axis), rim(over, at, min, axis)
+        # Upright ones in the middle; level ones low, or they would strike a word out.
+        off = np.abs(at - (low + high) / 2) if axis == 0 else at - low
+        cost = np.where(feet > tops, feet - tops, np.inf) + off * 0.3
+        k = int(cost.argmin())
+        if cost[k] < best[0]:
+            ends = [np.array([at[k], end][:: -1 if axis else 1]) for end in (feet[k], tops[k])]
+            best = (cost[k], *(ends if over is a else ends[::-1]))
+    return best
+
+
+def rim(region, at, pick, axis=0):
+    """The lowest or highest y of a region at each x (for axis 1: x at each y); nan beside it."""
+    a = np.concatenate(region)
+    b = np.concatenate([np.roll(line, -1, 0) for line in region])
+    out = np.full(len(at), np.nan)
+    for i, x in enumerate(at):
+        cut = (a[:, axis] <= x) != (b[:, axis] <= x)
+        if cut.any():
+            p, q = a[cut], b[cut]
+            share = (x - p[:, axis]) / (q[:, axis] - p[:, axis])
+            out[i] = pick(p[:, 1 - axis] + share * (q[:, 1 - axis] - p[:, 1 - axis]))
+    return out

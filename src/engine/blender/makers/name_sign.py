@@ -2,12 +2,13 @@
 
 import numpy as np
 from kit.cake import cake
+from kit.joined import HIGH, joined
 from kit.outline import circle, polygon, rect
 from kit.place import moved, turned
 from kit.props import key_ring
 from kit.solid import loft
-from kit.text import baseline, text, unknown
-from kit.work import box, center, diff, filled, move, offset, ring, scale, size, soften, tied, union
+from kit.text import text, unknown
+from kit.work import box, center, diff, filled, inter, move, offset, ring, scale, size, soften, tied, union
 
 from .shared.answer import asked, model, untyped
 from .shared.stand import stand_for
@@ -147,32 +148,24 @@ def sign(p, words):
 
 
 def topper(p, words):
-    """Letters and lines tied together, on a bar with two stakes."""
+    """Letters and lines that touch each other, on a bar with two stakes."""
     bar = 4.0
-
-    def draw(inner):
-        rows = [text(row, 100, p.font) for row in words.split('\n')]
-        w, h = (max(side) for side in zip(*map(size, rows)))
-        k = min(inner / w, p.topper_width * 0.8 / h)
-        rows = [offset(scale(row, k), 0.35 if p.font == 'great-vibes' else 0.2) for row in rows]
-        word, down = stacked(rows)
-        x0, _, x1, _ = box(rows[-1])
-        # The bar catches the feet of the last line.
-        low = baseline(words.split('\n')[-1], 100, p.font) * k + down
-        long = max((x1 - x0) * 0.8, min(inner, p.topper_width) * 0.64)
-        rail = move(rect(long, bar, bar / 2), (x0 + x1) / 2, low - bar / 2 + 1.2)
-        return union(word, rail), low - bar + 1.2
-
-    whole, y = fitted(draw, p.topper_width)
-    whole = tied(whole, 3)
-    wide = size(whole)[0]
+    rough = text(words, HIGH, p.font)
+    word = joined(words, p.font, 2.2 * size(rough)[0] / p.topper_width)
+    w, h = size(word)
+    k = min(p.topper_width / w, p.topper_width * 0.8 / h)
+    word = offset(scale(word, k), 0.35 if p.font == 'great-vibes' else 0.2)
+    # Under the feet of the last line, whose tails hang lower, and even on both sides of the whole.
+    feet = box(inter(word, move(rect(2 * w * k, 0.3 * HIGH * k), 0, 0.15 * HIGH * k)))
+    mid = (box(word)[0] + box(word)[2]) / 2
+    wide = 2 * max(mid - feet[0], feet[2] - mid, 12)
+    y = 0.7 - bar
+    rail = move(rect(wide, bar, bar / 2), mid, y + bar / 2)
     long = 65
     stake = lambda x: polygon(
         [(x - 2.4, y + 3), (x - 2.4, y - long + 9), (x, y - long), (x + 2.4, y - long + 9), (x + 2.4, y + 3)]
     )
-    x0, _, x1, _ = box(whole)
-    mid = (x0 + x1) / 2
-    whole = union(whole, stake(mid - wide * 0.27), stake(mid + wide * 0.27))
+    whole = tied(union(word, rail, stake(mid - wide * 0.3), stake(mid + wide * 0.3)), 3)
     bodies = cake([(center(whole), 0, THICK, 'Text', {'top': 0.4})], {'Text': p.text_color})
     high = size(whole)[1]
     return (
@@ -181,39 +174,6 @@ def topper(p, words):
         'One piece; print it lying flat, in a food-safe filament.',
         {'view': (14, 6)},
     )
-
-
-def stacked(rows, wide=2.6):
-    """Lines as close as their letters let them, held together at up to three places; how far the last one went down."""
-    whole, down = rows[0], 0.0
-    for above, row in zip(rows, rows[1:]):
-        x0, x1 = (pick(box(above)[i], box(row)[i]) for i, pick in ((0, max), (2, min)))
-        x = np.linspace(x0 + wide / 2, x1 - wide / 2, 160)
-        under, top = rim(above, x, min) + down, rim(row, x, max)
-        gap = under - top
-        # They reach into each other a little where they meet first.
-        down = float(np.nanmin(gap)) + 0.8
-        gap = gap - down
-        ties = []
-        for third in np.array_split(np.arange(len(x)), 3):
-            if not np.isnan(gap[third]).all():
-                i = third[np.nanargmin(gap[third])]
-                ties.append(move(rect(wide, max(gap[i], 0) + 2 * wide), x[i], under[i] - gap[i] / 2))
-        whole = union(whole, move(row, 0, down), *ties)
-    return tied(whole, wide), down
-
-
-def rim(region, x, pick):
-    """The lowest or highest y of a region at each x; nan beside it."""
-    a = np.concatenate(region)
-    b = np.concatenate([np.roll(line, -1, 0) for line in region])
-    out = np.full(len(x), np.nan)
-    for i, at in enumerate(x):
-        cut = (a[:, 0] <= at) != (b[:, 0] <= at)
-        if cut.any():
-            p, q = a[cut], b[cut]
-            out[i] = pick(p[:, 1] + (at - p[:, 0]) / (q[:, 0] - p[:, 0]) * (q[:, 1] - p[:, 1]))
-    return out
 
 
 def name_plate(p, words):
