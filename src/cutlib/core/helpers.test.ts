@@ -49,6 +49,9 @@ describe('the template helpers', () => {
     const standing = onStakes(arch);
     expect(joined(standing)).toBe(true);
     expect(G.bbox(standing).y1).toBe(110);
+    // A low number beside a high name: both stand on a stake of their own.
+    const steps = G.union(G.rect(-50, 0, 50, 20), G.rect(0, 0, 50, 60));
+    expect(G.pieces(stakes(steps)).map((piece) => G.bbox(piece).y)).toEqual([14, 54]);
     // Letters that touch by a hair would break off in the cake.
     const touching = G.union(G.rect(0, 0, 40, 20), G.rect(39.5, -15, 30, 15.5));
     expect(joined(G.offset(onStakes(touching, { n: 1 }), -1))).toBe(true);

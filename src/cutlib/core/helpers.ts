@@ -224,15 +224,17 @@ export interface Stakes {
   overlap?: number;
 }
 
-/** Pointed stakes under a cake topper. */
+/** Pointed stakes under a cake topper. Each rises to what stands above it, however high that is. */
 function stakes(s: Shape, { n = 2, w = 6, len = 70, inset = 0.22, overlap = 6 }: Stakes = {}): Shape {
   const b = G.bbox(s);
   return G.union(
     ...Array.from({ length: n }, (_, i) => {
       const x = n === 1 ? b.cx : b.x + b.w * inset + (b.w * (1 - 2 * inset) * i) / (n - 1);
+      const above = G.bbox(G.inter(s, G.rect(x - w / 2, b.y, w, b.h)));
+      const top = above.empty ? b.y1 - overlap : Math.max(above.y1 - overlap, above.y + 0.5);
       return G.poly([
-        [x - w / 2, b.y1 - overlap],
-        [x + w / 2, b.y1 - overlap],
+        [x - w / 2, top],
+        [x + w / 2, top],
         [x + w / 2, b.y1 + len - w],
         [x, b.y1 + len],
         [x - w / 2, b.y1 + len - w],
