@@ -92,6 +92,14 @@ test('parts within each other share one peg, and both have its hole', async () =
   expect(24_000 - outerTop).toBeGreaterThan(12_000 - innerTop);
 });
 
+test('wide pieces get two pegs, which keep them from turning', async () => {
+  const id = await only({ ...box, size: [100, 100, 40] });
+  await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' });
+  const pegs = (await printed([id])).volume - 200_000;
+  // One of the thickest has 430 mm³.
+  expect(pegs).toBeGreaterThan(700);
+});
+
 test('what a figure wears goes where it goes, and its paint survives a new face', async () => {
   await send('parts_starter', { starter: 'body_woman' });
   const first = await apply();

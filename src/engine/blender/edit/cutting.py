@@ -15,6 +15,10 @@ PLAY = 0.2
 """What a hole is wider than its peg, all round."""
 
 
+ROOM = 14.0
+"""More around a peg makes it no stronger: on a wide face a second one far from it does, against turning."""
+
+
 def pocket(size):
     """Its pocket's diameter and depth."""
     wide, deep = map(float, size.split('x'))
@@ -38,7 +42,7 @@ NARROW = 'Where a cut is too narrow for pegs or magnets, its faces are flat.'
 
 def fittings(low, high, at, normal, join, size):
     """Pins for both cut faces, as slice.halves takes them."""
-    found = slice.spots(low, at, normal)
+    found = slice.spots(low, at, normal, enough=ROOM)
     pins = []
     if join == 'magnets':
         dia, deep = pocket(size or '6x2')

@@ -153,7 +153,12 @@ function bar(): Drawn {
 
 function viewPart(): Drawn {
   const { editing, screen, build, spin } = shop;
-  const box = canShow() && screen !== 'models' && inView().length ? stage().box() : null;
+  // Holes aren't printed.
+  const solid = editing && !shop.rehearsal && editing.parts.filter(({ record }) => record.kind !== 'hole');
+  const box =
+    canShow() && screen !== 'models' && inView().length
+      ? stage().box(solid ? solid.map(({ id }) => id) : undefined)
+      : null;
   const size = box && sizeOf(box);
   const busy = editing?.busy ?? shop.waiting;
   const starting = screen === 'build' && !build?.glb && !build?.end;

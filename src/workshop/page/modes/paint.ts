@@ -7,7 +7,7 @@ import type { Part } from '../../core/parts.js';
 import type { Look } from '../../core/surface.js';
 import { step } from '../actions.js';
 import { slider, toolButton } from '../frame/tool_button.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, say, shop } from '../shop.js';
 import { colorRow, namesOf } from '../side/colors.js';
 import { share, shadingOf } from '../view/caches.js';
 import type { Drag, Point } from '../view/hand.js';
@@ -140,6 +140,10 @@ export const paintMode: Mode = {
     }
     if (tookOther(hit)) return still;
     const part = atWork()!;
+    if (now.tool !== 'picture' && isAll(part, now.color)) {
+      say(`${part.record.name} has this color already. Pick another one on the right, then paint.`);
+      return still;
+    }
     // It would color a whole side where the ring shows a spot.
     if (now.tool === 'brush' && Math.max(...sidesOf(part, hit.triangle)) > now.size) {
       const size = Math.max(now.size / 4, longest(part) / 150);
@@ -169,6 +173,12 @@ export const paintMode: Mode = {
   changed: keepReady,
 };
 
+/** Nobody would see a stroke on it. */
+const isAll = ({ record, surface }: Part, color: string) =>
+  record.colors.every((one) => one.toLowerCase() === color) &&
+  !record.layers &&
+  !surface.looks.some(({ picture }) => picture);
+
 function colors(): Drawn {
   const all = palette();
   const names = namesOf(all);
@@ -197,7 +207,8 @@ function colors(): Drawn {
         ),
       ),
     ),
-    adding
+    // With one color there is nothing to paint yet.
+    adding || all.length < 2
       ? colorRow('New color', undefined, add, 15)
       : press(
           'Add a color',

@@ -102,6 +102,9 @@ function bringBack(): Drawn {
   const minis = shop.editing!.parts.filter(({ record }) => record.instead_of);
   const mini = minis.find(({ id }) => id === chosen()[0]?.id) ?? minis[0];
   if (!mini) return null;
+  // Its copies and pieces stand for the same figure.
+  const [first] = mini.record.instead_of!;
+  const ids = minis.filter(({ record }) => record.instead_of!.includes(first)).map(({ id }) => id);
   return el(
     'section.stack.tight',
     { key: 'back' },
@@ -110,7 +113,7 @@ function bringBack(): Drawn {
     press(
       'Bring the figure back',
       async () => {
-        if (!(await step('Bringing the figure back…', { op: 'delete', ids: [mini.id] }))) return;
+        if (!(await step('Bringing the figure back…', { op: 'delete', ids }))) return;
         stage().fit();
         say('Here is your figure again. Change it, then make a new mini.');
       },

@@ -12,9 +12,18 @@ import type {
   PrinterView,
   PrintPreset,
 } from '../../../printer/core/channels.js';
-import { chosenIds, cutHoles, uncut } from '../actions.js';
+import { chosen, chosenIds, cutHoles, uncut } from '../actions.js';
 import { redraw, shop } from '../shop.js';
-import { fileNow, files, makeFile, pickFile, printer, saveFile, stopMaking } from './print_file.js';
+import {
+  fileNow,
+  files,
+  makeFile,
+  onlyChosen,
+  pickFile,
+  printer,
+  saveFile,
+  stopMaking,
+} from './print_file.js';
 import { choices } from './preset.js';
 import { chosenPrinter, choosePrinter, printers } from './printers.js';
 import { fileLine } from './send.js';
@@ -127,6 +136,7 @@ export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
   const { slicing } = files;
   const nothingThere = shop.editing?.parts.length === 0;
   const holes = uncut();
+  const colors = colorsShown();
   return [
     holes &&
       el(
@@ -174,7 +184,14 @@ export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
                 `block ${file && !file.old ? '' : 'primary'}`,
                 { id: 'wpMake', key: 'make', disabled: nothingThere },
               ),
-            !able && el('p.hint', { key: 'unable' }, missing(family)),
+            !able && !files.trouble && el('p.hint', { key: 'unable' }, missing(family)),
+            able &&
+              colors > 1 &&
+              el(
+                'p.hint',
+                { key: 'colors' },
+                "A file made here prints in one color. For all the model's colors, open it in your slicer.",
+              ),
             el(
               'div.row.printer-actions',
               { key: 'files' },
@@ -192,6 +209,13 @@ export function make(): Promise<boolean> {
   const model = tables!.printers.find(({ id }) => id === preset.printer);
   const forWhom = forMine()?.name ?? model?.name.split(' (')[0] ?? 'your printer';
   return makeFile(preset, forWhom);
+}
+
+function colorsShown(): number {
+  const parts = onlyChosen() ? chosen() : (shop.editing?.parts ?? shop.parts);
+  const printed = parts.filter((part) => !('record' in part) || part.record.kind !== 'hole');
+  return new Set(printed.flatMap(({ surface }) => surface.looks.map(({ color }) => color.toLowerCase())))
+    .size;
 }
 
 const missing = (family?: Family) =>

@@ -101,7 +101,7 @@ async function save(): Promise<void> {
   }
   // From now on it is there: another press changes it instead of adding it twice.
   before = answer.printer;
-  Object.assign(form, { id: before.id, secret: '', serial: '' });
+  Object.assign(form, { id: before.id, address: before.address, secret: '', serial: '' });
   await loadPrinters();
   choosePrinter(before.id);
   if ((await testPrinter(before.id)) || printers.unknown) return closeForm();
