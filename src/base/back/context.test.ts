@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { call, event } from '../core/channels.js';
-import { answerPage, type CallHandler, type ToWin } from './context.js';
+import { PlainError } from '../core/plain_error.js';
+import { answerPage, answerSafely, type CallHandler, type ToWin } from './context.js';
 
 const LAMP = {
   turn: call<(on: boolean) => { ok: boolean }>('lamp:turn'),
@@ -32,4 +33,26 @@ test('a call that is not declared can not be answered', () => {
     // @ts-expect-error `trun` is no call of the group.
     answerPage({ handle() {} }, LAMP, { turn: () => ({ ok: true }), stop: () => true, trun: () => true });
   expect(answerWrong).toThrow(TypeError);
+});
+
+test('a handler that fails answers with a sentence; only what nobody wrote for the owner is logged', async () => {
+  const handlers = new Map<string, CallHandler>();
+  const logged: unknown[] = [];
+  const handle = (channel: string, f: CallHandler) => void handlers.set(channel, f);
+  const fault = new TypeError('x is undefined');
+  answerSafely<{ dim(): void; blink(): void }>(
+    { handle, log: (...parts) => void logged.push(parts) },
+    'lamp',
+    {
+      dim: () => Promise.reject(new PlainError('The lamp is off.')),
+      blink() {
+        throw fault;
+      },
+    },
+    { sorry: 'The lamp is broken.' },
+  );
+  const ask = (name: string) => handlers.get(`z48:lamp:${name}`)!({ url: '', reply() {} });
+  expect(await ask('dim')).toEqual({ ok: false, error: 'The lamp is off.' });
+  expect(await ask('blink')).toEqual({ ok: false, error: 'The lamp is broken.' });
+  expect(logged).toEqual([['lamp blink', fault]]);
 });

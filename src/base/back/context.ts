@@ -1,6 +1,7 @@
 import type { DesktopHost, Sealing } from '../../desktop/back/host.js';
 import type { CallMember, Calls, EventMember, Handlers, PageHandlers, Sent } from '../core/channels.js';
 import type { ReadJSON } from './data_folder.js';
+import { failure, type FailureWords } from './plain_errors.js';
 
 export type CallHandler = (
   from: { url: string; reply(channel: string, data?: unknown): void },
@@ -73,4 +74,24 @@ export function answer<T extends Calls<T>>(
 ): void {
   for (const [name, handler] of Object.entries(handlers) as [string, (...args: unknown[]) => unknown][])
     ctx.handle(`z48:${module}:${name}`, (_from, ...args) => handler(...args));
+}
+
+/** The same where a handler may fail: the page still gets an answer, with a sentence for the owner. */
+export function answerSafely<T extends Calls<T>>(
+  ctx: Pick<ModuleContext, 'handle' | 'log'>,
+  module: string,
+  handlers: Handlers<T>,
+  { more, ...words }: FailureWords & { more?: (error: unknown) => object } = {},
+): void {
+  const safe = Object.entries<(...args: unknown[]) => unknown>(handlers).map(([name, handler]) => [
+    name,
+    async (...args: unknown[]) => {
+      try {
+        return await handler(...args);
+      } catch (error) {
+        return { ...failure(ctx.log, `${module} ${name}`, error, words), ...more?.(error) };
+      }
+    },
+  ]);
+  answer<T>(ctx, module, Object.fromEntries(safe) as Handlers<T>);
 }

@@ -1,6 +1,6 @@
 import { PlainError } from '../core/plain_error.js';
 import type { Log } from './context.js';
-import { isRecord } from '../core/result.js';
+import { isRecord, type Failure } from '../core/result.js';
 import { isMac, PLAT, userPath, words } from './platform.js';
 import { wasStopped } from './stopped.js';
 
@@ -45,4 +45,24 @@ export function plain(error: unknown, fallback = SOMETHING, folder = WHERE): str
 export function userErr(log: Log, tag: string, error: unknown, fallback?: string, folder?: string): string {
   log(tag, error);
   return plain(error, fallback, folder);
+}
+
+export interface FailureWords {
+  /** What the owner reads when nobody can say more. */
+  sorry?: string;
+  /** Where the work wanted to write, as a full or locked disk is told. */
+  folder?: string;
+}
+
+/** A failure as the page gets it. What wasn't written for the owner is a fault of ours and goes to the log. */
+export function failure(
+  log: Log,
+  what: string,
+  error: unknown,
+  { sorry = 'Something went wrong. Try again.', folder = "the app's data folder" }: FailureWords = {},
+): Failure & { error: string } {
+  const stopped = wasStopped(error);
+  const expected = stopped || (error instanceof PlainError && error.cause === undefined);
+  if (!expected) log(what, error);
+  return { ok: false, ...(stopped && { stopped }), error: plain(error, sorry, folder) };
 }

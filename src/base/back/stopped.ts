@@ -3,8 +3,8 @@ import { setTimeout as sleep } from 'node:timers/promises';
 export const STOPPED = 'Stopped.';
 
 /** What the owner's Stop ends in; callers tell it from a failure by `stopped`. */
-export function stopError(): Error & { stopped: true } {
-  return Object.assign(new Error(STOPPED), { stopped: true as const });
+export function stopError(words = STOPPED): Error & { stopped: true } {
+  return Object.assign(new Error(words), { stopped: true as const });
 }
 
 export function wasStopped(error: unknown): error is Error & { stopped: true } {

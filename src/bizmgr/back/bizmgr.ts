@@ -1,8 +1,6 @@
-import { answer, type ModuleContext } from '../../base/back/context.js';
-import { PlainError } from '../../base/core/plain_error.js';
+import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
 import { fields, list, text } from '../../base/core/read.js';
-import type { Failure } from '../../base/core/result.js';
 import { shop, shopOpen } from '../../money/back/api.js';
 import { findCodes } from '../../personalize/core/pcodec.js';
 import type { ManagerCalls } from '../core/channels.js';
@@ -76,29 +74,15 @@ export function register(ctx: Context): void {
     return pieces ? { ok: true, pieces } : { ok: true, pieces: [], note: OTHER_ITEMS };
   }
 
-  const safely = <A extends unknown[], R>(name: string, handler: (...args: A) => R) => {
-    return (...args: A): R | Failure => {
-      try {
-        return handler(...args);
-      } catch (error) {
-        if (error instanceof PlainError) return { ok: false, error: error.message };
-        ctx.log('bizmgr', name, error);
-        return { ok: false, error: 'Something went wrong. Try again.' };
-      }
-    };
-  };
-  answer<ManagerCalls>(ctx, 'bizmgr', {
+  answerSafely<ManagerCalls>(ctx, 'bizmgr', {
     status: () => ({ ok: true, money: shopOpen() }),
-    today: safely('today', today),
-    week: safely('week', week),
-    ordermade: safely('ordermade', orderMade),
-    madefile: safely('madefile', (id: unknown, code: unknown) => ({
-      ok: true as const,
-      file: files.of(String(id), String(code)),
-    })),
-    named: safely('named', (texts: unknown) => {
+    today,
+    week,
+    ordermade: orderMade,
+    madefile: (id, code) => ({ ok: true, file: files.of(String(id), String(code)) }),
+    named(texts) {
       const buyers = shopOpen() ? newOrders().map(({ buyer }) => buyer) : [];
-      return { ok: true as const, named: list(texts).map((one) => namesBuyer(text(one), buyers)) };
-    }),
+      return { ok: true, named: list(texts).map((one) => namesBuyer(text(one), buyers)) };
+    },
   });
 }

@@ -1,10 +1,9 @@
 import { statSync } from 'node:fs';
 import { basename } from 'node:path';
-import { answer, type ModuleContext } from '../../base/back/context.js';
+import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import {
-  failed,
   outDir,
   freeFile,
   MadeFiles,
@@ -28,49 +27,41 @@ export function register(ctx: Context): void {
     noProgram: 'No program to open PDF files was found. Show it in its folder instead.',
   });
 
-  answer<CadCalls>(ctx, 'cad', {
+  answerSafely<CadCalls>(ctx, 'cad', {
     async drawing(sid, base, ops, options) {
-      try {
-        const model = modelNow(ctx, sid, base, ops);
-        const { sheet, title: given, ids } = fields(options);
-        const title = typeof given === 'string' ? given.replace(/[\0-\x1f]/g, ' ').slice(0, 60) : 'Drawing';
-        const path = freeFile(outDir(ctx, model, ''), `${plainName(title, 'Drawing')} drawing`, '.pdf');
-        const size = sheet === 'Letter' ? 'Letter' : 'A4';
-        const cmd = { cmd: 'cad_drawing', path, ids: partIds(ids), title, sheet: size };
-        const reply = await runAt(model, cmd, 180_000);
-        if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) < 200)
-          throw new PlainError("The drawing couldn't be made. Try again.");
-        return {
-          ok: true,
-          token: made.add(path),
-          name: basename(path),
-          pages: Number(reply.pages) || 1,
-          list: rows(reply.list, ['name', 'kind', 'size', 'qty']) as Drawing['list'],
-          buy: rows(reply.buy, ['name', 'qty']) as Drawing['buy'],
-        };
-      } catch (error) {
-        return failed(ctx.log, 'drawing', error);
-      }
+      const model = modelNow(ctx, sid, base, ops);
+      const { sheet, title: given, ids } = fields(options);
+      const title = typeof given === 'string' ? given.replace(/[\0-\x1f]/g, ' ').slice(0, 60) : 'Drawing';
+      const path = freeFile(outDir(ctx, model, ''), `${plainName(title, 'Drawing')} drawing`, '.pdf');
+      const size = sheet === 'Letter' ? 'Letter' : 'A4';
+      const cmd = { cmd: 'cad_drawing', path, ids: partIds(ids), title, sheet: size };
+      const reply = await runAt(model, cmd, 180_000);
+      if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) < 200)
+        throw new PlainError("The drawing couldn't be made. Try again.");
+      return {
+        ok: true,
+        token: made.add(path),
+        name: basename(path),
+        pages: Number(reply.pages) || 1,
+        list: rows(reply.list, ['name', 'kind', 'size', 'qty']) as Drawing['list'],
+        buy: rows(reply.buy, ['name', 'qty']) as Drawing['buy'],
+      };
     },
     async check(sid, base, ops, part) {
-      try {
-        const model = modelNow(ctx, sid, base, ops);
-        const id = partIdOf(part);
-        if (!id) throw new PlainError('Pick the joint first.');
-        const reply = await runAt(model, { cmd: 'cad_check', part: id }, 120_000);
-        return {
-          ok: true,
-          kind: text(reply.kind),
-          free: reply.free === true,
-          at: finite(reply.at),
-          text: text(reply.text).slice(0, 200),
-          strain_pct: finite(reply.strain_pct),
-          max_pct: finite(reply.max_pct),
-          safe: reply.safe === true,
-        };
-      } catch (error) {
-        return failed(ctx.log, 'joint check', error);
-      }
+      const model = modelNow(ctx, sid, base, ops);
+      const id = partIdOf(part);
+      if (!id) throw new PlainError('Pick the joint first.');
+      const reply = await runAt(model, { cmd: 'cad_check', part: id }, 120_000);
+      return {
+        ok: true,
+        kind: text(reply.kind),
+        free: reply.free === true,
+        at: finite(reply.at),
+        text: text(reply.text).slice(0, 200),
+        strain_pct: finite(reply.strain_pct),
+        max_pct: finite(reply.max_pct),
+        safe: reply.safe === true,
+      };
     },
     open: (token) => made.open(token),
     show: (token) => made.show(token),

@@ -1,6 +1,6 @@
 import { Worker } from 'node:worker_threads';
-import { answer, type ModuleContext } from '../../base/back/context.js';
-import { fsPlain } from '../../base/back/plain_errors.js';
+import { answerSafely, type ModuleContext } from '../../base/back/context.js';
+import { WHERE } from '../../base/back/plain_errors.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Catalog, Thumb, Values } from '../core/catalog.js';
 import type { CutCalls } from '../core/channels.js';
@@ -31,49 +31,44 @@ export function register(ctx: Context, start = startWorker): void {
   const thumbs = new Map<string, Thumb>();
   ctx.onPageReset(() => queue.clear());
 
-  /** What fails gets its sentence for the owner here. */
-  const safe =
-    <A extends unknown[], R>(call: string, handler: (...args: A) => Promise<R>) =>
-    (...args: A): Promise<R | { ok: false; error: string }> =>
-      handler(...args).catch((error: unknown) => {
-        if (error instanceof PlainError) return { ok: false, error: error.message };
-        ctx.log('cutlib', call, error);
-        return { ok: false, error: fsPlain(error) ?? 'Something went wrong. Try again.' };
-      });
-
-  answer<CutCalls>(ctx, 'cutlib', {
-    catalog: safe('catalog', async () => {
-      if (!catalog) {
-        const made = await queue.ask('catalog');
-        if (isStale(made)) return made;
-        catalog = made;
-      }
-      return { ok: true, ...catalog, licence: LICENCE };
-    }),
-    thumbs: safe('thumbs', async (ids) => {
-      if (!Array.isArray(ids)) throw new PlainError('Nothing to show.');
-      const asked = [...new Set(ids.filter(okId))].slice(0, MOST_THUMBS);
-      const missing = asked.filter((id) => !thumbs.has(id));
-      if (missing.length > 0) {
-        const made = await queue.ask('thumbs', [missing]);
-        if (isStale(made)) return made;
-        for (const thumb of made) {
-          if ('error' in thumb) ctx.log('cutlib thumb', thumb.id, thumb.error);
-          else thumbs.set(thumb.id, thumb);
+  answerSafely<CutCalls>(
+    ctx,
+    'cutlib',
+    {
+      async catalog() {
+        if (!catalog) {
+          const made = await queue.ask('catalog');
+          if (isStale(made)) return made;
+          catalog = made;
         }
-      }
-      return { ok: true, items: asked.flatMap((id) => thumbs.get(id) ?? []) };
-    }),
-    preview: safe('preview', async (id, values, size) => {
-      const wanted = design(id, values, size);
-      const n = ++latest;
-      return await queue.ask('preview', wanted, () => n !== latest);
-    }),
-    export: safe('export', async (id, values, size) => {
-      const made = await queue.ask('files', design(id, values, size));
-      return isStale(made) ? made : { ok: true, ...(await save(made, ctx.jobDir)) };
-    }),
-  });
+        return { ok: true, ...catalog, licence: LICENCE };
+      },
+      async thumbs(ids) {
+        if (!Array.isArray(ids)) throw new PlainError('Nothing to show.');
+        const asked = [...new Set(ids.filter(okId))].slice(0, MOST_THUMBS);
+        const missing = asked.filter((id) => !thumbs.has(id));
+        if (missing.length > 0) {
+          const made = await queue.ask('thumbs', [missing]);
+          if (isStale(made)) return made;
+          for (const thumb of made) {
+            if ('error' in thumb) ctx.log('cutlib thumb', thumb.id, thumb.error);
+            else thumbs.set(thumb.id, thumb);
+          }
+        }
+        return { ok: true, items: asked.flatMap((id) => thumbs.get(id) ?? []) };
+      },
+      async preview(id, values, size) {
+        const wanted = design(id, values, size);
+        const n = ++latest;
+        return await queue.ask('preview', wanted, () => n !== latest);
+      },
+      async export(id, values, size) {
+        const made = await queue.ask('files', design(id, values, size));
+        return isStale(made) ? made : { ok: true, ...(await save(made, ctx.jobDir)) };
+      },
+    },
+    { folder: WHERE },
+  );
 }
 
 function okId(id: unknown): id is string {

@@ -1,7 +1,6 @@
 export { editorLeft, sessionOf } from './open_sessions.js';
 export type { EditSession } from './session.js';
 export {
-  failed,
   outDir,
   freeFile,
   MadeFiles,

@@ -15,7 +15,9 @@ import { registerSlicers } from './slicer_calls.js';
 import { sweepStale } from './versions.js';
 
 const MOST_OPEN = 2;
-const FULL = 'Two models are already open in the editor. Close one first.';
+class Full extends PlainError {
+  override message = 'Two models are already open in the editor. Close one first.';
+}
 const MISSING = "The model's project file is missing, so it can't be edited.";
 
 type Context = Pick<
@@ -60,7 +62,8 @@ export function registerEditor(ctx: Context): void {
     try {
       return { ok: true, ...(await work()) };
     } catch (error) {
-      return wasStopped(error) ? STOPPED_ANSWER : ctx.editErr(error);
+      if (wasStopped(error)) return { ...STOPPED_ANSWER, error: error.message };
+      return { ...ctx.editErr(error), ...(error instanceof Full && { busy: true }) };
     }
   }
 
@@ -76,7 +79,7 @@ export function registerEditor(ctx: Context): void {
       // The page that asked may be gone by now.
       if (signal.aborted) throw new PlainError(CLOSED);
       for (const [sid, session] of edits) if (session.src === src) void leave(sid, session);
-      if (edits.size >= MOST_OPEN) throw new PlainError(FULL);
+      if (edits.size >= MOST_OPEN) throw new Full();
       const sid = randomBytes(8).toString('hex');
       const session = new EditSession({ exe, src });
       edits.set(sid, session);
@@ -103,10 +106,7 @@ export function registerEditor(ctx: Context): void {
   }
 
   answerPage(ctx, EDITOR, {
-    async editOpen(path) {
-      const opened = await answer(() => open(path));
-      return !opened.ok && opened.error === FULL ? { ...opened, busy: true } : opened;
-    },
+    editOpen: (path) => answer(() => open(path)),
     editApply: (sid, base, ops) => answer(async () => known(sid).apply(base, ops, progressOf(sid))),
     editPreview: (sid, base, ops, part) => answer(async () => known(sid).preview(base, ops, part)),
     editMesh: (sid, base, id) => answer(async () => ({ data: await known(sid).meshGet(base, id) })),

@@ -2,10 +2,9 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
-import { plain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
-import type { Failure, Result } from '../../base/core/result.js';
+import type { Result } from '../../base/core/result.js';
 import { checkOps, type EditOp } from '../core/edit_ops.js';
 import { sessionOf } from './open_sessions.js';
 import type { EditSession } from './session.js';
@@ -126,10 +125,4 @@ export class MadeFiles {
     this.ctx.shell.showInFolder(path);
     return { ok: true };
   }
-}
-
-/** Every failure reaches the page as a sentence. */
-export function failed(log: ModuleContext['log'], tag: string, error: unknown): Failure {
-  log(tag, error);
-  return { ok: false, error: plain(error, 'Something went wrong. Try again.') };
 }

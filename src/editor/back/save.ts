@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { list } from '../../base/core/read.js';
 import {
@@ -163,7 +164,7 @@ async function writeModel(session: EditSession): Promise<Written> {
 }
 
 function unlessStopped({ cancelled }: EditSession): void {
-  if (cancelled) throw new PlainError('Stopped.');
+  if (cancelled) throw stopError();
 }
 
 /** The project file goes first: without it the rest is no version. */

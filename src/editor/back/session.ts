@@ -3,6 +3,7 @@ import { existsSync, rmSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { count, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
@@ -202,7 +203,7 @@ export class EditSession {
       try {
         return await work(this.running.signal);
       } catch (error) {
-        throw this.cancelled ? new PlainError(stopped, { cause: error }) : error;
+        throw this.cancelled ? stopError(stopped) : error;
       } finally {
         this.running = null;
       }

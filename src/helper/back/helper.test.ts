@@ -111,9 +111,9 @@ test('the month’s limit holds for plans that are still being made', async () =
 
   const first = ask({ left: 0.05, jobId: 'plan-1' });
   expect(await ask({ left: 0.05 })).toMatchObject(full);
-  expect(stop('plan-1')).toEqual({ ok: true });
+  expect(await stop('plan-1')).toEqual({ ok: true });
   expect(await first).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
-  expect(stop('plan-1')).toEqual({ ok: false });
+  expect(await stop('plan-1')).toEqual({ ok: false });
 
   // Plans that a reload ended give back their own money only, not that of the next one.
   const old = ask({ left: 0.05 });

@@ -1,6 +1,6 @@
 import { AiError, call, whyOf } from '../../ai/back/api.js';
 import { isProvider, PROVIDER_FACTS, type ProviderId } from '../../ai/core/providers.js';
-import { answer, type ModuleContext } from '../../base/back/context.js';
+import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import { jobId, Jobs } from '../../base/back/jobs.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import { sessionOf } from '../../editor/back/api.js';
@@ -91,29 +91,23 @@ export function register(ctx: Context): void {
     });
   }
 
-  /** Whatever goes wrong on the way, the page gets an answer. */
-  async function safely<T>(name: string, work: () => Promise<T>) {
-    try {
-      return await work();
-    } catch (error) {
-      ctx.log(`helper ${name}`, error);
-      return { ok: false as const, error: "The helper couldn't do that right now. Try again." };
-    }
-  }
-
-  answer<HelperCalls>(ctx, 'helper', {
-    plan: (request) => safely('plan', () => plan(request)),
-    landmarks: (sid, base, targets) =>
-      safely('landmarks', async () => {
+  answerSafely<HelperCalls>(
+    ctx,
+    'helper',
+    {
+      plan,
+      async landmarks(sid, base, targets) {
         if (!ctx.edits.has(text(sid))) return { ok: false, error: 'The editor was closed. Open it again.' };
         const wanted = list(targets)
           .filter((target) => typeof target === 'string' && TARGET.test(target))
           .slice(0, 4);
         const bodies = await sessionOf(ctx, sid).landmarks(base, wanted);
         return { ok: true, bodies: bodies.slice(0, LIM.bodies) as Landmarks[] };
-      }),
-    stop: (id) => ({ ok: jobs.stop(id) }),
-  });
+      },
+      stop: (id) => ({ ok: jobs.stop(id) }),
+    },
+    { sorry: "The helper couldn't do that right now. Try again." },
+  );
 }
 
 const CUT = {

@@ -1,8 +1,5 @@
-import { answer, type Log, type ModuleContext } from '../../base/back/context.js';
-import { fsPlain } from '../../base/back/plain_errors.js';
-import type { Calls, Handlers } from '../../base/core/channels.js';
-import type { Failure } from '../../base/core/result.js';
-import { PlainError } from '../../base/core/plain_error.js';
+import { answerSafely, type Log, type ModuleContext } from '../../base/back/context.js';
+import { failure } from '../../base/back/plain_errors.js';
 import { phones } from '../../phone/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
@@ -50,7 +47,7 @@ export function register(ctx: Context): void {
         try {
           return { ok: true, ...shop.move(shop.order(id), step) };
         } catch (error) {
-          return failure(log, 'setStatus', error);
+          return failure(log, 'money setStatus', error);
         }
       },
     },
@@ -70,45 +67,20 @@ export function register(ctx: Context): void {
     shop.farm?.stop();
   });
 
-  answer<MoneyCalls>(
-    ctx,
-    'money',
-    safely<MoneyCalls>(log, {
-      state() {
-        shop.store.retry();
-        return { ok: true, ...shopState(shop, savedPrinters(log)) };
-      },
-      report: (from, to) => ({
-        ok: true,
-        report: summarize(shop.book, shop.sums, { from: day(from), to: day(to) }),
-      }),
-      ...stockCalls(shop),
-      ...productCalls(shop, ctx),
-      ...orderCalls(shop, ctx, follow),
-      ...fileCalls(shop, ctx),
-    }),
-  );
-}
-
-/** No failure reaches the page as anything but a sentence. */
-function safely<T extends Calls<T>>(log: Log, handlers: Handlers<T>): Handlers<T> {
-  const safe = Object.entries<(...args: unknown[]) => unknown>(handlers).map(([name, handler]) => [
-    name,
-    async (...args: unknown[]) => {
-      try {
-        return await handler(...args);
-      } catch (error) {
-        return failure(log, name, error);
-      }
+  answerSafely<MoneyCalls>(ctx, 'money', {
+    state() {
+      shop.store.retry();
+      return { ok: true, ...shopState(shop, savedPrinters(log)) };
     },
-  ]);
-  return Object.fromEntries(safe) as Handlers<T>;
-}
-
-function failure(log: Log, call: string, error: unknown): Failure & { error: string } {
-  if (error instanceof PlainError) return { ok: false, error: error.message };
-  log('money', call, error);
-  return { ok: false, error: fsPlain(error, "the app's data folder") ?? 'Something went wrong. Try again.' };
+    report: (from, to) => ({
+      ok: true,
+      report: summarize(shop.book, shop.sums, { from: day(from), to: day(to) }),
+    }),
+    ...stockCalls(shop),
+    ...productCalls(shop, ctx),
+    ...orderCalls(shop, ctx, follow),
+    ...fileCalls(shop, ctx),
+  });
 }
 
 function savedPrinters(log: Log): ShopPrinter[] {

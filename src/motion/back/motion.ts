@@ -1,12 +1,12 @@
 import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { answer, type ModuleContext } from '../../base/back/context.js';
+import { failure } from '../../base/back/plain_errors.js';
 import { dropWorkFolder, sweepWorkFolders, workFolder } from '../../base/back/work_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import {
-  failed,
   outDir,
   freeFile,
   MadeFiles,
@@ -76,7 +76,7 @@ export function register(ctx: Context): void {
       await run.send({ cmd: 'open', path: copy }, 3 * MINUTE, "The 3D engine couldn't open the model.");
       return { ok: true, ...(await make({ run, model, work })) };
     } catch (error) {
-      return run.stopped ? STOPPED_ANSWER : failed(ctx.log, `motion ${kind}`, error);
+      return run.stopped ? STOPPED_ANSWER : failure(ctx.log, `motion ${kind}`, error);
     } finally {
       await run.end();
       if (work) await dropWorkFolder(work);

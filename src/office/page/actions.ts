@@ -10,6 +10,8 @@ import type { InboxItem } from '../core/state.js';
 export interface OfficeActions {
   /** The message line under the Send button. */
   note(message: string, isError?: boolean): void;
+  /** What an agent, or the whole 'team', is doing now. It goes once that is done. */
+  working(who: string, message: string): void;
   /** While changes can't be written, the message line keeps saying so. Empty: they are on the disk. */
   unsaved(warning: string): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;

@@ -1,9 +1,8 @@
 import { join } from 'node:path';
-import { answer, type ModuleContext } from '../../base/back/context.js';
-import { fsPlain, plain } from '../../base/back/plain_errors.js';
+import { answerSafely, type ModuleContext } from '../../base/back/context.js';
+import { plain } from '../../base/back/plain_errors.js';
 import { saveChosen } from '../../base/back/whole_file.js';
 import { SITE } from '../../base/core/maker.js';
-import { PlainError } from '../../base/core/plain_error.js';
 import { text } from '../../base/core/read.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import { FONTS } from '../../base/core/fonts.js';
@@ -46,75 +45,65 @@ export function register(ctx: Context): void {
     offers.find((offer) => offer.id === text(id)) ?? refuse("That offer isn't saved any more.");
   const placeOf = (design: unknown) => Number(design) || 0;
 
-  /** What fails gets its sentence for the seller here. The work itself never waits, so no two can mix. */
+  /** The work itself never waits, so no two can mix. */
   const handle =
     <T extends object>(
-      call: string,
       work: (state: State, sources: OfferSource[], ...args: unknown[]) => Result<T> | Promise<Result<T>>,
     ) =>
     async (...args: unknown[]): Promise<Result<T>> => {
-      try {
-        const sources = await sourceList();
-        return await work(readState(ctx, sources), sources, ...args);
-      } catch (error) {
-        if (error instanceof PlainError) return { ok: false, error: error.message };
-        ctx.log('personalize', call, error);
-        return {
-          ok: false,
-          error: fsPlain(error, "the app's data folder") ?? 'Something went wrong. Try again.',
-        };
-      }
+      const sources = await sourceList();
+      return work(readState(ctx, sources), sources, ...args);
     };
 
-  answer<PersonalizeCalls>(ctx, 'personalize', {
-    sources: handle('sources', (_state, sources) => ({ ok: true, sources, fonts: [...FONTS], limits: LIM })),
-    state: handle('state', ({ offers, blocked }) => ({
+  answerSafely<PersonalizeCalls>(ctx, 'personalize', {
+    sources: handle((_state, sources) => ({ ok: true, sources, fonts: [...FONTS], limits: LIM })),
+    state: handle(({ offers, blocked }) => ({
       ok: true,
       offers: offers.toReversed().map(withLink),
       blocked,
     })),
-    save: handle('save', (state, sources, draft) => {
+    save: handle((state, sources, draft) => {
       if (state.offers.length + state.aside.length >= MOST_OFFERS)
         refuse(`You have ${MOST_OFFERS} offers. Delete an old one first.`);
       const offer = buildOffer(draft, sources);
       writeState(ctx, { ...state, offers: [...state.offers, offer] });
       return { ok: true, offer: withLink(offer) };
     }),
-    remove: handle('remove', (state, _sources, id) => {
+    remove: handle((state, _sources, id) => {
       const others = <T extends { id: string }>(all: T[]) => all.filter((offer) => offer.id !== text(id));
       const offers = others(state.offers);
       writeState(ctx, { ...state, offers, aside: others(state.aside) });
       return { ok: true, removed: state.offers.length - offers.length };
     }),
-    blocked: handle('blocked', (state, _sources, words) => {
+    blocked: handle((state, _sources, words) => {
       const blocked = cleanBlocked(words);
       writeState(ctx, { ...state, blocked });
       return { ok: true, blocked };
     }),
-    decode: handle('decode', ({ offers, blocked }, sources, pasted) => {
+    decode: handle(({ offers, blocked }, sources, pasted) => {
       const read = decodeAll(pasted, offers, { sources, blocked });
       return { ok: true, ...read, rows: withMade(ctx, read.rows) };
     }),
-    fields: handle('fields', (state, _sources, id, design) => ({
+    fields: handle((state, _sources, id, design) => ({
       ok: true,
       ...etsyFields(offerIn(state, id), placeOf(design)),
     })),
-    parse: handle('parse', (state, sources, id, design, order) => {
+    parse: handle((state, sources, id, design, order) => {
       const context = { sources, blocked: state.blocked };
       const [row] = withMade(ctx, [parseOrder(offerIn(state, id), placeOf(design), order, context)]);
       return { ok: true, row };
     }),
-    made: handle('made', (_state, _sources, key, files) => {
+    made: handle((_state, _sources, key, files) => {
       noteMade(ctx, key, files);
       return { ok: true };
     }),
-    qr: handle('qr', (state, _sources, id) => {
+    qr: handle((state, _sources, id) => {
       const link = linkOf(offerIn(state, id), site);
       if (!fitsQr(link)) return TOO_BIG;
       const png = Buffer.from(qrPicture(link)).toString('base64');
       return { ok: true, png: `data:image/png;base64,${png}` };
     }),
-    saveqr: handle('saveqr', async (state, _sources, id) => {
+    saveqr: handle(async (state, _sources, id) => {
       const offer = offerIn(state, id);
       const link = linkOf(offer, site);
       if (!fitsQr(link)) return TOO_BIG;

@@ -1,6 +1,6 @@
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { makerApi } from '../../base/back/maker.js';
-import { plain } from '../../base/back/plain_errors.js';
+import { failure } from '../../base/back/plain_errors.js';
 import { SITE } from '../../base/core/maker.js';
 import { text } from '../../base/core/read.js';
 import { isRecord, type Fields, type Result } from '../../base/core/result.js';
@@ -52,8 +52,7 @@ export function registerPhones(ctx: PhoneContext): void {
     try {
       return { ok: true, ...((await work()) as T) };
     } catch (error) {
-      ctx.log('phone link', error);
-      return { ok: false, error: plain(error) };
+      return failure(ctx.log, 'phone link', error);
     }
   }
 

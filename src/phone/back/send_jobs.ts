@@ -1,9 +1,8 @@
 import { answer, type ModuleContext } from '../../base/back/context.js';
-import { plain } from '../../base/back/plain_errors.js';
-import { wasStopped } from '../../base/back/stopped.js';
+import { failure } from '../../base/back/plain_errors.js';
 import { dropWorkFolder, sweepWorkFolders, workFolder } from '../../base/back/work_folder.js';
 import { fields } from '../../base/core/read.js';
-import type { Failure, Fields } from '../../base/core/result.js';
+import type { Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { EngineRun, STOPPED_ANSWER } from '../../engine/back/api.js';
 import { PHONE_PROGRESS, type PhoneCalls, type PhoneSendResult } from '../core/channels.js';
@@ -57,8 +56,8 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
       run.check();
       await run.end();
       return await upload(made, room as string | null, run.signal);
-    } catch (failure) {
-      return run.stopped || wasStopped(failure) ? STOPPED_ANSWER : failed(ctx, failure);
+    } catch (error) {
+      return run.stopped ? STOPPED_ANSWER : failure(ctx.log, 'phone send', error);
     } finally {
       await run.end();
       if (work) await dropWorkFolder(work);
@@ -111,9 +110,4 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
       return { ok: true, running: was };
     },
   });
-}
-
-function failed({ log }: Pick<ModuleContext, 'log'>, error: unknown): Failure {
-  log('phone send', error);
-  return { ok: false, error: plain(error, 'Something went wrong. Try again.') };
 }

@@ -1,8 +1,6 @@
 import { dirname } from 'node:path';
 import { existsSync } from 'node:fs';
-import { answer, type ModuleContext } from '../../base/back/context.js';
-import { wasStopped } from '../../base/back/stopped.js';
-import { PlainError } from '../../base/core/plain_error.js';
+import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import { fields } from '../../base/core/read.js';
 import type { Failure } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
@@ -67,39 +65,20 @@ export function register(
   ctx.onPageReset(() => ai.close());
   ctx.app.onWillQuit(() => ai.close());
 
-  async function guarded<T>(call: string, work: () => Promise<T>): Promise<T | Failure> {
-    try {
-      return await work();
-    } catch (error) {
-      if (error instanceof PlainError) {
-        const { message, needsDownload, notAvailable }: PlainError & Flags = error;
-        return {
-          ok: false,
-          error: message,
-          ...(needsDownload && { needsDownload }),
-          ...(notAvailable && { notAvailable }),
-        };
-      }
-      if (wasStopped(error)) return { ok: false, stopped: true, error: 'Stopped.' };
-      ctx.log('photo', call, error);
-      return { ok: false, error: 'Something went wrong. Try again.' };
-    }
-  }
-
-  answer<PhotoCalls>(ctx, 'photo', {
-    plan: (maker, values) =>
-      guarded('plan', async () => ({ ok: true, ...(await plan(ai, maker, fields(values))) })),
-    pick_folder: () =>
-      guarded('pick_folder', async () => {
+  answerSafely<PhotoCalls>(
+    ctx,
+    'photo',
+    {
+      plan: async (maker, values) => ({ ok: true, ...(await plan(ai, maker, fields(values))) }),
+      async pick_folder() {
         const [folder] = await ctx.dialogs.openFile({
           title: 'Pick the folder with your product photos',
           folder: true,
         });
         return folder === undefined ? { ok: false } : { ok: true, ...folders.add(folder) };
-      }),
-    avail: () => ({ ok: true, ...ai.available() }),
-    cutout: (path, options) =>
-      guarded('cutout', async () => {
+      },
+      avail: () => ({ ok: true, ...ai.available() }),
+      async cutout(path, options) {
         const picture = ctx.inModels(path);
         if (!picture || !existsSync(picture)) throw plainError("That picture isn't in your Models folder.");
         const { background, size, shadow, allowDownload } = fields(options);
@@ -111,9 +90,16 @@ export function register(
           outDir: dirname(picture),
         });
         return { ok: true, path: made };
-      }),
-    forget_downloads: async () => ({ ok: await ai.forget() }) as { ok: true } | Failure,
-  });
+      },
+      forget_downloads: async () => ({ ok: await ai.forget() }) as { ok: true } | Failure,
+    },
+    { more: flagsOf },
+  );
+}
+
+function flagsOf(error: unknown): Pick<Flags, 'needsDownload' | 'notAvailable'> {
+  const { needsDownload, notAvailable } = (error ?? {}) as Flags;
+  return { ...(needsDownload && { needsDownload }), ...(notAvailable && { notAvailable }) };
 }
 
 async function plan(ai: PhotoAi, maker: unknown, values: Record<string, unknown>): Promise<PhotoPlan> {

@@ -72,6 +72,7 @@ async function start(link: Link, name: string, commit: () => void): Promise<bool
     if (!came || (answer(came) && !agreed(came)))
       throw new UserError(
         "The file is on the printer, but it didn't say it started. Check the printer's screen (newer firmware needs Developer mode turned on to start prints from other apps).",
+        { code: 'DEVELOPER' },
       );
     return true;
   });
@@ -93,6 +94,7 @@ export const bambu: PrinterFamily = {
       if (!agreed(came))
         throw new UserError(
           "The printer didn't let Pelmora stop the print. Stop it on the printer's screen (newer firmware needs Developer mode turned on for other apps).",
+          { code: 'DEVELOPER' },
         );
     }),
 

@@ -78,6 +78,8 @@ export type PrinterCode =
   | 'CERT_CHANGED'
   | 'TIMEOUT'
   | 'STALL'
+  /** A Bambu Lab printer that may want its Developer mode; the sentence says so. */
+  | 'DEVELOPER'
   | 'HTTP'
   | 'NET'
   | 'PUBLIC';

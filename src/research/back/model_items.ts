@@ -14,8 +14,16 @@ export function modelItems(rows: unknown, { fromAI = false } = {}): FoundModel[]
     if (!site || found.has(link.url)) continue;
     const title = cleanText(row.title, 120) || 'Untitled model';
     const snippet = cleanText(row.snippet, 300);
-    const { code, note } = licence(`${title} ${snippet} ${cleanText(row.licence)}`, { fromAI });
-    found.set(link.url, { ...link, site: SITE_NAME[site], title, snippet, licence: code, licenceNote: note });
+    const { code, note, sell } = licence(`${title} ${snippet} ${cleanText(row.licence)}`, { fromAI });
+    found.set(link.url, {
+      ...link,
+      site: SITE_NAME[site],
+      title,
+      snippet,
+      licence: code,
+      licenceNote: note,
+      ...(sell !== undefined && { sell }),
+    });
   }
   return [...found.values()];
 }

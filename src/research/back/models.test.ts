@@ -6,12 +6,13 @@ import { cleanUrl } from './link.js';
 import { modelItems } from './model_items.js';
 
 const SELL = 'Free to print for yourself. You may sell prints (credit the designer).';
+const SELL_FREE = 'Free to print for yourself. You may sell prints.';
 const NO_SELLING = `Not for selling prints. ${CHECK}`;
 
 it.each([
   ['License: CC BY 4.0', 'CC BY', SELL],
   ['Creative Commons - Attribution - Share Alike', 'CC BY-SA', SELL],
-  ['CC-Zero, enjoy', 'CC0 (public domain)', 'Free to print for yourself. You may sell prints.'],
+  ['CC-Zero, enjoy', 'CC0 (public domain)', SELL_FREE],
   ['ccbyncsa', 'CC BY-NC-SA', CHECK],
   ['CC BY-NC-SA', 'CC BY-NC-SA', NO_SELLING],
   ['Creative Commons: Attribution, Non-Commercial', 'CC BY-NC', NO_SELLING],
@@ -23,7 +24,8 @@ it.each([
   ['Free model!', '', CHECK],
   ['x'.repeat(2000) + ' CC0', '', CHECK],
 ])('licence words: %s', (words, code, note) => {
-  expect(licence(words)).toEqual({ code, note });
+  const sell = { [SELL]: true, [SELL_FREE]: true, [NO_SELLING]: false }[note];
+  expect(licence(words)).toEqual({ code, note, sell });
   expect(licence(words, { fromAI: true })).toEqual({ code: '', note: CHECK });
 });
 
@@ -46,6 +48,7 @@ describe('found models', () => {
         snippet: 'CC BY',
         licence: 'CC BY',
         licenceNote: SELL,
+        sell: true,
       },
       expect.objectContaining({ site: 'Thangs', domain: 'blog.thangs.com', licence: 'CC0 (public domain)' }),
     ]);

@@ -4,6 +4,8 @@ export interface Licence {
   /** A short licence code, or empty. */
   code: string;
   note: string;
+  /** Whether prints may be sold; absent where only the page can tell. */
+  sell?: boolean;
 }
 
 /**
@@ -18,12 +20,24 @@ export function licence(words: string, { fromAI = false } = {}): Licence {
   const [code] = codes;
   if (NEGATED.test(text)) return { code: '', note: CHECK };
   if (NON_COMMERCIAL.test(text) || code === PERSONAL)
-    return { code: /NC|Personal/.test(code) ? code : '', note: `Not for selling prints. ${CHECK}` };
+    return {
+      code: /NC|Personal/.test(code) ? code : '',
+      note: `Not for selling prints. ${CHECK}`,
+      sell: false,
+    };
   if (NO_DERIVATIVES.test(text)) return { code, note: CHECK };
   if (code === 'CC0')
-    return { code: 'CC0 (public domain)', note: 'Free to print for yourself. You may sell prints.' };
+    return {
+      code: 'CC0 (public domain)',
+      note: 'Free to print for yourself. You may sell prints.',
+      sell: true,
+    };
   if (code === 'CC BY' || code === 'CC BY-SA')
-    return { code, note: 'Free to print for yourself. You may sell prints (credit the designer).' };
+    return {
+      code,
+      note: 'Free to print for yourself. You may sell prints (credit the designer).',
+      sell: true,
+    };
   return { code, note: CHECK };
 }
 

@@ -20,6 +20,7 @@ export interface FoundModel {
   /** A short licence code, or empty. */
   licence: string;
   licenceNote: string;
+  sell?: boolean;
 }
 
 /** The owner's words as they are sent. */

@@ -128,15 +128,11 @@ export function findModelBox(live: Live): (words?: unknown) => void {
   };
 }
 
-function card({ site, domain, url, title, snippet, licence, licenceNote }: FoundModel): HTMLElement {
+function card({ site, domain, url, title, snippet, licence, licenceNote, sell }: FoundModel): HTMLElement {
   const page = linkButton('button.btn', url, `Opens ${domain} in your browser`);
   page.classList.add('small');
   page.append('Open the page');
-  const look = licenceNote.includes('You may sell')
-    ? 'good'
-    : licenceNote.includes('Not for selling')
-      ? 'bad'
-      : '';
+  const look = sell === undefined ? '' : sell ? 'good' : 'bad';
   return h(
     'li.card',
     h('span.hint', site),

@@ -1,8 +1,6 @@
-import { answer, type ModuleContext } from '../../base/back/context.js';
-import { fsPlain } from '../../base/back/plain_errors.js';
+import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import { dayKey, monthKey } from '../../base/core/dates.js';
 import { fields } from '../../base/core/read.js';
-import { PlainError } from '../../base/core/plain_error.js';
 import { officeMoney } from '../../office/back/api.js';
 import { WATCH_OPEN, type Limit, type WatchCalls, type WatchSummary } from '../core/channels.js';
 import { PAUSE_WORDS, VISION } from '../core/spend.js';
@@ -34,20 +32,6 @@ export function register(ctx: Context): void {
     checks.stopAll();
   });
 
-  /** Whatever goes wrong on the way, the page gets an answer. */
-  async function safely<T>(name: string, work: () => T | Promise<T>) {
-    try {
-      return await work();
-    } catch (error) {
-      ctx.log(`watch ${name}`, error);
-      const sentence = error instanceof PlainError ? error.message : fsPlain(error, "the app's data folder");
-      return {
-        ok: false as const,
-        error: sentence || "Print watch couldn't do that right now. Try again.",
-      };
-    }
-  }
-
   function summary(): WatchSummary {
     const { settings, spend, day, feedback } = book.read();
     const { budget, spent } = office();
@@ -61,43 +45,41 @@ export function register(ctx: Context): void {
     };
   }
 
-  answer<WatchCalls>(ctx, 'watch', {
-    state: () => safely('state', () => ({ ok: true, ...summary(), history: book.history() })),
-    settings: (patch) =>
-      safely('settings', () => {
+  answerSafely<WatchCalls>(
+    ctx,
+    'watch',
+    {
+      state: () => ({ ok: true, ...summary(), history: book.history() }),
+      settings(patch) {
         book.change({ settings: cleanSettings(patch, book.read().settings) });
         return { ok: true, ...summary() };
-      }),
-    check: (request) => safely('check', () => checks.ask(request)),
-    history_add: (entry) =>
-      safely('history_add', () => {
+      },
+      check: (request) => checks.ask(request),
+      history_add(entry) {
         const item = book.add(entry);
         return item ? { ok: true, item } : { ok: false };
-      }),
-    false_alarm: (id) =>
-      safely('false_alarm', () => {
+      },
+      false_alarm(id) {
         const marked = book.falseAlarm(id);
         return marked ? { ok: true, ...marked } : { ok: false };
-      }),
-    history_clear: () =>
-      safely('history_clear', () => {
+      },
+      history_clear() {
         book.clear();
         return { ok: true };
-      }),
-    alert(alert) {
-      const { target, name, reason, stopped } = fields(alert);
-      if (!isTarget(target) || !isReason(reason)) return { ok: false };
-      const next = stopped === true ? 'Pelmora stopped the print.' : 'Check the printer now.';
-      const shown = ctx.notify({
-        title: 'Your print may have failed',
-        body: `${cleanName(name) || 'Your printer'}: ${WORDS[reason]}. ${next}`.slice(0, 240),
-        urgent: true,
-        onClick: () => ctx.toWin(WATCH_OPEN, { target }),
-      });
-      return { ok: shown };
-    },
-    paused: (why) =>
-      safely('paused', () => {
+      },
+      alert(alert) {
+        const { target, name, reason, stopped } = fields(alert);
+        if (!isTarget(target) || !isReason(reason)) return { ok: false };
+        const next = stopped === true ? 'Pelmora stopped the print.' : 'Check the printer now.';
+        const shown = ctx.notify({
+          title: 'Your print may have failed',
+          body: `${cleanName(name) || 'Your printer'}: ${WORDS[reason]}. ${next}`.slice(0, 240),
+          urgent: true,
+          onClick: () => ctx.toWin(WATCH_OPEN, { target }),
+        });
+        return { ok: shown };
+      },
+      paused(why) {
         if (!isLimit(why)) return { ok: false };
         const period = why === 'day' ? dayKey() : monthKey();
         const { paused, settings } = book.read();
@@ -110,14 +92,16 @@ export function register(ctx: Context): void {
           onClick: () => ctx.toWin(WATCH_OPEN, { tab: 'settings' }),
         });
         return { ok: true, shown };
-      }),
-    active(on, usb) {
-      webcam.watch(on === true && usb === true);
-      return { ok: true };
+      },
+      active(on, usb) {
+        webcam.watch(on === true && usb === true);
+        return { ok: true };
+      },
+      camera_pick() {
+        webcam.openList();
+        return { ok: true };
+      },
     },
-    camera_pick() {
-      webcam.openList();
-      return { ok: true };
-    },
-  });
+    { sorry: "Print watch couldn't do that right now. Try again." },
+  );
 }

@@ -26,8 +26,9 @@ export async function stopPrint({ id, kind }: TargetView): Promise<Stopped> {
       continue;
     }
     const error = answer.error || "The printer didn't take the stop.";
+    const told = 'code' in answer && answer.code === 'DEVELOPER';
     const developer =
-      kind === 'bambu' && !error.includes('Developer')
+      kind === 'bambu' && !told
         ? ' Bambu Lab printers only take a stop from other apps when Developer mode is on (on the printer: Settings > Network).'
         : '';
     return { ok: false, error: error + developer };

@@ -75,7 +75,7 @@ export function say(text?: string, bad = false): void {
 /** Tells what came of an engine step; true when it went well. */
 export function told(answer: { ok: boolean; error?: string; stopped?: boolean; notes?: string[] }): boolean {
   if (answer.ok) say(answer.notes?.join(' '));
-  else if (answer.error) say(answer.error, !answer.error.startsWith('Stopped'));
+  else if (answer.error) say(answer.error, !answer.stopped);
   return answer.ok;
 }
 

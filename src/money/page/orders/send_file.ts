@@ -29,7 +29,7 @@ export async function sendOrder(id: string): Promise<void> {
       if (!sent.ok) {
         const why = sent.error || 'Something went wrong.';
         const developer =
-          kind === 'bambu' && !why.includes('Developer')
+          kind === 'bambu' && !('code' in sent && sent.code === 'DEVELOPER')
             ? ' On newer Bambu firmware, starting prints from other apps needs Developer Mode.'
             : '';
         throw new Error(why + developer);

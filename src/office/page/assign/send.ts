@@ -73,7 +73,10 @@ async function sendNow(): Promise<void> {
     ...(agent.img && for3d && { for3d }),
   });
   if (answer === 'gone') return;
-  office.note(`${agent.name} ${answer === 'queued' ? 'is busy. Task added to their queue.' : doing()}`);
+  office.working(
+    id,
+    `${agent.name} ${answer === 'queued' ? 'is busy. Task added to their queue.' : doing()}`,
+  );
   form.for3d.checked = false;
   clear(typed, files);
 

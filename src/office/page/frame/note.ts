@@ -19,6 +19,8 @@ export function noteGoesHome(): void {
 }
 
 let written = 0;
+/** Whose work the line tells of. */
+let about: string | null = null;
 /** Comes back whenever the line has nothing newer to say. */
 let warning = '';
 let back: ReturnType<typeof setTimeout>;
@@ -26,6 +28,7 @@ const READ_MS = 8000;
 
 function say(message: string, isError: boolean): void {
   clearTimeout(back);
+  about = null;
   line.textContent = message || warning;
   line.classList.toggle('bad', isError || (!message && warning !== ''));
   if (warning && message) back = setTimeout(() => say('', false), READ_MS);
@@ -35,21 +38,18 @@ function say(message: string, isError: boolean): void {
 const FRESH_MS = 5000;
 let told = '';
 
-/**
- * What the line says that an agent is doing is over once the work is there: then it says so for a moment. Such notes
- * begin with the name.
- */
+/** What the line says that an agent is doing is over once the work is there: then it says so for a moment. */
 whenChanged('inbox', () => {
   const [newest] = S.inbox;
   const name = S.team[newest?.id ?? '']?.name;
   if (!name || newest!.at < written || line.classList.contains('bad')) return;
-  const about = line.textContent.startsWith(`${name} `);
-  if (!about && line.textContent) return;
+  const theirs = about === newest!.id;
+  if (!theirs && line.textContent) return;
   const { uid, at, error } = newest!;
   if (told === `${uid} ${at}`) return;
   told = `${uid} ${at}`;
   if (error || Date.now() - at > FRESH_MS) {
-    if (about) say('', false);
+    if (theirs) say('', false);
     return;
   }
   say(`${name} has finished. It's in your Inbox.`, false);
@@ -58,11 +58,7 @@ whenChanged('inbox', () => {
 
 /** The same when the whole team was set to work. */
 whenChanged('active', () => {
-  if (
-    line.textContent.startsWith('Your team is on it') &&
-    Object.values(A).every(({ state }) => state === 'idle')
-  )
-    say('', false);
+  if (about === 'team' && Object.values(A).every(({ state }) => state === 'idle')) say('', false);
 });
 
 provide({
@@ -72,6 +68,11 @@ provide({
     const away = document.querySelector<HTMLElement>('#noteAway');
     if (away && document.querySelector<HTMLElement>('#tab-assign')?.hidden) away.append(line);
     else noteGoesHome();
+  },
+
+  working(who, message) {
+    office.note(message);
+    about = who;
   },
 
   unsaved(sentence) {

@@ -27,8 +27,9 @@ export function followUp(item: InboxItem, ask: string): Answer {
     threadOf: item.uid,
     prompt: followUpPrompt(item, ask),
   });
-  if (answer === 'queued') office.note(`${nameOf(item)} is busy. Your message is next in their queue.`);
-  if (answer === 'started') office.note(`${nameOf(item)} is working on your reply.`);
+  if (answer === 'queued')
+    office.working(item.id, `${nameOf(item)} is busy. Your message is next in their queue.`);
+  if (answer === 'started') office.working(item.id, `${nameOf(item)} is working on your reply.`);
   return answer;
 }
 
@@ -40,7 +41,7 @@ export const sendBack: OfficeActions['sendBack'] = (item, feedback, watch, extra
   if (item.kind === '3d') {
     const task = `${feedback}\n\n(Original request: ${item.task})`;
     const answer = office.assign(item.id, task, [], { from: item.model?.blend, watch, ...extra });
-    if (answer !== 'gone') office.note(`${nameOf(item)} is reopening the model to revise it.`);
+    if (answer !== 'gone') office.working(item.id, `${nameOf(item)} is reopening the model to revise it.`);
     return 'revising';
   }
   return followUp(item, feedback);
@@ -50,8 +51,8 @@ async function changePicture(item: InboxItem, feedback: string): Promise<void> {
   const picture = await picFile(item).catch(() => null);
   const task = `${feedback}\n\n(Change the attached picture. It was made for: ${item.task.slice(0, 600)})`;
   const answer = office.assign(item.id, task, picture?.ok ? [picture.file] : [], { for3d: item.for3d });
-  if (answer === 'queued') office.note(`${nameOf(item)} is busy. It's next in their queue.`);
-  if (answer === 'started') office.note(`${nameOf(item)} is changing the picture.`);
+  if (answer === 'queued') office.working(item.id, `${nameOf(item)} is busy. It's next in their queue.`);
+  if (answer === 'started') office.working(item.id, `${nameOf(item)} is changing the picture.`);
 }
 
 /** Tries a failed task again. */
@@ -81,7 +82,7 @@ export function retry(item: InboxItem): void {
   const { task, files, ...extra } = job ?? { task: item.task, files: [], ...(schedule && extras(schedule)) };
   office.assign(item.id, task, files, extra);
   office.showTab('assign');
-  office.note(`${nameOf(item)} is trying again.`);
+  office.working(item.id, `${nameOf(item)} is trying again.`);
 }
 
 function drop(item: InboxItem): void {

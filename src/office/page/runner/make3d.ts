@@ -40,9 +40,9 @@ async function sendToMeshy(item: InboxItem): Promise<void> {
   const answer = office.assign(id, task, [picture.file], { watch: true, meshy: true });
   office.showTab('assign');
   const { name } = S.team[id]!;
-  if (answer === 'queued') office.note(`${name} is busy. The picture is next in their queue.`);
+  if (answer === 'queued') office.working(id, `${name} is busy. The picture is next in their queue.`);
   if (answer === 'started')
-    office.note(`${name} is sending the picture to Meshy. Watch it in the 3D Workshop.`);
+    office.working(id, `${name} is sending the picture to Meshy. Watch it in the 3D Workshop.`);
 }
 
 provide({ make3d });

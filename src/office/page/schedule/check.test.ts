@@ -8,6 +8,7 @@ const back = fakeBack();
 const started: string[] = [];
 provide({
   note: () => {},
+  working: () => {},
   assign: (_id, task) => {
     started.push(task);
     return 'started';

@@ -41,7 +41,10 @@ export function runNow(schedule: Schedule): void {
   const answer = office.assign(schedule.agent, schedule.task, [], extras(schedule));
   if (answer === 'gone') return;
   const name = S.team[schedule.agent]?.name;
-  office.note(answer === 'queued' ? `${name} is busy. It's next in their queue.` : `${name} is on it.`);
+  office.working(
+    schedule.agent,
+    answer === 'queued' ? `${name} is busy. It's next in their queue.` : `${name} is on it.`,
+  );
   schedule.lastRun = Date.now();
   save();
   changed('schedules');

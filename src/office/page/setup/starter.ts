@@ -46,7 +46,10 @@ async function start(): Promise<void> {
   await refreshKeys().catch(() => {});
   const n = handOut();
   office.showTab('assign');
-  office.note(`Your team is on it: ${n} starter pieces are being made. They'll walk them to your desk.`);
+  office.working(
+    'team',
+    `Your team is on it: ${n} starter pieces are being made. They'll walk them to your desk.`,
+  );
 }
 
 provide({ openStarter });

@@ -18,6 +18,7 @@ const assigned: string[] = [];
 provide({
   assign: (id) => (assigned.push(id), 'started'),
   note: () => {},
+  working: () => {},
   toast: () => {},
   showTab: () => {},
 });

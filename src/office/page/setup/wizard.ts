@@ -127,7 +127,8 @@ async function finish(start: boolean): Promise<void> {
     const n = handOut();
     track('starter');
     office.showTab('assign');
-    office.note(
+    office.working(
+      'team',
       `Your team is on it: ${n} starter pieces are being made. Watch them work, then they'll walk each one to your desk.`,
     );
   }

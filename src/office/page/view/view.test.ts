@@ -13,6 +13,7 @@ const { A } = await import('../room/agents.js');
 await import('./view.js');
 provide({
   note: () => {},
+  working: () => {},
   keptJob: () => undefined,
   overBudget: () => '',
   assign(id, task, _files, extra) {

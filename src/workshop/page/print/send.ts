@@ -144,7 +144,8 @@ function stateOf(id: string): Drawn {
   const { state, printing, progress } = seen.status;
   if (printing && progress !== null && state === 'Printing')
     return el('span.state', `${Math.round(progress)}%`, el('progress.progress', { value: progress / 100 }));
-  const look = state === 'Ready' || state === 'Finished' ? 'good' : /problem/.test(state) ? 'bad' : '';
+  const look =
+    state === 'Ready' || state === 'Finished' ? 'good' : state === 'Stopped with a problem' ? 'bad' : '';
   return el(
     'span.state',
     { class: look },
