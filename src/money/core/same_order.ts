@@ -67,8 +67,7 @@ export function withItemsOf<O extends object>(order: O, other: O): O {
 /** What the items' steps decide, not a typed field. */
 const STEPS: readonly unknown[] = ['items', 'status'];
 
-const lines = (value: unknown): { name?: unknown }[] =>
-  Array.isArray(value) ? (value as object[]) : [];
+const lines = (value: unknown): { name?: unknown }[] => (Array.isArray(value) ? (value as object[]) : []);
 
 /** The seller's own items are better than a file's, and those are better than none. */
 function worth({ items, byHand }: Known): number {

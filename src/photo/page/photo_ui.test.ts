@@ -57,6 +57,7 @@ beforeEach(() => {
     cat: () => MAKERS,
   };
   Object.assign(globalThis, { plm: { z48: { call } }, PLM_STUDIO_API: studio });
+  document.body.innerHTML = '<div id="app"></div>';
   opened.length = 0;
 });
 
