@@ -9,7 +9,7 @@ import {
   type Sliced,
 } from '../../../printer/core/channels.js';
 import { printTime } from '../../../printer/core/words.js';
-import { chosenIds, modelName, shownModel } from '../actions.js';
+import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
 import { redraw, shop } from '../shop.js';
 import { goOnAt, showPart } from './in_sight.js';
 import { choices } from './preset.js';
@@ -68,12 +68,19 @@ function whyOld({ of, preset, outdated }: PrintFile): { tag: string; why: string
   return same ? null : { tag: 'Older', why: 'Made with other choices.' };
 }
 
+/** Plates of the same model are told apart by their names: the printer keeps one file of each. */
+function partsName(): string {
+  const [model, names] = [modelName(), chosen().map(({ record }) => record.name)];
+  const own = names.length > 3 ? `${names.length} parts` : names.join(', ');
+  return own.startsWith(model) ? own : `${model}, ${own}`;
+}
+
 export async function makeFile(preset: PrintPreset, forWhom: string): Promise<boolean> {
   const { item, editing } = shop;
   if (!item || files.slicing) return false;
   Object.assign(files, { slicing: { text: 'Getting the model ready...' }, trouble: '' });
   redraw();
-  const title = modelName();
+  const title = onlyChosen() ? partsName() : modelName();
   const request = { preset, title };
   let of = { uid: item.uid, step: stepNow() as unknown, parts: partsNow() };
   const answer = await attempt(
