@@ -22,7 +22,7 @@ from .body import Figure
 from .color import dark, light, mixed
 from .field import mesh, smax, smin, unit
 from .hair import Scalp
-from .rig import turn
+from .rig import between, turn
 from .tailor import Tailor, capped
 
 __all__ = [
@@ -160,7 +160,7 @@ def built(id, f, p, fig):
         # What is held stands upright in the hand and prints lying on its side.
         return on_plate([b.mapped(lambda q: q[:, [1, 2, 0]]) for b in bodies]), slanted(bodies)
     if one.more.get('form') == 'arms':
-        return on_plate(bodies), one_arm([*bodies, *form(one, bodies)], -1 if id == 'arm_cannon' else 1)
+        return on_plate(bodies), raised(fig, bodies, one.more.get('aim'))
     return on_plate(bodies), [*bodies, *(head_stand(one) if on_head(id) else form(one, bodies))]
 
 
@@ -212,15 +212,34 @@ def head_stand(one):
     return head + hair
 
 
-def one_arm(bodies, side):
-    """Both would be far apart in the picture."""
-    out = []
-    for b in bodies:
-        keep = (b.points[b.faces][:, :, 0] * side > 0).all(1)
-        if keep.any():
-            used, faces = np.unique(b.faces[keep], return_inverse=True)
-            out.append(Body(b.name, b.color, b.points[used], faces.reshape(-1, b.faces.shape[1])))
-    return out
+def raised(fig, bodies, aim=None):
+    """One arm of the pair, in bodies and pale skin, with the back of its hand in front: a hand is known by its fingers.
+    `aim`: where it points instead of up."""
+    side = 1 if any((b.points[:, 0] > 0).any() for b in bodies) else -1
+    bodies = [half(b, side) for b in bodies if (b.points[:, 0] * side > 0).any()]
+    a, t, n = fig.palm
+    way = unit(fig.A[2] - fig.A[1])
+    points = np.concatenate([b.points for b in bodies]) * (side, 1, 1)
+    end = ((points - fig.A[2]) @ way).min() - 5
+    skin = fig.skin(*ARMS)
+    cut = lambda P: smax(skin(P), end - (P - fig.A[2]) @ way, 1.2)
+    tip = fig.A[2] + a * 17 * fig.spec['hand']
+    ends = np.array([tip, fig.A[2] + way * end])
+    p, f = mesh(cut, ends.min(0) - 9, ends.max(0) + 9, 0.5)
+    if side < 0:
+        p, f = solid.mirrored((p, f))
+    m = np.array([side, 1, 1])
+    up, back = way * m, unit(-n + (n @ way) * way) * m
+    frame = np.stack([np.cross(up, -back), -back, up])
+    R = between((0, 0, 1), aim) @ frame if aim else frame
+    return [b.mapped(lambda q: q @ R.T) for b in [*bodies, Body('form', '#eadfce', p, f)]]
+
+
+def half(b, side):
+    """What lies on one side of the body."""
+    keep = (b.points[b.faces][:, :, 0] * side > 0).all(1)
+    used, faces = np.unique(b.faces[keep], return_inverse=True)
+    return Body(b.name, b.color, b.points[used], faces.reshape(-1, b.faces.shape[1]))
 
 
 def on_tiptoe(fig, T):
@@ -254,7 +273,7 @@ def form(one, bodies):
     low, high = max(low[2] - 9, -1), min(top, fig.R[-1, 0] - 3)
     low_down = tail or high < fig.A[0][2] - 6
     bones = [n for n in fig.named if n != 'head' and not (low_down and n in (*ARMS, 'arm'))]
-    body = fig.skin(*(ARMS if one.more.get('form') == 'arms' else bones))
+    body = fig.skin(*bones)
     a, b = fig.box
     a, b = a.copy(), b.copy()
     a[2], b[2] = low - 2, high + 2

@@ -460,15 +460,17 @@ def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
     grow = 1.3 + 0.5 * size
     named = w.fig.skin('fore', 'hand')
     p, n = w.along('arm', cuff)
+    A = w.fig.A
 
     def f(P):
         P = np.asarray(P, 'f')
         Q = np.abs(P) * (1, 0, 0) + P * (0, 1, 1)
         t = np.clip(1 - ((Q - p) @ n) / 12, 0, 1)
-        return smax(named(P) - grow - 4.2 * size * t**2, -(Q - p) @ n, 0.6)
+        # Thinner over the hand, where the fingers' plates begin.
+        thick = 1.1 + (grow - 1.1) * np.clip(1 - ((Q - A[2]) @ n) / 4, 0, 1)
+        return smax(named(P) - thick - 3.2 * size * t**2, -(Q - p) @ n, 0.6)
 
     a, t, nn = w.fig.palm
-    A = w.fig.A
     low = np.minimum(A[1], A[2] + a * 12 * w.h) - 8
     high = np.maximum(A[1], A[2] + a * 12 * w.h) + 8
     x = high[0]
@@ -479,13 +481,29 @@ def gauntlet(w, tint, trim, size=1.0, cuff=1.15, plates=True):
     if plates:
         for i, length in enumerate((6.4, 7.2, 6.6, 5.2)):
             q = A[2] + w.h * (a * 7.4 + t * (2.75 - 1.85 * i) + nn * 0.3)
-            joint, tip = q + a * length * 0.5 * w.h, q + a * length * 0.94 * w.h + nn * 0.5 * w.h
-            for bone, p0, p1, pale in (('fing', q, joint, 0.3), ('tip', joint, tip, 0.12)):
-                s = solid.sweep([p0, p1], (1.5 * w.h, 1.25 * w.h), 12)
-                out += both(light(tint, pale), bone, s)
-            out += both(light(tint, 0.4), 'fing', solid.ball(q - nn * 0.9 * w.h, 1.35 * w.h, 12))
+            joint, tip = q + a * length * 0.55 * w.h, q + a * (length + 0.9) * w.h + nn * 0.6 * w.h
+            out += both(dark(tint, 0.3), 'fing', solid.sweep([q, joint], 1.3 * w.h, 12))
+            for bone, p0, p1 in (('fing', q, joint), ('tip', joint, tip)):
+                # Each plate is wider where it reaches over the next.
+                path = [p0 + (p1 - p0) * u for u in (-0.08, 0.85, 1.04)]
+                radii = np.array([1.35, 1.62, 1.4] if bone == 'fing' else [1.55, 1.3, 0.7]) * w.h
+                out += both(light(tint, 0.15), bone, solid.sweep(path, radii, 14))
+        guard = [
+            A[2] + w.h * (a * (7.6 - 0.3 * j * j) + t * 2.3 * j - nn * (2.9 - 0.25 * j * j))
+            for j in (-1.5, -0.5, 0.5, 1.5)
+        ]
+        out += both(trim, 'hand', solid.sweep(guard, np.array([1.0, 1.35, 1.35, 1.0]) * w.h, 14, smooth=14))
+        q = A[2] + w.h * (a * 1.8 + t * 2.6 + nn * 0.6)
+        e = A[2] + w.h * (a * 8.6 + t * 6.9 + nn * 2.0)
+        path = [q + (e - q) * u for u in (0.25, 0.62, 0.66, 0.9, 1.0)]
+        out += both(
+            light(tint, 0.15), 'thumb', solid.sweep(path, np.array([2.1, 2.2, 1.8, 1.6, 0.9]) * w.h, 14)
+        )
         q, _ = w.along('arm', 1.78)
         out += w.trim(f, q, n, trim, 2.0, 1.4)
+        for u in (1.36, 1.57):
+            q, _ = w.along('arm', u)
+            out += w.trim(f, q, n, dark(tint, 0.35), 1.5, 1.0)
     return out
 
 

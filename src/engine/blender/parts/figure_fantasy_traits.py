@@ -124,20 +124,26 @@ def claws(w, size):
     a, t, n = w.fig.palm
     for i, length in enumerate((6.4, 7.2, 6.6, 5.2)):
         p = w.fig.A[2] + h * (a * (7.4 + length) + t * (2.75 - 1.85 * i) + n * 0.9)
-        tip = p + h * size * (a * 5.2 + n * 2.8 + t * (1.5 - i) * 0.9)
+        # A talon: thick where it grows out of the finger, arched, bent towards the palm.
+        fan = t * (1.5 - i) * 0.55
+        bow = [p - a * 0.9 * h - n * 0.8 * h]
+        bow += [
+            p + h * size * (a * u + n * v + fan * u)
+            for u, v in ((1.0, -1.0), (3.2, -0.8), (5.2, 0.9), (6.4, 2.4))
+        ]
         out += both(
-            w.color,
-            'tip',
-            solid.sweep(
-                [p - a * 0.7 * h - n * 0.9 * h, p + h * size * a * 2.6 - n * 0.5 * h, tip],
-                (0.9 * h, 0.75 * h, 0.45),
-                10,
-                smooth=8,
-            ),
+            w.color, 'tip', solid.sweep(bow, np.array([0.95, 1.08, 0.85, 0.62, 0.42]) * h, 14, smooth=24)
         )
     p = w.fig.A[2] + h * (a * 7.6 + t * 6.4 + n * 1.9)
     out += both(
-        w.color, 'thumb', solid.sweep([p - a * h, p + h * size * (a * 4.4 + t * 2.2)], (1.05 * h, 0.45), 10)
+        w.color,
+        'thumb',
+        solid.sweep(
+            [p - a * h - n * 0.4 * h, p + h * size * (a * 1.6 + t * 1.6), p + h * size * (a * 4.8 + t * 1.8)],
+            np.array([0.95, 1.0, 0.45]) * h,
+            14,
+            smooth=14,
+        ),
     )
     return out
 

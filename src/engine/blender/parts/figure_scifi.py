@@ -195,28 +195,74 @@ def ray_gun_retro(w, size, rings, tip):
     return [*out, w.hold(tube(fin, (1.4, 1.2, 0.6), 10, smooth=12, up=(1, 0, 0), flat=0.5), rings)]
 
 
-@gear('arm_cannon', 'Arm cannon', '#4f79c9', SIZE, GLOW, align=True, form='arms')
+@gear(
+    'arm_cannon',
+    'Arm cannon',
+    '#3f6fc4',
+    SIZE,
+    GLOW,
+    align=True,
+    form='arms',
+    aim=(-0.62, -0.72, 0.3),
+    look={'turn': 0},
+)
 def arm_cannon(w, size, glow):
-    p, n = w.along('arm', 1.18)
-    e = w.fig.A[2] + n * 15 * w.h
+    p, n = w.along('arm', 1.12)
+    long = (w.fig.A[2] + n * 20 * w.h - p) @ n
     r = (w.radius('arm', 1.5) + 3.2) * size**0.7
-    m = np.array([-1, 1, 1])
-    path = lambda *u: np.array([(p + (e - p) * x) * m for x in u])
+    back = unit(w.fig.palm[2] - (w.fig.palm[2] @ n) * n)
+    frame = np.stack([np.cross(back, n), back, n])
+
+    def turned(profile, color, closed=False):
+        """A ring or a barrel around the forearm, from (radius, place along it)."""
+        q, f = solid.lathe([(x * r, z * long) for x, z in profile], 40, closed=closed)
+        return color, solid.mirrored(solid.outward((q @ frame + p, f))), 'fore_r'
+
+    band = lambda z, wide, out, color: turned(
+        [
+            (out - 0.3, z),
+            (out - 0.05, z),
+            (out, z + 0.012),
+            (out, z + wide - 0.012),
+            (out - 0.05, z + wide),
+            (out - 0.3, z + wide),
+        ],
+        color,
+        True,
+    )
+    white, dim = light(w.color, 0.75), dark(w.color, 0.6)
     out = [
-        (
+        # The sleeve, then a wide muzzle that is hollow down to its light.
+        turned(
+            [(0.01, 0), (0.86, 0), (1.0, 0.04), (1.08, 0.3), (1.08, 0.6), (0.9, 0.66), (0.01, 0.66)], w.color
+        ),
+        turned([(0.01, 0.58), (1.0, 0.58), (1.0, 0.74), (0.01, 0.74)], dim),
+        turned(
+            [
+                (0.01, 0.72),
+                (1.12, 0.72),
+                (1.36, 0.78),
+                (1.42, 0.98),
+                (1.34, 1.02),
+                (1.06, 1.02),
+                (0.98, 0.98),
+                (0.9, 0.84),
+                (0.01, 0.84),
+            ],
             w.color,
-            tube(path(0, 0.06, 0.5, 0.86, 0.9), np.array([0.8, 1.05, 1.12, 1.25, 1.1]) * r, 28),
-            'fore_r',
-        )
+        ),
+        turned([(0.01, 0.8), (0.82, 0.8), (0.74, 0.88), (0.45, 0.93), (0.01, 0.95)], glow),
+        band(0.955, 0.075, 1.47, white),
+        band(0.08, 0.06, 1.13, white),
+        band(0.36, 0.05, 1.16, glow),
+        band(0.46, 0.05, 1.16, glow),
     ]
-    out.append((dark(w.color, 0.5), tube(path(0.86, 1.0), r * 0.86, 24), 'fore_r'))
-    out.append((glow, tube(path(0.95, 1.06, 1.08), np.array([0.6, 0.6, 0.3]) * r, 20), 'fore_r'))
-    for u in (0.2, 0.34, 0.48):
-        out.append((glow, tube(path(u, u + 0.045), r * 1.17, 28), 'fore_r'))
-    a = unit(w.fig.palm[2]) * m
-    for t in (1, -1):
-        q = path(0.2, 0.8) + np.cross(unit(n * m), a) * r * 1.02 * t
-        out.append((light(w.color, 0.3), tube(q, 1.5 * w.h, 10), 'fore_r'))
+    for k in range(3):
+        a = 2 * np.pi * k / 3 + np.pi / 2
+        d = np.array([np.cos(a), np.sin(a), 0])
+        fin = [d * r * x + (0, 0, z * long) for x, z in ((1.1, 0.18), (1.22, 0.5), (1.34, 0.82))]
+        q, f = tube(np.array(fin) @ frame + p, np.array([0.1, 0.17, 0.2]) * r, 10)
+        out.append((white, solid.mirrored((q, f)), 'fore_r'))
     return out
 
 
@@ -375,31 +421,39 @@ def jetpack(w, size, trim, flames):
     return out + straps(w, f, dark(w.color, 0.55), b[2] + 5 * s, b[2] - 5 * s)
 
 
-@gear('mech_thrusters', 'Thrusters', '#7c8aa5', SIZE, GLOW)
+@gear('mech_thrusters', 'Thrusters', '#d9453f', SIZE, color('glow', 'Flames', '#ffa62b'))
 def mech_thrusters(w, size, glow):
     s = w.size * size
-    b = w.back(w.z(0.66), 0.8)
+    b = w.back(w.z(0.7), 0.8)
+    dim, white = '#39414f', '#eef1f5'
     out = [
-        (
-            dark(w.color, 0.4),
-            solid.box(b + np.array((-6, -2, -5)) * s, b + np.array((6, 4.5, 6)) * s),
-            'chest',
-        )
+        (dim, solid.box(b + np.array((-6, -2, -6)) * s, b + np.array((6, 4.5, 6)) * s), 'chest'),
+        (glow, solid.ball(b + np.array((0, 4.6, 0)) * s, np.array([3, 1.6, 3]) * s, 18), 'chest'),
     ]
     for x in (1, -1):
         # An arm carries each engine, which blows its flame down and outwards.
-        d = unit(np.array([x * 0.42, 0.22, -1.0]))
-        p = b + (x * 15 * s, 5 * s, 8 * s)
-        bell = [p - d * 9 * s, p - d * 6 * s, p + d * 3 * s, p + d * 5 * s, p + d * 11 * s]
+        d = unit(np.array([x * 0.3, 0.12, -1.0]))
+        p = b + np.array([x * 15.5, 6, 5]) * s
+        at = lambda *u: np.array([p + d * k * s for k in u])
+        hull = at(-17, -15, -11, -5, 3, 7, 8)
+        side = unit(np.cross(d, (0, 1, 0))) * -x
+        fin = [p + (side * 5 + d * -3) * s, p + (side * 10 + d * 4) * s, p + (side * 12.5 + d * 11) * s]
         out += [
-            (dark(w.color, 0.4), tube([b + (0, 2.5 * s, 3 * s), p], 2.2 * s, 10), 'chest'),
-            (w.color, tube(bell, np.array([2.0, 5.2, 5.2, 3.6, 6.2]) * s, 20, smooth=0), 'chest'),
-            (light(w.color, 0.4), tube([p - d * 2 * s, p + d * 0.5 * s], 5.9 * s, 20), 'chest'),
+            (dim, tube([b + np.array((x * 3, 2, 2)) * s, p], 2.6 * s, 12), 'chest'),
+            (w.color, tube(hull, np.array([0.8, 3.4, 5.6, 6.8, 6.8, 5.6, 4]) * s, 28), 'chest'),
+            (white, tube(at(-9, -8.6, -5.4, -5), np.array([6.2, 6.8, 7.3, 6.8]) * s, 28), 'chest'),
             (
-                glow,
-                tube([p + d * 10 * s, p + d * 15 * s, p + d * 27 * s], np.array([4.6, 4.2, 0.5]) * s, 16),
+                white,
+                tube(fin, np.array([3.6, 3.0, 1.3]) * s, 14, up=(0, 1, 0), flat=0.32, smooth=10),
                 'chest',
             ),
+            (dim, tube(at(7, 9, 14), np.array([3.6, 4.2, 6.6]) * s, 28), 'chest'),
+            (
+                glow,
+                tube(at(12, 15, 19, 26, 34), np.array([5.4, 5.6, 4.8, 2.6, 0.6]) * s, 20, smooth=20),
+                'chest',
+            ),
+            ('#fff0b8', tube(at(13, 14.8), np.array([5.95, 5.7]) * s, 20), 'chest'),
         ]
     return out
 
@@ -440,7 +494,16 @@ def drone_companion(w, size, glow, side):
     ]
 
 
-@gear('wrist_holo', 'Wrist hologram', '#6fe3ff', SIZE, color('band', 'Band', INK), align=True, form='arms')
+@gear(
+    'wrist_holo',
+    'Wrist hologram',
+    '#6fe3ff',
+    SIZE,
+    color('band', 'Band', INK),
+    align=True,
+    form='arms',
+    look={'turn': -58},
+)
 def wrist_holo(w, size, band):
     x = 1
     p, n = w.along('arm', 1.72)

@@ -182,6 +182,9 @@ def heels(w, height, strap):
             on_tiptoe(w.fig, T), ankle + (0, 0.8 * s, 2.2), (0, 0, 1), w.color, 1.4, 1.1, both=False
         )
         out += both(w.color, 'foot', (rest(p), faces))
+        behind = p[p[:, 1].argmax()]
+        hold = solid.sweep([stands(0.1, 5.4, 4.6), behind - (0, 0, 0.2)], 0.9 * s, 12, up=(0, 1, 0), flat=0.7)
+        out += both(w.color, 'foot', (rest(hold[0]), hold[1]))
     return out
 
 

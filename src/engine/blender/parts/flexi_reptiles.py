@@ -4,8 +4,8 @@ import numpy as np
 from kit import field as f
 from kit.cake import cake
 from kit.colors import BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, RED, TEAL
-from kit.critter import Critter, cheeks, cone, eyes, head, merged, smile, soft
-from kit.outline import polygon
+from kit.critter import Critter, cheeks, cone, eyes, head, hit, merged, smile, soft
+from kit.outline import curve, polygon
 from kit.solid import ball, tube
 
 from .flexi_common import NOTE, long
@@ -503,7 +503,7 @@ def flexi_dino_skeleton(p):
 
 @part(
     id='flexi_raptor',
-    moves=7,
+    moves=6,
     name='Flexi raptor',
     cat='flexi',
     sub='Reptiles and bugs',
@@ -515,59 +515,69 @@ def flexi_dino_skeleton(p):
         color('stripes', 'Stripes and crest', '#e07a2d'),
         color('claws', 'Claws and snout', CREAM),
     ],
-    look=LOOK,
+    look={'tilt': 56, 'turn': 4},
 )
 def flexi_raptor(p):
-    r = 13
-    # A long narrow snout with teeth: a short pale one would make it a duck.
-    snout = f.blend(
-        3,
-        f.egg((0, -r * 1.2, r * 0.62), (r * 0.5, r * 1.15, r * 0.42)),
-        f.rod((0, -r * 0.6, 0), (0, -r * 1.9, r * 0.2), r * 0.36, r * 0.3),
-    )
-    face = head(
-        p.body,
-        r,
-        None,
-        0.86,
-        None,
-        p.claws,
-        nose=None,
-        eye=0.2,
-        apart=0.66,
-        more=[snout],
-        grin=False,
-        blush=False,
-    )
-    for s in (-1, 1):
-        face.append(ball('Eyes', INK, (s * 2, -r * 2.28, r * 0.78), 0.9, 10))
-        for i in range(5):
-            y = r * (1.0 + 0.24 * i)
-            x = r * 0.5 * np.sqrt(max(0.04, 1 - ((y / r - 1.2) / 1.15) ** 2)) * 0.94
-            face.append(cone('Claws', p.claws, (s * x, -y, r * 0.56), (s * 0.25, 0, -1), 1.2, 3.6, 0.3))
-    face += [
-        cone('Stripes', p.stripes, (x, y, z), (x * 0.05, 0.9, 0.8), 2.8, n)
-        for x, y, z, n in ((0, -3, 21, 10), (-4, 1, 20.4, 11), (4, 1, 20.4, 11), (0, 4, 21.4, 14))
-    ]
-    spine = ((-34, -16), (-14, 0), (10, 8), (36, 4), (58, -10), (60, -34), (40, -48))
+    # It lies on its side, running to the left: nothing else tells a raptor at a glance.
+    spine = ((-40, 27), (-31, 15), (-14, 5), (8, 3), (30, 9), (54, 17), (78, 18))
     a = Critter(
         spine,
-        (8.5, 10, 13, 13, 10.5, 8.5, 7.5, 6.4, 4, 2),
-        (0.17, 0.4, 0.53, 0.64, 0.74, 0.84),
-        p.long / 135,
+        (7.5, 8, 10.5, 13.5, 13.5, 11.5, 9, 7.8, 6.8, 5.6, 4.2, 2),
+        (0.17, 0.5, 0.61, 0.715, 0.82),
+        p.long / 143,
         'Body',
         p.body,
-        1.0,
-        colors=[p.body, p.body, p.body, p.stripes, p.body, p.stripes, p.body],
+        0.92,
+        colors=[p.body, p.body, p.body, p.stripes, p.body, p.stripes],
+        bead=0.12,
     )
-    a.put(face, 0, 42, -4)
-    a.limb(1, 0.24, [(0, 9, 7), (-2, 15, 4), (-7, 16, 2.4)], [3.4, 2.8, 2.4])
-    a.limb(2, 0.465, [(0, 8, 7), (1, 17, 5), (-3, 24, 2.6), (-8, 25, 2.2)], [6.6, 5, 3.2, 3])
-    for s in (-1, 1):
-        for v in (22, 25, 28):
-            at = a.spot(0.465, -10, s * v, 1.8)
-            a.out.append(cone('Claws', p.claws, at, a.spot(0.465, -16, s * v, 2.6) - at, 1.7, 6))
-    a.dots([(u, s, 1) for u in (0.27, 0.32) for s in (-0.45, 0, 0.45)], 2.6, p.stripes, 'Stripes')
+    skull = f.blend(
+        3,
+        f.egg((-45, 31, 5), (11, 8.6, 7.6)),
+        f.rod((-49, 31, 4), (-66, 27.5, 3), 6.4, 4.2),
+        f.rod((-45, 25, 2.6), (-60, 15.5, 2.4), 4, 2.6),
+    )
+    a.add(0, skull)
+    leg = lambda *points: f.chain(points, [9.5, 6.2, 3.7, 3.3, 2.9], 0)
+    a.add(
+        1,
+        leg((2, -2, 6), (-10, -17, 5), (3, -28, 3.4), (-6, -38, 3), (-15, -38, 2.4)),
+        leg((10, -3, 6), (14, -19, 5), (29, -26, 3.4), (25, -37, 3), (16, -39, 2.4)),
+        f.chain([(-16, -3, 5), (-25, -10, 4), (-33, -6, 3)], [4, 3, 2.6], 0),
+    )
+    claw = lambda x, y, way, r, far: cone('Claws', p.claws, (x, y, r + 0.05), (*way, 0), r, far, 0.6)
+    for x, y in ((-6, -38), (25, -37)):
+        # The big one stands up from the foot.
+        a.out.append(
+            tube(
+                'Claws',
+                p.claws,
+                curve([(x - 3, y, 2.6), (x - 8, y + 6, 3.2), (x - 14, y + 6, 3)], 8),
+                [2.6, 2, 0.6],
+                14,
+            )
+        )
+        a.out += [claw(x - 9, y - d, (-1, -0.25 * d), 2, 7) for d in (0, 2.4)]
+    a.out += [claw(-33, -6 + d, (-1, 0.35 * d), 1.5, 6) for d in (-1.6, 1.4)]
+    for t in np.linspace(0.1, 0.95, 5):
+        a.out.append(claw(-51 - 15 * t, 26.2 - 1.8 * t, (-0.1, -1), 1.5, 4.2))
+    for t in (0.35, 0.65, 0.95):
+        a.out.append(claw(-46 - 13 * t, 27 - 8.5 * t, (-0.3, 1), 1.3, 3.2))
+    top = lambda x, y: hit(skull, (x, y, 60), (0, 0, -1))
+    a.out += [
+        ball('Claws', p.claws, top(-47, 33) - (0, 0, 0.7), (3.7, 3.5, 1.8), 24),
+        ball('Eyes', INK, top(-48, 32.8) + (0, 0, 0.2), (2.1, 2.5, 1.5), 20),
+        ball('Glint', '#ffffff', top(-48.8, 33.8) + (0, 0, 1.4), 0.75, 12),
+        ball('Eyes', INK, top(-66, 29.5), (1.1, 0.8, 0.7), 12),
+    ]
+    for x, y, u, v, far in ((-44, 37, 0.3, 1, 13), (-39, 35, 0.75, 0.8, 15), (-35.5, 31, 1, 0.4, 12)):
+        a.out.append(cone('Stripes', p.stripes, (x, y, 3.3), (u, v, 0.05), 3.2, far, 0.9))
+    a.dots(
+        [(u, s, k) for u, k in ((0.27, 0.9), (0.34, 1.1), (0.41, 1)) for s in (-0.5, -0.1)],
+        2.7,
+        p.stripes,
+        'Stripes',
+    )
     return a.bodies()
 
 

@@ -10,7 +10,7 @@ from kit.colors import BROWN, CREAM, GREEN, GREY, INK, MUSTARD
 from kit.house import drift, glowing, house, mound
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
-from kit.place import lit, moved, row, scaled, stand, stick, turned, wrapped
+from kit.place import lit, moved, on_plate, row, scaled, stand, stick, turned, wrapped
 from kit.plane import distance, inside
 from kit.solid import ball, lathe, tube
 from kit.text import text
@@ -405,36 +405,66 @@ def haunted_house_tealight(p):
     id='pumpkin_lamp_shell',
     name='Pumpkin lantern',
     **HALLOWEEN,
-    note=LED + ' Print with supports inside.',
-    look={**DARK, 'tilt': 6, 'turn': 4},
-    blurb="A jack-o'-lantern that never rots. Open below: set it over an LED tealight or a fairy light.",
+    note=LED + ' Prints without supports.',
+    look={**DARK, 'tilt': 12, 'turn': 8},
+    blurb="A jack-o'-lantern that never rots. Lift its lid by the stalk to put an LED tealight inside.",
     settings=[
-        number('wide', 'Width', 120, 80, 180, 5, 'mm'),
-        number('ribs', 'Ribs', 9, 6, 13),
+        number('wide', 'Width', 120, 90, 180, 5, 'mm'),
+        number('ribs', 'Ribs', 10, 7, 13),
         color('pumpkin', 'Pumpkin', ORANGE),
         color('stalk', 'Stalk', GREEN),
     ],
 )
 def pumpkin_lamp_shell(p):
+    mid, wall = 30, 3.6
+
     def body(q):
         a = np.arctan2(q[:, 1], q[:, 0])
-        dent = 3.4 * (1 - np.abs(np.cos(a * p.ribs / 2 + 0.3)) ** 0.6)
         far = np.hypot(q[:, 0], q[:, 1])
+        # Always a full rib in front, where the face is.
+        dent = 5.5 * (1 - np.abs(np.cos((a + np.pi / 2) * p.ribs / 2)) ** 0.55)
         return (
-            f.egg((0, 0, 38), (57, 57, 44))(q)
-            + dent * np.clip(far / 30, 0, 1)
-            + 7 * np.exp(-((far / 13) ** 2)) * (q[:, 2] > 50)
+            f.egg((0, 0, mid), (60, 60, 49))(q)
+            + dent * np.clip(far / 34, 0, 1)
+            + 6 * np.exp(-((far / 15) ** 2)) * (q[:, 2] > mid)
         )
 
-    face = move(jack(1.65), 0, 44)
-    front = lambda q: np.maximum(through(face)(q), q[:, 1] + 6)
-    hollow = f.cut(body, f.grown(body, -3.4), front)
-    hollow = f.cut(hollow, lambda q: np.maximum(np.hypot(q[:, 0], q[:, 1]) - 24, q[:, 2] - 8))
-    shell = f.skin('Pumpkin', p.pumpkin, f.above(hollow), (-62, -62, 0), (62, 62, 88), 1.5)
-    stalk = tube('Stalk', p.stalk, curve([(0, 0, 75), (1, 0, 87), (9, 0, 97)], 8), [7, 4.6], 20)
-    k = p.wide / 114
-    light = lit([ball('Light', '#ffc14d', (0, 2, 36), (30, 26, 28))], 4)
-    return scaled([shell, stalk], k), scaled([*lit([shell], 0.22), stalk, *light], k)
+    far = lambda q: np.hypot(q[:, 0], q[:, 1])
+    # The lid is a plug that widens upwards: it can't fall in, and both halves print as they stand.
+    plug = lambda q: np.maximum(far(q) - 33 - (q[:, 2] - 62), 62 - q[:, 2]) * 0.7
+    room = lambda q: np.maximum(
+        np.maximum(f.grown(body, -wall)(q), 3 - q[:, 2]), (far(q) + q[:, 2] - 98) * 0.7
+    )
+    # Two teeth reach across the mouth: they carry the lip above while it prints.
+    grin = diff(
+        polygon([(-38, 36), (-24, 27), (0, 21), (24, 27), (38, 36), (29, 14), (12, 7), (-12, 7), (-29, 14)]),
+        *[move(rect(6.5, 40), x, 15) for x in (-10.5, 10.5)],
+    )
+    eye = polygon([(-10, -7), (11, -4), (3, 12)])
+    face = soften(
+        union(move(eye, -20, 42), move(mirror(eye), 20, 42), polygon([(-5, 30), (5, 30), (0, 38)]), grin),
+        0.8,
+        0.8,
+    )
+
+    def front(q):
+        # Only where the face is: drawings take long to measure.
+        out = np.full(len(q), 20.0)
+        near = (q[:, 1] < -8) & (np.abs(q[:, 0]) < 46) & (q[:, 2] < 62)
+        out[near] = through(face)(q[near])
+        return out
+
+    shell = f.cut(body, room, front, f.grown(plug, 0.4))
+    low, high = (-64, -64, 0), (64, 64, 84)
+    shell = f.skin('Pumpkin', p.pumpkin, f.above(shell), low, high, 1.3)
+    lid = f.skin('Lid', p.pumpkin, f.common(body, plug), (-56, -56, 60), (56, 56, 84), 1.3)
+    stalk = tube(
+        'Stalk', p.stalk, curve([(0, 0, 70), (0, 0, 80), (3, 0, 91), (11, 0, 99)], 8), [9, 6.4, 5, 6], 20
+    )
+    k = p.wide / 120
+    top = [lid, stalk]
+    light = lit([ball('Light', '#ffe600', (0, 2, 27), (50, 49, 31))], 1.3)
+    return scaled(row([[shell], on_plate(top)]), k), scaled([*lit([shell, lid], 0.28), stalk, *light], k)
 
 
 @part(

@@ -9,7 +9,7 @@ from kit.household import screw_holes, side
 from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, stand, stick, turned
-from kit.solid import ball, block, cup, lathe, loft, tube
+from kit.solid import ball, block, cup, lathe, loft, ribs, tube
 from kit.text import text
 from kit.work import both, box, diff, inter, mirror, move, offset, soften, spin, union
 
@@ -144,21 +144,29 @@ def under_cabinet_jar_opener(p):
         ],
         {'Opener': p.body, 'Teeth': p.teeth},
     )
-    # Seen from below: the wedge under its cabinet, a jar with its lid in it.
+    # Seen from below: the wedge under its cabinet, a jar on its way in.
     up = turned(out, 'y', 180)
-    cabinet = [block('Cabinet', WOOD, 2 * a + 90, l + 70, 30, 3, (0, l / 2 + 8, 0))]
-    y, r = l * 0.3, a + (b * 0.8 - a) * 0.3
+    wide, deep, y0 = 2 * a + 90, l + 60, -26
+    middle = y0 + deep / 2
+    cabinet = [block('Cabinet', CREAM, wide, deep, 76, 2, (0, middle, 0))]
+    for s in (-1, 1):
+        x = s * (wide / 4)
+        cabinet += [
+            block('Door', '#f7f1e2', wide / 2 - 4, 8, 70, 2, (x, y0 - 4, 3)),
+            ball('Knob', WOOD, (s * 16, y0 - 12, 22), 6.5),
+        ]
+    r = a * 0.72
     jar = [
-        lathe('Lid', RED, [(0, -16), (r, -16), (r, -4), (0, -4)], 72),
+        lathe('Lid', RED, [(0, -18), (r, -18), (r, -1), (r - 1, 0), (0, 0)], 72, ribs(60, 0.8)),
         lathe(
             'Jar',
-            '#e9c46a',
-            [(0, -110), (r * 0.9, -110), (r * 1.06, -100), (r * 1.06, -30), (r * 0.9, -18), (0, -16)],
+            '#e9a13b',
+            [(0, -118), (r * 0.9, -118), (r * 1.06, -108), (r * 1.06, -34), (r * 0.9, -20), (0, -18)],
             72,
         ),
-        lathe('Label', CREAM, [(r, -86), (r * 1.08, -86), (r * 1.08, -46), (r, -46)], 72),
+        lathe('Label', CREAM, [(r, -94), (r * 1.08, -94), (r * 1.08, -50), (r, -50)], 72),
     ]
-    return out, up + cabinet + moved(jar, 0, y)
+    return out, up + cabinet + moved(jar, 0, l * 0.12, -46)
 
 
 COOKIES = {

@@ -6,10 +6,10 @@ from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MUSTARD, NIGHT, 
 from kit.household import cloth, mug, side, tin
 from kit.outline import circle, curve, drop, ngon, polygon, rect, stroke
 from kit.outlines import shape
-from kit.place import moved, on_plate, row, stand, turned
-from kit.solid import ball, block, lathe, loft
+from kit.place import moved, on_plate, row, stand, stick, turned, wrapped
+from kit.solid import block, lathe, loft
 from kit.text import text
-from kit.work import both, box, diff, inter, mirror, move, offset, ring, soften, spin, union
+from kit.work import both, diff, inter, mirror, move, offset, ring, soften, spin, union
 
 from .registry import part
 from .settings import color, font, number, select
@@ -74,75 +74,85 @@ def foil_wrap_organizer(p):
     name='Wall bag dispenser',
     cat='kitchen',
     sub='Storage and racks',
-    blurb='Stuff grocery bags in at the top, pull them out one by one at the front. With a leaf pattern that shows how many are left.',
-    note='Supports help in the opening.',
+    blurb='Stuff grocery bags in at the top, pull them out one by one at the front. The openings show how many are left.',
+    note='Two screws through the back, driven in from the open top. Prints upright, without supports.',
     settings=[
-        number('wide', 'Width', 105, 80, 150, 5, 'mm'),
-        number('high', 'Height', 190, 130, 240, 5, 'mm'),
+        number('wide', 'Width', 110, 85, 150, 5, 'mm'),
+        number('high', 'Height', 190, 140, 240, 5, 'mm'),
         color('body', 'Dispenser', GREEN),
-        color('ring', 'Opening', CREAM),
+        color('ring', 'Rims', CREAM),
     ],
-    look={'tilt': 14, 'turn': 24},
+    look={'tilt': 20, 'turn': 20},
 )
 def bag_dispenser_wall(p):
-    w, h, d, t = p.wide, p.high, p.wide * 0.62, 2.6
-    section = soften(
-        union(move(circle(w / 2, squash=2 * d / w), 0, 0), move(rect(w, d * 0.6), 0, d * 0.4)), 3, 0
-    )
-    section = inter(section, move(rect(w, 2 * d), 0, 0))
-    y0 = box(section)[1]
-    # The front is its own plate, with the mouth and the leaves, and slides over the wall.
-    mouth = move(drop(w * 0.17), 0, h * 0.22)
+    t, h = 2.6, p.high
+    r = p.wide / 2 - 2
+    once = 2 * np.pi * r
+    # On the unrolled wall the front lies at -once / 4, the back at once / 4.
+    front, back = -once / 4, once / 4
+    low, mouth = r * 0.78, r * 0.4
+    leaf = shape('drop', 99, h * 0.115)
+    rows = np.arange(low + mouth * 1.5 + h * 0.09, h - h * 0.08, h * 0.135)
     leaves = [
-        move(spin(shape('drop', 99, h * 0.11), a), x * w, y * h)
-        for x, y, a in (
-            (-0.13, 0.62, 40),
-            (0.13, 0.62, -40),
-            (-0.13, 0.73, 40),
-            (0.13, 0.73, -40),
-            (0, 0.82, 0),
-            (-0.13, 0.51, 40),
-            (0.13, 0.51, -40),
-        )
+        move(leaf, front + (i - (2.5 if k % 2 else 2)) * r * 0.5, z)
+        for k, z in enumerate(rows)
+        for i in range(6 if k % 2 else 5)
     ]
-    shield = union(
-        move(rect(w * 0.72, h - 5, w * 0.12), 0, h / 2 - 2.5), move(rect(w * 0.72, h / 2, 1), 0, h / 4)
-    )
-    panel = cake(
+    screws = [move(drop(2.3), back, z) for z in (h * 0.3, h * 0.82)]
+    body = wrapped(
         [
-            (shield, 0, 2.6, 'Opening', {'top': 0.8}),
-            (diff(offset(mouth, 5), mouth), 0, 3.2, 'Opening', {'top': 0.5}),
-            (mouth, -1, 20, None),
-            (union(*leaves, stroke([(0, h * 0.44), (0, h * 0.77)], 2.4)), 2.6, 3.1, 'Dispenser'),
-        ],
-        {'Opening': p.ring, 'Dispenser': p.body},
-    )
-    front = stand(panel, 0, y0 + 0.4)
-    # Behind the mouth the wall is open.
-    body = cake(
-        [
-            (section, 0, 3, 'Dispenser', {'foot': 0.6}),
-            (diff(section, offset(section, -t)), 3, h, 'Dispenser', {'top': 0.8}),
-            (offset(section, -14), -1, 9, None),
-            (move(rect(w * 0.36, 60), 0, y0 + 10), h * 0.09, h * 0.39 - w * 0.12, None),
-            *[
-                (
-                    move(rect(w * 0.36 - 2 * i, 60), 0, y0 + 10),
-                    h * 0.39 - w * 0.12 + i - 1,
-                    h * 0.39 - w * 0.12 + i,
-                    None,
-                )
-                for i in range(1, int(w * 0.12))
-            ],
+            (move(rect(once, h - 1), 0, h / 2 + 0.5), 0, t, 'Dispenser'),
+            (union(*leaves, *screws, move(drop(mouth), front, low)), -1, 9, None),
         ],
         {'Dispenser': p.body},
+        r - t,
+        longest=3.5,
     )
-    out = body + front
-    bag = [
-        ball('Bag', '#fbf8ef', (x, y0 - 6 + y, h * 0.24 + z), r, 20)
-        for x, y, z, r in ((0, 2, 0, 12), (4, -8, -7, 9), (-5, -10, 2, 8), (2, -17, -10, 7), (6, -20, -18, 5))
+    floor = lathe('Dispenser', p.body, [(0, 0), (r - 0.5, 0), (r - 0.05, 0.45), (r - 0.05, 3), (0, 3)], 96)
+    # Two flat feet against the wall, or it would roll on it.
+    feet = diff(move(rect(r * 1.2, r * 0.5), 0, r * 0.75), circle(r - 0.6), move(rect(12, 99), 0, r))
+    feet = cake([(feet, 0, h - 3, 'Dispenser')], {'Dispenser': p.body})
+    # Rims that lean out at 45 degrees, so that they print as they stand.
+    rim = lathe(
+        'Rims',
+        p.ring,
+        [
+            (r - t, h - 3),
+            (r - 0.6, h - 3),
+            (r + 2, h - 0.4),
+            (r + 2, h + 3),
+            (r + 1, h + 4),
+            (r - t + 1, h + 4),
+            (r - t, h + 3),
+        ],
+        96,
+    )
+    lip = diff(drop(mouth + 5), drop(mouth))
+    lip = stick(cake([(lip, 0, 2.4, 'Rims', {'top': 0.8})], {'Rims': p.ring}), r, low)
+    out = [*body, floor, *feet, rim, *lip]
+
+    def bag(at, long, wide, lean, waves=7):
+        """A bag's end, gathered where it comes out."""
+        u = np.linspace(0, 1, 18)
+        rise = [(3 + wide * v**1.3, long * v) for v in u]
+        inner = [(max(a - 1.4, 0.1), b + 0.2) for a, b in rise[::-1]]
+        fold = lambda a, rr, z: (
+            rr
+            * (
+                1
+                + np.clip(z / long, 0, 1)
+                * (0.2 * np.sin(3 * a + waves) + 0.13 * np.sin(waves * a + 0.05 * z))
+            )
+        )
+        return lathe('Bag', '#fdfbf6', [(0, 0), *rise, *inner], 140, fold).turned('x', lean).moved(*at)
+
+    bags = [
+        bag((0, -r + 8, low), 58, 15, 112),
+        bag((-r * 0.3, 0, h - 22), 44, 24, -8),
+        bag((r * 0.35, -6, h - 26), 42, 22, 10, 6),
+        lathe('Bags', '#efe9dc', [(0, 5), (r - t - 2, 5), (r - t - 2, h * 0.8), (0, h * 0.8)], 48),
     ]
-    return out, out + bag
+    return out, out + bags
 
 
 @part(

@@ -415,7 +415,8 @@ def helmet_wall_hook(p):
         for s in (-1, 1)
     ]
     on = [b.moved(0, -L * 0.62 - 34, 24 - 64) for b in [helmet, *stripe, *strap_]]
-    return on_side(body), body + on
+    # One holds a helmet, one shows what holds it.
+    return on_side(body), [*moved(body, -100), *moved(on, -100), *moved(body, 76)]
 
 
 def racket(tint=TEAL):
