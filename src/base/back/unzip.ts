@@ -1,31 +1,111 @@
 import { inflateRawSync } from 'node:zlib';
+import type { FileReader } from './file_reader.js';
 
-const END = 0x06054b50;
-const ENTRY = 0x02014b50;
-const LARGEST = 64 * 1024 * 1024;
+const LARGEST = 64 * 2 ** 20;
+const MOST_ENTRIES = 5000;
+/** What stands in 32 bits where the number itself needs 64. */
+const FULL = 0xffffffff;
 
-/** One entry of a zip file, or null when it has none of that name. Throws when the file is no sound zip. */
-export function unzipEntry(file: Buffer, name: string, largest = LARGEST): Buffer | null {
-  const end = endRecord(file);
-  let at = file.readUInt32LE(end + 16);
-  for (let left = file.readUInt16LE(end + 10); left > 0 && file.readUInt32LE(at) === ENTRY; left--) {
-    const nameLength = file.readUInt16LE(at + 28);
-    if (file.toString('utf8', at + 46, at + 46 + nameLength) === name) {
-      const record = file.readUInt32LE(at + 42);
-      const from = record + 30 + file.readUInt16LE(record + 26) + file.readUInt16LE(record + 28);
-      const to = from + file.readUInt32LE(at + 20);
-      if (to > file.length) throw new Error('That zip file is cut off.');
-      const data = file.subarray(from, to);
-      return file.readUInt16LE(at + 10) === 0 ? data : inflateRawSync(data, { maxOutputLength: largest });
-    }
-    at += 46 + nameLength + file.readUInt16LE(at + 30) + file.readUInt16LE(at + 32);
-  }
-  return null;
+export interface ZipEntry {
+  name: string;
+  method: number;
+  packed: number;
+  size: number;
+  at: number;
+  locked: boolean;
 }
 
-/** It stands at the end of the file, before a comment of up to 65,535 bytes. */
-function endRecord(file: Buffer): number {
-  for (let at = file.length - 22; at >= Math.max(0, file.length - 66_000); at--)
-    if (file.readUInt32LE(at) === END) return at;
-  throw new Error("That file isn't a zip file.");
+export class ZipError extends Error {
+  constructor(readonly why: 'no zip' | 'damaged' | 'too many' | 'too big') {
+    super(why);
+  }
+}
+
+type Source = Pick<FileReader, 'size' | 'at'>;
+
+/** What a zip file says that it holds. It may come from anywhere: no size that it names is to be trusted. */
+export function zipEntries(file: Source): ZipEntry[] {
+  const { count, size, offset } = findDirectory(file);
+  if (count > MOST_ENTRIES) throw new ZipError('too many');
+  if (offset + size > file.size || size > LARGEST) throw new ZipError('damaged');
+  const directory = file.at(offset, size);
+  const entries: ZipEntry[] = [];
+  for (let at = 0; entries.length < count;) {
+    if (at + 46 > directory.length || directory.readUInt32LE(at) !== 0x02014b50)
+      throw new ZipError('damaged');
+    const nameEnd = at + 46 + directory.readUInt16LE(at + 28);
+    const extraEnd = nameEnd + directory.readUInt16LE(at + 30);
+    if (extraEnd > directory.length) throw new ZipError('damaged');
+    const [unpacked, packed, start] = wideSizes(
+      [24, 20, 42].map((place) => directory.readUInt32LE(at + place)),
+      directory.subarray(nameEnd, extraEnd),
+    );
+    entries.push({
+      name: directory.toString('utf8', at + 46, nameEnd),
+      method: directory.readUInt16LE(at + 10),
+      packed,
+      size: unpacked,
+      at: start,
+      locked: (directory.readUInt16LE(at + 8) & 1) === 1,
+    });
+    at = extraEnd + directory.readUInt16LE(at + 32);
+  }
+  return entries;
+}
+
+/** Null for an entry that is packed in another way than all programs know. */
+export function readEntry(file: Source, entry: ZipEntry, largest = LARGEST): Buffer | null {
+  if (entry.packed > largest || entry.size > largest) throw new ZipError('too big');
+  const head = file.at(entry.at, 30);
+  if (head.length < 30) throw new ZipError('damaged');
+  const bytes = file.at(entry.at + 30 + head.readUInt16LE(26) + head.readUInt16LE(28), entry.packed);
+  if (bytes.length < entry.packed) throw new ZipError('damaged');
+  if (entry.method === 0) return bytes;
+  return entry.method === 8 ? inflateRawSync(bytes, { maxOutputLength: largest }) : null;
+}
+
+/** One entry of a zip file in memory, or null when it has none of that name. */
+export function unzipEntry(bytes: Buffer, name: string, largest = LARGEST): Buffer | null {
+  const file: Source = { size: bytes.length, at: (from, length) => bytes.subarray(from, from + length) };
+  const entry = zipEntries(file).find((one) => one.name === name);
+  return entry ? readEntry(file, entry, largest) : null;
+}
+
+function findDirectory(file: Source): { count: number; size: number; offset: number } {
+  // The end record and the longest comment behind it.
+  const tail = file.at(Math.max(0, file.size - 65_557), 65_557);
+  const end = tail.length < 22 ? -1 : tail.lastIndexOf('PK\x05\x06', tail.length - 22, 'latin1');
+  if (end < 0) throw new ZipError('no zip');
+  const found = {
+    count: tail.readUInt16LE(end + 10),
+    size: tail.readUInt32LE(end + 12),
+    offset: tail.readUInt32LE(end + 16),
+  };
+  if (found.count !== 0xffff && found.size !== FULL && found.offset !== FULL) return found;
+
+  const locator = end - 20;
+  if (locator < 0 || tail.readUInt32LE(locator) !== 0x07064b50) throw new ZipError('damaged');
+  const at = Number(tail.readBigUInt64LE(locator + 8));
+  const record = at + 56 > file.size ? null : file.at(at, 56);
+  if (record?.readUInt32LE(0) !== 0x06064b50) throw new ZipError('damaged');
+  const [count, size, offset] = [32, 40, 48].map((place) => Number(record.readBigUInt64LE(place)));
+  return { count, size, offset };
+}
+
+/** Sizes that don't fit 32 bits stand in an extra field, in this order. */
+function wideSizes(sizes: number[], extra: Buffer): number[] {
+  for (let at = 0; at + 4 <= extra.length;) {
+    const end = at + 4 + extra.readUInt16LE(at + 2);
+    if (extra.readUInt16LE(at) === 1) {
+      let from = at + 4;
+      return sizes.map((size) => {
+        if (size !== FULL) return size;
+        from += 8;
+        if (from > Math.min(end, extra.length)) throw new ZipError('damaged');
+        return Number(extra.readBigUInt64LE(from - 8));
+      });
+    }
+    at = end;
+  }
+  return sizes;
 }

@@ -1,6 +1,6 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { list, text } from '../../base/core/read.js';
-import type { FileReader } from './file_reader.js';
+import type { FileReader } from '../../base/back/file_reader.js';
 import { damaged, noShape, refuse, type Format } from './import_error.js';
 
 const OLD =

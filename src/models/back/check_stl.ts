@@ -1,4 +1,4 @@
-import type { FileReader } from './file_reader.js';
+import type { FileReader } from '../../base/back/file_reader.js';
 import { damaged, noShape, refuse } from './import_error.js';
 
 const WORD = 'endfacet';

@@ -12,7 +12,7 @@ import { dirname, join } from 'node:path';
 import { plain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
-import type { FileReader } from './file_reader.js';
+import type { FileReader } from '../../base/back/file_reader.js';
 import { inspect, knownFormat, niceName, readFile, type ImportInfo } from './import3d.js';
 import { cantOpen, MAX_BYTES, refuse, type Format } from './import_error.js';
 

@@ -5,7 +5,7 @@ import { checkGlb, checkGltf } from './check_gltf.js';
 import { checkObj } from './check_obj.js';
 import { checkPly } from './check_ply.js';
 import { checkStl } from './check_stl.js';
-import { fileReader, type FileReader } from './file_reader.js';
+import { fileReader, type FileReader } from '../../base/back/file_reader.js';
 import {
   cantOpen,
   damaged,

@@ -1,6 +1,8 @@
-import { closeSync, fstatSync, openSync } from 'node:fs';
+import { closeSync, openSync } from 'node:fs';
+import { fileReader, type FileReader } from '../../base/back/file_reader.js';
+import { readEntry, zipEntries, ZipError } from '../../base/back/unzip.js';
 import type { SliceStats } from './api.js';
-import { readAt, withZip } from './sliced_zip.js';
+import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
 const HEAD = 64 * 1024;
@@ -18,18 +20,20 @@ export function sliceStats(path: string): SliceStats {
   return gcodeStats(`${head}\n${tail}`);
 }
 
-export function endsOf(path: string): { head: string; tail: string } {
+function withFile<T>(path: string, read: (file: FileReader) => T): T {
   const fd = openSync(path, 'r');
   try {
-    const { size } = fstatSync(fd);
-    return {
-      head: readAt(fd, 0, HEAD).toString('latin1'),
-      tail: readAt(fd, Math.max(0, size - TAIL), TAIL).toString('latin1'),
-    };
+    return read(fileReader(fd));
   } finally {
     closeSync(fd);
   }
 }
+
+export const endsOf = (path: string): { head: string; tail: string } =>
+  withFile(path, (file) => ({
+    head: file.at(0, HEAD).toString('latin1'),
+    tail: file.at(Math.max(0, file.size - TAIL), TAIL).toString('latin1'),
+  }));
 
 const UNITS: Record<string, number> = { d: 86_400, h: 3600, m: 60, s: 1 };
 
@@ -74,11 +78,7 @@ export function gcodeStats(text: string): SliceStats {
 
 /** Refuses a 3MF that a printer couldn't print: a model that nobody has sliced yet. */
 export function bambuStats(path: string): SliceStats {
-  const info = withZip(path, ({ names, read }) => {
-    if (!names.some((name) => /^Metadata\/plate_\d+\.gcode$/.test(name)))
-      throw new UserError("The slicer didn't make a printable file. Check the model fits on the plate.");
-    return (read(INFO, 2 ** 20)?.toString() ?? '').slice(0, 200_000);
-  });
+  const info = withFile(path, sliceInfo);
   const about = (key: string) =>
     Number(new RegExp(`key="${key}"\\s+value="([^"]*)"`).exec(info)?.[1]) || null;
   const [seconds, grams] = [about('prediction'), about('weight')];
@@ -94,4 +94,20 @@ export function bambuStats(path: string): SliceStats {
       })
       .filter(({ grams: used }) => used > 0),
   };
+}
+
+function sliceInfo(file: FileReader): string {
+  try {
+    if (file.size > LIM.upload) throw new ZipError('damaged');
+    const entries = zipEntries(file);
+    if (!entries.some(({ name }) => /^Metadata\/plate_\d+\.gcode$/.test(name)))
+      throw new UserError("The slicer didn't make a printable file. Check the model fits on the plate.");
+    const info = entries.find(({ name }) => name === INFO);
+    return ((info && readEntry(file, info, 2 ** 20)?.toString()) ?? '').slice(0, 200_000);
+  } catch (error) {
+    if (!(error instanceof ZipError)) throw error;
+    throw new UserError(
+      error.why === 'too big' ? 'The sliced file is too big to read.' : "The sliced file can't be read.",
+    );
+  }
 }
