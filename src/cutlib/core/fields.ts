@@ -1,5 +1,6 @@
 import { DEFAULT_FONT, FONT_IDS } from '../../base/core/fonts.js';
 import { isRecord } from '../../base/core/result.js';
+import { UNSEEN } from '../../base/core/unseen.js';
 import type { TemplateField, Values } from './catalog.js';
 import type { FieldRecord } from './template.js';
 
@@ -65,11 +66,7 @@ function valueOf(field: TemplateField, raw: unknown): string | number {
 
 /** Plain words without the invisible characters that turn or hide text. */
 function cleanWords(text: string, max: number): string {
-  const line = text
-    .normalize('NFC')
-    .replace(/[\u0000-\u001F\u007F-\u009F\u200B-\u200F\u2028-\u202E\u2066-\u2069\uFEFF]/g, ' ')
-    .replace(/\s+/g, ' ')
-    .trim();
+  const line = text.normalize('NFC').replace(UNSEEN, ' ').replace(/\s+/g, ' ').trim();
   return [...line].slice(0, max).join('');
 }
 

@@ -1,4 +1,5 @@
 import { apply, looksLikeKey, scrubKeys, scrubNamedValues } from '../../base/core/scrub_secrets.js';
+import { UNSEEN } from '../../base/core/unseen.js';
 import { CODE_FILE, escaped, type ScrubEnv } from './scrub_env.js';
 import { scrubAddresses, scrubHosts, scrubLinks } from './scrub_hosts.js';
 import { scrubPaths } from './scrub_paths.js';
@@ -7,9 +8,6 @@ import { scrubQuotes } from './scrub_quotes.js';
 const MAX_IN = 20_000;
 const MAX_LINE = 300;
 
-const INVISIBLE =
-  // oxlint-disable-next-line no-control-regex
-  /[\0-\x08\x0b-\x1f\x7f-\x9f\xad\u200b-\u200f\u2028-\u202e\u2060-\u2069\ufeff]/g;
 const EMAIL = /[\p{L}\p{N}_.%+-]{1,64}(?:@| @ |%40)(?:[\p{L}\p{N}-]{1,63}\.)+[\p{L}\p{N}-]{1,63}/gu;
 const SHORT_NAME = /(?<!\w)[a-z0-9]{1,6}~\d{1,2}(?!\w)/gi;
 const MODELS: [RegExp, string][] = [
@@ -34,7 +32,7 @@ export function scrubText(given: unknown, env: ScrubEnv): string {
     .slice(0, MAX_IN)
     .normalize('NFKC')
     .replace(/\r\n?/g, '\n')
-    .replace(INVISIBLE, ' ');
+    .replace(UNSEEN, ' ');
   for (const secret of env.exact.map((s) => s.trim()))
     if (secret.length >= 3) text = text.replace(new RegExp(escaped(secret), 'gi'), '<private>');
 

@@ -1,4 +1,5 @@
 import { fields, list } from '../../base/core/read.js';
+import { UNSEEN } from '../../base/core/unseen.js';
 
 /** What the AI is shown of the model: no path and no key, and no name that could pass for an instruction. */
 
@@ -16,7 +17,6 @@ export const LIM = {
 const ID = /^[\w-]{1,40}$/;
 export const TARGET =
   /^(?:arm_[lr]@(?:shoulder|elbow)|hand_[lr]@wrist|leg_[lr]@(?:hip|knee)|foot_[lr]@ankle|head@neck)$/;
-const UNSEEN = /[\0-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2060-\u2064\u2066-\u2069\ufeff]/g;
 
 export function clean(value: unknown, most: number): string {
   return String(value ?? '')

@@ -1,10 +1,9 @@
+import { UNSEEN } from '../../base/core/unseen.js';
+
 /**
  * What an AI or the owner wrote becomes plain text that is shown and copied, never markup, a link or an
  * instruction. Every step works on bounded input.
  */
-const HIDDEN =
-  /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f\xad\u200b-\u200f\u202a-\u202e\u2060-\u2064\u2066-\u2069\ufeff\ufff9-\ufffb]/g;
-
 const ENDINGS =
   'com|net|org|io|co|shop|store|xyz|ly|me|app|info|biz|ru|cn|top|site|online|link|click|gg|to|us|uk|de';
 const REST = String.raw`[^\s"'<>]`;
@@ -27,7 +26,7 @@ export function cut(text: string, max: number): string {
 }
 
 export function withoutHidden(text: string): string {
-  return text.replace(HIDDEN, '');
+  return text.replace(UNSEEN, '');
 }
 
 export function oneLine(value: unknown): string {

@@ -1,4 +1,5 @@
 import { unesc } from '../../base/core/esc.js';
+import { UNSEEN } from '../../base/core/unseen.js';
 import { codesIn, decodeCode, type Decoded } from '../core/buyer_code.js';
 import type { PageOffer } from '../core/offer_link.js';
 import { CODE_ERR, type CodeError } from '../core/tables.js';
@@ -33,10 +34,9 @@ export function readPasted(
   offers: readonly PageOffer[],
   most: number,
 ): { codes: Pasted[]; truncated: boolean } {
-  const text = plainDashes(unesc(pasted.slice(0, MOST_TEXT))).replace(
-    /[\u00ad\u200b-\u200f\u2060\ufeff]|=\r?\n/g,
-    '',
-  );
+  const text = plainDashes(unesc(pasted.slice(0, MOST_TEXT)))
+    .replace(UNSEEN, '')
+    .replace(/=\r?\n/g, '');
   const hashes = new Set(offers.map(({ id }) => hash20(id)));
   const codes = new Map<string, Pasted>();
   let at = 0;

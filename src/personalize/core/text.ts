@@ -1,4 +1,5 @@
 import { toUtf8 } from '../../base/core/bytes.js';
+import { UNSEEN } from '../../base/core/unseen.js';
 
 /** Texts from sellers, links and buyers, and the encodings that carry them. Nothing here ever throws. */
 
@@ -14,9 +15,6 @@ const B64 = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-_';
 const EXTRA = new Set([0x131, 0x141, 0x142, 0x152, 0x153, 0x160, 0x161, 0x178, 0x17d, 0x17e]);
 
 const SPACES = /[\t\n\v\f\r \u00a0\u1680\u2000-\u200a\u2028\u2029\u202f\u205f\u3000\ufeff]+/g;
-/** Controls, zero-width characters and direction marks, which could disguise a text. */
-const HIDDEN =
-  /[\u0000-\u001f\u007f-\u009f\u00ad\u200b-\u200f\u2028-\u202e\u2060-\u206f\ufeff\ufff9-\ufffb]/g;
 
 /** Strict: overlong forms, surrogates and cut sequences give null. */
 export function fromUtf8(bytes: ArrayLike<number>): string | null {
@@ -40,7 +38,7 @@ function asText(value: unknown, units: number): string {
 /** A seller's or a link's text, cleaned and cut to `max` characters. */
 export function cleanStr(value: unknown, max: number): string {
   const text = asText(value, 4000)
-    .replace(HIDDEN, ' ')
+    .replace(UNSEEN, ' ')
     .replace(/[\ud800-\udbff](?![\udc00-\udfff])|(?<![\ud800-\udbff])[\udc00-\udfff]/g, '')
     .replace(SPACES, ' ')
     .trim();

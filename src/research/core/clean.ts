@@ -1,9 +1,11 @@
+import { UNSEEN } from '../../base/core/unseen.js';
+
 /** Web text as plain text of at most `most` characters. It is cut first, so that each step works on a short text. */
 export function cleanText(value: unknown, most = 3000): string {
   const clean = asText(value)
     .slice(0, 2 * most + 200)
     .replace(/<[^<>]*>/g, ' ')
-    .replace(INVISIBLE, '')
+    .replace(UNSEEN, '')
     .replace(/={3,}/g, '==') // the notes' own lines begin with three
     .replace(/[ \t]+/g, ' ')
     .replace(/ ?\n ?/g, '\n')
@@ -21,12 +23,6 @@ export function wholeSentences(cut: string): string {
 export function cutTo(text: string, most: number): string {
   return text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');
 }
-
-// control characters, and marks that hide text or turn its direction
-const INVISIBLE = new RegExp(
-  '[\\u0000-\\u0008\\u000B\\u000C\\u000E-\\u001F\\u007F\\u200B-\\u200F\\u202A-\\u202E\\u2060-\\u2064\\u2066-\\u2069\\uFEFF]',
-  'g',
-);
 
 /** A question as it may leave the computer: links, e-mail addresses and phone numbers are taken out. */
 export function privateText(value: unknown): string {

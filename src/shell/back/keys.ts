@@ -4,6 +4,7 @@ import { answerPage, type Log } from '../../base/back/context.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
+import { UNSEEN } from '../../base/core/unseen.js';
 import { testKey as testResearchKey } from '../../research/back/api.js';
 import { meshyBalance, testTripo } from '../../threed/back/api.js';
 import { KEYS, type KeyStatus, type KeyTest } from '../core/channels.js';
@@ -95,9 +96,7 @@ function isKeyName(name: unknown): name is KeyName {
 
 /** Without the invisible characters that a copy from a web page may bring along. */
 function keyText(given: unknown): string {
-  return text(given)
-    .replace(/\p{Cf}/gu, '')
-    .trim();
+  return text(given).replace(UNSEEN, '').trim();
 }
 
 function no(error: string): Result & { ok: false } {

@@ -1,4 +1,5 @@
 import { fields, number, text } from '../../base/core/read.js';
+import { UNSEEN } from '../../base/core/unseen.js';
 import type { VisionAi, WatchEntry, WatchSettings, WatchTarget } from '../core/channels.js';
 import { DEFAULT_CAP, VISION } from '../core/spend.js';
 import { isVerdict, type Verdict } from '../core/verdict.js';
@@ -11,15 +12,13 @@ const MOST_TARGETS = 40;
 const THUMB_CHARS = 24 * 1024;
 // eslint-disable-next-line no-control-regex
 const CONTROL = /[\u0000-\u001f\u007f]/g;
-/** What could hide or turn around the words beside it. */
-const UNSEEN = /[<>`\u200b-\u200f\u202a-\u202e\u2060-\u2064\u2066-\u2069\ufeff]/g;
 
 /** A name as notices and lists show it. */
 export function cleanName(value: unknown): string {
   return text(value)
     .replace(/\s+/g, ' ')
-    .replace(CONTROL, '')
     .replace(UNSEEN, '')
+    .replace(/[<>`]/g, '')
     .replace(/ +/g, ' ')
     .trim()
     .slice(0, 40);

@@ -1,8 +1,6 @@
 import { unesc } from '../../../base/core/esc.js';
+import { UNSEEN } from '../../../base/core/unseen.js';
 import { r2 } from '../../core/moneycalc.js';
-
-/** Control characters, invisible spaces and those that turn the writing direction around. */
-const UNSEEN = /[\0-\b\v\f\x0e-\x1f\x7f\u200b-\u200f\u202a-\u202e\u2066-\u2069\ufeff]/g;
 
 /** A cell as it may be shown. Etsy writes some characters the way web pages do: O&#39;Brien. */
 export function clean(value: string, most = 300): string {

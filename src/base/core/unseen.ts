@@ -1,0 +1,6 @@
+/**
+ * What a text may hold and nobody sees: control characters but tabs and line ends, zero-width characters, and marks
+ * that turn the direction. They hide words or disguise them.
+ */
+export const UNSEEN =
+  /[\0-\x08\x0b\x0c\x0e-\x1f\x7f-\x9f\xad\u200b-\u200f\u202a-\u202e\u2060-\u206f\ufeff\ufff9-\ufffb]/g;
