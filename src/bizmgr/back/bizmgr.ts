@@ -2,7 +2,7 @@ import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { shop, shopOpen } from '../../money/back/api.js';
-import { findCodes } from '../../personalize/core/pcodec.js';
+import type { OrderSummary } from '../../money/core/orders.js';
 import type { ManagerCalls } from '../core/channels.js';
 import { namesBuyer } from '../core/buyer_names.js';
 import { LIM } from '../core/limits.js';
@@ -20,6 +20,12 @@ export function register(ctx: Context): void {
   const files = madeFiles(ctx);
   const newOrders = () => shop().orders.list({ status: 'new' });
 
+  /** New orders with the codes whose files are still to be made. */
+  const waiting = (orders: readonly OrderSummary[]) => {
+    const codes = new Map(orders.map((order) => [order.id, order.codes]));
+    return files.open(normOrders(orders).map((order) => ({ ...order, codes: codes.get(order.id) ?? [] })));
+  };
+
   function today(): ReturnType<Handlers<ManagerCalls>['today']> {
     if (!shopOpen()) return { ok: true, money: false, orders: [], count: 0, lowStock: [] };
     const warnings: string[] = [];
@@ -33,7 +39,7 @@ export function register(ctx: Context): void {
       }
     };
     const { orders, count } = read('orders', { orders: [] as TodayOrder[], count: 0 }, () => {
-      const all = files.open(normOrders(newOrders(), findCodes));
+      const all = waiting(newOrders());
       const first = all.filter(({ codes }) => codes.length > 0);
       const orders = [...first, ...all.filter(({ codes }) => codes.length === 0)].slice(0, LIM.orders);
       files.handOut(orders);
@@ -68,8 +74,7 @@ export function register(ctx: Context): void {
     files.made(id, String(code), { stl: text(stl), colored: text(colored) });
     // Printed, packed or shipped by now: it has its file, and going back would give its stock back.
     const order = newOrders().find((one) => one.id === id);
-    if (!order || files.open(normOrders([order], findCodes))[0]?.codes.length)
-      return { ok: true, pieces: [] };
+    if (!order || waiting([order])[0]?.codes.length) return { ok: true, pieces: [] };
     const pieces = piecesOf(order, (piece) => files.of(id, piece));
     return pieces ? { ok: true, pieces } : { ok: true, pieces: [], note: OTHER_ITEMS };
   }

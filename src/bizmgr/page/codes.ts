@@ -3,7 +3,8 @@ import { calls } from '../../base/page/bridge.js';
 import type { PersonalizeCalls } from '../../personalize/core/channels.js';
 import type { OrderRow } from '../../personalize/core/order_row.js';
 
-export const ORDER_RE = /^QX\d-[a-z0-9]{4}-[\w.-]{1,200}$/i;
+/** Damaged ones too: reading them says what is wrong. */
+export const ORDER_RE = /^qx ?[\dil|].{3,200}$/i;
 
 export async function decode(code: string): Promise<OrderRow | undefined> {
   const answer = await attempt(calls<PersonalizeCalls>('personalize').decode(code));

@@ -96,13 +96,24 @@ test('"Finished" moves no order that was not seen printing, nor one that the sel
   status.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const id = await sent();
   await vi.advanceTimersByTimeAsync(2000);
-  expect(await seen(id)).toMatchObject({ status: 'printing', live: { seen: false } });
+  expect(await seen(id)).toMatchObject({ status: 'printing', live: { seen: false, idle: false } });
   await vi.advanceTimersByTimeAsync(40_000);
   good(await shop.calls.order_status(id, 'file'));
   answer({ state: 'Finished', printing: false, progress: 100 });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(await seen(id)).toMatchObject({ status: 'file', live: null });
   expect(status).toHaveBeenCalledTimes(3);
+});
+
+test('a print that ended while Pelmora was closed is not followed for ever', async () => {
+  status.mockResolvedValue({ state: 'Ready', printing: false });
+  const id = await sent();
+  await vi.advanceTimersByTimeAsync(22_000);
+  expect((await seen(id)).live).toMatchObject({ idle: true, problem: false });
+  // Started at the printer's own screen.
+  status.mockResolvedValue(printing);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect((await seen(id)).live).toMatchObject({ idle: false, seen: true });
 });
 
 test('a canceled print is not done when the next one on that printer is, unless it was at its end', async () => {

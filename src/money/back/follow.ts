@@ -48,7 +48,9 @@ export function followPrinters(shop: Shop, status: (printer: string) => Promise<
         const problem = over && !atEnd;
         // Some printers are simply ready again after a print was canceled.
         const state = problem && (other || answer.state === 'Ready') ? 'Stopped' : answer.state;
-        tell(order.id, { state, progress, minutesLeft, file, at: shop.now(), seen, problem, error: null });
+        const idle = !seen && last?.state !== undefined;
+        const at = shop.now();
+        tell(order.id, { state, progress, minutesLeft, file, at, seen, problem, idle, error: null });
       }
     },
     onError(error, target, fails) {

@@ -1,7 +1,9 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { offerPhones } from '../../phone/back/offer.js';
+import { offerCodes } from '../../personalize/back/api.js';
+import { checkOffer, encodeCode } from '../../personalize/core/pcodec.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 import { cell } from './accountant.js';
 import { shop as api } from './api.js';
@@ -108,6 +110,31 @@ test('a product finds the items it is sold as, also those that came before it', 
   expect(good(await shop.calls.order_save({ items: [{ name: 'βάζο-1' }] })).order.items[0]!.productId).toBe(
     vase,
   );
+});
+
+test("damaged buyers' codes are read as in Sell personalized, from a file and from a note", async () => {
+  const name = { label: 'Name', max: 14, req: true };
+  const none = { fonts: [], colors: [], selects: [], sizes: [], checks: [] };
+  const offer = checkOffer({
+    v: 1,
+    id: '0a1b2c3d4e5f',
+    title: 'Tags',
+    palette: [{ hex: '#ffffff', name: 'White' }],
+    designs: [{ ...none, shape: 'tag', name: 'Tag', texts: [name] }],
+  });
+  offerCodes(() => Promise.resolve([offer]));
+  onTestFinished(() => offerCodes(() => Promise.resolve([])));
+  const made = encodeCode(offer, { d: 0, texts: ['Zoë'] });
+  const code = made.ok ? made.code : '';
+  const typo = code.replace('Zo', 'Zp');
+  const told = [code.replaceAll('-', ' – '), code.replace('QX1', 'QXl'), typo, code.toUpperCase()];
+  const rows = told.map((one, i) => `${i},Tag,1,1/2/26,"Personalization:${one}"`);
+  await shop.bringIn(`Order ID,Item Name,Listing ID,Date Paid,Variations\n${rows.join('\n')}`);
+  const { orders } = good(await shop.calls.orders());
+  // The last one is a guess, which its seller has to see.
+  expect(orders.map(({ codes }) => codes)).toEqual([[code], [code], [typo], [code.toUpperCase()]]);
+  const typed = { items: [{ name: 'Tag' }], note: `Hi! ${code.replaceAll('-', ' - ')} Thanks` };
+  expect(good(await shop.calls.order_save(typed)).order.codes).toEqual([code]);
 });
 
 test('an order keeps what its form leaves out, and typed fees go back to the tables', async () => {

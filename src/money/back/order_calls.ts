@@ -3,7 +3,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
-import { findCodes } from '../../personalize/core/pcodec.js';
+import { codeReader } from '../../personalize/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import type { ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
@@ -59,7 +59,8 @@ export function orderCalls(
       return { ok: true, orders: found.slice(-300).map((order) => shop.view(order)) };
     },
 
-    order_save(form) {
+    async order_save(form) {
+      const codesIn = await codeReader();
       shop.store.check();
       const { book } = shop;
       const typed = fields(form);
@@ -89,10 +90,7 @@ export function orderCalls(
       const renumbered = number && (!old || numberOf(old) !== number);
       if (renumbered && book.orders.some((one) => numberOf(one) === number))
         throw new PlainError(`Order #${order.ref} is in your shop book already.`);
-      order.codes = findCodes(
-        [order.note, ...order.items.map((item) => item.variations)].join(' '),
-        CAP.codes,
-      );
+      order.codes = codesIn([order.note, ...order.items.map((item) => item.variations)], CAP.codes);
       const byHand = new Set(old?.byHand);
       for (const field of CORRECTED)
         if (field in typed && told(order, field) !== (old && told(old, field))) byHand.add(field);

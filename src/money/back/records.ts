@@ -160,7 +160,7 @@ export function cleanProduct(value: unknown): Product {
 function cleanCodes(value: unknown, most: number): string[] {
   return list(value)
     .map((code) => str(code))
-    .filter((code) => /^QX\d-/i.test(code))
+    .filter((code) => /^qx ?[\dil|]/i.test(code))
     .slice(0, most);
 }
 

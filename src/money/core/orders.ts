@@ -48,6 +48,8 @@ export interface OrderLive {
   /** What was printing when it was first seen. */
   file?: string | null;
   problem?: boolean;
+  /** Asked a second time, the printer still hasn't begun: perhaps it finished while Pelmora was closed. */
+  idle?: boolean;
   error: string | null;
   fails?: number;
 }

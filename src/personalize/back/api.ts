@@ -1,6 +1,23 @@
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, list } from '../../base/core/read.js';
+import type { PageOffer } from '../core/offer_link.js';
+import { codesOf } from './pasted.js';
 import { FILE, MOST_OFFERS } from './store.js';
+
+/** Finds the buyers' codes in the texts of an order, at most so many. */
+export type CodeReader = (texts: readonly string[], most: number) => string[];
+
+let savedOffers = (): Promise<PageOffer[]> => Promise.resolve([]);
+
+/** Whoever looks for codes reads them as Sell personalized does: damaged ones are mended with the saved offers. */
+export async function codeReader(): Promise<CodeReader> {
+  const offers = await savedOffers();
+  return (texts, most) => codesOf(texts, offers, most);
+}
+
+export function offerCodes(offers: typeof savedOffers): void {
+  savedOffers = offers;
+}
 
 type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 

@@ -12,10 +12,12 @@ import {
   payloadOf,
   PRESETS,
   previewOf,
+  readAgain,
   setFixed,
   setSizes,
   toggleChoice,
   toggleColor,
+  written,
 } from '../core/draft.js';
 import { buildOffer } from './offers.js';
 import { pageOffer } from './page_offer.js';
@@ -52,6 +54,14 @@ test('everything that can be picked is an offer at once, and buyers see what the
     }
   }
   expect(faults).toEqual([]);
+});
+
+test('a half-made offer is the same after a restart', () => {
+  const { draft, design, field } = drafted('maker:name_sign:keychain', 'design:name_bowl_stand');
+  setFixed(design, field('border'), true);
+  const again = readAgain(written(draft), sources);
+  expect(payloadOf(again)).toEqual(payloadOf(draft));
+  expect(again.designs[0].src).toBe(design.src);
 });
 
 test('choices follow their colors when the palette changes', () => {

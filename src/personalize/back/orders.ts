@@ -76,7 +76,13 @@ export function decodeAll(
   const pages = new Map(offers.map((offer) => [pageOffer(offer), offer]));
   const { codes, truncated } = readPasted(String(text ?? ''), [...pages.keys()], MOST_CODES);
   const rows = codes.map(({ found, read, times, mended }): OrderRow => {
-    if (!read.ok) return { ok: false, code: found.slice(0, 120), error: read.error };
+    if (!read.ok)
+      return {
+        ok: false,
+        code: found.slice(0, 120),
+        error: read.error,
+        ...(read.code === 'bad_crc' && { typo: true }),
+      };
     const row = rowFor(pages.get(read.offer)!, read.offer, read.choice, read.code, context);
     return { ...row, ...(times > 1 && { times }), ...(mended && { mended, flagged: true }) };
   });

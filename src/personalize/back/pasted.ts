@@ -63,6 +63,18 @@ export function readPasted(
   return { codes: [...codes.values()], truncated: false };
 }
 
+/**
+ * The codes in an order's texts, each once, as they are kept with the order: reading one again says the same about it. So
+ * one whose text was guessed, or that can't be mended, stays as it was found.
+ */
+export function codesOf(texts: readonly string[], offers: readonly PageOffer[], most: number): string[] {
+  const found = texts
+    .filter((text) => /qx/i.test(text))
+    .flatMap((text) => readPasted(text, offers, most).codes)
+    .map(({ found, read, mended }) => (read.ok && !mended ? read.code : found));
+  return [...new Set(found)].slice(0, most);
+}
+
 /** The code that begins here, when it reads once its gaps and capitals are put right. */
 function mend(here: string, offers: readonly PageOffer[], hashes: ReadonlySet<string>): Found | null {
   const [start] = /^qx ?[1il|]/i.exec(here) ?? [];

@@ -13,12 +13,13 @@ import type { OfferWithLink, PersonalizeCalls } from '../core/channels.js';
 import type { SavedOffer } from '../core/offer.js';
 import type { OfferSource } from '../core/source.js';
 import { LIM } from '../core/tables.js';
+import { offerCodes } from './api.js';
 import { cleanBlocked } from './blocked.js';
 import { etsyFields, parseOrder } from './listing.js';
 import { buildOffer, refuse } from './offers.js';
 import { decodeAll } from './orders.js';
 import { noteMade, withMade } from './made.js';
-import { linkOf } from './page_offer.js';
+import { linkOf, pageOffer } from './page_offer.js';
 import { fitsQr, qrPicture } from './qr.js';
 import { listSources } from './sources.js';
 import { MOST_OFFERS, readState, writeState, type State } from './store.js';
@@ -54,6 +55,16 @@ export function register(ctx: Context): void {
       const sources = await sourceList();
       return work(readState(ctx, sources), sources, ...args);
     };
+
+  offerCodes(async () => {
+    try {
+      return readState(ctx, await sourceList()).offers.map(pageOffer);
+    } catch (error) {
+      // Whole codes are known without their offers, and an order has more than codes.
+      ctx.log('personalize codes', error);
+      return [];
+    }
+  });
 
   answerSafely<PersonalizeCalls>(ctx, 'personalize', {
     sources: handle((_state, sources) => ({ ok: true, sources, fonts: [...FONTS], limits: LIM })),

@@ -83,6 +83,19 @@ export function copyOf(offer: SavedOffer, sources: readonly OfferSource[]): Draf
   };
 }
 
+/** A half-made offer as text, without what its designs bring along. */
+export const written = (draft: Draft): string =>
+  JSON.stringify(draft, (key, value: unknown) => (key === 'src' ? undefined : value));
+
+export function readAgain(text: string, sources: readonly OfferSource[]): Draft {
+  const draft = JSON.parse(text) as Draft;
+  const designs = draft.designs.flatMap((design) => {
+    const src = sources.find(({ key }) => key === design.source);
+    return src ? [{ ...design, src, n: ++last }] : [];
+  });
+  return { ...draft, designs, open: null, err: '' };
+}
+
 const fourSizes = (values: readonly number[]) =>
   Array.from({ length: LIM.sizes }, (_, i) => values[i] ?? null);
 

@@ -47,6 +47,8 @@ export interface ReadyRow {
 export interface FailedRow extends Partial<Omit<ReadyRow, 'ok'>> {
   ok: false;
   error: string;
+  /** Mistyped or cut off: its buyer has to send it again. */
+  typo?: boolean;
 }
 export type OrderRow = ReadyRow | FailedRow;
 

@@ -6,6 +6,7 @@ import { panels, tabs } from '../../base/page/kit/choose.js';
 import { dialog } from '../../base/page/kit/dialog.js';
 import { etsyFields } from './etsy.js';
 import { myOffers } from './offers.js';
+import { findHalfMade, keepHalfMade } from './half_made.js';
 import { makeOrders } from './orders.js';
 import { back, own, refresh, ST, type SellTab } from './state.js';
 
@@ -49,6 +50,7 @@ own.redraw = () => {
     ),
     panels('sellTabs', ST.tab, { offers: myOffers, orders: makeOrders, fields: etsyFields }),
   );
+  keepHalfMade();
 };
 
 export async function open(tab?: SellTab): Promise<void> {
@@ -56,6 +58,7 @@ export async function open(tab?: SellTab): Promise<void> {
     const answer = await attempt(back.sources());
     if (!answer.ok) return own.office.note(answer.error ?? 'Something went wrong. Try again.', true);
     ST.sources = answer.sources;
+    findHalfMade();
   }
   await refresh();
   if (tab) ST.tab = tab;

@@ -1,4 +1,3 @@
-import { findCodes } from '../../../personalize/core/pcodec.js';
 import { r2 } from '../../core/moneycalc.js';
 import { spoiltAmount, unsure } from './spoilt.js';
 import type { ImportedOrder, Row, RowReader } from './rows.js';
@@ -28,16 +27,15 @@ export function etsyItems(): RowReader {
         if (row.spoilt(...names)) doubtful.add(ref);
         order[field] = Math.max(order[field] ?? 0, Math.abs(row.amount(...names) ?? 0));
       }
-      const variations = row.text(1000, 'variations');
       order.items.push({
         name: row.text(200, 'itemname') || 'Item',
         sku: row.text(64, 'sku'),
         listingId: row.text(24, 'listingid'),
-        variations,
+        variations: row.text(1000, 'variations'),
         qty,
         unit: price ?? r2((sum ?? 0) / qty),
         total: sum ?? r2((price ?? 0) * qty),
-        codes: findCodes(variations, 10),
+        codes: [],
       });
       return order;
     },

@@ -1,6 +1,6 @@
 import { textOfFile } from '../../../base/back/text_of_file.js';
 import { PlainError } from '../../../base/core/plain_error.js';
-import { findCodes } from '../../../personalize/core/pcodec.js';
+import { codeReader } from '../../../personalize/back/api.js';
 import type { ImportKind, SkippedRow } from '../../core/channels.js';
 import { parseDate } from './cells.js';
 import { part, type Pace } from '../pace.js';
@@ -62,8 +62,11 @@ export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersF
       "This doesn't look like an Etsy or TikTok Shop order file. On Etsy: Shop Manager > Settings > Options > Download Data > Orders or Order Items. On TikTok Shop: Orders > Manage orders > Export (choose CSV, with Seller Center's language set to English).",
     );
   const { orders, skipped, notes } = await toOrders(kind, table, READERS[kind](), part(pace, 0.5, 1));
-  for (const order of orders) {
-    const codes = [...order.items.flatMap((item) => item.codes), ...findCodes(order.note, 10)];
+  const codesIn = await codeReader();
+  for (const [i, order] of orders.entries()) {
+    if (i % 200 === 0) await pace(1);
+    for (const item of order.items) item.codes = codesIn([item.variations], 10);
+    const codes = [...order.items.flatMap((item) => item.codes), ...codesIn([order.note ?? ''], 10)];
     order.codes = [...new Set(codes)].slice(0, 20);
   }
   const moved = kind === 'tiktok' ? [] : await datesMoved(table, pace);

@@ -1,4 +1,3 @@
-import { findCodes } from '../../../personalize/core/pcodec.js';
 import { r2 } from '../../core/moneycalc.js';
 import { isShortened } from './cells.js';
 import type { ImportedOrder, Row, RowReader } from './rows.js';
@@ -27,7 +26,7 @@ export function tiktok(): RowReader {
       const whole = wholes.get(ref) ?? start(row, ref, date);
       wholes.set(ref, whole);
       const { order } = whole;
-      order.items.push({ ...item.line, codes: findCodes(`${item.line.variations} ${order.note}`, 10) });
+      order.items.push({ ...item.line, codes: [] });
       order.discount = r2((order.discount ?? 0) + item.discount);
 
       whole.lines.push({

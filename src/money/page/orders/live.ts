@@ -7,7 +7,7 @@ import { hm } from '../words.js';
 export function liveLine(order: OrderView): Drawn {
   const { live, sent } = order;
   const bad = sent && (live?.problem || live?.error);
-  const progress = sent && !bad ? live?.progress : null;
+  const progress = sent && !bad && !live?.idle ? live?.progress : null;
   return el(
     'div.order-live',
     { key: 'live' },
@@ -22,7 +22,9 @@ function liveWords({ live, sent, printer }: OrderView): string {
   if (live?.error) return `${name ?? 'The printer'}: ${live.error}`;
   if (!live?.state) return `Sent to ${name ?? 'the printer'} · checking how it's going…`;
   if (live.problem)
-    return `${name ?? 'The printer'} stopped (${live.state}). Check it, then move the order by hand.`;
+    return `${name ?? 'The printer'} stopped (${live.state}). Check it, then send the file again, or move the order by hand.`;
+  if (live.idle)
+    return `${name ?? 'The printer'} isn't printing this (${live.state}). Mark the order done if it's finished, or send the file again.`;
   return [
     live.state,
     live.progress != null && `${Math.round(live.progress)}%`,

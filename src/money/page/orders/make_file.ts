@@ -4,12 +4,14 @@ import type { Result } from '../../../base/core/result.js';
 import { coloredFile } from '../../../models/core/model.js';
 import type { PersonalizeCalls } from '../../../personalize/core/channels.js';
 import { doubtsOf } from '../../../personalize/core/doubts.js';
+import type { OrderRow, ReadyRow } from '../../../personalize/core/order_row.js';
 import { pieceFile } from '../../../personalize/page/api.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
 import { onPlates } from '../../../studio/page/api.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import type { OrderItem } from '../../core/orders.js';
 import { back, orderOf, own, printerOf, reload, settled, shop, ST, whileBusy, type Work } from '../state.js';
+import { withNotesCodes } from './whose_codes.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 const printer = calls<PrinterCalls>('printer');
@@ -35,7 +37,7 @@ export async function makeFile(id: string): Promise<void> {
     await settled();
     const order = orderOf(id);
     if (!order) throw new Error("That order isn't in your list anymore.");
-    const pieces = await piecesOf(order, tell);
+    const { pieces, left } = await piecesOf(order, tell);
     const title = `order ${order.ref}`.trim();
     const { stl, colored, plates } = wanted(
       await onPlates(pieces, { title, bed: printerOf(order)?.preset?.bed }, tell),
@@ -46,8 +48,7 @@ export async function makeFile(id: string): Promise<void> {
     const sliced = await slice(order, stl, printerOf(orderOf(id)), plates, tell);
     const { note, ...file } = sliced;
     wanted(await attempt(back.order_file(id, { stl, colored, ...file })), "The file couldn't be made.");
-    const left = order.items.length > 1 && codesOfNote(order).length > 0;
-    return left
+    return left.length > 0
       ? `${note} The codes in the note weren't made, as they name no item: paste them into Sell personalized.`.trim()
       : note;
   });
@@ -59,15 +60,18 @@ export const platesOf = new Map<string, number>();
 /** Slices the file that is there for the order's printer, which was chosen later or changed. */
 export async function sliceFile(id: string): Promise<void> {
   if (!orderOf(id)?.file?.stl || ST.work.get(id)?.is === 'busy') return;
-  await work(id, 'Slicing…', "Slicing didn't work.", async (tell) => {
-    await settled();
-    const order = orderOf(id);
-    if (!order?.file?.stl) throw new Error("That order isn't in your list anymore.");
-    const { stl, colored } = order.file;
-    const { note, ...sliced } = await slice(order, stl, printerOf(order), platesOf.get(id) ?? 1, tell);
-    wanted(await attempt(back.order_file(id, { stl, colored, ...sliced })), "Slicing didn't work.");
-    return note;
-  });
+  await work(id, 'Slicing…', "Slicing didn't work.", (tell) => sliceAgain(id, tell));
+}
+
+/** The answer is what the seller should know, as why it couldn't be sliced. */
+export async function sliceAgain(id: string, tell: Tell): Promise<string> {
+  await settled();
+  const order = orderOf(id);
+  if (!order?.file?.stl) throw new Error("That order isn't in your list anymore.");
+  const { stl, colored } = order.file;
+  const { note, ...sliced } = await slice(order, stl, printerOf(order), platesOf.get(id) ?? 1, tell);
+  wanted(await attempt(back.order_file(id, { stl, colored, ...sliced })), "Slicing didn't work.");
+  return note;
 }
 
 /** Runs a job for an order; what it returns is the note, what it throws the sentence on the card. */
@@ -96,52 +100,60 @@ export function wanted<T extends object>(answer: Result<T>, sorry: string): { ok
   return answer;
 }
 
-/** The codes that no item carries: they were typed into the note. */
-function codesOfNote({ items, codes }: OrderView): string[] {
-  const carried = new Set(items.flatMap((item) => item.codes));
-  return codes.filter((code) => !carried.has(code));
-}
-
-async function piecesOf(order: OrderView, tell: Tell): Promise<Piece[]> {
+async function piecesOf(order: OrderView, tell: Tell): Promise<{ pieces: Piece[]; left: string[] }> {
+  const rows = new Map<string, OrderRow>();
+  for (const code of order.codes) {
+    const answer = wanted(await attempt(personalize.decode(code)), "The personalization code can't be read.");
+    if (answer.rows[0]) rows.set(code, answer.rows[0]);
+  }
+  const { items, left } = withNotesCodes(
+    order,
+    (code) => rows.get(code)?.ok === true,
+    (item) => Boolean(productOf(item)?.model),
+  );
+  const ready: { row: ReadyRow; count: number }[] = [];
   const pieces: Piece[] = [];
-  const [only, ...others] = order.items;
-  const items =
-    only && others.length === 0 ? [{ ...only, codes: [...only.codes, ...codesOfNote(order)] }] : order.items;
-  for (const item of items)
-    if (item.codes.length > 0) pieces.push(...(await personalPieces(item, tell)));
-    else pieces.push(productPiece(item));
-  if (pieces.length === 0) throw new Error('This order has nothing to print.');
-  return pieces;
-}
-
-async function personalPieces({ codes, qty }: OrderItem, tell: Tell): Promise<Piece[]> {
-  const pieces: Piece[] = [];
-  for (const code of codes) {
-    const answer = await attempt(personalize.decode(code));
-    const row = answer.ok ? answer.rows[0] : undefined;
-    if (!row?.ok) {
-      if (row) throw new Error(`Code ${code}: ${row.error}`);
-      throw new Error((!answer.ok && answer.error) || "The personalization code can't be read.");
-    }
-    if (row.flagged && !row.made)
-      throw new Error(
-        `Code ${code}: ${doubtsOf(row).join(' ')} Paste it into Sell personalized, make it there if it's right, then try again here.`,
-      );
+  for (const item of items) {
+    const { codes, qty } = item;
+    if (codes.length === 0) pieces.push(productPiece(item));
+    for (const code of codes)
+      ready.push({ row: await agreedTo(code, rows.get(code)), count: codes.length === 1 ? qty : 1 });
+  }
+  for (const { row, count } of ready) {
     tell(`Making ${row.designName}…`);
     const { files } = wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new Error("The file couldn't be saved.");
-    pieces.push({
-      stl: files.stl,
-      colored: coloredFile(files),
-      name: row.designName,
-      count: codes.length === 1 ? qty : 1,
-    });
+    pieces.push({ stl: files.stl, colored: coloredFile(files), name: row.designName, count });
   }
-  return pieces;
+  if (pieces.length === 0) throw new Error('This order has nothing to print.');
+  return { pieces, left };
 }
 
-function productPiece({ name, qty, productId }: OrderItem): Piece {
-  const product = shop().products.find(({ id }) => id === productId);
+/** What a code asks for, once the seller has looked at what is doubtful about it. */
+async function agreedTo(code: string, row: OrderRow | undefined): Promise<ReadyRow> {
+  if (!row?.ok) {
+    const way = row?.typo
+      ? " Ask your buyer for it, and paste the right one into the order's note (Edit order)."
+      : '';
+    throw new Error(`Code ${code}: ${row?.error ?? "It can't be read."}${way}`);
+  }
+  if (!row.flagged || row.made) return row;
+  const words = row.texts.filter(Boolean).join(', ');
+  const yes = await own.office.confirm({
+    title: `Make "${words}"?`,
+    text: doubtsOf(row).join(' '),
+    yes: 'Make it',
+    danger: false,
+  });
+  if (!yes) throw new Error(`"${words}" wasn't made. ${doubtsOf(row).join(' ')}`);
+  return row;
+}
+
+const productOf = ({ productId }: OrderItem) => shop().products.find(({ id }) => id === productId);
+
+function productPiece(item: OrderItem): Piece {
+  const { name, qty } = item;
+  const product = productOf(item);
   if (!product) throw new Error(`"${name}" isn't linked to a product yet. Pick its product under Items.`);
   if (!product.model) throw new Error(`"${product.name}" has no 3D file yet. Add one under Products.`);
   return { stl: product.model, name: product.name, count: qty };

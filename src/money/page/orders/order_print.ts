@@ -73,8 +73,10 @@ async function pick(id: string, chosen: string): Promise<void> {
 }
 
 function isToPrint(order: OrderView): boolean {
+  const { sent, live } = order;
   const step = stepOf(order);
-  return step === 'new' || step === 'file' || (step === 'printing' && !order.sent);
+  const onPrinter = sent && !live?.problem && !live?.idle;
+  return step === 'new' || step === 'file' || (step === 'printing' && !onPrinter);
 }
 
 function fileCard({ file }: OrderView): Drawn {

@@ -44,7 +44,8 @@ export function buyerPieces({ codes }: OrderView): Drawn {
     ),
     codes.map((code, i) => {
       const row = rowOf(code);
-      if (!row?.ok) return null;
+      if (!row) return null;
+      if (!row.ok) return el('p.message.bad', { key: `${i}` }, one ? row.error : `${code}: ${row.error}`);
       const words = row.texts.filter(Boolean).join(', ');
       return doubtsOf(row).map((doubt) =>
         el('p.message.warn', { key: `${i} ${doubt}` }, one ? doubt : `${words || code}: ${doubt}`),

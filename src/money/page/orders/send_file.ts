@@ -2,12 +2,11 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
 import type { OrderView } from '../../core/channels.js';
-import { setWork, wanted, work } from './make_file.js';
+import { setWork, sliceAgain, wanted, work } from './make_file.js';
 import { back, orderOf, printerOf, ST } from '../state.js';
 import { toast } from '../toast.js';
 
 const printer = calls<PrinterCalls>('printer');
-const CLEARED = 'The sliced file was cleared when Pelmora restarted. Press Make the file again.';
 
 /** Printer to the order that is being sent to it. */
 const SENDING = new Map<string, string>();
@@ -20,12 +19,20 @@ export async function sendOrder(id: string): Promise<void> {
   const chosen = printerOf(orderOf(id));
   if (!chosen || ST.work.get(id)?.is === 'busy') return;
   const { name, kind } = chosen;
-  await work(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async () => {
-    const sliced = await attempt(back.order_sliced(id));
-    if (!sliced.ok || !sliced.job) throw new Error(CLEARED);
+  await work(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async (tell) => {
+    const jobOf = async () =>
+      wanted(await attempt(back.order_sliced(id)), 'Something went wrong. Try again.').job;
+    let job = await jobOf();
+    if (!job) {
+      // Sliced files are cleared at each start.
+      const note = await sliceAgain(id, tell);
+      job = await jobOf();
+      if (!job) throw new Error(note);
+      tell(`Sending to ${name}…`);
+    }
     SENDING.set(chosen.id, id);
     try {
-      const sent = await attempt(printer.send(chosen.id, sliced.job, { start: true }));
+      const sent = await attempt(printer.send(chosen.id, job, { start: true }));
       if (!sent.ok) {
         const why = sent.error || 'Something went wrong.';
         const developer =
