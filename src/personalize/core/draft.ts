@@ -317,7 +317,9 @@ export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
 
 /** Words for a preview, no longer than a buyer's can be. */
 export function samplesOf(texts: readonly { max: number }[]): string[] {
-  return texts.map(({ max }, i) => (i === 0 ? 'Name' : 'Second line').slice(0, max));
+  // Where a name is too long, initials are asked for.
+  const first = (max: number) => (max < 4 ? 'ABC' : 'Name');
+  return texts.map(({ max }, i) => (i === 0 ? first(max) : 'Second line').slice(0, max));
 }
 
 /** What is sent to be saved. */

@@ -16,6 +16,8 @@ from .shared.stand import stand_for
 THICK = 3.0
 LOOP = 2.3
 """Radius of the hole for a key ring"""
+READABLE = 6.0
+"""Capitals of a keychain; in lower ones a nozzle closes the small letters"""
 
 
 def run(params, out, say):
@@ -94,9 +96,15 @@ def keychain(p, words):
     elif p.border:
         layers.append((diff(offset(plate, 1.4), hole), 0, 1.2, 'Base'))
     bodies = cake(layers, {'Base': p.base_color, 'Text': p.text_color})
+    tip = 'Print it flat; it takes a normal key ring.'
+    high = 100 * size(name)[0] / size(text(words, 100, p.font))[0]
+    if high < READABLE:
+        longer = min(int(np.ceil(p.kc_width * READABLE / high / 5)) * 5, 120)
+        more = f'make it {longer} mm long, or ' if longer > p.kc_width else ''
+        tip += f' Its letters are only {high:.1f} mm high and may run together: {more}use a shorter name.'
     at = (np.array(box(hole)[:2]) + box(hole)[2:]) / 2
     show = [*bodies, *as_list(key_ring(at[0], at[1], THICK / 2))]
-    return bodies, show, 'Print it flat; it takes a normal key ring.', {'view': (14, 50)}
+    return bodies, show, tip, {'view': (14, 50)}
 
 
 def as_list(bodies):

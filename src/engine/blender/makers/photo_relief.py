@@ -19,9 +19,15 @@ def run(params, out, say):
     rgba = pictures.read(p.image, 1600)
     rgb = rgba[..., :3] * rgba[..., 3:] + (1 - rgba[..., 3:])
     h, w = rgb.shape[:2]
+    room = [(0, 0), (0, 0)]
     if p.shape in ('round', 'heart'):
         side = min(h, w)
-        rgb = rgb[(h - side) // 2 :, (w - side) // 2 :][:side, :side]
+        top = (h - side) // 2
+        if p.shape == 'heart':
+            # Smaller and lower, or the notch would cut off a face's forehead.
+            rgb, room = framed(rgb, top + side * 0.42, side / 0.84)
+        else:
+            rgb = rgb[top:, (w - side) // 2 :][:side, :side]
     h, w = rgb.shape[:2]
     plate = {
         'rect': lambda: rect(p.width, p.width * h / w, 2),
@@ -32,7 +38,7 @@ def run(params, out, say):
     wide, high = size(plate)
     x0, y0, _, _ = box(plate)
     say('Carving')
-    relief = carved(rgb, p.invert)
+    relief = widened(carved(rgb, p.invert), room)
     rows, columns = relief.shape
     # The picture fills the plate; what doesn't match its shape is cut away.
     k = max(wide / columns, high / rows)
@@ -89,6 +95,30 @@ def run(params, out, say):
         show=show,
         shot={'view': (14, 12), 'lights': raking},
     )
+
+
+def framed(rgb, middle, side):
+    """What a square of this size around that row shows of the picture, and the shares of it that it misses on each side."""
+    h, w = rgb.shape[:2]
+    out, room = rgb, []
+    for axis, (at, n) in enumerate(((middle, h), (w / 2, w))):
+        low, high = at - side / 2, at + side / 2
+        room.append((max(0, -low) / side, max(0, high - n) / side))
+        out = np.take(out, np.arange(max(0, round(low)), min(n, round(high))), axis)
+    return out, room
+
+
+def widened(relief, room):
+    """With room around it in which the picture's edge runs out."""
+    shares = [1 - sum(pair) for pair in room]
+    more = [[round(n / share * one) for one in pair] for n, share, pair in zip(relief.shape, shares, room)]
+    if not np.any(more):
+        return relief
+    ground = np.median(np.concatenate([relief[0], relief[:, 0], relief[:, -1]]))
+    inner = np.pad(np.ones_like(relief), more)
+    n = max(relief.shape)
+    keep = np.clip(2 * blurred(inner, n / 30) - 0.2, 0, 1)
+    return np.pad(relief, more, mode='edge') * keep + ground * (1 - keep)
 
 
 def raking(studio):

@@ -5,9 +5,9 @@ import os
 import numpy as np
 from kit.cake import cake, dome
 from kit.outline import rect
-from kit.place import stand
+from kit.place import finer, stand
 from kit.text import text
-from kit.work import box, move, offset, scale, size, tied, union
+from kit.work import area, box, move, offset, scale, size, tied, union
 from scene import parts, stl, surface
 
 from .shared import film, finish, pictures
@@ -24,9 +24,15 @@ def run(params, out, say):
     wide, high = SIZES[p.preset]
     art = words(p, wide / high)
     say('Building the letters')
-    how = {'lift': dome(7), 'foot': 0.5} if p.style == 'balloon' else {'top': 1.0, 'foot': 0.5}
-    deep = 7 if p.style == 'balloon' else 16
-    layers = finish.neon(art, 9, 'Title') if p.style == 'neon' else [(art, 0, deep, 'Title', how)]
+    how, deep, shape = {'top': 1.0, 'foot': 0.5}, 16, art
+    if p.style == 'balloon':
+        # Small letters with thick cushions would be tubes.
+        stroke = 2 * area(art) / sum(np.hypot(*(line - np.roll(line, 1, 0)).T).sum() for line in art)
+        deep = min(7, 0.55 * stroke)
+        how = {'lift': dome(deep), 'top': 0.3 * deep, 'foot': 0.5, 'grid': 0.7}
+        # Long triangles beside a cushion's edge would catch the light as white specks.
+        shape = [finer(line, 0.5) for line in art]
+    layers = finish.neon(art, 9, 'Title') if p.style == 'neon' else [(shape, 0, deep, 'Title', how)]
     bodies = cake(layers, {'Title': p.color, 'Title back': finish.DARK})
     tall = size(art)[1]
     print_ = printable(art, p.color)

@@ -50,28 +50,32 @@ def run(params, out, say):
 
         return mod
 
-    if p.faceted:
-        body = faceted(p, r, z, twist, 0 if solid else p.wall, shade)
-    else:
+    def made(wall):
+        if p.faceted:
+            return faceted(p, r, z, twist, wall, shade)
         sides = int(np.clip(max(120, ribs * 12), 120, 480))
         step = max(1.2, p.height / 110)
         h = np.linspace(0, p.height, int(p.height / step) + 1)
         outside = np.column_stack([np.interp(h, z, r), h])
-        body = turned_wall(p, outside, shape, sides, 0 if solid else p.wall, shade)
-    bodies = [body]
+        return turned_wall(p, outside, shape, sides, wall, shade)
+
+    bodies = [made(0 if solid else p.wall)]
     if shade:
         bodies += [holder(np.interp(0, z, r) - p.wall - deep / 2 + 0.8, p.color)]
         show = turned(bodies, 'x', 180)
         tip = 'It fits an E27 holder with a clamping ring. Use an LED bulb. Print it as it lies, without supports.'
     else:
-        show = None
+        # The slicer makes it hollow; the picture shows what comes off the printer.
+        show = [made(p.wall)]
         tip = (
             'Slice it in vase mode (spiral vase).'
             if solid
             else 'It is hollow already: print it with normal settings. PETG holds water better than PLA.'
         )
     title = 'Lamp shade' if shade else 'Vase'
-    return model(out, bodies, title, tip, say, show=show, shot={'view': (20, 10), 'flat': p.faceted})
+    return model(
+        out, bodies, title, tip, say, show=show, shot={'view': (20, 10 if shade else 26), 'flat': p.faceted}
+    )
 
 
 def turned_wall(p, outside, shape, sides, wall, shade):

@@ -57,8 +57,6 @@ def of_parts(
 
 
 def pulled_apart(made, chosen, path, look, **how):
-    from .pieces import exploded
-
     before = [parts.matrix(part) for part in made]
     try:
         for part, m, old in zip(made, exploded(made), before):
@@ -67,6 +65,20 @@ def pulled_apart(made, chosen, path, look, **how):
     finally:
         for part, old in zip(made, before):
             parts.place(part, old)
+
+
+def exploded(made, by=0.22):
+    """How far each part moves away from the middle for a picture: a 4 x 4 matrix for each."""
+    low, high = parts.bounds(made)
+    middle, span = (low + high) / 2, (high - low).max()
+    out = []
+    for part in made:
+        a, b = parts.bounds([part])
+        m = np.eye(4)
+        way = (a + b) / 2 - middle
+        m[:3, 3] = way * by * 2.2 * max(1, 0.6 * span / max(np.abs(way).max() * 2, 0.3 * span))
+        out.append(m)
+    return out
 
 
 def of_bodies(bodies, path, look='print', finish='matte', flat=False, **how):

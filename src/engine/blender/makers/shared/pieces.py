@@ -68,17 +68,3 @@ def whole(chosen):
         ].astype(np.int32)
         shapes.append(shape)
     return surface.merged(shapes), palette
-
-
-def exploded(made, by=0.22):
-    """How far each part moves away from the middle for a picture: a 4 x 4 matrix for each."""
-    low, high = parts.bounds(made)
-    middle, span = (low + high) / 2, (high - low).max()
-    out = []
-    for part in made:
-        a, b = parts.bounds([part])
-        m = np.eye(4)
-        way = (a + b) / 2 - middle
-        m[:3, 3] = way * by * 2.2 * max(1, 0.6 * span / max(np.abs(way).max() * 2, 0.3 * span))
-        out.append(m)
-    return out
