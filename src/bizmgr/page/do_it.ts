@@ -1,11 +1,12 @@
 import type { ManagerWork } from '../../office/core/job.js';
 import type { InboxItem } from '../../office/core/state.js';
+import { doubtQuestion } from '../../personalize/core/doubts.js';
 import { isHelper, isType, TYPES, typesFor, type TypeKey } from '../core/jobs.js';
 import { jobKey } from '../core/plan.js';
 import type { PlannedJob } from '../core/plan_item.js';
 import { isDesign } from '../core/product_card.js';
 import { logDone } from '../core/settings.js';
-import { ORDER_RE } from './codes.js';
+import { decode, ORDER_RE } from './codes.js';
 import { BID, type Manager } from './manager.js';
 
 interface Handed {
@@ -99,8 +100,9 @@ export async function doIt(
     if (!office.IDS.includes(agent)) return refuse(`${name} isn't in your office right now.`);
     const problem = job.type === 'order_file' ? '' : m.whyNot(agent);
     if (problem) return refuse(problem);
-    const question = questionFor(m, job, name);
-    if (question && !(await office.confirm({ ...question, yes: 'Do it', danger: false }))) return false;
+    const question = await questionFor(m, job, name);
+    if (question && !(await office.confirm({ yes: 'Do it', danger: false, ...question }))) return false;
+    if (question && bizFor?.code) bizFor.agreed = true;
     if (!open(job) || !m.takeJob(say)) return false;
 
     // Before it is assigned: it may fail at once, and then says so.
@@ -133,8 +135,16 @@ export async function doIt(
   }
 }
 
-/** Asked before a job of several steps, and before a task that the AI wrote. */
-function questionFor(m: Manager, job: PlannedJob, name: string): { title: string; text: string } | null {
+/** Asked before a job of several steps, a task that the AI wrote, and a piece that its seller has to look at. */
+async function questionFor(
+  m: Manager,
+  job: PlannedJob,
+  name: string,
+): Promise<{ title: string; text: string; yes?: string } | null> {
+  if (job.type === 'order_file') {
+    const row = await decode(job.code!);
+    return row?.ok && row.flagged && !row.made ? doubtQuestion(row) : null;
+  }
   const cost = m.estimateFor(job.type)!.text;
   if (job.type === 'ask_agent')
     return {

@@ -16,13 +16,13 @@ const NOT_MADE = "The file couldn't be made.";
 
 /** The print file of one buyer's code. It is part of the plan and no result of its own. */
 export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
-  const { code = '', orderId = '' } = job.bizFor ?? {};
+  const { code = '', orderId = '', agreed } = job.bizFor ?? {};
   if (!ORDER_RE.test(code)) return { error: "That order code can't be read." };
   const row = await decode(code);
   if (!row?.ok) return { error: row?.error || "That order code doesn't match an offer saved on this PC." };
-  if (row.flagged && !row.made)
+  if (row.flagged && !row.made && !agreed)
     return {
-      error: `${doubtsOf(row).join(' ')} Paste the code ${code} into Sell personalized, make it there if it's right, then try again here.`,
+      error: `${doubtsOf(row).join(' ')} If it's right, press Try again.`,
     };
 
   const tell = telling(m, job);

@@ -34,14 +34,16 @@ const OWN_PLAN = 'This plan uses your orders and stock only.';
 const NAMED = 'A suggestion that named a buyer was left out.';
 
 /** The orders' codes as what to make: one row for each code of each order, however it was typed. */
-async function decodeOrders(orders: readonly TodayOrder[]): Promise<CodeRow[]> {
+async function decodeOrders(orders: readonly TodayOrder[]): Promise<{ rows: CodeRow[]; unread: number }> {
   const codes = orders.flatMap(({ id, codes }) => codes.map((code) => ({ id, code })));
   const rows: CodeRow[] = [];
+  const unread = new Set<string>();
   for (const { id, code } of codes.filter(({ code }) => ORDER_RE.test(code)).slice(0, MOST_CODES)) {
     const row = await decode(code);
     if (row?.ok) rows.push({ ...row, code, orderId: id, doubts: doubtsOf(row) });
+    else if (row) unread.add(id);
   }
-  return rows;
+  return { rows, unread: unread.size };
 }
 
 /** A web answer's sentences, without the signs of its headings and lists. */
@@ -70,7 +72,11 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const { orders, count, lowStock, money } = today.ok
     ? today
     : { orders: [], count: 0, lowStock: [], money: false };
-  const rows = m.prints ? await decodeOrders(orders) : [];
+  const { rows, unread } = m.prints ? await decodeOrders(orders) : { rows: [], unread: 0 };
+  if (unread > 0)
+    notes.push(
+      `${unread === 1 ? '1 order has' : `${unread} orders have`} a personalization code that can't be used. Open My shop to see why.`,
+    );
   const ready = new Set(rows.map(({ orderId }) => orderId));
 
   let trend: Trend | null = null;

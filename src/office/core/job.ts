@@ -34,6 +34,8 @@ export interface ManagerWork {
   /** A buyer's personalization code and its order. */
   code?: string;
   orderId?: string;
+  /** The seller has looked at what is doubtful about that code. */
+  agreed?: boolean;
   /** The product card it belongs to, by its Inbox item. */
   card?: string;
   /** The owner agreed to the one-time download of the photo AI. */

@@ -22,3 +22,11 @@ export function doubtsOf({ flagWord, mended, unread, preview }: ReadyRow): strin
   if (hardToRead(preview)) doubts.push('These letters hardly show on this color.');
   return doubts;
 }
+
+/** Asks the seller for the look that a `flagged` row needs. */
+export const doubtQuestion = (row: ReadyRow) => ({
+  title: `Make "${row.texts.filter(Boolean).join(', ')}"?`,
+  text: doubtsOf(row).join(' '),
+  yes: 'Make it',
+  danger: false,
+});

@@ -3,7 +3,7 @@ import { calls } from '../../../base/page/bridge.js';
 import type { Result } from '../../../base/core/result.js';
 import { coloredFile } from '../../../models/core/model.js';
 import type { PersonalizeCalls } from '../../../personalize/core/channels.js';
-import { doubtsOf } from '../../../personalize/core/doubts.js';
+import { doubtQuestion, doubtsOf } from '../../../personalize/core/doubts.js';
 import type { OrderRow, ReadyRow } from '../../../personalize/core/order_row.js';
 import { pieceFile } from '../../../personalize/page/api.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
@@ -138,15 +138,8 @@ async function agreedTo(code: string, row: OrderRow | undefined): Promise<ReadyR
     throw new Error(`Code ${code}: ${row?.error ?? "It can't be read."}${way}`);
   }
   if (!row.flagged || row.made) return row;
-  const words = row.texts.filter(Boolean).join(', ');
-  const yes = await own.office.confirm({
-    title: `Make "${words}"?`,
-    text: doubtsOf(row).join(' '),
-    yes: 'Make it',
-    danger: false,
-  });
-  if (!yes) throw new Error(`"${words}" wasn't made. ${doubtsOf(row).join(' ')}`);
-  return row;
+  if (await own.office.confirm(doubtQuestion(row))) return row;
+  throw new Error(`"${row.texts.filter(Boolean).join(', ')}" wasn't made. ${doubtsOf(row).join(' ')}`);
 }
 
 const productOf = ({ productId }: OrderItem) => shop().products.find(({ id }) => id === productId);
