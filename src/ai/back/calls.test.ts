@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { CallHandler } from '../../base/back/context.js';
+import { openPage } from '../../base/fixtures/page.js';
 import { FakeOutside, type Reply } from '../fixtures/outside.js';
 import { Providers } from './ask.js';
 import { aiJobs, answerCalls, onAiStop } from './calls.js';
@@ -7,14 +7,13 @@ import type { AiContext } from './context.js';
 
 function office(reply: Reply) {
   const outside = new FakeOutside(() => reply);
-  const handlers = new Map<string, CallHandler>();
+  const fromPage = openPage();
   const ctx = {
-    handle: (channel: string, handler: CallHandler) => void handlers.set(channel, handler),
+    handle: fromPage.handle,
     key: (name: string) => (name === 'grok' ? '' : 'sk-secret'),
   };
   answerCalls(ctx as unknown as AiContext, new Providers(outside));
-  const call = async (channel: string, argument: unknown) =>
-    handlers.get(channel)!({ url: '', reply: () => {} }, argument);
+  const call = async (channel: string, argument: unknown) => fromPage.call(channel, argument);
   return { outside, call };
 }
 

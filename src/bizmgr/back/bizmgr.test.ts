@@ -2,10 +2,9 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
-import type { CallHandler } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
-import type { Remote } from '../../base/core/channels.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
 import type { ManagerCalls } from '../core/channels.js';
 import { register } from './bizmgr.js';
@@ -15,19 +14,12 @@ const CODES = ['QX1-AAAA-1-Theo-V5', 'qx1-aaaa-1-mila-v5'];
 
 /** The manager's back end as after a start, on a folder that outlives it. */
 function start(dir: string) {
-  const handlers = new Map<string, CallHandler>();
+  const page = openPage();
   const logged: unknown[][] = [];
   const { readJSON, writeJSON } = openDataFolder(() => dir);
   const log = (...parts: unknown[]) => void logged.push(parts);
-  const handle = (channel: string, handler: CallHandler) => void handlers.set(channel, handler);
-  register({ handle, log, readJSON, writeJSON, inModels: (path) => inDir(dir, path) });
-  const calls = new Proxy({} as Remote<ManagerCalls>, {
-    get:
-      (_, name: string) =>
-      async (...args: unknown[]) =>
-        handlers.get(`z48:bizmgr:${name}`)!({ url: '', reply() {} }, ...args),
-  });
-  return { calls, logged };
+  register({ handle: page.handle, log, readJSON, writeJSON, inModels: (path) => inDir(dir, path) });
+  return { calls: page.calls<ManagerCalls>('bizmgr'), logged };
 }
 
 /** A print file as it lies in the Models folder. */

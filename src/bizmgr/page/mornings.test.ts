@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
-import type { CallHandler } from '../../base/back/context.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import { openShop } from '../../money/fixtures/open_shop.js';
 import { provide } from '../../office/page/actions.js';
 import { fakeBack } from '../../office/page/testing/fake_back.js';
@@ -14,11 +14,11 @@ vi.useFakeTimers({ now: new Date(2026, 11, 7, 7) });
 officeHtml();
 document.body.append(Object.assign(document.createElement('p'), { id: 'costLine' }));
 const shop = openShop();
-const handlers = new Map<string, CallHandler>();
+const page = openPage();
 const dir = tempDir();
 const { readJSON, writeJSON } = openDataFolder(() => dir);
 register({
-  handle: (name, handler) => void handlers.set(name, handler),
+  handle: page.handle,
   log: () => {},
   readJSON,
   writeJSON,
@@ -35,10 +35,7 @@ fakeBack({
     return answer();
   },
   ...Object.fromEntries(
-    [...handlers].map(([name, handler]) => [
-      name,
-      (...args: unknown[]) => handler({ url: '', reply() {} }, ...args),
-    ]),
+    page.channels().map((name) => [name, (...args: unknown[]) => page.call(name, ...args)]),
   ),
 });
 provide({

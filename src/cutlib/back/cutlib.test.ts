@@ -2,8 +2,8 @@ import { EventEmitter } from 'node:events';
 import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { CallHandler } from '../../base/back/context.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import type { CutRequest } from '../core/work.js';
 import { register } from './cutlib.js';
 
@@ -22,9 +22,8 @@ class SlowThread extends EventEmitter {
 }
 
 const FILES = { base: 'mia-tag', title: 'Tag', svg: '<svg>', dxf: 'EOF', png: Uint8Array.of(1), how: 'Cut.' };
-const calls = new Map<string, CallHandler>();
-const call = (name: string, ...args: unknown[]) =>
-  calls.get(`z48:cutlib:${name}`)!({ url: '', reply() {} }, ...args);
+const fromPage = openPage();
+const call = (name: string, ...args: unknown[]) => fromPage.call(`z48:cutlib:${name}`, ...args);
 let threads: SlowThread[];
 let models: string;
 let reset: () => void;
@@ -39,7 +38,7 @@ beforeEach(() => {
   const jobDir = (task: string) => join(models, `${task}${n++ ? ` (${n})` : ''}`);
   register(
     {
-      handle: (channel, handler) => void calls.set(channel, handler),
+      handle: fromPage.handle,
       log,
       jobDir,
       onPageReset: (stop) => (reset = stop),

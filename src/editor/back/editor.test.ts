@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import type { CallHandler, ModuleContext } from '../../base/back/context.js';
+import type { ModuleContext } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import { Bridge, stopError } from '../../engine/back/api.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { registerEditor } from './editor.js';
@@ -27,12 +28,12 @@ beforeAll(async () => {
 const CLOSED = { ok: false, error: 'The editor was closed. Open it again.' };
 
 function editor(ensureEngine: ModuleContext['ensureEngine'] = async () => realEngine()) {
-  const calls = new Map<string, CallHandler>();
+  const fromPage = openPage();
   const told: unknown[] = [];
   const edits: ModuleContext['edits'] = new Map();
   let reload = () => {};
   registerEditor({
-    handle: (channel, handler) => void calls.set(channel, handler),
+    handle: fromPage.handle,
     toWin: (_event, data?: unknown) => void told.push(data),
     inModels: (path) => inDir(root, path),
     edits,
@@ -41,7 +42,7 @@ function editor(ensureEngine: ModuleContext['ensureEngine'] = async () => realEn
     onPageReset: (stop) => (reload = stop),
   });
   const call = async (name: string, ...args: unknown[]) =>
-    (await calls.get(`3d:edit-${name}`)!({ url: '', reply() {} }, ...args)) as Record<string, unknown>;
+    (await fromPage.call(`3d:edit-${name}`, ...args)) as Record<string, unknown>;
   return { call, edits, reload: () => reload(), told };
 }
 

@@ -1,8 +1,8 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import type { CallHandler } from '../../base/back/context.js';
 import { unzipEntry } from '../../base/back/unzip.js';
+import { openPage } from '../../base/fixtures/page.js';
 import type { Edit } from '../core/contract.js';
 import { openModel } from '../fixtures/open_model.js';
 import { printedBy } from '../fixtures/prusa_slicer.js';
@@ -29,13 +29,13 @@ const KEYCHAIN = [
 
 async function handing(first: readonly Edit[]) {
   const model = await openModel(first);
-  const calls = new Map<string, CallHandler>();
-  const handle = (channel: string, handler: CallHandler) => void calls.set(channel, handler);
+  const page = openPage();
+  const { handle } = page;
   const app = { packaged: false, path: () => model.dir } as never;
   const none = { ...slicerIO(), platform: 'none', env: {} };
   registerSlicers({ ...model.ctx, handle, app, prefs: () => ({}) }, none);
   const keep = async (request: object) => {
-    const answer = (await calls.get('slicer:open')!({ url: '', reply() {} }, request)) as { file: string };
+    const answer = (await page.call('slicer:open', request)) as { file: string };
     expect(answer).toMatchObject({ none: true, kept: true });
     return answer.file;
   };

@@ -13,9 +13,10 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import type { CallHandler, ModuleContext } from '../../base/back/context.js';
+import type { ModuleContext } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import { fetchedFolder } from '../../engine/back/find.js';
 import { realEngine } from '../../engine/fixtures/real_engine.js';
 import { Bridge } from '../../engine/back/api.js';
@@ -58,10 +59,10 @@ afterEach(() => vi.unstubAllEnvs());
 
 function slicers(edits: ModuleContext['edits'] = new Map()) {
   const home = tempDir();
-  const calls = new Map<string, CallHandler>();
+  const page = openPage();
   let prefs: Record<string, unknown> = { trayOnClose: true };
   registerSlicers({
-    handle: (channel, handler) => void calls.set(channel, handler),
+    handle: page.handle,
     app: { path: () => home, packaged: false } as never,
     edits,
     inModels: (path) => inDir(home, path),
@@ -72,8 +73,7 @@ function slicers(edits: ModuleContext['edits'] = new Map()) {
     },
     log() {},
   });
-  const call = async (name: string, arg?: unknown) =>
-    calls.get(`slicer:${name}`)!({ url: '', reply() {} }, arg);
+  const call = async (name: string, arg?: unknown) => page.call(`slicer:${name}`, arg);
   const file = (name: string, content = STL) => (writeFileSync(join(home, name), content), join(home, name));
   const open = async (request: object) => (await call('open', request)) as SlicerAnswer & { file: string };
   return { call, file, open, home, prefs: () => prefs };

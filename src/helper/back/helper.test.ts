@@ -2,10 +2,10 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AiError, call, declined } from '../../ai/back/api.js';
-import type { CallHandler } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { monthKey } from '../../base/core/dates.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import type { PlanAnswer } from '../core/channels.js';
 import { register } from './helper.js';
 
@@ -39,10 +39,10 @@ beforeEach(() => {
         signal?.addEventListener('abort', () => reject(new Error('aborted')));
       }),
   );
-  const calls = new Map<string, CallHandler>();
+  const page = openPage();
   const { file, readJSON } = openDataFolder(() => dir);
   register({
-    handle: (channel, handler) => void calls.set(channel, handler),
+    handle: page.handle,
     log() {},
     file,
     readJSON: readJSON as never,
@@ -51,9 +51,8 @@ beforeEach(() => {
     onPageReset: (f) => (reset = f),
   });
   const request = { text: 'cut it in half', provider: 'anthropic', rates: { in: 3, out: 15 } };
-  ask = async (more) =>
-    (await calls.get('z48:helper:plan')!({ url: '', reply() {} }, { ...request, ...more })) as PlanAnswer;
-  stop = (id) => calls.get('z48:helper:stop')!({ url: '', reply() {} }, id);
+  ask = async (more) => (await page.call('z48:helper:plan', { ...request, ...more })) as PlanAnswer;
+  stop = (id) => page.call('z48:helper:stop', id);
 });
 
 test('the AI gets a cleaned description, and the owner a checked plan', async () => {

@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, describe, expect, test } from 'vitest';
-import type { CallHandler } from '../../base/back/context.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
 import type { ImportedModel, ImportQuestion } from '../core/channels.js';
 import { importUnitChoices } from '../core/units.js';
@@ -30,12 +30,12 @@ function block(...[x, y, z]: [number, number, number]) {
 
 function imports(patience?: number) {
   const models = tempDir();
-  const calls = new Map<string, CallHandler>();
+  const page = openPage();
   const picks: string[] = [];
   let reload = () => {};
   registerImports(
     {
-      handle: (channel, handler) => void calls.set(channel, handler),
+      handle: page.handle,
       toWin() {},
       dialogs: { openFile: async () => picks.splice(0, 1) } as never,
       app: { path: () => dir } as never,
@@ -47,7 +47,7 @@ function imports(patience?: number) {
     patience,
   );
   const call = (name: string, ...args: unknown[]) =>
-    calls.get(`models:import${name}`)!({ url: '', reply() {} }, ...args) as Promise<unknown>;
+    page.call(`models:import${name}`, ...args) as Promise<unknown>;
   const pick = (path: string) => (picks.push(path), call(''));
   end = () => call('-cancel');
   return { call, pick, models, reload: () => reload() };

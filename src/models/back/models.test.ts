@@ -1,9 +1,9 @@
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { CallHandler } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import { registerFiles } from './models.js';
 
 function models() {
@@ -12,11 +12,11 @@ function models() {
   mkdirSync(join(dir, 'photos'), { recursive: true });
   for (const name of ['model.stl', 'model.blend', 'run.bat', 'model.GLB', 'photos/a.png'])
     writeFileSync(join(dir, name), name);
-  const calls = new Map<string, CallHandler>();
+  const page = openPage();
   const done: string[] = [];
   const save = { to: null as string | null };
   registerFiles({
-    handle: (channel, handler) => void calls.set(channel, handler),
+    handle: page.handle,
     inModels: (path) => inDir(root, path),
     shell: {
       showInFolder: (path: string) => void done.push(`show ${basename(path)}`),
@@ -29,7 +29,7 @@ function models() {
     log() {},
   });
   const call = (channel: string, name: string, ...more: unknown[]) =>
-    calls.get(channel)!({ url: '', reply() {} }, join(dir, name), ...more);
+    page.call(channel, join(dir, name), ...more);
   return { call, done, save };
 }
 
@@ -60,7 +60,7 @@ test("a copy is offered under the model's name", async () => {
 
 test('each view gets its own kind of file', async () => {
   const { call } = models();
-  expect(await call('3d:load', 'model.GLB')).toEqual({ ok: true, glb: Buffer.from('model.GLB') });
+  expect(await call('3d:load', 'model.GLB')).toEqual({ ok: true, glb: new Uint8Array(Buffer.from('model.GLB')) });
   expect(await call('3d:load', 'photos/a.png')).toMatchObject({
     error: 'The model file is no longer there.',
   });

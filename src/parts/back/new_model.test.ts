@@ -1,8 +1,9 @@
 import { existsSync, mkdtempSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import type { CallHandler, ModuleContext } from '../../base/back/context.js';
+import type { ModuleContext } from '../../base/back/context.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import { takeSpare } from '../../engine/back/api.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { registerNewModels } from './new_model.js';
@@ -11,10 +12,10 @@ tinyPictures();
 
 function parts(ensureEngine: ModuleContext['ensureEngine'] = async () => realEngine()) {
   const root = tempDir();
-  const calls = new Map<string, CallHandler>();
+  const page = openPage();
   const folders: string[] = [];
   registerNewModels({
-    handle: (channel, handler) => void calls.set(channel, handler),
+    handle: page.handle,
     jobDir(task) {
       folders.push(task);
       return mkdtempSync(join(root, 'model-'));
@@ -24,7 +25,7 @@ function parts(ensureEngine: ModuleContext['ensureEngine'] = async () => realEng
     log() {},
   });
   const call = async (name: string, ...args: unknown[]) =>
-    (await calls.get(`parts:${name}`)!({ url: '', reply() {} }, ...args)) as {
+    (await page.call(`parts:${name}`, ...args)) as {
       ok: boolean;
       files: Record<string, string>;
     };

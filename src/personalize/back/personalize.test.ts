@@ -3,10 +3,10 @@ import { join } from 'node:path';
 import jsQR from 'jsqr';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
-import type { CallHandler, ModuleContext } from '../../base/back/context.js';
+import type { ModuleContext } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
-import type { Remote } from '../../base/core/channels.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import type { PersonalizeCalls } from '../core/channels.js';
 import { colorsOf, defaultChoice, encodeCode, type BuyerChoice } from '../core/buyer_code.js';
 import { fromHash, unpackOffer, type PageOffer } from '../core/offer_link.js';
@@ -17,11 +17,11 @@ import { register } from './personalize.js';
 
 /** The module on a data folder, as it starts every day. */
 function start(dir = tempDir(), saveTo: string | null = null) {
-  const handlers = new Map<string, CallHandler>();
+  const fromPage = openPage();
   const asked: string[] = [];
   register({
     ...openDataFolder(() => dir),
-    handle: (channel, handler) => void handlers.set(channel.split(':').pop()!, handler),
+    handle: fromPage.handle,
     log() {},
     inModels: (path) => (typeof path === 'string' && path.startsWith(dir) ? path : null),
     app: { packaged: true, path: () => '/desk' } as unknown as ModuleContext['app'],
@@ -29,12 +29,7 @@ function start(dir = tempDir(), saveTo: string | null = null) {
       saveFile: async ({ path }) => (asked.push(path!), saveTo),
     } as ModuleContext['dialogs'],
   });
-  const calls = new Proxy({} as Remote<PersonalizeCalls>, {
-    get:
-      (_target, name: string) =>
-      async (...args: unknown[]) =>
-        handlers.get(name)!({ url: '', reply() {} }, ...args),
-  });
+  const calls = fromPage.calls<PersonalizeCalls>('personalize');
   return { calls, dir, asked, file: join(dir, 'personalize.json') };
 }
 

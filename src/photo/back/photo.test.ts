@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { CallHandler } from '../../base/back/context.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import type { AiJob, EnlargeJob } from '../core/jobs.js';
 import { fakeDesktop, ORIGIN } from '../fixtures/fake_page.js';
 import { fileServer } from '../fixtures/file_server.js';
@@ -148,7 +148,7 @@ it('sharpens only small pictures for Image to SVG, and only where that is possib
 });
 
 it('answers the page: what there is, and no picture outside the Models folder', async () => {
-  const calls = new Map<string, CallHandler>();
+  const fromPage = openPage();
   const root = tempDir();
   mkdirSync(join(root, 'inside'));
   const { app } = fakeDesktop(() => ({ cores: 2 }));
@@ -157,14 +157,13 @@ it('answers the page: what there is, and no picture outside the Models folder', 
     app,
     DATA: () => root,
     dialogs: { openFile: async () => [join(root, 'inside')] } as never,
-    handle: (channel, handler) => void calls.set(channel, handler),
+    handle: fromPage.handle,
     inModels: (path) => (typeof path === 'string' && dirname(path) === root ? path : null),
     jobDir: () => root,
     log() {},
     onPageReset() {},
   });
-  const call = (name: string, ...args: unknown[]) =>
-    calls.get(`z48:photo:${name}`)!({ url: '', reply() {} }, ...args);
+  const call = (name: string, ...args: unknown[]) => fromPage.call(`z48:photo:${name}`, ...args);
   expect(await call('avail')).toEqual({ ok: true, cutout: true, enlarge: false });
   expect(await call('plan', 'photo_studio', { quality: 'best' })).toMatchObject({
     ok: true,

@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
-import type { CallHandler } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { openPage } from '../../base/fixtures/page.js';
 import { Bridge } from '../../engine/back/api.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
 import type { PhotoAnswer } from '../core/channels.js';
@@ -26,11 +26,11 @@ beforeAll(async () => {
   await engine.quit();
 });
 
-const calls = new Map<string, CallHandler>();
+const page = openPage();
 let onTold = (_text: string) => {};
 const told: { text: string; pct?: number }[] = [];
 register({
-  handle: (channel, handler) => void calls.set(channel, handler),
+  handle: page.handle,
   toWin(_event, data?: unknown) {
     told.push(data as (typeof told)[0]);
     onTold(told.at(-1)!.text);
@@ -41,7 +41,7 @@ register({
   log() {},
 });
 const call = async (name: string, request?: object) =>
-  (await calls.get(`3d:photos${name}`)!({ url: '', reply() {} }, request)) as PhotoAnswer & { ok: boolean };
+  (await page.call(`3d:photos${name}`, request)) as PhotoAnswer & { ok: boolean };
 const photos = join(root, 'ring', 'photos');
 
 test('a spin video with its poster, and nothing else left behind', async () => {

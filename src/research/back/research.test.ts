@@ -7,6 +7,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { Remote } from '../../base/core/channels.js';
+import { openPage } from '../../base/fixtures/page.js';
 import type { LookupResult, ResearchCalls } from '../core/channels.js';
 import { testKey } from './api.js';
 import { register } from './research.js';
@@ -34,12 +35,11 @@ beforeEach(() => {
   opened = [];
   logged = [];
   services.requests.length = 0;
-  const handlers = new Map<string, (...args: unknown[]) => unknown>();
+  const fromPage = openPage();
   register(
     {
       ...openDataFolder(() => dir),
-      handle: (channel: string, handler: (from: null, ...args: unknown[]) => unknown) =>
-        handlers.set(channel, (...args) => handler(null, ...args)),
+      handle: fromPage.handle,
       keyFor: (name: string) => keys[name] ?? '',
       log: (...parts: unknown[]) => logged.push(parts),
       shell: { openExternal: async (url: string) => void opened.push(url) },
@@ -47,12 +47,7 @@ beforeEach(() => {
     } as unknown as ModuleContext,
     () => now,
   );
-  research = new Proxy({} as typeof research, {
-    get:
-      (_, name) =>
-      async (...args: unknown[]) =>
-        handlers.get(`z48:research:${String(name)}`)!(...args),
-  });
+  research = fromPage.calls<ResearchCalls>('research');
   save('research.json', { on: true, perTask: 3 });
 });
 

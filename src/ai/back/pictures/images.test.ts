@@ -7,10 +7,10 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { openPage } from '../../../base/fixtures/page.js';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import type { CallHandler } from '../../../base/back/context.js';
 import { shapeFor } from '../../core/pictures.js';
 import { FakeOutside, type Reply } from '../../fixtures/outside.js';
 import { Providers } from '../ask.js';
@@ -32,10 +32,10 @@ afterEach(() => rmSync(home, { recursive: true, force: true }));
 
 function office(reply: Reply, saveTo: string | null = null) {
   const outside = new FakeOutside(() => reply);
-  const handlers = new Map<string, CallHandler>();
+  const page = openPage();
   const offered: string[] = [];
   const ctx = {
-    handle: (channel: string, handler: CallHandler) => void handlers.set(channel, handler),
+    handle: page.handle,
     key: () => 'sk-secret',
     log: () => {},
     app: { path: (name: string) => (name === 'documents' ? home : '/desk') },
@@ -43,7 +43,7 @@ function office(reply: Reply, saveTo: string | null = null) {
   };
   answerImages(ctx as unknown as AiContext, new Providers(outside));
   const call = async (channel: string, ...args: unknown[]) =>
-    (await handlers.get(channel)!({ url: '', reply: () => {} }, ...args)) as { ok: boolean; error?: string };
+    (await page.call(channel, ...args)) as { ok: boolean; error?: string };
   const make = (request: object) =>
     call('img:generate', { provider: 'openai', prompt: 'A logo', task: 'A logo', ...request });
   return { outside, call, make, offered };
