@@ -49,7 +49,7 @@ BEHIND = ('cape', 'backpack', 'jetpack', 'mech_thrusters', 'spikes_row', 'tentac
 WORN = {}
 """What the figure has to know of a part besides its catalogue row: `hat` presses the hair down, `two` hands hold
 it, `hand` the one that does, `skirt` lies on the lap, `bald` shows no hair below it, `tiptoe` tells from its
-first setting by how many degrees it lifts the heels."""
+first setting by how many degrees it lifts the heels, `bust` has the chest above it in its picture."""
 
 
 def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=False, look=None, **more):
@@ -268,9 +268,12 @@ def form(one, bodies):
     low, high = extent(bodies)
     side = max(-low[0], high[0]) + 7
     # A tail needs a back above it, or it looks like one more leg.
-    tail = one.sub == 'Tails'
-    top = fig.A[0][2] - 7 if tail else high[2] + 5
-    low, high = max(low[2] - 9, -1), min(top, fig.R[-1, 0] - 3)
+    tail = one.sub == 'Tails' and not one.more.get('bust')
+    bust = not tail and (one.more.get('bust') or high[2] > fig.A[0][2] - 18)
+    top = fig.A[0][2] - 7 if tail else fig.R[-1, 0] if bust else high[2] + 5
+    high = min(top, fig.R[-1, 0] - 3)
+    # A slice of a body is no body: what sits around the shoulders shows the chest below it too.
+    low = max(min(low[2] - 9, high - 42 if high > fig.A[0][2] else high), -1)
     low_down = tail or high < fig.A[0][2] - 6
     bones = [n for n in fig.named if n != 'head' and not (low_down and n in (*ARMS, 'arm'))]
     body = fig.skin(*bones)
@@ -279,8 +282,8 @@ def form(one, bodies):
     a[2], b[2] = low - 2, high + 2
 
     def f(P):
-        d = smax(smax(body(P), P[:, 2] - high, 0.5), low - P[:, 2], 0.5)
-        return smax(d, np.abs(P[:, 0]) - side, 0.5)
+        d = smax(smax(body(P), P[:, 2] - high, 1.4), low - P[:, 2], 1.4)
+        return smax(d, np.abs(P[:, 0]) - side, 1.4)
 
     return [Body('form', '#eadfce', *mesh(f, a, b, 1.3, mirror=True))]
 

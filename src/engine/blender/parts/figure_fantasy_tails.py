@@ -102,6 +102,7 @@ def tail_devil(w, size):
     factor('length', 'Length', 1.0, 0.7, 1.4),
     color('fin', 'Fin', '#f08fb5'),
     look={'tilt': 24, 'turn': 24},
+    bust=True,
 )
 def tail_mermaid(w, length, fin):
     # Takes the place of the legs: hips flow into one tail around both of them.

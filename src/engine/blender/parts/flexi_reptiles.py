@@ -4,7 +4,7 @@ import numpy as np
 from kit import field as f
 from kit.cake import cake
 from kit.colors import BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, RED, TEAL
-from kit.critter import Critter, cheeks, cone, eyes, head, hit, merged, smile, soft
+from kit.critter import Critter, cheeks, cone, eyes, hit, merged, smile, soft
 from kit.outline import curve, polygon
 from kit.solid import ball, tube
 
@@ -436,68 +436,75 @@ def flexi_chameleon(p):
 
 @part(
     id='flexi_dino_skeleton',
-    moves=9,
+    moves=7,
     name='Flexi dino skeleton',
     cat='flexi',
     sub='Reptiles and bugs',
     blurb='Skull, ribs and a rattling tail: a fossil that moves. Glow-in-the-dark filament makes it the star of the night.',
     note=NOTE,
     settings=[long(140, 125, 220), color('bone', 'Bones', CREAM), color('dark', 'Eye holes', '#4a3427')],
-    look={'tilt': 44, 'turn': 8},
+    look={'tilt': 56, 'turn': 4},
 )
 def flexi_dino_skeleton(p):
-    r = 14
-    # A hunter's skull from the side of the museum: long jaws, a hole for the eye, one before it.
-    skull = f.blend(
-        3,
-        f.egg((0, 0, r * 0.8), (r * 0.8, r * 0.9, r * 0.8)),
-        f.egg((0, -r * 1.15, r * 0.62), (r * 0.52, r * 1.25, r * 0.46)),
-        f.rod((0, -r * 0.4, 0), (0, -r * 2, r * 0.2), r * 0.42, r * 0.34),
-    )
-    pits = [
-        f.mirrored(f.egg((r * 0.74, -r * 0.36, r * 0.98), (r * 0.34, r * 0.3, r * 0.32))),
-        f.mirrored(f.egg((r * 0.56, -r * 1.1, r * 0.8), (r * 0.2, r * 0.3, r * 0.17))),
-        f.mirrored(f.egg((r * 0.24, -r * 2.2, r * 0.72), (r * 0.12, r * 0.16, r * 0.12))),
-    ]
-    face = [soft('Bones', p.bone, skull)]
-    face += [soft('Holes', p.dark, f.patch(skull, pit), step=0.7) for pit in pits]
-    for s in (-1, 1):
-        for i in range(6):
-            y = r * (1.0 + 0.22 * i)
-            x = r * 0.52 * np.sqrt(max(0.04, 1 - ((y / r - 1.15) / 1.25) ** 2)) * 0.96
-            face.append(cone('Teeth', '#ffffff', (s * x, -y, r * 0.6), (s * 0.25, 0, -1), 1.3, 4.4, 0.3))
-    spine = ((-36, -14), (-14, 2), (12, 8), (38, 2), (58, -14), (56, -38), (34, -48))
+    # As a museum lays it out: on its side, with long jaws, ribs and the big hind legs.
+    spine = ((-44, 30), (-34, 18), (-18, 10), (4, 8), (28, 11), (54, 18), (82, 17))
     a = Critter(
         spine,
-        (7, 7.5, 8, 8, 7.6, 7.2, 6.8, 6.2, 4, 2),
-        (0.15, 0.25, 0.35, 0.45, 0.55, 0.65, 0.75, 0.85),
-        p.long / 140,
+        (7, 7, 7.4, 7.4, 3.6, 3.4, 7.4, 7, 6.6, 5.8, 4, 2),
+        (0.14, 0.25, 0.58, 0.68, 0.78, 0.88),
+        p.long / 156,
         'Bones',
         p.bone,
         0.86,
         bead=0.3,
     )
-    a.put(face, 0, 44, -4)
-    for i in range(1, 8):
-        share = (a.cuts[i - 1] + a.cuts[i]) / 2 - 5.6 / a.far[-1]
-        wide = (0, 9, 13, 13, 10, 7, 5, 3)[i]
+    skull = f.blend(
+        2,
+        f.egg((-50, 36, 5), (12, 10, 8)),
+        f.rod((-54, 36, 3.6), (-74, 31, 3), 7, 5),
+        f.rod((-50, 28, 2.4), (-69, 17, 2.2), 3.6, 2.8),
+    )
+    pits = [
+        f.egg((-51, 38, 12.4), (3.9, 3.6, 4)),
+        f.egg((-61, 35.5, 9.8), (3, 2.2, 3)),
+        f.egg((-73, 33, 7.6), (1.4, 1.1, 2)),
+    ]
+    a.add(0, skull)
+    a.out += [soft('Holes', p.dark, f.patch(skull, pit), step=0.7) for pit in pits]
+    for t in np.linspace(0.08, 0.97, 7):
+        a.out.append(
+            cone('Teeth', '#ffffff', (-55 - 20 * t, 30.4 - 3.4 * t, 1.6), (-0.12, -1, 0), 1.5, 5, 0.6)
+        )
+    for t in (0.4, 0.68, 0.95):
+        a.out.append(
+            cone('Teeth', '#ffffff', (-51 - 18 * t, 30.6 - 10.4 * t, 1.5), (-0.3, 1, 0), 1.4, 4, 0.6)
+        )
+
+    def bone(i, *points, r=2.3):
+        """Thin in the middle, with knobs where it meets the next one."""
+        a.add(i, f.chain([(*q, r + 0.2) for q in points], [r] * len(points), 0))
+        a.add(i, *[f.egg((*q, r * 1.1), (r * 1.55, r * 1.55, r * 1.35)) for q in points[1:-1]])
+
+    # The chest is one piece, or the joints would cut its ribs off.
+    for x, deep in ((-17, 21), (-9.5, 27), (-2, 26), (5, 19)):
+        a.add(
+            2, f.chain([(x, 8, 3), (x + 3, 8 - deep * 0.55, 2.4), (x - 1.5, 8 - deep, 2.2)], [2.2, 2, 1.8], 0)
+        )
+        a.add(2, f.egg((x, 9, 3), (3.2, 6, 6)), f.rod((x, 12, 3), (x + 2.5, 19, 2.4), 2.4, 1.7))
+    for x, way in ((10, -2), (17, 8)):
+        hip = np.array([x, 7])
+        knee = hip + (way - 2, -19)
+        heel = knee + (11, -13)
+        foot = heel + (-6, -11)
+        bone(2, hip, knee, heel, foot, foot + (-9, -1), r=2.5)
+        a.add(2, f.rod((*foot, 2.2), (*(foot + (-7, 5)), 2), 2, 1.5))
+    bone(2, (-19, 2), (-27, -5), (-34, -1), r=1.9)
+    for i, deep in ((3, 9), (4, 7.5), (5, 6)):
+        share = sum(a.ends(i)) / 2 - 0.028
+        x, y, _ = a.spot(share)
         z = a.at(share)[3]
-        if i < 5:
-            for u in (-2.9, 2.9):
-                a.limb(
-                    i,
-                    share,
-                    [
-                        (u, 2, z + 1),
-                        (u, 5 + wide * 0.6, z + 2),
-                        (u + 1, 8 + wide, z * 0.8),
-                        (u + 1, 7 + wide, 1.6),
-                    ],
-                    [2, 1.8, 1.7, 1.7],
-                )
-        else:
-            a.limb(i, share, [(0, 3, 3.4), (1, 8 + wide, 2.4)], [2.6, 1.8])
-        a.add(i, f.rod(a.spot(share, 0, 0, z + 2), a.spot(share, 2, 0, z + 8), 2.4, 1.3))
+        for s in (-1, 1):
+            a.add(i, f.rod((x, y + s * z * 0.6, 2.4), (x + 3, y + s * (z + deep * 0.7), 2), 2.2, 1.5))
     return a.bodies()
 
 
@@ -513,7 +520,7 @@ def flexi_dino_skeleton(p):
         long(135, 120, 220),
         color('body', 'Body', TEAL),
         color('stripes', 'Stripes and crest', '#e07a2d'),
-        color('claws', 'Claws and snout', CREAM),
+        color('claws', 'Claws and teeth', CREAM),
     ],
     look={'tilt': 56, 'turn': 4},
 )
@@ -583,7 +590,7 @@ def flexi_raptor(p):
 
 @part(
     id='flexi_long_neck_dino',
-    moves=8,
+    moves=7,
     name='Flexi long-neck dino',
     cat='flexi',
     sub='Reptiles and bugs',
@@ -595,48 +602,48 @@ def flexi_raptor(p):
         color('spots', 'Spots', MUSTARD),
         color('nails', 'Toenails', CREAM),
     ],
-    look=LOOK,
+    look={'tilt': 56, 'turn': 4},
 )
 def flexi_long_neck_dino(p):
-    spine = ((-56, -34), (-50, -10), (-32, 4), (-10, 6), (14, 6), (38, 2), (58, -14), (56, -38))
+    # On its side, like the raptor: the neck, the round belly and four legs are what makes it one.
+    spine = ((-58, 52), (-50, 38), (-40, 22), (-22, 8), (2, 4), (26, 6), (48, 14), (70, 16), (90, 8))
     a = Critter(
         spine,
-        (7.5, 8, 9, 11, 18, 19, 15, 11, 8.5, 6.5, 4, 2),
-        (0.12, 0.22, 0.32, 0.53, 0.64, 0.74, 0.83),
-        p.long / 150,
+        (7.6, 7.6, 8, 9, 12.5, 18, 20, 18, 12, 9, 7.6, 6, 4, 2),
+        (0.105, 0.2, 0.61, 0.7, 0.785, 0.87),
+        p.long / 165,
         'Body',
         p.body,
-        0.95,
+        0.8,
+        bead=0.12,
     )
-    a.put(head(p.body, 12.5, None, 1.0, (0.66, 0.6, 0.46), p.body, nose=None, eye=0.17, apart=0.6), 0, 0, -4)
-    for i, share in ((3, 0.385), (4, 0.575)):
-        a.paws(i, share, 6.6, 1, 0, 1.1)
-        for s in (-1, 1):
-            for u in (-4, 0, 4):
-                a.out.append(
-                    ball(
-                        'Nails',
-                        p.nails,
-                        a.spot(share, u, s * (a.at(share)[3] * 0.92 + 8.6), 1.8),
-                        (1.7, 1.7, 1.8),
-                        12,
-                    )
-                )
+    skull = f.blend(3, f.egg((-61, 57, 5.4), (10, 8.6, 8)), f.egg((-70, 53.5, 4), (8, 6.2, 5.6)))
+    a.add(0, skull)
+    feet = ((-27, -25), (-14.5, -28), (7, -28), (19.5, -25))
+    for (x, y), hip in zip(feet, (-20, -13, 5, 12)):
+        a.add(2, f.chain([(hip, 0, 6), (x, y * 0.55, 5), (x, y, 4)], [9, 6.4, 6], 0))
+        a.out += [ball('Nails', p.nails, (x + d, y - 5.4, 2), (1.9, 1.9, 1.95), 14) for d in (-4, 0, 4)]
+    top = lambda x, y: hit(skull, (x, y, 60), (0, 0, -1))
+    a.out += [
+        ball('Eyes', INK, top(-62, 58.5), (2.5, 2.9, 1.5), 20),
+        ball('Glint', '#ffffff', top(-62.8, 59.6) + (0, 0, 1.3), 0.85, 12),
+        ball('Eyes', INK, top(-75, 55.5), (0.9, 0.8, 0.7), 12),
+        ball('Cheeks', '#f0a6b4', top(-62, 52.6) - (0, 0, 0.3), (2.4, 1.9, 0.9), 16),
+        tube('Eyes', INK, [top(x, y) for x, y in ((-74, 51.2), (-71, 50), (-67.6, 50.4))], 0.55, 10),
+    ]
     a.dots(
         [
-            (0.16, 0, 0.6),
-            (0.26, 0, 0.7),
-            (0.37, 0.3, 1),
-            (0.4, -0.3, 1.3),
-            (0.44, 0.35, 1.2),
-            (0.47, -0.1, 0.8),
-            (0.57, 0.2, 1),
-            (0.6, -0.35, 0.9),
-            (0.68, 0.1, 0.8),
-            (0.78, 0, 0.7),
-            (0.88, 0, 0.6),
+            (0.155, -0.2, 0.7),
+            (0.27, -0.4, 1),
+            (0.32, 0.1, 1.3),
+            (0.38, -0.4, 1.2),
+            (0.44, 0.1, 1.4),
+            (0.5, -0.4, 1),
+            (0.655, -0.1, 0.8),
+            (0.742, -0.1, 0.7),
+            (0.828, 0, 0.6),
         ],
-        3.6,
+        3.4,
         p.spots,
     )
     return a.bodies()
