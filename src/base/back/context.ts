@@ -1,6 +1,7 @@
 import type { DesktopHost, Sealing } from '../../desktop/back/host.js';
 import type { CallMember, Calls, EventMember, Handlers, PageHandlers, Sent } from '../core/channels.js';
 import type { ReadJSON } from './data_folder.js';
+import type { Log } from './log.js';
 import { failure, type FailureWords } from './plain_errors.js';
 
 export type CallHandler = (
@@ -9,7 +10,7 @@ export type CallHandler = (
 ) => unknown;
 /** Sends an event to the page; dropped while there is no window. */
 export type ToWin = <D>(event: EventMember<D>, ...data: Sent<D>) => void;
-export type Log = (...parts: unknown[]) => void;
+export type { Log };
 
 /**
  * What a feature module's register() gets, and all it may use of the shell. `handle` answers only the

@@ -1,7 +1,8 @@
 import { appendFileSync, mkdirSync, renameSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { scrubSecrets } from '../core/scrub_secrets.js';
-import type { Log } from './context.js';
+
+export type Log = (...parts: unknown[]) => void;
 
 const FULL = 512 * 1024;
 const LONGEST_ENTRY = 4000;

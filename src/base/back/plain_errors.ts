@@ -1,5 +1,5 @@
 import { PlainError } from '../core/plain_error.js';
-import type { Log } from './context.js';
+import type { Log } from './log.js';
 import { isRecord, type Failure } from '../core/result.js';
 import { isMac, PLAT, userPath, words } from './platform.js';
 import { wasStopped } from './stopped.js';

@@ -1,3 +1,5 @@
+/** Who makes Pelmora, as owners read it. */
+export const MAKER = 'Tarrowby Industries';
 /** The maker's web site. To be set before a release; nothing answers at this address. */
 export const SITE = 'https://pelmora.example';
 export const DOWNLOAD_PAGE = `${SITE}/download`;

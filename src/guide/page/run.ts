@@ -25,20 +25,12 @@ import {
 } from './see.js';
 import { follow, STEPS, type GuideRun, type Step } from './steps.js';
 import { target } from './target.js';
-import { showTip, tipParts } from './tip.js';
+import { showTip, tipParts, type Actions, type Known } from './tip.js';
 
 const TICK_MS = 200;
 const SOON_MS = 30_000;
 
-type Presets = Awaited<ReturnType<ReturnType<typeof calls<PrinterCalls>>['presets']>>;
-export type Known = Extract<Presets, { ok: true }>;
 export type Guide = ReturnType<typeof makeGuide>;
-
-/** What the buttons of the tip do. */
-export type Actions = Record<
-  'next' | 'doIt' | 'skip' | 'finish' | 'helper' | 'studio' | 'agents' | 'key',
-  () => void
-> & { pick: (printer: string) => void };
 
 /**
  * Leads a newcomer to their first print by pointing at the real buttons. It never blocks anything: it looks at what is

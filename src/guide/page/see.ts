@@ -1,5 +1,7 @@
 import type { Box } from './place.js';
-import { DESIGN } from './steps.js';
+
+/** The Library design that the guide suggests. */
+const DESIGN = 'name_keychain';
 
 /** What is on the screen now; the guide follows the owner by looking, and asks no other part of the page. */
 export interface Seen {

@@ -5,9 +5,6 @@ export const STEPS = ['printer', 'library', 'design', 'change', 'print'] as cons
 /** `saved`: there is no slicer on this computer, and the print file was kept. */
 export type Step = (typeof STEPS)[number] | 'saved' | 'done';
 
-/** The Library design that the guide suggests. */
-export const DESIGN = 'name_keychain';
-
 /** From the start of the guide to its end; nothing of it is kept. */
 export interface GuideRun {
   step: Step;

@@ -3,10 +3,18 @@ import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import type { EngineState } from '../../engine/core/channels.js';
 import { shortName, slicerFor } from '../core/printers.js';
-import type { Actions, Known } from './run.js';
+import type { PrinterCalls } from '../../printer/core/channels.js';
 import type { Seen } from './see.js';
 import { STEPS, type GuideRun, type Step } from './steps.js';
 import { engineLine, textOf, titleOf } from './words.js';
+
+export type Known = Extract<ReturnType<PrinterCalls['presets']>, { ok: true }>;
+
+/** What the buttons of the tip do. */
+export type Actions = Record<
+  'next' | 'doIt' | 'skip' | 'finish' | 'helper' | 'studio' | 'agents' | 'key',
+  () => void
+> & { pick: (printer: string) => void };
 
 interface Shown {
   run: GuideRun;

@@ -1,6 +1,7 @@
 import { objectIn } from '../../base/core/ai_json.js';
 import { isRecord } from '../../base/core/result.js';
-import { checkStep, type PlanStep } from './steps.js';
+import type { PlanStep } from './plan_step.js';
+import { checkStep } from './steps.js';
 import { CAN, has, MAX_STEPS, QUESTIONS, TOOLS, type Question } from './tables.js';
 import { PlanError, str } from './values.js';
 
@@ -10,7 +11,7 @@ import { PlanError, str } from './values.js';
  */
 export { CAN, has, LIMBS, MAGNETS, MAX_STEPS, QUESTIONS, TOOLS, UNITS } from './tables.js';
 export { bodyTarget, PlanError, toMM } from './values.js';
-export type { PlanStep } from './steps.js';
+export type { PlanStep };
 export { SYSTEM } from './instructions.js';
 
 export type HelperPlan =

@@ -1,7 +1,7 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import { AXES, has, LIMBS, QUESTIONS, UNITS, type Question } from './tables.js';
-import type { PlanStep } from './steps.js';
+import type { PlanStep } from './plan_step.js';
 
 /** A step that can't be done, with the sentence the owner reads. None of the AI's own words is ever in it. */
 export class PlanError extends PlainError {

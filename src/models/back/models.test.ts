@@ -60,7 +60,10 @@ test("a copy is offered under the model's name", async () => {
 
 test('each view gets its own kind of file', async () => {
   const { call } = models();
-  expect(await call('3d:load', 'model.GLB')).toEqual({ ok: true, glb: new Uint8Array(Buffer.from('model.GLB')) });
+  expect(await call('3d:load', 'model.GLB')).toEqual({
+    ok: true,
+    glb: new Uint8Array(Buffer.from('model.GLB')),
+  });
   expect(await call('3d:load', 'photos/a.png')).toMatchObject({
     error: 'The model file is no longer there.',
   });

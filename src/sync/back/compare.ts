@@ -1,20 +1,5 @@
-import { sameMarks, type Marks, type Rec } from '../core/records.js';
-import { readContent, type Source } from './data_files.js';
-
-/** A data file's records: the marks of all, and the values of those that the head doesn't hold alike. */
-export interface Compared {
-  isNew: boolean;
-  isGone: boolean;
-  marks: Map<string, Marks>;
-  values: Map<string, Rec>;
-}
-
-/** `size`: the file's length in bytes. */
-export type Compare = (
-  source: Source,
-  there: ReadonlyMap<string, Marks>,
-  size: number,
-) => Promise<Compared | null>;
+import { sameMarks, type Marks } from '../core/records.js';
+import { readContent, type Compared, type Source } from './data_files.js';
 
 export function compareNow(source: Source, there: ReadonlyMap<string, Marks>): Compared | null {
   const content = readContent(source);

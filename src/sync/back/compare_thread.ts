@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads';
-import { compareNow, type Compare, type Compared } from './compare.js';
+import { compareNow } from './compare.js';
+import type { Compare, Compared } from './data_files.js';
 
 /** Files up to this size are read sooner than a thread starts. */
 const SMALL = 300_000;

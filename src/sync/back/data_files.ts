@@ -5,9 +5,8 @@ import { isRecord, type Fields, type Json } from '../../base/core/result.js';
 import { changeOffice, isNewOffice, officeRecords } from '../core/office_records.js';
 import { changePhotos, photoRecords } from '../core/photo_records.js';
 import { fromPortable, toPortable, type Place } from '../core/portable.js';
-import { item, type Changes, type Item, type Rec, type Store } from '../core/records.js';
+import { item, type Changes, type Item, type Marks, type Rec, type Store } from '../core/records.js';
 import { changeShop, shopRecords } from '../core/shop_records.js';
-import type { Compare } from './compare.js';
 import { digest } from './secrets.js';
 
 /** A data file whose records sync. */
@@ -78,6 +77,21 @@ const KINDS: Kind[] = [
 ];
 
 const kindOf = (store: Store) => KINDS.find((kind) => kind.store === store)!;
+
+/** A data file's records: the marks of all, and the values of those that the head doesn't hold alike. */
+export interface Compared {
+  isNew: boolean;
+  isGone: boolean;
+  marks: Map<string, Marks>;
+  values: Map<string, Rec>;
+}
+
+/** `size`: the file's length in bytes. */
+export type Compare = (
+  source: Source,
+  there: ReadonlyMap<string, Marks>,
+  size: number,
+) => Promise<Compared | null>;
 
 export function readContent({ store, data, places, platform }: Source): Content | null {
   const { name, backup, records, change, isNew } = kindOf(store);

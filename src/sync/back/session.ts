@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { realPath } from '../../base/back/in_dir.js';
 import type { Place } from '../core/portable.js';
 import type { Item, Marks } from '../core/records.js';
-import type { Compare } from './compare.js';
+import type { Compare } from './data_files.js';
 import { dataFiles } from './data_files.js';
 import { exchangeData, type AskPage, type DataRound, type Moment } from './exchange_data.js';
 import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';

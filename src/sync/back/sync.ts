@@ -6,7 +6,7 @@ import type { Fields, Result } from '../../base/core/result.js';
 import { SYNC } from '../core/channels.js';
 import type { SyncState } from '../core/status.js';
 import { makeCode, readCode, showCode } from '../core/sync_code.js';
-import type { Compare } from './compare.js';
+import type { Compare } from './data_files.js';
 import { compareOnThread } from './compare_thread.js';
 import type { AskPage, Moment } from './exchange_data.js';
 import type { Choice } from './questions.js';

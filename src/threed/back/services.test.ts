@@ -60,7 +60,7 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
     (event): event is JobEvent & { type: 'step' } => event.type === 'step' && event.progress === 99,
   );
   expect(step.meshy).toBe(true);
-  stop('half_way');
+  void stop('half_way');
   expect(await end('half_way')).toMatchObject({
     type: 'error',
     stopped: true,

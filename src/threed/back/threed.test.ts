@@ -117,7 +117,7 @@ test('Stop keeps what is there: the running step ends, nothing more is paid for'
   const answer = await run({ jobId: 'stop-me' });
   expect(answer).toMatchObject({ ok: true, jobId: 'stop-me' });
   await until(isStep('running', 2));
-  stop('stop-me');
+  void stop('stop-me');
   const done = await end('stop-me');
   expect(done).toMatchObject({
     type: 'done',
@@ -132,7 +132,7 @@ test('Stop keeps what is there: the running step ends, nothing more is paid for'
 test('Stop while the engine starts, or while the AI thinks, ends the build at once', async () => {
   const { run, stop, reset, end, until, services } = await workshop();
   await run({ jobId: 'early' });
-  stop('early');
+  void stop('early');
   expect(await end('early')).toMatchObject({ type: 'error', stopped: true, cost: 0, files: null });
   services.next('anthropic', { silent: true });
   await run({ jobId: 'thinking' });
@@ -221,7 +221,7 @@ test('two builds at once; who asks for a third, or for what cannot be built, rea
   expect(status()).toMatchObject({ running: 2 });
   expect(await run()).toEqual({ ok: false, error: full });
   for (const id of ['first', odd.ok ? odd.jobId : '']) {
-    stop(id);
+    void stop(id);
     await end(id);
   }
   delete keys.openai;
@@ -247,7 +247,7 @@ test('Stop during a first set-up of the engine answers the request, without an e
   const picture = { name: 'cup.png', mime: 'image/png', data: '' };
   const answer = run({ jobId: 'wait', meshy: true, attachments: [picture] });
   await expect.poll(() => events).toMatchObject([{ text: 'Setting up the 3D engine (one time): 12%' }]);
-  stop('wait');
+  void stop('wait');
   expect(await answer).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
   expect(events).toHaveLength(1);
 });

@@ -1,3 +1,4 @@
+import { MAKER } from '../../base/core/maker.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { steps } from '../../base/page/kit/places.js';
@@ -40,7 +41,7 @@ export function introduction(): Drawn {
         el('b', 'Your pictures stay yours'),
         el(
           'p',
-          'Pictures go only from this PC to the AI company you pick (for example Google or OpenAI), using your own key. They are never sent to Tarrowby Industries. ',
+          `Pictures go only from this PC to the AI company you pick (for example Google or OpenAI), using your own key. They are never sent to ${MAKER}. `,
           ai
             ? `Cost: about ${money(hourCost(ai).typ)} per printer for each hour it prints, paid to ${aiName(ai)} on your key. Nothing while the printer isn't printing. You set a monthly limit.`
             : "You need a Claude, ChatGPT, Gemini or Grok key (Settings). DeepSeek can't look at pictures.",

@@ -1,3 +1,4 @@
+import { MAKER } from '../../base/core/maker.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { fieldOf } from '../../base/page/kit/form.js';
@@ -8,7 +9,8 @@ import { tile } from './tile.js';
 import { pickWebcam, webcamPicker } from './webcams.js';
 import { aiName } from './words.js';
 
-export function printersTab(): Drawn {
+/** `leave` closes the window: the Settings would open under it. */
+export function printersTab(leave: () => void): Drawn {
   // A failed print comes first: its buttons are there without scrolling.
   const all = targets().sort((a, b) => Number(!run(a.id).alert) - Number(!run(b.id).alert));
   return el(
@@ -21,7 +23,14 @@ export function printersTab(): Drawn {
         'div.notice',
         { key: 'key' },
         "Print watch needs a Claude, ChatGPT, Gemini or Grok key: add one in Settings. DeepSeek can't look at pictures. ",
-        press('Open Settings', openSettings, 'small'),
+        press(
+          'Open Settings',
+          () => {
+            leave();
+            PLM_AI.settings();
+          },
+          'small',
+        ),
       ),
     all.length === 0 &&
       card(
@@ -36,16 +45,9 @@ export function printersTab(): Drawn {
     el(
       'p.hint',
       { key: 'foot' },
-      'Pictures go only from this PC to the AI you picked, never to Tarrowby Industries. The free check every 20 seconds runs on this PC.',
+      `Pictures go only from this PC to the AI you picked, never to ${MAKER}. The free check every 20 seconds runs on this PC.`,
     ),
   );
-}
-
-/** They would open under this window. */
-async function openSettings(): Promise<void> {
-  const { close } = await import('./window.js');
-  close();
-  PLM_AI.settings();
 }
 
 function spent(): Drawn {

@@ -1,3 +1,4 @@
+import { MAKER } from '../../base/core/maker.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { moneyOf, numberOf, tickOf } from '../../base/page/kit/form.js';
 import { card } from '../../base/page/kit/places.js';
@@ -179,6 +180,6 @@ const privacy = () =>
     { key: 'privacy', title: 'Privacy' },
     el(
       'p',
-      'Pictures go only from this PC straight to the AI company you picked, with your own key. They are never sent to Tarrowby Industries. The history (small pictures) and your false-alarm marks stay on this PC.',
+      `Pictures go only from this PC straight to the AI company you picked, with your own key. They are never sent to ${MAKER}. The history (small pictures) and your false-alarm marks stay on this PC.`,
     ),
   );

@@ -4,15 +4,13 @@ import { draw, el } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { PAUSE_WORDS } from '../core/spend.js';
 import { WORDS } from '../core/verdict.js';
-import { redraw, runs, ST, targets, watched, whenDrawn, type WatchTab } from './state.js';
+import { redraw, runs, ST, targets, watched, whenDrawn } from './state.js';
 
 /** What the office shows of the watch while its window is closed: two banners, and a dot on its button. */
 
 const alertBanner = h('div.watch-banner.on-night#pwBanner', { role: 'alert' });
 const pauseBanner = h('div.watch-banner#pwPause', { role: 'status' });
 document.body.append(pauseBanner, alertBanner);
-
-const open = async (tab: WatchTab) => (await import('./window.js')).open(tab);
 
 function showAlert(): void {
   const [newest] = runs()
@@ -34,7 +32,7 @@ function showAlert(): void {
         `${WORDS[alert.verdict.reason]}. ${alert.stopped ? 'Pelmora stopped the print.' : 'Check the printer.'}`,
       ),
     ),
-    press('Show me', () => open('printers'), 'paper'),
+    press('Show me', () => PLM_WATCH.open('printers'), 'paper'),
     press(
       'Hide',
       () => {
@@ -63,7 +61,7 @@ function showPause(): void {
     ),
     why === 'office'
       ? press('Open Settings', () => PLM_AI.settings())
-      : press('Raise the limit', () => open('settings')),
+      : press('Raise the limit', () => PLM_WATCH.open('settings')),
     press(
       'Hide',
       () => {

@@ -55,7 +55,7 @@ whenDrawn((live) => {
       show,
       { id: 'pwTabs' },
     ),
-    panels('pwTabs', tab, { printers: printersTab, history: historyTab, settings: settingsTab }),
+    panels('pwTabs', tab, { printers: () => printersTab(close), history: historyTab, settings: settingsTab }),
   );
 });
 

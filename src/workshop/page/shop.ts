@@ -4,9 +4,9 @@ import type { InboxItem } from '../../office/core/state.js';
 import type { ShownPart } from '../core/glb.js';
 import type { Part } from '../core/parts.js';
 import type { Surface } from '../core/surface.js';
-import type { Build } from './frame/builds.js';
+import type { Build } from './frame/build.js';
 import type { Editing } from './editing.js';
-import type { Panel } from './panels.js';
+import type { Panel } from './panel.js';
 import type { Handy } from './view/hand.js';
 
 /** What the Workshop shows: the owner's models, one of them, the editor, or a running build. */

@@ -5,7 +5,7 @@ import { readGlb } from '../core/glb.js';
 import { FRONT, viewOf } from '../core/place.js';
 import { modelName, uncut } from './actions.js';
 import { Editing } from './editing.js';
-import type { Build } from './frame/builds.js';
+import type { Build } from './frame/build.js';
 import { drawWindow } from './frame/layout.js';
 import { watchKeys } from './keys.js';
 import { leaveMode, mode } from './modes/modes.js';

@@ -1,5 +1,5 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
-import type { Build } from './builds.js';
+import type { Build } from './build.js';
 
 /** The right column while an agent builds: the task, its steps, and its words beside its figure. */
 export function buildSide(build: Build): Drawn {

@@ -11,7 +11,7 @@ import { IN_VIEW } from '../panels.js';
 import { closePanel, hasLibrary, LIBRARY, openPanel, redraw, shop } from '../shop.js';
 import type { InView } from '../view/stage.js';
 import { canShow, gizmo, place, stage } from '../view/view.js';
-import type { Build } from './builds.js';
+import type { Build } from './build.js';
 import { buildSide } from './build_side.js';
 import { foot, type FootWays } from './foot.js';
 import { modelsScreen } from './models.js';

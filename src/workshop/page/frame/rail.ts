@@ -1,5 +1,5 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { closePanel, openPanel, shop } from '../shop.js';
 import { icon } from './icons.js';
 

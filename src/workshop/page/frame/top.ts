@@ -1,7 +1,8 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { hasLibrary, LIBRARY, openPanel, redraw, shop } from '../shop.js';
-import { running, type Build } from './builds.js';
+import type { Build } from './build.js';
+import { running } from './builds.js';
 
 export interface TopWays {
   hide: () => void;

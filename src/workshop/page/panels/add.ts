@@ -2,7 +2,7 @@ import { el } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { viewOf } from '../../core/place.js';
 import { step } from '../actions.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { redraw, shop } from '../shop.js';
 import { stage } from '../view/view.js';
 

@@ -7,7 +7,7 @@ import { sizeOf } from '../../core/place.js';
 import { chosen, step } from '../actions.js';
 import { visit } from '../library/browse.js';
 import { adjust, gestureEnds, valueOf } from '../live.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { closePanel, LIBRARY, openPanel, redraw, redrawNow, say, shop } from '../shop.js';
 import { colorRow } from '../side/colors.js';
 import { stage } from '../view/view.js';

@@ -4,7 +4,7 @@ import { fieldOf } from '../../../base/page/kit/form.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { MAGNETS } from '../../../helper/core/plan_rules.js';
 import { step } from '../actions.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { redraw, shop } from '../shop.js';
 import { numberField } from '../side/number.js';
 import type { Hit } from '../view/stage.js';

@@ -1,7 +1,7 @@
 import { go, searching } from '../library/browse.js';
 import { forgetWaiting } from '../library/place.js';
 import { libraryScreen } from '../library/screen.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { LIBRARY, redrawNow, shop } from '../shop.js';
 
 /** Ready-made designs, parts for a figure, and shapes to start with. */

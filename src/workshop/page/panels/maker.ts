@@ -12,7 +12,7 @@ import { chosen, modelName, step } from '../actions.js';
 import { madeFile } from '../frame/made_file.js';
 import { remaking, setting } from '../library/params.js';
 import { valueOf } from '../live.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { redraw, say, shop, told } from '../shop.js';
 
 /** Parts that are built from their numbers, hardware to buy, and drawings of them. */

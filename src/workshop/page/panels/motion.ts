@@ -5,7 +5,7 @@ import { gaming } from '../motion/games.js';
 import { isMaking, makeFilm, progress, results } from '../motion/jobs.js';
 import { isStill } from '../motion/picked.js';
 import { canPreview, endPreview, isPlaying, play } from '../motion/preview.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { shop } from '../shop.js';
 
 export const motion: Panel = {

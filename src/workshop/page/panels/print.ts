@@ -12,7 +12,7 @@ import { onlyChosen } from '../print/print_file.js';
 import { closeForm, formOpen, printerForm } from '../print/printer_form.js';
 import { askAll, loadPrinters, printers } from '../print/printers.js';
 import { notNow, sending, trustQuestion } from '../print/send.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { wait } from '../new_models.js';
 import { openPanel, redraw, say, shop, told } from '../shop.js';
 import { handOver, pickSlicer, slicers } from '../slicer.js';

@@ -3,7 +3,7 @@ import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { chosen, chosenIds, cutHoles, step, uncut } from '../actions.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { redraw } from '../shop.js';
 import { numberField } from '../side/number.js';
 

@@ -10,7 +10,7 @@ import { fitOn, PRINTERS } from '../../core/printers.js';
 import { cutOps, joined, sectionOf, things, type Plane, type Section } from '../../core/section.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
-import type { Panel } from '../panels.js';
+import type { Panel } from '../panel.js';
 import { redraw, say, shop } from '../shop.js';
 import { numberField } from '../side/number.js';
 import { CutPlane, type PieceLabel } from '../view/cut_plane.js';
