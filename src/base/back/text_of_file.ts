@@ -1,4 +1,4 @@
-import { isUtf8 } from 'node:buffer';
+import { isAscii, isUtf8 } from 'node:buffer';
 
 /** The text of an owner's file, in whatever encoding spreadsheets and Windows leave it, without its mark. */
 export function textOfFile(bytes: Uint8Array): string {
@@ -8,9 +8,12 @@ export function textOfFile(bytes: Uint8Array): string {
   if (a === 0xfe && b === 0xff)
     return new TextDecoder('utf-16be').decode(bytes.subarray(0, bytes.length & ~1));
   const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
-  // A download that broke off in the middle of a letter is still UTF-8.
-  const cut = [0, 1, 2, 3].find((rest) => isUtf8(buffer.subarray(0, buffer.length - rest)));
-  if (cut !== undefined) return buffer.toString('utf8', 0, buffer.length - cut).replace(/^\ufeff/, '');
+  if (isUtf8(buffer)) return buffer.toString('utf8').replace(/^\ufeff/, '');
+  // A download that broke off in the middle of a letter is still UTF-8. With plain letters alone before it, that last one
+  // is Windows' own: "Zoé".
+  const rest = /[\xc2-\xf4][\x80-\xbf]{0,2}$/.exec(buffer.toString('latin1', Math.max(0, buffer.length - 3)));
+  const whole = buffer.subarray(0, buffer.length - (rest?.[0].length ?? 0));
+  if (rest && isUtf8(whole) && !isAscii(whole)) return whole.toString('utf8').replace(/^\ufeff/, '');
   // TextDecoder's windows-1252 leaves these letters out.
   return buffer.toString('latin1').replace(/[\x80-\x9f]/g, (char) => WINDOWS[char.charCodeAt(0) - 0x80]!);
 }
