@@ -1,11 +1,12 @@
 import './bizmgr.css';
+import { MANAGER } from '../../office/core/desks.js';
 import { $, h } from '../../base/page/dom.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { HIRES } from '../../office/core/templates/index.js';
 import { addFeature, type Neighbours } from '../../office/page/api.js';
 import { planOf } from '../core/plan_item.js';
 import { cardOf } from '../core/product_card.js';
-import { BID, Manager } from './manager.js';
+import { Manager } from './manager.js';
 import { planBody } from './plan_body.js';
 import { changeCard } from './cards.js';
 import { productBody } from './product_body.js';
@@ -43,7 +44,7 @@ function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
     run: (id, job) => run(m, id, job),
     sched,
     boot: () => boot(m),
-    role: (id) => (entry.hidden = id !== BID || !m.isOn),
+    role: (id) => (entry.hidden = id !== MANAGER || !m.isOn),
     open: () => void open(),
     lockCardHtml: () => lockCard(m),
     body(item) {
@@ -62,7 +63,7 @@ function lockCard(m: Manager): string {
   ];
   return h(
     'div.stack',
-    h('strong', `${HIRES[BID]?.agent[0] ?? 'Business Manager'} is free to turn on`),
+    h('strong', `${HIRES[MANAGER]?.agent[0] ?? 'Business Manager'} is free to turn on`),
     h(
       'ul.biz-points',
       points.map((point) => h('li', point)),

@@ -1,3 +1,4 @@
+import { MANAGER } from '../../office/core/desks.js';
 import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../base/page/draw.js';
@@ -10,7 +11,7 @@ import { fmtTime } from '../../office/core/schedule.js';
 import { capLeft } from '../core/jobs.js';
 import { isTime } from '../core/settings.js';
 import { doIt } from './do_it.js';
-import { BID, back, type Manager } from './manager.js';
+import { back, type Manager } from './manager.js';
 import { SIGNS } from './signs.js';
 import { makeSchedules, turnOff, turnOn } from './turning.js';
 
@@ -256,18 +257,18 @@ function makeBox(m: Manager): () => void {
 
   async function planNow(): Promise<void> {
     await office.refreshKeys().catch(() => {});
-    const problem = m.whyNot(BID);
+    const problem = m.whyNot(MANAGER);
     if (problem) say(problem, 'bad');
     else assign('plan', "Make today's plan", "today's plan");
   }
 
   function assign(biz: string, task: string, words: string): void {
-    const answer = office.assign(BID, task, [], { biz });
+    const answer = office.assign(MANAGER, task, [], { biz });
     if (answer === 'gone') return;
     leaveTo(
       answer === 'queued'
-        ? `${m.nameOf(BID)} is busy. ${words[0]!.toUpperCase()}${words.slice(1)} is next in the queue.`
-        : `${m.nameOf(BID)} is on it: ${words}. It lands in your Inbox.`,
+        ? `${m.nameOf(MANAGER)} is busy. ${words[0]!.toUpperCase()}${words.slice(1)} is next in the queue.`
+        : `${m.nameOf(MANAGER)} is on it: ${words}. It lands in your Inbox.`,
     );
   }
 

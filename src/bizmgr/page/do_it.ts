@@ -1,3 +1,4 @@
+import { CHIEF, MANAGER } from '../../office/core/desks.js';
 import type { ManagerWork } from '../../office/core/job.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { doubtQuestion } from '../../personalize/core/doubts.js';
@@ -7,7 +8,7 @@ import type { PlannedJob } from '../core/plan_item.js';
 import { isDesign } from '../core/product_card.js';
 import { logDone } from '../core/settings.js';
 import { decode, ORDER_RE } from './codes.js';
-import { BID, type Manager } from './manager.js';
+import type { Manager } from './manager.js';
 
 interface Handed {
   agent: string;
@@ -17,15 +18,13 @@ interface Handed {
   bizFor?: ManagerWork;
 }
 
-const CHIEF = '13';
-
 /** Who gets a job, and as what. */
 function handing(m: Manager, job: PlannedJob): Handed {
   const { product, design, code, orderId, why } = job;
   const teammate = (key: string) => m.helper(key) ?? CHIEF;
   switch (job.type) {
     case 'new_product':
-      return { agent: BID, task: `New product: ${product}`, biz: 'design', bizFor: { product, design } };
+      return { agent: MANAGER, task: `New product: ${product}`, biz: 'design', bizFor: { product, design } };
     case 'listing':
       return { agent: m.writer, task: `Etsy listing: ${product}`, biz: 'listing', bizFor: { product } };
     case 'marketing': {
@@ -34,7 +33,7 @@ function handing(m: Manager, job: PlannedJob): Handed {
     }
     case 'order_file': {
       const task = `Make the print file for an order: ${product}`;
-      return { agent: BID, task, biz: 'orderfile', bizFor: { code, orderId, product } };
+      return { agent: MANAGER, task, biz: 'orderfile', bizFor: { code, orderId, product } };
     }
     case 'make_more': {
       const reason = why ? ` (${why})` : '';
@@ -155,7 +154,7 @@ async function questionFor(
     const prices = m.looksUp ? ' after checking prices on the web' : '';
     return {
       title: 'Start this new product?',
-      text: `${m.nameOf(BID)} picks a design from your Library, then ${m.nameOf(m.writer)} writes the Etsy listing${prices}. You can then make the print file and product photos with one click each.\n\nRuns on your own AI key: ${cost}. Nothing is posted or listed: each step lands in your Inbox for you to check.`,
+      text: `${m.nameOf(MANAGER)} picks a design from your Library, then ${m.nameOf(m.writer)} writes the Etsy listing${prices}. You can then make the print file and product photos with one click each.\n\nRuns on your own AI key: ${cost}. Nothing is posted or listed: each step lands in your Inbox for you to check.`,
     };
   }
   const { steps, blurb }: { steps: readonly string[]; blurb: string } = TYPES[job.type satisfies TypeKey];

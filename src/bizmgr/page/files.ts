@@ -1,3 +1,4 @@
+import { MANAGER } from '../../office/core/desks.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { RunningJob } from '../../office/core/job.js';
@@ -5,7 +6,7 @@ import type { ManagerEnd } from '../../office/page/api.js';
 import { libraryFile, loadCatalogue } from '../../parts/page/api.js';
 import type { PhotoCalls } from '../../photo/core/channels.js';
 import { cardOf } from '../core/product_card.js';
-import { BID, telling, type Manager } from './manager.js';
+import { telling, type Manager } from './manager.js';
 import { changeCard } from './cards.js';
 
 const CARD_GONE = 'That product card was removed from your Inbox.';
@@ -26,7 +27,7 @@ export async function doMake(m: Manager, _id: string, job: RunningJob): Promise<
   const item = m.result(office.designerId(), `Print file: ${card.product} (${name}, from your Library)`, {
     kind: '3d',
     thumb: made.preview ? await office.thumbOf(made.preview) : null,
-    text: `Made by ${m.nameOf(BID)} from the Library design "${name}" with its standard settings. Open it in the 3D Workshop to change sizes, colors or text.`,
+    text: `Made by ${m.nameOf(MANAGER)} from the Library design "${name}" with its standard settings. Open it in the 3D Workshop to change sizes, colors or text.`,
     model: { ...made.files, faces: made.faces, size: made.size, openEdges: made.openEdges ?? 0 },
   });
   const done = { file: true, modelUid: item.uid };
@@ -42,7 +43,7 @@ export async function photoAsk(m: Manager): Promise<boolean> {
   const mb = Math.round(plan.mb || 0);
   return m.office.confirm({
     title: 'Also make a clean white-background photo?',
-    text: `${m.nameOf(BID)} can also make a listing photo on a pure white background with the Product photo studio. It runs on this PC and is free, but the first time it needs a one-time download of the photo AI: about ${mb} MB.\n\nCancel: only the studio photos of your model are made, nothing is downloaded.`,
+    text: `${m.nameOf(MANAGER)} can also make a listing photo on a pure white background with the Product photo studio. It runs on this PC and is free, but the first time it needs a one-time download of the photo AI: about ${mb} MB.\n\nCancel: only the studio photos of your model are made, nothing is downloaded.`,
     yes: `Download (about ${mb} MB) and make it`,
     danger: false,
   });

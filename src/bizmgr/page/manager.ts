@@ -1,3 +1,4 @@
+import { MANAGER } from '../../office/core/desks.js';
 import { calls } from '../../base/page/bridge.js';
 import { fields } from '../../base/core/read.js';
 import type { OfficeApi } from '../../office/core/context.js';
@@ -22,9 +23,6 @@ import {
 } from '../core/jobs.js';
 import { doneSince, settingsOf, type Done, type ManagerSettings } from '../core/settings.js';
 
-/** The Business Manager's place in the office. */
-export const BID = '18';
-
 export const back = calls<ManagerCalls>('bizmgr');
 
 /** What all parts of the Business Manager ask: who is there, what it may do and what that costs. */
@@ -36,7 +34,7 @@ export class Manager {
   }
 
   get allowedHere(): boolean {
-    return HIRES[BID]?.templates?.includes(this.office.S.settings.biz.type) === true;
+    return HIRES[MANAGER]?.templates?.includes(this.office.S.settings.biz.type) === true;
   }
 
   get isOn(): boolean {
@@ -53,7 +51,7 @@ export class Manager {
   }
 
   get writer(): string {
-    return this.helper('listing') ?? BID;
+    return this.helper('listing') ?? MANAGER;
   }
 
   nameOf(id: string): string {
@@ -83,7 +81,7 @@ export class Manager {
       new_product: this.writer,
       marketing: this.helper('social') ?? this.writer,
     };
-    const provider = this.office.provOf((does as Record<string, string>)[type] ?? BID);
+    const provider = this.office.provOf((does as Record<string, string>)[type] ?? MANAGER);
     return estimate(TYPES[type].steps, {
       cost: (inTok, outTok, searches) => this.office.cost(inTok, outTok, searches, provider),
       rsOn: this.looksUp,

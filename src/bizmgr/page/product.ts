@@ -1,3 +1,4 @@
+import { MANAGER } from '../../office/core/desks.js';
 import { clean } from '../../kwresearch/core/kwrules.js';
 import type { RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
@@ -12,7 +13,7 @@ import {
 } from '../core/product_card.js';
 import { changeCard, STEP_JOB, stepRuns } from './cards.js';
 import { photoAsk } from './files.js';
-import { BID, type Manager } from './manager.js';
+import type { Manager } from './manager.js';
 import { markDone } from './marks.js';
 
 const MOST_DESIGNS = 6;
@@ -103,12 +104,12 @@ function start(
   const card = cardOf(m.item(uid));
   if (!card || card[step] || stepRuns(m, uid, step) || !m.takeJob()) return;
   const bizFor = { card: uid, log: { title: log }, ...more };
-  const answer = m.office.assign(BID, task, [], { biz: STEP_JOB[step], bizFor });
+  const answer = m.office.assign(MANAGER, task, [], { biz: STEP_JOB[step], bizFor });
   if (answer === 'gone') return;
   m.changed();
   m.office.note(
     answer === 'queued'
-      ? `${m.nameOf(BID)} is busy. "${task}" is next in the queue.`
-      : `${m.nameOf(BID)} ${said}`,
+      ? `${m.nameOf(MANAGER)} is busy. "${task}" is next in the queue.`
+      : `${m.nameOf(MANAGER)} ${said}`,
   );
 }

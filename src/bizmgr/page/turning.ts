@@ -1,12 +1,13 @@
+import { MANAGER } from '../../office/core/desks.js';
 import type { JobExtra } from '../../office/core/job.js';
 import type { Schedule } from '../../office/core/state.js';
 import { isMaking, reportTime } from '../core/settings.js';
-import { BID, type Manager } from './manager.js';
+import type { Manager } from './manager.js';
 
 /** The same on every synced computer: two of them must not each bring a plan. */
 const UIDS = { plan: 'manager-plan', week: 'manager-week' };
 
-const isOwn = ({ agent, biz }: Schedule): boolean => agent === BID && (biz === 'plan' || biz === 'week');
+const isOwn = ({ agent, biz }: Schedule): boolean => agent === MANAGER && (biz === 'plan' || biz === 'week');
 
 function dropSchedules({ office: { S } }: Manager): void {
   S.schedules = S.schedules.filter((one) => !isOwn(one));
@@ -15,7 +16,7 @@ function dropSchedules({ office: { S } }: Manager): void {
 /** The daily plan and Monday's report, at the saved time. What has passed today doesn't come again. */
 export function makeSchedules(m: Manager): void {
   const { time } = m.settings;
-  const every = { agent: BID, dow: '1', created: Date.now(), lastRun: 0 };
+  const every = { agent: MANAGER, dow: '1', created: Date.now(), lastRun: 0 };
   dropSchedules(m);
   m.office.S.schedules.push(
     {
@@ -60,7 +61,7 @@ function joinSchedules({ office: { S } }: Manager): void {
 export function turnOn(m: Manager, time: string): boolean {
   if (!m.allowedHere) return false;
   Object.assign(m.settings, { on: true, time });
-  m.office.enableHire(BID, true);
+  m.office.enableHire(MANAGER, true);
   makeSchedules(m);
   m.office.changed('agents', 'team', 'inbox');
   return true;
@@ -68,7 +69,7 @@ export function turnOn(m: Manager, time: string): boolean {
 
 /** False while it has work. */
 export function turnOff(m: Manager): boolean {
-  const agent = m.office.A[BID];
+  const agent = m.office.A[MANAGER];
   if (agent && (agent.state === 'working' || agent.queue.length > 0)) return false;
   m.settings.on = false;
   dropSchedules(m);
@@ -80,12 +81,12 @@ export function turnOff(m: Manager): boolean {
 
 /** Once turned off it goes when it has brought its last work. */
 export function leave({ settings, office }: Manager): void {
-  if (!settings.on && office.IDS.includes(BID)) office.disableHire(BID);
+  if (!settings.on && office.IDS.includes(MANAGER)) office.disableHire(MANAGER);
 }
 
 export function boot(m: Manager): void {
   if (!m.isOn) return;
-  m.office.enableHire(BID);
+  m.office.enableHire(MANAGER);
   joinSchedules(m);
   const { settings } = m;
   // Pelmora was closed while it made today's plan: it is due again.

@@ -1,3 +1,4 @@
+import { ARTIST } from '../core/desks.js';
 import { $ } from '../../base/page/dom.js';
 import { office } from './actions.js';
 import { renderActive } from './assign/active.js';
@@ -24,7 +25,7 @@ export async function boot(): Promise<void> {
   startRoom();
   if (info?.store && (await office.storeFirstRun?.())) return;
 
-  if (enableHire('17')) changed('inbox');
+  if (enableHire(ARTIST)) changed('inbox');
   tellUnfinished();
   await refreshKeys().catch(() => {});
   changed('keys');

@@ -1,3 +1,4 @@
+import { CHIEF } from '../../office/core/desks.js';
 import type { TeamEntry } from '../../office/core/state.js';
 
 /** Who answers print help; `ids` are in desk order. */
@@ -7,7 +8,7 @@ export function printHelper(team: Record<string, TeamEntry>, ids: readonly strin
   return (
     byRole(/troubleshoot/i) ??
     byRole(/support|material/i) ??
-    (able.includes('13') ? '13' : undefined) ??
+    (able.includes(CHIEF) ? CHIEF : undefined) ??
     able[0]
   );
 }

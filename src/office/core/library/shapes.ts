@@ -1,3 +1,4 @@
+import { CHIEF } from '../desks.js';
 import { MINE, type BusinessTemplate } from '../templates/shapes.js';
 
 export interface ReadyTask {
@@ -51,7 +52,7 @@ export function reviews(r: {
 function teammates({ agents }: BusinessTemplate): string {
   const others = Object.keys(agents)
     .sort()
-    .filter((id) => id !== '13');
+    .filter((id) => id !== CHIEF);
   return ` The agents on our team: ${others.map((id) => agents[id]![0]).join(', ')}.`;
 }
 

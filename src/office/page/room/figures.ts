@@ -1,3 +1,4 @@
+import { CHIEF } from '../../core/desks.js';
 import type { AgentRuntime, Point } from '../../core/job.js';
 import type { Box } from '../../core/people.js';
 import { SPRITES, type Sheet, type SheetName } from '../../core/sprites.js';
@@ -128,7 +129,7 @@ function poseOf(agent: AgentRuntime, step: number): Pose {
 }
 
 function sheetFor(id: string, name: SheetName): Sheet | undefined {
-  if (id === '13' && isMan()) return undefined;
+  if (id === CHIEF && isMan()) return undefined;
   return IMG[`sp_${id}_${name}`] && SPRITES[id]?.[name];
 }
 

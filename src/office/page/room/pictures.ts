@@ -1,4 +1,4 @@
-import { BASE_IDS } from '../../core/desks.js';
+import { BASE_IDS, CHIEF } from '../../core/desks.js';
 import { PEOPLE } from '../../core/people.js';
 import { SPRITES } from '../../core/sprites.js';
 import { HIRES } from '../../core/templates/index.js';
@@ -10,7 +10,7 @@ export const IMG: Record<string, HTMLImageElement> = {};
 export const isMan = (): boolean => S.settings.boss === 'man';
 
 /** The key of an agent's pictures: the owner may have chosen the man for the Master Office. */
-export const who = (id: string): string => (id === '13' && isMan() ? '13m' : id);
+export const who = (id: string): string => (id === CHIEF && isMan() ? '13m' : id);
 
 /** The portrait shown in lists and dialogs. */
 export const pic = (id: string): string => `assets/agents/${who(id)}.png`;

@@ -1,3 +1,4 @@
+import { ARTIST } from '../../core/desks.js';
 import type { Box } from '../../core/people.js';
 import { MAP_H, MAP_W } from '../../core/routes.js';
 import { bubbleOf, bubbleSpot, drawBubble } from './bubbles.js';
@@ -26,11 +27,11 @@ function piecesAt(clock: number): Piece[] {
   const pieces: Piece[] = [
     {
       key: 'room',
-      look: String(HIRE_ON['17']),
+      look: String(HIRE_ON[ARTIST]),
       box: WHOLE,
       paint(g) {
         if (IMG.plate) g.drawImage(IMG.plate, 0, 0);
-        if (HIRE_ON['17'] && IMG.hire_o4) g.drawImage(IMG.hire_o4, 741, 46);
+        if (HIRE_ON[ARTIST] && IMG.hire_o4) g.drawImage(IMG.hire_o4, 741, 46);
       },
     },
     { key: 'mascot', look: String(hop), box: seatBox('mascot'), paint: (g) => drawMascot(g, hop) },

@@ -1,3 +1,4 @@
+import { DESIGNER } from '../../core/desks.js';
 import { IDS } from '../room/agents.js';
 import { S } from '../state/office.js';
 
@@ -7,5 +8,5 @@ export function findDesigner(): string | undefined {
 
 /** Who 3D work goes to. */
 export function designerId(): string {
-  return findDesigner() ?? '04';
+  return findDesigner() ?? DESIGNER;
 }

@@ -1,3 +1,4 @@
+import { CHIEF } from '../../core/desks.js';
 import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime, RunningJob } from '../../core/job.js';
 import { routeToMaster } from '../../core/routes.js';
@@ -47,8 +48,8 @@ export function fail(agent: AgentRuntime, job: AgentJob, sentence: string): void
 /** The work is in the Inbox: now the agent takes it to the Master Office, where 13 already sits. */
 export function walkOver(id: string): void {
   const agent = A[id]!;
-  agent.pendingWalk = id !== '13' && document.hidden;
-  if (id === '13' || document.hidden) {
+  agent.pendingWalk = id !== CHIEF && document.hidden;
+  if (id === CHIEF || document.hidden) {
     rest(agent);
     return;
   }
