@@ -83,6 +83,14 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     { ...SALE, status: 'shipped', taken: [5], history: [1, 3] },
   ],
   [
+    'named by the same orders file on both, finished here',
+    'orders/or',
+    { ...SALE, status: 'new', taken: [], history: [1], items: [{ name: 'Etsy order (1 item)' }] },
+    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
+    { ...SALE, status: 'new', taken: [], history: [1] },
+    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
+  ],
+  [
     'other items here, on the printer there',
     'orders/or',
     { ...SALE, status: 'new', taken: [], history: [1] },

@@ -50,13 +50,13 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
   let together = TOGETHER[kind] ?? [];
   // An order has taken its stock for the items that it had then.
   if ([here, there].some(hasTaken)) together = [together.flat()];
-  const differs = (fields: string[], one: Item, from: Marks | undefined) =>
-    fields.some((field) => one.marks[field] !== from?.[field]);
+  // What both changed alike, as by the same orders file, is no reason to drop the rest of either.
+  const changed =
+    ({ marks }: Item, other: Item) =>
+    (field: string) =>
+      marks[field] !== base?.[field] && marks[field] !== other.marks[field];
   const clashing = together
-    .filter(
-      (fields) =>
-        differs(fields, here, base) && differs(fields, there, base) && differs(fields, here, there.marks),
-    )
+    .filter((fields) => fields.some(changed(here, there)) && fields.some(changed(there, here)))
     .flat();
 
   const value: Rec = {};
