@@ -50,7 +50,6 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
 
   await mode(page, 'paint');
   const { x, y } = await middle(page);
-  await page.getByRole('button', { name: 'Add a color' }).click();
   await page.getByRole('button', { name: 'Green' }).click();
   // On a whole side the first touch makes the faces as fine as the brush; the next one paints.
   const cut = await steps();
@@ -122,3 +121,30 @@ async function middle(page: Page): Promise<{ x: number; y: number }> {
   const { x, y, width, height } = (await page.locator('#wsCanvas').boundingBox())!;
   return { x: x + width / 2, y: y + height * 0.55 };
 }
+
+test('a mini is printed alone, and its figure can be posed again after saving', async () => {
+  const { app } = await ownersApp({ settings: { setupDone: true } });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.locator('#libTopBtn').click();
+  await page.locator('[data-tab="s:bodies"]').click();
+  await page.locator('[data-id=body_child]').click();
+  await page.locator('#wsPoseBtn').click();
+  const size = () => page.locator('#wsDims').textContent();
+  const large = await size();
+  await page.getByText('Mini', { exact: true }).click();
+  await page.getByRole('button', { name: 'Make the mini' }).click();
+  await page.getByText('Your mini is ready to print.').waitFor();
+  expect(await size()).toMatch(/× 32 mm$/);
+
+  await page.keyboard.press('Control+s');
+  await page.getByText(/^Saved as version/).waitFor();
+  await page.locator('#wsEdit').click();
+  await page.locator('#wsPoseBtn').click();
+  await page.getByRole('button', { name: 'Bring the figure back' }).click();
+  await page.getByText('Here is your figure again.').waitFor();
+  expect(await size()).toBe(large);
+  await page.locator('#wsUndo').click();
+  await expect.poll(size).toMatch(/× 32 mm$/);
+});
