@@ -4,7 +4,7 @@ import numpy as np
 from kit import field as f
 from kit.cake import cake, dome
 from kit.colors import BLUSH, CREAM, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
-from kit.critter import Critter, cheeks, eyes, front, gather, head, merged, smile, soft
+from kit.critter import Critter, cheeks, cone, eyes, front, gather, head, hit, merged, smile, soft
 from kit.outline import blob, polygon
 from kit.solid import ball, tube
 from kit.work import soften
@@ -337,49 +337,51 @@ def hammer_head(coat, belly, r):
     return face, skull
 
 
-def shark(k, coat, belly, spine, hammer=False):
-    r = 15
-
-    def mask(r):
-        yield belly, f.egg((0, -r * 0.55, r * 0.16), (r * 1.1, r * 1.1, r * 0.5))
-
-    more = [f.rod((0, -r * 0.4, r * 0.95), (0, -r * 1.62, r * 1.22), r * 0.7, r * 0.2)]
-    face = head(
-        coat, r, None, 1.0, None, None, mask=mask, eye=0.16, apart=0.66, grin=False, more=more, blush=False
-    )
-    skull = f.blend(2, f.egg((0, 0, r * 0.86), (r, r * 0.95, r * 0.96)), *more)
-    if hammer:
-        face, skull = hammer_head(coat, belly, r)
-    teeth = [
-        ball('Teeth', '#ffffff', (0, 0, 0), (1.6, 1.0, 2.1), 10).moved(
-            *front(skull, x, r * 0.5 + 0.03 * x * x)
-        )
-        for x in np.linspace(-6.5, 6.5, 6)
-    ]
-    face += smile(skull, r * 0.56, r * 0.55, deep=r * 0.14) + teeth
-    a = Critter(spine, (12, 14.5, 14, 11.5, 9, 7, 5), (0.25, 0.42, 0.57, 0.71, 0.84), k, 'Body', coat, 0.95)
-    a.put(face, 0, 50, -4, 1)
-    a.limb(1, 0.33, [(-2, 9, 4), (3, 19, 3), (10, 28, 2.4)], [5, 4, 2.2])
-    dorsal = soften(polygon([(-9, -3), (8, -3), (7, 3), (12, 19), (4, 16)]), 1, 2)
-    a.sail(0.32, dorsal, coat, 'Body', 3.4)
-    a.sail(0.64, [q * 0.42 for q in dorsal], coat, 'Body', 2.4)
-    tail = soften(polygon([(-6, -6), (3, -6), (8, -2), (9, 6), (20, 24), (4, 15), (-4, 4)]), 1, 2)
-    a.sail(0.97, tail, coat, 'Body', 3.4)
-    return a
-
-
-SWIM = ((-34, -12), (-8, 2), (20, 6), (46, -4), (62, -26), (50, -48))
-
-
 @part(
-    id='flexi_great_white', moves=6, name='Flexi great white', cat='flexi', sub='Sea life',
+    id='flexi_great_white', moves=5, name='Flexi great white', cat='flexi', sub='Sea life',
     blurb='A great white shark with a toothy grin that is friendlier than it looks. Swims in wide curves.',
     note=NOTE,
     settings=[long(140, 120, 220), color('body', 'Back', GREY), color('belly', 'Belly', CREAM)],
-    look=LOOK,
+    look={'tilt': 56, 'turn': 4},
 )  # fmt: skip
 def flexi_great_white(p):
-    return shark(p.long / 140, p.body, p.belly, SWIM).bodies()
+    # On its side: the pointed nose, the jaws and the fins are the shark.
+    a = Critter(
+        ((-64, 8), (-44, 8), (-14, 8), (16, 6), (44, 3), (64, 5), (78, 8)),
+        (4, 9.5, 14, 16.5, 17, 16, 13.5, 10.5, 8.4, 7, 6, 5),
+        (0.56, 0.67, 0.77, 0.865),
+        p.long / 162,
+        'Body',
+        p.body,
+        0.78,
+        bead=0.06,
+    )
+    a.add(0, f.chain([(-24, -4, 5), (-40, -8, 4), (-50, -8, 3)], [9, 5, 3], 0))
+    side = a.piece(0)
+    top = lambda x, y, up=0.0: hit(side, (x, y, 60), (0, 0, -1)) + (0, 0, up)
+    belly = f.patch(side, f.chain([(-52, -12, 3), (-30, -15, 5), (2, -13, 5)], [5, 9.5, 8], 0))
+    a.out.append(soft('Belly', p.belly, belly, step=0.7))
+    for t in np.linspace(0.05, 0.95, 6):
+        a.out.append(
+            cone('Teeth', '#ffffff', (-59 + 17 * t, 3.4 - 2.4 * t, 1.7), (-0.1, -1, 0), 1.6, 4.6, 0.6)
+        )
+    for t in (0.2, 0.5, 0.8):
+        a.out.append(cone('Teeth', '#ffffff', (-50 + 10 * t, -6.4, 1.5), (-0.1, 1, 0), 1.4, 3.8, 0.6))
+    a.out += [
+        ball('Eyes', INK, top(-43, 11.5), (2.5, 2.7, 1.5), 20),
+        ball('Glint', '#ffffff', top(-43.8, 12.6, 1.3), 0.85, 12),
+        *[
+            tube('Eyes', INK, [top(x + d, y) for d, y in ((0, 14), (1.4, 9), (0.6, 4))], 0.6, 10)
+            for x in (-29, -25, -21)
+        ],
+    ]
+    fins = (
+        [(-20, 16), (-5, 41), (1, 42), (0, 31), (3, 16)],
+        [(-21, -2), (-9, -32), (-3, -34), (-2, -22), (-4, -2)],
+        [(72, 12), (87, 35), (93, 36), (88, 10), (93, -9), (88, -10), (72, 3)],
+    )
+    a.out += cake([(soften(polygon(q), 1.2, 3), 0, 5.5, 'Body', {'top': 2}) for q in fins], {'Body': p.body})
+    return a.bodies()
 
 
 @part(
@@ -390,7 +392,26 @@ def flexi_great_white(p):
     look=LOOK,
 )  # fmt: skip
 def flexi_hammerhead(p):
-    return shark(p.long / 140, p.body, p.belly, SWIM, hammer=True).bodies()
+    r, coat = 15, p.body
+    face, skull = hammer_head(coat, p.belly, r)
+    teeth = [
+        ball('Teeth', '#ffffff', (0, 0, 0), (1.6, 1.0, 2.1), 10).moved(
+            *front(skull, x, r * 0.5 + 0.03 * x * x)
+        )
+        for x in np.linspace(-6.5, 6.5, 6)
+    ]
+    face += smile(skull, r * 0.56, r * 0.55, deep=r * 0.14) + teeth
+    a = Critter(
+        SWIM, (12, 14.5, 14, 11.5, 9, 7, 5), (0.25, 0.42, 0.57, 0.71, 0.84), p.long / 140, 'Body', coat, 0.95
+    )
+    a.put(face, 0, 50, -4, 1)
+    a.limb(1, 0.33, [(-2, 9, 4), (3, 19, 3), (10, 28, 2.4)], [5, 4, 2.2])
+    dorsal = soften(polygon([(-9, -3), (8, -3), (7, 3), (12, 19), (4, 16)]), 1, 2)
+    a.sail(0.32, dorsal, coat, 'Body', 3.4)
+    a.sail(0.64, [q * 0.42 for q in dorsal], coat, 'Body', 2.4)
+    tail = soften(polygon([(-6, -6), (3, -6), (8, -2), (9, 6), (20, 24), (4, 15), (-4, 4)]), 1, 2)
+    a.sail(0.97, tail, coat, 'Body', 3.4)
+    return a.bodies()
 
 
 @part(
