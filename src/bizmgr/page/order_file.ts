@@ -4,7 +4,7 @@ import { coloredFile } from '../../models/core/model.js';
 import type { MoneyCalls } from '../../money/core/channels.js';
 import type { RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
-import { doubtsOf } from '../../personalize/core/doubts.js';
+import { doubtQuestion, doubtsOf } from '../../personalize/core/doubts.js';
 import { pieceFile, titleOf } from '../../personalize/page/api.js';
 import { onPlates } from '../../studio/page/api.js';
 import type { PieceFile } from '../core/channels.js';
@@ -20,10 +20,9 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
   if (!ORDER_RE.test(code)) return { error: "That order code can't be read." };
   const row = await decode(code);
   if (!row?.ok) return { error: row?.error || "That order code doesn't match an offer saved on this PC." };
-  if (row.flagged && !row.made && !agreed)
-    return {
-      error: `${doubtsOf(row).join(' ')} If it's right, press Try again.`,
-    };
+  // Tried again from the Inbox, where nobody has asked yet.
+  if (row.flagged && !row.made && !agreed && !(await m.office.confirm(doubtQuestion(row))))
+    return { error: doubtsOf(row).join(' ') };
 
   const tell = telling(m, job);
   // An older plan may ask for what today's has made.

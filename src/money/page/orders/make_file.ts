@@ -106,11 +106,12 @@ async function piecesOf(order: OrderView, tell: Tell): Promise<{ pieces: Piece[]
     const answer = wanted(await attempt(personalize.decode(code)), "The personalization code can't be read.");
     if (answer.rows[0]) rows.set(code, answer.rows[0]);
   }
-  const { items, left } = withNotesCodes(
-    order,
-    (code) => rows.get(code)?.ok === true,
-    (item) => Boolean(productOf(item)?.model),
-  );
+  const hasFile = (item: OrderItem) => Boolean(productOf(item)?.model);
+  const { items, left } = withNotesCodes(order, (code) => rows.get(code)?.ok === true, hasFile);
+  if (left.length > 0 && items.some((item) => item.codes.length === 0 && !hasFile(item)))
+    throw new Error(
+      "The note's code doesn't say which item it is for. Give the other items a product with a 3D file (under Items): the code then belongs to the one that is left.",
+    );
   const ready: { row: ReadyRow; count: number }[] = [];
   const pieces: Piece[] = [];
   for (const item of items) {
@@ -121,7 +122,9 @@ async function piecesOf(order: OrderView, tell: Tell): Promise<{ pieces: Piece[]
   }
   for (const { row, count } of ready) {
     tell(`Making ${row.designName}…`);
-    const { files } = wanted(await pieceFile(row, tell), "The file couldn't be made.");
+    // Made in Sell personalized already, perhaps. Who makes the order's file again wants a new one.
+    const made = !order.file && row.made?.stl ? { files: row.made } : null;
+    const { files } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new Error("The file couldn't be saved.");
     pieces.push({ stl: files.stl, colored: coloredFile(files), name: row.designName, count });
   }

@@ -35,8 +35,11 @@ export async function sendOrder(id: string): Promise<void> {
       const sent = await attempt(printer.send(chosen.id, job, { start: true }));
       if (!sent.ok) {
         const why = sent.error || 'Something went wrong.';
+        const code = 'code' in sent ? sent.code : undefined;
+        if (code === 'CERT_UNTRUSTED' || code === 'CERT_CHANGED')
+          throw new Error(`${why} You find it in 3D Workshop > Print > Send to printer.`);
         const developer =
-          kind === 'bambu' && !('code' in sent && sent.code === 'DEVELOPER')
+          kind === 'bambu' && code !== 'DEVELOPER'
             ? ' On newer Bambu firmware, starting prints from other apps needs Developer Mode.'
             : '';
         throw new Error(why + developer);
