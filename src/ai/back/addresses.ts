@@ -11,7 +11,7 @@ const DEFAULTS = {
   meshy: 'https://api.meshy.ai',
 };
 
-export type AddressName = keyof typeof DEFAULTS;
+type AddressName = keyof typeof DEFAULTS;
 
 const VARIABLES: Record<AddressName, string> = {
   anthropic: 'PLM_ANTHROPIC',

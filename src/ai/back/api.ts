@@ -7,9 +7,6 @@ import { answerImages, imgJobs } from './pictures/images.js';
 import { OUTSIDE } from './outside.js';
 
 export type { AiContext } from './context.js';
-export type { GeminiPick, PickOptions } from './gemini/gemini_pick.js';
-export type { KeyFound } from './gemini/gemini.js';
-export type { Post, PostOptions } from './post.js';
 export type { KeyedRequest } from './request.js';
 export { base, isPackaged } from './addresses.js';
 export { textOf } from './attachments.js';
@@ -24,7 +21,7 @@ export {
 } from './chat.js';
 export { forAi } from './pictures/picture_copy.js';
 export { onAiStop } from './calls.js';
-export { endingOf, unfinished } from './ending.js';
+export { endingOf } from './ending.js';
 export { AiError, ApiError, declined, kindOf, whyOf } from './errors.js';
 export { geminiEnding } from './gemini/blocked.js';
 export { json } from './answer.js';

@@ -3,7 +3,7 @@ import { isRecord } from '../../base/core/result.js';
 import { isProvider, PROVIDER_FACTS, type ProviderId } from '../core/providers.js';
 import { FAILURE_WORDS, type AiResult, type FailureWord } from '../core/request.js';
 
-export type FailureKind = Exclude<FailureWord, ''> | 'declined';
+type FailureKind = Exclude<FailureWord, ''> | 'declined';
 
 /** What kind of limit a Gemini 429 is. */
 export interface GeminiLimit {

@@ -8,7 +8,7 @@ export interface KeyedRequest extends Omit<AiRequest, 'jobId'> {
 
 export const NO_TEXT = '(The agent returned no text.)';
 
-export const CUT_NOTE = '\n\n[The answer hit the length limit. Send it back and ask the agent to continue.]';
+const CUT_NOTE = '\n\n[The answer hit the length limit. Send it back and ask the agent to continue.]';
 
 export const NO_SEARCH_NOTE =
   "\n\n[Web search wasn't available for this request, so this answer is from what the agent already knows.]";

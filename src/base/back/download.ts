@@ -14,7 +14,7 @@ const NO_CONNECTION =
   /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ENETDOWN|ECONNRESET|ETIMEDOUT|UND_ERR_CONNECT_TIMEOUT|UND_ERR_SOCKET|CERT|SSL|TLS/i;
 
 /** A large file whose length is known, and where it can be had. */
-export interface Download {
+interface Download {
   urls: readonly string[];
   size: number;
   attempts: number;

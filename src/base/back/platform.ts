@@ -4,7 +4,7 @@ export function isMac(platform = PLAT): boolean {
   return platform === 'darwin';
 }
 
-export interface Words {
+interface Words {
   os: string;
   computer: string;
   fileManager: string;

@@ -3,7 +3,7 @@ import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { isMac } from './platform.js';
 
-export interface PlistOptions {
+interface PlistOptions {
   /** Turns a binary list into XML. */
   convert?: (file: string) => string;
   platform?: string;

@@ -2,7 +2,7 @@ import { deflateSync } from 'node:zlib';
 import { encode } from 'uqr';
 import { encodePng } from '../core/png.js';
 
-export interface QrLook {
+interface QrLook {
   /** Pixels a side. Without it a module is one pixel, for sharpQr() to enlarge on the page. */
   width?: number;
   /** Modules of white around it. */

@@ -14,8 +14,7 @@ import { isRecord } from '../core/result.js';
 import { realPath } from './in_dir.js';
 
 /** What a look at a file gave. `blocked`: it is there, but cannot be opened now. */
-export type Opened =
-  { state: 'read'; text: string } | { state: 'missing' } | { state: 'blocked'; error: unknown };
+type Opened = { state: 'read'; text: string } | { state: 'missing' } | { state: 'blocked'; error: unknown };
 
 export type Pause = (ms: number) => void;
 

@@ -34,7 +34,6 @@ export interface EventMember<D> {
   readonly clean?: (data: unknown) => unknown[];
   readonly type?: (data: D) => void;
 }
-export type Group = Readonly<Record<string, CallMember<unknown> | SyncMember<unknown> | EventMember<never>>>;
 
 /** `clean` makes the arguments that are sent of those that the page gave. */
 export function call<F>(channel: string, clean?: (...args: unknown[]) => unknown[]): CallMember<F> {
@@ -52,7 +51,7 @@ export function event<D>(channel: string, clean?: (data: unknown) => unknown[]):
 export type Sent<D> = [D] extends [void] ? [] : [data: D];
 
 /** One method as the back end answers it: whatever the page sends has to be cleaned first. */
-export type Handler<F> = F extends (...args: infer A) => infer R
+type Handler<F> = F extends (...args: infer A) => infer R
   ? (...args: { [I in keyof A]: unknown }) => R | Promise<Awaited<R>>
   : never;
 
@@ -63,7 +62,7 @@ export type PageHandlers<G> = {
     : never;
 };
 
-export type Method = (...args: never[]) => unknown;
+type Method = (...args: never[]) => unknown;
 export type Calls<T> = { [K in keyof T]: Method };
 
 /** A module's methods as the page calls them. */

@@ -3,7 +3,7 @@ import { PlainError } from './plain_error.js';
 
 /** How large a picture says it is, read before anything decodes it: a small file may claim a huge size. */
 
-export interface PictureSize {
+interface PictureSize {
   w: number;
   h: number;
   /** A drawing without a size of its own. */

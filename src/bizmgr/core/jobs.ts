@@ -3,9 +3,9 @@ import { LIM } from './limits.js';
 import { fin } from './values.js';
 
 /** What the Business Manager can do, for whom, what it costs, and how often a day. */
-export type Step = 'design' | 'market' | 'listing' | 'script' | 'task' | 'webtask' | 'file' | 'photos';
+type Step = 'design' | 'market' | 'listing' | 'script' | 'task' | 'webtask' | 'file' | 'photos';
 
-export interface JobType {
+interface JobType {
   readonly label: string;
   /** A plan written by the AI may hold it. */
   readonly ai: boolean;

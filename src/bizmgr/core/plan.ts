@@ -48,7 +48,7 @@ const allowed = (types: readonly string[] | undefined): TypeKey[] =>
 const jobsLeft = (value: unknown): number =>
   Number.isInteger(value) ? Math.min(LIM.jobs, Math.max(0, value as number)) : LIM.jobs;
 
-export interface PlanInput {
+interface PlanInput {
   date?: string;
   /** What the owner typed; nothing on the morning run. */
   request?: string;

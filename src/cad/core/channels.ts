@@ -1,7 +1,7 @@
 import type { Result } from '../../base/core/result.js';
 import type { Edit } from '../../editor/core/contract.js';
 
-export interface DrawingOptions {
+interface DrawingOptions {
   sheet?: 'A4' | 'Letter';
   title?: string;
   /** Only these parts. */

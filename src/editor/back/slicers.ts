@@ -264,12 +264,7 @@ export async function detectMacSlicers(io: SlicerIO = slicerIO()): Promise<Found
 }
 
 /** Installed by the system, as a Flatpak, or one file from the maker's website. */
-export function detectLinuxSlicers({
-  env,
-  home,
-  isFile: has,
-  listPrograms: programsIn,
-}: SlicerIO): FoundSlicer[] {
+function detectLinuxSlicers({ env, home, isFile: has, listPrograms: programsIn }: SlicerIO): FoundSlicer[] {
   const found = new Found();
   const attempt = (slicer: Slicer, exe: string, how: FoundSlicer['how']) => {
     if (!found.has(slicer.id) && exe.length <= LONGEST && has(exe)) found.keep(slicer, { exe, how });

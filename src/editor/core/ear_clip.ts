@@ -4,7 +4,7 @@ import type { Point3 } from './mesh.js';
 const EAR_MAX = 256;
 
 /** Steps that one file may spend on clipping. */
-export interface EarBudget {
+interface EarBudget {
   left: number;
 }
 export const earBudget = (): EarBudget => ({ left: 6e7 });

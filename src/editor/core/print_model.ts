@@ -21,7 +21,7 @@ export interface PrintModel {
 }
 
 /** What stands on the plate by itself: parts that keep their places against each other. */
-export interface PrintThing {
+interface PrintThing {
   /** Missing: called like the model. */
   name?: string;
   parts: PrintPart[];

@@ -15,7 +15,7 @@ import { engineSetup, type EngineSetup } from './setup.js';
 import { wasStopped } from './stopped.js';
 import { killSpare } from './spare.js';
 
-export interface Engine {
+interface Engine {
   /** The program to use now: the pinned engine, else a suitable one that is installed. */
   engineExe: () => string | null;
   /** The same, set up first when there is none. A stopped wait fails with `stopped` true. */
@@ -36,7 +36,7 @@ interface Options {
 }
 
 /** Chooses the engine and makes every Bridge start it in the right way. */
-export function openEngine({ data, documents, packaged, preferred }: Options): Engine {
+function openEngine({ data, documents, packaged, preferred }: Options): Engine {
   const testUrl = packaged ? undefined : process.env.PLM_TEST_ENGINE_URL;
   const fetched = PLAT === 'linux' && !testUrl;
   const pinned = fetched

@@ -5,7 +5,7 @@ import { isFile } from '../../base/back/is_file.js';
 import { isMac, PLAT } from '../../base/back/platform.js';
 import { readPlist } from '../../base/back/plist.js';
 
-export interface Places {
+interface Places {
   platform?: string;
   env?: NodeJS.ProcessEnv;
   home?: string;

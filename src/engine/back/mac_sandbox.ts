@@ -4,7 +4,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 
 export const SANDBOX_EXEC = '/usr/bin/sandbox-exec';
 
-export interface SandboxFolders {
+interface SandboxFolders {
   profile: string;
   work: string;
   /** The cache of compiled scripts. */

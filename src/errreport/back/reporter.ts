@@ -25,19 +25,19 @@ const FILE = 'error_reports.json';
 
 /** The server's answer; status 0 when there was none. */
 export type Post = (reports: ErrorReport[]) => Promise<{ status: number; retryAfter?: number }>;
-export type Make = (env: ScrubEnv) => Failure | null;
+type Make = (env: ScrubEnv) => Failure | null;
 
-export interface Clock {
+interface Clock {
   now: () => number;
   later: (f: () => void, ms: number) => void;
 }
 
-export interface ReporterDeps {
+interface ReporterDeps {
   data: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
   post: Post;
 }
 
-export interface SendAnswer {
+interface SendAnswer {
   ok: true;
   sent: number;
   full?: boolean;

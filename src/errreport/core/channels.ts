@@ -1,6 +1,6 @@
 import type { Result } from '../../base/core/result.js';
 
-export interface ReportChoice {
+interface ReportChoice {
   on: boolean;
   /** Empty once the choice is on the disk; until then the sentence that says why not. */
   unsaved: string;

@@ -115,7 +115,7 @@ export function signedText({ area, name, message, stack }: Failure): string {
   return [area, name, message.replace(/\d+/g, '#'), stack.replace(/:\d+/g, '')].join('|');
 }
 
-export const SIGNATURE = /^[0-9a-f]{16}$/;
+const SIGNATURE = /^[0-9a-f]{16}$/;
 
 /** What the reports' file holds. */
 export interface Reports {

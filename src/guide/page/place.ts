@@ -25,7 +25,7 @@ export function ringAround(target: Box, wide: number, high: number): Box {
   };
 }
 
-export type Side = 'below' | 'above' | 'right' | 'left' | 'over';
+type Side = 'below' | 'above' | 'right' | 'left' | 'over';
 
 /**
  * Where the tip stands so that it covers nothing that matters: beside the ring, or beside the box that the ring lies in,

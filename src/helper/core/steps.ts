@@ -4,7 +4,7 @@ import { CAN, CONN, DIMS, has, MAGNETS, SIDES } from './tables.js';
 import { axisOf, bodyTarget, numIn, oneOf, PlanError, question, str, toMM, unitOf } from './values.js';
 
 /** The parts and figures of the model as they were sent to the AI. */
-export interface Known {
+interface Known {
   ids: readonly string[];
   bodies: readonly string[];
 }

@@ -45,7 +45,7 @@ export function checkTag(value: unknown, place?: unknown): TagCheck {
   return { ok: true, tag, n, problem: '', changed, text };
 }
 
-export interface Dropped {
+interface Dropped {
   tag: string;
   why: 'not text' | 'empty' | 'long' | 'full';
 }

@@ -1,1 +1,1 @@
-export { checkMarket, writeListing, type Written } from './listing_job.js';
+export { checkMarket, writeListing } from './listing_job.js';

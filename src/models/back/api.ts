@@ -1,4 +1,4 @@
 export { importFolder } from './imports.js';
-export { fetchModel, modelUrlOk, type ModelDownload } from './fetch_model.js';
+export { fetchModel, modelUrlOk } from './fetch_model.js';
 export { titleOf } from './models.js';
 export { scheduleClean as cleanPhotosLater } from './photo_cleanup.js';

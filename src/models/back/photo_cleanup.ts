@@ -7,7 +7,7 @@ import { forCompare, readIndex, writeIndex } from './photo_index.js';
 const DAY = 24 * 60 * 60_000;
 const AFTER_START = 3 * 60_000;
 
-export interface CleanUp {
+interface CleanUp {
   /** The Library photos folder. */
   dir: string;
   models: string;

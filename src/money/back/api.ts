@@ -8,7 +8,7 @@ export interface DayRange {
 }
 
 /** What other features may ask of My shop. Everything is answered at once, from the book in memory. */
-export interface ShopApi {
+interface ShopApi {
   summary(range?: DayRange): MoneySummary | null;
   lowStock(): LowStockItem[];
   /** The whole book as a backup keeps it; nothing while it is empty. */

@@ -10,7 +10,7 @@ export interface Target {
   orders: string[];
 }
 
-export interface FarmDeps {
+interface FarmDeps {
   targets: () => Target[];
   /** Fails with the code BUSY while something else talks to the printer. */
   status: (printer: string) => Promise<PrinterStatus>;

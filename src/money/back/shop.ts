@@ -12,7 +12,7 @@ import { lowWords, moveStock, noteLow } from './stock.js';
 import type { MoneyStore } from './store.js';
 import { Sums } from './sums.js';
 
-export interface ShopDeps {
+interface ShopDeps {
   store: MoneyStore;
   emit: (event: MoneyEvent) => void;
   /** Tells the owner's phones. */

@@ -2,7 +2,7 @@ import type { FeeTables } from './fees.js';
 import type { OrderItem, OrderStatus, StockKind } from './orders.js';
 import type { MATERIALS, SOURCES } from './moneycalc.js';
 
-export type Material = (typeof MATERIALS)[number];
+type Material = (typeof MATERIALS)[number];
 export type Source = keyof typeof SOURCES;
 
 export interface ShopSettings {

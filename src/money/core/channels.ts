@@ -14,12 +14,12 @@ export interface OrderView extends ShopOrder {
   statusWord: string;
 }
 
-export interface ShopProduct extends Product {
+interface ShopProduct extends Product {
   cost: PieceCost;
 }
 
 /** What to slice with for a printer; its `printer` is null when the model isn't in the tables. */
-export interface PresetFor {
+interface PresetFor {
   printer: string | null;
   kind: PrinterKind;
   family: Family;
@@ -61,7 +61,7 @@ export interface ShopState {
  * Without an id, or with one that is gone, the record is added. Send only what was typed: what is left out keeps its
  * value, so that a form opened before an order took its filament doesn't put the old grams back.
  */
-export type StockForm = Partial<Spool> | Partial<StockItem>;
+type StockForm = Partial<Spool> | Partial<StockItem>;
 export type ProductForm = Partial<Omit<Product, 'model' | 'modelName' | 'created' | 'recipe'>> & {
   recipe?: Partial<Recipe>;
 };

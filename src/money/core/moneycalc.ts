@@ -30,12 +30,12 @@ export interface Recipe {
   hours?: number;
   labourMin?: number;
 }
-export interface Stock {
+interface Stock {
   spools?: readonly { id: string; costPerKg: number }[];
   parts?: readonly { id: string; unitCost: number }[];
   packaging?: readonly { id: string; unitCost: number }[];
 }
-export interface CostSettings {
+interface CostSettings {
   power?: number;
   kwh?: number;
   failure?: number;
@@ -66,7 +66,7 @@ export interface FeeBreakdown {
   total: number;
   lines: FeeLine[];
 }
-export interface Sale {
+interface Sale {
   source: string;
   /** After all discounts. */
   items?: number;
@@ -77,7 +77,7 @@ export interface Sale {
   offsite?: boolean;
   processingActual?: number | null;
 }
-export interface OrderSums {
+interface OrderSums {
   source: string;
   items?: readonly { qty: number; total: number; productId?: string | null }[];
   shipping?: number;

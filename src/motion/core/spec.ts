@@ -1,7 +1,7 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 
 /** The words that a request may choose from; the first is meant when none of them is given. */
-export const CHOICES = {
+const CHOICES = {
   look: ['studio', 'white', 'dark', 'sunset', 'neon', 'outdoor'],
   camera: ['three_quarter', 'front', 'side', 'low', 'top', 'close'],
   move: ['still', 'orbit', 'push', 'turntable'],
@@ -19,7 +19,7 @@ export const CHOICES = {
 type Choice = { [K in keyof typeof CHOICES]: (typeof CHOICES)[K][number] };
 
 export const KINDS = ['pose', 'clip', 'logo', 'drop', 'cloth', 'still'] as const;
-export const POSES = [
+const POSES = [
   'current',
   'standing',
   'relaxed',

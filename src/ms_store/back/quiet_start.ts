@@ -16,7 +16,7 @@ const SINCE_SIGN_IN =
   'ForEach-Object { $_.StartTime.ToUniversalTime() } | Sort-Object | Select-Object -First 1; ' +
   'if ($first) { [int64][Math]::Floor(([DateTime]::UtcNow - $first).TotalSeconds) }';
 
-export interface QuietStart {
+interface QuietStart {
   quiet: boolean;
   /** For the log. */
   why: string;

@@ -3,7 +3,7 @@ import { lstat, readFile } from 'node:fs/promises';
 import { isRecord } from '../../base/core/result.js';
 import type { FileRule } from '../core/import_files.js';
 
-export type Checked =
+type Checked =
   { state: 'missing' } | { state: 'bad'; reason: string } | { state: 'fine'; text: string; content: unknown };
 
 const bad = (reason: string): Checked => ({ state: 'bad', reason });

@@ -66,7 +66,7 @@ export interface AgentWork {
   disableHire(id: string): boolean;
 }
 
-export interface OfficeScreen {
+interface OfficeScreen {
   note(message: string, isError?: boolean): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;

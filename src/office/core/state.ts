@@ -79,7 +79,7 @@ export interface ResearchSource {
   [field: string]: unknown;
 }
 
-export interface Turn {
+interface Turn {
   ask: string;
   answer: string;
   at: number;
@@ -152,7 +152,7 @@ export interface Schedule {
   research?: { kind: 'weekly'; topic: string; custom?: string };
 }
 
-export interface Counter {
+interface Counter {
   cost: number;
   n: number;
 }

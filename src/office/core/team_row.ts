@@ -7,7 +7,7 @@ import { typical3d, typicalCost } from './typical_cost.js';
 
 type Keys = Partial<Record<string, boolean>>;
 
-export interface TeamRow {
+interface TeamRow {
   provider: ProviderId;
   label: string;
   tip: string;

@@ -7,7 +7,7 @@ export { askAgent } from './ask_agent.js';
 export { neighbours, type ManagerEnd, type Neighbours } from './neighbours.js';
 
 /** What a feature's page script tells the office about itself, once, when it loads. */
-export interface Feature {
+interface Feature {
   /** Its buttons in the header. The Tools menu takes in those that it lists. */
   buttons?: HeaderButton[];
   /**
@@ -17,7 +17,7 @@ export interface Feature {
   create?: (office: OfficeApi) => Partial<Neighbours> | void;
 }
 
-export interface HeaderButton {
+interface HeaderButton {
   id: string;
   label: string;
   title?: string;

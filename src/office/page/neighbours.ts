@@ -25,7 +25,7 @@ export type ManagerEnd =
   { items: InboxItem[]; after?: () => void } | { error: string; stopped?: never } | { stopped: true };
 
 /** The Business Manager's own tasks and schedules. */
-export interface ManagerRuns {
+interface ManagerRuns {
   /** Only these can be stopped. */
   usesAi(job: AgentJob): boolean;
   /** Does one of its jobs, at whichever agent's desk. */
@@ -36,7 +36,7 @@ export interface ManagerRuns {
 }
 
 /** The Business Manager's way in on the Assign tab. */
-export interface ManagerEntry {
+interface ManagerEntry {
   role(id: string | null): void;
   open(): void;
   /** Safe markup of the card that offers to turn it on. */
@@ -44,12 +44,12 @@ export interface ManagerEntry {
 }
 
 /** The Business Manager's own Inbox entries. */
-export interface ManagerViews {
+interface ManagerViews {
   /** What stands between an entry's task and its buttons. */
   body(item: InboxItem): Drawn;
 }
 
-export interface Workshop {
+interface Workshop {
   /** Prepares the live view of a build. */
   begin?(build: {
     jobId: string;
@@ -69,7 +69,7 @@ export interface Workshop {
   openOwn?(options?: { from?: 'downloads' }): unknown;
 }
 
-export interface Studio {
+interface Studio {
   open(options: { tab?: string; modelUid?: string; recipe?: string }): Promise<void>;
   /** Opens the maker of this result with the settings that made it. */
   again?(item: InboxItem): Promise<void>;
@@ -80,9 +80,9 @@ export interface Studio {
   syncButton?(): void;
 }
 
-export type PhoneSend = 'send_model' | 'send_file' | 'send_edit' | 'send_motion';
+type PhoneSend = 'send_model' | 'send_file' | 'send_edit' | 'send_motion';
 
-export interface PhoneLink {
+interface PhoneLink {
   /** Sends an open phone what changed in the office. */
   stateSoon?(): void;
   notify(item: InboxItem): void;

@@ -1,6 +1,6 @@
 import type { PartsCatalogue } from '../core/catalogue.js';
 
-export { libraryFile, type LibraryOrder } from './print_file.js';
+export { libraryFile } from './print_file.js';
 
 declare global {
   /** There once loadCatalogue() has ended. */

@@ -1,2 +1,2 @@
-export { offerPhones, phones, type Message, type PhoneBridge } from './offer.js';
+export { phones, type PhoneBridge } from './offer.js';
 export { registerPhones } from './phone.js';

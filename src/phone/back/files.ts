@@ -28,7 +28,7 @@ export const NOT_PAIRED = "That phone isn't paired anymore.";
 
 export type FileAbout = Omit<FileMessage, 't' | 'f' | 'of' | 'sha' | 'size' | 'bytes' | 'exp'>;
 
-export interface Reached {
+interface Reached {
   room: string;
   name: string;
   f: string;

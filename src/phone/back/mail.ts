@@ -17,7 +17,7 @@ export interface Outgoing {
 }
 
 /** What one phone is still to get, and what it was answered. */
-export interface Mail {
+interface Mail {
   queue: Outgoing[];
   /** By the id of the phone's message: whoever asks again, because the answer got lost, gets the same one. */
   answers: [re: string, answer: Outgoing][];

@@ -20,7 +20,7 @@ const ENDED = 'This pairing was canceled or ran out of time. Pair the phone agai
 const NOT_SCANNED = 'No phone has scanned the code yet.';
 const NOT_KEPT = "The phone couldn't be saved on this PC. Restart Pelmora, then pair it again.";
 
-export interface PairingCode {
+interface PairingCode {
   room: string;
   url: string;
   /** A PNG data URL. */

@@ -18,7 +18,7 @@ import { answerSends } from './send_jobs.js';
 
 const LONGEST_MESSAGE = 3_000_000;
 
-export interface PhoneContext extends ModuleContext {
+interface PhoneContext extends ModuleContext {
   vault: PhoneVault;
   /** This installation's credential at the maker's server; empty while none can be kept. */
   account: () => string;

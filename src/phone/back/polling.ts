@@ -25,7 +25,7 @@ const READS: readonly string[] = ['hello', 'get', 'file-ok', 'file-err'];
 const NOBODY_KNOWS =
   'Pelmora was closed before it could answer, so it may have been done or not. Look at your office before you send it again.';
 
-export interface Takers {
+interface Takers {
   /** False while the office can't take messages: they stay on the relay. */
   office(room: string, message: FromPhone): boolean;
   /** What a phone says about a file that it was sent. */
@@ -229,7 +229,7 @@ function expired({ key, confirm, created, held, heldAt = 0 }: PhoneRecord): bool
 }
 
 /** Milliseconds between two polls of a phone. */
-export function pollEvery(
+function pollEvery(
   record: PhoneRecord,
   state: Pick<RoomState, 'fastUntil' | 'peerActive' | 'peerSeen'>,
 ): number {

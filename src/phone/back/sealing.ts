@@ -12,7 +12,7 @@ import {
  * Everything that passes the relay is sealed here. Which way a message goes, its room, and a chunk's place in
  * its file are part of the seal, so the relay can't replay, move or read anything.
  */
-export type Direction = 'pc>phone' | 'phone>pc' | 'notice';
+type Direction = 'pc>phone' | 'phone>pc' | 'notice';
 
 /** One phone, paired or being paired; kept in the vault. Live once it has a key and isn't held. */
 export interface PhoneRecord {
@@ -36,7 +36,7 @@ export interface PhoneRecord {
 }
 
 /** What the relay tells of a phone that scanned the code. */
-export interface Claim {
+interface Claim {
   phonePub?: unknown;
   mac?: unknown;
   at?: number;

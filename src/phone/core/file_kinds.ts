@@ -1,6 +1,6 @@
 /** What can go to a phone, by the file name's ending. */
 
-export interface FileKind {
+interface FileKind {
   kind: 'image' | 'video' | 'model';
   mime: string;
   /** How such a file begins: what stands at which byte. */

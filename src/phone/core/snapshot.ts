@@ -11,7 +11,7 @@ const MOST_SOURCES = 8;
 const SMALL_PICTURE = /^data:image\/jpeg;base64,[\w+/]+=*$/;
 
 /** How much of a result goes to the phone: in the list, with the news of it, and when it is opened there. */
-export const LENGTHS = {
+const LENGTHS = {
   short: { task: 220, text: 360 },
   middle: { task: 4000, text: 6000 },
   whole: { task: 4000, text: 60_000 },

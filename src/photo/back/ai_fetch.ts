@@ -15,7 +15,7 @@ const MOST_ATTEMPTS = 40;
 const MIN_FREE = 300_000_000;
 const MB = 1_000_000;
 
-export interface FetchOptions {
+interface FetchOptions {
   signal: AbortSignal;
   /** The owner's words for what is fetched. */
   what?: string;

@@ -66,7 +66,7 @@ export function resolveUrl(
   return file === undefined ? undefined : { file, type: TYPES[extname(file)] ?? 'application/octet-stream' };
 }
 
-export interface CallOptions {
+interface CallOptions {
   signal?: AbortSignal;
   onProgress?: (text: string) => void;
   /** Without progress for so long the job counts as stuck. */

@@ -16,7 +16,7 @@ export interface PhotoBatch {
   files: string[];
 }
 
-export interface MakerDeps {
+interface MakerDeps {
   aiDownload?: boolean;
   batch?: PhotoBatch | null;
 }
@@ -43,7 +43,7 @@ const sizeOf = (bytes: number) =>
 const timeOf = (ms: number) => `${(ms / 1000).toFixed(ms >= 10_000 ? 0 : 1)} s`;
 const counted = (n: number, one: string) => `${n} ${one}${n === 1 ? '' : 's'}`;
 
-export function cutoutOptions(values: Values): CutoutOptions {
+function cutoutOptions(values: Values): CutoutOptions {
   const { background, color, shadow, size, margin } = values;
   return {
     background: BACKGROUNDS.find((one) => one === background) ?? 'white',

@@ -7,7 +7,7 @@ import { plainError } from './errors.js';
 const MAX_BYTES = 40 * 1024 * 1024;
 const naturally = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
 
-export interface Picture {
+interface Picture {
   buf: Uint8Array;
   w: number;
   h: number;

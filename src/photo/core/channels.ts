@@ -26,7 +26,7 @@ export interface PickedFolder {
   more: number;
 }
 
-export interface CutoutRequest {
+interface CutoutRequest {
   background?: 'white' | 'transparent' | 'wood' | 'marble';
   size?: 'etsy_square' | 'etsy_landscape' | 'original';
   shadow?: boolean;

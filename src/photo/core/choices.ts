@@ -37,7 +37,7 @@ export function pickRuntime(device: AiPower): 'ort-gpu' | 'ort-cpu' {
   return device.webgpu ? 'ort-gpu' : 'ort-cpu';
 }
 
-export interface EnlargeTarget {
+interface EnlargeTarget {
   ok: boolean;
   ow: number;
   oh: number;

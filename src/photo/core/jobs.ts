@@ -73,7 +73,7 @@ export interface Probed {
   adapter: string;
 }
 
-export interface AiStats {
+interface AiStats {
   /** The model's run time in milliseconds, and where it ran. */
   ms: number;
   ep: 'webgpu' | 'wasm';

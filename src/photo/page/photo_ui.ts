@@ -7,7 +7,7 @@ import { switchOff } from './switch_off.js';
 import './photo_ui.css';
 
 /** What the photo makers add to the Studio's form. The Studio calls these where they are told to stand. */
-export interface PhotoAddOn {
+interface PhotoAddOn {
   /** At the end of the picture area, each time that is drawn. With a `batch` on the form the area's drop zone is faded. */
   inputExtra(view: PhotoForm): Drawn;
   /** After the whole form was drawn. */

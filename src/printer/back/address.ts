@@ -3,7 +3,7 @@ import { BlockList, isIP, isIPv4, isIPv6 } from 'node:net';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
-export interface Address {
+interface Address {
   /** Lower case, without brackets and final dot. */
   host: string;
   port: number | null;
@@ -59,7 +59,7 @@ function isHost(host: string): boolean {
   return isIP(host) !== 0 || (host.length <= 253 && host.split('.').every((part) => label.test(part)));
 }
 
-export type AddressKind = 'blocked' | 'loopback' | 'private' | 'linklocal' | 'public';
+type AddressKind = 'blocked' | 'loopback' | 'private' | 'linklocal' | 'public';
 
 const nets = (...ranges: string[]) => {
   const found = new BlockList();

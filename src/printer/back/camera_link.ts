@@ -3,7 +3,7 @@ import type { Link } from './family.js';
 import { httpPicture, type Picture } from './http_call.js';
 import { codeOf, UserError } from './user_error.js';
 
-export interface CameraLink {
+interface CameraLink {
   port: number;
   tls: boolean;
   path: string;

@@ -8,7 +8,7 @@ import { Patience, sendFile, write } from './patience.js';
 import { codeOf, UserError } from './user_error.js';
 
 /** A file that goes to the printer, with the form fields before it. */
-export interface Upload {
+interface Upload {
   fields: Record<string, string>;
   file: string;
   size: number;

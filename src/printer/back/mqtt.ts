@@ -7,7 +7,7 @@ import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
 /** MQTT 3.1.1, as much of it as a printer's message service needs. */
-export interface Packet {
+interface Packet {
   type: number;
   flags: number;
   body: Buffer;

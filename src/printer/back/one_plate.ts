@@ -65,7 +65,7 @@ interface Spot {
 type Room = [x0: number, y0: number, x1: number, y1: number];
 
 /** The largest first, each where it leaves the least beside it; null when there isn't room for all. */
-export function packed(sizes: readonly [number, number][], [wide, deep]: [number, number]): Spot[] | null {
+function packed(sizes: readonly [number, number][], [wide, deep]: [number, number]): Spot[] | null {
   const spots: Spot[] = [];
   // What lies at the edge needs no gap beyond it. The rooms may overlap.
   let rooms: Room[] = [[0, 0, wide + GAP, deep + GAP]];

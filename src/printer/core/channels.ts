@@ -101,7 +101,7 @@ export interface PrinterForm {
   model?: string;
 }
 
-export type SliceRequest = {
+type SliceRequest = {
   /** Wanted slicer; without one the first that suits the printer. */
   slicer?: string;
   preset: Partial<PrintPreset>;

@@ -31,7 +31,7 @@ export interface BambuModel extends Model {
   filNote?: Partial<Record<MaterialType, string>>;
 }
 
-export type PrinterModel = FffModel | BambuModel;
+type PrinterModel = FffModel | BambuModel;
 export type MaterialType = 'PLA' | 'PETG' | 'ABS';
 
 const fff = (
@@ -96,7 +96,7 @@ export const PRINTERS: Readonly<Record<string, PrinterModel>> = {
   bambu_p1p: bambu('P1P', [256, 256, 256], 'P1P', true),
 };
 
-export interface Material {
+interface Material {
   name: string;
   type: MaterialType;
   nozzle: number;

@@ -33,7 +33,7 @@ export interface ReportRequest {
 }
 type Given = { readonly [M in keyof ReportRequest]?: unknown };
 
-export interface Report {
+interface Report {
   /** The whole report, to copy. */
   text: string;
   mailto: string;

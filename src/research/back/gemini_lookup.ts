@@ -17,14 +17,14 @@ export const SEARCH_USD = 0.015;
 const REDIRECTS = 'vertexaisearch.cloud.google.com';
 const DOMAIN = /^([a-z0-9-]+\.)+[a-z]{2,}$/i;
 
-export interface GeminiLookup {
+interface GeminiLookup {
   text: string;
   sources: FoundSource[];
   /** Web searches that Google ran. */
   searches: number;
 }
 
-export interface GeminiQuestion {
+interface GeminiQuestion {
   question: string;
   context?: string;
   /** The longest question sent. */

@@ -3,7 +3,7 @@ import { ResearchError } from '../core/failure.js';
 import type { ResearchConfig } from './config.js';
 
 /** Lookups that a run may make, counted for it until it has made them or given them back. */
-export interface Granted {
+interface Granted {
   readonly count: number;
   /** One lookup is over, however it ended: from now on only what it was charged counts. */
   useOne(): void;

@@ -1,4 +1,4 @@
-export interface WebLink {
+interface WebLink {
   url: string;
   /** The host without "www.". */
   domain: string;

@@ -7,7 +7,7 @@ import { postJSON } from './send.js';
 
 const SEARCH_MS = 25_000;
 
-export interface ModelSearch {
+interface ModelSearch {
   items: FoundModel[];
   /** US dollars, whatever the provider reports. */
   cost: number;

@@ -11,7 +11,7 @@ import { addSource } from './sources.js';
 const MOST_COST = 0.25;
 const TEST_MS = 20_000;
 
-export interface PerplexityLookup {
+interface PerplexityLookup {
   text: string;
   sources: FoundSource[];
   /** US dollars; missing when the provider didn't say. */

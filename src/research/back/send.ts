@@ -5,9 +5,9 @@ import { ResearchError } from '../core/failure.js';
 const MAX_BYTES = 1_000_000;
 const LOOKUP_MS = 45_000;
 
-export type Who = 'perplexity' | 'gemini';
+type Who = 'perplexity' | 'gemini';
 
-export interface SendOptions {
+interface SendOptions {
   timeout?: number;
   signal?: AbortSignal;
   /** Changes the wording of refusals. */

@@ -1,6 +1,6 @@
 export const CHECK = 'Check the license on the page.';
 
-export interface Licence {
+interface Licence {
   /** A short licence code, or empty. */
   code: string;
   note: string;

@@ -106,7 +106,7 @@ export function settingsPart(live: Live) {
   };
 }
 
-export function stateLine({ on, via, usedToday, perDay }: ResearchStatus): string {
+function stateLine({ on, via, usedToday, perDay }: ResearchStatus): string {
   if (!on) return 'Off. Agents work from what they already know.';
   if (!via)
     return "On, but there's no research key yet. Paste one below (or check the Gemini option if you have a Gemini key).";

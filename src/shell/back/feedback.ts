@@ -23,7 +23,7 @@ export function postTo(api: string): PostJson {
   };
 }
 
-export function feedbackBody(form: unknown, version: string, device: string, token: string): object {
+function feedbackBody(form: unknown, version: string, device: string, token: string): object {
   const f = fields(form);
   const rating = Math.round(number(f.rating)) || 1;
   return {

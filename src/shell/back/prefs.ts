@@ -46,7 +46,7 @@ export function loginPrefs<T extends Stored>(prefs: T): T {
 }
 
 /** A Windows login starts in the tray; a Mac login item can't pass an argument. */
-export function loginArgs(platform?: string): string[] {
+function loginArgs(platform?: string): string[] {
   return isMac(platform) ? [] : ['--hidden'];
 }
 

@@ -52,7 +52,7 @@ function computerId(device: string): string {
 
 type Answer = Exclude<AskAnswer, 'no-window'>;
 
-export interface OfficeAsk {
+interface OfficeAsk {
   /** Asks the page to let go of its office; `apply` then writes another one, or finds that it must not. */
   askPage: (apply: () => 'applied' | 'stale') => Promise<AskAnswer>;
   /** The page's answer to an ask. */

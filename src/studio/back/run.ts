@@ -26,12 +26,9 @@ import { writePicture, type InputPicture } from './pictures.js';
 import { checkReply, printPage, resultOf } from './reply.js';
 import { terrain, type MapServices } from './terrain.js';
 
-export type RunContext = Pick<
-  ModuleContext,
-  'inModels' | 'jobDir' | 'ensureEngine' | 'keyFor' | 'log' | 'app'
->;
+type RunContext = Pick<ModuleContext, 'inModels' | 'jobDir' | 'ensureEngine' | 'keyFor' | 'log' | 'app'>;
 
-export interface RunOptions {
+interface RunOptions {
   makers: readonly MakerDescriptor[];
   /** Shows what a job does now. */
   tell(news: { jobId: string; text: string }): void;

@@ -1,6 +1,6 @@
 /** Web Mercator tiles of 256 pixels. */
 
-export interface Box {
+interface Box {
   west: number;
   south: number;
   east: number;

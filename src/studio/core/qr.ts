@@ -30,7 +30,7 @@ function link(typed: string): string {
   return whole;
 }
 
-export interface QrCode {
+interface QrCode {
   /** Modules a side. */
   size: number;
   /** Row by row from the top left, "1" for dark, without the quiet zone. */

@@ -25,7 +25,7 @@ export interface StudioOpenOptions {
 /** What an Inbox entry keeps, to make it again. */
 export type StudioRerun = Pick<StudioOpenOptions, 'recipe' | 'params' | 'input' | 'model' | 'models'>;
 
-export type Picture = { url: string; name: string; mime: string } & (
+type Picture = { url: string; name: string; mime: string } & (
   { data: string; path?: undefined } | { data?: undefined; path: string }
 );
 

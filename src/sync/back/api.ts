@@ -1,3 +1,3 @@
-export { createSync, type Sync, type SyncOptions } from './sync.js';
+export { createSync, type Sync } from './sync.js';
 export type { AskAnswer } from './exchange_data.js';
 export { reopened } from './reopened.js';

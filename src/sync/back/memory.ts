@@ -12,7 +12,7 @@ const MOST_STEPS = 20;
 const MOST_PAST = 12;
 
 type Noted = ReadonlyMap<string, Marks | null>;
-export type Changed = Partial<Record<Store, Noted>>;
+type Changed = Partial<Record<Store, Noted>>;
 type Written = Partial<Record<Store, Record<string, Marks | null>>>;
 
 /** A change that was begun. Whether it happened can be seen later from the file's hash, or from the head. */

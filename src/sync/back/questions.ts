@@ -5,10 +5,10 @@ import { knownOtherwise } from '../core/shop_records.js';
 import type { Memory } from './memory.js';
 
 /** Where much was removed at once. */
-export type Side = 'there' | 'here';
+type Side = 'there' | 'here';
 export type Choice = 'accept' | 'keep' | 'remove' | 'restore';
 
-export interface Question {
+interface Question {
   side: Side;
   /** How many, by the kind of record. */
   kinds: Record<string, number>;

@@ -8,7 +8,7 @@ const mark = (data: string, store: Store) => join(data, 'sync', `reopened-${stor
  * `older`: what the file holds is older than what sync knows. `restored`: the owner wants it as it is now, and only what
  * it lacks was not removed.
  */
-export type Reopened = 'older' | 'restored';
+type Reopened = 'older' | 'restored';
 
 /**
  * A damaged file was opened from its backup, or begun anew. Tell it before the file is written again: otherwise sync

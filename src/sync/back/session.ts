@@ -16,7 +16,7 @@ import { secretsOf } from './secrets.js';
 import { openService } from './service.js';
 import { Trouble } from './trouble.js';
 
-export interface SessionDeps extends Pick<FilesDeps, 'trash' | 'log' | 'now' | 'platform'> {
+interface SessionDeps extends Pick<FilesDeps, 'trash' | 'log' | 'now' | 'platform'> {
   DATA: () => string;
   docsRoot: () => string;
   libRoot: () => string;

@@ -1,5 +1,5 @@
 /** Files of the two synced folders, by the first part of their records' keys. */
-export type Root = 'docs' | 'photos';
+type Root = 'docs' | 'photos';
 
 const PHOTO = /^([0-9a-f]{64}|[0-9a-f]{24})\.(png|jpg)$/;
 const RESERVED = /^(con|prn|aux|nul|com\d|lpt\d)(\.|$)/i;

@@ -27,7 +27,7 @@ const LATEST: Record<string, string> = { schedule: 'lastRun' };
 /** Where these differ, two versions of a result or a file are two of them. */
 const CONTENT: Record<string, string[]> = { inbox: ['text', 'turns'], docs: ['parts'], photos: ['parts'] };
 
-export interface Merged {
+interface Merged {
   value: Rec;
   /** This computer's version, where one record can't hold both. */
   copy?: Rec;

@@ -16,7 +16,7 @@ interface Files {
  * Models that Meshy was paid for and that didn't reach the owner, by their picture: after a Stop or a failure, the
  * same picture goes on from there instead of being paid for again.
  */
-export class Figures {
+class Figures {
   private orders = new Map<string, { id: string; at: number; tries: number }>();
   private files?: Files;
 

@@ -6,7 +6,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { BuildRequest } from '../core/channels.js';
 import type { Picture } from './chat.js';
 
-export interface Designer extends Partial<BuildRequest['ctx']> {
+interface Designer extends Partial<BuildRequest['ctx']> {
   /** The engine's version. */
   blender: string;
   /** The owner has a key for the service that sculpts. */

@@ -31,7 +31,7 @@ const KEEP_GOING =
   'Keep going with the tools: build with run_blender_code, check with look, and call finish when the model is complete.';
 const LAST_TURNS = 'You have 3 turns left. Finish the most important parts, look once, then call finish.';
 
-export interface JobOptions extends BuildOptions {
+interface JobOptions extends BuildOptions {
   provider: string;
   key: string;
   model: string;
@@ -270,6 +270,6 @@ const STATUS: Record<string, string> = {
 export const waitText = (seconds: number) =>
   `Waiting for Google's limit (about ${Math.max(1, Math.round(seconds))} s)`;
 
-export function lastLine(words = ''): string {
+function lastLine(words = ''): string {
   return words.trim().split('\n').at(-1)!.trim();
 }

@@ -8,7 +8,7 @@ import { figures } from './figures.js';
 import { CREDIT_USD, EST_CREDITS, grab, imageTo3d, type MeshyModel } from './meshy.js';
 import { ServiceError } from './service.js';
 
-export interface MeshyOptions extends BuildOptions {
+interface MeshyOptions extends BuildOptions {
   meshyKey: string;
   image: Attachment;
 }

@@ -1,7 +1,7 @@
 const MOST = 2;
 
 /** A build that takes one of the places, also while its engine is still being set up. */
-export interface Running {
+interface Running {
   stop(): void;
   /** Dollars so far. */
   cost(): number;

@@ -25,7 +25,7 @@ export class ServiceError extends PlainError {
   }
 }
 
-export interface Answer {
+interface Answer {
   ok: boolean;
   status: number;
   /** Empty when it isn't JSON. */

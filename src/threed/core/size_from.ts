@@ -1,4 +1,4 @@
-export interface WantedSize {
+interface WantedSize {
   mm: number;
   /** What the millimetres measure: the height, or the longest side. */
   fit: 'height' | 'longest';

@@ -4,7 +4,7 @@ import { newer } from '../core/offer.js';
 
 const VERSION = /^\d{1,4}\.\d{1,4}\.\d{1,6}$/;
 
-export interface Installable {
+interface Installable {
   /** The maker's signature list, as it came from the web site. */
   list: unknown;
   /** The installer's digest in Base64. */

@@ -7,7 +7,7 @@ export interface OfferedFile {
 }
 
 /** What the maker's release feed offers. */
-export interface Offer {
+interface Offer {
   version: string;
   files: OfferedFile[];
 }

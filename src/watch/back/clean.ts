@@ -30,7 +30,7 @@ function within(value: unknown, low: number, high: number, otherwise: number): n
   return Number.isFinite(given) ? Math.min(high, Math.max(low, given)) : otherwise;
 }
 
-export const NO_SETTINGS: WatchSettings = {
+const NO_SETTINGS: WatchSettings = {
   provider: '',
   cap: DEFAULT_CAP,
   perDay: 400,

@@ -7,7 +7,7 @@ import { pct } from './words.js';
 const STOP_PATIENCE = 30_000;
 const STOP_AGAIN = 1500;
 
-export type Stopped = { ok: true } | { ok: false; error: string };
+type Stopped = { ok: true } | { ok: false; error: string };
 
 /**
  * Stops the print. A printer takes one request at a time and others ask it often, so a busy one is asked again: a

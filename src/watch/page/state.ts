@@ -64,7 +64,7 @@ export interface Alert {
 }
 
 /** What the last look by the AI said; an answer that couldn't be read says nothing. */
-export interface LastCheck {
+interface LastCheck {
   at: number;
   verdict: Verdict | null;
   eff: Status | null;

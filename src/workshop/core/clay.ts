@@ -3,7 +3,7 @@ import { normalOf, triangleNormals, type Shaded, type Surface } from './surface.
 
 export type Brush = 'grab' | 'draw' | 'smooth' | 'flatten' | 'inflate' | 'pinch';
 
-export interface Dab {
+interface Dab {
   /** In the part's own space, as is everything else here. */
   at: Vec;
   /** Out of the surface. */

@@ -23,7 +23,7 @@ export type Deed =
   | { do: 'say'; text: string }
   | { do: 'fail'; text: string };
 
-export interface Spot {
+interface Spot {
   id: string;
   at: Vec;
 }

@@ -1,7 +1,7 @@
 import type { Vec } from '../../editor/core/contract.js';
 
 /** Where a part is on its way, for a first look in the view; the engine films the real thing. */
-export interface OnTheWay {
+interface OnTheWay {
   move: Vec;
   /** Degrees around an upright axis through its own middle. */
   turn: number;

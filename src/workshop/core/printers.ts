@@ -25,7 +25,7 @@ export const PRINTERS: readonly { name: string; bed: Vec }[] = [
 /** What pegs between two pieces take of the bed. */
 const PEGS = 9;
 
-export interface Fit {
+interface Fit {
   /** The bed as the model best lies on it: perhaps turned by a quarter. */
   bed: Vec;
   pieces: number;

@@ -93,7 +93,7 @@ export function things(parts: readonly Part[]): Part[][] {
 }
 
 /** Whether the plane goes through the box. */
-export function crosses({ at, normal }: Plane, box: Box): boolean {
+function crosses({ at, normal }: Plane, box: Box): boolean {
   const reach = sizeOf(box).reduce((sum, side, i) => sum + (side / 2) * Math.abs(normal[i]), 0);
   return Math.abs(dot(middleOf(box), normal) - dot(at, normal)) < reach;
 }

@@ -98,7 +98,7 @@ export interface Around {
   list: Uint32Array;
 }
 
-export function cornersAround(tris: Uint32Array, points: number): Around {
+function cornersAround(tris: Uint32Array, points: number): Around {
   const starts = new Uint32Array(points + 1);
   for (const point of tris) starts[point + 1]++;
   for (let i = 0; i < points; i++) starts[i + 1] += starts[i];

@@ -34,7 +34,7 @@ interface Step {
   chosen: readonly string[];
 }
 
-export interface Applied extends EditNotes {
+interface Applied extends EditNotes {
   msel: MeshSelection | null;
 }
 

@@ -10,7 +10,7 @@ import type { Panel } from './panel.js';
 import type { Handy } from './view/hand.js';
 
 /** What the Workshop shows: the owner's models, one of them, the editor, or a running build. */
-export type Screen = 'models' | 'view' | 'edit' | 'build';
+type Screen = 'models' | 'view' | 'edit' | 'build';
 export type ModeName = 'object' | 'edit' | 'sculpt' | 'paint';
 /** A model of the Inbox with its maker's name, role and picture. */
 export type Shown = InboxItem & { name: string; role: string; pic: string };

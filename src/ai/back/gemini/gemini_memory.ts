@@ -34,7 +34,7 @@ const GEM_DAY_PAID =
   "Today's Gemini allowance for your key is used up. It starts again overnight (midnight Pacific time). To keep going today, raise the limit in Google AI Studio, or switch this agent to another AI in the Team tab.";
 
 /** What a model did last on one key. */
-export interface Mark {
+interface Mark {
   okAt: number;
   /** The model is passed over until then. */
   skipUntil: number;

@@ -10,9 +10,9 @@ import { geminiEnding } from '../gemini/blocked.js';
 import { limited, type Outside } from '../outside.js';
 import { endedAs, refusal, type Post } from '../post.js';
 
-export type PictureProvider = 'openai' | 'gemini';
+type PictureProvider = 'openai' | 'gemini';
 
-export const PICTURE_MODELS: Record<PictureProvider, string> = {
+const PICTURE_MODELS: Record<PictureProvider, string> = {
   openai: 'gpt-image-2',
   gemini: 'gemini-3.1-flash-image',
 };
@@ -37,7 +37,7 @@ export interface Picture {
   data: string;
 }
 
-export interface DrawRequest {
+interface DrawRequest {
   provider: string;
   key: string;
   prompt: string;
@@ -48,7 +48,7 @@ export interface DrawRequest {
   signal: AbortSignal;
 }
 
-export interface Drawn {
+interface Drawn {
   images: Picture[];
   /** What the provider said with the picture. */
   note: string;

@@ -1,7 +1,7 @@
 const MOST_BYTES = 3.6 * 1024 * 1024;
 const SIDES = [2000, 1600, 1200, 900];
 
-export interface PictureCopy {
+interface PictureCopy {
   mime: string;
   /** Base64. */
   data: string;

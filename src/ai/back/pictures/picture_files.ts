@@ -18,7 +18,7 @@ const MOST_SAVED = 4;
 const SHOWN = ['.png', '.jpg', '.jpeg', '.webp'];
 const GONE: Result<never> = { ok: false, error: 'That picture is no longer there.' };
 
-export interface SavedPicture extends Picture {
+interface SavedPicture extends Picture {
   path: string;
 }
 

@@ -6,7 +6,7 @@ import { el, type Drawn } from '../draw.js';
  * move along and choose at once.
  */
 
-export interface Tab<T extends string> {
+interface Tab<T extends string> {
   id: T;
   label: string;
   count?: number;
@@ -44,7 +44,7 @@ export function tabs<T extends string>(
   );
 }
 
-export interface SideItem<T extends string> extends Tab<T> {
+interface SideItem<T extends string> extends Tab<T> {
   /** A soft line under the name. */
   about?: Drawn;
   /** Stands before the name; a narrow window leaves it out. */

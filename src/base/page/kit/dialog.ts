@@ -4,7 +4,7 @@ import { button } from './controls.js';
 import { onEscape } from './escape.js';
 import { syncInert } from './layers.js';
 
-export interface DialogParts {
+interface DialogParts {
   id: string;
   /** Gives the title, the body and Close ids that begin with it. */
   prefix?: string;

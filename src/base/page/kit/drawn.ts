@@ -30,7 +30,7 @@ export function press(
   return el('button.btn', { type: 'button', class: look, onclick: click, ...more }, label);
 }
 
-export interface PictureCard {
+interface PictureCard {
   key: string | number;
   /** Its address. None yet: the card has its full size already, and nothing jumps when the picture comes. */
   picture?: string;

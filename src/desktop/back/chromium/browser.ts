@@ -33,7 +33,7 @@ export const hasDisplay = (): boolean => Boolean(process.env.DISPLAY || process.
 
 const END_LIMIT = 3000;
 
-export interface Browser {
+interface Browser {
   cdp: Cdp;
   /** Ends it, by force when it takes long. Its pages are not asked. */
   end: () => Promise<void>;

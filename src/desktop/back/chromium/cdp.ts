@@ -1,6 +1,6 @@
 import type { Readable, Writable } from 'node:stream';
 
-export type Params = Record<string, unknown>;
+type Params = Record<string, unknown>;
 type Listener = (params: never, session: string) => void;
 
 /**

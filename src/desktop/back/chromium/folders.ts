@@ -5,7 +5,7 @@ import { join, resolve } from 'node:path';
 /** Bytes without which Chromium ends while starting. */
 const BROWSER_NEEDS = 2_000_000;
 
-export type FolderName = 'documents' | 'desktop' | 'downloads' | 'temp' | 'home' | 'userData';
+type FolderName = 'documents' | 'desktop' | 'downloads' | 'temp' | 'home' | 'userData';
 
 export function dataHome(): string {
   return process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');

@@ -25,7 +25,7 @@ const TYPES: Record<string, string> = {
 const LONGEST_HOLD = 15_000;
 
 /** Answers a request of one origin; `range` is the part of the file that is wanted. */
-export type Serve = (method: string, url: string, range?: string) => Promise<Reply>;
+type Serve = (method: string, url: string, range?: string) => Promise<Reply>;
 
 interface Paused {
   requestId: string;

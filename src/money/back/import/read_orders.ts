@@ -14,7 +14,7 @@ import { tiktok } from './tiktok.js';
 export const XLSX_MSG =
   "That's an Excel file. TikTok can export Excel or CSV: please choose CSV in Seller Center's Export window, then pick that file here.";
 
-export interface OrdersFile {
+interface OrdersFile {
   kind: ImportKind;
   orders: ImportedOrder[];
   skipped: SkippedRow[];

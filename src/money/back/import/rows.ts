@@ -4,10 +4,10 @@ import { clean, isDayFirst, norm, parseDate, parseId, parseMoney } from './cells
 import type { Pace } from '../pace.js';
 import type { Table } from './csv.js';
 
-export const MOST_ORDERS = 20_000;
-export const MOST_ITEMS = 200;
+const MOST_ORDERS = 20_000;
+const MOST_ITEMS = 200;
 
-export interface ImportedItem {
+interface ImportedItem {
   name: string;
   sku: string;
   listingId: string;

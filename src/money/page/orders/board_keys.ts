@@ -51,7 +51,7 @@ function neighbour(card: HTMLElement, key: string): string | null | undefined {
   return to && (to()?.dataset.id ?? null);
 }
 
-export function focusCard(id: string): void {
+function focusCard(id: string): void {
   ST.card = id;
   own.redraw();
   document.querySelector<HTMLElement>(`#shopBox .order-card[data-id="${id}"]`)?.focus();

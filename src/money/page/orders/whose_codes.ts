@@ -1,6 +1,6 @@
 import type { OrderItem } from '../../core/orders.js';
 
-export interface Sorted {
+interface Sorted {
   items: OrderItem[];
   /** The codes that could belong to any of the items. */
   left: string[];

@@ -7,7 +7,7 @@ import { shop, show, ST } from '../state.js';
 
 export const newProduct = (): void => openProduct(null);
 
-export function openProduct(id: string | null): void {
+function openProduct(id: string | null): void {
   const product = ST.products.get(id ?? '') ?? { id, typed: {}, error: '' };
   ST.products.set(id ?? '', product);
   show({ tab: 'products', product });

@@ -173,7 +173,7 @@ export function spoolForm(form: Form): Drawn {
 const enter = (select: HTMLElement | null) => select?.focus();
 
 /** A name that the owner typed stays. */
-export function withPreset(named: string, hex: string, name: string): Partial<Spool> {
+function withPreset(named: string, hex: string, name: string): Partial<Spool> {
   const own = named.trim() !== '' && !PRESETS.some(([, preset]) => preset === named);
   return own ? { hex } : { hex, color: name };
 }

@@ -6,8 +6,6 @@ import { printing3d } from './printing3d.js';
 import { realestate } from './realestate.js';
 import type { Tasks } from './shapes.js';
 
-export type { ReadyTask } from './shapes.js';
-
 /** Ready-made tasks by business type and desk. Each belongs to the role that the template gives that desk. */
 export const LIBRARY: Readonly<Record<BusinessType, Tasks>> = {
   contractor,

@@ -7,8 +7,8 @@ import { realestate } from './realestate.js';
 import { MINE, type BusinessContent, type BusinessTemplate, type Sample, type Starter } from './shapes.js';
 
 export { ROOMS } from '../routes.js';
-export { HIRES, type Hire } from './hires.js';
-export { MINE, type BusinessTemplate, type RoleRow, type Sample, type Starter } from './shapes.js';
+export { HIRES } from './hires.js';
+export { MINE } from './shapes.js';
 
 /** In the order in which the owner picks from them. */
 const CONTENT: Record<BusinessType, BusinessContent> = {

@@ -2,7 +2,7 @@ import type { InboxItem } from '../../core/state.js';
 
 const UNDO_MS = 15_000;
 
-export interface RemovalSeams {
+interface RemovalSeams {
   inbox: () => InboxItem[];
   /** Something was removed, put back, or can no longer be put back. */
   changed: (saved: boolean) => void;

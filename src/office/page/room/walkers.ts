@@ -17,7 +17,7 @@ const [FOOT_X, FOOT_Y] = [W / 2, H - 8];
 const LANE = MASTER_DESK[1] + 28;
 
 /** One straight part of the way as it is seen: at the desk everybody has a place of their own. */
-export function seenWay(aside: number, from: Point, to: Point): Point[] {
+function seenWay(aside: number, from: Point, to: Point): Point[] {
   const [x, y] = MASTER_DESK;
   const atDesk = (p: Point) => p[0] === x && p[1] === y;
   const inLane = (p: Point): Point => [p[0], p[1] === y ? LANE : p[1]];

@@ -37,7 +37,7 @@ export function keepJob(uid: string, job: AgentJob): void {
   }
 }
 
-export function keptJob(uid: string): AgentJob | undefined {
+function keptJob(uid: string): AgentJob | undefined {
   return JOBS.get(uid);
 }
 

@@ -18,7 +18,7 @@ const MOST_LISTED = 80;
 type Measures = Pick<NonNullable<InboxItem['model']>, 'faces' | 'size' | 'openEdges'>;
 
 /** A model the owner made in the 3D Workshop. */
-export interface OwnModel extends Partial<Measures> {
+interface OwnModel extends Partial<Measures> {
   task?: string;
   text?: string;
   /** A PNG in base64. */
@@ -27,7 +27,7 @@ export interface OwnModel extends Partial<Measures> {
   draft?: boolean;
 }
 
-export interface ListedModel {
+interface ListedModel {
   uid: string;
   task: string;
   at: number;

@@ -62,7 +62,7 @@ async function putInPlace(text: () => string): Promise<string> {
 }
 
 /** The 7-day check-in and the month's spending belong to this owner's time with the application, not to the backup's. */
-export function restored(backup: object, now: Pick<OfficeState, 'stats' | 'review' | 'usage'> = S): object {
+function restored(backup: object, now: Pick<OfficeState, 'stats' | 'review' | 'usage'> = S): object {
   const usage = 'usage' in backup ? higherUsage(now.usage, backup.usage) : now.usage;
   const stats = 'stats' in backup && typeof backup.stats === 'object' ? backup.stats : {};
   return { ...backup, stats: { ...stats, first: now.stats.first }, review: now.review, usage };

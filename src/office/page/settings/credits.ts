@@ -1,4 +1,4 @@
-export interface Credit {
+interface Credit {
   name: string;
   /** Its npm package, where it is one. */
   pkg?: string;

@@ -13,7 +13,7 @@ export interface Draft extends Prices {
 }
 
 /** The boxes of the provider tab on show, as typed. */
-export interface TabBoxes {
+interface TabBoxes {
   key: string;
   model: string;
   in: string;

@@ -2,7 +2,7 @@ import type { EngineState } from '../../../engine/core/channels.js';
 
 type Status = Partial<EngineState> & { found?: boolean; engine?: EngineState };
 
-export interface EngineLook {
+interface EngineLook {
   text: string;
   error: boolean;
   /** The set-up button's words; empty = no button. */

@@ -10,7 +10,7 @@ const WORDS = ['rejected', 'limit', 'busy', 'slow', 'offline', 'model', 'region'
 
 type Look = '' | 'good' | 'bad';
 
-export interface KeyCheckSeams {
+interface KeyCheckSeams {
   test(provider: ProviderId, key: string, model: string): Promise<Result<KeyTest>>;
   isSaved(provider: ProviderId): boolean;
   show(message: string, look: Look): void;

@@ -1,4 +1,4 @@
-export interface SavingSeams {
+interface SavingSeams {
   /** Does the long part of text() before, when there is one. */
   ready(): Promise<void> | undefined;
   /** The whole office as it is now, in pieces. */

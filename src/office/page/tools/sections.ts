@@ -1,4 +1,4 @@
-export interface Slot {
+interface Slot {
   /** The header button that the tool's own page script makes. */
   id: string;
   about: string;

@@ -2,7 +2,7 @@ import { fields } from '../../../base/core/read.js';
 import { keep, kept } from '../../../base/page/kept.js';
 
 /** What the owner wrote in a result's view and has neither saved, sent nor cancelled. */
-export interface Unsent {
+interface Unsent {
   /** Edits of the answer, and the answer that they were made to. */
   edit?: { text: string; of: string };
   /** A half-written follow-up. */

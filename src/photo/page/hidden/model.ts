@@ -4,7 +4,7 @@ import { floatArray, halfArray } from '../../core/photo_core.js';
 
 /** The neural-network runtime, as far as it is used. It is loaded from its downloaded pack. */
 
-export interface Tensor {
+interface Tensor {
   readonly type: string;
   readonly data: Float32Array | Uint16Array | ArrayLike<number>;
 }
@@ -63,7 +63,7 @@ async function open({ rt, model }: CutoutJob | EnlargeJob) {
   return current;
 }
 
-export interface Model {
+interface Model {
   ep: 'webgpu' | 'wasm';
   /** Runs the model on one planar picture; answers the values of its first output. */
   run(data: Float32Array, width: number, height: number): Promise<ArrayLike<number>>;

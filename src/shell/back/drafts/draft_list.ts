@@ -3,13 +3,13 @@ import type { Log } from '../../../base/back/context.js';
 import { openText } from '../../../base/back/whole_file.js';
 import { fields, list, text } from '../../../base/core/read.js';
 
-export interface Remembered {
+interface Remembered {
   dir: string;
   /** When it was put on the list. */
   at: number;
 }
 
-export interface DraftList {
+interface DraftList {
   read: () => Remembered[];
   remember: (dir: string, at: number) => void;
   forget: (dir: string) => void;

@@ -31,13 +31,13 @@ export interface DraftOptions {
   removeEntry?: (path: string) => Promise<void>;
 }
 
-export interface Removed {
+interface Removed {
   ok: boolean;
   /** It is still there and tried again later. */
   pending?: boolean;
   error?: string;
 }
-export interface Swept {
+interface Swept {
   removed: number;
   left: number;
 }

@@ -6,7 +6,7 @@ import { BUILT } from '../folders.js';
 const STILL = 'Pelmora is still running';
 const WORKING = 'Your agents keep working and scheduled jobs still run.';
 
-export interface TrayIcon {
+interface TrayIcon {
   create: () => void;
   /** Tells the owner, once per run, that closing the window did not end the work. */
   hint: () => void;

@@ -1,7 +1,7 @@
 import { fields } from '../../../base/core/read.js';
 import type { Rect } from '../../../desktop/back/api.js';
 
-export interface Bounds extends Rect {
+interface Bounds extends Rect {
   max: boolean;
 }
 

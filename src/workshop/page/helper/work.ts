@@ -12,7 +12,7 @@ import { stage } from '../view/view.js';
 const back = calls<HelperCalls>('helper');
 
 /** What came of a plan: undo steps made, and a sentence when there is something to say. */
-export interface Outcome {
+interface Outcome {
   ok: boolean;
   text?: string;
 }

@@ -184,7 +184,7 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
 }
 
 /** A slider for the eye and a box for the exact number. */
-export function numberRow(parts: {
+function numberRow(parts: {
   id: string;
   label: string;
   min: number;

@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { colorNames } from '../../../editor/core/filaments.js';
 
 /** Filaments that most makers have on the shelf; the Library's designs come in the first twelve. */
-export const FILAMENTS: readonly { name: string; color: string }[] = [
+const FILAMENTS: readonly { name: string; color: string }[] = [
   { name: 'Cream', color: '#f3e8d3' },
   { name: 'Red', color: '#d8392b' },
   { name: 'Night blue', color: '#27336b' },
@@ -23,7 +23,7 @@ export const FILAMENTS: readonly { name: string; color: string }[] = [
 const rgb = (color: string) => [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
 
 /** What a filament this near is called, else the plain name of its hue. */
-export function nameOf(color: string): string {
+function nameOf(color: string): string {
   const far = (other: string) => Math.hypot(...rgb(other).map((c, i) => c - rgb(color)[i]));
   const nearest = FILAMENTS.reduce((best, one) => (far(one.color) < far(best.color) ? one : best));
   return far(nearest.color) < 48 ? nearest.name : colorNames([color])[0];

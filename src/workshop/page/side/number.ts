@@ -71,7 +71,7 @@ export function numberField(parts: {
 }
 
 /** "12,5", "2 in", "1/2 inch" and "3 cm" are lengths too. */
-export function calculated(text: string): number | null {
+function calculated(text: string): number | null {
   const [, whole, below, unit = ''] =
     /^\s*(-?\d*[.,]?\d+)(?:\s*\/\s*(\d+))?\s*(mm|cm|m|in|inch|inches|"|°|%)?\s*$/i.exec(text) ?? [];
   if (!whole) return null;

@@ -19,7 +19,7 @@ export interface PieceLabel {
   fits: boolean;
 }
 
-export interface ShownCut {
+interface ShownCut {
   plane: Plane;
   section: Section;
   box: Box;
