@@ -20,7 +20,8 @@ export interface PostOptions {
 export type Post = (
   url: string,
   headers: Record<string, string>,
-  body: object,
+  /** Bytes go as they are: a form with files. */
+  body: object | Uint8Array,
   options?: PostOptions,
 ) => Promise<Fields>;
 
@@ -34,7 +35,7 @@ const USUAL_ANSWER = 1500;
 const PICTURE_TOKENS = 1500;
 
 /**
- * Posts JSON to a provider, with patience for lines that are down, busy servers and short limits. What the provider
+ * Posts to a provider, JSON mostly, with patience for lines that are down, busy servers and short limits. What the provider
  * may be at work on is never sent again: it would be paid for twice.
  */
 export function createPost(outside: Outside): Post {
@@ -68,7 +69,7 @@ export async function postOnce(
   timeoutMs: number,
   stop?: AbortSignal,
 ): Promise<HttpAnswer | null> {
-  const sent = JSON.stringify(body);
+  const sent = body instanceof Uint8Array ? body : JSON.stringify(body);
   try {
     return await limited(
       outside,
@@ -107,7 +108,10 @@ const isWebPage = ({ body }: HttpAnswer) => /^\s*</.test(body);
 /** Marks a request that the provider had and nobody saw the answer of, with what it has probably used. */
 function billed(error: AiError, body: object, stopped = false): AiError {
   let pictures = 0;
-  const words = JSON.stringify(body).replace(/[\w+/]{2000,}=*/g, () => (pictures++, ''));
+  const words = (body instanceof Uint8Array ? '' : JSON.stringify(body)).replace(
+    /[\w+/]{2000,}=*/g,
+    () => (pictures++, ''),
+  );
   const inTok = Math.ceil(words.length / 4) + pictures * PICTURE_TOKENS;
   error.sent = true;
   // A stopped answer was hardly written.

@@ -218,6 +218,16 @@ describe('the limits', () => {
     expect(await research.status()).toMatchObject({ usedToday: used });
   });
 
+  it.each([
+    [{ status: 504 }, 0.01],
+    [{ body: '{"output_text":"Most ask' }, 0.01],
+    [{ body: '<html>Sign in</html>' }, 0],
+    ['overloaded', 0],
+  ] as const)('count the price of an answer that never came whole: %j', async (reply, cost) => {
+    services.next('perplexity', reply);
+    expect(await ask()).toMatchObject({ ok: false, cost });
+  });
+
   it('are free again after a Stop, which keeps what was spent and what was on its way', async () => {
     save('research.json', { on: true, perTask: 3, perDay: 5 });
     for (const stop of [() => void research.stop('job1'), () => resetPage()]) {

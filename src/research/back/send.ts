@@ -41,7 +41,7 @@ export async function postJSON(
     });
   } catch (error) {
     if (error instanceof TooLong)
-      throw new ResearchError('big', 'The research answer was too large, so it was skipped.');
+      throw billed(new ResearchError('big', 'The research answer was too large, so it was skipped.'));
     const unanswered = error instanceof Unanswered;
     const failure = signal?.aborted
       ? new ResearchError('stopped', 'Stopped.')
@@ -53,12 +53,17 @@ export async function postJSON(
   const { status } = answer;
   // A sign-in page of the network: the key goes nowhere but to the service.
   if (status >= 300 && status < 400) throw unreached();
+  // Somebody on the way waited for the answer in vain.
+  if (status === 504) throw billed(noAnswer());
   const data = json(answer.body);
   if (status < 200 || status > 299) throw plainStatus(status, data, who);
-  if (!isRecord(data))
-    throw new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
-  return data;
+  if (isRecord(data)) return data;
+  const unread = new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
+  // A page comes from the network, not from the service.
+  throw /^\s*</.test(answer.body) ? unread : billed(unread);
 }
+
+const billed = (error: ResearchError) => Object.assign(error, { unanswered: true });
 
 /** The failure for a refused request. The service's own words only choose the sentence; they are never shown. */
 export function plainStatus(status: number, data: unknown, who: Who): ResearchError {

@@ -3,12 +3,10 @@ import type { Fields } from '../../../base/core/result.js';
 import { shapeFor, type Shape } from '../../core/pictures.js';
 import type { Attachment } from '../../core/request.js';
 import { base } from '../addresses.js';
-import { json } from '../answer.js';
 import { bearer } from '../chat.js';
 import { AiError, ApiError, labelOf } from '../errors.js';
 import { geminiEnding } from '../gemini/blocked.js';
-import { limited, type Outside } from '../outside.js';
-import { endedAs, refusal, type Post } from '../post.js';
+import type { Post } from '../post.js';
 
 type PictureProvider = 'openai' | 'gemini';
 
@@ -62,7 +60,7 @@ export function isPictureProvider(id: unknown): id is PictureProvider {
 }
 
 /** Makes a picture on the owner's key. */
-export async function draw(outside: Outside, post: Post, request: DrawRequest): Promise<Drawn> {
+export async function draw(post: Post, request: DrawRequest): Promise<Drawn> {
   const { provider, references } = request;
   if (!isPictureProvider(provider))
     throw new AiError(
@@ -84,7 +82,7 @@ export async function draw(outside: Outside, post: Post, request: DrawRequest): 
   };
   const cost = PRICES[provider][shape];
   try {
-    const made = provider === 'openai' ? drawWithOpenAi(outside, post, order) : drawWithGemini(post, order);
+    const made = provider === 'openai' ? drawWithOpenAi(post, order) : drawWithGemini(post, order);
     return { ...(await made), cost, model, shape };
   } catch (error) {
     if (!(error instanceof AiError) || !error.sent) throw error;
@@ -102,15 +100,11 @@ interface Order extends DrawRequest {
   shape: Shape;
 }
 
-async function drawWithOpenAi(
-  outside: Outside,
-  post: Post,
-  order: Order,
-): Promise<{ images: Picture[]; note: string }> {
+async function drawWithOpenAi(post: Post, order: Order): Promise<{ images: Picture[]; note: string }> {
   const { model, prompt, key, signal } = order;
   const wanted = { model, prompt, size: SIZES[order.shape].size, quality: 'medium' };
   const answer = order.references.length
-    ? await editWithOpenAi(outside, order, wanted)
+    ? await editWithOpenAi(post, order, wanted)
     : await post(
         `${base('openai')}/v1/images/generations`,
         bearer(key),
@@ -127,9 +121,9 @@ async function drawWithOpenAi(
   return { images, note: '' };
 }
 
-/** A form with the references, which post() can't send. */
+/** The references go in a form. */
 async function editWithOpenAi(
-  outside: Outside,
+  post: Post,
   { key, references, signal }: Order,
   wanted: Record<string, string>,
 ): Promise<Fields> {
@@ -146,15 +140,11 @@ async function editWithOpenAi(
   const encoded = new Response(form);
   const body = new Uint8Array(await encoded.arrayBuffer());
   const headers = { ...bearer(key), 'content-type': encoded.headers.get('content-type') ?? '' };
-  const answer = await limited(
-    outside,
-    TIMEOUT_MS,
+  return post(`${base('openai')}/v1/images/edits`, headers, body, {
+    provider: 'openai',
     signal,
-    (signal) => outside.send(`${base('openai')}/v1/images/edits`, { headers, body, signal }),
-    endedAs,
-  );
-  if (answer.status < 200 || answer.status > 299) throw refusal(answer, 'openai', headers);
-  return fields(json(answer.body));
+    timeoutMs: TIMEOUT_MS,
+  });
 }
 
 async function drawWithGemini(post: Post, order: Order): Promise<{ images: Picture[]; note: string }> {

@@ -147,7 +147,7 @@ describe('making a picture', () => {
       { attachments: [reference('a.png')] },
       { lost: 'request' },
       "Couldn't reach the AI provider.",
-      1,
+      4,
     ],
   ])('explains %s', async (_name, request, reply, sentence, sent) => {
     const { make, outside } = office(reply);
@@ -159,13 +159,15 @@ describe('making a picture', () => {
     'orders a picture once, and names its price when it gets lost on the way or is stopped: %j',
     async (request) => {
       const cost = request.provider ? 0.045 : 0.053;
-      const lost = office({ lost: 'answer' });
-      expect(await lost.make(request)).toMatchObject({
-        stopped: false,
-        cost,
-        error: expect.stringContaining('its price is counted'),
-      });
-      expect(lost.outside.requests).toHaveLength(1);
+      for (const reply of [{ lost: 'answer' }, { status: 504 }, { body: '{"data":[{' }] as Reply[]) {
+        const lost = office(reply);
+        expect(await lost.make(request)).toMatchObject({
+          stopped: false,
+          cost,
+          error: expect.stringContaining('its price is counted'),
+        });
+        expect(lost.outside.requests).toHaveLength(1);
+      }
       const slow = office({ after: 60_000 });
       const running = slow.make({ ...request, jobId: 'slow' });
       await slow.outside.wait(1000);

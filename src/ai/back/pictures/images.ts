@@ -41,7 +41,7 @@ export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 
     return imgJobs.run(jobId(request.jobId) ?? randomUUID(), async (signal) => {
       let cost: number | undefined;
       try {
-        const drawn = await draw(outside, post, {
+        const drawn = await draw(post, {
           provider,
           key,
           signal,
