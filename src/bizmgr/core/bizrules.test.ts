@@ -77,6 +77,8 @@ describe('what the shop tells', () => {
     expect(order('Keychain 12345 for Al', { buyer: 'Al' })).toBe('Keychain 12345 for Al');
     for (const [title, buyer] of [
       ['Lamp for Zoe Muller', 'Zoë Müller'],
+      ['Lamp for Zoe Mueller', 'Zoë Müller'],
+      ['Lamp for Wu, Li', 'Li Wu'],
       ['Lamp for Li Wu', 'Li Wu'],
       ['Lamp for LI-WU', 'Li Wu'],
       ['Lamp for the OBriens', "Pat O'Brien"],

@@ -11,13 +11,14 @@ const RETYPED: Readonly<Record<string, string>> = {
   ı: 'i',
 };
 
-/** "Zoë", "ZOE" and "zoe", "O'Brien" and "OBrien" are the same to a reader. */
+/** "Zoë", "ZOE" and "zoe", "O'Brien" and "OBrien", "Müller" and "Mueller" are the same to a reader. */
 const plain = (word: string): string =>
   word
     .toLowerCase()
     .normalize('NFKD')
     .replace(/[^\p{L}]/gu, '')
-    .replace(/[ßæœøđðłı]/g, (letter) => RETYPED[letter]!);
+    .replace(/[ßæœøđðłı]/g, (letter) => RETYPED[letter]!)
+    .replace(/([aou])e(?=.)/g, '$1');
 
 interface Word {
   text: string;
@@ -53,7 +54,10 @@ export function withoutNames(text: string, names: readonly string[]): string {
   const out = names.flatMap((name) => {
     const parts = wordsOf(name).flatMap((part) => [part.plain, ...part.text.split(/['’ʼ`´]/).map(plain)]);
     const long = new Set(parts.filter((part) => part.length >= 3));
-    const whole = wordsOf(name).length > 1 ? wholeNames(words, plain(name)) : [];
+    const [first, ...others] = wordsOf(name).map((part) => part.plain);
+    // "Wu, Li" too.
+    const orders = others.length > 0 ? [plain(name), [...others, first].join('')] : [];
+    const whole = orders.flatMap((order) => wholeNames(words, order));
     const single = words.filter((word) => long.has(word.plain) || long.has(word.plain.replace(/s$/, '')));
     return [...whole, ...single.map(({ from, to }): [number, number] => [from, to])];
   });
