@@ -28,6 +28,7 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
   // An older plan may ask for what today's has made.
   const before = orderId ? await attempt(back.madefile(orderId, code)) : null;
   let file = before?.ok ? before.file : null;
+  if (!file && row.made?.stl) file = { stl: row.made.stl, colored: coloredFile(row.made) };
   if (!file) {
     const made = await attempt(pieceFile(row, tell), NOT_MADE);
     if (!made.ok) return { error: made.error || NOT_MADE };
