@@ -11,14 +11,19 @@ export function openSheet(parts: {
   body: Child;
   foot: Child;
   onclose?: () => void;
+  /** Asked before the owner leaves it. */
+  mayLeave?: () => Promise<boolean>;
 }): () => void {
-  const { onclose, ...others } = parts;
+  const { onclose, mayLeave, ...others } = parts;
   const close = () => {
     layer.hidden = true;
     layer.remove();
     onclose?.();
   };
-  const layer = dialog({ ...others, size: 'sheet', beside: onEscape(button('Cancel', close)) });
+  const leave = async () => {
+    if (!mayLeave || (await mayLeave())) close();
+  };
+  const layer = dialog({ ...others, size: 'sheet', beside: onEscape(button('Cancel', leave)) });
   openOver(layer);
   layer.querySelector<HTMLElement>('.modal-body :is(select, input, textarea)')?.focus();
   return close;

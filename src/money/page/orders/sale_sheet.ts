@@ -37,12 +37,17 @@ export function openSale(order?: OrderView): void {
   const typed: OrderForm = {};
   let changedItems = !order;
   let said = '';
+  let touched = false;
 
   const { onsubmit } = sends(save);
   const body = h('form.sale-form#saleForm', { onsubmit });
   const foot = h('div.kept');
-  const set = (change: OrderForm) => Object.assign(typed, change);
+  const set = (change: OrderForm) => {
+    touched = true;
+    Object.assign(typed, change);
+  };
   const setRow = (row: SaleRow, change: Partial<SaleRow>) => {
+    touched = true;
     Object.assign(row, change);
     changedItems = true;
     show();
@@ -209,6 +214,13 @@ export function openSale(order?: OrderView): void {
     body,
     foot,
     onclose: own.redraw,
+    mayLeave: async () =>
+      !touched ||
+      own.office.confirm({
+        title: 'Leave without saving?',
+        text: 'What you typed for this order would be lost.',
+        yes: 'Leave',
+      }),
   });
 }
 
