@@ -1,8 +1,9 @@
+import type { Paper } from '../../base/core/paper.js';
 import type { Result } from '../../base/core/result.js';
 import type { Edit } from '../../editor/core/contract.js';
 
 interface DrawingOptions {
-  sheet?: 'A4' | 'Letter';
+  sheet?: Paper;
   title?: string;
   /** Only these parts. */
   ids?: readonly string[];

@@ -1,5 +1,7 @@
 /** The one seam to the desktop: windows, tray, dialogs, secret sealing. Everything behind it is Electron's or Chromium's. */
 
+import type { Paper } from '../../base/core/paper.js';
+
 /** JSON values, with Uint8Array allowed anywhere inside. */
 export type Wire = unknown;
 
@@ -103,7 +105,7 @@ export interface Sealing {
 }
 
 export interface PdfOptions {
-  paper: 'Letter' | 'A4';
+  paper: Paper;
   landscape?: boolean;
   background?: boolean;
   cssSize?: boolean;

@@ -1,5 +1,6 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
+import { usualPaper } from '../../../base/core/paper.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -21,7 +22,7 @@ const cad = calls<CadCalls>('cad');
 const { kinds, hardware } = exact;
 const kindOf = (id: string | undefined) => kinds.find((kind) => kind.id === id);
 
-const now = { hardware: hardware[0].id, size: 'M3x10', hole: false, sheet: 'A4' as 'A4' | 'Letter' };
+const now = { hardware: hardware[0].id, size: 'M3x10', hole: false, sheet: usualPaper(navigator.language) };
 let drawing: (Drawing & { of?: string }) | null = null;
 /** What a check said holds for as long as the part stays as it was. */
 const checked = new WeakMap<Surface, JointCheck>();

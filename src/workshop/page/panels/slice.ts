@@ -277,7 +277,7 @@ function fitting(found: Part[][]): Drawn {
 export const slice: Panel = {
   id: 'wsSliceBtn',
   label: 'Cut',
-  heading: 'Print Prep',
+  heading: 'Cut and fit',
   title: 'Cut into printable parts',
   icon: 'slice',
   group: 'change',
