@@ -16,8 +16,8 @@ export function stockTab(): Drawn {
         key: 'filament',
         title: 'Filament',
         beside: ST.spool
-          ? press('Cancel', () => show({ spool: null }), '', { key: 'cancel' })
-          : press('Add a spool', newSpool, 'primary', { key: 'add' }),
+          ? press('Cancel', leaveForm, '', { key: 'cancel', 'data-escape': '' })
+          : press('Add a spool', newSpool, 'primary', { key: 'add', id: 'spoolAdd' }),
       },
       ST.spool && spoolForm(ST.spool),
       spools.length > 0
@@ -33,6 +33,11 @@ export function stockTab(): Drawn {
       `An item is "running low" at ${settings.lowGrams} g of filament or ${settings.lowCount} pieces left, unless you set its own line. Change the defaults in Fees & settings.`,
     ),
   );
+}
+
+function leaveForm(): void {
+  show({ spool: null });
+  document.getElementById('spoolAdd')?.focus();
 }
 
 /** How full it is: the winding's width in the drawing, and the bar under it. */
