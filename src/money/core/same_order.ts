@@ -87,6 +87,7 @@ function isFurther(a: Known, b: Known): boolean {
 function knowsMore(a: Known, b: Known): boolean {
   const fee = ({ processingActual }: Known) => typeof processingActual === 'number';
   if (fee(a) !== fee(b)) return fee(a);
-  const left = ({ shipping, discount }: Known) => (Number(shipping) || 0) - (Number(discount) || 0);
-  return left(a) < left(b);
+  // A refund comes off the items first. Where nothing was refunded, less shipping is a column that a file lacked.
+  const by = (amount: 'discount' | 'shipping') => (Number(a[amount]) || 0) - (Number(b[amount]) || 0);
+  return (by('discount') || by('shipping')) > 0;
 }

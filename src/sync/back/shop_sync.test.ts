@@ -116,18 +116,20 @@ test('a computer that joins while Pelmora runs has the shop at once', async () =
 test('an orders file brought in on both computers is there once, a typed order of it too', async () => {
   const { a, b } = await twoShops();
   await b.restart();
-  const file = (from: number, to: number) => {
-    const line = (ref: number) => `09/01/26,Vase,1,25.00,T${ref},${ref}`;
+  const file = (from: number, to: number, shipping: string) => {
+    const line = (ref: number) => `09/01/26,Vase,1,25.00,T${ref},${ref},${shipping}`;
     const rows = Array.from({ length: to - from + 1 }, (_, i) => line(to - i));
-    return ['Sale Date,Item Name,Quantity,Price,Transaction ID,Order ID', ...rows].join('\n');
+    return ['Sale Date,Item Name,Quantity,Price,Transaction ID,Order ID,Order Shipping', ...rows].join('\n');
   };
   const typed: OrderForm = { source: 'etsy', ref: '#8001', buyer: 'Ann', items: [{ name: 'Vase' }] };
   good(await openShop(a.dir).calls.order_save(typed));
-  await openShop(a.dir).bringIn(file(8002, 8030));
-  await openShop(b.dir).bringIn(file(8001, 8030));
+  await openShop(a.dir).bringIn(file(8002, 8030, '4.50'));
+  await openShop(b.dir).bringIn(file(8001, 8030, ''));
   const { orderCount, board } = await settled(a, b);
   expect(orderCount).toBe(31);
   expect(board.filter(({ buyer }) => buyer === 'Ann')).toHaveLength(1);
+  // One of the files had lost its column.
+  expect(board.filter(({ shipping }) => shipping === 4.5)).toHaveLength(29);
 });
 
 test.each([
