@@ -1,25 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { dayKey } from '../../base/core/dates.js';
 import { good, openShop } from '../fixtures/open_shop.js';
+import { etsyItems, etsyOrders, GOODS, stockUp, sumOf, tiktok, type Sale } from '../fixtures/sales.js';
 
-/** In cents, and hundredths of a gram. `cost` is of one piece, in millionths of a dollar. */
-const GOODS = {
-  // 30.25 g at $20 a kilo, 2 hours at 120 W and 20 cents, 5 % of both for failed prints, a magnet.
-  Vase: { price: 2500, grams: 3025, magnets: 1, hours: 2, cost: (605_000 + 48_000) * 1.05 + 100_000 },
-  Tag: { price: 800, grams: 407, magnets: 0, hours: 0.25, cost: (81_400 + 6_000) * 1.05 },
-};
-type Good = keyof typeof GOODS;
-
-interface Sale {
-  source: 'etsy' | 'tiktok' | 'manual';
-  ref: string;
-  day: string;
-  what: Good;
-  qty: number;
-  shipping: number;
-  refund: number;
-  cancelled: boolean;
-  shipped: string;
+interface Tracked extends Sale {
   step: 'unseen' | 'new' | 'done' | 'shipped';
 }
 
@@ -34,22 +18,9 @@ test('a year of sales, refunds, reprints and overlapping imports agrees with a p
 
   let shop = openShop();
   const { dir } = shop;
-  const spool = good(await shop.calls.stock_save('spools', { grams: 1000, costPerKg: 20 })).item.id;
-  const magnet = good(await shop.calls.stock_save('parts', { qty: 50, unitCost: 0.1 })).item.id;
-  for (const [name, { price, grams, magnets, hours }] of Object.entries(GOODS))
-    good(
-      await shop.calls.product_save({
-        name,
-        price: price / 100,
-        recipe: {
-          colors: [{ spool, grams: grams / 100 }],
-          parts: [{ id: magnet, qty: magnets }],
-          hours,
-        },
-      }),
-    );
+  const { spool, magnet } = await stockUp(shop);
 
-  const sales: Sale[] = [];
+  const sales: Tracked[] = [];
   const stock = { grams: 100_000, magnets: 50 };
   const use = ({ what, qty }: Sale, sign: 1 | -1) => {
     stock.grams -= sign * GOODS[what].grams * qty;
@@ -66,7 +37,7 @@ test('a year of sales, refunds, reprints and overlapping imports agrees with a p
     if (i % 9 === 8) shop = openShop(dir);
 
     for (let n = roll(4); n > 0; n--) {
-      const sale: Sale = {
+      const sale: Tracked = {
         source: (['etsy', 'tiktok', 'manual'] as const)[roll(3)]!,
         ref: `${700_000 + sales.length}`,
         day: today,
@@ -155,105 +126,3 @@ test('a year of sales, refunds, reprints and overlapping imports agrees with a p
   expect(sales.filter(({ cancelled }) => cancelled).length).toBeGreaterThan(9);
   expect(shop.logged).toEqual([]);
 });
-
-const paid = ({ what, qty, shipping }: Sale) => GOODS[what].price * qty + shipping;
-const processing = (sale: Sale) => Math.round(paid(sale) * 0.031) + 25;
-
-/** What the months' sales come to, in dollars. */
-function sumOf(sales: Sale[]) {
-  const cents = { revenue: 0, fees: 0, costs: 0 };
-  for (const sale of sales) {
-    const revenue = paid(sale) - sale.refund;
-    cents.revenue += revenue;
-    cents.costs += Math.round((GOODS[sale.what].cost * sale.qty) / 10_000);
-    if (sale.source === 'tiktok') cents.fees += half((revenue * 8) / 100);
-    if (sale.source === 'etsy') cents.fees += 20 * sale.qty + half((revenue * 65) / 1000) + processing(sale);
-  }
-  return {
-    count: sales.length,
-    revenue: cents.revenue / 100,
-    fees: cents.fees / 100,
-    costs: cents.costs / 100,
-  };
-}
-const half = (cents: number) => Math.floor(cents + 0.5 + 1e-7);
-
-const csv = (header: string, rows: (string | number)[][]) =>
-  `${header}\n${rows.map((row) => row.join(',')).join('\n')}\n`;
-const money = (cents: number) => (cents / 100).toFixed(2);
-const us = (day: string) => day && `${day.slice(5, 7)}/${day.slice(8)}/${day.slice(2, 4)}`;
-
-function etsyItems(sales: Sale[]): string {
-  return csv(
-    'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Item Total,Order Shipping,Date Shipped',
-    sales.map((sale) => {
-      const { price } = GOODS[sale.what];
-      const { ref, qty } = sale;
-      return [
-        us(sale.day),
-        ref,
-        ref,
-        sale.what,
-        qty,
-        money(price),
-        money(price * qty),
-        money(sale.shipping),
-        us(sale.shipped),
-      ];
-    }),
-  );
-}
-
-/** With 6 % sales tax in the order total that Etsy keeps. */
-function etsyOrders(sales: Sale[]): string {
-  return csv(
-    'Sale Date,Order ID,Number of Items,Order Value,Shipping,Order Total,Card Processing Fees,Order Net,Adjusted Order Total,Adjusted Card Processing Fees,Adjusted Net Order Amount,Date Shipped',
-    sales.map((sale) => {
-      const total = Math.round(paid(sale) * 1.06);
-      const left = sale.refund ? Math.round(total - (sale.refund * total) / paid(sale)) : 0;
-      const fee = processing(sale);
-      const adjusted = sale.refund ? [money(fee), money(left - fee)] : ['0.00', '0.00'];
-      const value = money(GOODS[sale.what].price * sale.qty);
-      return [
-        us(sale.day),
-        sale.ref,
-        sale.qty,
-        value,
-        money(sale.shipping),
-        money(total),
-        money(fee),
-        money(paid(sale) - fee),
-        '0.00',
-        ...adjusted,
-        us(sale.shipped),
-      ];
-    }),
-  );
-}
-
-function tiktok(sales: Sale[]): string {
-  return csv(
-    'Order ID,Order Status,SKU ID,Product Name,Quantity,SKU Unit Original Price,SKU Subtotal Before Discount,SKU Subtotal After Discount,Shipping Fee After Discount,Order Amount,Order Refund Amount,Created Time,Shipped Time,Cancelled Time',
-    sales.map((sale) => {
-      const { price } = GOODS[sale.what];
-      const sum = money(price * sale.qty);
-      const time = (day: string) => day && `${us(day).slice(0, 6)}${day.slice(0, 4)} 9:05:03 AM\t`;
-      return [
-        `${sale.ref}\t`,
-        'A preparar',
-        1,
-        sale.what,
-        sale.qty,
-        money(price),
-        sum,
-        sum,
-        money(sale.shipping),
-        money(paid(sale)),
-        money(sale.refund),
-        time(sale.day),
-        time(sale.shipped),
-        sale.cancelled ? time(sale.day) : '',
-      ];
-    }),
-  );
-}
