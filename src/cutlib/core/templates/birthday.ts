@@ -1,6 +1,6 @@
 import type { TemplateKit } from '../helpers.js';
 import { letters, number, template, text, type TemplateRecord } from '../template.js';
-import { topper } from './topper.js';
+import { stacked, topper } from './topper.js';
 
 const AGE = (def: number) => number('age', 'Age', def, 0, 120);
 
@@ -21,7 +21,7 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
         letters('great-vibes'),
       ],
       build: ({ line1, line2, font }) =>
-        topper(kit, G.union(fit(line1, font, -40, -42, 80, 32), fit(line2, 'bebas', -70, -6, 140, 34)), {
+        topper(kit, stacked(kit, fit(line1, font, -40, -42, 80, 32), fit(line2, 'bebas', -70, -6, 140, 34)), {
           top: C.white,
           back: C.gold,
           extras: [A.star5(-56, -30, 7), A.star5(56, -30, 7)],
@@ -35,15 +35,11 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       pieces: 1,
       size: 150,
       fields: [text('name', 'Name', 'Lily', 12), AGE(5), letters('pacifico')],
-      build: ({ name, age, font }) =>
-        topper(
-          kit,
-          G.union(
-            fit(name, font, -70, -24, 88, 36, { ax: 1 }),
-            fit(String(age), 'luckiest-guy', 22, -36, 40, 52),
-          ),
-          { top: C.white, back: C.pink },
-        ),
+      build({ name, age, font }) {
+        const words = fit(name, font, -70, -24, 88, 36, { ax: 1 });
+        const number = fit(String(age), 'luckiest-guy', 8, -36, 40, 52, { ax: 0 });
+        return topper(kit, G.union(words, clear(number, words, [1, 0])), { top: C.white, back: C.pink });
+      },
     }),
     template({
       id: 'bday-big-number-topper',
@@ -161,12 +157,17 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
         AGE(40),
         text('line3', 'Bottom words', 'years', 10),
       ],
-      build: ({ line1, age, line3 }) => {
-        const top = fit(line1, 'great-vibes', -50, -46, 100, 26);
-        const years = clear(fit(String(age), 'bebas', -26, -18, 52, 46), top, [0, 1]);
-        const below = clear(fit(line3, 'great-vibes', -30, 28, 60, 22), years, [0, 1]);
-        return topper(kit, G.union(top, years, below), { top: C.gold, back: C.charcoal });
-      },
+      build: ({ line1, age, line3 }) =>
+        topper(
+          kit,
+          stacked(
+            kit,
+            fit(line1, 'great-vibes', -50, -46, 100, 26),
+            fit(String(age), 'bebas', -26, -18, 52, 46),
+            fit(line3, 'great-vibes', -30, 28, 60, 22),
+          ),
+          { top: C.gold, back: C.charcoal },
+        ),
     }),
     template({
       id: 'bday-first-birthday-topper',

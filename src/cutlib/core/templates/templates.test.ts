@@ -1,5 +1,7 @@
 import { beforeAll, describe, expect, it } from 'vitest';
 import { readFonts } from '../../back/fonts.js';
+import { complete } from '../fields.js';
+import { kit } from '../helpers.js';
 import { check } from '../cut2d/check.js';
 import { svg } from '../cut2d/svg.js';
 import { catalog, load } from '../library.js';
@@ -7,6 +9,7 @@ import { render, type DesignSheet } from '../render.js';
 import { setFontBytes } from '../text.js';
 
 beforeAll(() => setFontBytes(readFonts()));
+const { G } = kit;
 
 const pieces = (sheet: DesignSheet): number[] =>
   sheet.layers.map(({ rings }) => rings.filter((ring) => !ring.hole).length);
@@ -50,6 +53,17 @@ describe('the templates', () => {
     const sheet = render('bday-big-number-topper', { age });
     const ys = sheet.layers[0].rings.flatMap((ring) => ring.pts.map(([, y]) => y));
     expect(ys.filter((y) => y === Math.max(...ys))).toHaveLength(stakes);
+  });
+
+  it.each([
+    ['wed-mr-mrs-topper', { name: 'Montgomery-Johnson' }],
+    ['wed-mr-mrs-topper', { name: 'Li' }],
+    ['bday-cheers-years-topper', { age: 100 }],
+    ['bday-name-age-topper', { name: 'Christopher', age: 1 }],
+  ])('%s with %j hangs on no neck that is thinner than its stakes', (id, values) => {
+    const { fields, build } = load().find((template) => template.id === id)!;
+    const [backing] = build(complete(fields, values));
+    expect(G.pieces(G.offset(backing!.shape, -2.5))).toHaveLength(1);
   });
 
   it('say so when no letter can be cut', () => {

@@ -1,7 +1,7 @@
 import type { Shape } from '../geom.js';
 import type { TemplateKit } from '../helpers.js';
 import { letters, number, template, text, type TemplateRecord } from '../template.js';
-import { topper } from './topper.js';
+import { stacked, topper } from './topper.js';
 
 const SCRIPT = letters('great-vibes');
 const DATE = text('date', 'Date', '06.20.2027', 16, { optional: true });
@@ -26,7 +26,7 @@ export function wedding(kit: TemplateKit): TemplateRecord[] {
       size: 160,
       fields: [text('top', 'Top words', 'Mr & Mrs', 20), text('name', 'Last name', 'Bennett', 18), SCRIPT],
       build: ({ top, name, font }) =>
-        topper(kit, union(fit(top, font, -40, -40, 80, 30), fit(name, 'bebas', -70, -6, 140, 34)), {
+        topper(kit, stacked(kit, fit(top, font, -40, -40, 80, 30), fit(name, 'bebas', -70, -6, 140, 34)), {
           top: C.white,
           back: C.gold,
         }),
