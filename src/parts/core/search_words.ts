@@ -53,7 +53,7 @@ export const ALSO_CALLED: Readonly<Record<string, string>> = {
   earphone: 'earbud headphone',
   ereader: 'tablet',
   eyeglass: 'sunglass',
-  fatherday: 'tieclip beer',
+  fatherday: 'tieclip cufflink golf fishing watch',
   flowerpot: 'planter pot',
   fob: 'keychain',
   football: 'ball',
