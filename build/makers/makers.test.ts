@@ -67,6 +67,15 @@ test('a single letter or number is no taller than its bed', async () => {
   expect(high[1]).toBeLessThan(180);
 });
 
+test('a cake topper typed on one line gets letters to read from across the table', async () => {
+  const [typed, laid] = await made(
+    ['Mr & Mrs Smith', 'Mr & Mrs\nSmith'].map((text) => ['name_sign', { kind: 'cake_topper', text }]),
+  );
+  const size = (one?: Done) => /^[\d. ×]+ mm/.exec(one!.reply.summary!)![0];
+  expect(size(typed)).toBe(size(laid));
+  expect(typed!.reply.summary).toContain('on several lines');
+});
+
 test('letters without a plate are held together below, not by a bar between the words', async () => {
   const [keychain] = await made([['name_sign', { text: 'I I', style: 'letters' }]]);
   const stl = await readFile(keychain!.reply.model!.stl!);
@@ -147,12 +156,17 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
     `<rect width="300" height="300" fill="#fff"/><rect x="10" y="140" width="280" height="12"/>
      ${[0, 1, 2].map((i) => `<circle cx="${100 + 50 * i}" cy="100" r="1.2"/>`).join('')}`,
   );
+  const pale = await picture(
+    'pale',
+    `<rect width="300" height="300" fill="#fff"/><circle cx="80" cy="80" r="60" fill="#87ceeb"/>
+     <circle cx="200" cy="200" r="60" fill="#fff3d6"/>`,
+  );
   const text = join(folder, 'text.svg');
   await writeFile(text, '<svg><path d="M0 0h90v90h-90z"/><text y="120">Café Zoë</text></svg>');
-  const images = [fox, fox.replace('.png', '.svg'), heart, dots, text];
+  const images = [fox, fox.replace('.png', '.svg'), heart, dots, pale, text];
   const done = await made(images.map((image) => ['cut_files', { image }]));
   const outlines = done.map(async ({ reply }) => (await readFile(reply.files![0]!.path, 'utf8')).match(/M/g));
-  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 1]);
+  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 1]);
   expect(done.at(-1)!.reply.summary).toContain('Left out of your SVG: "Café Zoë".');
 });
 

@@ -1,5 +1,8 @@
 """Names as keychains, signs, cake toppers and desk name plates; base and letters are parts of their own."""
 
+import re
+from itertools import combinations, pairwise
+
 import numpy as np
 from kit.cake import cake
 from kit.joined import HIGH, joined
@@ -18,6 +21,8 @@ LOOP = 2.3
 """Radius of the hole for a key ring"""
 READABLE = 6.0
 """Capitals of a keychain; in lower ones a nozzle closes the small letters"""
+LEGIBLE = 16.0
+"""Capitals of a cake topper"""
 
 
 def run(params, out, say):
@@ -158,6 +163,7 @@ def sign(p, words):
 def topper(p, words):
     """Letters and lines that touch each other, on a bar with two stakes."""
     bar = 4.0
+    typed, words = words, in_lines(words, p.font, p.topper_width)
     rough = text(words, HIGH, p.font)
     word = joined(words, p.font, 2.2 * size(rough)[0] / p.topper_width)
     w, h = size(word)
@@ -176,12 +182,26 @@ def topper(p, words):
     whole = tied(union(word, rail, stake(mid - wide * 0.3), stake(mid + wide * 0.3)), 3)
     bodies = cake([(center(whole), 0, THICK, 'Text', {'top': 0.4})], {'Text': p.text_color})
     high = size(whole)[1]
-    return (
-        bodies,
-        moved(turned(bodies, 'x', 90), 0, 0, high / 2),
-        'One piece; print it lying flat, in a food-safe filament.',
-        {'view': (14, 6)},
-    )
+    tip = 'One piece; print it lying flat, in a food-safe filament.'
+    if words != typed:
+        tip += ' Its words are on several lines, so that they are large enough: press Enter in the text to choose where each begins.'
+    return bodies, moved(turned(bodies, 'x', 90), 0, 0, high / 2), tip, {'view': (14, 6)}
+
+
+def in_lines(words, face, wide):
+    """Words typed on one line, on as many as it takes to read them from across a table."""
+    # "Mr & Mrs" stays together.
+    row = re.split(r'(?<![&+]) (?![&+])', words)
+    found = []
+    for count in range(1, 1 if '\n' in words else min(len(row), 4) + 1):
+        breaks = [(0, *at, len(row)) for at in combinations(range(1, len(row)), count - 1)]
+        ways = ['\n'.join(' '.join(row[a:b]) for a, b in pairwise(at)) for at in breaks]
+        # The widest line counts.
+        w, way = min((size(text(way, HIGH, face))[0], way) for way in ways)
+        found.append((HIGH * wide / w, way))
+        if found[-1][0] >= LEGIBLE:
+            break
+    return max(found)[1] if found else words
 
 
 def name_plate(p, words):

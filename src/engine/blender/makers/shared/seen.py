@@ -4,9 +4,12 @@ import numpy as np
 from kit.outline import contour
 from scene import textures
 
-from .art import carved
+from .art import carved, pieces
 from .grid import blurred, resized
 from .tints import apart
+
+FAINT = 0.16
+"""What stands out less from the paper is its shade or a poor copy's dirt"""
 
 
 def otsu(values, weights=None):
@@ -89,8 +92,19 @@ def inked(far, cut, blur):
     """Above 0 where there is ink. A thin line is paler than the cut; it counts where it stands out from its surroundings."""
     soft = blurred(far, blur)
     low, high = widest(soft, 4, np.minimum), widest(soft, 4, np.maximum)
-    fine = np.minimum(soft - (low + high) / 2, high - low - 0.16)
-    return np.maximum(soft - cut, fine)
+    fine = np.minimum(soft - (low + high) / 2, high - low - FAINT)
+    return np.maximum.reduce([soft - cut, fine, pale_alone(soft, low, cut)])
+
+
+def pale_alone(soft, low, cut):
+    """Above 0 on pale shapes that stand by themselves: they are meant as a whole, and only their edge would stand out."""
+    piece = pieces(soft > FAINT)
+    peak = np.zeros(piece.max() + 2)
+    np.maximum.at(peak, piece, soft)
+    solid = np.zeros(len(peak), bool)
+    solid[piece[low > 0.7 * peak[piece]]] = True
+    meant = (solid & (peak < cut))[piece] & (piece >= 0)
+    return np.where(meant, soft - peak[piece] / 2, -1)
 
 
 def unlike_paper(far, blur):
