@@ -4,9 +4,9 @@ import { thinksLess } from '../../ai/core/models.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FoundSource } from '../core/brief.js';
-import { cleanText, wholeSentences } from '../core/clean.js';
 import { inputOf, instructionsOf } from '../core/question.js';
 import { ResearchError } from '../core/failure.js';
+import { saidBy } from './said.js';
 import { postJSON } from './send.js';
 import { addSource } from './sources.js';
 
@@ -86,15 +86,6 @@ export function parseGemini(data: unknown): GeminiLookup {
     .join('');
   const told = candidate.finishReason ?? fields(data.promptFeedback).blockReason;
   const ending = told === undefined ? 'whole' : geminiEnding(data);
-  if (ending === 'declined')
-    throw new ResearchError(
-      'failed',
-      'Gemini declined this question. Try wording it differently.',
-      undefined,
-      searches * SEARCH_USD,
-    );
-  const answer = cleanText(ending === 'whole' ? said : wholeSentences(said));
-  if (!answer && !sources.length)
-    throw new ResearchError('bad', 'Gemini sent an empty answer.', undefined, searches * SEARCH_USD);
+  const answer = saidBy('Gemini', said, ending, sources.length > 0, searches * SEARCH_USD);
   return { text: answer, sources, searches };
 }

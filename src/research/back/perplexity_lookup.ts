@@ -2,9 +2,9 @@ import { base, endingOf } from '../../ai/back/api.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FoundSource } from '../core/brief.js';
-import { cleanText, wholeSentences } from '../core/clean.js';
 import { ResearchError } from '../core/failure.js';
 import { inputOf, instructionsOf } from '../core/question.js';
+import { saidBy } from './said.js';
 import { postJSON } from './send.js';
 import { addSource } from './sources.js';
 
@@ -78,19 +78,10 @@ export function parseAnswer(data: unknown): PerplexityLookup {
   said ||= text(data.output_text) || text(fields(choice.message).content);
   const ended = choice.finish_reason ?? data.status;
   const ending = ended === undefined ? 'whole' : endingOf(ended);
-  if (ending === 'declined')
-    throw new ResearchError(
-      'failed',
-      'The research service declined this question. Try wording it differently.',
-      undefined,
-      cost,
-    );
   addAll(data.search_results);
   addAll(data.citations);
 
-  const answer = cleanText(ending === 'whole' ? said : wholeSentences(said));
-  if (!answer && !sources.length)
-    throw new ResearchError('bad', 'The research service sent an empty answer.', undefined, cost);
+  const answer = saidBy('The research service', said, ending, sources.length > 0, cost);
   return {
     text: answer,
     sources,

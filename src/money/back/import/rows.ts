@@ -2,22 +2,13 @@ import type { ImportKind, SkippedRow } from '../../core/channels.js';
 import type { OrderStatus } from '../../core/orders.js';
 import { clean, isDayFirst, norm, parseDate, parseId, parseMoney } from './cells.js';
 import type { Pace } from '../pace.js';
+import type { OrderItem } from '../../core/orders.js';
 import type { Table } from './csv.js';
 
 const MOST_ORDERS = 20_000;
 const MOST_ITEMS = 200;
 
-interface ImportedItem {
-  name: string;
-  sku: string;
-  listingId: string;
-  variations: string;
-  qty: number;
-  unit: number;
-  total: number;
-  codes: string[];
-  productId?: string | null;
-}
+type ImportedItem = Omit<OrderItem, 'productId'> & Partial<Pick<OrderItem, 'productId'>>;
 
 /** An order as a marketplace's file tells it. Amounts that the file doesn't have are missing. */
 export interface ImportedOrder {

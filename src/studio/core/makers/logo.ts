@@ -1,6 +1,19 @@
 import type { MakerDescriptor } from '../channels.js';
 import { check, color, font, number, select, text, textarea } from './fields.js';
 
+const detail = (less: string) =>
+  select('detail', 'Detail', 'normal', {
+    more: 'More detail',
+    normal: 'Normal',
+    less: `Less detail (${less})`,
+  });
+
+/** How a picture becomes the shape that is cut or printed. */
+const BLACK_AND_WHITE = [
+  number('threshold', 'Cut-off (0 = automatic)', 0, [0, 95, 5], '%'),
+  check('invert', 'Swap light and dark', false),
+];
+
 export default [
   {
     id: 'logo_maker',
@@ -69,13 +82,8 @@ export default [
         kind: ['sign', 'magnet', 'keychain', 'coaster'],
       }),
       color('base_color', 'Base color', '#ffffff', { kind: ['sign', 'magnet', 'keychain', 'coaster'] }),
-      select('detail', 'Detail', 'normal', {
-        more: 'More detail',
-        normal: 'Normal',
-        less: 'Less detail (smoother, bolder)',
-      }),
-      number('threshold', 'Cut-off (0 = automatic)', 0, [0, 95, 5], '%'),
-      check('invert', 'Swap light and dark', false),
+      detail('smoother, bolder'),
+      ...BLACK_AND_WHITE,
     ],
   },
   {
@@ -106,13 +114,8 @@ export default [
       color('bg_color', 'Brand color', '#1d3557', { background: ['brand'] }),
       select('aspect', 'Shape', 'square', { square: 'Square (posts)', wide: 'Wide 16:9 (video)' }),
       select('quality', 'Quality', '720', { '720': '720p (faster)', '1080': '1080p (sharper, slower)' }),
-      select('detail', 'Detail', 'normal', {
-        more: 'More detail',
-        normal: 'Normal',
-        less: 'Less detail (smoother, bolder)',
-      }),
-      number('threshold', 'Cut-off (0 = automatic)', 0, [0, 95, 5], '%'),
-      check('invert', 'Swap light and dark', false),
+      detail('smoother, bolder'),
+      ...BLACK_AND_WHITE,
     ],
   },
   {
@@ -176,13 +179,8 @@ export default [
       }),
       check('contour', 'Add a sticker cut line around it', false),
       number('contour_mm', 'Space around the logo', 3, [0.5, 15, 0.5], 'mm', { contour: [true] }),
-      select('detail', 'Detail', 'normal', {
-        more: 'More detail',
-        normal: 'Normal',
-        less: 'Less detail (smoother, easier to weed)',
-      }),
-      number('threshold', 'Cut-off (0 = automatic)', 0, [0, 95, 5], '%'),
-      check('invert', 'Swap light and dark', false),
+      detail('smoother, easier to weed'),
+      ...BLACK_AND_WHITE,
     ],
   },
   {
@@ -234,11 +232,7 @@ export default [
       number('size', 'Size (longest side)', 100, [10, 1000, 5], 'mm'),
       number('contour_mm', 'Space around it', 3, [0.5, 15, 0.5], 'mm', { preset: ['sticker'] }),
       select('background', 'Background', 'remove', { remove: 'Leave it out', keep: 'Keep it' }),
-      select('detail', 'Detail', 'normal', {
-        more: 'More detail',
-        normal: 'Normal',
-        less: 'Less detail (smoother, easier to weed)',
-      }),
+      detail('smoother, easier to weed'),
       check('preclean', 'Small or blurry picture? Sharpen it first (photo AI on this PC)', false),
     ],
   },
