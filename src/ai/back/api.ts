@@ -21,8 +21,7 @@ export {
 } from './chat.js';
 export { forAi } from './pictures/picture_copy.js';
 export { onAiStop } from './calls.js';
-export { endingOf   type Ending,
-} from './ending.js';
+export { endingOf, type Ending } from './ending.js';
 export { AiError, ApiError, declined, kindOf, whyOf } from './errors.js';
 export { geminiEnding } from './gemini/blocked.js';
 export { json } from './answer.js';

@@ -149,7 +149,9 @@ const REFUSALS: Refusal[] = [
   {
     kind: 'model',
     when: (status, said) =>
-      status === 403 && /\bmodels?\b/i.test(said) && /access|permission|allowed|available|authori[sz]ed/i.test(said),
+      status === 403 &&
+      /\bmodels?\b/i.test(said) &&
+      /access|permission|allowed|available|authori[sz]ed/i.test(said),
     sentence: (label = 'AI', said) =>
       `Your ${label} key works, but its account may not use that model. Pick another in Settings. (${said})`,
   },
