@@ -129,6 +129,11 @@ test("the engine's memory is read and written by plain lists alone", async () =>
   expect((await send('exec', { code: begin + code })).printed).toBe('1.0\n');
 });
 
+const REBUILT = `
+bm = bmesh.new()
+bm.from_mesh(mesh)
+bmesh.ops.subdivide_edges(bm, edges=list(bm.edges), cuts=3, use_grid_fill=True)
+bm.to_mesh(mesh)`;
 test.each([
   ['writing a list where another one lies', 'a = linspace(0, 1, 4)\na.data[:] = a.data', /write a\[:\] = b/],
   ['memory as letters', "str(where([True], [print], 0), 'latin1')", /str takes one value/],
@@ -143,6 +148,22 @@ test.each([
     'faces of points that are not there',
     "bpy.data.meshes.new('x').from_pydata([(0, 0, 0)], [], [(0, 0, 9)])",
     /names point 9, but/,
+  ],
+  [
+    'a point of a mesh that was rebuilt',
+    `point = mesh.vertices[7]\n${REBUILT}\npoint.co = (1, 2, 3)`,
+    /was rebuilt/,
+  ],
+  ['its place', `at = mesh.vertices[7].co\n${REBUILT}\nat[0] = 3`, /was rebuilt/],
+  [
+    'its place, changed in place',
+    `at = mesh.vertices[7].co\n${REBUILT}\nat += Vector((1, 0, 0))`,
+    /was rebuilt/,
+  ],
+  [
+    'a point of a curve that has grown',
+    "line = bpy.data.curves.new('x', 'CURVE').splines.new('POLY')\np = line.points[0]\nline.points.add(3000)\np.co.x = 1",
+    /was rebuilt/,
   ],
   ['a removed modifier', 'cube.modifiers.remove(cube.modifiers[0])\nbevel.width = 1', /removed or applied/],
   ['an applied modifier', "bpy.ops.object.modifier_apply(modifier='Bevel')\nprint(bevel)", /was removed/],
@@ -168,6 +189,11 @@ group = roof.vertex_groups.new(name='Top')
 group.add([mesh.polygons[1].vertices[2]], 1.0, 'REPLACE')
 seen = set()
 seen.add(str(len(roof.data.vertices)))
+for v in mesh.vertices:
+    bpy.ops.mesh.primitive_cube_add(size=1, location=v.co)
+    v.co.z += 1
+    v.co *= 2
+assert [v.co.z for v in mesh.vertices] == [2, 2, 2, 20]
 print(seen, isinstance('a', (str, int)), list(map(str.upper, ['a'])), [v for e in mesh.edges for v in e.vertices][:0], f'{group.name}')`;
   expect((await send('exec', { code })).printed).toBe("{'4'} True ['A'] [] Top\n");
 });

@@ -186,8 +186,10 @@ def step(tree):
                     f'{at}".data" can\'t be set. Make a new object with bpy.data.objects.new(name, mesh).'
                 )
             node.value = guarded('_asked', node.value, ast.Constant(node.attr))
-        elif isinstance(node, ast.FormattedValue):
+        elif isinstance(node, (ast.FormattedValue, ast.Subscript)):
             node.value = guarded('_there', node.value)
+        elif isinstance(node, ast.AugAssign) and isinstance(node.target, ast.Name):
+            node.value = guarded('_kept', node.value, ast.Name(node.target.id, ast.Load()))
         elif isinstance(node, ast.Constant) and isinstance(node.value, bytes):
             raise Forbidden(f"{at}bytes can't be used in a build step. Write a text without the b before it.")
         elif isinstance(node, ast.FunctionDef):

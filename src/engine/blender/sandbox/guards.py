@@ -4,6 +4,7 @@ whoever speaks to it, and one wrong number reads or writes memory that is someth
 from types import SimpleNamespace
 
 import bpy
+from mathutils import Color, Euler, Matrix, Quaternion, Vector
 
 t = bpy.types
 CORNERS = ('vertices', 'vertex_index', 'edge_index', 'loop_start', 'loop_total')
@@ -44,14 +45,46 @@ def filled(mesh, vertices, edges, faces, shade_flat=True):
 
 
 def there(value):
-    """Modifiers and the like can be gone while a name still stands for them."""
-    if isinstance(value, LISTED):
+    """Modifiers and the like can be gone while a name still stands for them, and a mesh's points lie elsewhere once it
+    was rebuilt."""
+    if isinstance(value, PLACES):
+        # The place of a point, say, reads and writes the point itself.
+        there(getattr(value.owner, 'data', value.owner))
+    elif isinstance(value, ELEMENTS):
+        if not among(value):
+            raise ReferenceError(
+                f'this {type(value).__name__} is from before its mesh or curve was rebuilt. Look it up again'
+            )
+    elif isinstance(value, LISTED):
         at = value.as_pointer()
         if not any(one.as_pointer() == at and type(one) is type(value) for one in all_of(value)):
             raise ReferenceError(
                 f'this {type(value).__name__} was removed or applied. Look it up again or make another one'
             )
     return value
+
+
+def kept(value, held):
+    """For what `held` is changed by in place."""
+    there(held)
+    return value
+
+
+PLACES = (Vector, Euler, Quaternion, Color, Matrix)
+MESH = {t.MeshVertex: 'vertices', t.MeshEdge: 'edges', t.MeshPolygon: 'polygons', t.MeshLoop: 'loops'}
+ELEMENTS = (*MESH, t.SplinePoint, t.BezierSplinePoint)
+
+
+def among(value):
+    """Whether it lies in what its mesh or curve has now. Asking a mesh for its first point instead could move them all."""
+    if type(value) in MESH:
+        return 0 <= value.index < len(getattr(value.id_data, MESH[type(value)]))
+    at = value.as_pointer()
+    for spline in value.id_data.splines:
+        points = spline.points if isinstance(value, t.SplinePoint) else spline.bezier_points
+        if len(points) and points[0].as_pointer() <= at <= points[-1].as_pointer():
+            return True
+    return False
 
 
 LISTED = (t.Modifier, t.VertexGroup, t.Spline, t.MetaElement, t.Node, t.NodeSocket)
@@ -99,4 +132,4 @@ class Str(str, metaclass=Text):
 
 
 # Steps can't use names that begin with an underscore: what guards them stays out of their reach.
-GUARDS = {'_asked': asked, '_there': there, '_plain_list': plain_list, '_settable': settable}
+GUARDS = {'_asked': asked, '_there': there, '_kept': kept, '_plain_list': plain_list, '_settable': settable}
