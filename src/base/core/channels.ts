@@ -11,11 +11,11 @@
  *
  * 2. The calls of a feature module, as an interface of plain methods, and its events:
  *
- *     export interface MoneyCalls { summary(): Result<{ items: Item[] }>; remove(id: string): Result }
- *     export const MONEY_CHANGED = event<{ orders: number }>('z48:money:changed');
+ *     export interface LampCalls { turn(on: boolean): Result }
+ *     export const LAMP_TURNED = event<{ on: boolean }>('z48:lamp:turned');
  *
- *    The method's name is the last piece of the channel's name: `z48:money:summary`. The page has
- *    `calls<MoneyCalls>('money')` and `on(MONEY_CHANGED, ...)`, the back end `answer<MoneyCalls>(ctx, 'money', {...})`.
+ *    The method's name is the last piece of the channel's name: `z48:lamp:turn`. The page has
+ *    `calls<LampCalls>('lamp')` and `on(LAMP_TURNED, ...)`, the back end `answerSafely<LampCalls>(ctx, 'lamp', {...})`.
  */
 export interface CallMember<F> {
   readonly kind: 'call';

@@ -16,7 +16,7 @@ export function calls<T extends Calls<T>>(module: string): Remote<T> {
   });
 }
 
-/** A feature module's event: `on(MONEY_CHANGED, ({ orders }) => ...)`. */
+/** A feature module's event: `on(MONEY_EVENT, (event) => ...)`. */
 export function on<D>(event: EventMember<D>, callback: (data: D) => void): void {
   plm.z48.on(event.channel, callback as (data: unknown) => void);
 }
