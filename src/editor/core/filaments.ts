@@ -89,8 +89,9 @@ function colorName(hex: string): string {
     return l < 0.18 ? 'Black' : l > 0.85 ? 'White' : 'Gray';
   const h = max === r ? ((g - b) / d) % 6 : max === g ? (b - r) / d + 2 : (r - g) / d + 4;
   const hue = (60 * h + 360) % 360;
-  if (hue < 15 || hue >= 335) return l < 0.3 ? 'Dark red' : 'Red';
+  if (hue < 15 || hue >= 335) return l < 0.3 ? 'Dark red' : l > 0.75 ? 'Pink' : 'Red';
   if (l > 0.8 && d < 0.25 && hue >= 20 && hue < 68) return 'Cream';
+  if (l > 0.6 && d < 0.35 && hue >= 20 && hue < 50) return 'Beige';
   if (hue < 40) return l < 0.35 ? 'Brown' : 'Orange';
   if (hue < 68) return l < 0.3 ? 'Olive' : 'Yellow';
   return HUES.find(([below]) => hue < below)![1];

@@ -110,8 +110,22 @@ describe('filaments', () => {
         '#FFFF00',
         '#00FFFF',
         '#F3E8D3',
+        '#F7C6D0',
+        '#D2B48C',
       ]),
-    ).toEqual(['Pink', 'Black', 'White', 'Orange', 'Brown', 'Green', 'Yellow', 'Teal', 'Cream']);
+    ).toEqual([
+      'Pink',
+      'Black',
+      'White',
+      'Orange',
+      'Brown',
+      'Green',
+      'Yellow',
+      'Teal',
+      'Cream',
+      'Pink 2',
+      'Beige',
+    ]);
   });
 });
 
