@@ -2,6 +2,7 @@ import type { Catalog, CutPreview, Thumb } from '../core/catalog.js';
 import type { Stale } from '../core/channels.js';
 import type { CutFileSet } from '../core/job.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import { unpackError } from '../../base/core/thread_error.js';
 import type { CutAnswer, CutRequest } from '../core/work.js';
 
 const JOB_MS = 30_000;
@@ -103,7 +104,7 @@ export class CutQueue {
       if (answer.seq !== this.running?.seq) return;
       const job = this.end();
       if (answer.ok) job?.done(answer.r);
-      else job?.fail(answer.plain ? new PlainError(answer.message) : new Error(answer.message));
+      else job?.fail(unpackError(answer));
       this.pump();
     });
     const broke = () => {

@@ -3,6 +3,7 @@ import { Worker } from 'node:worker_threads';
 import { unzipEntry } from '../../base/back/unzip.js';
 import { zip } from '../../base/back/zip.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import { unpackError, type ThreadError } from '../../base/core/thread_error.js';
 import { isRecord } from '../../base/core/result.js';
 import { colorCount, readObjParts } from '../core/color_obj.js';
 import { readStl } from '../core/stl.js';
@@ -94,12 +95,12 @@ export function to3mfFile(
       reject(new PlainError('Stopped.'));
       void worker.terminate().then(() => rmSync(outPath, { force: true }));
     });
-    worker.on('message', (answer: { error?: string; plain?: boolean }) => {
-      if (answer.error === undefined) resolve(true);
-      else if (answer.plain) reject(new PlainError(answer.error));
-      else if (/ENOENT|no such file/i.test(answer.error))
+    worker.on('message', ({ error }: { error?: ThreadError }) => {
+      if (!error) resolve(true);
+      else if (error.plain) reject(unpackError(error));
+      else if (error.code === 'ENOENT')
         reject(new PlainError("The model file couldn't be found. Save the model again, then retry."));
-      else reject(new PlainError(FAILED, { cause: answer.error }));
+      else reject(new PlainError(FAILED, { cause: error.message }));
     });
     worker.on('error', (error: NodeJS.ErrnoException) =>
       reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? new PlainError(TOO_BIG) : error),

@@ -1,8 +1,8 @@
 import { Worker } from 'node:worker_threads';
-import { PlainError } from '../../base/core/plain_error.js';
+import { unpackError, type ThreadError } from '../../base/core/thread_error.js';
 import { prepare, type CheckedCopy } from './copy_in.js';
 
-type Answer = { ok: true; info: CheckedCopy } | { ok: false; plain: boolean; error?: string };
+type Answer = { ok: true; info: CheckedCopy } | { ok: false; error: ThreadError };
 
 /** Checks on a thread of its own, because it may read 300 MB; in place where no thread can run. */
 export function prepareAsync(
@@ -29,8 +29,7 @@ export function prepareAsync(
     worker.on('message', (answer: Answer) => {
       answered = true;
       if (answer.ok) resolve(answer.info);
-      else if (answer.plain) reject(new PlainError(answer.error));
-      else reject(new Error(answer.error || 'check failed'));
+      else reject(unpackError(answer.error));
     });
     worker.on('error', () => {
       if (!answered) here();

@@ -1,3 +1,6 @@
+/** What an empty model is called until it has a name of its own. */
+export const NEW_MODEL = 'New model';
+
 /** An empty file of this name marks a model folder that was never saved. */
 export const DRAFT_MARK = '.plm-draft';
 

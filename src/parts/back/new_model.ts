@@ -16,7 +16,7 @@ import {
   STOPPED_ANSWER,
   warmUp,
 } from '../../engine/back/api.js';
-import { DRAFT_MARK } from '../../models/core/model.js';
+import { DRAFT_MARK, NEW_MODEL } from '../../models/core/model.js';
 import { STARTERS, type NewModel } from '../core/channels.js';
 
 const MODELS = userPath(['Pelmora', 'Models']);
@@ -169,5 +169,5 @@ async function empty(run: EngineRun, dir: string): Promise<NewModel> {
   await run.send({ cmd: 'reset' }, MINUTES_2);
   await run.send({ cmd: 'blend', path: files.blend }, MINUTES_2);
   await run.send({ cmd: 'edit_glb', path: files.glb }, MINUTES_2);
-  return { name: 'New model', files, preview: null, size: null, faces: 0, openEdges: 0 };
+  return { name: NEW_MODEL, files, preview: null, size: null, faces: 0, openEdges: 0 };
 }

@@ -6,6 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import { unpackError } from '../../base/core/thread_error.js';
 import type { RecipeReply, StudioJob } from '../../studio/core/recipe_reply.js';
 import type { VectorizeResult } from '../core/result.js';
 import type { VectorizeInput } from '../core/vector_core.js';
@@ -84,8 +85,7 @@ export function runWorker(
     signal.addEventListener('abort', stop);
     worker.on('message', (message: TraceMessage) => {
       if (message.type === 'done') settle(() => resolve(message.r));
-      else if (message.type === 'error')
-        fail(message.plain ? new PlainError(message.message) : new Error(message.message));
+      else if (message.type === 'error') fail(unpackError(message));
       else
         try {
           progress(message.text);

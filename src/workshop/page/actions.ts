@@ -1,3 +1,4 @@
+import { NEW_MODEL } from '../../models/core/model.js';
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
 import { sizeOf, together } from '../core/place.js';
@@ -101,7 +102,7 @@ export function combine(how: 'union' | 'difference' | 'intersect', first = chose
 export function modelName(): string {
   const { item, editing } = shop;
   const parts = editing?.parts ?? [];
-  if (!item?.draft || item.task !== 'New model' || !parts.length) return item?.task ?? '';
+  if (!item?.draft || item.task !== NEW_MODEL || !parts.length) return item?.task ?? '';
   const volume = ({ record }: Part) => sizeOf(record).reduce((all, side) => all * side, 1);
   const largest = parts.reduce((best, part) => (volume(part) > volume(best) ? part : best));
   const text = parts.find(({ record }) => record.kind === 'text');

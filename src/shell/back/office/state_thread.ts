@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { Worker } from 'node:worker_threads';
+import { unpackError, type ThreadError } from '../../../base/core/thread_error.js';
 import type { StateWrite } from './state_write.js';
 
 /** Handing over a large text at once would itself block the back end. */
@@ -8,7 +9,7 @@ const utf8 = new TextEncoder();
 
 /** A piece is UTF-8: its bytes change threads without being copied. */
 export type ToWorker = { piece: Uint8Array } | { job: Omit<StateWrite, 'text'> };
-export type FromWorker = { refreshed: boolean } | { error: string; code?: unknown };
+export type FromWorker = { refreshed: boolean } | { error: ThreadError };
 
 /** Writes offices on a thread of its own. One save at a time. */
 export function stateThread(): (job: StateWrite) => Promise<boolean> {
@@ -45,7 +46,7 @@ export function stateThread(): (job: StateWrite) => Promise<boolean> {
     const done = await answer;
     // Idle, it keeps nobody from quitting.
     to.unref();
-    if ('error' in done) throw Object.assign(new Error(done.error), { code: done.code });
+    if ('error' in done) throw unpackError(done.error);
     return done.refreshed;
   };
 }

@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads';
-import { isRecord } from '../../../base/core/result.js';
+import { packError } from '../../../base/core/thread_error.js';
 import type { FromWorker, ToWorker } from './state_thread.js';
 import { writeState } from './state_write.js';
 
@@ -20,8 +20,6 @@ function write(text: string[], job: Extract<ToWorker, { job: object }>['job']): 
   try {
     return { refreshed: writeState({ ...job, text }) };
   } catch (error) {
-    // An error's code does not survive the way between threads.
-    const { message, code } = isRecord(error) ? error : { message: error, code: undefined };
-    return { error: String(message), code };
+    return { error: packError(error) };
   }
 }

@@ -28,20 +28,24 @@ export function modelsScreen(): Drawn {
       about: 'An STL, 3MF, OBJ or GLB from this PC.',
       go: () => openOwn(),
     },
-    {
-      label: 'New from a starter',
-      about: 'A person, an animal or a lump of clay.',
-      go: () => {
-        openPanel(LIBRARY);
-        visit('s:bodies');
-      },
-    },
+    ...(hasLibrary()
+      ? [
+          {
+            label: 'New from a starter',
+            about: 'A person, an animal or a lump of clay.',
+            go: () => {
+              openPanel(LIBRARY);
+              visit('s:bodies');
+            },
+          },
+        ]
+      : []),
     {
       label: 'Start an empty model',
       about: 'An empty plate, and shapes to put on it.',
       go: () => newEmpty(),
     },
-  ].filter(({ label }) => label !== 'New from a starter' || hasLibrary());
+  ];
   return el(
     'div#wsModels.models',
     el(
