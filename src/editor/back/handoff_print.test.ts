@@ -43,7 +43,7 @@ async function handing(first: readonly Edit[]) {
 }
 
 test('letters stay on their plate, each color on its filament, from the open model and from the saved one', async () => {
-  const { session, base, keep } = await handing(KEYCHAIN);
+  const { session, base, keep, dir } = await handing(KEYCHAIN);
   const open = printedBy(await keep({ sid: 'open', base, ops: [] }));
   expect(open).toMatchObject({ objects: 1, tools: [0, 1, 2] });
   expect(open.height).toBeGreaterThan(5.3);
@@ -54,6 +54,13 @@ test('letters stay on their plate, each color on its filament, from the open mod
   });
   const obj = await keep({ files: [files.obj] });
   expect(unzipEntry(readFileSync(obj), '3D/3dmodel.model')!.toString()).toContain('displaycolor="#E11D48FF"');
+
+  // Several of them on one plate.
+  const models = [{ stl: files.stl, colored: files.obj, name: 'Tag', count: 2 }];
+  const params = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200, spacing: 5, rotate: true, models };
+  const plate = await session.send({ cmd: 'studio', recipe: 'batch_plate', params, out: dir });
+  const { path } = (plate.files as { path: string }[]).find((file) => file.path.endsWith('.3mf'))!;
+  expect(printedBy(path)).toMatchObject({ objects: 2, height: open.height, tools: [0, 1, 2] });
 });
 
 test('paint prints, also of a model that an older version saved as sheets', async () => {

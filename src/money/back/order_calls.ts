@@ -3,6 +3,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
+import { coloredBeside } from '../../models/back/api.js';
 import { codeReader } from '../../personalize/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import type { ShopOrder } from '../core/book.js';
@@ -149,7 +150,7 @@ export function orderCalls(
       const order = shop.order(id);
       const { stl, colored, job, grams, seconds } = fields(made);
       const path = stl ? ctx.inModels(stl) : null;
-      const inColors = colored ? ctx.inModels(colored) : null;
+      const inColors = colored ? ctx.inModels(colored) : path && coloredBeside(path);
       if ((stl && !path) || (colored && !inColors))
         throw new PlainError("That file isn't in your Models folder.");
       const sliced = typeof job === 'string' && /^[0-9a-f]{18}$/.test(job) ? printers()?.job(job) : null;

@@ -202,6 +202,9 @@ it("works on the owner's models", async () => {
     ['A B', 50],
     ['A B', 1],
   ]);
+  const colored = made(dir, 'model.obj');
+  await run({ recipe: 'batch_plate', models: [pieces[0]!] });
+  expect(asked.at(-1)!.params.models).toMatchObject([{ stl, colored }]);
   expect(await run({ recipe: 'batch_plate', models: [{ ...pieces[0]!, stl: '/gone.stl' }] })).toMatchObject({
     error: 'One of the models you picked was moved or deleted. Pick them again.',
   });

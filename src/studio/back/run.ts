@@ -11,7 +11,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { EngineRun, engineText } from '../../engine/back/api.js';
-import { titleOf } from '../../models/back/api.js';
+import { coloredBeside, titleOf } from '../../models/back/api.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import * as photo from '../../photo/back/api.js';
 import { CREDIT_USD, figures, grab, imageTo3d, running as builds } from '../../threed/back/api.js';
@@ -182,7 +182,7 @@ class Work {
       if (!stl) throw new PlainError('One of the models you picked was moved or deleted. Pick them again.');
       // eslint-disable-next-line no-control-regex
       const called = (text(name) || titleOf(dirname(stl))).replace(/[\u0000-\u001f]/g, ' ').slice(0, 80);
-      const colored = find(inColors, '.3mf') ?? find(inColors, '.obj');
+      const colored = find(inColors, '.3mf') ?? find(inColors, '.obj') ?? coloredBeside(stl);
       return {
         stl,
         ...(colored && { colored }),

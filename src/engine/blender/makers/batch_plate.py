@@ -48,7 +48,7 @@ def run(params, out, say):
         path = os.path.join(out, f'plate_{n}.stl')
         stl.save(path, whole)
         files.append(entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
-        if any(tinted):
+        if len(palette) > 1:
             path = os.path.join(out, f'plate_{n}.3mf')
             things = [
                 (
