@@ -154,6 +154,21 @@ test.each([
   expect(readdirSync(b.docs)).toEqual([]);
 });
 
+test('items that were changed on both computers are written down in words', async () => {
+  const { a, b, order } = await twoShops();
+  await b.restart();
+  for (const [computer, qty] of [
+    [a, 2],
+    [b, 3],
+  ] as const)
+    good(
+      await openShop(computer.dir).calls.order_save({ id: order, items: [{ name: 'Vase', qty, total: 50 }] }),
+    );
+  await settled(a, b);
+  const [note] = readdirSync(b.docs);
+  expect(b.read(note!)).toContain('items: 3 x Vase for 50.00\n');
+});
+
 test('a shop that an earlier version synced goes on with every gram', async () => {
   const [a, b] = [openComputer(services, 'aaaa'), openComputer(services, 'bbbb', { settings: {} })];
   await pair(a, b);
