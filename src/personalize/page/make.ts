@@ -1,29 +1,9 @@
 import { attempt } from '../../base/page/attempt.js';
-import { slicerFiles, type ModelFiles } from '../../models/core/model.js';
+import { slicerFiles } from '../../models/core/model.js';
 import type { SavedPicture } from '../../editor/core/channels.js';
 import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
 import { pieceFile, titleOf } from './piece_file.js';
-import { back, count, own, ST } from './state.js';
-
-/** What became of one order's print file. */
-export type MadeState =
-  | { is: 'making'; line: string }
-  | {
-      is: 'made';
-      files: ModelFiles;
-      /** A PNG in base64. */
-      preview: string | null;
-      error?: string;
-    }
-  | { is: 'failed'; error: string };
-
-/** Files that are made one after another. */
-export interface Making {
-  total: number;
-  /** How many are behind it, whatever became of them. */
-  done: number;
-  stop: AbortController;
-}
+import { back, count, own, ST, type MadeState } from './state.js';
 
 export const stateOf = (row: ReadyRow): MadeState['is'] | undefined => ST.made.get(keyOf(row))?.is;
 

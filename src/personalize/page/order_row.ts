@@ -2,9 +2,9 @@ import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { doubtsOf } from '../core/doubts.js';
 import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
-import { makeFiles, openInSlicer, type MadeState } from './make.js';
+import { makeFiles, openInSlicer } from './make.js';
 import { piecePicture } from './preview.js';
-import { ST } from './state.js';
+import { ST, type MadeState } from './state.js';
 
 const MOST_PICTURE = 8_000_000;
 

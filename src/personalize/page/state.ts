@@ -1,12 +1,32 @@
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { Failure } from '../../base/core/result.js';
+import type { ModelFiles } from '../../models/core/model.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { OfferWithLink, PersonalizeCalls, Question } from '../core/channels.js';
 import type { Draft } from '../core/draft.js';
 import type { OrderRow } from '../core/order_row.js';
 import type { OfferSource } from '../core/source.js';
-import type { Making, MadeState } from './make.js';
+
+/** What became of one order's print file. */
+export type MadeState =
+  | { is: 'making'; line: string }
+  | {
+      is: 'made';
+      files: ModelFiles;
+      /** A PNG in base64. */
+      preview: string | null;
+      error?: string;
+    }
+  | { is: 'failed'; error: string };
+
+/** Files that are made one after another. */
+export interface Making {
+  total: number;
+  /** How many are behind it, whatever became of them. */
+  done: number;
+  stop: AbortController;
+}
 
 export type SellTab = 'offers' | 'orders' | 'fields';
 
