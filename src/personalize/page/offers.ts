@@ -209,7 +209,7 @@ function choicesOf({ texts, font, colors, size, selects, checks }: SavedDesign):
   const choices = [
     texts.length > 0 && count(texts.length, 'text box').replace(/xs$/, 'xes'),
     font && font.ids.length > 1 && count(font.ids.length, 'font'),
-    ...colors.map(({ label, opts }) => count(opts.length, label.toLowerCase())),
+    ...colors.map(({ label, opts }) => `${label}: ${count(opts.length, 'color')}`),
     size && count(size.values.length, 'size'),
     ...selects.map(({ label }) => label),
     ...checks.map(({ label }) => label),
