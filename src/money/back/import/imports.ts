@@ -4,13 +4,14 @@ import { fields, text } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
 import type { ShopOrder } from '../../core/book.js';
 import { isSummaryLine } from '../../core/orders.js';
+import { numberOf } from '../../core/same_order.js';
 import { prepareBytes } from '../book_bytes.js';
 import { matcher } from '../match.js';
 import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';
 import { needs } from '../stock.js';
-import { incoming, keyOf, mergeFile, missingLines, news, type Incoming } from './merge.js';
+import { incoming, mergeFile, missingLines, news, type Incoming } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
 import { otherCurrency, stockNotTaken, UNNAMED } from './remarks.js';
 
@@ -34,7 +35,7 @@ export class Imports {
     const { kind } = file;
     const { book } = shop;
     const find = matcher(book.products);
-    const known = new Map(book.orders.map((order) => [keyOf(order), order]));
+    const known = new Map(book.orders.map((order) => [numberOf(order), order]));
     const orders: Incoming[] = [];
     const sample: ShopOrder[] = [];
     const unmatched = new Map<string, number>();
@@ -50,7 +51,7 @@ export class Imports {
       orders.push(order);
       if (from.date < first) first = from.date;
       if (from.date > last) last = from.date;
-      const old = known.get(keyOf(from));
+      const old = known.get(numberOf(from));
       if (old) {
         const { status, ...mended } = news(old, from, kind);
         const changes =

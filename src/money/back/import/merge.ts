@@ -17,8 +17,6 @@ export interface Incoming {
   clean: ShopOrder;
 }
 
-export const keyOf = ({ source, ref }: { source: string; ref: string }): string => `${source}:${ref}`;
-
 export function incoming(from: ImportedOrder, now: number): Incoming {
   return { from, clean: cleanOrder(from, now) };
 }
@@ -40,13 +38,13 @@ export async function mergeFile(
     products.find(({ id }) => Object.hasOwn(links, name) && links[name] === id)?.id ?? null;
 
   const orders = [...book.orders];
-  const places = new Map(orders.map((order, place) => [keyOf(order), place]));
+  const places = new Map(orders.map((order, place) => [numberOf(order), place]));
   const ids = new Set(orders.map(({ id }) => id));
   let stocked = book;
   let updated = 0;
   for (const [i, { from, clean }] of file.entries()) {
     if (i % 100 === 0) await pace(i / file.length);
-    const place = places.get(keyOf(from));
+    const place = places.get(numberOf(from));
     if (place === undefined) {
       // It may have arrived as shipped: what it used was gone before the book knew of it, so no stock is taken.
       const history = [{ s: clean.status, at: now }];
