@@ -9,6 +9,9 @@ export function json(body: string): unknown {
   }
 }
 
+/** A page instead of data: it comes from the network on the way, such as a hotel's sign-in, not from the service. */
+export const isWebPage = ({ body }: HttpAnswer): boolean => /^\s*</.test(body);
+
 /** The error record of an answer; Google sometimes sends it inside a list. */
 export function errorOf(answer: HttpAnswer): unknown {
   const body = json(answer.body);

@@ -24,7 +24,7 @@ export { onAiStop } from './calls.js';
 export { endingOf, type Ending } from './ending.js';
 export { AiError, ApiError, declined, kindOf, whyOf } from './errors.js';
 export { geminiEnding } from './gemini/blocked.js';
-export { json } from './answer.js';
+export { isWebPage, json } from './answer.js';
 export { send, TooLong, Unanswered, type HttpAnswer } from './http.js';
 export { claudeRequest } from './messages.js';
 

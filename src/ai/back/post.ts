@@ -1,5 +1,5 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { json, providerMessage, retryAfter } from './answer.js';
+import { isWebPage, json, providerMessage, retryAfter } from './answer.js';
 import { AiError, ApiError, explain, kindOf, LOST, OFFLINE, SLOW, STOPPED, WEB_PAGE } from './errors.js';
 import { geminiLimit } from './gemini/gemini_limit.js';
 import type { HttpAnswer } from './http.js';
@@ -102,8 +102,6 @@ function whole(answer: HttpAnswer, body: object): Fields {
   if (isRecord(data)) return data;
   throw isWebPage(answer) ? WEB_PAGE() : billed(LOST(), body);
 }
-
-const isWebPage = ({ body }: HttpAnswer) => /^\s*</.test(body);
 
 /** Marks a request that the provider had and nobody saw the answer of, with what it has probably used. */
 function billed(error: AiError, body: object, stopped = false): AiError {

@@ -1,4 +1,13 @@
-import { isPackaged, json, kindOf, send, TooLong, Unanswered, type HttpAnswer } from '../../ai/back/api.js';
+import {
+  isPackaged,
+  isWebPage,
+  json,
+  kindOf,
+  send,
+  TooLong,
+  Unanswered,
+  type HttpAnswer,
+} from '../../ai/back/api.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { ResearchError } from '../core/failure.js';
 
@@ -59,8 +68,7 @@ export async function postJSON(
   if (status < 200 || status > 299) throw plainStatus(status, data, who);
   if (isRecord(data)) return data;
   const unread = new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
-  // A page comes from the network, not from the service.
-  throw /^\s*</.test(answer.body) ? unread : billed(unread);
+  throw isWebPage(answer) ? unread : billed(unread);
 }
 
 const billed = (error: ResearchError) => Object.assign(error, { unanswered: true });
