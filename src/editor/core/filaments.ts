@@ -40,15 +40,6 @@ export function filamentsFor(colors: readonly ColorTris[]): Filaments {
 
 const known = (hex: string) => (/^#[0-9a-f]{6}$/i.test(hex) ? hex.toUpperCase() : GREY);
 
-/** One entry a filament, in their order. */
-export function filamentOrder(colors: readonly ColorTris[]): ColorTris[] {
-  const { hexes, of } = filamentsFor(colors);
-  return hexes.map((hex, k) => ({
-    hex,
-    f: joined(colors.filter((color) => color.f.length && of(color.hex) === k).map(({ f }) => f)),
-  }));
-}
-
 export function joined(lists: readonly TriList[]): TriList {
   if (lists.length === 1) return lists[0];
   const out = new Float32Array(lists.reduce((sum, f) => sum + f.length, 0));

@@ -1,7 +1,8 @@
 import { describe, expect, test } from 'vitest';
-import { colorNames, filamentOrder } from './filaments.js';
-import { NOTHING } from './mesh.js';
-import { cleanTitle, modelTo3mf, partsTo3mf, trisTo3mf, type Members } from './threemf.js';
+import { colorNames, filamentsFor } from './filaments.js';
+import { NOTHING, type ColorTris } from './mesh.js';
+import { printModel } from './print_model.js';
+import { cleanTitle, modelTo3mf, type Members } from './threemf.js';
 import { read3mf } from './threemf_reader.js';
 import { weld } from './weld.js';
 
@@ -9,6 +10,7 @@ import { weld } from './weld.js';
 const triangle = (size: number, z = 0) => Float32Array.from([0, 0, z, size, 0, z, 0, size, z]);
 const member = (members: Members, name: string) =>
   Buffer.from(members.find((m) => m.name === name)!.data).toString();
+const packed = (colors: ColorTris[], title: string) => modelTo3mf(printModel(colors), title, 'components');
 const model = (members: Members) => member(members, '3D/3dmodel.model');
 
 test('corners at the same place are one, -0 and 0 too; collapsed triangles count nothing', () => {
@@ -20,19 +22,17 @@ test('corners at the same place are one, -0 and 0 too; collapsed triangles count
 });
 
 test('one colour is one object, with plain numbers', () => {
-  const members = trisTo3mf(
-    Float32Array.from([12.34567, 2, -0.00004, 1, 0, 0, 0, 1, 0]),
-    'A "big" <dragon>\n',
-  );
+  const f = Float32Array.from([12.34567, 2, -0.00004, 1, 0, 0, 0, 1, 0]);
+  const members = packed([{ f, hex: '' }], 'A "big" <dragon>\n');
   expect(members.map((m) => m.name)).toEqual(['[Content_Types].xml', '_rels/.rels', '3D/3dmodel.model']);
   expect(model(members)).toContain(
     '<object id="1" name="A big dragon" type="model"><mesh><vertices>\n<vertex x="12.3457" y="2" z="0"/>',
   );
-  expect(() => trisTo3mf(new Float32Array(9), '')).toThrow(NOTHING);
+  expect(() => packed([{ f: new Float32Array(9), hex: '' }], '')).toThrow(NOTHING);
 });
 
 test('several colours are parts on their filaments, on the bed, the largest first', () => {
-  const members = partsTo3mf(
+  const members = packed(
     [
       { f: triangle(3, 5), hex: '#ff0000' },
       { f: triangle(1, 7), hex: '#CC0000' },
@@ -52,7 +52,7 @@ test('several colours are parts on their filaments, on the bed, the largest firs
 });
 
 test('a colour without a real triangle leaves a plain model', () => {
-  const members = partsTo3mf(
+  const members = packed(
     [
       { f: triangle(1, 5), hex: '#FF0000' },
       { f: new Float32Array(9), hex: '#00FF00' },
@@ -93,9 +93,9 @@ describe('filaments', () => {
         i === 16 ? '#310000' : '#300000',
       ),
     }));
-    const order = filamentOrder(colors);
-    expect(order).toHaveLength(16);
-    expect(order.filter(({ f }) => f.length === 18).map(({ hex }) => hex)).toEqual(['#300000']);
+    const { hexes, of } = filamentsFor(colors);
+    expect(hexes).toHaveLength(16);
+    expect(hexes[of('#310000')]).toBe('#300000');
   });
 
   test('colours have plain names', () => {

@@ -1,6 +1,5 @@
 import { joinBytes, toUtf8 } from '../../base/core/bytes.js';
-import type { ColorTris, TriList } from './mesh.js';
-import { printModel, type PrintModel, type PrintPart } from './print_model.js';
+import type { PrintModel, PrintPart } from './print_model.js';
 
 /** The members of a 3MF package, in order. No printer or filament settings: the slicer keeps the owner's own. */
 export type Members = { name: string; data: Uint8Array }[];
@@ -145,14 +144,7 @@ function pack3mf(model: Uint8Array, settings?: { name: string; text: string }): 
   return list;
 }
 
-/** One object with one mesh, which every slicer reads the same way. */
-export const trisTo3mf = (f: TriList, title: unknown): Members =>
-  modelTo3mf(printModel([{ f, hex: '' }]), title, 'components');
-
-/** One object of one part per colour, each on its own filament, the largest surface on the first. */
-export const partsTo3mf = (colors: readonly ColorTris[], title: unknown): Members =>
-  modelTo3mf(printModel(colors), title, 'components');
-
+/** One thing of one colour is one plain mesh, which every slicer reads the same way. */
 export function modelTo3mf({ filaments, things }: PrintModel, title: unknown, form: Form): Members {
   const name = cleanTitle(title);
   const out = xmlOut();

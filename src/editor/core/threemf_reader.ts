@@ -1,4 +1,5 @@
 import { fromUtf8 } from '../../base/core/bytes.js';
+import { unesc } from '../../base/core/esc.js';
 import type { PrintModel, PrintPart } from './print_model.js';
 
 interface Mesh {
@@ -70,11 +71,9 @@ export function read3mf(model: Uint8Array, ranges: Uint8Array | null): PrintMode
   return { filaments, things: things.filter(({ parts }) => parts.length > 0) };
 }
 
-const ENTITIES: Readonly<Record<string, string>> = { lt: '<', gt: '>', quot: '"', amp: '&' };
-
 function value(attributes: string, name: string): string {
   const found = new RegExp(`(?:^|\\s)${name}=(?:"([^"]*)"|'([^']*)')`).exec(attributes);
-  return (found?.[1] ?? found?.[2] ?? '').replace(/&(lt|gt|quot|amp);/g, (_, sign: string) => ENTITIES[sign]);
+  return unesc(found?.[1] ?? found?.[2] ?? '');
 }
 
 interface Volume {

@@ -1,9 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { zip } from '../../base/back/zip.js';
+import { handoffBytes } from '../../editor/back/handoff.js';
 import { readMesh } from '../../editor/core/contract.js';
-import { readStl } from '../../editor/core/stl.js';
-import { trisTo3mf } from '../../editor/core/threemf.js';
 import { measured, openScene } from '../fixtures/scene.js';
 
 const { send, refused, apply, printed, file } = await openScene();
@@ -221,7 +219,7 @@ test("opens the owner's files in their own units and finishes them in millimetre
   await send('glb', { path: file('own.glb') });
   await send('stl', { path: file('own.stl') });
   await send('obj', { path: file('own.obj') });
-  writeFileSync(file('own.3mf'), zip(trisTo3mf(readStl(readFileSync(file('own.stl'))), 'Mine')));
+  writeFileSync(file('own.3mf'), handoffBytes({ stl: file('own.stl'), title: 'Mine' }));
   const sizes = { glb: [0.06, 0.03, 0.04], '3mf': [60, 30, 40], stl: [60, 30, 40], obj: [60, 30, 40] };
   for (const [fmt, size] of Object.entries(sizes)) {
     const reply = await send('user_import', { path: file(`own.${fmt}`), fmt, name: 'Mine' });

@@ -3,6 +3,7 @@
 Sizes stay as the file has them, for GLB and GLTF in metres.
 """
 
+import html
 import json
 import os
 import re
@@ -10,7 +11,6 @@ import struct
 import zipfile
 from array import array
 from xml.parsers.expat import ExpatError, ParserCreate
-from xml.sax.saxutils import unescape
 
 import bpy
 import numpy as np
@@ -225,8 +225,8 @@ def volumes_of(pack):
     out = {}
     for id_, inside in re.findall(r'<object id="(\d+)"[^>]*>(.*?)</object>', text, re.S):
         found = re.findall(r'<volume firstid="(\d+)" lastid="(\d+)">(.*?)</volume>', inside, re.S)
-        named = [re.search(r'key="name" value="([^"]*)"', data) for _, _, data in found]
-        out[id_] = [(unescape(n[1]) if n else '', int(a), int(b)) for n, (a, b, _) in zip(named, found)]
+        named = [re.search(r"""key="name" value=(["'])(.*?)\1""", data) for _, _, data in found]
+        out[id_] = [(html.unescape(n[2]) if n else '', int(a), int(b)) for n, (a, b, _) in zip(named, found)]
     return out
 
 
