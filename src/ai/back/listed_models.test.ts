@@ -17,7 +17,7 @@ function office(ended: string[], files = new Map<string, unknown>()) {
   const start = () => {
     const providers = new Providers(outside);
     providers.models.keepIn({
-      readJSON: (name, fallback) => files.get(name) ?? fallback,
+      readJSON: <T>(name: string, fallback?: T) => (files.get(name) ?? fallback) as T,
       writeJSON: (name, value) => void files.set(name, structuredClone(value)),
     });
     return providers;

@@ -1,4 +1,5 @@
 import { MODELS } from '../../office/core/providers.js';
+import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, number } from '../../base/core/read.js';
 import type { ProviderId } from '../core/providers.js';
 import { AiError } from './errors.js';
@@ -16,10 +17,7 @@ export interface ModelUsed<T> {
 
 /** When each model was found to have ended. */
 type Ended = Record<string, number>;
-interface Files {
-  readJSON(name: string, fallback: unknown): unknown;
-  writeJSON(name: string, value: unknown): void;
-}
+type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 
 /** Services end models while owners still have them in Settings: then the next listed one does the work. */
 export class ListedModels {

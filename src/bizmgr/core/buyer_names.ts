@@ -1,23 +1,11 @@
+import { plainLetters } from '../../base/core/plain_letters.js';
+
 const WORD = /[\p{L}\p{M}]+(?:['’ʼ`´][\p{L}\p{M}]+)*/gu;
-/** Letters that are no accented ones, as people retype them. */
-const RETYPED: Readonly<Record<string, string>> = {
-  ß: 'ss',
-  æ: 'ae',
-  œ: 'oe',
-  ø: 'o',
-  đ: 'd',
-  ð: 'd',
-  ł: 'l',
-  ı: 'i',
-};
 
 /** "Zoë", "ZOE" and "zoe", "O'Brien" and "OBrien", "Müller" and "Mueller" are the same to a reader. */
 const plain = (word: string): string =>
-  word
-    .toLowerCase()
-    .normalize('NFKD')
+  plainLetters(word.toLowerCase())
     .replace(/[^\p{L}]/gu, '')
-    .replace(/[ßæœøđðłı]/g, (letter) => RETYPED[letter]!)
     .replace(/([aou])e(?=.)/g, '$1');
 
 interface Word {

@@ -1,3 +1,4 @@
+import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, list, text } from '../../base/core/read.js';
 
 const FILE = 'phone_mail.json';
@@ -23,10 +24,7 @@ interface Mail {
   answers: [re: string, answer: Outgoing][];
 }
 
-interface Files {
-  readJSON(name: string, fallback: unknown): unknown;
-  writeJSON(name: string, value: unknown): void;
-}
+type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 
 /** The phones' mail outlasts a restart. All of it is sealed, so it can lie in a plain file. */
 export class MailFile {

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, number, text } from '../../base/core/read.js';
 
 const FILE = 'meshy_figures.json';
@@ -7,10 +8,7 @@ const KEPT_MS = 2 * 24 * 3_600_000;
 /** A figure that never gets any further may itself be the reason. */
 const MOST_TRIES = 4;
 
-interface Files {
-  readJSON(name: string, fallback: unknown): unknown;
-  writeJSON(name: string, value: unknown): void;
-}
+type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 
 /**
  * Models that Meshy was paid for and that didn't reach the owner, by their picture: after a Stop or a failure, the
