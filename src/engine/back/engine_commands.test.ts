@@ -1,7 +1,11 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { zip } from '../../base/back/zip.js';
 import { handoffBytes } from '../../editor/back/handoff.js';
 import { readMesh } from '../../editor/core/contract.js';
+import { printModel } from '../../editor/core/print_model.js';
+import { readStl } from '../../editor/core/stl.js';
+import { modelTo3mf } from '../../editor/core/threemf.js';
 import { measured, openScene } from '../fixtures/scene.js';
 
 const { send, refused, apply, printed, file } = await openScene();
@@ -278,4 +282,24 @@ test('exact parts get a drawing with sizes and shopping list, and their joints a
 test('unknown makers and commands are refused', async () => {
   expect(await refused('studio', { recipe: '../bridge', params: {}, out: file('o') })).toMatch(/maker/);
   expect(await refused('nonsense', {})).toMatch(/command/);
+});
+
+test("a 3MF's parts come back by their names, quotes and all", async () => {
+  await send('reset');
+  await apply(box);
+  await send('stl', { path: file('part.stl') });
+  const f = readStl(readFileSync(file('part.stl')));
+  const beside = f.map((v, i) => (i % 3 ? v : v + 100));
+  const colors = [
+    { f, hex: '#ff0000' },
+    { f: beside, hex: '#0000ff' },
+  ];
+  const members = modelTo3mf(printModel(colors), 'Two', 'ranges').map(({ name, data }) => ({
+    name,
+    data: Buffer.from(Buffer.from(data).toString().replaceAll('value="Red"', `value='3" &amp; more'`)),
+  }));
+  writeFileSync(file('two.3mf'), zip(members));
+  await send('user_import', { path: file('two.3mf'), fmt: '3mf', name: 'Two' });
+  await send('user_import_finish', { scale: 1 });
+  expect((await apply()).parts.map(({ name }) => name).sort()).toEqual(['3" & more', 'Blue']);
 });
