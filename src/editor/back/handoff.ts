@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { Worker } from 'node:worker_threads';
+import { stopError } from '../../base/back/stopped.js';
 import { unzipEntry } from '../../base/back/unzip.js';
 import { zip } from '../../base/back/zip.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -92,7 +93,7 @@ export function to3mfFile(
       return;
     }
     signal?.addEventListener('abort', () => {
-      reject(new PlainError('Stopped.'));
+      reject(stopError());
       void worker.terminate().then(() => rmSync(outPath, { force: true }));
     });
     worker.on('message', ({ error }: { error?: ThreadError }) => {

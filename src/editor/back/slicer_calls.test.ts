@@ -160,6 +160,9 @@ test('the open model goes as one part a color, and a real slicer takes it as it 
   expect(readdirSync(dirname(sent.file))).toEqual(['Two.3mf']);
   expect((await open({ slicer: 'bambu', sid: 'a', base: 0, ops: [ops[0]] })).file).toMatch(/\.stl$/);
   expect(await open({ sid: 'b' })).toEqual({ ok: false, error: 'The editor was closed. Open it again.' });
+  const stopped = open({ slicer: 'bambu', sid: 'a', base: 0, ops });
+  await expect.poll(() => session.cancel(), { interval: 1 }).toBe(true);
+  expect(await stopped).toMatchObject({ ok: false, stopped: true });
   session.kill();
 
   const prusa = readdirSync(fetchedFolder()).find((name) => name.startsWith('prusa-slicer-'))!;

@@ -3,7 +3,7 @@ import { copyFile, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
-import { plain, userErr } from '../../base/back/plain_errors.js';
+import { failure, plain, userErr, WHERE } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -77,8 +77,8 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
         making.signal.throwIfAborted();
       } catch (error) {
         if (making.signal.aborted) return { ok: false, stopped: true };
-        ctx.log('slicer file', error);
-        return { ok: false, error: plain(error, "The print file couldn't be made. Try again.") };
+        const sorry = "The print file couldn't be made. Try again.";
+        return failure(ctx.log, 'slicer file', error, { sorry, folder: WHERE });
       } finally {
         converting.delete(making);
       }

@@ -4,4 +4,3 @@ export { countBuilds, engineReady, ensureEngine, ensurePinned } from './engine.j
 export { openEdges, sceneFaces, sceneSize } from './replies.js';
 export { EngineRun, NOT_SET_UP, Refusal, STOPPED_ANSWER } from './run.js';
 export { takeSpare, warmUp } from './spare.js';
-export { stopError, wasStopped } from './stopped.js';

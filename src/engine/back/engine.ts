@@ -12,7 +12,7 @@ import { findEngine } from './find.js';
 import { enginePlace } from './place.js';
 import { NOT_SET_UP } from './run.js';
 import { engineSetup, type EngineSetup } from './setup.js';
-import { wasStopped } from './stopped.js';
+import { wasStopped } from '../../base/back/stopped.js';
 import { killSpare } from './spare.js';
 
 interface Engine {

@@ -4,7 +4,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { EngineState } from '../core/channels.js';
 import { fetchedFolder, findEngine } from './find.js';
 import { isRunning, type EngineSetup } from './setup.js';
-import { pause, stopError } from './stopped.js';
+import { pause, stopError } from '../../base/back/stopped.js';
 
 /** About what the packages weigh. */
 const SIZE = 460e6;

@@ -3,7 +3,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
 import { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
 import { handOn, takeSpare } from './spare.js';
-import { STOPPED, stopError } from './stopped.js';
+import { STOPPED, stopError } from '../../base/back/stopped.js';
 
 const COULD_NOT = "The 3D engine couldn't do that.";
 export const NOT_SET_UP = "The 3D engine couldn't be set up. Try again, or restart Pelmora.";

@@ -12,7 +12,7 @@ import type { EngineState } from '../core/channels.js';
 import { NOT_SET_UP } from './run.js';
 import { download } from './download.js';
 import type { EngineBuild } from './mac_engine.js';
-import { stopError, wasStopped } from './stopped.js';
+import { stopError, wasStopped } from '../../base/back/stopped.js';
 import { unpackDmg, unzipTo, WRONG_PACKAGE } from './unpack.js';
 
 const NEEDED = 1_600_000_000;

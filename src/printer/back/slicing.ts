@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
+import { wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -130,6 +131,7 @@ export class Slicing {
       await session.exportStl(base, list(ops), model, Array.isArray(only) ? only : undefined);
     } catch (error) {
       if (error instanceof PlainError) throw error;
+      if (wasStopped(error)) throw slicingStopped();
       this.ctx.log('slicing: model', error);
       throw new UserError(fsPlain(error) ?? "The model couldn't be made ready for slicing. Try again.");
     }

@@ -3,6 +3,7 @@ import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { plain } from '../../base/back/plain_errors.js';
+import { wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { list } from '../../base/core/read.js';
 import {
@@ -11,7 +12,6 @@ import {
   Refusal,
   sceneFaces,
   sceneSize,
-  wasStopped,
   type EngineCommand,
   type EngineReply,
 } from '../../engine/back/api.js';

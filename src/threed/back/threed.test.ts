@@ -218,7 +218,7 @@ test('two builds at once; who asks for a third, or for what cannot be built, rea
   });
   const odd = await run({ jobId: 'a b' });
   expect(odd).toMatchObject({ ok: true, jobId: expect.stringMatching(/^[0-9a-f-]{36}$/) });
-  expect(status()).toMatchObject({ running: 2 });
+  expect(await status()).toMatchObject({ running: 2 });
   expect(await run()).toEqual({ ok: false, error: full });
   for (const id of ['first', odd.ok ? odd.jobId : '']) {
     void stop(id);

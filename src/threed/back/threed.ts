@@ -6,16 +6,10 @@ import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { userErr } from '../../base/back/plain_errors.js';
 import { userPath } from '../../base/back/platform.js';
 import { stopError } from '../../base/back/stopped.js';
+import { wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
-import {
-  countBuilds,
-  engineText,
-  ensurePinned,
-  NOT_SET_UP,
-  STOPPED_ANSWER,
-  wasStopped,
-} from '../../engine/back/api.js';
+import { countBuilds, engineText, ensurePinned, NOT_SET_UP, STOPPED_ANSWER } from '../../engine/back/api.js';
 import { BUILDS, type BuildAnswer, type BuildNews, type BuildRefused, type Rates } from '../core/channels.js';
 import type { ModelBuild } from './build.js';
 import { figures } from './figures.js';
