@@ -7,6 +7,7 @@ import { jobId } from '../../base/back/jobs.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { newFolder } from '../../base/back/new_folder.js';
 import { STOPPED, stopError, wasStopped } from '../../base/back/stopped.js';
+import { usualPaper } from '../../base/core/paper.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -283,7 +284,7 @@ class Work {
       const command = {
         cmd: 'studio',
         recipe: maker.id,
-        params: safe,
+        params: { ...safe, paper: usualPaper(Intl.DateTimeFormat().resolvedOptions().locale) },
         out: dir,
         ...(open != null && { open }),
       };

@@ -38,6 +38,8 @@ const cameFrom = new Map<HTMLElement, HTMLElement>();
 export function syncInert(): void {
   const top = topLayer();
   const before = document.activeElement;
+  // Clicked open, the Workshop's view has the keys at once. Who came by keyboard needs a place to go on from.
+  const byKeyboard = top !== null && !cameFrom.has(top) && before?.matches(':focus-visible') === true;
   if (top && !cameFrom.has(top) && before instanceof HTMLElement && !top.contains(before))
     cameFrom.set(top, before);
   const isNew = top !== lastTop;
@@ -45,7 +47,7 @@ export function syncInert(): void {
   document.querySelector<HTMLElement>('#app')!.inert = top !== null;
   for (const layer of layers()) layer.inert = top !== null && layer !== top && isOpen(layer);
   giveBack();
-  if (isNew && top && !top.classList.contains('ws')) focusInto(top);
+  if (isNew && top && (byKeyboard || !top.classList.contains('ws'))) focusInto(top);
 }
 
 /** Who works by keyboard goes on where the closed dialog was opened. */

@@ -34,10 +34,7 @@ def checked(one, params):
 def design(one, params):
     from parts import registry
 
-    try:
-        return surface.from_bodies(registry.build(one.id, params))
-    except ValueError as error:
-        raise Refused(str(error)) from None
+    return surface.from_bodies(registry.build(one.id, params))
 
 
 @op('part')

@@ -38,7 +38,7 @@ def screw(default='M4', key='screw', label='Screw holes'):
 
 def need(fits_, sentence):
     if not fits_:
-        raise ValueError(sentence)
+        raise Refused(sentence)
 
 
 def holes(places, size):
@@ -409,7 +409,4 @@ def build(kind, values):
         raise Refused("That exact part isn't there anymore.")
     one = KINDS[kind]
     used = {r['key']: clean(r, values.get(r['key'], r['default'])) for r in one.row['values']}
-    try:
-        return one.make(**used), used
-    except ValueError as error:
-        raise Refused(str(error)) from None
+    return one.make(**used), used

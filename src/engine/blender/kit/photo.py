@@ -11,6 +11,7 @@ from dataclasses import replace
 from pathlib import Path
 
 import numpy as np
+from wire import Refused
 
 from .body import Body
 from .solid import grid
@@ -52,7 +53,7 @@ def pixels(path):
     try:
         w, h = image.size
         if not w or not h:
-            raise ValueError("This photo can't be read. Pick another PNG or JPG.")
+            raise Refused("This photo can't be read. Pick another PNG or JPG.")
         raw = np.empty(w * h * image.channels, np.float32)
         image.pixels.foreach_get(raw)
         raw = raw.reshape(h, w, image.channels)

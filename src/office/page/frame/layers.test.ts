@@ -11,7 +11,7 @@ document.head.innerHTML =
   '<style>[hidden] { display: none } .modal { z-index: 10 } #askBox { z-index: 13 } .ws { z-index: 9 }</style>';
 
 const { askConfirm } = await import('./confirm.js');
-const { topLayer, watchLayers } = await import('../../../base/page/kit/layers.js');
+const { syncInert, topLayer, watchLayers } = await import('../../../base/page/kit/layers.js');
 const { watchEscape } = await import('../../../base/page/kit/escape.js');
 
 const close = onEscape(document.createElement('button'));
@@ -67,6 +67,27 @@ test('a new dialog takes the focus and gives it back when it closes', async () =
   expect(about.contains(document.activeElement)).toBe(true);
   about.hidden = true;
   expect(document.activeElement?.id).toBe('office');
+});
+
+test('the Workshop takes the focus only from somebody who came by keyboard', async () => {
+  const workshop = document.createElement('section');
+  workshop.className = 'ws';
+  workshop.hidden = true;
+  workshop.innerHTML = '<button>My models</button>';
+  document.body.append(workshop);
+  const office = document.querySelector<HTMLElement>('#office')!;
+  office.focus();
+  for (const keyboard of [false, true]) {
+    vi.spyOn(office, 'matches').mockReturnValue(keyboard);
+    workshop.hidden = false;
+    syncInert();
+    await vi.advanceTimersByTimeAsync(50);
+    expect(workshop.contains(document.activeElement)).toBe(keyboard);
+    workshop.hidden = true;
+    syncInert();
+    expect(document.activeElement).toBe(office);
+  }
+  workshop.remove();
 });
 
 test('the focus stays on the tab when what opened a dialog was drawn anew', async () => {

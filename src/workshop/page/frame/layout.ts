@@ -62,7 +62,7 @@ function follow(build: Build): void {
   const name = fresh.length === 1 ? shop.parts.find(({ id }) => id === fresh[0])!.name : undefined;
   seen = { build, glb: build.glb, ids, fresh: first && ids.length > 3 ? [] : fresh, name };
   stage().show(inView());
-  stage().fit();
+  if (first || !stage().byHand) stage().fit();
 }
 
 /** The new part's name stands beside it, however the model turns. */
