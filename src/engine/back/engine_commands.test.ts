@@ -277,6 +277,8 @@ test('exact parts get a drawing with sizes and shopping list, and their joints a
   expect(await send('cad_check', { part: hook })).toMatchObject({ kind: 'snap_hook', safe: false });
   // What one buys isn't printed.
   expect((await printed()).size[2]).toBeLessThan(10);
+  const narrow = { op: 'cad_new', kind: 'plate', values: { wide: 10 } };
+  expect(await refused('edit_apply', { ops: [narrow] })).toMatch(/too far from the edge/);
 });
 
 test('unknown makers and commands are refused', async () => {

@@ -20,7 +20,6 @@ const screen: Seen = {
   workshop: true,
   editing: false,
   busy: false,
-  busyWords: '',
   library: false,
   keychain: false,
   parts: 0,

@@ -9,7 +9,6 @@ export interface Seen {
   /** A model is open in the editor, also while the Workshop is hidden. */
   editing: boolean;
   busy: boolean;
-  busyWords: string;
   library: boolean;
   keychain: boolean;
   parts: number;
@@ -86,7 +85,6 @@ export function look(): Seen {
     workshop: workshop !== null && !workshop.hidden,
     editing: workshop?.classList.contains('editing') === true,
     busy: byId('wsBusy')?.hidden === false,
-    busyWords: byId('wsBusyText')?.textContent ?? '',
     library: shown('wsLib'),
     keychain: present(keychain()),
     parts: document.querySelectorAll('#wsParts button').length,

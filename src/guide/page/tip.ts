@@ -65,7 +65,7 @@ export function showTip(shown: Shown): Drawn[] {
         ),
     ),
     el('h2#obTitle', titleOf(run)),
-    el('p#obText', { 'aria-live': 'polite' }, textOf(run, seen, now), !done && ready && ` ${ready}`),
+    el('p#obText', { 'aria-live': 'polite' }, textOf(run, seen, now, engine), !done && ready && ` ${ready}`),
     step === 'printer' && printerList(shown),
     done && theEnd(shown),
     el(

@@ -23,7 +23,7 @@ const BACK = (): Drawn => ['Click ', b('3D Workshop'), ' at the top to get back 
 const backBy = (button: string): Drawn => ['Click ', b(button), ' to get back to your design.'];
 
 /** What to do now, in a sentence. */
-export function textOf(run: GuideRun, seen: Seen, now: number): Drawn {
+export function textOf(run: GuideRun, seen: Seen, now: number, engine: EngineState): Drawn {
   switch (run.step) {
     case 'printer':
       return "In about 5 minutes you'll have a keychain with your name on it, ready to print. First: which printer do you have?";
@@ -36,7 +36,7 @@ export function textOf(run: GuideRun, seen: Seen, now: number): Drawn {
         ` It has over ${DESIGNS} print-ready designs, all free.`,
       ];
     case 'design':
-      return designText(run, seen, now);
+      return designText(run, seen, now, engine);
     case 'change':
       if (!seen.workshop) return BACK();
       if (seen.busy) return 'Updating your design…';
@@ -75,10 +75,10 @@ export function textOf(run: GuideRun, seen: Seen, now: number): Drawn {
   }
 }
 
-function designText(run: GuideRun, seen: Seen, now: number): Drawn {
+function designText(run: GuideRun, seen: Seen, now: number, engine: EngineState): Drawn {
   if (seen.busy)
     return seen.workshop
-      ? `Putting it on the build plate…${slow(run, seen, now)}`
+      ? `Putting it on the build plate…${slow(run, now, engine)}`
       : ['Your design is being made. Click ', b('3D Workshop'), ' at the top to watch.'];
   if (!seen.library)
     return run.lost
@@ -103,11 +103,8 @@ function designText(run: GuideRun, seen: Seen, now: number): Drawn {
 
 const SLOW_MS = 8000;
 
-function slow({ busySince }: GuideRun, { busyWords }: Seen, now: number): string {
-  if (/first start/i.test(busyWords))
-    return ' The first start after an install or update takes up to a minute.';
-  if (busyWords.includes('3D engine'))
-    return ' The first time, the 3D engine sets itself up (one time, a few minutes).';
+function slow({ busySince }: GuideRun, now: number, { state }: EngineState): string {
+  if (state !== 'ready') return ' The first time, the 3D engine sets itself up (one time, a few minutes).';
   return busySince && now - busySince > SLOW_MS ? ' The first start can take up to a minute.' : '';
 }
 

@@ -131,7 +131,7 @@ test('Stop ends the slicer and leaves no folder; a second slice has to wait', as
   const { slice, call, events } = withModel();
   const before = folders();
   const slicing = slice();
-  await expect.poll(() => events.at(-1)?.text).toBe('Slicing with PrusaSlicer... 12%');
+  await expect.poll(() => events.at(-1)).toMatchObject({ text: 'Slicing with PrusaSlicer... 12%', pct: 12 });
   expect(await slice()).toEqual({ ok: false, error: 'A slice is already running.' });
   expect(await call.slice_cancel()).toEqual({ ok: true });
   expect(await slicing).toEqual({ ok: false, error: 'Slicing was stopped.', code: 'ABORT' });

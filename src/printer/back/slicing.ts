@@ -98,7 +98,7 @@ export class Slicing {
       signal.throwIfAborted();
       this.tell(`Slicing with ${slicer.name}...`);
       const ended = await runSlicer(slicer.exe, args, dir, signal, (percent) =>
-        this.tell(`Slicing with ${slicer.name}... ${percent}%`),
+        this.tell(`Slicing with ${slicer.name}... ${percent}%`, percent),
       );
       const file = join(dir, name);
       const { seconds, grams } = await resultOf(file, ended, slicer.name);
@@ -154,8 +154,8 @@ export class Slicing {
     await copyFile(usable[0], model);
   }
 
-  private tell(words: string): void {
-    this.ctx.toWin(PRINTER_PROGRESS, { what: 'slice', text: words.slice(0, 120) });
+  private tell(words: string, pct?: number): void {
+    this.ctx.toWin(PRINTER_PROGRESS, { what: 'slice', text: words.slice(0, 120), pct });
   }
 }
 

@@ -165,5 +165,5 @@ export interface PrinterCalls {
 }
 
 export const PRINTER_PROGRESS = event<
-  { what: 'slice'; text: string } | { what: 'send'; id: string; pct: number }
+  { what: 'slice'; text: string; pct?: number } | { what: 'send'; id: string; pct: number }
 >('z48:printer:progress');

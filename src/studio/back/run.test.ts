@@ -39,7 +39,12 @@ it('a Wi-Fi login becomes a code that a phone reads; its password reaches neithe
     error: 'Something went wrong while making that. Try different settings.',
   });
   const { qr, ...params } = asked[0]!.params as { qr: { size: number; bits: string } };
-  expect(params).toMatchObject({ width: 200, password: '', style: 'stand' });
+  expect(params).toMatchObject({
+    width: 200,
+    password: '',
+    style: 'stand',
+    paper: expect.stringMatching(/^(A4|Letter)$/),
+  });
   expect(log.join()).toContain('KeyError');
   expect(JSON.stringify([params, log])).not.toContain('ss"');
   expect(log.join()).not.toContain('pa"ss');

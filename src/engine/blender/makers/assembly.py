@@ -60,7 +60,7 @@ def run(params, out, say):
         pdf_from_html=html,
         pdf_path=place('guide.pdf'),
         pdf_label='Assembly guide (PDF)',
-        pdf_page=params['paper'],
+        pdf_page=params.get('paper'),
     )
 
 

@@ -57,7 +57,7 @@ def run(params, out, say):
         pdf_from_html=html,
         pdf_path=os.path.join(out, 'price.pdf'),
         pdf_label='Price sheet (PDF)',
-        pdf_page=params['paper'],
+        pdf_page=params.get('paper'),
         stats={
             'grams': round(cm3 * DENSITY[p.material], 1),
             'minutes': round(minutes),

@@ -166,7 +166,7 @@ export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
       { key: 'make' },
       slicing
         ? running({
-            part: percentOf(slicing.text),
+            part: slicing.pct === undefined ? undefined : slicing.pct / 100,
             line: slicing.text.replace('...', '…'),
             onstop: stopMaking,
             stopping: slicing.stopping,
@@ -222,8 +222,3 @@ const missing = (family?: Family) =>
   family === 'bambu'
     ? 'To slice it here, install Bambu Studio or OrcaSlicer (both are free).'
     : "To slice it here, install PrusaSlicer (it's free).";
-
-function percentOf(text: string): number | undefined {
-  const percent = /(\d+)%/.exec(text)?.[1];
-  return percent === undefined ? undefined : Number(percent) / 100;
-}

@@ -33,13 +33,13 @@ export interface PrintFile extends Sliced {
 /** What the page knows about print files; a slice goes on when the panel closes. */
 export const files = {
   now: null as PrintFile | null,
-  slicing: null as { text: string; stopping?: boolean } | null,
+  slicing: null as { text: string; pct?: number; stopping?: boolean } | null,
   trouble: '',
 };
 
 on(PRINTER_PROGRESS, (progress) => {
   if (progress.what !== 'slice' || !files.slicing) return;
-  files.slicing.text = progress.text;
+  Object.assign(files.slicing, { text: progress.text, pct: progress.pct });
   redraw();
 });
 

@@ -38,7 +38,7 @@ export function settings(): Drawn {
       'div.row.actions',
       press('Duplicate', duplicate, 'small', { title: 'Duplicate (Shift+D)' }),
       press('Mirror', toggleMirror, 'small', { 'aria-expanded': String(mirroring) }),
-      press('Delete', remove, 'small', { title: 'Delete (X)' }),
+      press('Delete', remove, 'small remove', { title: 'Delete (X)' }),
       press('Round edges', openRound, 'small'),
     ),
     mirroring &&
