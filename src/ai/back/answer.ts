@@ -9,8 +9,12 @@ export function json(body: string): unknown {
   }
 }
 
-/** A page instead of data: it comes from the network on the way, such as a hotel's sign-in, not from the service. */
-export const isWebPage = ({ body }: HttpAnswer): boolean => /^\s*</.test(body);
+/** A hotel's sign-in page, a firewall or a proxy answered: the service never saw the request, or the key. */
+export const isWebPage = ({ status, body }: HttpAnswer): boolean =>
+  /^\s*</.test(body) && ((status >= 200 && status < 300) || [401, 403, 407, 451, 511].includes(status));
+
+/** Somebody on the way had handed the request on and waited for the answer in vain: it may be billed. */
+export const isLost = (status: number): boolean => [504, 520, 524].includes(status);
 
 /** The error record of an answer; Google sometimes sends it inside a list. */
 export function errorOf(answer: HttpAnswer): unknown {

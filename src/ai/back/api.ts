@@ -22,9 +22,9 @@ export {
 export { forAi } from './pictures/picture_copy.js';
 export { onAiStop } from './calls.js';
 export { endingOf, type Ending } from './ending.js';
-export { AiError, ApiError, declined, kindOf, whyOf } from './errors.js';
+export { AiError, ApiError, declined, kindOf, webPageFor, whyOf } from './errors.js';
 export { geminiEnding } from './gemini/blocked.js';
-export { isWebPage, json } from './answer.js';
+export { isLost, isWebPage, json } from './answer.js';
 export { send, TooLong, Unanswered, type HttpAnswer } from './http.js';
 export { claudeRequest } from './messages.js';
 

@@ -238,6 +238,22 @@ describe('chat completions', () => {
     },
   );
 
+  it.each(['anthropic', 'grok', 'gemini'])(
+    'counts web research of %s that got lost or was stopped at its usual price',
+    async (provider) => {
+      const research = { provider, model: 'gemini-pro', web: true };
+      const lost = await ask(research, () => ({ lost: 'answer' }));
+      const stop = new AbortController();
+      const stopped = await ask({ ...research, signal: stop.signal }, () => {
+        stop.abort();
+        return { after: 1000 };
+      });
+      expect(String(stopped.answer)).toContain('Stopped.');
+      for (const { answer } of [lost, stopped])
+        expect((answer as AiError).used).toMatchObject({ inTok: 25_000, outTok: 3000, searches: 3 });
+    },
+  );
+
   it("says that a good key's account has no credit", async () => {
     const error = "Your newly created team doesn't have any credits yet.";
     const { answer } = await ask({ provider: 'grok' }, () => ({ status: 403, body: { error } }));

@@ -55,12 +55,10 @@ export const LOST = () =>
     'The connection broke before the answer arrived. The AI may have done the work all the same, so its usual price is counted. Check your internet connection, then try again.',
     'offline',
   );
-/** A hotel's sign-in page or a company's filter answered in the provider's place. */
-export const WEB_PAGE = () =>
-  new AiError(
-    "A web page came back instead of the AI's answer. If your network asks you to sign in, open any website in your browser and do that first, then try again.",
-    'offline',
-  );
+/** A hotel's sign-in page or a company's filter answered in the service's place. */
+export const webPageFor = (service: string) =>
+  `A web page came back instead of ${service}'s answer. If your network asks you to sign in, open any website in your browser and do that first, then try again.`;
+export const WEB_PAGE = () => new AiError(webPageFor('the AI'), 'offline');
 
 /** Adds what earlier requests for the same work have used. */
 export function alsoUsed(error: AiError, { inTok, outTok, searches }: Omit<AiResult, 'text'>): void {

@@ -67,6 +67,8 @@ describe('posting to a provider', () => {
       'offline',
     ],
     ['takes a gateway that gave up for a lost answer', [{ status: 504 }], [0], 'price is counted', 'offline'],
+    ['takes a shield that gave up for one too', [{ status: 524 }], [0], 'price is counted', 'offline'],
+    ['asks again when a shield found no way to the provider', [{ status: 522 }, GOOD], [0, 2000], '', ''],
     ['takes half an answer for a lost one', [{ body: '{"choices":[{' }], [0], 'price is counted', 'offline'],
     ["takes a network's sign-in page for none", [{ body: '<html>' }], [0], 'A web page came back', 'offline'],
   ])('%s', async (_name, replies, sent, error, why) => {

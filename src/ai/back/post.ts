@@ -1,5 +1,6 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { isWebPage, json, providerMessage, retryAfter } from './answer.js';
+import { WEB_TASK } from '../core/request.js';
+import { isLost, isWebPage, json, providerMessage, retryAfter } from './answer.js';
 import { AiError, ApiError, explain, kindOf, LOST, OFFLINE, SLOW, STOPPED, WEB_PAGE } from './errors.js';
 import { geminiLimit } from './gemini/gemini_limit.js';
 import type { HttpAnswer } from './http.js';
@@ -26,13 +27,14 @@ export type Post = (
 ) => Promise<Fields>;
 
 const BACKOFF = [2000, 5000, 10_000];
-const TRANSIENT = [500, 502, 503, 529];
-/** Between Pelmora and the provider somebody waited for an answer in vain. */
-const GATEWAY_TIMEOUT = 504;
+/** Those from 521 on: the request never reached the provider. */
+const TRANSIENT = [500, 502, 503, 529, 521, 522, 523];
 
 /** What an answer that nobody saw is taken to have cost. A picture in a question counts by its size on the screen. */
 const USUAL_ANSWER = 1500;
 const PICTURE_TOKENS = 1500;
+/** The tool in a request; in a text its quotes would be escaped. */
+const WEB_SEARCH = /"(web_search\w*|google_search)"/;
 
 /**
  * Posts to a provider, JSON mostly, with patience for lines that are down, busy servers and short limits. What the provider
@@ -45,7 +47,7 @@ export function createPost(outside: Outside): Post {
     for (let attempt = 0; ;) {
       const answer = await postOnce(outside, url, headers, body, timeoutMs, signal);
       if (answer && answer.status >= 200 && answer.status < 300) return whole(answer, body);
-      if (answer?.status === GATEWAY_TIMEOUT) throw billed(LOST(), body);
+      if (answer && isLost(answer.status)) throw billed(LOST(), body);
       if ((!answer || TRANSIENT.includes(answer.status)) && attempt < BACKOFF.length) {
         await outside.wait(BACKOFF[attempt++], signal);
         continue;
@@ -112,6 +114,10 @@ function billed(error: AiError, body: object, stopped = false): AiError {
   );
   const inTok = Math.ceil(words.length / 4) + pictures * PICTURE_TOKENS;
   error.sent = true;
+  if (WEB_SEARCH.test(words)) {
+    error.used = { ...WEB_TASK, inTok: Math.max(inTok, WEB_TASK.inTok) };
+    return error;
+  }
   // A stopped answer was hardly written.
   error.used = { inTok, outTok: stopped ? 0 : USUAL_ANSWER };
   return error;
@@ -121,8 +127,7 @@ function billed(error: AiError, body: object, stopped = false): AiError {
 export function refusal(answer: HttpAnswer, provider: string, headers: Record<string, string>): ApiError {
   const limit = provider === 'gemini' && answer.status === 429 ? geminiLimit(answer) : undefined;
   const said = hideKey(providerMessage(answer), headers);
-  if (answer.status === 403 && isWebPage(answer))
-    return new ApiError(WEB_PAGE().message, 403, limit, 'offline');
+  if (isWebPage(answer)) return new ApiError(WEB_PAGE().message, answer.status, limit, 'offline');
   return new ApiError(
     explain(answer.status, said, provider),
     answer.status,

@@ -36,6 +36,9 @@ export interface AiResult {
   switched?: { from: string; why: string };
 }
 
+/** What a task that searches the web usually uses: the pages it reads cost far more than its question. */
+export const WEB_TASK = { inTok: 25_000, outTok: 3_000, searches: 3 };
+
 /**
  * A request can fail, or be stopped, after the provider has counted: then the failure carries what was used, and
  * it costs the owner money like an answer does.

@@ -220,6 +220,7 @@ describe('the limits', () => {
 
   it.each([
     [{ status: 504 }, 0.01],
+    [{ status: 524 }, 0.01],
     [{ body: '{"output_text":"Most ask' }, 0.01],
     [{ body: '<html>Sign in</html>' }, 0],
     ['overloaded', 0],
@@ -295,4 +296,6 @@ it('tests a research key', async () => {
   services.next('perplexity', 'wrong key', 'full');
   await expect(testKey('pplx')).rejects.toThrow(/^Perplexity rejected this key/);
   await expect(testKey('pplx')).rejects.toThrow(/^Your research key has run out of credit/);
+  services.next('perplexity', { status: 403, body: '<html>Blocked</html>' });
+  await expect(testKey('pplx')).rejects.toThrow(/^A web page came back/);
 });

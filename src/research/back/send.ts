@@ -1,4 +1,5 @@
 import {
+  isLost,
   isPackaged,
   isWebPage,
   json,
@@ -6,6 +7,7 @@ import {
   send,
   TooLong,
   Unanswered,
+  webPageFor,
   type HttpAnswer,
 } from '../../ai/back/api.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
@@ -62,13 +64,12 @@ export async function postJSON(
   const { status } = answer;
   // A sign-in page of the network: the key goes nowhere but to the service.
   if (status >= 300 && status < 400) throw unreached();
-  // Somebody on the way waited for the answer in vain.
-  if (status === 504) throw billed(noAnswer());
+  if (isWebPage(answer)) throw new ResearchError('offline', webPageFor('the research service'));
+  if (isLost(status)) throw billed(noAnswer());
   const data = json(answer.body);
   if (status < 200 || status > 299) throw plainStatus(status, data, who);
   if (isRecord(data)) return data;
-  const unread = new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
-  throw isWebPage(answer) ? unread : billed(unread);
+  throw billed(new ResearchError('bad', "The research service sent an answer Pelmora couldn't read."));
 }
 
 const billed = (error: ResearchError) => Object.assign(error, { unanswered: true });

@@ -1,4 +1,14 @@
-import { base, isPackaged, isWebPage, json, send, Unanswered, type HttpAnswer } from '../../ai/back/api.js';
+import {
+  base,
+  isLost,
+  isPackaged,
+  isWebPage,
+  json,
+  send,
+  Unanswered,
+  webPageFor,
+  type HttpAnswer,
+} from '../../ai/back/api.js';
 import { STOPPED } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
@@ -58,10 +68,8 @@ export async function ask(
   }
   const { status } = answer;
   const ok = status >= 200 && status < 300;
-  // A hotel's sign-in page also answers "200".
-  if (ok && isWebPage(answer)) throw unreached();
-  // Somebody on the way waited for the answer in vain.
-  if (status === 504) throw Object.assign(unreached(), { unanswered: true, status });
+  if (isWebPage(answer)) throw new ServiceError(webPageFor(NAMES[service]), { network: true });
+  if (isLost(status)) throw Object.assign(unreached(), { unanswered: true, status });
   return { ok, status, body: fields(json(answer.body)) };
 }
 

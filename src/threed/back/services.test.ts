@@ -178,6 +178,11 @@ test('the key tests tell what is left', async () => {
   await expect(testTripo('k')).rejects.toThrow(/out of credits/);
   services.next('meshy', { lost: 'before' });
   await expect(meshyBalance('k')).rejects.toThrow("Couldn't reach Meshy. Check your internet connection.");
+  const blocked = { status: 403, body: '<html>Your company blocks this page: no credit cards</html>' };
+  services.next('meshy', blocked);
+  await expect(meshyBalance('k')).rejects.toThrow(/^A web page came back/);
+  services.next('tripo', blocked);
+  await expect(testTripo('k')).rejects.toThrow(/^A web page came back/);
 });
 
 test.each([

@@ -253,6 +253,7 @@ describe('the key test', () => {
       "Couldn't reach the AI provider.",
       4,
     ],
+    ["a hotel's sign-in page", F36, { list: { body: '<html>' } }, 'A web page came back', 1],
   ])('reports %s', async (_name, model, script, sentence, sent) => {
     const office = google(script);
     await expect(office.providers.testKey('gemini', 'key-1', model)).rejects.toThrow(sentence);

@@ -1,6 +1,7 @@
 import type { AiResult } from '../../core/request.js';
 import type { Fields } from '../../../base/core/result.js';
 import { base } from '../addresses.js';
+import { isWebPage } from '../answer.js';
 import { checkFiles } from '../attachments.js';
 import { askChat, bearer, chatUrl, hello } from '../chat.js';
 import { AiError, alsoUsed, ApiError } from '../errors.js';
@@ -80,6 +81,7 @@ export class Gemini {
           ...answer,
           inTok: answer.inTok + lost.inTok,
           outTok: answer.outTok + lost.outTok,
+          searches: answer.searches + lost.searches,
           model: pick.model,
           ...(switched && { switched }),
         };
@@ -90,6 +92,7 @@ export class Gemini {
           const { used } = error as AiError;
           lost.inTok += used?.inTok ?? 0;
           lost.outTok += used?.outTok ?? 0;
+          lost.searches += used?.searches ?? 0;
           continue;
         }
         const full = error instanceof ApiError && error.status === 429;
@@ -198,7 +201,8 @@ export class Gemini {
       endedAs,
     ).catch(() => null);
     if (!answer) return false;
-    if ([400, 401, 403].includes(answer.status)) throw refusal(answer, 'gemini', headers);
+    if ([400, 401, 403].includes(answer.status) || isWebPage(answer))
+      throw refusal(answer, 'gemini', headers);
     return answer.status >= 200 && answer.status < 300;
   }
 }

@@ -1,5 +1,6 @@
 import type { SwitchReason } from '../../core/gemini.js';
 import { bearer, chatUrl, hello } from '../chat.js';
+import { isWebPage } from '../answer.js';
 import { AiError, OFFLINE, STOPPED } from '../errors.js';
 import {
   gemChain,
@@ -140,7 +141,7 @@ export class GeminiPicker {
           throw error;
         },
       );
-      if (answer && answer.status >= 200 && answer.status < 300) return;
+      if (answer && answer.status >= 200 && answer.status < 300 && !isWebPage(answer)) return;
       if (answer) throw refusal(answer, 'gemini', headers);
       if (attempt >= TEST_RETRIES.length) throw OFFLINE();
       await this.outside.wait(TEST_RETRIES[attempt]);

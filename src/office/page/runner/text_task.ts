@@ -1,4 +1,4 @@
-import type { AiAnswer } from '../../../ai/core/request.js';
+import { WEB_TASK, type AiAnswer } from '../../../ai/core/request.js';
 import { uid } from '../../../base/core/uid.js';
 import type { AgentJob, AgentRuntime, JobResult, RunningJob } from '../../core/job.js';
 import { systemPrompt } from '../../core/prompt.js';
@@ -24,7 +24,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   const web = me.web && PROV[provider].web;
   const aiId = uid();
   const running = begin(agent, job, { aiId });
-  const estimate = web ? { inTok: 25_000, outTok: 3_000, searches: 3 } : { inTok: 4_000, outTok: 1_500 };
+  const estimate = web ? WEB_TASK : { inTok: 4_000, outTok: 1_500 };
   const giveBack = reserve(priceOf(S.settings, estimate, provider));
 
   let notes: LookupOutcome = {};
