@@ -1,5 +1,6 @@
 import type { Size } from '../../models/core/model.js';
 import type { Family, PrinterKind, PrinterStatus, PrinterView } from '../core/channels.js';
+import type { Print } from '../core/prints.js';
 
 export interface SliceStats {
   seconds: number | null;
@@ -13,6 +14,10 @@ export interface PrinterApi {
   list(): PrinterView[];
   /** Rejects with code BUSY while another call to that printer runs: ask again later. */
   status(id: string): Promise<PrinterStatus>;
+  /** The prints that belong to something, oldest first. They only change when a printer is sent to or asked. */
+  prints(): Print[];
+  /** Hears of every such print that was sent, began or ended; may hear of the same twice. */
+  onPrint(listener: (print: Print) => void): void;
   job(id: unknown): { name: string; kind: 'gcode' | '3mf'; printer: string | null } | null;
   /** Throws a sentence for the owner when the file can't be read. */
   fileStats(path: string): SliceStats;

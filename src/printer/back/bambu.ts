@@ -3,7 +3,7 @@ import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { PRINTERS } from '../core/tables.js';
 import { bambuCamera } from './bambu_camera.js';
 import { statusOf } from '../core/status.js';
-import { fileName, reading, type Link, type PrinterFamily } from './family.js';
+import { fileName, reading, type Link, type PrinterFamily, type Sending } from './family.js';
 import { ftpsUpload } from './ftps.js';
 import { LIM } from './limits.js';
 import { bambuMqtt, type Broker, type Report } from './mqtt.js';
@@ -37,10 +37,12 @@ const answers = (command: string) => (print: Report) =>
   print.command === command && (typeof print.result === 'string' || Boolean(print.err_code));
 const agreed = ({ result, err_code }: Report) => /^success$/i.test(text(result)) && !err_code;
 
-async function start(link: Link, name: string, commit: () => void): Promise<boolean> {
+const statusNow = async (broker: Broker) => bambuStatus(await fullReport(broker));
+
+async function start(link: Link, { name, commit, isFree }: Sending): Promise<boolean> {
   return talk(link, async (broker) => {
     // A printer that is printing would take the command, say yes and go on with its own.
-    if (bambuStatus(await fullReport(broker)).printing) return false;
+    if (!isFree(await statusNow(broker))) return false;
     commit();
     broker.publish({
       print: {
@@ -79,11 +81,12 @@ async function start(link: Link, name: string, commit: () => void): Promise<bool
 }
 
 export const bambu: PrinterFamily = {
-  status: (link) => talk(link, async (broker) => bambuStatus(await fullReport(broker))),
+  status: (link) => talk(link, statusNow),
 
-  async send(link, { file, name, start: starting, signal, onProgress, commit }) {
-    await ftpsUpload(link.target, ports.files, link.secret, { file, name, onProgress, signal });
-    return { started: starting && (await start(link, name, commit)) };
+  async send(link, sending) {
+    const starting = sending.start && sending.isFree(await talk(link, statusNow));
+    await ftpsUpload(link.target, ports.files, link.secret, sending);
+    return { started: starting && (await start(link, sending)) };
   },
 
   stop: (link) =>

@@ -23,6 +23,8 @@ export interface Sending {
    * so that no machine starts behind an owner who was told "Stopped.".
    */
   commit: () => void;
+  /** Whether a printer that says this has time for a print: one that was just started may not show it yet. */
+  isFree: (status: PrinterStatus) => boolean;
 }
 
 /** What each kind of printer can do, in its own language. */
@@ -33,6 +35,12 @@ export interface PrinterFamily {
   send(link: Link, sending: Sending): Promise<Sent>;
   stop(link: Link): Promise<void>;
   picture(link: Link): Promise<Picture>;
+}
+
+/** Percent with one decimal; 100 only for what is whole. */
+export function percent(value: unknown): number | null {
+  const done = reading(value);
+  return done !== null && done >= 100 && Number(value) < 100 ? 99.9 : done;
 }
 
 /** A printer's number with one decimal. */

@@ -3,9 +3,9 @@ import type { Fields } from '../../base/core/result.js';
 import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { cameraPicture } from './camera_link.js';
 import { statusOf } from '../core/status.js';
-import { fileName, reading, type Link, type PrinterFamily } from './family.js';
+import { fileName, percent, reading, type Link, type PrinterFamily } from './family.js';
 import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
-import { printingIt, uploadOf } from './upload.js';
+import { uploadOf } from './upload.js';
 import { codeOf, UserError } from './user_error.js';
 
 const call = ({ target, secret }: Link, asked: HttpRequest) =>
@@ -35,9 +35,7 @@ export const moonraker: PrinterFamily = {
     // A wrong key is answered in the middle of an upload, where the answer can get lost.
     await moonraker.check!(link, signal);
     const upload = uploadOf('/server/files/upload', { root: 'gcodes', print: String(start) }, sending);
-    const answer = await call(link, upload).catch((error: unknown) => {
-      throw hasStatus(error, 403) ? printingIt() : error;
-    });
+    const answer = await call(link, upload);
     const { print_started: started, print_queued: queued } = fields(answer);
     return { started: start && started === true, ...(start && queued === true && { queued }) };
   },
@@ -71,7 +69,7 @@ export function moonStatus(answer: unknown): PrinterStatus {
   const done = typeof card.progress === 'number' ? card.progress : null;
   return statusOf(state, {
     printing: state === 'Printing' || state === 'Paused',
-    progress: done === null ? null : reading(done * 100),
+    progress: done === null ? null : percent(done * 100),
     minutesLeft: minutesLeft(done, stats),
     file: fileName(stats.filename),
     nozzle: reading(nozzle.temperature),

@@ -2,9 +2,9 @@ import { fields, text } from '../../base/core/read.js';
 import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { cameraPicture } from './camera_link.js';
 import { statusOf } from '../core/status.js';
-import { fileName, reading, type Link, type PrinterFamily } from './family.js';
+import { fileName, percent, reading, type Link, type PrinterFamily } from './family.js';
 import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
-import { printingIt, uploadOf } from './upload.js';
+import { uploadOf } from './upload.js';
 import { UserError } from './user_error.js';
 
 const call = ({ target, secret }: Link, asked: HttpRequest) =>
@@ -31,9 +31,7 @@ export const octoprint: PrinterFamily = {
     // With a wrong key an upload ends in a riddle; this says what is wrong.
     await octoprint.check!(link, signal);
     const upload = uploadOf('/api/files/local', { select: String(start), print: String(start) }, sending);
-    const answer = await call(link, upload).catch((error: unknown) => {
-      throw hasStatus(error, 409) ? printingIt() : error;
-    });
+    const answer = await call(link, upload);
     return { started: start && fields(answer).effectivePrint === true };
   },
 
@@ -60,7 +58,7 @@ export function octoStatus(printer: unknown, job: unknown): PrinterStatus {
   const left = reading(fields(progress).printTimeLeft);
   return statusOf(stateOf(flags, text(words)), {
     printing: ['printing', 'paused', 'pausing', 'cancelling'].some((flag) => flags[flag] === true),
-    progress: reading(fields(progress).completion),
+    progress: percent(fields(progress).completion),
     minutesLeft: left === null ? null : Math.round(left / 60),
     file: fileName(fields(fields(about).file).name),
     nozzle: reading(fields(tool0).actual),

@@ -1,7 +1,8 @@
 import { isIPv6 } from 'node:net';
-import { plainLetters } from '../../base/core/plain_letters.js';
+import type { Log } from '../../base/back/context.js';
 import { text } from '../../base/core/read.js';
 import type { PrinterKind, PrinterStatus, Sent } from '../core/channels.js';
+import type { Print, PrintFor } from '../core/prints.js';
 import { PRINTERS } from '../core/tables.js';
 import { resolveTarget } from './address.js';
 import { bambu } from './bambu.js';
@@ -11,6 +12,7 @@ import type { Picture } from './http_call.js';
 import { moonraker } from './moonraker.js';
 import { octoprint } from './octoprint.js';
 import { known, sizeOf, type PrintJob } from './print_jobs.js';
+import type { Prints } from './prints.js';
 import type { PrinterRecord, SavedPrinters } from './saved_printers.js';
 import type { SeenCertificates } from './trust.js';
 import { codeOf, UserError } from './user_error.js';
@@ -33,6 +35,8 @@ export class PrinterOperations {
   constructor(
     private readonly saved: SavedPrinters,
     private readonly seen: SeenCertificates,
+    private readonly prints: Prints,
+    private readonly log: Log,
   ) {}
 
   async test(id: unknown): Promise<{ status: PrinterStatus; plain: boolean }> {
@@ -40,18 +44,33 @@ export class PrinterOperations {
       const printer = await this.preferTls(found);
       const status = await this.talk(printer, async (link, family) => {
         await family.check?.(link);
-        return family.status(link);
+        return this.statusOf(link, family);
       });
       return { status, plain: !printer.tls };
     });
   }
 
   status(id: unknown): Promise<PrinterStatus> {
-    return this.once(id, (printer) => this.talk(printer, (link, family) => family.status(link)));
+    return this.once(id, (printer) => this.talk(printer, (link, family) => this.statusOf(link, family)));
   }
 
-  stopPrint(id: unknown): Promise<void> {
-    return this.once(id, (printer) => this.talk(printer, (link, family) => family.stop(link)));
+  private async statusOf(link: Link, family: PrinterFamily): Promise<PrinterStatus> {
+    return this.prints.see(link.printer.id, await family.status(link));
+  }
+
+  /** `print`: only that one may be stopped. */
+  stopPrint(id: unknown, print?: unknown): Promise<void> {
+    return this.once(id, (printer) =>
+      this.talk(printer, async (link, family) => {
+        if (print !== undefined) {
+          const now = await this.statusOf(link, family);
+          if (!now.printing || now.print?.id !== print)
+            throw new UserError('That print is over already. Nothing was stopped.', { code: 'OTHER_PRINT' });
+        }
+        await family.stop(link);
+        this.prints.stopped(printer.id);
+      }),
+    );
   }
 
   /** A certificate met on the way to a picture is never offered for trust: it may be some other service's. */
@@ -63,6 +82,7 @@ export class PrinterOperations {
     id: unknown,
     given: PrintJob | undefined,
     start: boolean,
+    whose: PrintFor | null,
     onProgress: (pct: number) => void,
   ): Promise<Sent> {
     const printer = this.saved.get(id);
@@ -72,7 +92,8 @@ export class PrinterOperations {
     const size = sizeOf(job);
     const send = { handle: new AbortController(), committed: false, pct: 0 } as Send;
     this.sends.set(printer.id, send);
-    send.sent = this.deliver(printer, send, { file: job.file, name: job.name, size, start }, (pct) => {
+    const print = this.prints.newPrint(printer.id, job.name, whose);
+    send.sent = this.deliver(printer, send, { file: job.file, size, start }, print, (pct) => {
       send.pct = pct;
       onProgress(pct);
     });
@@ -82,7 +103,8 @@ export class PrinterOperations {
   private async deliver(
     printer: PrinterRecord,
     send: Send,
-    job: Pick<Sending, 'file' | 'name' | 'size' | 'start'>,
+    job: Pick<Sending, 'file' | 'size' | 'start'>,
+    print: Print,
     onProgress: (pct: number) => void,
   ): Promise<Sent> {
     const { signal } = send.handle;
@@ -91,18 +113,20 @@ export class PrinterOperations {
         if (signal.aborted) throw stopped();
         return family.send(link, {
           ...job,
-          name: plainLetters(job.name)
-            .replace(/[^\w.-]/g, '_')
-            .slice(0, 80),
+          name: print.file,
           signal,
           onProgress: (done) => onProgress(Math.min(100, Math.floor(done * 100))),
-          commit() {
+          isFree: (status) => !this.prints.see(printer.id, status).printing,
+          commit: () => {
             if (signal.aborted) throw stopped();
+            // Before the printer hears of it: a start that nobody remembers would be repeated.
+            this.prints.keep({ ...print, started: Date.now() });
             send.committed = true;
           },
         });
       });
       if (signal.aborted) throw stopped();
+      if (!sent.started) this.prints.keep(print);
       onProgress(100);
       return sent;
     } catch (error) {
@@ -111,6 +135,8 @@ export class PrinterOperations {
           "The file was sent, but the printer didn't say whether the print started. Look at the printer before you send it again.",
           { code: codeOf(error) },
         );
+      // The printer said no. Should it begin all the same, its status tells.
+      if (send.committed) this.prints.keep(print);
       throw error;
     } finally {
       this.sends.delete(printer.id);
@@ -155,16 +181,18 @@ export class PrinterOperations {
     offerTrust = true,
   ): Promise<T> {
     const secret = this.saved.unseal(printer);
+    const clean = (words: string) => (secret.length >= 3 ? words.replaceAll(secret, '•••') : words);
     try {
       const target = await targetOf(printer);
       return await operation({ printer, target, secret }, FAMILIES[printer.kind]);
     } catch (error) {
-      if (!(error instanceof UserError))
+      if (!(error instanceof UserError)) {
+        this.log('printer', clean((error instanceof Error && error.stack) || String(error)));
         throw new UserError('Something went wrong talking to the printer.', { code: 'INTERNAL' });
+      }
       const { code, fp, status } = error;
       if (offerTrust && code === 'CERT_UNTRUSTED' && fp) this.seen.note(printer, fp);
-      const clean = secret.length >= 3 ? error.message.replaceAll(secret, '•••') : error.message;
-      throw new UserError(clean, { code, fp, status });
+      throw new UserError(clean(error.message), { code, fp, status });
     }
   }
 

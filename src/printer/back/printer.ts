@@ -5,12 +5,14 @@ import { fsPlain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls } from '../core/channels.js';
+import type { PrintFor } from '../core/prints.js';
 import { isIn, KINDS, MATERIALS, named, PRINTERS, QUALITIES, STRENGTH, SUPPORTS } from '../core/tables.js';
 import { offerPrinters } from './api.js';
 import { usePorts } from './bambu.js';
 import { PrinterOperations } from './operations.js';
 import { pickSliced, saveSliced } from './own_files.js';
 import { PrintJobs } from './print_jobs.js';
+import { Prints } from './prints.js';
 import { SavedPrinters, viewOf } from './saved_printers.js';
 import { sliceStats } from './sliced_file.js';
 import { Slicing } from './slicing.js';
@@ -21,8 +23,9 @@ export function register(ctx: ModuleContext): void {
   if (!ctx.app.packaged) usePorts(process.env.PLM_TEST_PRINTER_PORTS);
   const saved = new SavedPrinters(ctx);
   const seen = new SeenCertificates();
+  const prints = new Prints(ctx);
   const jobs = new PrintJobs(join(tmpdir(), 'pelmora-print'));
-  const printers = new PrinterOperations(saved, seen);
+  const printers = new PrinterOperations(saved, seen, prints, ctx.log);
   const slicing = new Slicing(ctx, saved, jobs);
   void jobs.sweep();
   ctx.app.onWillQuit(() => {
@@ -110,15 +113,15 @@ export function register(ctx: ModuleContext): void {
     status: (id) => attempt(async () => ({ status: await printers.status(id) })),
     send: (id, job, options) =>
       attempt(async () => {
-        const start = fields(options).start === true;
+        const { start, for: whose } = fields(options);
         const tell = (pct: number) => ctx.toWin(PRINTER_PROGRESS, { what: 'send', id: String(id), pct });
-        return printers.send(id, jobs.find(job), start, tell);
+        return printers.send(id, jobs.find(job), start === true, printFor(whose), tell);
       }),
     sent: (id) => attempt(() => printers.sent(id)),
     send_cancel: (id) => (printers.stopSending(id) ? { ok: true } : { ok: false }),
-    stop_print: (id) =>
+    stop_print: (id, print) =>
       attempt(async () => {
-        await printers.stopPrint(id);
+        await printers.stopPrint(id, print);
         return {};
       }),
     snapshot: (id) =>
@@ -146,6 +149,8 @@ export function register(ctx: ModuleContext): void {
   offerPrinters({
     list: () => saved.list().map(viewOf),
     status: (id) => printers.status(id),
+    prints: () => prints.all().filter((print) => print.for),
+    onPrint: (listener) => prints.onPrint(listener),
     job(id) {
       const { name, kind, printer } = jobs.find(id) ?? {};
       return name === undefined ? null : { name, kind: kind!, printer: printer! };
@@ -164,4 +169,9 @@ export function register(ctx: ModuleContext): void {
       };
     },
   });
+}
+
+function printFor(value: unknown): PrintFor | null {
+  const { order, plate } = fields(value);
+  return typeof order === 'string' && typeof plate === 'string' ? { order, plate } : null;
 }

@@ -9,10 +9,11 @@ import { startOctoPrint } from '../../../e2e/services/printers/octoprint.js';
 import type { WebPrinter, WebPrinterOptions } from '../../../e2e/services/printers/web.js';
 import { zip } from '../../base/back/zip.js';
 import { printerModule, savedPrinter } from '../fixtures/printer_module.js';
-import type { PrinterForm } from '../core/channels.js';
+import type { PrinterForm, PrinterStatus } from '../core/channels.js';
 import { usePorts } from './bambu.js';
 import { LIM } from './limits.js';
 import { PrinterOperations } from './operations.js';
+import { Prints } from './prints.js';
 import type { SavedPrinters } from './saved_printers.js';
 import { SeenCertificates } from './trust.js';
 
@@ -69,11 +70,12 @@ async function withBambu(options: Parameters<typeof startBambu>[0] = {}, size?: 
 async function fromTestToStop(
   { call, id, send, whole, events }: Awaited<ReturnType<typeof owner>>,
   files: Map<string, Buffer>,
-  name: string,
+  name: RegExp,
 ): Promise<void> {
   expect(await call.test(id)).toMatchObject({ ok: true, status: { state: 'Ready', printing: false } });
   expect(await send(false)).toEqual({ ok: true, started: false });
-  expect(files.get(name)?.equals(whole)).toBe(true);
+  const [sent] = [...files].filter(([file]) => name.test(file));
+  expect(sent?.[1].equals(whole)).toBe(true);
   expect(events.at(-1)).toEqual({ what: 'send', id, pct: 100 });
   expect(await call.status(id)).toMatchObject({ status: { state: 'Ready' } });
 
@@ -98,7 +100,7 @@ describe.each([
     const printer = closing(await start());
     printer.network.inPieces = true;
     const made = await owner(web(kind, printer));
-    await fromTestToStop(made, printer.files, 'Vase.gcode');
+    await fromTestToStop(made, printer.files, /^Vase-\w{8}\.gcode$/);
     // The camera is another service: the key is none of its business.
     expect(printer.camera.requests.length).toBe(1);
     expect(JSON.stringify(printer.camera.requests)).not.toContain(printer.key);
@@ -117,8 +119,6 @@ describe.each([
     const { send } = await owner(web(kind, printer));
     printer.machine.start('other.gcode');
     expect(await send()).toEqual({ ok: true, started: false });
-    printer.machine.start('Vase.gcode');
-    expect(await send()).toMatchObject({ error: expect.stringContaining('printing a file of that name') });
   });
 
   test('starts nothing after Stop', async () => {
@@ -228,7 +228,12 @@ test.each([
 ] as const)('%s %s and a %s file made for %s: %s', async (kind, model, type, made, answer) => {
   const saved = { get: () => ({ id: 'x', kind, model }) } as unknown as SavedPrinters;
   const job = { file: '/gone', dir: null, kind: type, name: 'Vase', printer: made };
-  const sent = new PrinterOperations(saved, new SeenCertificates()).send('x', job, true, () => {});
+  const sent = new PrinterOperations(
+    saved,
+    new SeenCertificates(),
+    new Prints(printerModule().ctx),
+    () => {},
+  ).send('x', job, true, null, () => {});
   await expect(sent).rejects.toThrow(answer);
 });
 
@@ -300,7 +305,7 @@ describe('a Bambu Lab printer', () => {
     const made = await withBambu();
     await made.trust();
     made.printer.network.inPieces = true;
-    await fromTestToStop(made, made.printer.card.files, 'Vase.gcode.3mf');
+    await fromTestToStop(made, made.printer.card.files, /^Vase-\w{8}\.gcode\.3mf$/);
     expect(await made.call.status(made.id)).toMatchObject({ status: { state: 'Stopped' } });
   });
 
@@ -310,8 +315,8 @@ describe('a Bambu Lab printer', () => {
     const { trust, send, call, id, printer } = await withBambu();
     await trust();
     const stops: unknown[] = [];
-    // The file is confirmed by now, and the printer is asked whether it has time.
-    printer.whenAsked = () => stops.push(call.send_cancel(id));
+    // With the file there, the printer is asked once more whether it has time.
+    printer.whenAsked = () => printer.card.files.size > 0 && stops.push(call.send_cancel(id));
     expect(await send()).toMatchObject({ error: 'Stopped.', code: 'ABORT' });
     expect(await Promise.all(stops)).toEqual([{ ok: true }]);
     expect(printer.card.files.size).toBe(1);
@@ -337,6 +342,24 @@ describe('a Bambu Lab printer', () => {
     printer.machine.start('other');
     expect(await send()).toEqual({ ok: true, started: false });
     expect(started(printer)).toBe(false);
+  });
+
+  test('that was started a moment ago gets no second start, and no other print is stopped', async () => {
+    const { trust, send, printer, call, id } = await withBambu();
+    await trust();
+    printer.silence = 1000;
+    expect(await send()).toEqual({ ok: true, started: true });
+    expect(await send()).toEqual({ ok: true, started: false });
+    expect(printer.card.files.size).toBe(2);
+    const now = await call.status(id);
+    expect(now).toMatchObject({ status: { state: 'Getting ready', file: 'Vase', print: { own: true } } });
+    await expect.poll(() => printer.machine.busy).toBe(true);
+    expect(await call.stop_print(id, 'last-nights')).toMatchObject({ ok: false, code: 'OTHER_PRINT' });
+    expect(printer.machine.busy).toBe(true);
+    expect(await call.stop_print(id, (now as { status: PrinterStatus }).status.print!.id)).toEqual({
+      ok: true,
+    });
+    expect(printer.machine.busy).toBe(false);
   });
 
   test('with a full memory card, a dark camera or a wrong code says what to do', async () => {

@@ -1,7 +1,6 @@
 import type { Sending } from './family.js';
 import type { HttpRequest } from './http_call.js';
 import { LIM } from './limits.js';
-import { UserError } from './user_error.js';
 
 /** The request that brings a print file; what makes it start goes last, so that Stop works until then. */
 export const uploadOf = (
@@ -15,8 +14,3 @@ export const uploadOf = (
   signal,
   upload: { fields, file, size, name, onProgress, beforeEnd: () => start && commit() },
 });
-
-export const printingIt = () =>
-  new UserError(
-    'The printer is printing a file of that name right now. Wait until it is done, then send it again.',
-  );

@@ -1,5 +1,6 @@
 import { event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
+import type { PrintFor } from './prints.js';
 
 /** A choice of a table, as every list of them is shown. */
 export interface Named {
@@ -57,6 +58,11 @@ export interface PrinterStatus {
   /** 0 to 100. */
   progress: number | null;
   minutesLeft: number | null;
+  /**
+   * The print that it is at, or was last at. Every print has an id of its own, also one of the same file; `own` are those
+   * that Pelmora keeps a record of.
+   */
+  print: { id: string; own: boolean } | null;
   file: string | null;
   nozzle: number | null;
   nozzleTarget: number | null;
@@ -69,6 +75,8 @@ export interface PrinterStatus {
 /** Why a printer or slicer call failed, where the page does more than show the sentence. */
 export type PrinterCode =
   | 'BUSY'
+  /** The print that was meant is over. */
+  | 'OTHER_PRINT'
   | 'INTERNAL'
   | 'NO_SLICER'
   | 'OLD_SLICER'
@@ -156,11 +164,13 @@ export interface PrinterCalls {
   trust(id: string, fp: string): PrinterAnswer;
   test(id: string): PrinterAnswer<{ status: PrinterStatus; plain: boolean }>;
   status(id: string): PrinterAnswer<{ status: PrinterStatus }>;
-  send(id: string, job: string, options?: { start?: boolean }): PrinterAnswer<Sent>;
+  /** `for`: whose print it is; whoever keeps that hears of it from the record. */
+  send(id: string, job: string, options?: { start?: boolean; for?: PrintFor }): PrinterAnswer<Sent>;
   /** How the send to that printer ends that is under way, for a page that was loaded again. */
   sent(id: string): PrinterAnswer<Sent>;
   send_cancel(id: string): Result;
-  stop_print(id: string): PrinterAnswer;
+  /** With a print's id it stops that one and no other. */
+  stop_print(id: string, print?: string): PrinterAnswer;
   snapshot(id: string): PrinterAnswer<{ mime: 'image/jpeg' | 'image/png'; data: string }>;
 }
 

@@ -7,6 +7,7 @@ export function statusOf(state: PrinterState, more: Partial<PrinterStatus> = {})
     printing: false,
     progress: null,
     minutesLeft: null,
+    print: null,
     file: null,
     nozzle: null,
     nozzleTarget: null,

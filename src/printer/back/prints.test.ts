@@ -1,0 +1,120 @@
+import { describe, expect, test } from 'vitest';
+import { openDataFolder } from '../../base/back/data_folder.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
+import type { PrinterStatus } from '../core/channels.js';
+import type { Print } from '../core/prints.js';
+import { statusOf } from '../core/status.js';
+import { Prints } from './prints.js';
+
+const PRINTER = 'pr000000000001';
+const MINUTE = 60_000;
+const START = Date.now();
+
+/** The record as the next start of the application finds it. */
+function record() {
+  const dir = tempDir();
+  const heard: string[] = [];
+  const open = () => {
+    const prints = new Prints({ ...openDataFolder(() => dir), log: () => {} });
+    prints.onPrint(({ name, ended }) => heard.push(`${name} ${ended?.how ?? 'prints'}`));
+    return prints;
+  };
+  return { open, heard };
+}
+
+function begin(prints: Prints, name: string, started = START): Print {
+  const print = prints.newPrint(PRINTER, `${name}.gcode.3mf`, { order: name, plate: '1' });
+  prints.keep({ ...print, started });
+  return print;
+}
+
+const printing = (file: string, progress = 10): PrinterStatus =>
+  statusOf('Printing', { printing: true, file, progress });
+const bare = ({ file }: Print) => file.replace('.gcode.3mf', '');
+const how = (prints: Prints, { id }: Print) => prints.all().find((one) => one.id === id)?.ended?.how ?? null;
+
+test('the same file sent twice has two names on the printer, and odd letters none', () => {
+  const prints = record().open();
+  const [one, two] = ['Ärmel / 1', 'Ärmel / 1'].map((name) =>
+    prints.newPrint(PRINTER, `${name}.gcode`, null),
+  );
+  expect(one!.file).toMatch(/^Armel___1-\w{8}\.gcode$/);
+  expect(two!.file).not.toBe(one!.file);
+  expect(prints.all()).toEqual([]);
+});
+
+test('a printer that was just started is busy, whatever it says, and its old print says nothing of the new', () => {
+  const prints = record().open();
+  const first = begin(prints, 'first');
+  prints.see(PRINTER, printing(bare(first)), START);
+  const old = statusOf('Finished', { file: bare(first), progress: 100 });
+  prints.see(PRINTER, old, START);
+  expect(how(prints, first)).toBe('done');
+  const second = begin(prints, 'second');
+  expect(prints.see(PRINTER, old, START + 8000)).toMatchObject({
+    state: 'Getting ready',
+    printing: true,
+    print: { id: second.id, own: true },
+  });
+  expect(how(prints, second)).toBe(null);
+  // It never began, and nobody can say why.
+  expect(prints.see(PRINTER, old, START + 3 * MINUTE)).toMatchObject({ printing: false });
+  expect(how(prints, second)).toBe('unknown');
+});
+
+describe.each([
+  ['done', statusOf('Finished', { progress: 100 })],
+  ['done', statusOf('Ready', { progress: 100 })],
+  ['stopped', statusOf('Ready', { progress: 99.7 })],
+  ['stopped', statusOf('Stopped', { progress: 99.9 })],
+  ['failed', statusOf('Stopped with a problem', { progress: 50 })],
+])('a print is %s', (end, status) => {
+  test(`after "${status.state}" at ${status.progress} %, also when Pelmora was closed meanwhile`, () => {
+    const { open, heard } = record();
+    const seen = begin(open(), 'order');
+    open().see(PRINTER, printing(bare(seen)), START);
+    open().see(PRINTER, { ...status, file: bare(seen) }, START + MINUTE);
+    const unseen = begin(open(), 'night');
+    open().see(PRINTER, { ...status, file: bare(unseen) }, START + 600 * MINUTE);
+    expect([how(open(), seen), how(open(), unseen)]).toEqual([end, end]);
+    expect(heard.at(-1)).toBe(`night ${end}`);
+  });
+});
+
+test('a print that nobody saw end is not done when the printer has finished another', () => {
+  const prints = record().open();
+  const evening = begin(prints, 'evening');
+  prints.see(PRINTER, printing(bare(evening), 99.8), START);
+  const morning = begin(prints, 'morning', START + 600 * MINUTE);
+  prints.see(PRINTER, printing(bare(morning)), START + 600 * MINUTE);
+  prints.see(PRINTER, statusOf('Finished', { file: bare(morning) }), START + 700 * MINUTE);
+  expect([how(prints, evening), how(prints, morning)]).toEqual(['unknown', 'done']);
+});
+
+test('started again on the printer, a stopped print goes on for its order, a printed one for nobody', () => {
+  const prints = record().open();
+  const print = begin(prints, 'order');
+  const run = () => prints.see(PRINTER, printing(bare(print)), START).print;
+  const first = run();
+  prints.see(PRINTER, statusOf('Stopped', { file: bare(print) }), START);
+  const second = run();
+  prints.see(PRINTER, statusOf('Finished', { file: bare(print) }), START);
+  const third = run();
+  expect(new Set([first, second, third].map((one) => one!.id)).size).toBe(3);
+  const whose = prints.all().map((one) => one.for?.order ?? null);
+  expect(whose).toEqual(['order', 'order', null]);
+});
+
+test("somebody else's prints differ, also when they print the same file", () => {
+  const prints = record().open();
+  let now = START;
+  const look = (status: PrinterStatus, minutes = 1) =>
+    prints.see(PRINTER, status, (now += minutes * MINUTE)).print;
+  const first = look(printing('vase', 20));
+  expect(first).toMatchObject({ own: false });
+  expect(look(printing('vase', 30))).toEqual(first);
+  const others = [look(printing('vase', 5)), look(printing('cup', 50)), look(printing('cup', 60), 480)];
+  expect(look(statusOf('Finished', { file: 'cup' }))).toBe(null);
+  others.push(look(printing('cup', 70)));
+  expect(new Set([first, ...others].map((one) => one!.id)).size).toBe(5);
+});

@@ -1,0 +1,29 @@
+/** The plate of a shop order that a print makes. */
+export interface PrintFor {
+  order: string;
+  plate: string;
+}
+
+/** "unknown": it is over, but its printer has gone on since, and nobody saw how it ended. */
+export type PrintEnd = 'done' | 'stopped' | 'failed' | 'unknown';
+
+/** One print that Pelmora brought to a printer, kept over restarts. The only place that knows how it went. */
+export interface Print {
+  id: string;
+  /** A saved printer. */
+  printer: string;
+  /** What its file is called there: no other print's is. */
+  file: string;
+  /** As people know it. */
+  name: string;
+  for: PrintFor | null;
+  sent: number;
+  /** Null: its file only lies on the printer. */
+  started: number | null;
+  /** Its printer has been seen at it. */
+  seen: boolean;
+  ended: { how: PrintEnd; at: number } | null;
+}
+
+/** Told to start, and not known to be over. */
+export const isUnderWay = ({ started, ended }: Print): boolean => started !== null && !ended;
