@@ -2,7 +2,8 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
 import type { OrderView } from '../../core/channels.js';
-import { setWork, sliceAgain, wanted, work } from './make_file.js';
+import { setWork, sliceAgain, work } from './make_file.js';
+import { wanted } from './wanted.js';
 import { back, orderOf, printerOf, ST } from '../state.js';
 import { toast } from '../toast.js';
 
