@@ -107,7 +107,7 @@ export class MoneyStore {
     const readOnlyMsg = ioError ? IO_MSG : newer ? NEWER_MSG : '';
     this.found = { book, readOnlyMsg, recovered, ioError };
     if (ioError) return this.found;
-    const synced = (recovered || !raw) && reopened(this.dir, 'shop');
+    const synced = (recovered || !raw) && reopened(this.dir, 'shop', 'older', raw ? book : undefined);
 
     if (!book.settings.started)
       this.found.book = { ...book, settings: { ...book.settings, started: dayKey(this.now()) } };

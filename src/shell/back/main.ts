@@ -75,7 +75,7 @@ const vault = openVault(data, host.seal, log);
 const state = openStateFile(data, log, {
   write: stateThread(),
   saved: () => sync.touched(),
-  reopened: () => reopened(data.DATA(), 'office'),
+  reopened: (backup) => reopened(data.DATA(), 'office', 'older', backup),
 });
 const pageWork = openPageWork(log);
 const edits: ModuleContext['edits'] = new Map();

@@ -1,6 +1,7 @@
 import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { openText, SHORT_WAITS } from '../../base/back/whole_file.js';
+import { fields } from '../../base/core/read.js';
 import { isRecord, type Fields, type Json } from '../../base/core/result.js';
 import { changeOffice, isNewOffice, officeRecords } from '../core/office_records.js';
 import { changePhotos, photoRecords } from '../core/photo_records.js';
@@ -17,6 +18,8 @@ export interface DataFile {
   look(there: ReadonlyMap<string, Item>, version: number): Promise<Records | null>;
   /** The file as it is at this moment. Null: it can't be used now, which must not look as if it were empty. */
   read(): Content | null;
+  /** The records of such a file's content. */
+  itemsOf(content: unknown): Map<string, Item>;
 }
 
 export interface Records {
@@ -78,6 +81,9 @@ const KINDS: Kind[] = [
 
 const kindOf = (store: Store) => KINDS.find((kind) => kind.store === store)!;
 
+const itemsIn = (store: Store, content: Fields) =>
+  new Map([...kindOf(store).records(content)].map(([key, value]) => [key, item(value, digest)]));
+
 /** A data file's records: the marks of all, and the values of those that the head doesn't hold alike. */
 export interface Compared {
   isNew: boolean;
@@ -94,7 +100,7 @@ export type Compare = (
 ) => Promise<Compared | null>;
 
 export function readContent({ store, data, places, platform }: Source): Content | null {
-  const { name, backup, records, change, isNew } = kindOf(store);
+  const { name, backup, change, isNew } = kindOf(store);
   const opened = openText(join(data, name), SHORT_WAITS);
   if (opened.state === 'blocked') return null;
   const text = opened.state === 'read' ? opened.text : '';
@@ -104,7 +110,7 @@ export function readContent({ store, data, places, platform }: Source): Content 
   if (!isRecord(raw)) return null;
   const content = toPortable(raw as Json, places, platform) as Fields;
   return {
-    items: new Map([...records(content)].map(([key, value]) => [key, item(value, digest)])),
+    items: itemsIn(store, content),
     isNew: isNew(raw),
     isGone: text === '',
     changed: (changes) => JSON.stringify(fromPortable(change(content, changes) as Json, places, platform)),
@@ -126,6 +132,7 @@ export function dataFiles(
       store,
       path,
       read: () => readContent(source()),
+      itemsOf: (content) => itemsIn(store, fields(toPortable(content as Json, places(), platform))),
       async look(there, version) {
         const now = statSync(path(), { throwIfNoEntry: false });
         const state = now ? [version, now.ino, now.size, now.mtimeMs].join() : '';

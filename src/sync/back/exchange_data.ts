@@ -76,7 +76,7 @@ export async function exchangeData(
         round.tooNew = !content.isNew;
         if (round.tooNew) break;
       }
-      const planned = compare(file.store, content, there);
+      const planned = compare(file, content, there);
       memory.note({ [file.store]: planned.agreed });
       if (planned.take.size > 0) {
         const answer = tries <= TRIES ? await put(file, there, content.isNew) : 'busy';
@@ -106,13 +106,17 @@ export async function exchangeData(
     return there;
   }
 
-  function compare(store: Store, { items, isNew, isGone }: Records, there: Map<string, Item>): Plan {
-    const how = isGone ? 'older' : wasReopened(data, store);
-    if (how) {
+  function compare(
+    { store, itemsOf }: DataFile,
+    { items, isNew, isGone }: Records,
+    there: Map<string, Item>,
+  ): Plan {
+    const was = isGone ? { how: 'older' } : wasReopened(data, store);
+    if (was) {
       const lacking = [...memory.base(store).keys()].filter((key) => !items.has(key));
       if (isNew) memory.forget(store);
-      else if (how === 'restored') memory.forget(store, lacking);
-      else memory.wentBack(store, items);
+      else if (was.how === 'restored') memory.forget(store, lacking);
+      else memory.wentBack(store, was.opened ? itemsOf(was.opened) : items);
       memory.save();
       reopenedSeen(data, store);
     }
@@ -144,7 +148,7 @@ export async function exchangeData(
     const changes: Changes = new Map();
     const base = new Map<string, Marks | null>();
     const lost: Parameters<Deps['onLost']>[0] = [];
-    for (const [key, taken] of compare(file.store, content, there).take) {
+    for (const [key, taken] of compare(file, content, there).take) {
       changes.set(key, taken.value);
       base.set(key, taken.base);
       if (taken.copy) {

@@ -17,7 +17,7 @@ function block(path: string): void {
 test('a data file that was replaced just before a crash counts as taken in; one that was not, does not', () => {
   const dir = tempDir();
   const [base, book, saved] = ['sync/base.json', 'money.json', 'saved'].map((name) => join(dir, name));
-  const memory = openMemory(join(dir, 'sync'), 'room');
+  const memory = openMemory(join(dir, 'sync'), 'room', 'here');
   memory.note({ shop: marks(1000) });
   memory.save();
   copyFileSync(base!, saved!);
@@ -27,19 +27,19 @@ test('a data file that was replaced just before a crash counts as taken in; one 
   rmSync(base!, { recursive: true });
   copyFileSync(saved!, base!);
   expect(readFileSync(book!, 'utf8')).toContain('900');
-  const again = openMemory(join(dir, 'sync'), 'room');
+  const again = openMemory(join(dir, 'sync'), 'room', 'here');
   expect(again.base('shop')).toEqual(marks(900));
 
   block(book!);
   expect(() => again.replace(book!, 'the book with 800', { shop: marks(800) })).toThrow();
   rmSync(book!, { recursive: true });
   writeFileSync(book!, 'the book with 900');
-  expect(openMemory(join(dir, 'sync'), 'room').base('shop')).toEqual(marks(900));
+  expect(openMemory(join(dir, 'sync'), 'room', 'here').base('shop')).toEqual(marks(900));
 });
 
 test('only a head that shows the last change from here is trusted about what was removed', () => {
   const dir = tempDir();
-  const memory = openMemory(dir, 'room');
+  const memory = openMemory(dir, 'room', 'here');
   const send = (id: string, from: number) => {
     memory.offering(id, from, { shop: marks(from) });
     memory.taken(id, from + 1);
@@ -47,11 +47,11 @@ test('only a head that shows the last change from here is trusted about what was
   send('first', 0);
   // Offered, but the answer was lost: it may still be on its way, until another head replaced version 1.
   memory.offering('second', 1, { shop: marks(5) });
-  memory.seen(1, 'first', nothing);
+  memory.seen(1, { here: 'first' }, nothing);
   expect(memory.base('shop')).toEqual(marks(0));
-  const restarted = openMemory(dir, 'room');
-  restarted.seen(3, 'second', nothing);
+  const restarted = openMemory(dir, 'room', 'here');
+  restarted.seen(3, { here: 'second' }, nothing);
   expect(restarted.base('shop')).toEqual(marks(5));
-  restarted.seen(4, 'first', nothing);
+  restarted.seen(4, { here: 'first' }, nothing);
   expect(restarted.base('shop').size).toBe(0);
 });

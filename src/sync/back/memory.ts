@@ -3,13 +3,16 @@ import { join } from 'node:path';
 import { replaceFile } from '../../base/back/whole_file.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
-import { canonical, sameMarks, STORES, type Item, type Marks, type Store } from '../core/records.js';
-import { digest, sha256 } from './secrets.js';
+import { ancestor } from '../core/merge.js';
+import { sameMarks, STORES, type Item, type Marks, type Store } from '../core/records.js';
+import { sha256 } from './secrets.js';
 
 /** Offers to one version whose answers were lost. */
 const MOST_STEPS = 20;
 /** Versions of a record that are still known once it has changed. */
 const MOST_PAST = 12;
+/** Changes of all computers that are known to have been followed by others. */
+const MOST_FOLLOWED = 500;
 
 type Noted = ReadonlyMap<string, Marks | null>;
 type Changed = Partial<Record<Store, Noted>>;
@@ -35,7 +38,7 @@ export interface Memory {
   forget(store: Store, keys?: Iterable<string>): void;
   /**
    * This computer, or the head, went back to an older copy of the store: what that lacks was not removed, and what it
-   * holds in an earlier version was not changed.
+   * holds as in an earlier version was not changed.
    */
   wentBack(store: Store, copy: ReadonlyMap<string, Item>): void;
   save(): void;
@@ -45,13 +48,17 @@ export interface Memory {
   offering(id: string, from: number, changes: Changed): void;
   taken(id: string, version: number): void;
   /**
-   * A head arrived. One that doesn't know this computer's last change, or is older than one seen before, is an older
-   * copy.
+   * A head arrived, with each computer's last change. One that lacks a change seen before, or is older than one seen
+   * before, is an older copy.
    */
-  seen(version: number, lastFromHere: string, there: (store: Store) => ReadonlyMap<string, Item>): void;
+  seen(
+    version: number,
+    last: Readonly<Record<string, string>>,
+    there: (store: Store) => ReadonlyMap<string, Item>,
+  ): void;
 }
 
-export function openMemory(dir: string, room: string): Memory {
+export function openMemory(dir: string, room: string, host: string): Memory {
   const baseFile = join(dir, 'base.json');
   const stepsFile = join(dir, 'steps.json');
   const stored = fields(read(baseFile));
@@ -66,10 +73,12 @@ export function openMemory(dir: string, room: string): Memory {
       ]),
     );
   const base = kept<Marks>(stored.base);
-  /** Fingerprints of what the base held before, the newest last. */
-  const past = kept<string[]>(stored.past);
+  /** What the base held before, the newest last. It outlives a head that knows nothing of the record. */
+  const past = kept<Marks[]>(stored.past);
   let version = mine && typeof stored.version === 'number' ? stored.version : 0;
-  let last = mine ? text(stored.last) : '';
+  /** Each computer's last change, and those that others of the same computer followed. */
+  let last = new Map(Object.entries(fields(mine && stored.last)).map(([name, id]) => [name, text(id)]));
+  let followed = list(mine && stored.followed).map(text);
   let changed = false;
   let done = mine ? Number(stored.done) || 0 : 0;
   let steps = list(mine && read(stepsFile)).filter(isRecord) as unknown as Step[];
@@ -81,23 +90,36 @@ export function openMemory(dir: string, room: string): Memory {
       for (const [key, marks] of given instanceof Map ? given : Object.entries(given ?? {})) {
         changed = true;
         const before = known.get(key);
-        const earlier = past.get(store)!;
-        if (marks && before && !sameMarks(before, marks as Marks))
-          earlier.set(key, [...(earlier.get(key) ?? []), printOf(before)].slice(-MOST_PAST));
+        if (marks && before && !sameMarks(before, marks as Marks)) keepPast(store, key, before);
         if (marks) known.set(key, marks as Marks);
         else {
           known.delete(key);
-          earlier.delete(key);
+          past.get(store)!.delete(key);
         }
       }
     }
+  }
+
+  function keepPast(store: Store, key: string, marks: Marks): void {
+    const earlier = (past.get(store)!.get(key) ?? []).filter((one) => !sameMarks(one, marks));
+    past.get(store)!.set(key, [...earlier, marks].slice(-MOST_PAST));
+  }
+
+  function follow(now: ReadonlyMap<string, string>): void {
+    const before = [...last].filter(([name, id]) => now.get(name) !== id).map(([, id]) => id);
+    const current = new Set(now.values());
+    followed = [...followed, ...before].filter((id) => !current.has(id)).slice(-MOST_FOLLOWED);
+    last = new Map(now);
+    changed = true;
   }
 
   function save(): void {
     if (!changed) return;
     const all = <T>(stores: ReadonlyMap<Store, Map<string, T>>) =>
       Object.fromEntries([...stores].map(([store, records]) => [store, Object.fromEntries(records)]));
-    replaceFile(baseFile, JSON.stringify({ room, version, last, done, base: all(base), past: all(past) }));
+    const changes = { last: Object.fromEntries(last), followed };
+    const records = { base: all(base), past: all(past) };
+    replaceFile(baseFile, JSON.stringify({ room, version, done, ...changes, ...records }));
     changed = false;
   }
 
@@ -108,7 +130,7 @@ export function openMemory(dir: string, room: string): Memory {
 
   function finish(step: Step): void {
     note(step.changes);
-    if (step.kind === 'head') last = step.id;
+    if (step.kind === 'head') follow(new Map([...last, [host, step.id]]));
     changed = true;
     save();
     // Once one offer was taken, none made before it can be.
@@ -117,10 +139,13 @@ export function openMemory(dir: string, room: string): Memory {
 
   function wentBack(store: Store, copy: ReadonlyMap<string, Item>): void {
     const known = base.get(store)!;
-    for (const [key, marks] of known) {
+    for (const key of new Set([...known.keys(), ...past.get(store)!.keys()])) {
+      const marks = known.get(key);
       const older = copy.get(key)?.marks;
       if (sameMarks(older, marks)) continue;
-      if (older && past.get(store)!.get(key)?.includes(printOf(older))) known.set(key, older);
+      if (marks) keepPast(store, key, marks);
+      const common = older && ancestor(key, past.get(store)!.get(key)!, older);
+      if (common) known.set(key, common);
       else known.delete(key);
       changed = true;
     }
@@ -171,15 +196,17 @@ export function openMemory(dir: string, room: string): Memory {
       version = now;
       if (step) finish(step);
     },
-    seen(now, lastFromHere, there) {
-      const landed = steps.find((step) => step.kind === 'head' && step.id === lastFromHere);
+    seen(now, told, there) {
+      const ids = new Set(Object.values(told));
+      const landed = steps.find((step) => step.kind === 'head' && step.id === told[host]);
       if (landed) finish(landed);
-      else if (now < version || lastFromHere !== last) {
+      const lacks = ([name, id]: [string, string]) => !told[name] || (name === host && told[name] !== id);
+      const isOlder = now < version || [...last].some(lacks) || followed.some((id) => ids.has(id));
+      if (isOlder) {
         for (const store of STORES) wentBack(store, there(store));
-        last = lastFromHere;
-        changed = true;
         keepSteps([]);
       }
+      follow(new Map(Object.entries(told)));
       // An offer made to a version that has been replaced can't be taken any more.
       const open = steps.filter((step) => step.kind === 'head' && step.from >= now);
       if (open.length < steps.length) keepSteps(open);
@@ -193,8 +220,6 @@ function written(changes: Changed): Written {
     Object.entries(changes).map(([store, noted]) => [store, Object.fromEntries(noted)]),
   );
 }
-
-const printOf = (marks: Marks): string => digest(canonical(marks));
 
 function read(path: string): unknown {
   try {

@@ -1,5 +1,6 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { fields } from '../../base/core/read.js';
 import type { Store } from '../core/records.js';
 
 const mark = (data: string, store: Store) => join(data, 'sync', `reopened-${store}`);
@@ -12,13 +13,14 @@ type Reopened = 'older' | 'restored';
 
 /**
  * A damaged file was opened from its backup, or begun anew. Tell it before the file is written again: otherwise sync
- * takes what the backup lacks for removed, and removes it on the owner's other computers.
+ * takes what the backup lacks for removed, and removes it on the owner's other computers. `opened` is the backup's
+ * content: what the owner changes from now on is told from it.
  * Answers whether this computer syncs.
  */
-export function reopened(data: string, store: Store, how: Reopened = 'older'): boolean {
+export function reopened(data: string, store: Store, how: Reopened = 'older', opened?: unknown): boolean {
   if (!existsSync(join(data, 'sync'))) return false;
   try {
-    writeFileSync(mark(data, store), how);
+    writeFileSync(mark(data, store), JSON.stringify({ how, opened }));
     return true;
   } catch {
     // Then the file can't be written either.
@@ -26,11 +28,19 @@ export function reopened(data: string, store: Store, how: Reopened = 'older'): b
   }
 }
 
-export function wasReopened(data: string, store: Store): Reopened | null {
+export function wasReopened(data: string, store: Store): { how: Reopened; opened?: unknown } | null {
+  let text: string;
   try {
-    return readFileSync(mark(data, store), 'utf8') === 'restored' ? 'restored' : 'older';
+    text = readFileSync(mark(data, store), 'utf8');
   } catch {
     return null;
+  }
+  try {
+    const { how, opened } = fields(JSON.parse(text));
+    return { how: how === 'restored' ? how : 'older', opened };
+  } catch {
+    // It was cut off; that the file was reopened is sure.
+    return { how: 'older' };
   }
 }
 

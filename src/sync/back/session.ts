@@ -37,7 +37,7 @@ export function openSession(code: string, deps: SessionDeps) {
   const secrets = secretsOf(code);
   const questions = openQuestions();
   const dir = join(DATA(), 'sync');
-  const memory = openMemory(dir, secrets.room);
+  const memory = openMemory(dir, secrets.room, host());
   const room = openRoom(openService(deps.api(), secrets), secrets, join(dir, 'packs'));
   const places = (): Place[] => [
     { name: 'docs', path: docsRoot() },
@@ -52,8 +52,7 @@ export function openSession(code: string, deps: SessionDeps) {
   const pieces = openPieces(join(dir, 'files.json'));
 
   async function refresh(signal: AbortSignal): Promise<void> {
-    if (await room.refresh(signal))
-      memory.seen(room.version, room.last[host()] ?? '', (store) => room.items(store));
+    if (await room.refresh(signal)) memory.seen(room.version, room.last, (store) => room.items(store));
     signal.throwIfAborted();
   }
 

@@ -277,6 +277,25 @@ test.each(['a backup', 'nothing'])(
   },
 );
 
+test('work on a backup that was opened for a damaged file counts', async () => {
+  const inbox = ['one', 'two', 'three'].map((uid, i) => result(uid, 9 - i));
+  const [a, b] = [computer('aaaa', { inbox }), computer('bbbb')];
+  await pair(a, b);
+  const backup = a.json('state.json');
+  a.edit('state.json', (office) => (office.inbox[0]!.text = 'Newer.'));
+  for (const one of [a, b]) await one.sync.now();
+
+  reopened(a.dir, 'office', 'older', backup);
+  writeFileSync(join(a.dir, 'state.json'), JSON.stringify(backup));
+  a.edit('state.json', (office) => {
+    office.inbox[1]!.text = 'Worked on.';
+    office.inbox.pop();
+  });
+  for (const one of [a, b]) await one.restart();
+  for (const one of [a, b])
+    expect(one.office().inbox.map(({ text }) => text)).toEqual(['Newer.', 'Worked on.']);
+});
+
 test('a backup that the owner restored counts on both computers, and removes nothing', async () => {
   const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
   await pair(a, b);
@@ -309,6 +328,41 @@ test('an older copy on the server does not undo newer work', async () => {
   for (const one of [a, b, a]) await one.restart();
   for (const one of [a, b])
     expect(one.office().inbox.map(({ text }) => text)).toEqual(['The two.', 'Third.']);
+});
+
+test('work done on an older copy on the server joins the newer work of the others', async () => {
+  const book = { settings: {}, spools: [{ id: 'sp1', grams: 1000, refilled: 0, name: 'White' }] };
+  const [a, b, c] = [computer('aaaa', {}, book), computer('bbbb'), computer('cccc')];
+  await pair(a, b);
+  await c.sync.join(a.vault);
+  for (const one of [b, c]) await one.restart();
+  const refill = async (one: Computer, grams: number, name = 'White') => {
+    one.edit('money.json', ({ spools }) => {
+      const spool = spools[0]! as Fields;
+      Object.assign(spool, {
+        grams: Number(spool.grams) + grams,
+        refilled: Number(spool.refilled) + grams,
+        name,
+      });
+    });
+    await one.restart();
+  };
+  await refill(a, 1000);
+  await b.restart();
+  const restore = syncBackup();
+  await refill(a, 2000, 'Ivory');
+  await b.restart();
+  // While the provider works on it, the room is empty.
+  services.always('maker', ({ method, path }) =>
+    path.endsWith('/head') ? { status: method === 'GET' ? 404 : 503 } : undefined,
+  );
+  await b.restart();
+  services.always('maker', null);
+  restore();
+  await refill(c, 50);
+  for (const one of [b, a, c, b]) await one.restart();
+  for (const one of [a, b, c])
+    expect(one.json('money.json').spools[0]).toMatchObject({ grams: 4050, name: 'Ivory' });
 });
 
 test.each(['accept', 'keep', 'remove', 'restore'])(

@@ -109,6 +109,27 @@ export function countedTwice(key: string, base: Marks | undefined, now: Marks | 
   return !!field && !!base && !!now && base[field] !== now[field];
 }
 
+/**
+ * What a record of an older copy had in common with the versions `known` since, oldest first, as far as it can be told:
+ * what it holds as one of them did was not changed there. Undefined: nothing can be said.
+ */
+export function ancestor(key: string, known: readonly Marks[], copy: Marks): Marks | undefined {
+  const kind = kindOf(key);
+  const common: Marks = {};
+  for (const [field, mark] of Object.entries(copy)) {
+    const marks = known.flatMap((one) => one[field] ?? []);
+    if (marks.includes(mark)) common[field] = mark;
+    else if (COUNTS[kind] === field) {
+      // Refills only add up: the copy had all those up to its own number.
+      const below = marks.map(Number).filter((count) => count <= Number(mark));
+      if (below.length > 0) common[field] = String(Math.max(...below));
+    }
+  }
+  // How far two orders are is better told from both than from half of what they had in common.
+  if (kind === 'orders' && common.history !== copy.history) return undefined;
+  return common;
+}
+
 function settle(
   kind: string,
   field: string,

@@ -31,8 +31,8 @@ interface Deps {
   write?: (job: StateWrite) => Promise<boolean>;
   /** The office on the disk is a new one. */
   saved?: () => void;
-  /** Another office than the last one saved was opened: the backup, or a new one. */
-  reopened?: () => void;
+  /** Another office than the last one saved was opened: the backup, or a new one (undefined). */
+  reopened?: (backup: unknown) => void;
   wait?: Pause;
   now?: () => number;
 }
@@ -156,9 +156,10 @@ export function openStateFile(
           log('state set aside', error);
         }
       }
-      reopened();
       const backup = read(backupPath());
-      if (typeof backup === 'object') return { data: backup.office, from: 'backup' };
+      const office = typeof backup === 'object' ? backup.office : undefined;
+      reopened(office);
+      if (office) return { data: office, from: 'backup' };
       return found === 'unusable' ? { data: null, from: 'damaged' } : null;
     },
 
