@@ -19,7 +19,7 @@ export interface DataFile {
   /** The file as it is at this moment. Null: it can't be used now, which must not look as if it were empty. */
   read(): Content | null;
   /** The records of such a file's content. */
-  itemsOf(content: unknown): Map<string, Item>;
+  itemsOf: (content: unknown) => Map<string, Item>;
 }
 
 export interface Records {
