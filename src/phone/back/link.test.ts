@@ -149,6 +149,12 @@ test('a phone whose answer got lost asks again and gets the same one, also after
     error: expect.stringContaining('closed'),
   });
   expect(later.asked()).toEqual([]);
+
+  // The office as it is now; nothing is kept to repeat.
+  const hello = await phone.say('hello');
+  await expect.poll(later.asked).toHaveLength(1);
+  await phone.say('hello', { i: hello });
+  await expect.poll(later.asked).toMatchObject([{ t: 'hello' }, { t: 'hello' }]);
 });
 
 test('whoever didn’t see the code can’t take the phone’s place', async () => {

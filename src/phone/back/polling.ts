@@ -168,7 +168,9 @@ export class Polling {
       const known = state.taken.has(id) || hasSeen(record, id);
       if (!known && !isNew(record, at)) return acknowledge(state, key);
       // What only asks to see something may be asked again after a restart.
-      const anew = !known || (!state.asked.has(id) && READS.includes(t) && !this.outbox.repeat(room, id));
+      const again = READS.includes(t) && !state.asked.has(id) && !this.outbox.repeat(room, id);
+      // The office as it is now; no answer to it is kept.
+      const anew = !known || again || t === 'hello';
       if (anew && !this.handOver(room, message)) return false;
       if (!anew) this.askedAgain(room, state, id);
       state.asked.add(id);

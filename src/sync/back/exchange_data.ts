@@ -111,7 +111,7 @@ export async function exchangeData(
     { items, isNew, isGone }: Records,
     there: Map<string, Item>,
   ): Plan {
-    const was = isGone ? { how: 'older' } : wasReopened(data, store);
+    const was: ReturnType<typeof wasReopened> = isGone ? { how: 'older' } : wasReopened(data, store);
     if (was) {
       const lacking = [...memory.base(store).keys()].filter((key) => !items.has(key));
       if (isNew) memory.forget(store);
