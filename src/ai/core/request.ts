@@ -36,6 +36,8 @@ export interface AiResult {
   switched?: { from: string; why: string };
 }
 
+/** What a text task usually uses. */
+export const TEXT_TASK = { inTok: 4_000, outTok: 1_500 };
 /** What a task that searches the web usually uses: the pages it reads cost far more than its question. */
 export const WEB_TASK = { inTok: 25_000, outTok: 3_000, searches: 3 };
 

@@ -6,7 +6,7 @@ import type { LookupFailure, LookupResult, ResearchCalls } from '../../research/
 import { businessLine } from '../../research/core/wants.js';
 import { listingPrompt, parseListing, type Listing, type RankedPhrase } from '../core/kwrules.js';
 
-type Office = Pick<OfficeApi, 'S' | 'budgetLeft' | 'provOf' | 'systemPrompt' | 'countSpend'>;
+type Office = Pick<OfficeApi, 'S' | 'budgetLeft' | 'provOf' | 'systemPrompt' | 'countSpend' | 'mayBill'>;
 
 /** What sellers charge for a product and what buyers look for. Its cost is counted, whatever came of it. */
 export async function checkMarket(

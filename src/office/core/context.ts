@@ -42,6 +42,11 @@ export interface Spending {
   overBudget(id: string): string;
   /** Adds what an agent's work cost to the month, saves and redraws the meter. */
   countSpend(id: string, dollars: number, inTok?: number, outTok?: number): void;
+  /**
+   * Notes what a service may bill from now on: should the page end before the price is known, the next start counts
+   * it, and tells `lost` in the Inbox. The result ends it.
+   */
+  mayBill(id: string, dollars: number, lost?: InboxItem): () => void;
 }
 
 /** Agents, their jobs, and what they bring to the Inbox. */

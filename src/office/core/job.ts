@@ -76,6 +76,10 @@ export interface RunningJob extends AgentJob {
   t3d?: boolean;
   status?: string;
   looking?: boolean;
+  /** US dollars that a service may bill for it before the page knows the price. */
+  mayCost?: number;
+  /** Meshy is at work on its picture, and keeps what comes of it. */
+  figure?: boolean;
   /** Stop was clicked: the next step must not begin. */
   stopAsked?: boolean;
   result?: JobResult;

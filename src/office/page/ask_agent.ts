@@ -1,22 +1,26 @@
-import type { AiAnswer } from '../../ai/core/request.js';
+import { TEXT_TASK, type AiAnswer } from '../../ai/core/request.js';
 import type { OfficeData, Spending, AgentWork } from '../core/context.js';
 import { rateFor } from '../core/providers.js';
 import { priceOf } from '../core/spend.js';
 
-type Asking = Pick<OfficeData & Spending & AgentWork, 'S' | 'provOf' | 'systemPrompt' | 'countSpend'>;
+type Asking = Pick<
+  OfficeData & Spending & AgentWork,
+  'S' | 'provOf' | 'systemPrompt' | 'countSpend' | 'mayBill'
+>;
 
 /**
  * One question that a feature asks an agent outside its tasks. `rules` follow the agent's own instructions. What it
  * cost is counted already, also when it failed: providers bill that too.
  */
 export async function askAgent(
-  { S, provOf, systemPrompt, countSpend }: Asking,
+  { S, provOf, systemPrompt, countSpend, mayBill }: Asking,
   id: string,
   { jobId, rules, task }: { jobId: string; rules: string; task: string },
 ): Promise<AiAnswer & { inTok: number; outTok: number; cost: number }> {
   const provider = provOf(id);
   const model = S.settings.model[provider] ?? '';
   const system = systemPrompt(S.team[id]!) + rules;
+  const billed = mayBill(id, priceOf(S.settings, TEXT_TASK, provider));
   const answer = await plm.ai
     .call({ jobId, provider, model, system, task, attachments: [], web: false })
     .catch((): AiAnswer => ({ ok: false }));
@@ -29,5 +33,6 @@ export async function askAgent(
     used === model ? undefined : rateFor(used),
   );
   countSpend(id, cost, inTok, outTok);
+  billed();
   return { ...answer, inTok, outTok, cost };
 }

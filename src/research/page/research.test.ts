@@ -49,6 +49,7 @@ const office = {
   provOf: () => 'anthropic',
   cost: () => 0.02,
   countSpend: vi.fn(),
+  mayBill: () => () => {},
   systemPrompt: () => 'You are Ann.',
   arrive: (item: InboxItem) => arrived.push(item),
   assign,

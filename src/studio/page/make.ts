@@ -1,6 +1,9 @@
+import { TEXT_TASK } from '../../ai/core/request.js';
 import { uid } from '../../base/core/uid.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import type { InboxItem } from '../../office/core/state.js';
+import { CREDIT_USD, EST_CREDITS } from '../../threed/core/meshy_price.js';
+import { unfinished } from '../../office/core/unfinished.js';
 import { FIGURE_KEPT } from '../../threed/core/channels.js';
 import type { MakerDescriptor, StudioRequest, StudioResult } from '../core/channels.js';
 import { own } from './own.js';
@@ -44,16 +47,26 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
   STU.jobs.set(id, { d: view.d, view, status: 'Starting…', started: Date.now() });
   Object.assign(view, { jobId: id, err: '', info: '', result: null });
   runsChanged();
+  const agent = own.office.designerId();
+  const cost = mayCost(view.d);
+  const lost = { text: unfinished({ mayCost: cost }), error: true, cost };
+  const billed = cost && own.office.mayBill(agent, cost, itemOf(request, view.d.title, lost));
   const answer = await plm.studio
     .run(request)
     .catch((error: unknown): Refused => ({ ok: false, error: `Something went wrong: ${messageOf(error)}` }));
   STU.jobs.delete(id);
   view.jobId = null;
-  const agent = own.office.designerId();
   own.office.countSpend(agent, answer.cost ?? 0, answer.inTok, answer.outTok);
+  if (billed) billed();
   if (answer.ok) await arrived(view, request, answer, onScreen());
   else failed(view, request, answer, onScreen());
   runsChanged();
+}
+
+/** US dollars. */
+function mayCost(d: MakerDescriptor): number {
+  if (usesMeshy(d)) return CREDIT_USD * EST_CREDITS;
+  return usesAi(d) ? own.office.cost(TEXT_TASK.inTok, TEXT_TASK.outTok) : 0;
 }
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

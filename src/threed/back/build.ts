@@ -109,8 +109,8 @@ export abstract class ModelBuild {
   protected status(text: string): void {
     this.emit({ type: 'status', text });
   }
-  protected tellUsage(): void {
-    this.emit({ type: 'usage', usage: { ...this.usage }, cost: this.cost() });
+  protected tellUsage(mayCost = 0): void {
+    this.emit({ type: 'usage', usage: { ...this.usage }, cost: this.cost(), mayCost });
   }
 
   protected f(name: string): string {

@@ -17,7 +17,7 @@ import { OpenAIChat } from './openai_chat.js';
 import { ratesOf } from './request.js';
 import { ServiceError } from './service.js';
 import { tools, VIEWS } from './tools.js';
-import { download, tripoCreate, tripoWait } from './tripo.js';
+import { download, tripoCreate, tripoWait, USUAL_CREDITS } from './tripo.js';
 
 const MAX_TURNS = 34;
 const MOST_NUDGES = 2;
@@ -111,8 +111,11 @@ export class Job extends ModelBuild {
 
   private async talk(chat: Chat): Promise<void> {
     let nudges = 0;
+    let lastTurn = 0;
     for (let turn = 0; turn < MAX_TURNS && !this.finished; turn++) {
       if (this.mustEnd()) return;
+      const before = this.cost();
+      this.tellUsage(lastTurn);
       const reply = await chat.turn(this.usage, this.signal).catch((error: unknown) => {
         if (error instanceof AiError) {
           this.usage.inTok += error.used?.inTok ?? 0;
@@ -122,6 +125,7 @@ export class Job extends ModelBuild {
         throw error;
       });
       if (!reply) return;
+      lastTurn = this.cost() - before;
       this.tellUsage();
       const said = withoutMarks(reply.text);
       if (said) this.emit({ type: 'say', text: said.slice(0, 1500) });
@@ -228,6 +232,7 @@ export class Job extends ModelBuild {
     const tell = (state: 'running' | 'ok' | 'error', more: { progress?: number; error?: string } = {}) =>
       this.emit({ type: 'step', n, label, state, tripo: true, ...more });
     tell('running');
+    this.tellUsage(USUAL_CREDITS * TRIPO_CREDIT_USD);
     try {
       const task = await tripoCreate(tripoKey, text(input.prompt), input.detail);
       const mesh = await tripoWait(tripoKey, task, (progress) => tell('running', { progress }), this.signal);

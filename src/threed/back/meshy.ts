@@ -5,13 +5,10 @@ import { fields, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
+import { EST_CREDITS } from '../core/meshy_price.js';
 import { figures } from './figures.js';
 import { ask, isBlip, order, pollMs, ServiceError, standIn } from './service.js';
 
-/** US dollars. */
-export const CREDIT_USD = 0.02;
-/** What a model is taken to cost when Meshy doesn't say. */
-export const EST_CREDITS = 30;
 const REQUEST_MS = 120_000;
 const LONGEST_MS = 20 * 60_000;
 const ACCOUNT = 'meshy.ai';

@@ -2,10 +2,11 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { plain } from '../../base/back/plain_errors.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { Refusal, sceneSize } from '../../engine/back/api.js';
+import { CREDIT_USD, EST_CREDITS } from '../core/meshy_price.js';
 import { sizeFrom } from '../core/size_from.js';
 import { ModelBuild, type BuildOptions } from './build.js';
 import { figures } from './figures.js';
-import { CREDIT_USD, EST_CREDITS, grab, imageTo3d, type MeshyModel } from './meshy.js';
+import { grab, imageTo3d, type MeshyModel } from './meshy.js';
 import { ServiceError } from './service.js';
 
 interface MeshyOptions extends BuildOptions {
@@ -104,6 +105,7 @@ export class MeshyJob extends ModelBuild {
       sculpting();
       this.emit({ type: 'step', ...this.cur!, state: 'running', tripo: true, progress });
     };
+    if (!this.paidFor()) this.tellUsage(EST_CREDITS * CREDIT_USD);
     try {
       const model = await imageTo3d(meshyKey, image, { onProgress, signal: this.signal });
       sculpting();

@@ -7,7 +7,7 @@ import { ask, isBlip, order, pollMs, ServiceError, standIn } from './service.js'
 const REQUEST_MS = 60_000;
 const LONGEST_MS = 10 * 60_000;
 /** What a mesh is taken to cost when Tripo doesn't say. */
-const USUAL_CREDITS = 20;
+export const USUAL_CREDITS = 20;
 const UNBILLED = ['failed', 'cancelled', 'banned', 'expired'];
 
 /** The key test. */

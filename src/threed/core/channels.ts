@@ -78,7 +78,8 @@ export type BuildNews =
       progress?: number;
     }
   | { type: 'say'; text: string }
-  | { type: 'usage'; usage: BuildUsage; cost: number }
+  /** `mayCost`: US dollars that a service may bill beside it, for what it is at work on. */
+  | { type: 'usage'; usage: BuildUsage; cost: number; mayCost?: number }
   /** The model so far, for the live view; its lengths are millimetres. */
   | { type: 'model'; glb: Uint8Array; faces: number; size?: Size | null }
   | { type: 'preview'; png: string; view: string; label?: string }

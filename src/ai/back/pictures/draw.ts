@@ -1,14 +1,18 @@
 import { fields, list, text } from '../../../base/core/read.js';
 import type { Fields } from '../../../base/core/result.js';
-import { shapeFor, type Shape } from '../../core/pictures.js';
+import {
+  isPictureProvider,
+  PICTURE_USD,
+  shapeFor,
+  type PictureProvider,
+  type Shape,
+} from '../../core/pictures.js';
 import type { Attachment } from '../../core/request.js';
 import { base } from '../addresses.js';
 import { bearer } from '../chat.js';
 import { AiError, ApiError, labelOf } from '../errors.js';
 import { geminiEnding } from '../gemini/blocked.js';
 import type { Post } from '../post.js';
-
-type PictureProvider = 'openai' | 'gemini';
 
 const PICTURE_MODELS: Record<PictureProvider, string> = {
   openai: 'gpt-image-2',
@@ -19,12 +23,6 @@ const SIZES: Record<Shape, { size: string; aspectRatio: string }> = {
   square: { size: '1024x1024', aspectRatio: '1:1' },
   portrait: { size: '1024x1536', aspectRatio: '2:3' },
   landscape: { size: '1536x1024', aspectRatio: '3:2' },
-};
-
-/** Estimated US dollars for one picture. */
-const PRICES: Record<PictureProvider, Record<Shape, number>> = {
-  openai: { square: 0.053, portrait: 0.08, landscape: 0.08 },
-  gemini: { square: 0.045, portrait: 0.045, landscape: 0.045 },
 };
 
 const MOST_REFERENCES = 8;
@@ -55,10 +53,6 @@ interface Drawn {
   shape: Shape;
 }
 
-export function isPictureProvider(id: unknown): id is PictureProvider {
-  return id === 'openai' || id === 'gemini';
-}
-
 /** Makes a picture on the owner's key. */
 export async function draw(post: Post, request: DrawRequest): Promise<Drawn> {
   const { provider, references } = request;
@@ -80,7 +74,7 @@ export async function draw(post: Post, request: DrawRequest): Promise<Drawn> {
     prompt: request.prompt.slice(0, 30_000),
     references: references.slice(0, MOST_REFERENCES),
   };
-  const cost = PRICES[provider][shape];
+  const cost = PICTURE_USD[provider][shape];
   try {
     const made = provider === 'openai' ? drawWithOpenAi(post, order) : drawWithGemini(post, order);
     return { ...(await made), cost, model, shape };

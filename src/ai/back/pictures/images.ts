@@ -4,12 +4,13 @@ import { jobId, Jobs } from '../../../base/back/jobs.js';
 import { plain } from '../../../base/back/plain_errors.js';
 import { fields, text } from '../../../base/core/read.js';
 import { IMAGES, type ImageAnswer } from '../../core/channels.js';
+import { isPictureProvider } from '../../core/pictures.js';
 import { PROVIDER_FACTS } from '../../core/providers.js';
 import type { Providers } from '../ask.js';
 import { filesOf } from '../calls.js';
 import type { AiContext } from '../context.js';
 import { AiError } from '../errors.js';
-import { draw, isPictureProvider } from './draw.js';
+import { draw } from './draw.js';
 import { PictureFiles, WHERE_PICTURES } from './picture_files.js';
 
 export const imgJobs = new Jobs();

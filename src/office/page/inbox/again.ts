@@ -1,3 +1,4 @@
+import { money } from '../../../base/core/money.js';
 import { followUpPrompt } from '../../core/conversation.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide, type OfficeActions } from '../actions.js';
@@ -71,10 +72,12 @@ export function retry(item: InboxItem): void {
     return;
   }
   if (!isHere(item)) return;
+  const billed = item.cost ? ` The first try may have been billed too (about ${money(item.cost)}).` : '';
   if (!job && item.files.length) {
     office.chooseAgent(item.id, item.task);
     const names = item.files.join(', ');
-    office.note(`Attach ${names} again, then click Send. Files aren't kept after Pelmora restarts.`, true);
+    const why = "Files aren't kept after Pelmora restarts.";
+    office.note(`Attach ${names} again, then click Send. ${why}${billed}`, true);
     return;
   }
   drop(item);
@@ -82,7 +85,7 @@ export function retry(item: InboxItem): void {
   const { task, files, ...extra } = job ?? { task: item.task, files: [], ...(schedule && extras(schedule)) };
   office.assign(item.id, task, files, extra);
   office.showTab('assign');
-  office.working(item.id, `${nameOf(item)} is trying again.`);
+  office.working(item.id, `${nameOf(item)} is trying again.${billed}`);
 }
 
 function drop(item: InboxItem): void {

@@ -108,12 +108,13 @@ test('a picture goes back with the feedback, a model with its project file', asy
 
 test('after a restart a failed task runs again, unless its files have to be attached anew', () => {
   show(
-    item('plain', { error: true }),
+    item('plain', { error: true, cost: 0.6 }),
     item('files', { error: true, files: ['a.pdf', 'b.pdf'] }),
     item('chat', { error: true, threadOf: 'talk', files: ['a.pdf'] }),
     item('talk'),
   );
   click('plain', 'retry');
+  expect(notes.at(-1)).toMatch(/is trying again\. The first try may have been billed too \(about 60¢\)\.$/);
   click('files', 'retry');
   expect(sent).toHaveLength(1);
   expect(chosen).toHaveBeenCalledWith('01', 'Task files');

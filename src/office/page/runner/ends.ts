@@ -33,10 +33,10 @@ export function stopped(agent: AgentRuntime, more = ''): void {
   rest(agent);
 }
 
-/** Ends a job as a failure in the Inbox, from where the owner can try it again. */
-export function fail(agent: AgentRuntime, job: AgentJob, sentence: string): void {
+/** Ends a job as a failure in the Inbox, from where the owner can try it again. `cost`: what was spent on it. */
+export function fail(agent: AgentRuntime, job: AgentJob, sentence: string, cost?: number): void {
   agent.errorUntil = performance.now() + ERROR_MS;
-  const item = newItem(agent.id, job, Date.now(), { text: sentence, error: true });
+  const item = newItem(agent.id, job, Date.now(), { text: sentence, error: true, cost });
   if (job.threadOf) item.threadOf = job.threadOf;
   keepJob(item.uid, job);
   arrive(item);

@@ -1,13 +1,13 @@
 import { attempt } from '../../../base/page/attempt.js';
 import type { ImageAnswer } from '../../../ai/core/channels.js';
+import { isPictureProvider, PICTURE_USD, shapeFor } from '../../../ai/core/pictures.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
 import { picturePrompt } from '../../core/picture_prompt.js';
-import { IMG_PROVS } from '../../core/providers.js';
 import { savedKeys, provOf } from '../state/keys.js';
 import { S } from '../state/office.js';
-import { countSpend } from '../state/spend.js';
+import { countSpend, mayBill } from '../state/spend.js';
 import { deliverItem } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { thumbOf } from './thumb.js';
@@ -16,7 +16,7 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
   const { id } = agent;
   const me = S.team[id]!;
   const provider = provOf(id);
-  if (!IMG_PROVS.includes(provider) || !savedKeys[provider])
+  if (!isPictureProvider(provider) || !savedKeys[provider])
     return fail(
       agent,
       job,
@@ -24,12 +24,15 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
     );
 
   const imgId = uid();
-  begin(agent, job, { imgId });
+  const prompt = picturePrompt(job, me, S.settings.biz);
+  const estimate = PICTURE_USD[provider][shapeFor(prompt)];
+  begin(agent, job, { imgId, mayCost: estimate });
+  const billed = mayBill(id, estimate);
   const answer: ImageAnswer = await attempt(
     plm.img.generate({
       jobId: imgId,
       provider,
-      prompt: picturePrompt(job, me, S.settings.biz),
+      prompt,
       task: job.task,
       attachments: job.files
         .filter((file) => file.mime.startsWith('image/'))
@@ -40,10 +43,11 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
 
   // A picture that was made and then couldn't be saved has cost money too.
   countSpend(id, answer.cost ?? 0);
+  billed();
   if (!answer.ok)
     return answer.stopped
       ? stopped(agent)
-      : fail(agent, job, answer.error ?? 'No picture came back. Try again.');
+      : fail(agent, job, answer.error ?? 'No picture came back. Try again.', answer.cost);
   const [first] = answer.images;
   if (!first) return fail(agent, job, 'No picture came back. Try again.');
 

@@ -15,6 +15,8 @@ const OF_THE_RUN = [
   't3d',
   'status',
   'looking',
+  'mayCost',
+  'figure',
   'stopAsked',
   'aiId',
   'imgId',

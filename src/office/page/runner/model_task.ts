@@ -14,13 +14,14 @@ import { neighbours } from '../neighbours.js';
 import { A, pic } from '../room/agents.js';
 import { provOf } from '../state/keys.js';
 import { budgetLeft, S } from '../state/office.js';
-import { countSpend } from '../state/spend.js';
+import { countSpend, mayBill } from '../state/spend.js';
 import { deliverItem } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { thumbOf } from './thumb.js';
 
-/** By build: who waits for its end, and the spend already counted. */
+/** By build: who waits for its end, what may still be billed, and the spend already counted. */
 const wsWaiters = new Map<string, (end: BuildEnd) => void>();
+const wsBills = new Map<string, () => void>();
 const wsCounted = new Map<string, { cost: number; inTok: number; outTok: number }>();
 
 /** The 3D designer builds a model in the engine, or Meshy makes one from a picture. */
@@ -49,6 +50,8 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
 
   const end = await build(wsId, modelRequest(wsId, job, me, S.settings, provider, budgetLeft(id)));
   wsCounted.delete(wsId);
+  wsBills.get(wsId)?.();
+  wsBills.delete(wsId);
 
   if (end.type === 'error') {
     neighbours.workshop?.event?.(
@@ -68,7 +71,7 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
       : end.files?.blend
         ? ' What was built so far is saved in Documents\\Pelmora\\Models.'
         : '';
-    return fail(agent, job, (end.error ?? "The 3D model couldn't be built. Try again.") + saved);
+    return fail(agent, job, (end.error ?? "The 3D model couldn't be built. Try again.") + saved, end.cost);
   }
 
   const item = newItem(id, job, Date.now(), {
@@ -103,11 +106,14 @@ function settle(end: BuildEnd): void {
   wsWaiters.delete(end.jobId);
 }
 
+const builder = (jobId: string) =>
+  Object.values(A).find(({ state, job }) => state === 'working' && job?.wsId === jobId);
+
 type Spending = Pick<BuildEnd, 'jobId' | 'cost' | 'usage'>;
 
 /** Events carry totals and may repeat or come late, so only growth is counted. */
 export function count3d({ jobId, cost, usage }: Spending): void {
-  const agent = Object.values(A).find((a) => a.state === 'working' && a.job?.wsId === jobId);
+  const agent = builder(jobId);
   if (!agent || !wsWaiters.has(jobId) || typeof cost !== 'number') return;
   const seen = wsCounted.get(jobId) ?? { cost: 0, inTok: 0, outTok: 0 };
   const now = {
@@ -119,14 +125,26 @@ export function count3d({ jobId, cost, usage }: Spending): void {
   countSpend(agent.id, now.cost - seen.cost, now.inTok - seen.inTok, now.outTok - seen.outTok);
 }
 
+function noteBill({ jobId, mayCost = 0 }: { jobId: string; mayCost?: number }): void {
+  const agent = builder(jobId);
+  if (!agent) return;
+  wsBills.get(jobId)?.();
+  wsBills.delete(jobId);
+  if (mayCost) wsBills.set(jobId, mayBill(agent.id, mayCost));
+  agent.job!.mayCost = mayCost;
+  changed('active');
+}
+
 plm.t3d.onProgress((event) => {
   const { type, jobId } = event;
   const ends = type === 'done' || type === 'error';
   if (type === 'usage' || ends) count3d(event);
+  if (type === 'usage') noteBill(event);
   neighbours.workshop?.event?.(event);
   if (type === 'status' || type === 'step') {
-    const job = Object.values(A).find((agent) => agent.job?.wsId === jobId)?.job;
+    const job = builder(jobId)?.job;
     if (job && type === 'status') job.status = event.text;
+    if (job && type === 'step' && event.meshy) job.figure = true;
     changed('active');
   }
   if (ends) settle(event);

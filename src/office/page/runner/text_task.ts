@@ -1,4 +1,4 @@
-import { WEB_TASK, type AiAnswer } from '../../../ai/core/request.js';
+import { TEXT_TASK, WEB_TASK, type AiAnswer } from '../../../ai/core/request.js';
 import { uid } from '../../../base/core/uid.js';
 import type { AgentJob, AgentRuntime, JobResult, RunningJob } from '../../core/job.js';
 import { systemPrompt } from '../../core/prompt.js';
@@ -10,7 +10,7 @@ import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
 import { provOf } from '../state/keys.js';
 import { S } from '../state/office.js';
-import { countSpend, reserve } from '../state/spend.js';
+import { countSpend, mayBill, reserve } from '../state/spend.js';
 import { deliver } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { saySwitched } from './switched.js';
@@ -23,9 +23,10 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   const model = S.settings.model[provider] ?? '';
   const web = me.web && PROV[provider].web;
   const aiId = uid();
-  const running = begin(agent, job, { aiId });
-  const estimate = web ? WEB_TASK : { inTok: 4_000, outTok: 1_500 };
-  const giveBack = reserve(priceOf(S.settings, estimate, provider));
+  const estimate = priceOf(S.settings, web ? WEB_TASK : TEXT_TASK, provider);
+  const running = begin(agent, job, { aiId, mayCost: estimate });
+  const giveBack = reserve(estimate);
+  const billed = mayBill(id, estimate);
 
   let notes: LookupOutcome = {};
   let answer: AiAnswer;
@@ -57,11 +58,12 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   const usedModel = answer.model || model;
   const price = priceOf(S.settings, used, provider, usedModel === model ? undefined : rateFor(usedModel));
   countSpend(id, price, used.inTok, used.outTok);
+  billed();
 
   if (!answer.ok) {
     if (answer.stopped) return stopped(agent);
     if (answer.why) track(`fail:${answer.why}`);
-    return fail(agent, job, answer.error ?? 'The AI gave no answer. Try again.');
+    return fail(agent, job, answer.error ?? 'The AI gave no answer. Try again.', price);
   }
 
   const result: JobResult = {

@@ -2,22 +2,42 @@ import { expect, test } from 'vitest';
 import { provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 
-fakeBack({ 'keys.status': () => ({ anthropic: true }), 'ai.call': () => new Promise(() => {}) });
+const never = () => new Promise(() => {});
+const back = fakeBack({
+  'keys.status': () => ({ anthropic: true, openai: true, meshy: true }),
+  'ai.call': never,
+  'img.generate': never,
+});
 provide({ note: () => {}, freshResult: () => {}, checkReview: () => {} });
 
-test('tasks that a closed page took with it are in the Inbox at the next start', async () => {
+test('tasks that a closed page took with it are in the Inbox at the next start, and what they cost is counted', async () => {
   const { S } = await import('../state/office.js');
   const { refreshKeys } = await import('../state/keys.js');
+  const { enableHire } = await import('../room/agents.js');
   const { assign } = await import('./run.js');
   const { tellUnfinished } = await import('./unfinished.js');
   await refreshKeys();
+  enableHire('17');
   tellUnfinished();
   expect(S.inbox).toEqual([]);
   assign('01', 'Write to Ann');
   assign('01', 'Write to Ben');
+  assign('04', 'Make it 3D', [], { meshy: true });
+  assign('17', 'A logo');
+  await Promise.resolve();
+  const [{ jobId }] = back.asked<[{ jobId: string }]>('t3d.run')[0]!;
+  const progress = (event: object) => back.emit('t3d.onProgress', { jobId, ...event });
+  progress({ type: 'usage', cost: 0, mayCost: 0.6 });
+  progress({ type: 'step', n: 1, label: 'Sculpting', state: 'running', meshy: true });
+
   tellUnfinished();
   expect(S.inbox).toMatchObject([
-    { id: '01', task: 'Write to Ann', error: true },
-    { id: '01', task: 'Write to Ben', error: true },
+    { id: '17', task: 'A logo', cost: 0.053 },
+    { id: '01', task: 'Write to Ann', error: true, text: expect.stringMatching(/may have been billed/) },
+    { id: '01', task: 'Write to Ben', error: true, text: expect.not.stringMatching(/billed/) },
+    { id: '04', task: 'Make it 3D', cost: 0.6, text: expect.stringMatching(/same picture/) },
   ]);
+  const { cost, agents } = S.usage;
+  expect(agents).toEqual({ '01': expect.closeTo(0.023), '04': 0.6, '17': 0.053 });
+  expect(cost).toBeCloseTo(0.676);
 });

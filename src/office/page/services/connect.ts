@@ -13,7 +13,7 @@ import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
 import { savedKeys, provOf, refreshKeys } from '../state/keys.js';
 import { budgetLeft, cost, rollMonth, S, save } from '../state/office.js';
-import { countSpend, overBudget } from '../state/spend.js';
+import { countSpend, mayBill, overBudget } from '../state/spend.js';
 
 const api: OfficeApi = {
   S,
@@ -32,6 +32,7 @@ const api: OfficeApi = {
   budgetLeft,
   overBudget,
   countSpend,
+  mayBill,
   systemPrompt: (agent) => systemPrompt(agent, S.settings.biz, new Date()),
   assign: (...job) => office.assign(...job),
   sendBack: (...redo) => office.sendBack(...redo),

@@ -1,9 +1,35 @@
+import { fields, list, number, text } from '../../../base/core/read.js';
+import { isRecord } from '../../../base/core/result.js';
+import { keep, kept } from '../../../base/page/kept.js';
 import { costNote as costNoteOf } from '../../core/typical_cost.js';
 import { addSpend, limitReached, type Spent } from '../../core/spend.js';
+import type { InboxItem } from '../../core/state.js';
 import { provide } from '../actions.js';
 import { changed } from '../events.js';
 import { savedKeys, provOf } from './keys.js';
 import { rollMonth, S, save } from './office.js';
+
+/** Bills that may come of work under way. They outlive the page, which may end at any moment. */
+const OPEN = 'plm.openBills';
+const open = new Set<{ agent: string; cost: number; lost?: InboxItem }>();
+
+/** Notes what a service may bill from now on. Call the result once the real price is counted. */
+export function mayBill(agent: string, cost: number, lost?: InboxItem): () => void {
+  const bill = { agent, cost, lost };
+  open.add(bill);
+  keep(OPEN, [...open]);
+  return () => {
+    if (open.delete(bill)) keep(OPEN, [...open]);
+  };
+}
+
+/** At a start: counts what the last run of the page couldn't count any more, and returns what to tell of it. */
+export function countOpenBills(): InboxItem[] {
+  const left = list(kept(OPEN)).map(fields);
+  for (const { agent, cost } of left) countSpend(text(agent), number(cost));
+  keep(OPEN, [...open]);
+  return left.flatMap(({ lost }) => (isRecord(lost) ? [lost as unknown as InboxItem] : []));
+}
 
 /** Estimates of the text tasks now running: together they must not pass the monthly limit either. */
 let reserved = 0;

@@ -1,0 +1,4 @@
+/** US dollars. */
+export const CREDIT_USD = 0.02;
+/** What a model is taken to cost when Meshy doesn't say. */
+export const EST_CREDITS = 30;
