@@ -96,11 +96,8 @@ export function runWorker(
     worker.on('error', (error) => fail(new PlainError(/memory/i.test(error.message) ? TOO_BIG : FAILED)));
     worker.on('exit', () => fail(new PlainError(FAILED)));
 
-    // Moved over, not copied: so the buffer must hold nothing else.
-    const { rgba } = job;
-    const own = rgba.byteLength === rgba.buffer.byteLength;
-    const pixels = own ? rgba : Uint8Array.from(rgba);
-    worker.postMessage({ ...job, rgba: pixels }, [pixels.buffer as ArrayBuffer]);
+    // Copied: newer versions of Node can't move a buffer that a library made.
+    worker.postMessage(job);
   });
 }
 
