@@ -11,8 +11,9 @@ test('file failures become advice in the words of the system', () => {
   expect(fsPlain(failure('EPERM'), 'that folder', 'darwin')).toMatch(
     /^macOS didn't let Pelmora save in that folder/,
   );
+  expect(fsPlain(failure('EACCES'), undefined, 'win32')).toMatch(/^Windows didn't let .*antivirus/);
   expect(fsPlain(failure('EACCES'), undefined, 'linux')).toMatch(
-    /^Windows didn't let .*Documents\\Pelmora\. /,
+    /^The system didn't let .*Documents\/Pelmora\. .*permissions/,
   );
   expect(fsPlain(failure('ENOENT'), 'X', 'darwin')).toMatch(/Check it in Finder/);
   expect(fsPlain(failure('ENOENT'), "the model's folder")).toMatch(/^The model's folder is missing/);

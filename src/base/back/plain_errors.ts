@@ -14,9 +14,7 @@ export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string
   switch (isRecord(error) ? error.code : undefined) {
     case 'EACCES':
     case 'EPERM':
-      return isMac(platform)
-        ? `macOS didn't let Pelmora save in ${folder}. Open System Settings › Privacy & Security › Files & Folders, turn on Documents for Pelmora, then try again.`
-        : `Windows didn't let Pelmora save in ${folder}. If your antivirus or "Controlled folder access" protects your Documents folder, allow Pelmora (Pelmora.exe) there, then try again.`;
+      return `${words(platform).system} didn't let Pelmora save in ${folder}. ${allow(platform)}, then try again.`;
     case 'ENOSPC':
       return 'Your disk is full. Free up some space, then try again.';
     case 'EROFS':
@@ -31,6 +29,14 @@ export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string
     default:
       return null;
   }
+}
+
+function allow(platform: string): string {
+  if (isMac(platform))
+    return 'Open System Settings › Privacy & Security › Files & Folders, turn on Documents for Pelmora';
+  return platform === 'linux'
+    ? "Check that you may write there (the folder's permissions)"
+    : 'If your antivirus or "Controlled folder access" protects your Documents folder, allow Pelmora (Pelmora.exe) there';
 }
 
 const sentence = (words: string) => words[0].toUpperCase() + words.slice(1);

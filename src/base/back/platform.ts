@@ -6,6 +6,8 @@ export function isMac(platform = PLAT): boolean {
 
 interface Words {
   os: string;
+  /** Who refuses, at the beginning of a sentence. */
+  system: string;
   computer: string;
   fileManager: string;
   tray: string;
@@ -17,6 +19,7 @@ interface Words {
 
 const WINDOWS: Words = {
   os: 'Windows',
+  system: 'Windows',
   computer: 'PC',
   fileManager: 'File Explorer',
   tray: 'system tray',
@@ -26,10 +29,11 @@ const WINDOWS: Words = {
 };
 
 /** The page rewrites the other words as it shows them; a report goes out as it is. */
-const LINUX: Words = { ...WINDOWS, os: 'Linux' };
+const LINUX: Words = { ...WINDOWS, os: 'Linux', system: 'The system' };
 
 const MAC: Words = {
   os: 'macOS',
+  system: 'macOS',
   computer: 'Mac',
   fileManager: 'Finder',
   tray: 'menu bar',
@@ -51,7 +55,7 @@ export function words(platform = PLAT): Words {
 export function userPath(parts: string | readonly string[], platform = PLAT): string {
   return ['Documents', ...(typeof parts === 'string' ? [parts] : parts)]
     .filter((part) => part !== '')
-    .join(isMac(platform) ? ' › ' : '\\');
+    .join({ darwin: ' › ', linux: '/' }[platform] ?? '\\');
 }
 
 /** The browser name that outgoing requests carry. */

@@ -29,8 +29,13 @@ export function madeFiles(ctx: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'i
   /** Null when it isn't there anymore, too. */
   function fileOf(made: Made | undefined, code: string): PieceFile | null {
     const { stl, colored } = fields(made?.[same(code)]);
-    const path = ctx.inModels(stl);
-    return path && existsSync(path) ? { stl: path, colored: ctx.inModels(colored) } : null;
+    try {
+      const path = ctx.inModels(stl);
+      return path && existsSync(path) ? { stl: path, colored: ctx.inModels(colored) } : null;
+    } catch {
+      // Without a Documents folder there is still a day to plan.
+      return null;
+    }
   }
 
   return {

@@ -1,6 +1,7 @@
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
+import { proposed } from '../../base/back/dialog_place.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import type { Result } from '../../base/core/result.js';
 import { saveChosen } from '../../base/back/whole_file.js';
@@ -29,7 +30,7 @@ export async function exportDoc(
   const subtitle = text(givenSubtitle).slice(0, 300);
   try {
     const path = await host.saveFile({
-      path: join(host.path('documents'), `${fileName(title)}.${kind}`),
+      path: proposed(host, 'documents', `${fileName(title)}.${kind}`),
       filters: [{ name: KINDS[kind], extensions: [kind] }],
     });
     if (!path) return { ok: false };

@@ -117,8 +117,10 @@ export function slicerIO(): SlicerIO {
     listDirs,
     listPrograms,
     reg: (key) => {
-      const reg = win32.join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'reg.exe');
-      return output(reg, ['query', key, '/s']);
+      const system = win32.join(process.env.SystemRoot ?? 'C:\\Windows', 'System32');
+      // It prints in the console's code page, which spoils accents unless that is UTF-8.
+      const command = `${system}\\chcp.com 65001 >nul & ${system}\\reg.exe query "${key}" /s`;
+      return output(win32.join(system, 'cmd.exe'), ['/d', '/s', '/c', `"${command}"`]);
     },
     home: homedir(),
     bundleExe,
@@ -167,7 +169,12 @@ function listPrograms(path: string): string[] {
 
 /** Whatever it printed, also before a failure. */
 function output(program: string, args: string[]): Promise<string> {
-  const limits = { timeout: 8000, maxBuffer: 32 * 1024 * 1024, windowsHide: true };
+  const limits = {
+    timeout: 8000,
+    maxBuffer: 32 * 1024 * 1024,
+    windowsHide: true,
+    windowsVerbatimArguments: true,
+  };
   return new Promise((resolve) => {
     execFile(program, args, limits, (_error, printed) => resolve(printed ?? ''));
   });

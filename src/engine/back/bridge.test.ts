@@ -94,7 +94,7 @@ describe('an engine that ends', () => {
     ['broken', STAND_IN, 'The 3D engine stopped before it was ready (code 7).'],
     ['silent', STAND_IN, 'The 3D engine took too long to start.'],
     ['', '/none/blender', 'The 3D engine is missing. Open Settings → 3D Workshop to set it up again.'],
-    ['', import.meta.filename, 'Windows blocked the 3D engine from starting.'],
+    ['', import.meta.filename, 'The system blocked the 3D engine from starting.'],
   ])('a start that fails: %s %s', async (mood, exe, sentence) => {
     vi.stubEnv('STAND_IN', mood);
     const engine = bridge(exe);

@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
-import { isMac } from '../../base/back/platform.js';
+import { PLAT, words } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { memoryWatch, type MemoryWatch } from './memory_watch.js';
@@ -204,9 +204,8 @@ function startFailure(code?: string): string {
   if (code === 'ENOENT') return 'The 3D engine is missing. Open Settings → 3D Workshop to set it up again.';
   if (code !== 'EACCES' && code !== 'EPERM')
     return "Couldn't start the 3D engine. Try again, or restart Pelmora.";
-  return isMac()
-    ? 'macOS blocked the 3D engine from starting. Restart Pelmora, then try again.'
-    : 'Windows blocked the 3D engine from starting. Check your antivirus, then try again.';
+  const check = { darwin: 'Restart Pelmora', linux: "Check the permissions of the engine's folder" }[PLAT];
+  return `${words().system} blocked the 3D engine from starting. ${check ?? 'Check your antivirus'}, then try again.`;
 }
 
 /** A caller's hook that fails must not take the engine's answers with it. */

@@ -109,7 +109,7 @@ export function register(ctx: ModuleContext): void {
       engine: mine.state(),
       tripo: ctx.keyFor('tripo') !== '',
       running: runningBuilds(),
-      dir: ctx.MODELS_DIR(),
+      dir: modelsShown(ctx),
       cold: mine.pycCold(),
     }),
     async engineSetup() {
@@ -122,4 +122,13 @@ export function register(ctx: ModuleContext): void {
       }
     },
   });
+}
+
+/** Only shown: a Documents folder that is gone matters when a model is saved. */
+function modelsShown(ctx: ModuleContext): string {
+  try {
+    return ctx.MODELS_DIR();
+  } catch {
+    return '';
+  }
 }

@@ -1,7 +1,9 @@
 import { execFile } from 'node:child_process';
 import { existsSync, mkdirSync } from 'node:fs';
-import { join } from 'node:path';
+import { rename } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
 import { promisify } from 'node:util';
+import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
 import { PLAT } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 
@@ -9,40 +11,48 @@ const MINUTE = 60_000;
 const NOT_UNPACKED = "Couldn't unpack the 3D engine.";
 export const WRONG_PACKAGE = "The 3D engine package didn't look right. Try again.";
 
-async function run(program: string, args: string[], minutes = 30): Promise<void> {
-  await promisify(execFile)(program, args, { timeout: minutes * MINUTE, windowsHide: true });
+async function run(program: string, args: string[], minutes = 30, cwd?: string): Promise<void> {
+  await promisify(execFile)(program, args, { cwd, timeout: minutes * MINUTE, windowsHide: true });
 }
 
+/** The archive and the folder lie side by side. */
 export async function unzipTo(archive: string, folder: string, platform = PLAT): Promise<void> {
-  const quoted = (path: string) => `'${path.replaceAll("'", "''")}'`;
+  const place = dirname(archive);
+  const [zip, into] = [basename(archive), basename(folder)];
   const tar = join(process.env.SystemRoot ?? 'C:\\Windows', 'System32', 'tar.exe');
-  const ways: [string, string[]][] =
+  const ways =
     platform === 'win32'
       ? [
-          ...(existsSync(tar) ? [[tar, ['-xf', archive, '-C', folder]] as [string, string[]]] : []),
-          [
-            'powershell.exe',
-            [
-              '-NoProfile',
-              '-NonInteractive',
-              '-Command',
-              `Expand-Archive -LiteralPath ${quoted(archive)} -DestinationPath ${quoted(folder)} -Force`,
-            ],
-          ],
+          // By relative names: it can't read paths with letters that this Windows' old code page lacks.
+          ...(existsSync(tar) ? [() => run(tar, ['-xf', zip, '-C', into], 30, place)] : []),
+          () => expand(archive, folder),
         ]
       : [
-          ['unzip', ['-q', '-o', archive, '-d', folder]],
-          ['python3', ['-m', 'zipfile', '-e', archive, folder]],
+          () => run('unzip', ['-q', '-o', archive, '-d', folder]),
+          () => run('python3', ['-m', 'zipfile', '-e', archive, folder]),
         ];
   let cause: unknown;
-  for (const [program, args] of ways) {
+  for (const way of ways) {
     try {
-      return await run(program, args);
+      return await way();
     } catch (error) {
       cause = error;
     }
   }
   throw new PlainError(NOT_UNPACKED, { cause });
+}
+
+/** PowerShell unpacks only what is called ".zip". */
+async function expand(archive: string, folder: string): Promise<void> {
+  const quoted = (path: string) => `'${path.replaceAll("'", "''")}'`;
+  const named = `${archive}.zip`;
+  await whileHeld(() => rename(archive, named), PATIENT);
+  try {
+    const command = `Expand-Archive -LiteralPath ${quoted(named)} -DestinationPath ${quoted(folder)} -Force`;
+    await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', command]);
+  } finally {
+    await whileHeld(() => rename(named, archive), PATIENT);
+  }
 }
 
 /** Copies the application out of a Mac's disk image, its signature intact. */

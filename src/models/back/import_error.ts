@@ -1,3 +1,4 @@
+import { words } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 
 /** Refusals of the owner's 3D files. Their openings are fixed: the file's name takes the place of "This file" and the like. */
@@ -37,6 +38,6 @@ export function cantOpen(what: 'open' | 'copy', platform: string = process.platf
   return new PlainError(
     platform === 'darwin'
       ? `macOS didn't let Pelmora ${what} that file. Move it to your Documents folder, or allow Pelmora in System Settings › Privacy & Security › Files & Folders, then try again.`
-      : `Windows didn't let Pelmora ${what} that file. Copy it to your Documents folder and try again.`,
+      : `${words(platform).system} didn't let Pelmora ${what} that file. Copy it to your Documents folder and try again.`,
   );
 }

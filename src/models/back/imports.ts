@@ -3,6 +3,7 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { proposed } from '../../base/back/dialog_place.js';
 import { fsPlain, userErr } from '../../base/back/plain_errors.js';
 import { userPath } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -71,7 +72,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
       const [src] = await ctx.dialogs.openFile({
         title: 'Open my own 3D file',
         filters: [{ name: '3D files (STL, OBJ, 3MF, GLB, GLTF, PLY)', extensions: [...EXTS] }],
-        ...(fields(options).from === 'downloads' && { dir: ctx.app.path('downloads') }),
+        ...(fields(options).from === 'downloads' && { dir: proposed(ctx.app, 'downloads') }),
       });
       if (!src) return { ok: false, canceled: true };
       if (importJob) return BUSY;

@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { basename, dirname, extname, join } from 'node:path';
+import { basename, dirname, extname } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
+import { proposed } from '../../base/back/dialog_place.js';
 import { plain, userErr } from '../../base/back/plain_errors.js';
 import type { Failure } from '../../base/core/result.js';
 import { MODEL_FILES } from '../core/channels.js';
@@ -51,7 +52,7 @@ export function registerFiles(ctx: Context): void {
       if (!file) return gone('That file');
       const kind = kindOf(file);
       const target = await ctx.dialogs.saveFile({
-        path: join(ctx.app.path('desktop'), `${titleOf(dirname(file))}.${kind}`),
+        path: proposed(ctx.app, 'desktop', `${titleOf(dirname(file))}.${kind}`),
         filters: [{ name: kind.toUpperCase(), extensions: [kind] }],
       });
       if (!target) return { ok: false };

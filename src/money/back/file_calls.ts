@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
+import { proposed } from '../../base/back/dialog_place.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { saveChosen } from '../../base/back/whole_file.js';
 import type { Handlers } from '../../base/core/channels.js';
@@ -48,7 +49,7 @@ export function fileCalls(shop: Shop, ctx: FileContext): Handlers<Calls> {
       const tag = range.from && range.to ? `${range.from} to ${range.to}` : 'all';
       const path = await ctx.dialogs.saveFile({
         title: 'Save sales for your accountant',
-        path: join(ctx.app.path('documents'), `Pelmora sales ${tag}.csv`),
+        path: proposed(ctx.app, 'documents', `Pelmora sales ${tag}.csv`),
         filters: [{ name: 'CSV (Excel, Google Sheets)', extensions: ['csv'] }],
       });
       if (!path) return CANCELED;

@@ -1,5 +1,5 @@
-import { join } from 'node:path';
 import { answerSafely, type ModuleContext } from '../../base/back/context.js';
+import { proposed } from '../../base/back/dialog_place.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { saveChosen } from '../../base/back/whole_file.js';
 import { SITE } from '../../base/core/maker.js';
@@ -122,7 +122,7 @@ export function register(ctx: Context): void {
         .replace(/[^A-Za-z0-9_ -]/g, '')
         .trim();
       const path = await ctx.dialogs.saveFile({
-        path: join(ctx.app.path('desktop'), `${title.slice(0, 40) || 'personalize'} QR.png`),
+        path: proposed(ctx.app, 'desktop', `${title.slice(0, 40) || 'personalize'} QR.png`),
         filters: [{ name: 'PNG picture', extensions: ['png'] }],
       });
       if (!path) return { ok: false, canceled: true };

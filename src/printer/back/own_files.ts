@@ -1,7 +1,8 @@
 import { statSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
+import { proposed } from '../../base/back/dialog_place.js';
 import { isFile } from '../../base/back/is_file.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { fileSlug } from '../../editor/back/api.js';
@@ -35,7 +36,7 @@ export async function saveSliced({ dialogs, app }: Context, job: PrintJob | unde
   const { file, name, kind } = known(job);
   const path = await dialogs.saveFile({
     title: 'Save the sliced file',
-    path: join(app.path('documents'), name),
+    path: proposed(app, 'documents', name),
     filters: [{ name: 'Sliced file', extensions: [kind] }],
   });
   if (path)

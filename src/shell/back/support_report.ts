@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { arch, release, totalmem } from 'node:os';
-import { join } from 'node:path';
+import { proposed } from '../../base/back/dialog_place.js';
 import { KEY_NAMES } from '../../ai/core/providers.js';
 import type { Log } from '../../base/back/context.js';
 import { saveChosen } from '../../base/back/whole_file.js';
@@ -29,7 +29,7 @@ export async function saveReport(
   try {
     const day = new Date(now()).toISOString().slice(0, 10);
     const path = await host.saveFile({
-      path: join(host.path('desktop'), `Pelmora support report ${day}.txt`),
+      path: proposed(host, 'desktop', `Pelmora support report ${day}.txt`),
       filters: [{ name: 'Text', extensions: ['txt'] }],
     });
     if (!path) return { ok: false };

@@ -1,7 +1,8 @@
 import { readFile, stat } from 'node:fs/promises';
-import { basename, dirname, extname, join } from 'node:path';
+import { basename, dirname, extname } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
+import { proposed } from '../../base/back/dialog_place.js';
 import { isFile } from '../../base/back/is_file.js';
 import { plain, userErr } from '../../base/back/plain_errors.js';
 import { FONTS } from '../../base/core/fonts.js';
@@ -65,7 +66,7 @@ async function save({ dialogs, app, log }: ModuleContext, path: string) {
   const title = titleOf(dirname(path));
   const name = /^model\./i.test(basename(path)) ? `${title}.${kind}` : `${title} ${basename(path)}`;
   const target = await dialogs.saveFile({
-    path: join(app.path('desktop'), name),
+    path: proposed(app, 'desktop', name),
     filters: [{ name: kind.toUpperCase(), extensions: [kind] }],
   });
   if (!target) return { ok: false as const };

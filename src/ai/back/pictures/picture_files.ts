@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { copyOut } from '../../../base/back/copy_out.js';
+import { proposed } from '../../../base/back/dialog_place.js';
 import { inDir } from '../../../base/back/in_dir.js';
 import { fsPlain, plain } from '../../../base/back/plain_errors.js';
 import { userPath } from '../../../base/back/platform.js';
@@ -72,7 +73,7 @@ export class PictureFiles {
     const ending = extname(file).slice(1);
     const name = basename(file).split(' ').slice(2).join(' ') || basename(file);
     const target = await this.ctx.dialogs.saveFile({
-      path: join(this.ctx.app.path('desktop'), name),
+      path: proposed(this.ctx.app, 'desktop', name),
       filters: [{ name: ending.toUpperCase(), extensions: [ending] }],
     });
     if (!target) return { ok: false };

@@ -6,6 +6,7 @@ import type { DesktopHost, Sealing } from '../host.js';
 import { fileSealing } from '../file_seal.js';
 import { calls } from './calls.js';
 import { dialogs } from './dialogs.js';
+import { folder } from './folders.js';
 import { openHidden, privateScheme } from './hidden.js';
 import { setLoginItem } from './login_item.js';
 import { takeMacUpdate } from './mac_update.js';
@@ -34,7 +35,7 @@ export function electronHost(): DesktopHost {
     runtime: `Electron ${process.versions.electron}`,
     version: app.getVersion(),
     packaged: app.isPackaged,
-    path: (name) => app.getPath(name),
+    path: folder,
     setPath(name, dir) {
       app.setPath(name, dir);
       if (name === 'userData') app.setPath('sessionData', dir);

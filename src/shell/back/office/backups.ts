@@ -1,6 +1,6 @@
 import { readFileSync, statSync } from 'node:fs';
-import { join } from 'node:path';
 import type { Log } from '../../../base/back/context.js';
+import { proposed } from '../../../base/back/dialog_place.js';
 import { fsPlain } from '../../../base/back/plain_errors.js';
 import { words } from '../../../base/back/platform.js';
 import { saveChosen } from '../../../base/back/whole_file.js';
@@ -26,7 +26,7 @@ export async function saveBackup(
   try {
     const day = new Date(now()).toISOString().slice(0, 10);
     const path = await host.saveFile({
-      path: join(host.path('documents'), `Pelmora backup ${day}.plmbackup`),
+      path: proposed(host, 'documents', `Pelmora backup ${day}.plmbackup`),
       filters: [FILTER],
     });
     if (!path) return { ok: false };
@@ -60,7 +60,7 @@ export async function pickBackup(
     return refuse(
       fsPlain(error, 'that folder') ??
         words().blocked?.('open it') ??
-        "Windows didn't let Pelmora open it. Copy it to your Documents folder and try again.",
+        `${words().system} didn't let Pelmora open it. Copy it to your Documents folder and try again.`,
     );
   }
 }

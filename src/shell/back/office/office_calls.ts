@@ -66,8 +66,8 @@ export function answerOffice(
       return found.map((name) => OWNERS[name]!);
     },
     archive(items) {
-      const dir = folders.ARCHIVE_DIR();
       try {
+        const dir = folders.ARCHIVE_DIR();
         const { sync } = fields(data.readJSON<unknown>('prefs.json', {}));
         archiveItems(dir, items, sync === true ? hostname() : '');
         return { ok: true, dir };

@@ -1,0 +1,26 @@
+import { app } from 'electron';
+import { isMac } from '../../../base/back/platform.js';
+import { PlainError } from '../../../base/core/plain_error.js';
+import type { DesktopHost } from '../host.js';
+
+const NAMES: Partial<Record<string, string>> = {
+  documents: 'Documents',
+  desktop: 'Desktop',
+  downloads: 'Downloads',
+};
+
+/** The system has no answer for a folder that OneDrive, a move or a missing drive has left dead. */
+export const folder: DesktopHost['path'] = (name) => {
+  try {
+    return app.getPath(name);
+  } catch (cause) {
+    const shown = NAMES[name];
+    if (!shown) throw cause;
+    throw new PlainError(
+      isMac()
+        ? `Your Mac can't find your ${shown} folder. Check it in Finder, then try again.`
+        : `Windows can't find your ${shown} folder: it may be on a drive that isn't connected, or OneDrive has left it. Connect the drive, or right-click ${shown} in File Explorer, choose Properties > Location > Restore Default, then try again.`,
+      { cause },
+    );
+  }
+};
