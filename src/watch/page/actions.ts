@@ -1,7 +1,8 @@
 import { addRow, stopPrint, stopRow } from './alerts.js';
+import { NO_STREAK } from '../core/verdict.js';
 import { closeWebcam } from './camera.js';
 import { putTarget, setTarget, step } from './loop.js';
-import { forget, own, provider, redraw, run, ST, targetOf, type TargetView } from './state.js';
+import { forget, own, provider, redraw, run, ST, targetOf, type Alert, type TargetView } from './state.js';
 
 const HOUR = 3_600_000;
 
@@ -20,7 +21,7 @@ export async function toggle(target: TargetView, on: boolean): Promise<void> {
       nextStatus: 0,
       camErr: '',
       aiErr: '',
-      streak: { fails: 0, alerted: false },
+      streak: NO_STREAK,
       prevGray: null,
       refGray: null,
       aiGray: null,
@@ -53,7 +54,8 @@ export async function askAutoStop(target: TargetView, on: boolean): Promise<void
   redraw();
 }
 
-export async function stopNow(target: TargetView): Promise<void> {
+/** Stops the print that the alert is about, and no other. */
+export async function stopNow(target: TargetView, alert: Alert): Promise<void> {
   const { id, name } = target;
   const sure = await own.office.confirm({
     title: `Stop the print on ${name}?`,
@@ -61,10 +63,9 @@ export async function stopNow(target: TargetView): Promise<void> {
     yes: 'Stop the print',
   });
   if (!sure) return;
-  const stop = await stopPrint(target);
-  const { alert, last } = run(id);
-  if (alert) Object.assign(alert, { stopped: stop.ok, stopErr: stop.ok ? '' : stop.error });
-  const verdict = alert?.verdict ?? last?.verdict ?? null;
+  const stop = await stopPrint(target, alert.print);
+  Object.assign(alert, { stopped: stop.ok, stopErr: stop.ok ? '' : stop.error });
+  const { verdict } = alert;
   await addRow({ target: id, name, verdict, thumb: null, ...stopRow(stop) });
   redraw();
 }

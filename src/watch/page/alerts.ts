@@ -1,7 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { WatchEntry, NewEntry } from '../core/channels.js';
-import { WORDS, type Verdict } from '../core/verdict.js';
-import { back, printer, redraw, run, ST, type Alert, type TargetView } from './state.js';
+import { NO_STREAK, WORDS, type Verdict } from '../core/verdict.js';
+import { back, isPast, printer, redraw, run, ST, type Alert, type TargetView } from './state.js';
 import { pct } from './words.js';
 
 const STOP_PATIENCE = 30_000;
@@ -13,10 +13,13 @@ type Stopped = { ok: true } | { ok: false; error: string };
  * Stops the print. A printer takes one request at a time and others ask it often, so a busy one is asked again: a
  * failing print has to stop all the same.
  */
-export async function stopPrint({ id, kind }: TargetView): Promise<Stopped> {
+export async function stopPrint({ id, kind }: TargetView, print: string | null): Promise<Stopped> {
   const until = Date.now() + STOP_PATIENCE;
   for (;;) {
-    const answer = await attempt(printer.stop_print(id), 'Something went wrong talking to the printer.');
+    const answer = await attempt(
+      printer.stop_print(id, print ?? undefined),
+      'Something went wrong talking to the printer.',
+    );
     if (answer.ok) {
       run(id).nextStatus = 0;
       return { ok: true };
@@ -26,7 +29,7 @@ export async function stopPrint({ id, kind }: TargetView): Promise<Stopped> {
       continue;
     }
     const error = answer.error || "The printer didn't take the stop.";
-    const told = 'code' in answer && answer.code === 'DEVELOPER';
+    const told = 'code' in answer && ['DEVELOPER', 'OTHER_PRINT'].includes(answer.code ?? '');
     const developer =
       kind === 'bambu' && !told
         ? ' Bambu Lab printers only take a stop from other apps when Developer mode is on (on the printer: Settings > Network).'
@@ -45,13 +48,15 @@ export async function addRow(row: NewEntry): Promise<WatchEntry | null> {
 export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: string): Promise<void> {
   const { id, name, connected, cfg } = target;
   const rt = run(id);
-  const stop = connected && cfg.autoStop ? await stopPrint(target) : null;
+  const { print } = rt;
+  const stop = connected && cfg.autoStop ? await stopPrint(target, print) : null;
   const row = { target: id, name, verdict, thumb };
   const entry = await addRow({ ...row, kind: 'alert' });
   if (entry) rt.lastEntry = entry.id;
   if (stop) await addRow({ ...row, ...stopRow(stop) });
   const alert: Alert = {
     at: Date.now(),
+    print,
     verdict,
     stopped: stop && stop.ok,
     stopErr: stop && !stop.ok ? stop.error : '',
@@ -104,8 +109,10 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
     ST.feedback = answer.feedback;
   }
   const rt = run(id);
-  if (!rt.alert || rt.alert.entry === entry || rt.lastEntry === entry) {
-    rt.streak = { fails: 0, alerted: false };
+  // Nothing is said by it of the print that runs now.
+  if (isPast(rt) && rt.alert!.entry === entry) rt.alert = null;
+  else if (!rt.alert || rt.alert.entry === entry || rt.lastEntry === entry) {
+    rt.streak = NO_STREAK;
     rt.sched.confirm = false;
     rt.alert = null;
     rt.refGray = rt.prevGray;

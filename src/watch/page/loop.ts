@@ -3,7 +3,7 @@ import type { Result } from '../../base/core/result.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { noteAi, plan, TIMING } from '../core/plan.js';
 import { precheck, type Frame } from '../core/precheck.js';
-import { effective, streak } from '../core/verdict.js';
+import { effective, NO_STREAK, streak } from '../core/verdict.js';
 import { addRow, raiseAlert } from './alerts.js';
 import { Busy, closeWebcam, grab } from './camera.js';
 import { pause, unpause } from './pause.js';
@@ -11,6 +11,7 @@ import type { Shot } from './pictures.js';
 import {
   back,
   isBlind,
+  isPast,
   keep,
   soon,
   printer,
@@ -156,22 +157,24 @@ async function askStatus(id: string): Promise<void> {
     else rt.statusErr = answer.error || "The printer didn't answer.";
     return;
   }
-  const { printing, state, progress, file } = answer.status;
-  const before = rt.status;
+  const { printing, state, progress, file, print } = answer.status;
   rt.status = { printing, state, progress, file };
   rt.statusErr = '';
-  const another = before?.file != null && file !== null && file !== before.file;
-  // What was said of one print is not true of the next.
-  if (before?.printing && (!printing || another)) {
-    rt.streak = { fails: 0, alerted: false };
+  const now = printing && print ? print.id : null;
+  if (now === rt.print) return;
+  if (rt.print) {
+    rt.streak = NO_STREAK;
     rt.sched.confirm = false;
     rt.refGray = null;
+    rt.last = null;
   }
+  rt.print = now;
 }
 
 async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<void> {
   const { id, name } = target;
   const rt = run(id);
+  const { print } = rt;
   const ai = provider();
   if (!ai) {
     rt.aiErr =
@@ -210,12 +213,14 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   ST.spend = answer.spend;
   unpause();
 
+  // The AI took so long that the printer is at another print by now.
+  if (rt.print !== print) return;
   const { verdict } = answer;
   const eff = effective(verdict);
   rt.last = { at: now, verdict, eff, falseAlarm: false };
   if (!verdict) return;
   if (eff === 'ok') rt.refGray = gray;
-  const { st, alert, confirm } = streak(rt.streak, verdict);
+  const { st, alert, confirm } = streak(rt.streak, verdict, now);
   rt.streak = st;
   rt.sched.confirm = confirm === true;
   if (eff === 'ok') return;
@@ -224,7 +229,7 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   const still = targetOf(id);
   if (alert && still?.cfg.on) return raiseAlert(still, verdict, thumb);
   // The alert's own row says it, until the owner has looked.
-  if (rt.alert) return;
+  if (rt.alert && !isPast(rt)) return;
   const row = await addRow({ target: id, name, kind: 'check', verdict, thumb });
   if (row) rt.lastEntry = row.id;
 }

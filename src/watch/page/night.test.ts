@@ -47,6 +47,8 @@ let watch: ReturnType<typeof openWatch>;
 /** Answers of a printer that is busy with others, still to come. */
 let busy = 0;
 const stops: string[] = [];
+/** The print that each printer is at. */
+let printOn = (id: string) => `${id} tonight`;
 const night = () => Date.now() - START;
 const find = (id: unknown) => cameras.find((one) => one.id === id)!;
 
@@ -70,7 +72,7 @@ async function grab(id: string): Promise<Shot> {
 const ai = vi.mocked(call);
 const phone = vi.fn(() => Promise.resolve(true));
 
-function printer(name: string, id: string): unknown {
+function printer(name: string, id: string, print?: unknown): unknown {
   switch (name) {
     case 'list':
       return {
@@ -82,11 +84,19 @@ function printer(name: string, id: string): unknown {
     case 'status':
       return {
         ok: true,
-        status: { printing: !stops.includes(id), state: 'Printing', progress: 10, file: 'a.gcode' },
+        status: {
+          printing: !stops.includes(id),
+          state: 'Printing',
+          progress: 10,
+          file: 'a.gcode',
+          print: { id: printOn(id), own: true },
+        },
       };
     case 'stop_print':
       if (busy-- > 0)
         return { ok: false, code: 'BUSY', error: 'The printer is still answering the last request.' };
+      if (print !== undefined && print !== printOn(id))
+        return { ok: false, code: 'OTHER_PRINT', error: 'over' };
       stops.push(id);
       return { ok: true };
     default:
@@ -103,6 +113,7 @@ beforeEach(async () => {
   });
   watch = openWatch();
   busy = 0;
+  printOn = (id) => `${id} tonight`;
   stops.length = 0;
   phone.mockClear();
   ai.mockReset().mockImplementation(async ({ attachments }) => {
@@ -120,7 +131,7 @@ beforeEach(async () => {
       on() {},
       call: (channel: string, ...args: unknown[]) =>
         channel.startsWith('z48:printer:')
-          ? Promise.resolve(printer(channel.slice(12), String(args[0])))
+          ? Promise.resolve(printer(channel.slice(12), String(args[0]), args[1]))
           : watch.call(channel, ...args),
     },
   });
@@ -264,4 +275,50 @@ test('a printer that never has time is told so after half a minute, and the owne
   const rows = (await state()).history.length;
   await pass(HOUR);
   expect((await state()).history.length).toBe(rows);
+});
+
+test("what was seen of the night's print never stops the morning's", async () => {
+  const bad = { until: 20 * MIN };
+  const ruby = camera(1, 'Ruby', {
+    verdict: (t) => (t < bad.until ? ['failed', 'spaghetti', 0.9] : fine()),
+  });
+  const { run } = await begin([ruby], {
+    targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } },
+  });
+  const { tile } = await import('./tile.js');
+  const { targets } = await import('./state.js');
+  const { draw } = await import('../../base/page/draw.js');
+  const buttons = () => {
+    const place = document.createElement('div');
+    draw(place, tile(targets()[0]!));
+    return [...place.querySelectorAll('h4, button')].map(({ textContent }) => textContent);
+  };
+  await pass(10 * MIN);
+  expect(buttons()).toContain('Stop the print');
+  const { alert } = run(ruby.id);
+
+  // Nobody answers. The printer goes on to its next print.
+  await pass(20 * MIN);
+  printOn = (id) => `${id} morning`;
+  await pass(2 * MIN);
+  expect(buttons()).toContain('An earlier print may have failed');
+  expect(buttons()).not.toContain('Stop the print');
+  const { stopNow } = await import('./actions.js');
+  const { own } = await import('./state.js');
+  own.office.confirm = () => Promise.resolve(true);
+  await stopNow(targets()[0]!, alert!);
+  expect(stops).toEqual([]);
+
+  // One bad look, a night's sleep of the computer, and one more bad look are no streak.
+  bad.until = Infinity;
+  const { setTarget } = await import('./loop.js');
+  await setTarget(ruby.id, { autoStop: true });
+  while (run(ruby.id).streak.fails === 0) await pass(5000);
+  vi.setSystemTime(Date.now() + 8 * HOUR);
+  const before = ai.mock.calls.length;
+  while (ai.mock.calls.length === before) await pass(5000);
+  await pass(6000);
+  expect(stops).toEqual([]);
+  await pass(3 * MIN);
+  expect(stops).toEqual([ruby.id]);
 });

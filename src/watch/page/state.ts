@@ -15,7 +15,7 @@ import type {
 import type { CheckPlan, CheckSchedule } from '../core/plan.js';
 import type { Frame, PrecheckResult } from '../core/precheck.js';
 import { VISION } from '../core/spend.js';
-import type { FailStreak, Status, Verdict } from '../core/verdict.js';
+import { NO_STREAK, type FailStreak, type Status, type Verdict } from '../core/verdict.js';
 
 export type WatchTab = 'printers' | 'history' | 'settings';
 
@@ -53,6 +53,8 @@ export const ST = {
 
 export interface Alert {
   at: number;
+  /** The print that it is about; null on a webcam alone. */
+  print: string | null;
   verdict: Verdict;
   /** Null: no stop was tried. */
   stopped: boolean | null;
@@ -79,6 +81,8 @@ export interface TargetRun {
   nextStatus: number;
   busy: boolean;
   status: Pick<PrinterStatus, 'printing' | 'state' | 'progress' | 'file'> | null;
+  /** The print that the printer is at. What was seen of one says nothing of the next. */
+  print: string | null;
   statusErr: string;
   camErr: string;
   aiErr: string;
@@ -109,11 +113,12 @@ export function run(id: string): TargetRun {
   if (known) return known;
   const fresh: TargetRun = {
     sched: { lastAi: 0, aiTimes: [], confirm: false },
-    streak: { fails: 0, alerted: false },
+    streak: NO_STREAK,
     nextFrame: 0,
     nextStatus: 0,
     busy: false,
     status: null,
+    print: null,
     statusErr: '',
     camErr: '',
     aiErr: '',
@@ -134,6 +139,8 @@ export function run(id: string): TargetRun {
   RT.set(id, fresh);
   return fresh;
 }
+/** An alert whose print is over: there is nothing left to stop. */
+export const isPast = ({ alert, print }: TargetRun): boolean => alert !== null && alert.print !== print;
 export const runs = (): [string, TargetRun][] => [...RT];
 export const forget = (id: string): boolean => RT.delete(id);
 

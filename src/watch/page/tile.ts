@@ -6,7 +6,7 @@ import { WORDS } from '../core/verdict.js';
 import { askAutoStop, removeWebcam, stopNow, toggle } from './actions.js';
 import { dismiss, falseAlarm } from './alerts.js';
 import { step } from './loop.js';
-import { isBlind, redraw, run, ST, usesWebcam, type TargetView } from './state.js';
+import { isBlind, isPast, redraw, run, ST, usesWebcam, type TargetView } from './state.js';
 import { pickWebcam, setCam, webcamPicker } from './webcams.js';
 import { ago, clock, inMin, kindWord, pct } from './words.js';
 
@@ -14,8 +14,9 @@ type State = 'off' | 'none' | 'fail' | 'warn' | 'idle' | 'on';
 
 function stateOf(target: TargetView): [State, string] {
   const { alert, camErr, capped, status, last } = run(target.id);
+  const past = isPast(run(target.id));
   if (isBlind(target)) return ['none', 'Not supported yet'];
-  if (alert) return ['fail', 'Print may have failed'];
+  if (alert && !past) return ['fail', 'Print may have failed'];
   if (!target.cfg.on) return ['off', 'Off'];
   if (camErr) return ['warn', 'Camera problem'];
   if (capped) return ['warn', 'Limit reached'];
@@ -87,18 +88,22 @@ function bringUp(box: HTMLElement | null): void {
 }
 
 function alertBox(target: TargetView): Drawn {
-  const { alert } = run(target.id);
+  const rt = run(target.id);
+  const { alert } = rt;
   if (!alert) return null;
+  const past = isPast(rt);
   const { verdict, stopped, stopErr, entry } = alert;
-  const next = stopped ? 'Pelmora stopped the print.' : stopErr || 'Go and look at the printer.';
+  const look = past ? 'That print is over.' : 'Go and look at the printer.';
+  const next = stopped ? 'Pelmora stopped the print.' : stopErr || look;
   return el(
     'div.watch-alert',
     { key: 'alert', ref: bringUp },
-    el('h4', 'Your print may have failed'),
+    el('h4', past ? 'An earlier print may have failed' : 'Your print may have failed'),
     el('p', `${WORDS[verdict.reason]} (${pct(verdict)}). ${next}`),
     target.connected &&
       !stopped &&
-      press('Stop the print', () => stopNow(target), 'danger block', { key: 'stop' }),
+      !past &&
+      press('Stop the print', () => stopNow(target, alert), 'danger block', { key: 'stop' }),
     press('I checked it', () => dismiss(target.id), 'block', { key: 'seen' }),
     entry && press("False alarm (it's fine)", () => falseAlarm(entry, target.id), 'block', { key: 'false' }),
   );

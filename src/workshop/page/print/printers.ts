@@ -1,7 +1,6 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
-import { statusOf } from '../../../printer/core/status.js';
 import { redraw } from '../shop.js';
 import { showPart } from './in_sight.js';
 import { choices } from './preset.js';
@@ -67,28 +66,18 @@ export async function loadPrinters(): Promise<void> {
 /** These answer a question with everything they know, and slow down when they are asked often. */
 const PAUSES = { octoprint: 10_000, moonraker: 10_000, bambu: 300_000 };
 
-/** A printer needs some seconds until it says that it prints, or that it has stopped. */
-const TURNS = 60_000;
-const TURNING_PAUSE = 15_000;
-const turning = new Map<string, { prints: boolean; at: number }>();
-const turnOf = (id: string) => {
-  const turn = turning.get(id);
-  return turn && Date.now() - turn.at < TURNS ? turn : null;
-};
-
-/** What is true of a printer that was just told to start, whatever it still says itself. */
-function asTold(id: string, status: PrinterStatus): PrinterStatus {
-  const turn = turnOf(id);
-  if (turn?.prints === status.printing) turning.delete(id);
-  return turn?.prints && !status.printing ? statusOf('Getting ready', { printing: true }) : status;
-}
+/** Printers that were told to stop, and when: they need some seconds until they say that they have. */
+const stopping = new Map<string, number>();
+const STOPS = 60_000;
+const STOPPING_PAUSE = 15_000;
+const isStopping = (id: string) => Date.now() - (stopping.get(id) ?? 0) < STOPS;
 
 /** Asks those that haven't been asked for a while, all at the same time. */
 export async function askAll(): Promise<void> {
   const due = (printers.list ?? []).filter(({ id, kind }) => {
     const { at = 0, status = null } = printers.seen.get(id) ?? {};
     // A print that has just begun is soon something else.
-    const most = turnOf(id) ? TURNING_PAUSE : status?.state === 'Getting ready' ? 60_000 : Infinity;
+    const most = isStopping(id) ? STOPPING_PAUSE : status?.state === 'Getting ready' ? 60_000 : Infinity;
     return Date.now() - at > Math.min(PAUSES[kind], most);
   });
   await Promise.all(due.map(({ id }) => ask(id)));
@@ -104,9 +93,11 @@ type Answer = { ok: boolean; status?: PrinterStatus; error?: string; code?: stri
 function take(id: string, answer: Answer): void {
   // Somebody else has just asked it: what is known stays.
   if (answer.code === 'BUSY') return;
+  const status = (answer.ok && answer.status) || null;
+  if (status && !status.printing) stopping.delete(id);
   printers.seen.set(id, {
     at: Date.now(),
-    status: answer.ok && answer.status ? asTold(id, answer.status) : null,
+    status,
     trouble: answer.error,
     code: answer.code,
   });
@@ -162,7 +153,6 @@ async function follow(
   tell();
   const answer = await attempt(sent);
   printers.sends.delete(id);
-  if (answer.ok && answer.started) turning.set(id, { prints: true, at: Date.now() });
   if (!answer.ok) failed(id, answer);
   else if (answer.started) tell(`${name} has started.`, 'good');
   else if (answer.queued)
@@ -185,15 +175,17 @@ export async function stopSending(id: string): Promise<void> {
 }
 
 export async function stopPrint({ id, name }: PrinterView): Promise<void> {
+  // The one that the owner sees: it may be over before the question is answered.
+  const print = printers.seen.get(id)?.status?.print?.id;
   const sure = await PLM_CONFIRM({
     title: `Stop the print on ${name}?`,
     text: "A stopped print can't go on later.",
     yes: 'Stop the print',
   });
   if (!sure) return;
-  const answer = await attempt(printer.stop_print(id));
+  const answer = await attempt(printer.stop_print(id, print));
   if (answer.ok) {
-    turning.set(id, { prints: false, at: Date.now() });
+    stopping.set(id, Date.now());
     tell(`${name} was told to stop.`, 'good');
   } else failed(id, answer);
   await ask(id);
