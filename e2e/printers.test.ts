@@ -68,8 +68,8 @@ test('from a model to a running print: printers are added, one with its own cert
     .waitFor();
   await page.locator('#wpSend').click();
   await page.getByText('Ruby has started.').waitFor();
-  expect(ruby.machine.file).toBe('Plate.gcode');
-  expect(ruby.files.get('Plate.gcode')!.toString()).toContain('; filament used [g] = ');
+  expect(ruby.machine.file).toMatch(/^Plate-\w{8}\.gcode$/);
+  expect(ruby.files.get(ruby.machine.file!)!.toString()).toContain('; filament used [g] = ');
 
   // It needs some seconds until it says so itself.
   pearl.silence = 5000;

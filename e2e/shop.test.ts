@@ -154,7 +154,9 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
   await column('Printing').getByText('Lee Nobody').waitFor();
   await column('Done').getByText('Lee Nobody').waitFor();
-  expect(octo.files.size).toBe(1);
+  // The file that waits there and the one that was printed: neither took the other's place.
+  expect([...octo.files.keys()]).toHaveLength(2);
+  expect(octo.machine.file).toBe([...octo.files.keys()].at(-1));
 
   // Canceled by its buyer: off the board, still to be found, and brought back.
   await column('New').getByText('Zoe Madeup').click();
