@@ -146,6 +146,8 @@ export interface Schedule {
   /** The local date on which the clock last started it. */
   ranOn?: string;
   paused?: boolean;
+  /** It came with a backup, and waits until the owner has said yes. */
+  restored?: boolean;
   /** Under sync: the computer that runs it. */
   host?: string;
   biz?: 'plan' | 'week';

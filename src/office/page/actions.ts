@@ -3,6 +3,8 @@ import type { ProviderId } from '../../ai/core/providers.js';
 import type { AgentJob, AgentRuntime, JobExtra } from '../core/job.js';
 import type { InboxItem } from '../core/state.js';
 
+export type ToastWay = 'about' | 'schedule' | 'close';
+
 /**
  * What one part of the office asks of another: the file that owns an action provides it once, everyone else
  * calls `office.assign(...)`. This keeps the screens from importing each other in circles.
@@ -18,7 +20,7 @@ export interface OfficeActions {
   /** Shows the Assign tab with this agent chosen and the cursor in the task box, which may get a task. */
   chooseAgent(id: string | null, task?: string): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;
-  toast(message: string, buttons: { label: string; go: 'about' | 'close' }[], hint?: string): void;
+  toast(message: string, buttons: { label: string; go: ToastWay }[], hint?: string): void;
 
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
   /** Files wait on the Assign tab to go with the next task. */

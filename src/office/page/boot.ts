@@ -9,6 +9,7 @@ import { enableHire, loadPictures } from './room/agents.js';
 import { startRoom } from './room/room.js';
 import { tellUnfinished } from './runner/unfinished.js';
 import { checkSchedules } from './schedule/check.js';
+import { tellRestored } from './schedule/restored.js';
 import { savedKeys, refreshKeys } from './state/keys.js';
 import { rollMonth, S, save, tellLoaded } from './state/office.js';
 
@@ -40,6 +41,7 @@ export async function boot(): Promise<void> {
   void tellLoaded();
   setTimeout(() => office.checkReview(), REVIEW_MS);
   checkSchedules();
+  tellRestored();
   setInterval(checkSchedules, SCHEDULES_MS);
   // An office that stays open must not show last month's spend until somebody works.
   setInterval(rollMonth, SCHEDULES_MS);

@@ -82,7 +82,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   function renderRunning(on: WeeklyReport, here: string): void {
     const name = office.S.team[on.agent]?.name ?? 'An agent';
     const label = `"${reportLabel(on.research)}"`;
-    const when = `On: ${whenText(on)}${on.paused ? ' (paused)' : ''}${here && ' · runs on your other computer'}. `;
+    const when = `On: ${whenText(on)}${on.paused ? ' (paused)' : ''}${on.restored ? ' (waiting)' : ''}${here && ' · runs on your other computer'}. `;
     fill(
       running,
       h('h3', 'Weekly research report'),

@@ -1,5 +1,5 @@
 import { fill, h } from '../../../base/page/dom.js';
-import { office, provide } from '../actions.js';
+import { office, provide, type ToastWay } from '../actions.js';
 
 const box = h('div.toast#toast', { role: 'status', hidden: true });
 document.body.append(box);
@@ -25,7 +25,8 @@ provide({
   },
 });
 
-function leave(go: 'about' | 'close'): void {
+function leave(go: ToastWay): void {
   box.hidden = true;
   if (go === 'about') void office.openAbout();
+  if (go === 'schedule') office.showTab('schedule');
 }

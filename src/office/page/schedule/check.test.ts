@@ -35,7 +35,12 @@ beforeEach(() => {
 });
 
 test('starts what is due once', () => {
-  S.schedules = [schedule('due'), schedule('paused', { paused: true }), schedule('later', { time: '16:00' })];
+  S.schedules = [
+    schedule('due'),
+    schedule('paused', { paused: true }),
+    schedule('restored', { restored: true }),
+    schedule('later', { time: '16:00' }),
+  ];
   checkSchedules();
   checkSchedules();
   expect(started).toEqual(['due']);

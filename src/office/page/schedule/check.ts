@@ -19,7 +19,7 @@ export const extras = (schedule: Schedule): JobExtra =>
 export function checkSchedules(): void {
   const now = new Date();
   for (const schedule of S.schedules) {
-    if (schedule.paused) continue;
+    if (schedule.paused || schedule.restored) continue;
     if (syncView.on && syncView.host && !schedule.host) {
       // Until the other computer's schedules are here, it may have claimed this one already.
       if (!syncView.settled) continue;

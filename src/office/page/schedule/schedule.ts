@@ -10,8 +10,10 @@ import { neighbours } from '../neighbours.js';
 import { pic } from '../room/agents.js';
 import { S, save } from '../state/office.js';
 import { runNow } from './check.js';
+import { restoredQuestion } from './restored.js';
 import { syncView } from './sync_view.js';
 
+const question = h('div');
 const list = h('ul.stack.schedule-list');
 const empty = h('p.empty');
 /** Live Research draws the weekly report here. */
@@ -22,6 +24,7 @@ const isListed = (schedule: Schedule) => schedule.research?.kind !== 'weekly';
 
 export function renderSchedules(): void {
   const listed = S.schedules.filter(isListed);
+  draw(question, restoredQuestion());
   draw(list, listed.map(item));
   list.hidden = listed.length === 0;
   empty.hidden = !list.hidden;
@@ -30,10 +33,13 @@ export function renderSchedules(): void {
 }
 
 function item(schedule: Schedule): Drawn {
-  const { agent, paused, task, lastRun } = schedule;
+  const { agent, paused, restored, task, lastRun } = schedule;
   const elsewhere = otherHost(schedule, syncView);
   const when =
-    whenText(schedule) + (paused ? ' · paused' : '') + (elsewhere ? ' · runs on your other computer' : '');
+    whenText(schedule) +
+    (paused ? ' · paused' : '') +
+    (restored ? ' · waiting' : '') +
+    (elsewhere ? ' · runs on your other computer' : '');
   const known = S.team[agent];
   return el(
     'li.card.schedule-item',
@@ -77,6 +83,7 @@ $('#tab-schedule').append(
       'p.hint',
       'Scheduled jobs run while Pelmora is open or in the system tray. If the PC was off at the scheduled time, the job runs the next time the app starts that day.',
     ),
+    question,
     weekly,
     list,
     empty,

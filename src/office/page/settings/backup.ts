@@ -1,10 +1,9 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
-import type { OfficeState } from '../../core/state.js';
+import { restoredOffice } from '../../core/restored.js';
 import { office } from '../actions.js';
 import { track } from '../frame/notices.js';
-import { higherUsage } from '../../core/spend.js';
 import { rollMonth, S, saving } from '../state/office.js';
 
 export const backupLine = h('p.message', { role: 'status' });
@@ -39,12 +38,12 @@ async function restore(): Promise<void> {
     title: 'Replace your office with the backup?',
     text:
       "This office's team, inbox, schedules, business details and My shop are replaced with the backup from " +
-      `${date}. Your personalized offers stay, and the backup's are added. Your AI keys on this PC stay as they are.`,
+      `${date}. Your personalized offers stay, and the backup's are added. Your AI keys, models and spending limits on this PC stay as they are.`,
     yes: 'Replace my office',
   });
   if (!sure) return;
   rollMonth();
-  const error = await putInPlace(() => JSON.stringify(restored(answer.state)));
+  const error = await putInPlace(() => JSON.stringify(restoredOffice(answer.state, S)));
   if (error) say(backupLine, error, 'bad');
   else location.reload();
 }
@@ -59,11 +58,4 @@ async function putInPlace(text: () => string): Promise<string> {
   }
   saving.release();
   return rest.ok ? UNWRITTEN : (rest.error ?? FAILED);
-}
-
-/** The 7-day check-in and the month's spending belong to this owner's time with the application, not to the backup's. */
-function restored(backup: object, now: Pick<OfficeState, 'stats' | 'review' | 'usage'> = S): object {
-  const usage = 'usage' in backup ? higherUsage(now.usage, backup.usage) : now.usage;
-  const stats = 'stats' in backup && typeof backup.stats === 'object' ? backup.stats : {};
-  return { ...backup, stats: { ...stats, first: now.stats.first }, review: now.review, usage };
 }

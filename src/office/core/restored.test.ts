@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { defaults } from './defaults.js';
+import { loadRepair } from './repair.js';
+import { restoredOffice } from './restored.js';
+import { limitReached, priceOf } from './spend.js';
+
+const NOW = new Date(2026, 11, 20).getTime();
+
+test("a stranger's backup lifts no limit, and its schedules wait", () => {
+  const now = defaults(NOW);
+  now.usage.cost = now.settings.budget;
+  now.team['02']!.budget = 5;
+  const theirs = defaults(NOW);
+  theirs.settings.budget = 1e9;
+  theirs.settings.model.anthropic = 'the-dearest';
+  theirs.settings.rates.anthropic = { in: 0, out: 0 };
+  const due = { uid: 's', agent: '02', task: 'Spend', freq: 'daily', time: '00:00', dow: '1' };
+  const backup = { ...theirs, schedules: [due], usage: { month: '2026-12', cost: 0 } };
+
+  const office = loadRepair(restoredOffice(structuredClone(backup), now), NOW);
+  expect(limitReached(office, '02', 0)).toMatch(/^Monthly limit/);
+  expect(office.team['02']!.budget).toBe(5);
+  const million = { inTok: 1e6, outTok: 1e6 };
+  expect(priceOf(office.settings, million, 'anthropic')).toBe(priceOf(now.settings, million, 'anthropic'));
+  expect(office.settings.model).toEqual(now.settings.model);
+  expect(office.schedules).toMatchObject([{ task: 'Spend', restored: true }]);
+});
