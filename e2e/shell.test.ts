@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { DIST } from '../build/build_app.js';
 import { tempDir } from '../src/base/fixtures/temp_dir.js';
+import type { OfficeState } from '../src/office/core/state.js';
 import { openApp, type AppOptions } from './open_app.js';
 
 async function open(options?: AppOptions) {
@@ -42,6 +43,28 @@ test('a damaged office opens from its backup, and the damaged file is kept', asy
   expect(await app.page.evaluate(() => plm.app.info())).toMatchObject({ store: false });
   const kept = readdirSync(dataDir).find((name) => name.startsWith('state.damaged-'));
   expect(readFileSync(join(dataDir, kept!), 'utf8')).toBe('{"team": {"01"');
+});
+
+test('an office lost with its copy says so first, and a backup brings it back', async () => {
+  const dataDir = tempDir();
+  const file = join(dataDir, 'office.plmbackup');
+  const state = {
+    settings: { setupDone: true, budget: 1e9 },
+    inbox: [{ uid: 'a1', id: '01', task: 'Vases' }],
+  };
+  const plan = { uid: 's1', agent: '01', task: 'Posts', time: '00:00', freq: 'daily', dow: '1' };
+  writeFileSync(file, JSON.stringify({ kind: 'pelmora-backup', state: { ...state, schedules: [plan] } }));
+  writeFileSync(join(dataDir, 'state.json'), '{"team": {"01"');
+  const { page } = await open({ dataDir, answer: ({ desk }) => (desk === 'openFile' ? [file] : undefined) });
+  const reloaded = page.waitForEvent('load');
+  await page.getByRole('button', { name: 'Restore from a backup' }).click();
+  await reloaded;
+  await page.locator('#settings').getByRole('button', { name: 'Close' }).click();
+  await page.getByRole('button', { name: 'Take a look' }).click();
+  await page.getByRole('button', { name: 'Yes, let it run' }).click();
+  const saved = () => page.evaluate(() => plm.state.load()?.data as OfficeState);
+  await expect.poll(async () => (await saved()).schedules[0]).not.toHaveProperty('restored');
+  expect(await saved()).toMatchObject({ settings: { budget: 20 }, inbox: [{ task: 'Vases' }] });
 });
 
 test('a second start on the same data folder ends at once and well', async () => {

@@ -8,10 +8,11 @@ import { neighbours } from './neighbours.js';
 import { enableHire, loadPictures } from './room/agents.js';
 import { startRoom } from './room/room.js';
 import { tellUnfinished } from './runner/unfinished.js';
+import { tellLost } from './setup/lost.js';
 import { checkSchedules } from './schedule/check.js';
 import { tellRestored } from './schedule/restored.js';
 import { savedKeys, refreshKeys } from './state/keys.js';
-import { rollMonth, S, save, tellLoaded } from './state/office.js';
+import { loadedFrom, rollMonth, S, save, tellLoaded } from './state/office.js';
 
 const REVIEW_MS = 8_000;
 const SCHEDULES_MS = 30_000;
@@ -32,6 +33,7 @@ export async function boot(): Promise<void> {
   changed('keys');
 
   const fresh = !S.settings.setupDone;
+  if (loadedFrom === 'damaged') await tellLost();
   if (fresh) await office.openSetup();
   else if (!savedKeys[S.settings.provider])
     await office.openSettings({ hint: 'Add an AI key, so that your agents can work.' });

@@ -1,6 +1,6 @@
 import type { KeyName } from '../../ai/core/providers.js';
 import { call, event, sync } from '../../base/core/channels.js';
-import type { Failure, Result } from '../../base/core/result.js';
+import type { Failure, Fields, Result } from '../../base/core/result.js';
 import type { ArchiveItem } from '../../office/core/archive.js';
 
 export type KeyStatus = Record<KeyName, boolean>;
@@ -46,7 +46,7 @@ export const STATE = {
 export const BACKUPS = {
   backup: call<(text: string) => Result<{ path: string }>>('app:backup'),
   /** The office of the backup as it was written, unchecked. */
-  restore: call<() => Result<{ state: object; at?: number | string }>>('app:restore'),
+  restore: call<() => Result<{ state: Fields; at?: number | string }>>('app:restore'),
   /** Puts the rest of the picked backup in place, and takes the next office saved for the restored one. */
   putBack: call<() => Result>('app:put-back'),
   save: call<(name: string, text: string) => boolean | Result>('app:save'),

@@ -13,7 +13,7 @@ const FAILED = 'Something went wrong. Try again, or restart Pelmora.';
 export const backupPart = h(
   'div.row',
   button('Back up my office', () => backUp()),
-  button('Restore from a backup', () => restore()),
+  button('Restore from a backup', () => restore(backupLine, { replaces: true })),
   button('Open inbox archive', () => plm.state.openArchive()),
 );
 
@@ -26,26 +26,30 @@ async function backUp(): Promise<void> {
   } else if (answer.error) say(backupLine, answer.error, 'bad');
 }
 
-async function restore(): Promise<void> {
-  say(backupLine);
+/** `replaces`: there is an office here that would be gone. */
+export async function restore(line: HTMLElement, { replaces }: { replaces: boolean }): Promise<void> {
+  say(line);
   const answer = await attempt(plm.app.restore(), FAILED);
   if (!answer.ok) {
-    if (answer.error) say(backupLine, answer.error, 'bad');
+    if (answer.error) say(line, answer.error, 'bad');
     return;
   }
-  const date = answer.at ? new Date(answer.at).toLocaleString() : 'an earlier date';
-  const sure = await office.confirm({
+  if (replaces && !(await isSure(answer.at))) return;
+  rollMonth();
+  const error = await putInPlace(() => JSON.stringify(restoredOffice(answer.state, S)));
+  if (error) say(line, error, 'bad');
+  else location.reload();
+}
+
+function isSure(at?: number | string): Promise<boolean> {
+  const date = at ? new Date(at).toLocaleString() : 'an earlier date';
+  return office.confirm({
     title: 'Replace your office with the backup?',
     text:
       "This office's team, inbox, schedules, business details and My shop are replaced with the backup from " +
       `${date}. Your personalized offers stay, and the backup's are added. Your AI keys, models and spending limits on this PC stay as they are.`,
     yes: 'Replace my office',
   });
-  if (!sure) return;
-  rollMonth();
-  const error = await putInPlace(() => JSON.stringify(restoredOffice(answer.state, S)));
-  if (error) say(backupLine, error, 'bad');
-  else location.reload();
 }
 
 /** No save of the office on screen may follow the restored one to the disk. */
