@@ -1,9 +1,10 @@
 import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
 import { PLAT, words } from '../../base/back/platform.js';
+import { dropWorkFolder, workFolder } from '../../base/back/work_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { memoryWatch, type MemoryWatch } from './memory_watch.js';
-import { enginePlace, type EnginePlace, type Launch } from './place.js';
+import { enginePlace, type EnginePlace, type Launch, type Room } from './place.js';
 
 /** Opens every message that the engine's script writes for us; all else on its output is chatter. */
 const MARK = '@@PLM@@';
@@ -26,6 +27,7 @@ interface Waiting {
   onProgress?: (text: string) => void;
 }
 
+export const ENGINE_TEMP = 'pelmora-engine-';
 const NOT_RUNNING = 'The 3D engine is not running.';
 const TOO_MUCH_MEMORY = 'That 3D step needed too much memory, so it was stopped. Try a simpler shape.';
 const OPENS_OR_SAVES = new Set(['blend', 'open', 'edit_open']);
@@ -52,21 +54,29 @@ export class Bridge {
   private ready?: (message: Fields) => void;
   private watch?: MemoryWatch;
   private overMemory = false;
+  /** Its temporary files, when it has a room. */
+  private temp = '';
   private ended: Promise<void> = Promise.resolve();
 
-  constructor(readonly exe: string) {}
+  /** `room`: for work on what strangers or an AI made. */
+  constructor(
+    readonly exe: string,
+    readonly room?: Room,
+  ) {}
 
   start(timeoutMs = 90_000): Promise<Fields> {
     return new Promise((resolve, reject) => {
       let launch: Launch;
       try {
-        launch = Bridge.place.launch(this.exe);
+        if (this.room) this.temp = workFolder(ENGINE_TEMP);
+        launch = Bridge.place.launch(this.exe, this.room && { ...this.room, temp: this.temp });
       } catch (error) {
         this.dead = true;
+        void this.tidy();
         reject(error as Error);
         return;
       }
-      const photos = quietly(() => Bridge.photoDir?.());
+      const photos = this.room ? null : quietly(() => Bridge.photoDir?.());
       if (photos) launch.env.PLM_LIB_PHOTOS = photos;
 
       let proc: ChildProcessWithoutNullStreams;
@@ -75,6 +85,7 @@ export class Bridge {
         proc = spawn(launch.command, launch.args, { env: launch.env, windowsHide: true });
       } catch (error) {
         this.dead = true;
+        void this.tidy();
         reject(new PlainError(startFailure((error as NodeJS.ErrnoException).code), { cause: error }));
         return;
       }
@@ -100,7 +111,7 @@ export class Bridge {
           clearTimeout(timer);
           this.dead = true;
           reject(new PlainError(startFailure(error.code), { cause: error }));
-          done();
+          void this.tidy().then(done);
         });
         proc.on('exit', (code) => {
           clearTimeout(timer);
@@ -108,7 +119,7 @@ export class Bridge {
           this.watch?.stop();
           this.failAll(this.overMemory ? TOO_MUCH_MEMORY : 'The 3D engine closed unexpectedly.');
           reject(new PlainError(`The 3D engine stopped before it was ready (code ${code}).`));
-          done();
+          void this.tidy().then(done);
         });
       });
       if (launch.env.PLM_SANDBOXED === '1' && proc.pid !== undefined)
@@ -186,6 +197,10 @@ export class Bridge {
       command.reject(new PlainError(sentence));
     }
     this.pending.clear();
+  }
+
+  private async tidy(): Promise<void> {
+    if (this.temp) await dropWorkFolder(this.temp);
   }
 
   private stopOverMemory(): void {

@@ -1,11 +1,13 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { ScenePart } from '../../editor/core/contract.js';
 import { realEngine } from '../fixtures/real_engine.js';
 import { openScene } from '../fixtures/scene.js';
 import { Bridge } from './bridge.js';
 import { engineRoot } from './engine_files.js';
+import { enginePlace } from './place.js';
 
 const { send, refused, file, printed } = await openScene();
 const canary = file('canary.txt');
@@ -134,6 +136,13 @@ bm = bmesh.new()
 bm.from_mesh(mesh)
 bmesh.ops.subdivide_edges(bm, edges=list(bm.edges), cuts=3, use_grid_fill=True)
 bm.to_mesh(mesh)`;
+const RAMP = `
+glow = bpy.data.materials.new('Glow')
+glow.use_nodes = True
+nodes = glow.node_tree.nodes
+ramp = nodes.new('ShaderNodeValToRGB').color_ramp
+`;
+const CLEARED = 'nodes.clear()\n';
 test.each([
   ['writing a list where another one lies', 'a = linspace(0, 1, 4)\na.data[:] = a.data', /write a\[:\] = b/],
   ['memory as letters', "str(where([True], [print], 0), 'latin1')", /str takes one value/],
@@ -166,6 +175,18 @@ test.each([
     /was rebuilt/,
   ],
   ['a removed modifier', 'cube.modifiers.remove(cube.modifiers[0])\nbevel.width = 1', /removed or applied/],
+  [
+    'a color of a removed node',
+    `${RAMP}stop = ramp.elements[0]\n${CLEARED}stop.color = (7, 7, 7, 7)`,
+    /removed/,
+  ],
+  ['new colors in one', `${RAMP}stops = ramp.elements\n${CLEARED}stops.new(0.5)`, /removed/],
+  ['the same by a kept name', `${RAMP}add = ramp.elements.new\n${CLEARED}add(0.5)`, /where it stands/],
+  [
+    'a point turned by a kept name',
+    `turn = mesh.vertices[7].co.rotate\n${REBUILT}\nturn(Euler((1, 1, 1)))`,
+    /was rebuilt/,
+  ],
   ['an applied modifier', "bpy.ops.object.modifier_apply(modifier='Bevel')\nprint(bevel)", /was removed/],
 ])('the engine outlives %s, and the AI hears what to write instead', async (_, code, why) => {
   await send('reset');
@@ -194,6 +215,7 @@ for v in mesh.vertices:
     v.co.z += 1
     v.co *= 2
 assert [v.co.z for v in mesh.vertices] == [2, 2, 2, 20]
+assert sqrt(linspace(-1, 1, 3))[1] == 0
 print(seen, isinstance('a', (str, int)), list(map(str.upper, ['a'])), [v for e in mesh.edges for v in e.vertices][:0], f'{group.name}')`;
   expect((await send('exec', { code })).printed).toBe("{'4'} True ['A'] [] Top\n");
 });
@@ -337,6 +359,38 @@ except MemoryError:
   },
 );
 
+test.runIf(process.platform === 'linux')(
+  'an engine with a room writes and reads nothing else of the owner, whichever thread asks',
+  () => {
+    const [room, temp, model] = ['room', 'temp', 'model'].map(file);
+    for (const dir of [room!, temp!, model!]) mkdirSync(dir);
+    const script = `
+import bpy, os, sys, threading
+sys.path.insert(0, ${q(engineRoot)})
+import contain
+wait, said = threading.Event(), []
+def act():
+    wait.wait()
+    for name, way in (('room', 'w'), ('temp', 'w'), ('model', 'r'), ('model', 'w'), ('', 'r'), ('', 'w')):
+        path = os.path.join(${q(file(''))}, name, 'canary.txt')
+        said.append(contain.refused(lambda: open(path, way).close()))
+    said.append(contain.refused(lambda: os.symlink('/etc/passwd', ${q(join(room!, 'link'))})))
+other = threading.Thread(target=act)
+other.start()
+contain.shut_in()
+wait.set()
+other.join()
+bpy.ops.wm.save_as_mainfile(filepath=${q(join(room!, 'a.blend'))})
+print('refused', *map(int, said), flush=True)`;
+    writeFileSync(join(model!, 'canary.txt'), '');
+    const exe = realEngine();
+    const { env } = enginePlace().launch(exe, { dir: room!, temp: temp!, reads: [model!] });
+    const args = ['-b', '--factory-startup', '--python-expr', script];
+    expect(execFileSync(exe, args, { encoding: 'utf8', env })).toMatch(/refused 0 0 0 1 1 1 1/);
+    expect(existsSync(join(room!, 'a.blend'))).toBe(true);
+  },
+);
+
 test('an engine that is not the built-in one runs no steps', async () => {
   process.env.PLM_STEPS_ANY_ENGINE = '0';
   const other = await openScene();
@@ -347,7 +401,7 @@ test('where the sandbox should hold and does not, no steps run', async () => {
   const { launch } = Bridge.place;
   vi.spyOn(Bridge.place, 'launch').mockImplementation((exe) => {
     const made = launch(exe);
-    return { ...made, env: { ...made.env, PLM_PINNED: '1', PLM_SANDBOXED: '1' } };
+    return { ...made, env: { ...made.env, PLM_PINNED: '1', PLM_SANDBOXED: '1', PLM_FILES: '' } };
   });
   const open = await openScene();
   expect(await open.refused('exec', { code: 'print(1)' })).toMatch(/didn't shut the 3D engine in/);

@@ -2,10 +2,11 @@ import { join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { userErr } from '../../base/back/plain_errors.js';
 import { PLAT } from '../../base/back/platform.js';
+import { sweepWorkFolders } from '../../base/back/work_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { engine as reportEngine } from '../../errreport/back/api.js';
 import { ENGINE, type EngineState } from '../core/channels.js';
-import { Bridge } from './bridge.js';
+import { Bridge, ENGINE_TEMP } from './bridge.js';
 import { pinnedBuild } from './builds.js';
 import { fetchedEngine } from './fetched.js';
 import { findEngine } from './find.js';
@@ -95,6 +96,7 @@ export function register(ctx: ModuleContext): void {
     packaged: ctx.app.packaged,
     preferred: () => ctx.prefs().blenderPath,
   }));
+  void sweepWorkFolders(ENGINE_TEMP);
   ctx.onPageReset(killSpare);
   ctx.app.onWillQuit(killSpare);
   mine.onProgress((state) => ctx.toWin(ENGINE.onEngine, state));

@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { isFile } from '../../base/back/is_file.js';
-import { isMac } from '../../base/back/platform.js';
+import { isMac, PLAT } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import {
   BROKEN,
@@ -12,6 +12,7 @@ import {
   engineRoot,
   isEmptyFolder,
 } from './engine_files.js';
+import { programFolder } from './find.js';
 import { sandboxCommand } from './mac_sandbox.js';
 
 export interface Launch {
@@ -20,9 +21,17 @@ export interface Launch {
   env: NodeJS.ProcessEnv;
 }
 
+/** Where an engine that works on something foreign may write and read; all else of the owner's is closed to it. */
+export interface Room {
+  /** The job's own folder, which is there already. */
+  dir: string;
+  /** Files and folders beside it that it only reads. */
+  reads?: string[];
+}
+
 export interface EnginePlace {
   /** Checks our own scripts and says how the engine is started with them; throws a sentence for the owner. */
-  launch: (exe: string) => Launch;
+  launch: (exe: string, room?: Room & { temp: string }) => Launch;
   /** The next start first compiles the scripts, which may take a minute. */
   pycCold: () => boolean;
 }
@@ -41,15 +50,22 @@ interface Options {
 }
 
 const PYTHON = /python(?:\d(?:\.\d+)?)?(?:\.exe)?$/i;
-const OURS = ['PLM_PINNED', 'PLM_STEPS_ANY_ENGINE', 'PLM_PYC_DIR', 'PLM_LIB_PHOTOS', 'PLM_SANDBOXED'];
+const OURS = [
+  'PLM_PINNED',
+  'PLM_STEPS_ANY_ENGINE',
+  'PLM_PYC_DIR',
+  'PLM_LIB_PHOTOS',
+  'PLM_SANDBOXED',
+  'PLM_FILES',
+];
 
 /** What every engine process is started with, wherever the program comes from. */
 export function enginePlace({
   data = () => null,
-  documents = () => join(homedir(), 'Documents'),
+  documents = tmpdir,
   packaged = false,
   pinned = () => null,
-  platform,
+  platform = PLAT,
   env: outer = process.env,
   check = engineFilesOk,
 }: Options = {}): EnginePlace {
@@ -64,7 +80,7 @@ export function enginePlace({
 
   return {
     pycCold: () => isEmptyFolder(pycDir()),
-    launch(exe) {
+    launch(exe, room) {
       if (packaged || outer.PLM_TEST_MANIFEST === '1') check();
       const python = PYTHON.test(exe);
       const args = python
@@ -77,11 +93,24 @@ export function enginePlace({
       const isPinned = samePath(exe, pinned());
       if (isPinned) env.PLM_PINNED = '1';
       else if (!packaged && outer.PLM_STEPS_ANY_ENGINE !== '0') env.PLM_STEPS_ANY_ENGINE = '1';
-      return isMac(platform)
-        ? macStart(exe, args, env, isPinned && !python, pyc)
-        : { command: exe, args, env };
+      if (room) env.TMPDIR = env.TEMP = env.TMP = room.temp;
+      if (isMac(platform)) return macStart(exe, args, env, isPinned && !python, pyc, room?.dir);
+      if (room || platform === 'linux') env.PLM_FILES = JSON.stringify(filesFor(exe, pyc, room));
+      return { command: exe, args, env };
     },
   };
+
+  /** What contain_files.py leaves open. Without a room an engine goes from model to model, as an editor's does. */
+  function filesFor(exe: string, pyc: string | null, room?: Room & { temp: string }) {
+    const cache = pyc ? [pyc] : [];
+    const read = [engineRoot, programFolder(exe, outer)];
+    // The scripts that the next engine runs are no place for an engine with something foreign in it.
+    if (room) return { write: [room.dir, room.temp], read: [...read, ...cache, ...(room.reads ?? [])] };
+    const work = join(documents(), 'Pelmora');
+    make(work);
+    // Either folder may be a link to another disk.
+    return { write: [work, join(work, 'Models'), tmpdir(), ...cache], read };
+  }
 
   /** Nothing may be written inside the engine's bundle, whose signature must stay whole. */
   function macStart(
@@ -90,6 +119,7 @@ export function enginePlace({
     env: NodeJS.ProcessEnv,
     shutIn: boolean,
     pyc: string | null,
+    work = join(documents(), 'Pelmora'),
   ): Launch {
     if (pyc) env.PYTHONPYCACHEPREFIX = pyc;
     else env.PYTHONDONTWRITEBYTECODE = '1';
@@ -101,7 +131,6 @@ export function enginePlace({
 
     const profile = join(engineRoot, 'agent_engine.sb');
     if (!isFile(profile)) throw new PlainError(BROKEN);
-    const work = join(documents(), 'Pelmora');
     make(work);
     env.PLM_SANDBOXED = '1';
     const macDirs = {

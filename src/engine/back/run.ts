@@ -2,7 +2,8 @@ import { constants, setPriority } from 'node:os';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
 import { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
-import { handOn, takeSpare } from './spare.js';
+import type { Room } from './place.js';
+import { handOn, takeSpare, warmUp } from './spare.js';
 import { STOPPED, stopError } from '../../base/back/stopped.js';
 
 const COULD_NOT = "The 3D engine couldn't do that.";
@@ -53,11 +54,11 @@ export class EngineRun {
     return exe;
   }
 
-  /** `anyScene`: one that may still hold another model will do. */
-  async start(exe: string, anyScene = false): Promise<void> {
+  /** 'any' engine, also one that may still hold another model; or one that stays in its room. */
+  async start(exe: string, which?: 'any' | Room): Promise<void> {
     this.check();
-    const spare = anyScene ? takeSpare(exe) : null;
-    this.bridge = spare?.bridge ?? new Bridge(exe);
+    const spare = which === 'any' ? takeSpare(exe) : null;
+    this.bridge = spare?.bridge ?? new Bridge(exe, which === 'any' ? undefined : which);
     await (spare?.ready ?? this.bridge.start()).catch((error: Error) => {
       this.check();
       // What the owner can do about it, such as installing Pelmora again, is the same whatever was wanted.
@@ -97,11 +98,14 @@ export class EngineRun {
     return reply;
   }
 
-  /** Ends the run, but not its engine when that is still fit for the next one. */
+  /** Ends the run, and leaves an engine for the next one: its own, unless something foreign was in it. */
   handOn(): void {
     const { bridge } = this;
     this.bridge = null;
-    if (bridge && !bridge.dead) handOn(bridge);
+    if (!bridge || bridge.dead) return;
+    if (!bridge.room) return handOn(bridge);
+    warmUp(bridge.exe);
+    void bridge.quit();
   }
 
   async end(): Promise<void> {

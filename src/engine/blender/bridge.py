@@ -12,15 +12,18 @@ sys.pycache_prefix = os.environ.get('PLM_PYC_DIR') or os.devnull
 
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 
+import contain  # noqa: E402
+
+# First of all: it may start the engine anew.
+contain.shut_in()
+
 import wire  # noqa: E402
 
 wire.open_wire()
 
 import commands  # noqa: E402
-import contain  # noqa: E402
 import versions  # noqa: E402
 
-contain.shut_in()
 commands.load()
 wire.tell({'ready': True, 'blender': versions.name()})
 wire.serve(commands.run)

@@ -8,21 +8,22 @@ import struct
 import sys
 from functools import lru_cache
 
+from contain_files import close_files
+
 MEMORY = 0.6
 """Of the computer's; on a Mac the back end watches over it."""
 
 
 def shut_in():
-    """At the engine's start: it may start no other program and can't take all memory. On Linux it reaches no
-    network either. A Mac's engine is started in a sandbox."""
-    try:
-        if sys.platform == 'win32':
-            join_job()
-        elif sys.platform == 'linux':
-            limit_memory()
-            forbid_calls()
-    except (OSError, AttributeError, KeyError) as error:
-        print(f'The engine runs without its limits: {error}', file=sys.stderr)
+    """At the engine's start: it may start no other program, can't take all memory and writes only where it should.
+    On Linux it reaches no network either, and reads only what it needs. A Mac's engine is started in a sandbox."""
+    walls = {'linux': (close_files, limit_memory, forbid_calls), 'win32': (join_job, close_files)}
+    for wall in walls.get(sys.platform, ()):
+        try:
+            wall()
+        except (OSError, AttributeError, KeyError) as error:
+            # Each holds without the others.
+            print(f'The engine runs without a limit: {error}', file=sys.stderr)
 
 
 def limit_memory():

@@ -161,7 +161,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     const exe = await run.engine(ctx.ensureEngine).catch((error: unknown) => {
       throw new PlainError(userErr(ctx.log, 'import engine', error, NOT_SET_UP, "the app's data folder"));
     });
-    await run.start(exe);
+    await run.start(exe, { dir: job.dir });
     const sorry =
       "This file couldn't be opened. It may be damaged: export it again from the program it came from.";
     const found = await run.send({ cmd: 'user_import', path: copy, fmt, name: job.name }, 15 * MINUTE, sorry);

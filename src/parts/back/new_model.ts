@@ -111,7 +111,7 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
     return failed('dir', error, "The model's folder couldn't be made. Try again.", MODELS);
   }
   try {
-    await run.start(exe, true);
+    await run.start(exe, 'any');
     const model = await kind.make(run, dir);
     run.handOn();
     return { ok: true, ...model };

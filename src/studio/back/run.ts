@@ -94,6 +94,8 @@ class Work {
   private dir = '';
   /** What Meshy makes a figure from. */
   private sent = '';
+  /** The owner's models that it works on. */
+  private readonly reads: string[] = [];
   private readonly values: Values;
 
   constructor(
@@ -166,7 +168,10 @@ class Work {
     const { request, ctx } = this;
     const find = (path: unknown, kind: string) => {
       const file = ctx.inModels(path);
-      return file?.toLowerCase().endsWith(kind) && isFile(file) ? file : null;
+      if (!file?.toLowerCase().endsWith(kind) || !isFile(file)) return null;
+      // With its neighbors: a colored model's materials lie beside it.
+      this.reads.push(dirname(file));
+      return file;
     };
     if (this.maker.needs === 'model') {
       const open = find(request.model, '.blend');
@@ -277,7 +282,7 @@ class Work {
     try {
       const exe = await engine.engine(ctx.ensureEngine, (state) => job.say(engineText(state)));
       job.say('Starting the 3D engine');
-      await engine.start(exe);
+      await engine.start(exe, { dir, reads: this.reads });
       // What is secret has done its work by now, as in the Wi-Fi code; the engine never sees it.
       const secret = Object.keys(this.values).filter((key) => !(key in stuKeep(this.values)));
       const safe = { ...params, ...Object.fromEntries(secret.map((key) => [key, ''])) };

@@ -66,6 +66,11 @@ export abstract class ModelBuild {
     return false;
   }
 
+  /** What it begins with. */
+  protected reads(): string[] {
+    return [];
+  }
+
   get stopped(): boolean {
     return this.ac.signal.aborted;
   }
@@ -120,7 +125,10 @@ export abstract class ModelBuild {
   /** The engine's version. */
   protected async startEngine(): Promise<string> {
     this.status('Starting the 3D engine');
-    const bridge = (this.bridge = new Bridge(this.options.exe));
+    const bridge = (this.bridge = new Bridge(this.options.exe, {
+      dir: this.options.dir,
+      reads: this.reads(),
+    }));
     const ended = () => bridge.kill();
     this.signal.addEventListener('abort', ended);
     try {

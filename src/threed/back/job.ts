@@ -67,6 +67,10 @@ export class Job extends ModelBuild {
     return (inTok * rates.in + outTok * rates.out) / 1e6 + credits * TRIPO_CREDIT_USD;
   }
 
+  protected override reads(): string[] {
+    return this.job.from ? [this.job.from] : [];
+  }
+
   protected async make(): Promise<void> {
     const { ctx, tripoKey, attachments } = this.job;
     const blender = await this.startEngine();

@@ -2,6 +2,7 @@
 it runs."""
 
 import ast
+import warnings
 
 import bpy
 from scene import parts
@@ -32,7 +33,9 @@ def run(code, seconds=SECONDS):
     try:
         # The scene may have been loaded anew, and a step may have put something else under these names.
         _names.update(offer.fixed(printed) | guards.GUARDS)
-        with Patience(seconds):
+        with Patience(seconds), warnings.catch_warnings():
+            # To show one, such as numpy's of a root of -1, Python wants to import in the step's name.
+            warnings.simplefilter('ignore')
             exec(ready, _names)
         scene = left(before)
     except TooLong as why:

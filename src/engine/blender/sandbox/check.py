@@ -173,6 +173,8 @@ def step(tree):
                 if node.func.attr == 'foreach_set':
                     node.args[0] = guarded('_settable', node.args[0])
                 called.add(node.func)
+            elif not isinstance(node.func, ast.Attribute):
+                node.func = guarded('_there', node.func)
         elif isinstance(node, ast.Attribute):
             if node.attr.startswith('_') or node.attr not in allowed:
                 raise Forbidden(f'{at}".{node.attr}" can\'t be used in a build step.')

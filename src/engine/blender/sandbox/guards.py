@@ -1,7 +1,7 @@
 """What can only be told while a step runs: its code asks here before it touches a thing. The engine itself trusts
 whoever speaks to it, and one wrong number reads or writes memory that is something else by now."""
 
-from types import SimpleNamespace
+from types import BuiltinMethodType, SimpleNamespace
 
 import bpy
 from mathutils import Color, Euler, Matrix, Quaternion, Vector
@@ -44,9 +44,17 @@ def filled(mesh, vertices, edges, faces, shade_flat=True):
     mesh.from_pydata(vertices, edges, faces, shade_flat)
 
 
-def there(value):
+def there(thing):
     """Modifiers and the like can be gone while a name still stands for them, and a mesh's points lie elsewhere once it
     was rebuilt."""
+    value = thing
+    if isinstance(value, BuiltinMethodType):
+        # A place's own method, kept under a name, works on that place.
+        value = value.__self__
+    if isinstance(value, METHOD):
+        raise TypeError('this has to be called where it stands, as in mesh.materials.append(m)')
+    if isinstance(value, t.bpy_prop_collection):
+        value = value.data
     if isinstance(value, PLACES):
         # The place of a point, say, reads and writes the point itself.
         there(getattr(value.owner, 'data', value.owner))
@@ -61,7 +69,7 @@ def there(value):
             raise ReferenceError(
                 f'this {type(value).__name__} was removed or applied. Look it up again or make another one'
             )
-    return value
+    return thing
 
 
 def kept(value, held):
@@ -70,6 +78,7 @@ def kept(value, held):
     return value
 
 
+METHOD = type(bpy.data.objects.new)
 PLACES = (Vector, Euler, Quaternion, Color, Matrix)
 MESH = {t.MeshVertex: 'vertices', t.MeshEdge: 'edges', t.MeshPolygon: 'polygons', t.MeshLoop: 'loops'}
 ELEMENTS = (*MESH, t.SplinePoint, t.BezierSplinePoint)
@@ -87,13 +96,25 @@ def among(value):
     return False
 
 
-LISTED = (t.Modifier, t.VertexGroup, t.Spline, t.MetaElement, t.Node, t.NodeSocket)
+LISTED = (
+    t.Modifier,
+    t.Constraint,
+    t.VertexGroup,
+    t.Spline,
+    t.MetaElement,
+    t.Node,
+    t.NodeSocket,
+    t.ColorRamp,
+    t.ColorRampElement,
+)
 
 
 def all_of(value):
     """All there are of its kind."""
     if isinstance(value, t.Modifier):
         return (m for o in bpy.data.objects for m in o.modifiers)
+    if isinstance(value, t.Constraint):
+        return (c for o in bpy.data.objects for c in o.constraints)
     if isinstance(value, t.VertexGroup):
         return (g for o in bpy.data.objects for g in o.vertex_groups)
     if isinstance(value, t.Spline):
@@ -101,7 +122,12 @@ def all_of(value):
     if isinstance(value, t.MetaElement):
         return (e for ball in bpy.data.metaballs for e in ball.elements)
     nodes = (n for m in bpy.data.materials if m.node_tree for n in m.node_tree.nodes)
-    return nodes if isinstance(value, t.Node) else (s for n in nodes for s in (*n.inputs, *n.outputs))
+    if isinstance(value, t.Node):
+        return nodes
+    if isinstance(value, t.NodeSocket):
+        return (s for n in nodes for s in (*n.inputs, *n.outputs))
+    ramps = (n.color_ramp for n in nodes if hasattr(n, 'color_ramp'))
+    return ramps if isinstance(value, t.ColorRamp) else (e for ramp in ramps for e in ramp.elements)
 
 
 def plain_list(values):
