@@ -179,7 +179,7 @@ function order(ago: number, now: number): ShopOrder {
   if (source === 'manual')
     items.unshift({ ...item(0, 1), name: 'Mini fox, painted', total: 14, unit: 14, productId: null });
   const codes = ago === 0 ? findCodes(SOME_ORDERS, 20).filter((_, i) => i === 0 || i === 2) : [];
-  if (codes.length > 0) items.splice(0, items.length, { ...item(0, 2), codes });
+  if (codes.length > 0) items.splice(0, items.length, { ...item(0, 2), variations: codes.join(', '), codes });
   const shipped = status === 'shipped' ? at + 3 * DAY : null;
   const number = Math.floor(chance(ago + 0.1) * 1e6);
   return {

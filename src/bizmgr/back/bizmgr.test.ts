@@ -1,11 +1,19 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
+import { partsCatalogue } from '../../parts/back/api.js';
+import { offerCodes } from '../../personalize/back/api.js';
+import { buildOffer } from '../../personalize/back/offers.js';
+import { pageOffer } from '../../personalize/back/page_offer.js';
+import { listSources } from '../../personalize/back/sources.js';
+import { encodeCode } from '../../personalize/core/buyer_code.js';
+import { KEYCHAIN, offer } from '../../personalize/fixtures/offers.js';
+import { loadCatalog } from '../../studio/back/api.js';
 import type { ManagerCalls } from '../core/channels.js';
 import { register } from './bizmgr.js';
 import { lastWeek } from './last_week.js';
@@ -80,6 +88,37 @@ test('an order is handed over with the files of all its codes, and only while it
     pieces: [],
     note: 'The order has other items too: make its print file in My shop.',
   });
+  shop.quit();
+});
+
+test('a plan makes neither what the note has replaced nor anything for a canceled order', async () => {
+  const draft = buildOffer(
+    offer(KEYCHAIN),
+    listSources(await loadCatalog(), partsCatalogue()),
+    '0a1b2c3d4e5f',
+  );
+  const page = pageOffer(draft);
+  offerCodes(() => Promise.resolve([page]));
+  onTestFinished(() => offerCodes(() => Promise.resolve([])));
+  const codeOf = (name: string) => (encodeCode(page, { d: 0, texts: [name] }) as { code: string }).code;
+  const [paula, paulina] = [codeOf('Paula'), codeOf('Paulina')];
+  const damaged = codeOf('Mila').replace('Mila', 'Mlia');
+
+  const shop = openShop();
+  const dir = tempDir();
+  const { calls } = start(dir);
+  for (const old of [paula, damaged]) {
+    const item = { name: 'Keychain', qty: 1, variations: old };
+    const { order } = good(await shop.calls.order_save({ items: [item], note: `Make it ${paulina}` }));
+    expect(good(await calls.today()).orders.find(({ id }) => id === order.id)!.codes).toEqual([paulina]);
+    expect(await calls.madefile(order.id, old)).toMatchObject({ ok: false });
+    expect(await calls.madefile(order.id, paulina)).toEqual({ ok: true, file: null });
+    const made = await calls.ordermade(order.id, paulina, printFile(dir, order.id));
+    expect(made).toMatchObject({ pieces: [{ count: 1 }] });
+
+    await shop.calls.order_status(order.id, 'cancelled');
+    expect(await calls.madefile(order.id, paulina)).toMatchObject({ ok: false });
+  }
   shop.quit();
 });
 

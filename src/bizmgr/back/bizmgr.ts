@@ -2,31 +2,39 @@ import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { shop, shopOpen } from '../../money/back/api.js';
+import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import type { OrderSummary } from '../../money/core/orders.js';
 import type { ManagerCalls } from '../core/channels.js';
 import { namesBuyer } from '../core/buyer_names.js';
 import { LIM } from '../core/limits.js';
 import { normLowStock, normOrders, normSummary, type StockLine, type TodayOrder } from '../core/shop_data.js';
 import { lastWeek } from './last_week.js';
-import { madeFiles } from './made_files.js';
-import { piecesOf } from './pieces.js';
+import { madeFiles, same } from './made_files.js';
 
 type Context = Pick<ModuleContext, 'handle' | 'log' | 'readJSON' | 'writeJSON' | 'inModels'>;
 
 const NOT_TODAY = "That order isn't on today's list.";
 const OTHER_ITEMS = 'The order has other items too: make its print file in My shop.';
+const IN_DOUBT = 'My shop has a question about this order: make its print file there.';
+const CANCELED = 'That order was canceled, so nothing is made for it.';
+const OTHER_CODE = 'The order asks for another piece by now. Make a new plan.';
+
+/** The codes that are to be made: not one that the buyer has replaced. */
+const codesIn = ({ pieces }: OrderPieces): string[] => [
+  ...new Set(pieces.flatMap(({ code, count }) => (code !== null && count > 0 ? [code] : []))),
+];
 
 export function register(ctx: Context): void {
   const files = madeFiles(ctx);
   const newOrders = () => shop().orders.list({ status: 'new' });
 
   /** New orders with the codes whose files are still to be made. */
-  const waiting = (orders: readonly OrderSummary[]) => {
-    const codes = new Map(orders.map((order) => [order.id, order.codes]));
+  const waiting = (orders: readonly OrderSummary[], piecesOf: PiecesOf) => {
+    const codes = new Map(orders.map((order) => [order.id, codesIn(piecesOf(order))]));
     return files.open(normOrders(orders).map((order) => ({ ...order, codes: codes.get(order.id) ?? [] })));
   };
 
-  function today(): ReturnType<Handlers<ManagerCalls>['today']> {
+  async function today(): Promise<Awaited<ReturnType<Handlers<ManagerCalls>['today']>>> {
     if (!shopOpen()) return { ok: true, money: false, orders: [], count: 0, lowStock: [] };
     const warnings: string[] = [];
     const read = <T>(what: string, otherwise: T, how: () => T): T => {
@@ -38,8 +46,9 @@ export function register(ctx: Context): void {
         return otherwise;
       }
     };
+    const piecesOf = await shop().orders.pieces();
     const { orders, count } = read('orders', { orders: [] as TodayOrder[], count: 0 }, () => {
-      const all = waiting(newOrders());
+      const all = waiting(newOrders(), piecesOf);
       const first = all.filter(({ codes }) => codes.length > 0);
       const orders = [...first, ...all.filter(({ codes }) => codes.length === 0)].slice(0, LIM.orders);
       files.handOut(orders);
@@ -63,20 +72,42 @@ export function register(ctx: Context): void {
     }
   }
 
-  function orderMade(
+  async function orderMade(
     id: unknown,
     code: unknown,
     made: unknown,
-  ): ReturnType<Handlers<ManagerCalls>['ordermade']> {
+  ): Promise<Awaited<ReturnType<Handlers<ManagerCalls>['ordermade']>>> {
     if (!shopOpen()) return { ok: true, pieces: [] };
     if (typeof id !== 'string' || !files.isHanded(id)) return { ok: false, error: NOT_TODAY };
     const { stl, colored } = fields(made);
     files.made(id, String(code), { stl: text(stl), colored: text(colored) });
     // Printed, packed or shipped by now: it has its file, and going back would give its stock back.
+    const piecesOf = await shop().orders.pieces();
     const order = newOrders().find((one) => one.id === id);
-    if (!order || waiting([order])[0]?.codes.length) return { ok: true, pieces: [] };
-    const pieces = piecesOf(order, (piece) => files.of(id, piece));
-    return pieces ? { ok: true, pieces } : { ok: true, pieces: [], note: OTHER_ITEMS };
+    if (!order || waiting([order], piecesOf)[0]?.codes.length) return { ok: true, pieces: [] };
+    const { pieces, doubt, missing } = piecesOf(order);
+    if (doubt || missing) return { ok: true, pieces: [], note: IN_DOUBT };
+    const whole = pieces.flatMap(({ code, name, count }) => {
+      const file = code === null ? null : files.of(id, code);
+      return file ? [{ ...file, name, count }] : [];
+    });
+    return whole.length === pieces.length
+      ? { ok: true, pieces: whole }
+      : { ok: true, pieces: [], note: OTHER_ITEMS };
+  }
+
+  async function madeFile(
+    id: unknown,
+    code: unknown,
+  ): Promise<Awaited<ReturnType<Handlers<ManagerCalls>['madefile']>>> {
+    const piecesOf = await shop().orders.pieces();
+    const order = shop()
+      .orders.list()
+      .find((one) => one.id === id);
+    if (shopOpen() && (!order || order.status === 'cancelled')) return { ok: false, error: CANCELED };
+    const wanted = order?.status === 'new' ? codesIn(piecesOf(order)).map(same) : null;
+    if (wanted && !wanted.includes(same(String(code)))) return { ok: false, error: OTHER_CODE };
+    return { ok: true, file: files.of(String(id), String(code)) };
   }
 
   answerSafely<ManagerCalls>(ctx, 'bizmgr', {
@@ -84,7 +115,7 @@ export function register(ctx: Context): void {
     today,
     week,
     ordermade: orderMade,
-    madefile: (id, code) => ({ ok: true, file: files.of(String(id), String(code)) }),
+    madefile: madeFile,
     named(texts) {
       const buyers = shopOpen() ? newOrders().map(({ buyer }) => buyer) : [];
       return { ok: true, named: list(texts).map((one) => namesBuyer(text(one), buyers)) };

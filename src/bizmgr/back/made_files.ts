@@ -10,13 +10,14 @@ const MOST = 500;
 /** What is saved of an order: the print file of each code, by the code in capitals. */
 type Made = Readonly<Record<string, unknown>>;
 
+/** A code however its letters were typed. */
+export const same = (code: string): string => code.toUpperCase();
+
 /**
  * Which orders the plans were given, and for which of their codes the print file is made already. Kept on the disk: a
  * plan of this morning still counts after a restart, and tomorrow's doesn't ask for the same files again.
  */
 export function madeFiles(ctx: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'inModels'>) {
-  const same = (code: string) => code.toUpperCase();
-
   const read = (): Map<string, Made> =>
     new Map(
       Object.entries(fields(fields(ctx.readJSON(FILE)).orders)).map(([id, made]) => [id, fields(made)]),

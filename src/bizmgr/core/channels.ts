@@ -23,7 +23,10 @@ export interface ManagerCalls {
     unread?: boolean;
     warn?: string;
   }>;
-  /** The print file of an order's code, when it was made before and is still there. */
+  /**
+   * The print file of an order's code, when it was made before and is still there. Refused when the order doesn't want
+   * that code anymore.
+   */
   madefile(order: string, code: string): Result<{ file: PieceFile | null }>;
   /**
    * The print file of one of the order's codes is made. Once all of a waiting order are, the answer holds the pieces of

@@ -18,6 +18,9 @@ const NOT_MADE = "The file couldn't be made.";
 export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Promise<ManagerEnd> {
   const { code = '', orderId = '', agreed } = job.bizFor ?? {};
   if (!ORDER_RE.test(code)) return { error: "That order code can't be read." };
+  // An older plan may ask for what today's has made, or for what nobody wants anymore.
+  const before = orderId ? await attempt(back.madefile(orderId, code)) : null;
+  if (before && !before.ok) return { error: before.error || NOT_MADE };
   const row = await decode(code);
   if (!row?.ok) return { error: row?.error || "That order code doesn't match an offer saved on this PC." };
   // Tried again from the Inbox, where nobody has asked yet.
@@ -25,9 +28,7 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
     return { error: doubtsOf(row).join(' ') };
 
   const tell = telling(m, job);
-  // An older plan may ask for what today's has made.
-  const before = orderId ? await attempt(back.madefile(orderId, code)) : null;
-  let file = before?.ok ? before.file : null;
+  let file = before?.file ?? null;
   if (!file && row.made?.stl) file = { stl: row.made.stl, colored: coloredFile(row.made) };
   if (!file) {
     const made = await attempt(pieceFile(row, tell), NOT_MADE);

@@ -1,5 +1,6 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
+import type { PiecesOf } from '../core/order_pieces.js';
 import type { LowStockItem, MoneySummary, OrderStatus, OrderSummary } from '../core/orders.js';
 
 export interface DayRange {
@@ -7,7 +8,7 @@ export interface DayRange {
   to?: string | null;
 }
 
-/** What other features may ask of My shop. Everything is answered at once, from the book in memory. */
+/** What other features may ask of My shop. It is answered from the book in memory. */
 interface ShopApi {
   summary(range?: DayRange): MoneySummary | null;
   lowStock(): LowStockItem[];
@@ -20,6 +21,8 @@ interface ShopApi {
   orders: {
     /** Without a step: every order; at most the last 5000. */
     list(filter?: { status?: OrderStatus | OrderStatus[] }): OrderSummary[];
+    /** Says what an order's print file has to hold, with the offers as they are saved now. */
+    pieces(): Promise<PiecesOf>;
     /** Moving into or out of Done, Packed and Shipped takes stock or gives it back. */
     setStatus(id: string, step: OrderStatus): Result<{ order: OrderSummary }>;
   };
@@ -35,7 +38,11 @@ const CLOSED: ShopApi = {
   putBack() {
     throw new PlainError(CLOSED_MSG);
   },
-  orders: { list: () => [], setStatus: () => ({ ok: false, error: CLOSED_MSG }) },
+  orders: {
+    list: () => [],
+    pieces: () => Promise.resolve(() => ({ pieces: [] })),
+    setStatus: () => ({ ok: false, error: CLOSED_MSG }),
+  },
 };
 
 let current = CLOSED;

@@ -43,6 +43,7 @@ export function register(ctx: Context): void {
         findOrders(shop.book.orders, status === undefined ? null : [status].flat())
           .slice(-5000)
           .map((order) => shop.view(order)),
+      pieces: () => shop.pieces(),
       setStatus: (id, step) => {
         try {
           return { ok: true, ...shop.move(shop.order(id), step) };

@@ -25,6 +25,7 @@ type Calls = Pick<
   | 'order_status'
   | 'order_link'
   | 'order_printer'
+  | 'order_pieces'
   | 'order_file'
   | 'order_sent'
   | 'order_sliced'
@@ -144,6 +145,8 @@ export function orderCalls(
       const saved = savedPrinter(printer);
       return { ...put({ ...order, printer: saved }), preset: printers()?.presetFor(saved) ?? null };
     },
+
+    order_pieces: async (id) => ({ ok: true, ...(await shop.pieces())(shop.order(id)) }),
 
     order_file(id, made) {
       shop.store.check();

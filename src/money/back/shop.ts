@@ -1,6 +1,8 @@
 import type { Log } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
+import { orderReader } from '../../personalize/back/api.js';
+import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { STATUS_WORDS, type LowStockItem, type OrderLive, type OrderStatus } from '../core/orders.js';
 import { prepareBytes } from './book_bytes.js';
@@ -82,6 +84,12 @@ export class Shop {
     const order = this.book.orders.find((one) => one.id === id);
     if (!order) throw new PlainError(GONE);
     return order;
+  }
+
+  /** Says what an order's print file has to hold. */
+  async pieces(): Promise<PiecesOf> {
+    const read = await orderReader();
+    return (order) => piecesOf(order, this.book.products, read);
   }
 
   view(order: ShopOrder): OrderView {

@@ -5,6 +5,7 @@ import type { Family, PrinterKind } from '../../printer/core/channels.js';
 import type { Product, Recipe, ShopOrder, ShopSettings, Source, Spool, StockItem } from './book.js';
 import type { FeeTables } from './fees.js';
 import type { OrderMoney, PieceCost } from './moneycalc.js';
+import type { OrderPieces } from './order_pieces.js';
 import type { LowStockItem, MoneySummary, OrderLive, OrderStatus, StockKind } from './orders.js';
 
 /** An order as the page gets it: with its money worked out and what its printer last said. */
@@ -166,6 +167,8 @@ export interface MoneyCalls {
     remember?: boolean,
   ): Result<{ order: OrderView }>;
   order_printer(id: string, printer: string | null): Result<{ order: OrderView; preset: PresetFor | null }>;
+  /** What the order's print file has to hold, from its products and its buyer's codes. */
+  order_pieces(id: string): Result<OrderPieces>;
   /** The print file was made; a new order moves on to "File ready". */
   order_file(
     id: string,

@@ -1,7 +1,8 @@
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, list } from '../../base/core/read.js';
 import type { PageOffer } from '../core/offer_link.js';
-import { codesOf } from './pasted.js';
+import type { StandingCode } from '../core/order_row.js';
+import { codesOf, standingIn } from './pasted.js';
 import { FILE, MOST_OFFERS } from './store.js';
 
 /** Finds the buyers' codes in the texts of an order, at most so many. */
@@ -13,6 +14,12 @@ let savedOffers = (): Promise<PageOffer[]> => Promise.resolve([]);
 export async function codeReader(): Promise<CodeReader> {
   const offers = await savedOffers();
   return (texts, most) => codesOf(texts, offers, most);
+}
+
+/** The same for one text of an order, with how many pieces of each code it asks for. */
+export async function orderReader(): Promise<(text: string) => StandingCode[]> {
+  const offers = await savedOffers();
+  return (text) => standingIn(text, offers, 200);
 }
 
 export function offerCodes(offers: typeof savedOffers): void {

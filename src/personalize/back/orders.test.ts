@@ -88,6 +88,16 @@ describe('codes as they really arrive', () => {
     expect(rows[1]).not.toHaveProperty('times');
   });
 
+  test.each([
+    ['2x Eve: {Eve}, 1x Ian: {Ian}', 2, 1],
+    ['{Eve} ×3, {Ian} (x2)', 3, 2],
+    ['Height 2 x 3 in, {Eve}\n12x bags, {Ian} x2.5 mm', 1, 1],
+    ['{Eve} 2x {Ian}', 1, 2],
+  ])('how many of each are wanted: %s', (pasted, eve, ian) => {
+    const text = pasted.replace(/{(\w+)}/g, (_all, name: string) => code(name));
+    expect(read(text).rows.map(({ times = 1 }) => times)).toEqual([eve, ian]);
+  });
+
   test('a mail without a code, and one with too many', () => {
     const talk =
       'Hello! QX1 is a nice car. The code starts with QX1- and has no spaces (QX1-). Size QXL-Blue-Shirt.';

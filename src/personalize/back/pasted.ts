@@ -2,6 +2,7 @@ import { unesc } from '../../base/core/esc.js';
 import { UNSEEN } from '../../base/core/unseen.js';
 import { codesIn, decodeCode, type Decoded } from '../core/buyer_code.js';
 import type { PageOffer } from '../core/offer_link.js';
+import type { StandingCode } from '../core/order_row.js';
 import { CODE_ERR, type CodeError } from '../core/tables.js';
 import { b32norm, hash20, isB32, plainDashes } from '../core/text.js';
 
@@ -20,7 +21,7 @@ interface Found extends Read {
   found: string;
 }
 export interface Pasted extends Found {
-  /** How often it stands there: two buyers may want the very same piece. */
+  /** How often it is asked for: two buyers may want the very same piece, or one wants "2x" of it. */
   times: number;
 }
 
@@ -53,26 +54,44 @@ export function readPasted(
       (tries++ < MOST_BROKEN && mend(here, offers, hashes)) ||
       (typed ? { found: run!, read: typed } : damaged(here, hashes));
     if (!one) continue;
-    at = index + one.found.length;
+    const end = index + one.found.length;
+    const times = timesBy(text.slice(Math.max(at, index - 60), index), text.slice(end, end + 12));
+    at = end;
     const key = one.read.ok ? one.read.code : one.found;
     const known = codes.get(key);
-    if (known) known.times++;
+    if (known) known.times += times;
     else if (codes.size === most) return { codes: [...codes.values()], truncated: true };
-    else codes.set(key, { ...one, times: 1 });
+    else codes.set(key, { ...one, times });
   }
   return { codes: [...codes.values()], truncated: false };
 }
 
 /**
- * The codes in an order's texts, each once, as they are kept with the order: reading one again says the same about it. So
- * one whose text was guessed, or that can't be mended, stays as it was found.
+ * The codes in one of an order's texts, as they are kept with the order: reading one again says the same about it. So one
+ * whose text was guessed, or that can't be mended, stays as it was found.
  */
+export function standingIn(text: string, offers: readonly PageOffer[], most: number): StandingCode[] {
+  if (!/qx/i.test(text)) return [];
+  return readPasted(text, offers, most).codes.map(({ found, read, mended, times }) => ({
+    code: read.ok && !mended ? read.code : found,
+    times,
+    asks: read.ok ? read.code : null,
+    design: read.ok ? read.design.name : '',
+  }));
+}
+
+/** The codes in all of an order's texts, each once. */
 export function codesOf(texts: readonly string[], offers: readonly PageOffer[], most: number): string[] {
-  const found = texts
-    .filter((text) => /qx/i.test(text))
-    .flatMap((text) => readPasted(text, offers, most).codes)
-    .map(({ found, read, mended }) => (read.ok && !mended ? read.code : found));
+  const found = texts.flatMap((text) => standingIn(text, offers, most)).map(({ code }) => code);
   return [...new Set(found)].slice(0, most);
+}
+
+/** "2x" in front of a code, with a name between them perhaps, or right behind it; 1 where nothing is said. */
+function timesBy(before: string, after: string): number {
+  const [, first] =
+    /(?<![\w.,])(\d{1,2}) ?[x×](?![\w×])(?! ?\d)[\p{L}\p{M} :'")-]{0,40}$/iu.exec(before) ?? [];
+  const [, behind] = /^ {0,2}\(?[x×] ?(\d{1,2})(?![\w.,]\w)/i.exec(after) ?? [];
+  return Number(first) || Number(behind) || 1;
 }
 
 /** The code that begins here, when it reads once its gaps and capitals are put right. */

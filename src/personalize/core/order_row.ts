@@ -55,3 +55,15 @@ export type OrderRow = ReadyRow | FailedRow;
 /** A pasted order whose choice has no code is known by what it asks for. */
 export const keyOf = ({ code, offerId, choice }: ReadyRow): string =>
   code || JSON.stringify([offerId, choice]);
+
+/** A buyer's code in one of the order's texts. */
+export interface StandingCode {
+  /** As it is kept with the order. */
+  code: string;
+  /** How many pieces of it the text asks for. */
+  times: number;
+  /** The same for whatever asks for the very same piece; null when the code can't be read. */
+  asks: string | null;
+  /** The name of its design. */
+  design: string;
+}

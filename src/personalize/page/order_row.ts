@@ -44,7 +44,7 @@ export function orderRow(row: OrderRow, key: string, only = false): Drawn {
       row.times &&
         el(
           'p.message.warn',
-          `This code is there ${row.times} times. If they are ${row.times} orders, print the file for each of them.`,
+          `This piece is wanted ${row.times} times. If they are ${row.times} orders, print the file for each of them.`,
         ),
       made?.is !== 'made' && doubtsOf(row).map((doubt, i) => el('p.message.warn', { key: i }, doubt)),
     ),

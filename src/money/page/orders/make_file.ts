@@ -23,7 +23,7 @@ export async function makeFile(id: string): Promise<void> {
     await settled();
     const order = orderOf(id);
     if (!order) throw new Error("That order isn't in your list anymore.");
-    const { pieces, left } = await piecesOf(order, tell);
+    const pieces = await piecesOf(order, tell);
     const title = `order ${order.ref}`.trim();
     const { stl, colored, plates } = wanted(
       await onPlates(pieces, { title, bed: printerOf(order)?.preset?.bed }, tell),
@@ -34,9 +34,7 @@ export async function makeFile(id: string): Promise<void> {
     const sliced = await slice(order, stl, printerOf(orderOf(id)), plates, tell);
     const { note, ...file } = sliced;
     wanted(await attempt(back.order_file(id, { stl, colored, ...file })), "The file couldn't be made.");
-    return left.length > 0
-      ? `${note} The codes in the note weren't made, as they name no item: paste them into Sell personalized.`.trim()
-      : note;
+    return note;
   });
 }
 

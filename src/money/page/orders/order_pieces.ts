@@ -6,12 +6,13 @@ import { doubtQuestion, doubtsOf } from '../../../personalize/core/doubts.js';
 import type { OrderRow, ReadyRow } from '../../../personalize/core/order_row.js';
 import { pieceFile } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
-import type { OrderItem } from '../../core/orders.js';
-import { own, shop } from '../state.js';
+import type { WantedPiece } from '../../core/order_pieces.js';
+import { back, own, shop } from '../state.js';
+import { choosePieces } from './choose_pieces.js';
 import { wanted } from './wanted.js';
-import { withNotesCodes } from './whose_codes.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
+const UNREAD = "The personalization code can't be read.";
 
 interface Piece {
   stl: string;
@@ -19,42 +20,48 @@ interface Piece {
   colored?: string | null;
   name: string;
   count: number;
+  /** What it is sold as. */
+  productId: string | null;
 }
 
 /** What the order's print file has to hold, made where it isn't yet. */
-export async function piecesOf(
-  order: OrderView,
-  tell: (line: string) => void,
-): Promise<{ pieces: Piece[]; left: string[] }> {
-  const rows = new Map<string, OrderRow>();
-  for (const code of order.codes) {
-    const answer = wanted(await attempt(personalize.decode(code)), "The personalization code can't be read.");
-    if (answer.rows[0]) rows.set(code, answer.rows[0]);
-  }
-  const hasFile = (item: OrderItem) => Boolean(productOf(item)?.model);
-  const { items, left } = withNotesCodes(order, (code) => rows.get(code)?.ok === true, hasFile);
-  if (left.length > 0 && items.some((item) => item.codes.length === 0 && !hasFile(item)))
-    throw new Error(
-      "The note's code doesn't say which item it is for. Give the other items a product with a 3D file (under Items): the code then belongs to the one that is left.",
-    );
-  const ready: { row: ReadyRow; count: number }[] = [];
+export async function piecesOf(order: OrderView, tell: (line: string) => void): Promise<Piece[]> {
+  const chosen = await chosenPieces(order);
+  const ready: (Pick<Piece, 'count' | 'productId'> & { row: ReadyRow })[] = [];
   const pieces: Piece[] = [];
-  for (const item of items) {
-    const { codes, qty } = item;
-    if (codes.length === 0) pieces.push(productPiece(item));
-    for (const code of codes)
-      ready.push({ row: await agreedTo(code, rows.get(code)), count: codes.length === 1 ? qty : 1 });
-  }
-  for (const { row, count } of ready) {
+  for (const { code, row, ...piece } of chosen)
+    if (code === null) pieces.push(productPiece(piece));
+    else ready.push({ ...piece, row: await agreedTo(code, row) });
+  for (const { row, count, productId } of ready) {
     tell(`Making ${row.designName}…`);
     // Made in Sell personalized already, perhaps. Who makes the order's file again wants a new one.
     const made = !order.file && row.made?.stl ? { files: row.made } : null;
     const { files } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new Error("The file couldn't be saved.");
-    pieces.push({ stl: files.stl, colored: coloredFile(files), name: row.designName, count });
+    pieces.push({ stl: files.stl, colored: coloredFile(files), name: row.designName, count, productId });
   }
   if (pieces.length === 0) throw new Error('This order has nothing to print.');
-  return { pieces, left };
+  return pieces;
+}
+
+/** The order's pieces with what their codes ask for. Where that is in doubt, the seller says how many of each. */
+async function chosenPieces({ id }: OrderView): Promise<(WantedPiece & { row?: OrderRow })[]> {
+  const { pieces, doubt, missing } = wanted(await attempt(back.order_pieces(id)), UNREAD);
+  if (missing) throw new Error(missing);
+  const read: (WantedPiece & { row?: OrderRow })[] = [];
+  for (const piece of pieces) {
+    if (piece.code === null) read.push(piece);
+    else read.push({ ...piece, row: wanted(await attempt(personalize.decode(piece.code)), UNREAD).rows[0] });
+  }
+  if (!doubt) return read;
+  const choices = read.map(({ row, name, count }) => ({
+    label: row?.texts?.filter(Boolean).join(', ') || row?.designName || name,
+    picture: row?.preview,
+    count,
+  }));
+  const counts = await choosePieces(doubt, choices);
+  if (!counts) throw new Error(`Nothing was made. ${doubt}`);
+  return read.map((piece, i) => ({ ...piece, count: counts[i]! })).filter(({ count }) => count > 0);
 }
 
 /** What a code asks for, once the seller has looked at what is doubtful about it. */
@@ -70,12 +77,9 @@ async function agreedTo(code: string, row: OrderRow | undefined): Promise<ReadyR
   throw new Error(`"${row.texts.filter(Boolean).join(', ')}" wasn't made. ${doubtsOf(row).join(' ')}`);
 }
 
-const productOf = ({ productId }: OrderItem) => shop().products.find(({ id }) => id === productId);
-
-function productPiece(item: OrderItem): Piece {
-  const { name, qty } = item;
-  const product = productOf(item);
+function productPiece({ name, productId, count }: Omit<WantedPiece, 'code'>): Piece {
+  const product = shop().products.find(({ id }) => id === productId);
   if (!product) throw new Error(`"${name}" isn't linked to a product yet. Pick its product under Items.`);
   if (!product.model) throw new Error(`"${product.name}" has no 3D file yet. Add one under Products.`);
-  return { stl: product.model, name: product.name, count: qty };
+  return { stl: product.model, name: product.name, count, productId };
 }

@@ -6,44 +6,65 @@ import { doubtsOf } from '../../../personalize/core/doubts.js';
 import type { OrderRow } from '../../../personalize/core/order_row.js';
 import { piecePicture } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
-import { own } from '../state.js';
+import type { OrderPieces } from '../../core/order_pieces.js';
+import { back, own } from '../state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 
-/** What each code asks for; null while that is being read, and where it can't be. */
-const read = new Map<string, OrderRow | null>();
-
-function rowOf(code: string): OrderRow | null {
-  if (!read.has(code)) {
-    read.set(code, null);
-    void attempt(personalize.decode(code)).then((answer) => {
-      if (!answer.ok || !answer.rows[0]) return;
-      read.set(code, answer.rows[0]);
-      own.redraw();
-    });
-  }
-  return read.get(code) ?? null;
+/** Answers for what is drawn; null while they are on their way, and where there is none. */
+function known<T>(ask: (about: string) => Promise<T | null>): (about: string) => T | null {
+  const answers = new Map<string, T | null>();
+  return (about) => {
+    if (!answers.has(about)) {
+      answers.set(about, null);
+      void ask(about).then((answer) => {
+        if (answer === null) return;
+        answers.set(about, answer);
+        own.redraw();
+      });
+    }
+    return answers.get(about) ?? null;
+  };
 }
 
+const rowOf = known(async (code): Promise<OrderRow | null> => {
+  const answer = await attempt(personalize.decode(code));
+  return (answer.ok && answer.rows[0]) || null;
+});
+
+/** By the order's id and what else decides: another note may replace a name. */
+const piecesOf = known(async (about): Promise<OrderPieces | null> => {
+  const answer = await attempt(back.order_pieces((JSON.parse(about) as [string])[0]));
+  return answer.ok ? answer : null;
+});
+
 /** The pieces that buyers have designed themselves, as they will look. */
-export function buyerPieces({ codes }: OrderView): Drawn {
+export function buyerPieces({ id, items, note, codes }: OrderView): Drawn {
   if (codes.length === 0) return null;
-  const one = codes.length === 1;
+  const wanted = piecesOf(JSON.stringify([id, items, note]));
+  if (!wanted) return null;
+  const pieces = wanted.pieces.flatMap(({ code, count }) =>
+    code !== null && count > 0 ? [{ code, count, row: rowOf(code) }] : [],
+  );
+  const one = pieces.length === 1;
   return el(
     'div.stack',
     { key: 'codes' },
     el(
       'ul.buyer-pieces',
-      codes.map((code, i) => {
-        const row = rowOf(code);
-        return (
+      pieces.map(
+        ({ row, count }, i) =>
           row?.preview &&
-          el('li', { key: i }, piecePicture(row.preview), el('small', row.texts?.filter(Boolean).join(', ')))
-        );
-      }),
+          el(
+            'li',
+            { key: i },
+            piecePicture(row.preview),
+            el('small', count > 1 && `${count} × `, row.texts?.filter(Boolean).join(', ')),
+          ),
+      ),
     ),
-    codes.map((code, i) => {
-      const row = rowOf(code);
+    [wanted.doubt, wanted.missing].map((words) => words && el('p.message.warn', { key: words }, words)),
+    pieces.map(({ code, row }, i) => {
       if (!row) return null;
       if (!row.ok) return el('p.message.bad', { key: `${i}` }, one ? row.error : `${code}: ${row.error}`);
       const words = row.texts.filter(Boolean).join(', ');
@@ -53,7 +74,7 @@ export function buyerPieces({ codes }: OrderView): Drawn {
     }),
     el(
       'p.hint',
-      `Personalization code${one ? '' : 's'}: ${codes.join(', ')}. Make the file reads ${one ? 'it' : 'them'} with your Sell personalized offers.`,
+      `Personalization code${codes.length === 1 ? '' : 's'}: ${codes.join(', ')}. Make the file reads ${codes.length === 1 ? 'it' : 'them'} with your Sell personalized offers.`,
     ),
   );
 }

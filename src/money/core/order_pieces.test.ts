@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import { piecesOf } from './order_pieces.js';
+
+const PRODUCTS = [
+  { id: 'vase', name: 'Vase', model: 'vase.stl' },
+  { id: 'sign', name: 'Sign', model: 'another buyer.stl' },
+];
+
+/** "2 sign < Ava, Ben": two of them, with these codes in the item's own text. */
+function item(line: string) {
+  const [, qty, name, codes = ''] = /^(\d+) ([^<]*[^< ])(?: < (.*))?$/.exec(line)!;
+  const productId = PRODUCTS.find(({ id }) => id === name)?.id ?? null;
+  return {
+    name,
+    sku: '',
+    listingId: '',
+    variations: codes,
+    qty: +qty!,
+    unit: 5,
+    total: 5,
+    productId,
+    codes: [],
+  };
+}
+
+/** "2x Eve, tag:Rex, typo": a code for each word, perhaps of another design than a sign. */
+const read = (text: string) =>
+  text
+    .split(/, /)
+    .filter(Boolean)
+    .map((one) => {
+      const [, times = 1, design = 'Sign', code] = /^(?:(\d)x )?(?:(\w+):)?(.+)$/.exec(one)!;
+      return { code: code!, times: +times, asks: code!.startsWith('typo') ? null : code!, design };
+    });
+
+const decided = (items: string[], note: string) => piecesOf({ items: items.map(item), note }, PRODUCTS, read);
+const shown = (items: string[], note: string) =>
+  decided(items, note)
+    .pieces.filter(({ count }) => count > 0)
+    .map(({ code, name, count }) => `${count} ${code ?? name}`)
+    .join(', ');
+
+test.each([
+  ['one piece for each of its codes', ['3 sign < 2x Ava, Ben'], '', '2 Ava, 1 Ben'],
+  ['as often as the buyer writes', ['3 name'], '2x Eve, Ian', '2 Eve, 1 Ian'],
+  ['the same for all of an item', ['3 sign < Ava'], '', '3 Ava'],
+  ['once what an answered mail repeats', ['2 name'], '2x Ava, 2x Ben', '1 Ava, 1 Ben'],
+  ['the changed name only', ['1 sign < Paula'], 'Paulina', '1 Paulina'],
+  ['all changed names', ['2 sign < Ava, Ben'], 'Cleo, Dan', '1 Cleo, 1 Dan'],
+  ['once what the note says again', ['1 sign < Ava'], 'Ava', '1 Ava'],
+  ['what was sent for a damaged code', ['1 vase', '1 sign < typo'], 'Ava', '1 vase, 1 Ava'],
+  ['what was sent for one in the note', ['1 name'], 'typo, Ava', '1 Ava'],
+  ['nothing without the code that is damaged', ['2 sign < Ava, typo'], '', '1 Ava, 1 typo'],
+  ['a code for each personalized product', ['1 sign', '1 pet tag'], 'Ava, tag:Rex', '1 Ava, 1 Rex'],
+  ['no file of another buyer', ['1 sign', '1 vase'], 'Ava, vase:Ben', '1 Ava, 1 Ben'],
+  [
+    'each design for its own product',
+    ['2 sign', '1 pet tag', '1 vase'],
+    'Ava, tag:Rex',
+    '1 Rex, 2 Ava, 1 vase',
+  ],
+  ['the code for the item without a file', ['1 vase', '1 gift'], 'Ava', '1 vase, 1 Ava'],
+  ['products as they are', ['2 vase', '1 sign'], '', '2 vase, 1 sign'],
+])('an order gets %s', (_what, items, note, pieces) => {
+  const { doubt, missing } = decided(items, note);
+  expect(shown(items, note).split(', ').toSorted()).toEqual(pieces.split(', ').toSorted());
+  expect({ doubt, missing }).toEqual({});
+});
+
+test.each([
+  ['the right one, after a wrong one', ['1 name'], 'Wrong, Right', '1 Right'],
+  ['a name beside another', ['2 sign < Paula'], 'Paulina', '1 Paula, 1 Paulina'],
+  ['one of two names', ['2 sign < Ava, Ben'], 'Benny', '1 Ben, 1 Benny'],
+  ['codes of one design for two products', ['1 sign', '1 vase'], 'Ava, Ben', '1 Ava, 1 Ben'],
+  ['too few codes', ['3 name'], 'Ava, Ben', '1 Ava, 1 Ben'],
+  ['too many codes for two products', ['1 gift', '1 thing'], 'Ava, Ben, Cleo', '1 Ben, 1 Cleo'],
+  ['a code for one of two vases', ['1 vase', '1 vase'], 'Ava', '1 vase, 1 vase, 1 Ava'],
+])('asks about %s, with what is likely', (_what, items, note, pieces) => {
+  expect(decided(items, note).doubt).toBeTruthy();
+  expect(shown(items, note)).toBe(pieces);
+});
+
+test('one code for two products without a file makes neither', () => {
+  expect(decided(['1 gift', '1 thing'], 'Ava')).toMatchObject({ pieces: [], missing: expect.any(String) });
+});

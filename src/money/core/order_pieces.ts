@@ -1,0 +1,212 @@
+import type { StandingCode } from '../../personalize/core/order_row.js';
+import type { OrderItem } from './orders.js';
+
+interface Order {
+  items: readonly OrderItem[];
+  note: string;
+}
+
+export interface WantedPiece {
+  /** The buyer's code to make it from; null: it is the product's own 3D file. */
+  code: string | null;
+  productId: string | null;
+  /** What the order calls it. */
+  name: string;
+  /** 0: it stands in the order, but doesn't seem to be meant. */
+  count: number;
+}
+
+/** What the order's print file has to hold. */
+export interface OrderPieces {
+  pieces: WantedPiece[];
+  /** Why the owner has to look at it: the counts are only likely. */
+  doubt?: string;
+  /** What is missing, so that nothing can be made. */
+  missing?: string;
+}
+
+export type PiecesOf = (order: Order) => OrderPieces;
+
+interface Line {
+  item: OrderItem;
+  /** Its product has a 3D file. */
+  hasFile: boolean;
+  /** The item's own codes, and those that came later, in the order's note. */
+  codes: StandingCode[];
+  later: StandingCode[];
+}
+
+/**
+ * Decides what is printed for an order. An item's own codes are its pieces, and one in the note is newer: it replaces
+ * them. Where nobody can know, it is a doubt, as a wrong name costs more than a question.
+ */
+export function piecesOf(
+  order: Order,
+  products: readonly { id: string; name: string; model: string | null }[],
+  read: (text: string) => StandingCode[],
+): OrderPieces {
+  const productOf = ({ productId }: OrderItem) => products.find(({ id }) => id === productId);
+  const lines = order.items.map((item): Line => {
+    return { item, hasFile: Boolean(productOf(item)?.model), codes: read(item.variations), later: [] };
+  });
+  const carried = new Set(lines.flatMap(({ codes }) => codes.map(keyOf)));
+  const loose = read(order.note).filter((code) => !carried.has(keyOf(code)));
+  replaceDamaged(lines, loose);
+  const fits = (code: StandingCode, { item }: Line) =>
+    isNamed(code.design, `${item.name} ${item.variations} ${productOf(item)?.name ?? ''}`);
+  const { joint, left } = spread(lines, loose, fits);
+
+  const own = lines.filter((line) => !joint.lines.includes(line));
+  const bare = left.length > 0 ? own.filter(isBare) : [];
+  const settled = own.filter((line) => !bare.includes(line)).map(settle);
+  const needed = sold(bare);
+  if (left.length > 0 && sum(left) < needed)
+    return {
+      pieces: [],
+      missing: `${piecesIn(needed)} of this order need a buyer's code, and the codes in the note are for ${sum(left)}. Ask your buyer for the others, and paste them into the order's note (Edit order).`,
+    };
+  const doubts = settled.flatMap(({ doubt }) => doubt ?? []);
+  if (left.length > 0) doubts.push("The codes in the note don't say which items they are for.");
+  if (joint.plain.length > 0)
+    doubts.push('There is a code for each piece, but not all of them name the product that was ordered.');
+  const shared = joint.codes.map(({ code, times, ...more }): WantedPiece => {
+    const { item } = joint.lines.find((line) => fits({ code, times, ...more }, line)) ?? joint.lines[0]!;
+    return { code, productId: item.productId, name: item.name, count: times };
+  });
+  return {
+    pieces: [
+      ...settled.flatMap((one) => one.pieces),
+      ...shared,
+      ...newest(left, needed || Infinity).map(({ code, design, times }) => ({
+        code,
+        productId: null,
+        name: design || code,
+        count: times,
+      })),
+      ...joint.plain.map(({ item }) => ({
+        code: null,
+        productId: item.productId,
+        name: item.name,
+        count: 0,
+      })),
+    ],
+    ...(doubts.length > 0 && { doubt: doubts.join(' ') }),
+  };
+}
+
+const keyOf = ({ asks, code }: StandingCode): string => asks ?? code;
+const isRead = ({ asks }: StandingCode): boolean => asks !== null;
+const sum = (codes: readonly StandingCode[]): number => codes.reduce((all, { times }) => all + times, 0);
+const sold = (lines: readonly Line[]): number => lines.reduce((all, { item }) => all + item.qty, 0);
+/** Nothing says how to print it. */
+const isBare = ({ hasFile, codes, later }: Line): boolean => !hasFile && codes.length + later.length === 0;
+const piecesIn = (count: number): string => `${count} piece${count === 1 ? '' : 's'}`;
+
+const wordsOf = (text: string): string[] =>
+  text
+    .toLowerCase()
+    .normalize('NFKD')
+    .replace(/\p{M}/gu, '')
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter(Boolean);
+
+/** Whether all words of the design's name stand in the other: "Name keychain" in "Personalized name keychains, oak". */
+function isNamed(design: string, name: string): boolean {
+  const words = wordsOf(name);
+  const wanted = wordsOf(design);
+  return wanted.length > 0 && wanted.every((word) => words.some((one) => one.startsWith(word)));
+}
+
+/** A code that can't be read gives way to one from the note. */
+function replaceDamaged(lines: readonly Line[], loose: StandingCode[]): void {
+  for (const line of lines)
+    line.codes = line.codes.map((code) => {
+      const place = isRead(code) ? -1 : loose.findIndex(isRead);
+      return place < 0 ? code : loose.splice(place, 1)[0]!;
+    });
+}
+
+/**
+ * Gives the note's codes to the items. `joint`: codes that are all the pieces of these items together, whichever is
+ * whose; `plain` are those of them that could as well be printed as they are. `left`: codes that could belong to any item.
+ */
+function spread(
+  lines: readonly Line[],
+  loose: readonly StandingCode[],
+  fits: (code: StandingCode, line: Line) => boolean,
+): { joint: { lines: Line[]; codes: StandingCode[]; plain: Line[] }; left: StandingCode[] } {
+  const none = { lines: [], codes: [], plain: [] };
+  if (lines.length === 1) {
+    lines[0]!.later = [...loose];
+    return { joint: none, left: [] };
+  }
+  const open = lines.filter(({ codes }) => codes.length === 0);
+  const good = loose.filter(isRead);
+  // A product that no code speaks of is printed as it is, when the codes name their own items.
+  const named = open.filter((line) => !line.hasFile || good.some((code) => fits(code, line)));
+  const wanted = good.every((code) => named.some((line) => fits(code, line))) ? named : open;
+  for (const covered of [wanted, open])
+    if (good.length > 0 && sum(good) === sold(covered))
+      return {
+        joint: { lines: covered, codes: good, plain: covered.filter((line) => !wanted.includes(line)) },
+        left: [],
+      };
+
+  const left = loose.filter((code) => {
+    const homes = (open.length > 0 ? open : lines).filter((line) => fits(code, line));
+    const home = homes.find((line) => sum(line.later) < line.item.qty) ?? homes[0];
+    // Two items of that design have their codes already: either could be meant.
+    if (!home || (open.length === 0 && homes.length > 1)) return true;
+    home.later.push(code);
+    return false;
+  });
+  const bare = open.filter(isBare);
+  if (bare.length !== 1) return { joint: none, left };
+  bare[0]!.later = left;
+  return { joint: none, left: [] };
+}
+
+/** One item's pieces. */
+function settle({ item, codes, later }: Line): OrderPieces {
+  const { name, qty, productId } = item;
+  const piece = (code: string | null, count: number): WantedPiece => ({ code, productId, name, count });
+  const all = [...codes, ...later];
+  if (all.length === 0) return { pieces: [piece(null, qty)] };
+  const good = all.filter(isRead);
+  const newer = later.filter(isRead);
+  const replaced = codes.length > 0 && newer.length > 0;
+  const sure = replaced ? sum(newer) === qty && newer : timesFor(good, qty);
+  // A damaged one beside it was sent again.
+  if (sure && (good.length === all.length || sum(sure) <= sum(good)))
+    return { pieces: sure.map(({ code, times }) => piece(code, times)) };
+  if (good.length < all.length)
+    return { pieces: (timesFor(all, qty) ?? all).map(({ code, times }) => piece(code, times)) };
+
+  return {
+    pieces: newest(all, sum(all) > qty ? qty : Infinity).map(({ code, times }) => piece(code, times)),
+    doubt: `"${name}" was ordered ${qty === 1 ? 'once' : `${qty} times`}, and its codes ask for ${piecesIn(sum(all))}.`,
+  };
+}
+
+/** The codes with room for so many pieces: what was written last is likely what the buyer means. */
+function newest(codes: readonly StandingCode[], room: number): StandingCode[] {
+  return codes
+    .toReversed()
+    .map((code) => {
+      const times = Math.min(code.times, room);
+      room -= times;
+      return { ...code, times };
+    })
+    .toReversed();
+}
+
+/** The codes with counts that add up to the order's; null when they don't. */
+function timesFor(codes: readonly StandingCode[], qty: number): StandingCode[] | null {
+  const [first] = codes;
+  if (!first) return null;
+  if (sum(codes) === qty) return [...codes];
+  // An answered mail holds everything twice.
+  if (codes.length === qty && codes.every(({ times }) => times === first.times))
+    return codes.map((code) => ({ ...code, times: 1 }));
+  return codes.length === 1 && first.times === 1 ? [{ ...first, times: qty }] : null;
+}

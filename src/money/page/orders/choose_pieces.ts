@@ -1,0 +1,66 @@
+import { h } from '../../../base/page/dom.js';
+import { draw, el } from '../../../base/page/draw.js';
+import { press } from '../../../base/page/kit/drawn.js';
+import { numberIn } from '../../../base/page/kit/form.js';
+import type { PreviewOf } from '../../../personalize/core/order_row.js';
+import { piecePicture } from '../../../personalize/page/api.js';
+import { openSheet } from '../sheet.js';
+import { count } from '../words.js';
+
+export interface Choice {
+  label: string;
+  picture: PreviewOf | undefined;
+  count: number;
+}
+
+/** Asks how many of each piece an order needs, where its codes leave that open. Null when the seller leaves. */
+export function choosePieces(doubt: string, choices: readonly Choice[]): Promise<number[] | null> {
+  return new Promise((resolve) => {
+    const counts = choices.map((choice) => choice.count);
+    const body = h('div.stack');
+    const foot = h('div.kept');
+    const show = () => {
+      const all = counts.reduce((sum, one) => sum + one, 0);
+      draw(
+        body,
+        el('p.notice', doubt),
+        el(
+          'ul.piece-choices',
+          choices.map(({ label, picture }, i) =>
+            el(
+              'li',
+              { key: i, class: counts[i] === 0 ? 'none' : '' },
+              el('span.piece-look', picture && piecePicture(picture)),
+              el('b.grow', label),
+              numberIn({
+                label: `How many of ${label}`,
+                value: counts[i]!,
+                max: 999,
+                decimals: 0,
+                unit: '×',
+                onvalue(value) {
+                  counts[i] = Math.round(value ?? 0);
+                  show();
+                },
+              }),
+            ),
+          ),
+        ),
+      );
+      draw(
+        foot,
+        press(`Make ${count(all, 'piece')}`, () => (resolve(counts), close()), 'primary', {
+          disabled: all === 0,
+        }),
+      );
+    };
+    show();
+    const close = openSheet({
+      id: 'shopPieces',
+      title: 'Which pieces does this order need?',
+      body,
+      foot,
+      onclose: () => resolve(null),
+    });
+  });
+}
