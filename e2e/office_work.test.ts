@@ -5,6 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import type { OfficeState } from '../src/office/core/state.js';
 import { openApp, type App } from './open_app.js';
+import { ownersApp } from './owner.js';
 import { startServices } from './services/services.js';
 
 const DAY = 864e5;
@@ -100,3 +101,22 @@ async function setUp(page: Page): Promise<void> {
   await setup.getByRole('button', { name: "Skip, I'll explore first" }).click();
   await page.getByRole('button', { name: 'Later', exact: true }).click();
 }
+
+test('a picture that was under way when Pelmora closed is counted, and said to be', async () => {
+  const { app, services } = await ownersApp({
+    settings: { setupDone: true, provider: 'openai', biz: { type: 'printing3d' } },
+  });
+  await app.page.evaluate(() => plm.keys.set('openai', 'sk-test'));
+  await app.page.reload();
+  services.always('openai', { silent: true });
+  await app.page.locator('#agentSel').selectOption('17');
+  await app.page.locator('#task').fill('A flyer for Sunday');
+  await app.page.locator('#send').click();
+  await expect.poll(() => services.requests.some(({ path }) => path === '/v1/images/generations')).toBe(true);
+  await app.restart();
+  await app.page.getByRole('tab', { name: 'Inbox' }).click();
+  await app.page.getByText(/It may have been billed all the same/).waitFor();
+  await app.page.getByText('This month $0.08').waitFor();
+  await app.page.getByRole('button', { name: 'Try again' }).click();
+  await app.page.getByText('The first try may have been billed too (about 8¢).').waitFor();
+});

@@ -84,6 +84,8 @@ export const openai: Service = {
         null,
         "Function tools with reasoning_effort are not supported for this model in /v1/chat/completions. Set reasoning_effort to 'none'.",
       );
+    if (String(model).includes('luna') && JSON.stringify(asked.body.messages).includes('"type":"file"'))
+      return refuse(400, 'invalid_request_error', null, 'This model does not support file content.');
     return completion(asked);
   },
 };

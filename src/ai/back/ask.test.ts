@@ -321,6 +321,7 @@ describe('files that a provider cannot read', () => {
     ['gemini', 'gemini-3.6-flash', PDF, "Agents on Gemini can't read PDF files."],
     ['grok', '', PDF, "Agents on Grok can't read PDF files."],
     ['openai', 'gpt-5.6-Luna', PDF, "GPT-5.6 Luna can't read PDF files."],
+    ['openai', 'gpt-5-mini', PDF, "GPT-5.6 Luna can't read PDF files."],
     ['nobody', '', CSV, 'Unknown AI provider. Pick one in Settings.'],
   ])('%s %s', async (provider, model, file, sentence) => {
     const { answer, requests } = await ask({ provider, model, attachments: [file] }, () => chatAnswer('Hi'));

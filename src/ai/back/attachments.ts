@@ -3,6 +3,7 @@ import type { ProviderId } from '../core/providers.js';
 import { PROVIDER_FACTS } from '../core/providers.js';
 import { IMAGE_TYPES, TEXT_TYPES } from '../core/attachments.js';
 import type { Attachment } from '../core/request.js';
+import { readsPdf } from '../core/models.js';
 import { AiError } from './errors.js';
 
 const PDF = 'application/pdf';
@@ -25,16 +26,10 @@ export function checkPictures(files: Attachment[]): void {
 export function checkFiles(files: Attachment[], provider: ProviderId, model: string): void {
   checkPictures(files);
   const { label, pdf, img } = PROVIDER_FACTS[provider];
-  if (files.some(isPdf)) {
-    if (provider === 'openai' && /luna/i.test(model))
-      throw new AiError(
-        "GPT-5.6 Luna can't read PDF files. Give this task to an agent on Claude (Team tab → Runs on), or paste the text in.",
-      );
-    if (!pdf)
-      throw new AiError(
-        `Agents on ${label} can't read PDF files. Give this task to an agent on Claude or ChatGPT (Team tab → Runs on), or paste the text in.`,
-      );
-  }
+  if (files.some(isPdf) && !readsPdf(provider, model))
+    throw new AiError(
+      `${pdf ? 'GPT-5.6 Luna' : `Agents on ${label}`} can't read PDF files. Give this task to an agent on Claude (Team tab → Runs on), or paste the text in.`,
+    );
   if (!img && files.some((file) => file.mime.startsWith('image/')))
     throw new AiError(
       `Agents on ${label} can't look at images. Give this task to an agent on Claude, ChatGPT, Gemini or Grok (Team tab → Runs on).`,

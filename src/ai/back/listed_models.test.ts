@@ -1,13 +1,22 @@
 import { expect, it } from 'vitest';
 import { FakeOutside } from '../fixtures/outside.js';
+import { MODELS } from '../../office/core/providers.js';
 import { Providers } from './ask.js';
 import type { KeyedRequest } from './request.js';
 
 const WEEK = 7 * 24 * 3_600_000;
 const GONE = { status: 404, body: { error: { message: 'The model does not exist.' } } };
-const GOOD = { body: { choices: [{ message: { content: 'Done.' }, finish_reason: 'stop' }], usage: {} } };
+const GOOD = {
+  body: {
+    choices: [{ message: { content: 'Done.' }, finish_reason: 'stop' }],
+    content: [{ type: 'text', text: 'Done.' }],
+    stop_reason: 'end_turn',
+    usage: {},
+  },
+};
+const [SONNET, OPUS, HAIKU] = MODELS.anthropic as [string, string, string];
 
-/** OpenAI without the models in `ended`; a restart keeps the files. */
+/** Services without the models in `ended`; a restart keeps the files. */
 function office(ended: string[], files = new Map<string, unknown>()) {
   const asked: string[] = [];
   const outside = new FakeOutside(({ body }) => {
@@ -22,34 +31,34 @@ function office(ended: string[], files = new Map<string, unknown>()) {
     });
     return providers;
   };
-  const request: KeyedRequest = { provider: 'openai', model: 'gpt-5-mini', system: '', task: 'Hi', key: 'k' };
+  const request: KeyedRequest = { provider: 'anthropic', model: OPUS, system: '', task: 'Hi', key: 'k' };
   return { asked, outside, start, request };
 }
 
 it('goes on with the next listed model when one has ended, and remembers it for a week', async () => {
-  const ended = ['gpt-5-mini', 'gpt-5'];
+  const ended = [OPUS, HAIKU];
   const { asked, outside, start, request } = office(ended);
-  const luna = { model: 'gpt-5.6-luna', switched: { from: 'gpt-5-mini', why: 'gone' } };
-  expect(await start().call(request)).toMatchObject({ text: 'Done.', ...luna });
-  expect(asked.splice(0)).toEqual([...ended, 'gpt-5.6-luna']);
-  expect(await start().call(request)).toMatchObject(luna);
-  expect(asked.splice(0)).toEqual(['gpt-5.6-luna']);
+  const other = { model: SONNET, switched: { from: OPUS, why: 'gone' } };
+  expect(await start().call(request)).toMatchObject({ text: 'Done.', ...other });
+  expect(asked.splice(0)).toEqual([...ended, SONNET]);
+  expect(await start().call(request)).toMatchObject(other);
+  expect(asked.splice(0)).toEqual([SONNET]);
 
   ended.length = 0;
   outside.pass(WEEK + 1);
   expect(await start().call(request)).not.toHaveProperty('switched');
-  expect(asked).toEqual(['gpt-5-mini']);
+  expect(asked).toEqual([OPUS]);
 });
 
 it('passes a good key whose model has ended, and asks for it anew each time', async () => {
   const { asked, start } = office(['gpt-5-mini']);
   for (const _ of [1, 2])
     expect(await start().testKey('openai', 'k', 'gpt-5-mini')).toEqual({
-      model: 'gpt-5',
+      model: 'gpt-5.6-luna',
       from: 'gpt-5-mini',
       why: 'gone',
     });
-  expect(asked).toEqual(['gpt-5-mini', 'gpt-5', 'gpt-5-mini', 'gpt-5']);
+  expect(asked).toEqual(['gpt-5-mini', 'gpt-5.6-luna', 'gpt-5-mini', 'gpt-5.6-luna']);
 });
 
 it('goes on with Flash when the Pro model has ended', async () => {
@@ -65,10 +74,8 @@ it('goes on with Flash when the Pro model has ended', async () => {
 });
 
 it("leaves the owner's own model alone, and says so when nothing is left", async () => {
-  const { asked, start, request } = office(['my-model', 'gpt-5-mini', 'gpt-5', 'gpt-5.6-luna']);
-  for (const model of ['my-model', 'gpt-5'])
-    await expect(start().call({ ...request, model })).rejects.toThrow(
-      "ChatGPT doesn't recognize that model.",
-    );
-  expect(asked).toEqual(['my-model', 'gpt-5', 'gpt-5.6-luna', 'gpt-5-mini']);
+  const { asked, start, request } = office(['my-model', SONNET, OPUS, HAIKU]);
+  for (const model of ['my-model', OPUS])
+    await expect(start().call({ ...request, model })).rejects.toThrow("Claude doesn't recognize that model.");
+  expect(asked).toEqual(['my-model', OPUS, HAIKU, SONNET]);
 });

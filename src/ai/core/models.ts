@@ -1,4 +1,5 @@
 import { gemName } from './gemini.js';
+import { PROVIDER_FACTS, type ProviderId } from './providers.js';
 
 const NAMES: Readonly<Record<string, string>> = {
   'claude-sonnet-5-5': 'Claude Sonnet 5.5',
@@ -16,6 +17,13 @@ const NAMES: Readonly<Record<string, string>> = {
 /** A model's name as the owner knows it. */
 export function modelName(model: string): string {
   return NAMES[model] ?? gemName(model);
+}
+
+/** Models that Settings once offered and the service has ended: owners may still have them, and a listed one answers. */
+export const ENDED_MODELS: readonly string[] = ['gpt-5', 'gpt-5-mini'];
+
+export function readsPdf(provider: ProviderId, model = ''): boolean {
+  return PROVIDER_FACTS[provider].pdf && !/luna/i.test(model) && !ENDED_MODELS.includes(model);
 }
 
 /** Short answers need little thought. Models that can't be asked for it refuse such a request. */

@@ -9,6 +9,7 @@ export interface ProviderFacts {
   web: boolean;
   /** It can run the 3D designer, which needs tool calls and eyes. */
   t3d: boolean;
+  /** Some of its models read PDFs: see `readsPdf`. */
   pdf: boolean;
   img: boolean;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { MODELS } from './providers.js';
 import { canAttach, fileProblem, mimeOf } from './attach.js';
 
 test.each([
@@ -24,10 +25,12 @@ test.each([
   ['DeepSeek reads no PDF', {}, 'deepseek', [PDF], "DeepSeek, which can't read PDF files"],
   ['DeepSeek sees no picture', {}, 'deepseek', [PNG], "DeepSeek, which can't look at images"],
   ['Gemini sees pictures but reads no PDF', {}, 'gemini', [PNG, PDF], "can't read PDF"],
+  ['ChatGPT reads PDFs only with a model that can', {}, 'openai', [PDF], "ChatGPT, which can't read PDF"],
   ['Claude takes both', {}, 'anthropic', [PDF, GIF], ''],
 ] as const)('%s', (_what, agent, provider, mimes, says) => {
   const files = mimes.map((mime) => ({ mime }));
-  const problem = fileProblem({ name: 'Ava', img: false, t3d: false, ...agent }, provider, files);
+  const runsOn = { provider, model: MODELS[provider][0] };
+  const problem = fileProblem({ name: 'Ava', img: false, t3d: false, ...agent }, runsOn, files);
   if (says) expect(problem).toContain(says);
   else expect(problem).toBe('');
 });

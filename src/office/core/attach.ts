@@ -1,4 +1,5 @@
 import type { Attachment } from '../../ai/core/request.js';
+import { readsPdf } from '../../ai/core/models.js';
 import type { ProviderId } from '../../ai/core/providers.js';
 import { PROV } from './providers.js';
 import type { TeamEntry } from './state.js';
@@ -44,7 +45,7 @@ export function isPhoto(file: Pick<Attachment, 'mime'>): boolean {
 /** Empty, or why this agent can't work with these files. */
 export function fileProblem(
   agent: Pick<TeamEntry, 'name' | 'img' | 't3d'>,
-  provider: ProviderId,
+  { provider, model }: { provider: ProviderId; model?: string },
   files: readonly Pick<Attachment, 'mime'>[],
 ): string {
   const pdf = files.some(({ mime }) => mime === 'application/pdf');
@@ -53,8 +54,8 @@ export function fileProblem(
     return "The 3D designer can use pictures and text files, but not PDFs. Describe what's in the PDF instead.";
   if (agent.img && files.some((file) => !isPhoto(file) && file.mime !== 'image/webp'))
     return `${agent.name} can only use PNG or JPG pictures as references. Remove the other files.`;
-  if (pdf && !PROV[provider].pdf)
-    return `${runsOn}, which can't read PDF files. Pick Claude or ChatGPT for this agent in the Team tab, or paste the text in.`;
+  if (pdf && !readsPdf(provider, model))
+    return `${runsOn}, which can't read PDF files. Pick Claude for this agent in the Team tab, or paste the text in.`;
   if (!PROV[provider].img && files.some(({ mime }) => mime.startsWith('image/')))
     return `${runsOn}, which can't look at images. Pick Claude, ChatGPT, Gemini or Grok for this agent in the Team tab.`;
   return '';

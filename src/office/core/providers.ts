@@ -28,7 +28,7 @@ const BILLING: Record<ProviderId, Billing> = {
   },
   openai: {
     co: 'OpenAI',
-    models: ['gpt-5-mini', 'gpt-5', 'gpt-5.6-luna'],
+    models: ['gpt-5.6-luna'],
     keyUrl: 'https://platform.openai.com/api-keys',
     help: 'Create a key at platform.openai.com → API keys.',
     free: false,

@@ -96,6 +96,8 @@ test.each([
   ['gemini', 'gemini-3.8-flash', [0.75, 3.75], [0.75, 3.75], NOW],
   ['gemini', 'gemini-3.8-flash', [0.75, 3.75], [1.5, 7.5], NEXT_YEAR],
   ['gemini', 'gemini-3.6-flash', [0.75, 3.75], [0.75, 3.75], NEXT_YEAR],
+  ['openai', 'gpt-5-mini', [0.25, 2], [0.2, 1.2], NOW],
+  ['openai', 'gpt-5-mini', [0.3, 2], [0.3, 2], NOW],
 ])('%s on %s at %j is priced %j', (id, model, [i, o], [input, output], now) => {
   const saved = { settings: { model: { [id]: model }, rates: { [id]: { in: i, out: o } } } };
   expect(loadRepair(saved, now).settings.rates[id]).toEqual({ in: input, out: output });

@@ -4,7 +4,7 @@ import { uid } from '../../base/core/uid.js';
 import { isProvider } from '../../ai/core/providers.js';
 import { defaults, teamFrom } from './defaults.js';
 import { BASE_IDS } from './desks.js';
-import { rateFor, ratesAt } from './providers.js';
+import { MODELS, rateFor, ratesAt } from './providers.js';
 import { rollUsage } from './spend.js';
 import type { InboxItem, OfficeState, Rate, Schedule, TeamEntry } from './state.js';
 import { stuKeep } from './secrets.js';
@@ -130,6 +130,11 @@ function refreshPrices({ settings: { model, rates } }: OfficeState, now: number)
     rates.anthropic = rateFor(model.anthropic!)!;
   if (was('gemini', 'gemini-3.8-flash', 0.75, 3.75))
     rates.gemini = rateFor('gemini-3.8-flash', ratesAt(now))!;
+  // The default until its end in December 2026.
+  if (was('openai', 'gpt-5-mini', 0.25, 2)) {
+    model.openai = MODELS.openai[0]!;
+    rates.openai = rateFor(model.openai)!;
+  }
 }
 
 function refreshTeam(state: OfficeState): void {

@@ -115,11 +115,9 @@ export class Job extends ModelBuild {
 
   private async talk(chat: Chat): Promise<void> {
     let nudges = 0;
-    let lastTurn = 0;
     for (let turn = 0; turn < MAX_TURNS && !this.finished; turn++) {
       if (this.mustEnd()) return;
       const before = this.cost();
-      this.tellUsage(lastTurn);
       const reply = await chat.turn(this.usage, this.signal).catch((error: unknown) => {
         if (error instanceof AiError) {
           this.usage.inTok += error.used?.inTok ?? 0;
@@ -129,8 +127,8 @@ export class Job extends ModelBuild {
         throw error;
       });
       if (!reply) return;
-      lastTurn = this.cost() - before;
-      this.tellUsage();
+      // The next turn may be billed like this one.
+      this.tellUsage(this.cost() - before);
       const said = withoutMarks(reply.text);
       if (said) this.emit({ type: 'say', text: said.slice(0, 1500) });
       if (this.mustEnd()) return;

@@ -58,7 +58,9 @@ async function sendNow(): Promise<void> {
     nameSend();
     return clear(typed, []);
   }
-  const problem = fileProblem(agent, provOf(id), files) || office.overBudget(id);
+  const provider = provOf(id);
+  const runsOn = { provider, model: S.settings.model[provider] };
+  const problem = fileProblem(agent, runsOn, files) || office.overBudget(id);
   if (problem) return office.note(problem, true);
   if (meshy && !savedKeys.meshy) {
     const hint = 'Add your Meshy key in Settings first (3D Workshop → Meshy API key).';
