@@ -11,7 +11,7 @@ import { planBody } from './plan_body.js';
 import { changeCard } from './cards.js';
 import { productBody } from './product_body.js';
 import { run, usesAi } from './run.js';
-import { boot, leave, sched } from './turning.js';
+import { boot, leave, offerToGo, sched } from './turning.js';
 
 function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
   const m = new Manager(office);
@@ -37,6 +37,15 @@ function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
     for (const item of office.S.inbox) if (cardOf(item)) changeCard(m, item.uid, {});
     office.changed('inbox');
     leave(m);
+  });
+
+  let { type } = office.S.settings.biz;
+  office.whenChanged('team', () => {
+    const { biz } = office.S.settings;
+    if (type === biz.type) return;
+    type = biz.type;
+    // After the dialog in which it was changed has closed.
+    queueMicrotask(() => void offerToGo(m));
   });
 
   return {

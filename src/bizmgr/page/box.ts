@@ -13,7 +13,7 @@ import { isTime } from '../core/settings.js';
 import { doIt } from './do_it.js';
 import { back, type Manager } from './manager.js';
 import { SIGNS } from './signs.js';
-import { makeSchedules, turnOff, turnOn } from './turning.js';
+import { makeSchedules, STILL_BUSY, turnOff, turnOn } from './turning.js';
 
 const POINTS: readonly (readonly [sign: keyof typeof SIGNS, text: string])[] = [
   [
@@ -252,7 +252,7 @@ function makeBox(m: Manager): () => void {
   function stopWork(): void {
     if (turnOff(m))
       say('The Business Manager is off. Its morning plan and weekly report were removed from your schedule.');
-    else say('The Business Manager is busy. Turn it off when the current job is done.', 'bad');
+    else say(STILL_BUSY, 'bad');
   }
 
   async function planNow(): Promise<void> {

@@ -47,6 +47,7 @@ provide({
 
 const { S } = await import('../../office/page/state/office.js');
 const { refreshKeys } = await import('../../office/page/state/keys.js');
+const { changed } = await import('../../office/page/events.js');
 const { A } = await import('../../office/page/room/agents.js');
 await import('../../office/page/runner/run.js');
 const { checkSchedules } = await import('../../office/page/schedule/check.js');
@@ -168,4 +169,13 @@ test('switched off while it makes the plan, it makes it at the next start', asyn
   await morning(new Date(2026, 11, 28, 11).getTime());
   expect(plans()).toHaveLength(before + 1);
   shop.quit();
+});
+
+test('in a business whose day it cannot plan it offers to go', async () => {
+  seated();
+  S.settings.biz.type = 'agency';
+  changed('team');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(m.settings.on).toBe(false);
+  expect(S.schedules.filter(({ biz }) => biz)).toEqual([]);
 });

@@ -67,6 +67,8 @@ export function turnOn(m: Manager, time: string): boolean {
   return true;
 }
 
+export const STILL_BUSY = 'The Business Manager is busy. Turn it off when the current job is done.';
+
 /** False while it has work. */
 export function turnOff(m: Manager): boolean {
   const agent = m.office.A[MANAGER];
@@ -77,6 +79,19 @@ export function turnOff(m: Manager): boolean {
   leave(m);
   m.office.changed('agents', 'team', 'schedules');
   return true;
+}
+
+/** The business is of another type now, whose day it can't plan: the owner is asked whether it may go. */
+export async function offerToGo(m: Manager): Promise<void> {
+  if (!m.settings.on || m.allowedHere) return;
+  const sure = await m.office.confirm({
+    title: 'Turn off the Business Manager?',
+    text:
+      'It plans the day of 3D printing shops and online stores, so it has nothing to do in this office. What it has ' +
+      'put in your Inbox stays.',
+    yes: 'Turn it off',
+  });
+  if (sure && !turnOff(m)) m.office.note(STILL_BUSY, true);
 }
 
 /** Once turned off it goes when it has brought its last work. */

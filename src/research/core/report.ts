@@ -1,11 +1,13 @@
 import type { JobExtra } from '../../office/core/job.js';
-import type { Schedule } from '../../office/core/state.js';
+import type { BusinessType, Schedule } from '../../office/core/state.js';
 
 interface Topic {
   key: string;
   label: string;
   /** Looked up every week. */
   questions: string[];
+  /** Only these businesses are offered it. */
+  types?: BusinessType[];
 }
 
 /** What the weekly report can be about, in the order of the list. */
@@ -13,6 +15,7 @@ export const TOPICS: Topic[] = [
   {
     key: 'trending',
     label: 'Trending 3D prints to sell',
+    types: ['printing3d'],
     questions: [
       'Which 3D printed products are trending and selling well on Etsy and other marketplaces right now?',
       'What new viral or popular 3D prints are people talking about this month?',
@@ -21,6 +24,7 @@ export const TOPICS: Topic[] = [
   {
     key: 'prices',
     label: 'Competitor prices for my products',
+    types: ['printing3d', 'ecommerce'],
     questions: [
       'What do sellers currently charge for products like mine on Etsy, Amazon and other marketplaces?',
       'Have prices for these products changed recently?',
@@ -29,13 +33,27 @@ export const TOPICS: Topic[] = [
   {
     key: 'materials',
     label: 'New materials and printers',
+    types: ['printing3d'],
     questions: [
       'What new 3D printing filaments, resins and materials came out recently and what are they good for?',
       'Which new 3D printers or printer updates were announced recently, with prices?',
     ],
   },
+  {
+    key: 'trade',
+    label: 'News and prices in my trade',
+    types: ['contractor', 'realestate', 'agency'],
+    questions: [
+      'What is new this month for businesses like mine: demand, costs, rules and tools?',
+      'What do businesses like mine currently charge, and have prices changed recently?',
+    ],
+  },
   { key: 'custom', label: 'Something else', questions: [] },
 ];
+
+export function topicsFor(type: BusinessType): Topic[] {
+  return TOPICS.filter(({ types }) => types?.includes(type) ?? true);
+}
 
 export type WeeklyReport = Schedule & { research: NonNullable<Schedule['research']> };
 

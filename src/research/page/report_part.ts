@@ -3,7 +3,14 @@ import { shortDate } from '../../base/core/dates.js';
 import { uid } from '../../base/core/uid.js';
 import { button, field, say } from '../../base/page/kit/controls.js';
 import { DAYS, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
-import { isReport, reportExtra, reportLabel, reportTask, TOPICS, type WeeklyReport } from '../core/report.js';
+import {
+  isReport,
+  reportExtra,
+  reportLabel,
+  reportTask,
+  topicsFor,
+  type WeeklyReport,
+} from '../core/report.js';
 import { isOn } from '../core/wants.js';
 import type { Live } from './live.js';
 
@@ -17,11 +24,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   const line = h('p.message', { role: 'status' });
 
   const about = h('p.hint');
-  const topic = h(
-    'select',
-    { onchange: () => chooseTopic(true) },
-    TOPICS.map(({ key, label }) => h('option', { value: key }, label)),
-  );
+  const topic = h('select', { onchange: () => chooseTopic(true) });
   const own = h('input.input', {
     maxlength: 120,
     placeholder: 'Your topic, like "resin printer deals"',
@@ -60,7 +63,6 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   card.classList.add('card', 'stack');
   card.append(running, setUp, line);
   day.value = '1';
-  chooseTopic();
 
   const report = () => office.S.schedules.find(isReport);
   const settingsLink = () =>
@@ -113,6 +115,14 @@ export function reportPart(live: Live): (sync: SyncView) => void {
       '. Off until you turn it on. Counts toward your monthly limit.',
     );
     const { S, IDS } = office;
+    const before = topic.value;
+    const topics = topicsFor(S.settings.biz.type);
+    fill(
+      topic,
+      topics.map(({ key, label }) => h('option', { value: key }, label)),
+    );
+    topic.value = (topics.find(({ key }) => key === before) ?? topics[0]!).key;
+    chooseTopic();
     const able = IDS.filter((id) => S.team[id] && !S.team[id].t3d && !S.team[id].img);
     const chosen = able.includes(agent.value)
       ? agent.value
@@ -180,7 +190,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   function change(on: WeeklyReport): void {
     remove(on);
     topic.value = on.research.topic;
-    if (!topic.value) topic.value = TOPICS[0]!.key;
+    if (!topic.value) topic.value = topic.options[0]!.value;
     own.value = on.research.custom ?? '';
     day.value = on.dow || '1';
     time.value = on.time || '09:00';

@@ -179,6 +179,8 @@ it('answers print help from the notes and files it in the Inbox', async () => {
 it('schedules the weekly report, changes it and runs it with its questions', () => {
   const card = '#rsWeekly';
   const [topic, day] = $(card).querySelectorAll('select');
+  // The office is a contractor's.
+  expect(topic!.options[0]!.text).toBe('News and prices in my trade');
   const send = () => $(`${card} form`).dispatchEvent(new Event('submit', { cancelable: true }));
   topic!.value = 'custom';
   const own = $<HTMLInputElement>(`${card} input[maxlength]`);

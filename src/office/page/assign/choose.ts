@@ -7,6 +7,7 @@ import { neighbours } from '../neighbours.js';
 import { HIRE_ON, IDS, pic } from '../room/agents.js';
 import { S } from '../state/office.js';
 import { costNote } from '../state/spend.js';
+import { fillTask } from './fill_task.js';
 import { pending } from './files.js';
 import * as form from './form.js';
 import { renderIdeas } from './ideas.js';
@@ -93,7 +94,7 @@ provide({
     awaited = '';
     if (id) form.agentSel.value = id;
     setRole();
-    if (task !== undefined) form.taskBox.value = task;
+    if (task !== undefined) fillTask(task);
     form.taskBox.focus();
   },
 });

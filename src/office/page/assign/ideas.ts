@@ -4,6 +4,7 @@ import { TEMPLATES } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { track } from '../frame/notices.js';
 import { S } from '../state/office.js';
+import { fillTask } from './fill_task.js';
 import { ideas, taskBox } from './form.js';
 
 /** Ready-made tasks for the agent's job. An agent whose job the owner changed has none. */
@@ -32,7 +33,7 @@ export function renderIdeas(id: string | null): void {
 }
 
 function take(text: string, needsInput: boolean): void {
-  taskBox.value = text;
+  fillTask(text);
   taskBox.focus();
   taskBox.setSelectionRange(text.length, text.length);
   taskBox.scrollTop = taskBox.scrollHeight;

@@ -51,6 +51,20 @@ test('two quick clicks send a task once, as it was at the click', async () => {
   expect(pending).toEqual([]);
 });
 
+test('what a ready-made task took the place of comes back, until the owner types on', () => {
+  const undo = () => [...form.form.querySelectorAll('button')].find((one) => one.textContent === 'Undo')!;
+  const isOffered = () => !undo().parentElement!.hidden;
+  form.taskBox.value = 'My own words';
+  form.ideas.querySelector('button')!.click();
+  expect(form.taskBox.value).not.toBe('My own words');
+  expect(isOffered()).toBe(true);
+  undo().click();
+  expect([form.taskBox.value, isOffered()]).toEqual(['My own words', false]);
+  form.ideas.querySelector('button')!.click();
+  form.taskBox.dispatchEvent(new Event('input'));
+  expect(isOffered()).toBe(false);
+});
+
 test('without a key nothing is sent, nothing typed is lost and Settings opens', async () => {
   keys.anthropic = false;
   form.taskBox.value = 'Write to Ann';

@@ -35,6 +35,7 @@ export function followUp(item: InboxItem, ask: string): Answer {
 }
 
 export const sendBack: OfficeActions['sendBack'] = (item, feedback, watch, extra) => {
+  if (!isHere(item)) return 'gone';
   if (item.kind === 'img') {
     void changePicture(item, feedback);
     return 'revising';

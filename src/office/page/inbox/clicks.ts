@@ -75,9 +75,11 @@ export const CLICKS: Record<string, Click> = {
     box.querySelector('textarea')!.focus();
   },
   resend(item, button) {
-    const words = feedback(button).querySelector('textarea')!.value.trim();
+    const box = feedback(button).querySelector('textarea')!;
+    const words = box.value.trim();
     if (!words) return;
-    office.sendBack(item, words, true);
+    if (office.sendBack(item, words, true) === 'gone') return;
+    box.value = '';
     feedback(button).hidden = true;
     office.showTab('assign');
   },

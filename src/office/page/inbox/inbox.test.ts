@@ -76,6 +76,17 @@ test('feedback that is being typed stays while other results arrive and this one
   expect([...document.querySelectorAll<HTMLElement>('.entry')].map((e) => e.dataset.uid)).toEqual(['b', 'a']);
 });
 
+test('feedback that was sent leaves its box; that for an agent who left stays', () => {
+  show(item('a', { kind: 'img' }), item('b', { kind: 'img', id: '18' }));
+  for (const uid of ['a', 'b']) {
+    click(uid, 'redo');
+    const box = entry(uid).querySelector('textarea')!;
+    box.value = 'Make it blue';
+    click(uid, 'resend');
+    expect(box.value).toBe(uid === 'a' ? '' : 'Make it blue');
+  }
+});
+
 test('who approves by keyboard stays on the entry', async () => {
   show(item('a'), item('b'));
   entry('b').querySelector<HTMLElement>('[data-act="ok"]')!.focus();

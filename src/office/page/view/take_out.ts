@@ -35,11 +35,10 @@ export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: stri
   return { text: `Saved ${answer.path.split(/[\\/]/).pop()}.` };
 }
 
-/** The answer as it is saved: edits that are still being made are not in the file. */
-export async function saveAsText(item: InboxItem): Promise<Said> {
+export async function saveAsText(item: InboxItem, words: string): Promise<Said> {
   const name = agentOf(item).replace(/[^\p{L}\p{N}_]+/gu, '-');
   const day = new Date(item.at || Date.now()).toISOString().slice(0, 10);
-  const text = `Task: ${item.task}\n\n${withSources(item, item.text)}\n`;
+  const text = `Task: ${item.task}\n\n${withSources(item, words)}\n`;
   const answer = await attempt(
     plm.app.save(`${name}-${day}.txt`, text),
     "Pelmora couldn't save the file. Try again.",

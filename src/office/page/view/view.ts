@@ -37,7 +37,7 @@ const cancelEdit = button('Cancel', () => {
 });
 const word = button('Save as Word', () => takeOut((item) => exportAs('docx', item, currentText(item))));
 const pdf = button('Save as PDF', () => takeOut((item) => exportAs('pdf', item, currentText(item))));
-const plain = button('Save as text', () => takeOut(saveAsText));
+const plain = button('Save as text', () => takeOut((item) => saveAsText(item, currentText(item))));
 const approve = button('Approve', toggleApproved);
 const report = button('Report', () => {
   const item = shown();
