@@ -7,6 +7,8 @@ export type Ending = 'whole' | 'cut' | 'declined' | 'broken off';
 
 const WHOLE = ['stop', 'end_turn', 'stop_sequence', 'completed', 'tool_calls', 'tool_use', 'function_call'];
 const CUT = ['length', 'max_tokens', 'max_output_tokens', 'model_context_window_exceeded', 'pause_turn'];
+/** Gemini wrote a tool call that can't be read, and names this beside its word for filtered answers. */
+const GARBLED = /malformed|unexpected_tool_call/;
 const DECLINED = /refusal|filter|safety|prohibited|block|recitation|spii|image_other/;
 
 /** Reads the word by which a service, each with its own, says why its answer ended. */
@@ -14,7 +16,7 @@ export function endingOf(word: unknown): Ending {
   const said = typeof word === 'string' ? word.toLowerCase() : '';
   if (WHOLE.includes(said)) return 'whole';
   if (CUT.includes(said)) return 'cut';
-  return DECLINED.test(said) ? 'declined' : 'broken off';
+  return DECLINED.test(said) && !GARBLED.test(said) ? 'declined' : 'broken off';
 }
 
 /** The failure for an answer that is no finished work, also when it holds some text. */

@@ -142,6 +142,17 @@ export abstract class ModelBuild {
     }
   }
 
+  protected get engineEnded(): boolean {
+    return this.bridge?.dead === true;
+  }
+
+  /** A new engine with the model as it was last saved. */
+  protected async reviveEngine(): Promise<void> {
+    await this.startEngine();
+    const reply = await this.send(this.kept ? { cmd: 'open', path: this.kept } : { cmd: 'reset' });
+    if (!reply.ok) throw new Refusal(reply);
+  }
+
   /** Stop waits for a running command: the scene has to stay whole. */
   protected send(command: EngineCommand, ms?: number): Promise<EngineReply> {
     return this.bridge!.send(command, ms);

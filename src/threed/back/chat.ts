@@ -27,6 +27,8 @@ export interface Turn {
   calls: ToolCall[];
   /** The reply reached the length limit. */
   cut: boolean;
+  /** The service lost the reply, such as a tool call that it couldn't read itself. */
+  lost?: boolean;
 }
 
 /** The conversation of one build; every provider has the same five steps. */

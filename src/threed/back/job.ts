@@ -6,7 +6,7 @@ import type { Attachment } from '../../ai/core/request.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { amount, list, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
-import { Refusal } from '../../engine/back/api.js';
+import { Refusal, type EngineReply } from '../../engine/back/api.js';
 import type { BuildRequest, Rates } from '../core/channels.js';
 import { ModelBuild, type BuildOptions } from './build.js';
 import type { Chat, ToolCall, ToolResult } from './chat.js';
@@ -21,6 +21,8 @@ import { download, tripoCreate, tripoWait, USUAL_CREDITS } from './tripo.js';
 
 const MAX_TURNS = 34;
 const MOST_NUDGES = 2;
+const MOST_LOST = 4;
+const MOST_ENDS = 3;
 const LONGEST_STEP = 60_000;
 /** Enough to judge a shape by; the owner waits for every look. */
 const LOOK_SAMPLES = 8;
@@ -29,6 +31,9 @@ const TRIPO_CREDIT_USD = 0.01;
 const TRIPO_USD = 0.4;
 const KEEP_GOING =
   'Keep going with the tools: build with run_blender_code, check with look, and call finish when the model is complete.';
+const AGAIN = "Your last tool call couldn't be read. Send it again as a smaller, simpler step.";
+const BACK =
+  'The model is back as it was after the last step that worked; names from earlier steps are gone. Do this in another, simpler way.';
 const LAST_TURNS = 'You have 3 turns left. Finish the most important parts, look once, then call finish.';
 
 interface JobOptions extends BuildOptions {
@@ -54,6 +59,8 @@ export class Job extends ModelBuild {
   /** The scene changed since the last look. */
   private dirty = false;
   private finishNudged = false;
+  /** How often a step ended the engine. */
+  private ends = 0;
   private rates: Rates;
 
   constructor(private readonly job: JobOptions) {
@@ -115,6 +122,7 @@ export class Job extends ModelBuild {
 
   private async talk(chat: Chat): Promise<void> {
     let nudges = 0;
+    let lost = 0;
     for (let turn = 0; turn < MAX_TURNS && !this.finished; turn++) {
       if (this.mustEnd()) return;
       const before = this.cost();
@@ -132,6 +140,10 @@ export class Job extends ModelBuild {
       const said = withoutMarks(reply.text);
       if (said) this.emit({ type: 'say', text: said.slice(0, 1500) });
       if (this.mustEnd()) return;
+      if (reply.lost && ++lost <= MOST_LOST) {
+        chat.say(AGAIN);
+        continue;
+      }
       if (!reply.calls.length) {
         if (++nudges > MOST_NUDGES) return;
         chat.say(KEEP_GOING);
@@ -155,7 +167,16 @@ export class Job extends ModelBuild {
     if (cut) return failed('Your message was cut off because it was too long. Send smaller steps.');
     if (this.stopped) return failed('Stopped by the user.');
     this.status(STATUS[call.name] ?? 'Building');
-    return this.tool(call);
+    let outcome: Outcome;
+    try {
+      outcome = await this.tool(call);
+    } catch (error) {
+      if (!this.engineEnded || ++this.ends > MOST_ENDS) throw error;
+      outcome = failed(plain(error));
+    }
+    if (this.stopped || !this.engineEnded) return outcome;
+    await this.reviveEngine();
+    return { ...outcome, text: `${outcome.text} ${BACK}` };
   }
 
   private async tool({ name, input }: ToolCall): Promise<Outcome> {
@@ -180,11 +201,10 @@ export class Job extends ModelBuild {
     if (typeof code !== 'string' || !code) return failed('No code was given.');
     if (code.length > LONGEST_STEP) return failed('That step is too long. Split it into smaller steps.');
     this.emit({ type: 'step', n, label, state: 'running' });
-    const { ok, error, printed, scene } = await this.send({ cmd: 'exec', code });
-    if (ok) {
-      this.dirty = true;
-      await this.pushModel();
-    }
+    const { ok, error, printed, scene } = await this.build(code).catch((why: unknown) => {
+      this.emit({ type: 'step', n, label, state: 'error', error: plain(why) });
+      throw why;
+    });
     this.emit({
       type: 'step',
       n,
@@ -193,6 +213,15 @@ export class Job extends ModelBuild {
     });
     const answer = { ok, ...(error && { error }), ...(printed ? { printed } : {}), scene };
     return { text: JSON.stringify(answer), ...(!ok && { error: true }) };
+  }
+
+  private async build(code: string): Promise<EngineReply> {
+    const reply = await this.send({ cmd: 'exec', code });
+    if (reply.ok) {
+      this.dirty = true;
+      await this.pushModel();
+    }
+    return reply;
   }
 
   private async look(wanted: unknown): Promise<Outcome> {

@@ -71,19 +71,23 @@ export class OpenAIChat implements Chat {
     const calls = list(message.tool_calls);
     const ending = chatEnding(choice);
     if (ending === 'declined') throw declined(this.options.provider, {});
+    const lost = ending === 'broken off' && !calls.length;
+    const said = text(message.content).trim();
     // As they came: Gemini wants its own marks in them back.
-    this.messages.push({
-      role: 'assistant',
-      content: text(message.content),
-      ...(calls.length && { tool_calls: calls }),
-    });
+    if (said || !lost)
+      this.messages.push({
+        role: 'assistant',
+        content: text(message.content),
+        ...(calls.length && { tool_calls: calls }),
+      });
     return {
-      text: text(message.content).trim(),
+      text: said,
       calls: calls.map(fields).map(({ id, function: asked }) => {
         const { name, arguments: given } = fields(asked);
         return { id: text(id), name: text(name), input: argumentsOf(text(given)) };
       }),
       cut: ending === 'cut',
+      ...(lost && { lost }),
     };
   }
 

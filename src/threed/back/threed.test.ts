@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { PlainError } from '../../base/core/plain_error.js';
 import { Bridge } from '../../engine/back/bridge.js';
 import { tinyPictures } from '../../engine/fixtures/real_engine.js';
 import type { JobEvent } from '../core/channels.js';
@@ -174,19 +175,59 @@ test('an AI that only talks is asked twice to go on, then the build ends', async
   expect(services.requests).toHaveLength(3);
 });
 
-test('a step that kills the engine, or a key that is refused, leaves the project file', async () => {
-  const { run, until, end, build, quit, services } = await workshop();
+function enginesOf() {
   const engines: Bridge[] = [];
   const start = Bridge.prototype.start;
-  vi.spyOn(Bridge.prototype, 'start').mockImplementation(function (this: Bridge, ...rest) {
+  const spy = vi.spyOn(Bridge.prototype, 'start').mockImplementation(function (this: Bridge, ...rest) {
     engines.push(this);
     return start.apply(this, rest);
   });
+  onTestFinished(() => spy.mockRestore());
+  return { engines, spy };
+}
+
+test('a step that ends the engine is taken back, and the AI hears of it and goes on', async () => {
+  const { run, until, end, services, events } = await workshop();
+  const { engines } = enginesOf();
+  const call = (name: string, input = {}) => ({
+    body: { content: [{ type: 'tool_use', id: 'a', name, input }] },
+  });
+  const code = "put('A', block('A', '#ff0000', 10, 10, 10))";
+  services.next(
+    'anthropic',
+    call('run_blender_code', { code }),
+    call('run_blender_code', { code: "remove('A')\nwhile True: pass" }),
+    call('finish'),
+    call('finish'),
+  );
+  await run({ jobId: 'survives' });
+  await until(isStep('running', 2));
+  engines[0]!.proc!.kill('SIGKILL');
+  expect(await end('survives')).toMatchObject({ type: 'done', finished: true, size: [10, 10, 10] });
+  expect(events.filter(isStep('error', 2))).toHaveLength(1);
+  expect(JSON.stringify(services.requests[2]!.body)).toMatch(/closed unexpectedly\. The model is back/);
+});
+
+test('a tool call that Gemini garbled is asked for again', async () => {
+  const { build, services } = await workshop();
+  const garbled = { finish_reason: 'function_call_filter: MALFORMED_FUNCTION_CALL' };
+  services.next('gemini', ...Array.from({ length: 3 }, () => ({ body: { choices: [garbled] } })));
+  expect(await build({ provider: 'gemini', model: 'gemini-3.5-flash' })).toMatchObject({
+    type: 'done',
+    finished: true,
+  });
+  expect(JSON.stringify(services.requests.at(-1)!.body)).toContain("couldn't be read. Send it again");
+});
+
+test('an engine that can be started no more, or a key that is refused, leaves the project file', async () => {
+  const { run, until, end, build, quit, services } = await workshop();
+  const { engines, spy } = enginesOf();
   await run({ jobId: 'dies' });
   await until(isStep('running', 3));
+  spy.mockRejectedValueOnce(new PlainError('No engine.'));
   engines[0]!.proc!.kill('SIGKILL');
   const failed = await end('dies');
-  expect(failed).toMatchObject({ type: 'error', error: 'The 3D engine closed unexpectedly.' });
+  expect(failed).toMatchObject({ type: 'error', error: 'No engine.' });
   expect(existsSync(failed.files!.blend!)).toBe(true);
 
   services.requests.length = 0;
