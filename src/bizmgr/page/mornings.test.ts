@@ -173,6 +173,7 @@ test('switched off while it makes the plan, it makes it at the next start', asyn
 
 test('in a business whose day it cannot plan it offers to go', async () => {
   seated();
+  A['18']!.queue = [];
   S.settings.biz.type = 'agency';
   changed('team');
   await vi.advanceTimersByTimeAsync(0);
