@@ -59,7 +59,7 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
   await jobs.filter({ hasText: 'Ava' }).getByText('Done').waitFor();
   expect(order().status).toBe('file');
   // Both pieces, on one plate.
-  expect(order().file!.stl).toMatch(/plate_1\.stl$/);
+  expect(order().file!.plates[0]!.stl).toMatch(/plate_1\.stl$/);
 
   const panda = jobs.filter({ hasText: 'Red panda' });
   await panda.getByRole('button').click();

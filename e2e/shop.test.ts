@@ -149,7 +149,7 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   // A busy printer takes the file, and prints it when its owner says so.
   octo.machine.start('other.gcode');
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
-  await column('File ready').getByText("but the print didn't start").waitFor();
+  await column('File ready').getByText('Ruby is busy with another print').waitFor();
   octo.machine.end('cancelled');
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
   await column('Printing').getByText('Lee Nobody').waitFor();

@@ -7,6 +7,7 @@ import { seen } from '../../e2e/services/printers/seen.js';
 import { openDataFolder } from '../../src/base/back/data_folder.js';
 import { fileSealing } from '../../src/desktop/back/file_seal.js';
 import { fetchedFolder } from '../../src/engine/back/find.js';
+import { Prints } from '../../src/printer/back/prints.js';
 import { SavedPrinters } from '../../src/printer/back/saved_printers.js';
 import { printsOn } from './shop.js';
 import { demoWatch } from './watch.js';
@@ -37,7 +38,9 @@ export async function demoPrinters(dir: string) {
   const { address, serial, code: secret } = pearl;
   const { id } = saved.save({ kind: 'bambu', name: 'Pearl', address, serial, secret, model: 'bambu_a1' });
   saved.update(id, { fp: pearl.certificate.fp });
-  printsOn(dir, id);
+  const prints = new Prints({ ...openDataFolder(() => dir), log: () => {} });
+  const lamp = prints.newPrint(id, 'Moon lamp', printsOn(dir, id));
+  prints.keep({ ...lamp, file: 'Moon lamp', started: Date.now() });
   saved.save({ kind: 'moonraker', name: 'Olive', address: olive.address, secret: olive.key, model: 'voron' });
   await demoWatch(dir, { ruby: first.id, pearl: id });
   return {

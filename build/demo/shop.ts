@@ -2,10 +2,20 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { dayKey } from '../../src/base/core/dates.js';
 import { needs } from '../../src/money/back/stock.js';
-import type { Product, ShopBook, ShopOrder, Source, Spool, StockItem } from '../../src/money/core/book.js';
+import type {
+  Plate,
+  PlateState,
+  Product,
+  ShopBook,
+  ShopOrder,
+  Source,
+  Spool,
+  StockItem,
+} from '../../src/money/core/book.js';
 import { FEE_DEFAULTS } from '../../src/money/core/fees.js';
 import type { OrderItem, OrderStatus } from '../../src/money/core/orders.js';
 import { findCodes } from '../../src/personalize/core/pcodec.js';
+import type { PrintFor } from '../../src/printer/core/prints.js';
 import { SOME_ORDERS } from './offers.js';
 
 const DAY = 86_400_000;
@@ -104,7 +114,7 @@ export function demoShop(now = Date.now()): ShopBook {
     created: dayKey(now - 130 * DAY),
   }));
   const book: ShopBook = {
-    v: 2,
+    v: 3,
     settings: {
       currency: 'USD',
       kwh: 0.18,
@@ -136,22 +146,31 @@ export function demoShop(now = Date.now()): ShopBook {
   };
 }
 
-/** The order that a printer of the sample office is at work on. */
-export function printsOn(dir: string, printer: string): void {
+/** The order that a printer of the sample office is at work on, and one that waits for its second plate. */
+export function printsOn(dir: string, printer: string): PrintFor | null {
   const path = join(dir, 'money.json');
-  if (!existsSync(path)) return;
+  if (!existsSync(path)) return null;
   const book = JSON.parse(readFileSync(path, 'utf8')) as ShopBook;
-  const order = book.orders.findLast(({ status }) => status === 'printing');
-  const file = {
+  const [waiting, now] = book.orders.filter(({ status }) => status === 'printing').slice(-2);
+  const plate = (n: number, state: PlateState, grams: number, hours: number): Plate => ({
+    id: id('pl', n),
     stl: null,
+    colored: null,
     sliced: 'f'.repeat(18),
     name: 'Moon lamp',
-    grams: 124,
-    seconds: 7200,
-    kind: '3mf',
-  };
-  const orders = book.orders.map((one) => (one === order ? { ...one, printer, sent: true, file } : one));
+    grams,
+    seconds: hours * 3600,
+    material: 'PLA',
+    state,
+  });
+  const file = (...plates: Plate[]) => ({ madeFor: '', plates });
+  const orders = book.orders.map((one) => {
+    if (one === now) return { ...one, printer, file: file(plate(1, 'printing', 124, 2)) };
+    if (one !== waiting) return one;
+    return { ...one, printer, file: file(plate(2, 'printed', 96, 4.5), plate(3, 'todo', 58, 2.7)) };
+  });
   writeFileSync(path, JSON.stringify({ ...book, orders }));
+  return { order: now!.id, plate: id('pl', 1) };
 }
 
 /** The same numbers at every start. */
@@ -204,7 +223,6 @@ function order(ago: number, now: number): ShopOrder {
     offsite: false,
     status,
     printer: null,
-    sent: false,
     tracking: shipped ? `9400 1118 9956 ${String(1_000_000 + number)}` : '',
     note: ago === 4 ? 'Could you post it before Friday? Thank you!' : '',
     codes,

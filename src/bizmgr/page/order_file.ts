@@ -61,9 +61,11 @@ async function handOver(
   if (pieces.length === 0) return unmoved(note);
   const plate = await onPlates(pieces, { title: 'order' }, tell);
   if (!plate.ok) return unmoved(`${plate.error} Make the order's print file in My shop.`);
-  const { stl, colored, plates } = plate;
-  const taken = await attempt(calls<MoneyCalls>('money').order_file(id, { stl, colored }));
+  const taken = await attempt(calls<MoneyCalls>('money').order_file(id, plate.plates));
   if (!taken.ok) return unmoved("The order board didn't take the file. Make it in My shop.");
-  const more = plates > 1 ? ` It needs ${plates} plates: the others are in the same folder.` : '';
-  return { moved: true, news: `The order moved on your order board.${more}` };
+  const count = plate.plates.length;
+  return {
+    moved: true,
+    news: `The order moved on your order board.${count > 1 ? ` It needs ${count} plates.` : ''}`,
+  };
 }

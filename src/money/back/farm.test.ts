@@ -1,22 +1,31 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { PlainError } from '../../base/core/plain_error.js';
 import { offerPrinters, type PrinterApi } from '../../printer/back/api.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
-import { PlainError } from '../../base/core/plain_error.js';
+import type { Print, PrintEnd } from '../../printer/core/prints.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 
 const PRINTER = 'pr000000000001';
 const OTHER = 'pr000000000002';
 const status = vi.fn<(id: string) => Promise<Partial<PrinterStatus>>>();
 let shop: ReturnType<typeof openShop>;
+/** The printers' record. */
+let record: Print[];
+let tell: (print: Print) => void;
 
 beforeEach(() => {
   vi.useFakeTimers();
   status.mockReset();
-  const named = { name: 'Bench', kind: 'moonraker', model: '' };
+  record = [];
+  tell = () => {};
   offerPrinters({
-    list: () => [PRINTER, OTHER].map((id) => ({ id, ...named })),
+    list: () => [PRINTER, OTHER].map((id) => ({ id, name: 'Bench', kind: 'moonraker', model: '' })),
     presetFor: () => null,
     status,
+    prints: () => record,
+    onPrint: (listener: typeof tell) => void (tell = listener),
   } as unknown as PrinterApi);
   shop = openShop();
 });
@@ -25,13 +34,47 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const printing = { state: 'Printing', printing: true, progress: 40, minutesLeft: 9 } as const;
-async function sent(printer = PRINTER) {
+/** An order of one vase for 100 g, whose file has that many plates. */
+async function order(plates = 1) {
+  const spool = good(await shop.calls.stock_save('spools', { grams: 1000 })).item.id;
+  good(await shop.calls.product_save({ name: 'Vase', recipe: { colors: [{ spool, grams: 100 }] } }));
   const { id } = good(await shop.calls.order_save({ items: [{ name: 'Vase' }] })).order;
-  good(await shop.calls.order_sent(id, printer));
-  return id;
+  const dir = join(shop.dir, 'Models', 'vase');
+  mkdirSync(dir, { recursive: true });
+  const files = Array.from({ length: plates }, (_, i) => ({ stl: join(dir, `plate_${i + 1}.stl`) }));
+  for (const { stl } of files) writeFileSync(stl, 'solid');
+  const { file } = good(await shop.calls.order_file(id, files)).order;
+  return { id, plates: file!.plates.map((plate) => plate.id) };
 }
-const seen = async (id: string) => good(await shop.calls.orders(id)).orders[0]!;
+/** What the record says of a print from now on. */
+function write(print: Print): Print {
+  record = [...record.filter(({ id }) => id !== print.id), print];
+  tell(print);
+  return print;
+}
+function start(whose: { id: string; plates: string[] }, plate = 0, more: Partial<Print> = {}): Print {
+  const at = Date.now();
+  const name = `${record.length}`;
+  const print = {
+    id: name,
+    file: name,
+    name,
+    printer: PRINTER,
+    sent: at,
+    started: at,
+    seen: true,
+    ended: null,
+  };
+  return write({ ...print, for: { order: whose.id, plate: whose.plates[plate]! }, ...more });
+}
+const end = (print: Print, how: PrintEnd) => write({ ...print, ended: { how, at: Date.now() } });
+const printing = (id = '0') =>
+  ({ state: 'Printing', printing: true, progress: 40, minutesLeft: 9, print: { id, own: true } }) as const;
+const seen = async (id: string) => {
+  const { status: step, file, live } = good(await shop.calls.orders(id)).orders[0]!;
+  return { step, plates: file!.plates.map(({ state }) => state), live: Object.values(live) };
+};
+const grams = async () => good(await shop.calls.state()).spools[0]!.grams;
 /** Seconds from one question to the next, for as many as are wanted. */
 async function pauses(count: number): Promise<number[]> {
   const found: number[] = [];
@@ -45,91 +88,92 @@ async function pauses(count: number): Promise<number[]> {
 }
 
 test('a printer is asked at a steady pace, more and more rarely while it fails, soon when it was busy', async () => {
-  status.mockResolvedValue(printing);
-  const id = await sent();
+  status.mockResolvedValue(printing());
+  const one = await order();
+  good(await shop.calls.state());
+  start(one);
   expect(await pauses(3)).toEqual([1.5, 20, 20]);
   status.mockRejectedValue(new PlainError('No answer.'));
   expect(await pauses(6)).toEqual([20, 40, 80, 160, 300, 300]);
-  expect((await seen(id)).live).toMatchObject({ error: 'No answer.', fails: 6, progress: 40 });
+  expect((await seen(one.id)).live).toMatchObject([{ error: 'No answer.', progress: 40, printer: PRINTER }]);
   status.mockRejectedValue(Object.assign(new Error(), { code: 'BUSY' }));
   expect(await pauses(2)).toEqual([300, 10]);
-  status.mockResolvedValue(printing);
+  status.mockResolvedValue(printing());
   expect(await pauses(2)).toEqual([10, 20]);
 });
 
-test.each([
-  ['finished', { state: 'Finished', printing: false, progress: 100 }, 'done', undefined],
-  [
-    'at its end, where a printer knows no other',
-    { state: 'Ready', printing: false, progress: 99.6 },
-    'done',
-    undefined,
-  ],
-  ['stopped', { state: 'Stopped', printing: false, progress: 60 }, 'printing', true],
-  [
-    'canceled, after which some printers are just ready',
-    { state: 'Ready', printing: false },
-    'printing',
-    true,
-  ],
-  ['paused', { state: 'Paused', printing: true, progress: 60 }, 'printing', false],
-] as const)('a print that was seen running and is %s', async (_, last, step, problem) => {
-  const ids = [await sent(), await sent()];
-  const elsewhere = await sent(OTHER);
-  status.mockImplementation((id) =>
-    Promise.resolve(id === OTHER || status.mock.calls.length < 3 ? printing : last),
-  );
-  await vi.advanceTimersByTimeAsync(22_000);
-  for (const id of ids) {
-    const order = await seen(id);
-    expect([order.status, order.live?.problem]).toEqual([step, problem]);
-  }
-  expect((await seen(elsewhere)).status).toBe('printing');
-  if (step === 'done')
-    expect(shop.events).toContainEqual({ what: 'changed', order: ids[0], status: 'done', auto: true });
+test('an order is done, and its filament used, when its last plate is printed, on whichever printers', async () => {
+  const one = await order(3);
+  good(await shop.calls.state());
+  const [first, second] = [start(one, 0), start(one, 1, { printer: OTHER })];
+  expect(await seen(one.id)).toMatchObject({ step: 'printing', plates: ['printing', 'printing', 'todo'] });
+  end(second, 'done');
+  end(first, 'done');
+  expect(await seen(one.id)).toMatchObject({ step: 'printing', plates: ['printed', 'printed', 'todo'] });
+  expect(await grams()).toBe(1000);
+  end(start(one, 2), 'done');
+  expect((await seen(one.id)).step).toBe('done');
+  expect(await grams()).toBe(900);
+  expect(shop.events).toContainEqual({ what: 'changed', order: one.id, status: 'done', auto: true });
 });
 
-test('"Finished" moves no order that was not seen printing, nor one that the seller has moved meanwhile', async () => {
-  let answer!: (status: Partial<PrinterStatus>) => void;
-  status.mockResolvedValueOnce({ state: 'Finished', printing: false, progress: 100 });
-  status.mockResolvedValueOnce(printing);
-  status.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
-  const id = await sent();
+test.each(['stopped', 'failed', 'unknown'] as const)(
+  'a plate whose print ended "%s" is printed once it was sent again, or when the seller says so',
+  async (how) => {
+    const [one, two] = [await order(), await order()];
+    good(await shop.calls.state());
+    for (const order of [one, two]) {
+      end(start(order), how);
+      expect(await seen(order.id)).toMatchObject({ step: 'printing', plates: [how] });
+    }
+    end(start(one), 'done');
+    expect((await seen(one.id)).step).toBe('done');
+    good(await shop.calls.plate_is(two.id, two.plates[0]!, 'printed'));
+    expect((await seen(two.id)).step).toBe('done');
+    // Reading the record anew changes nothing.
+    expect(await grams()).toBe(800);
+  },
+);
+
+test('whatever happened while Pelmora was closed or had no time to write it down is made up for', async () => {
+  const [begun, over] = [await order(), await order(2)];
+  start(begun);
+  end(start(over, 0), 'done');
+  expect((await seen(begun.id)).plates).toEqual(['todo']);
+  good(await shop.calls.state());
+  expect(await seen(begun.id)).toMatchObject({ step: 'printing', plates: ['printing'] });
+  expect(await seen(over.id)).toMatchObject({ step: 'printing', plates: ['printed', 'todo'] });
+  // Nothing is printed twice.
+  expect(await shop.calls.plate_job(begun.id, begun.plates[0]!)).toMatchObject({ ok: false });
+});
+
+test('a file that only lies on its printer is followed once it is started there', async () => {
+  status.mockResolvedValue({ state: 'Ready', printing: false, print: null });
+  const one = await order();
+  good(await shop.calls.state());
+  const print = start(one, 0, { started: null, seen: false });
   await vi.advanceTimersByTimeAsync(2000);
-  expect(await seen(id)).toMatchObject({ status: 'printing', live: { seen: false, idle: false } });
-  await vi.advanceTimersByTimeAsync(40_000);
-  good(await shop.calls.order_status(id, 'file'));
-  answer({ state: 'Finished', printing: false, progress: 100 });
+  expect(status).toHaveBeenCalledTimes(1);
+  expect(await seen(one.id)).toMatchObject({ step: 'file', plates: ['todo'], live: [{ waits: true }] });
+  write({ ...print, started: Date.now(), seen: true });
+  expect(await seen(one.id)).toMatchObject({ step: 'printing', live: [{ waits: false }] });
+});
+
+test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {
+  status.mockResolvedValue(printing());
+  const [moved, anew] = [await order(), await order()];
+  good(await shop.calls.state());
+  const print = start(moved);
+  await vi.advanceTimersByTimeAsync(2000);
+  good(await shop.calls.order_status(moved.id, 'file'));
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(await seen(id)).toMatchObject({ status: 'file', live: null });
-  expect(status).toHaveBeenCalledTimes(3);
-});
+  expect(status).toHaveBeenCalledTimes(1);
+  end(print, 'done');
+  expect(await seen(moved.id)).toMatchObject({ step: 'file', plates: ['printed'], live: [] });
 
-test('a print that ended while Pelmora was closed is not followed for ever', async () => {
-  status.mockResolvedValue({ state: 'Ready', printing: false });
-  const id = await sent();
-  await vi.advanceTimersByTimeAsync(22_000);
-  expect((await seen(id)).live).toMatchObject({ idle: true, problem: false });
-  // Started at the printer's own screen.
-  status.mockResolvedValue(printing);
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect((await seen(id)).live).toMatchObject({ idle: false, seen: true });
-});
-
-test('a canceled print is not done when the next one on that printer is, unless it was at its end', async () => {
-  const print = (file: string, minutesLeft: number) => ({ ...printing, file, minutesLeft });
-  status.mockResolvedValue(print('a.gcode', 9));
-  const id = await sent();
-  await vi.advanceTimersByTimeAsync(2000);
-  status.mockResolvedValue(print('b.gcode', 0));
-  await vi.advanceTimersByTimeAsync(20_000);
-  status.mockResolvedValue({ state: 'Finished', printing: false, progress: 100, file: 'b.gcode' });
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect(await seen(id)).toMatchObject({ status: 'printing', live: { state: 'Stopped', problem: true } });
-
-  status.mockResolvedValue(print('a.gcode', 0));
-  await vi.advanceTimersByTimeAsync(20_000);
-  status.mockResolvedValue(print('c.gcode', 30));
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect((await seen(id)).status).toBe('done');
+  end(start(anew), 'done');
+  good(await shop.calls.order_status(anew.id, 'printing'));
+  good(await shop.calls.plate_is(anew.id, anew.plates[0]!, 'todo'));
+  good(await shop.calls.state());
+  expect(await seen(anew.id)).toMatchObject({ step: 'printing', plates: ['todo'] });
 });

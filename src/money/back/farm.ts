@@ -4,19 +4,14 @@ import type { PrinterStatus } from '../../printer/core/channels.js';
 /** Milliseconds between two questions to a printer. */
 export const POLL = { base: 20_000, max: 300_000, busy: 10_000, first: 1500 };
 
-/** The orders followed on one printer. */
-export interface Target {
-  printer: string;
-  orders: string[];
-}
-
 interface FarmDeps {
-  targets: () => Target[];
+  /** The printers to ask. */
+  targets: () => string[];
   /** Fails with the code BUSY while something else talks to the printer. */
   status: (printer: string) => Promise<PrinterStatus>;
   /** Neither of these may throw. */
-  onStatus: (status: PrinterStatus, target: Target) => void;
-  onError: (error: unknown, target: Target, fails: number) => void;
+  onStatus: (status: PrinterStatus, printer: string) => void;
+  onError: (error: unknown, printer: string) => void;
 }
 
 interface Followed {
@@ -47,11 +42,10 @@ export class Farm {
   }
 
   /** The targets, with the printers that aren't among them forgotten. */
-  private followed(): Target[] {
+  private followed(): string[] {
     const targets = this.deps.targets();
-    for (const id of this.printers.keys())
-      if (!targets.some(({ printer }) => printer === id)) this.printers.delete(id);
-    for (const { printer } of targets)
+    for (const id of this.printers.keys()) if (!targets.includes(id)) this.printers.delete(id);
+    for (const printer of targets)
       if (!this.printers.has(printer))
         this.printers.set(printer, { next: performance.now() + POLL.first, fails: 0, asking: false });
     return targets;
@@ -66,29 +60,29 @@ export class Farm {
   }
 
   private tick(): void {
-    for (const target of this.followed()) {
-      const printer = this.printers.get(target.printer)!;
-      if (!printer.asking && printer.next <= performance.now()) void this.ask(printer, target);
+    for (const id of this.followed()) {
+      const printer = this.printers.get(id)!;
+      if (!printer.asking && printer.next <= performance.now()) void this.ask(printer, id);
     }
     this.schedule();
   }
 
-  private async ask(printer: Followed, target: Target): Promise<void> {
+  private async ask(printer: Followed, id: string): Promise<void> {
     const { status, onStatus, onError } = this.deps;
     printer.asking = true;
-    const answer = await status(target.printer).catch((error: unknown) => ({ error }));
+    const answer = await status(id).catch((error: unknown) => ({ error }));
     printer.asking = false;
     if (this.stopped) return;
     if (!('error' in answer)) {
       printer.fails = 0;
       printer.next = performance.now() + POLL.base;
-      onStatus(answer, target);
+      onStatus(answer, id);
     } else if (isRecord(answer.error) && answer.error.code === 'BUSY') {
       printer.next = performance.now() + POLL.busy;
     } else {
       printer.fails++;
       printer.next = performance.now() + Math.min(POLL.max, POLL.base * 2 ** printer.fails);
-      onError(answer.error, target, printer.fails);
+      onError(answer.error, id);
     }
     this.schedule();
   }

@@ -1,73 +1,153 @@
 import { PlainError } from '../../base/core/plain_error.js';
-import type { PrinterStatus } from '../../printer/core/channels.js';
-import type { ShopOrder } from '../core/book.js';
-import type { OrderLive } from '../core/orders.js';
-import { Farm, type Target } from './farm.js';
+import type { PrinterApi } from '../../printer/back/api.js';
+import { isUnderWay, type Print } from '../../printer/core/prints.js';
+import type { Plate, PlateState, ShopOrder } from '../core/book.js';
+import type { PlateLive } from '../core/orders.js';
+import { isPrinted } from '../core/plates.js';
+import { Farm } from './farm.js';
+import { withOrder } from './orders.js';
 import type { Shop } from './shop.js';
 
-const isPrinting = ({ status, sent, printer }: ShopOrder): boolean =>
-  status === 'printing' && sent && printer !== null;
+/**
+ * Keeps the orders' plates as the printers' record has them. Printers are asked only to keep that record true: whatever
+ * was missed, as while Pelmora was closed, is made up for by reading it again.
+ */
+export class Follower {
+  private readonly farm: Farm;
 
-/** Each printer with the orders it prints, as far as they were sent from here. */
-function targets(orders: readonly ShopOrder[]): Target[] {
-  const byPrinter = new Map<string, string[]>();
-  for (const order of orders.filter(isPrinting))
-    byPrinter.set(order.printer!, [...(byPrinter.get(order.printer!) ?? []), order.id]);
-  return [...byPrinter].map(([printer, ids]) => ({ printer, orders: ids }));
-}
+  constructor(
+    private readonly shop: Shop,
+    private readonly printers: Pick<PrinterApi, 'prints' | 'onPrint' | 'status'>,
+  ) {
+    this.farm = new Farm({
+      targets: () => [...new Set(this.awaited().map(({ printer }) => printer))],
+      status: (printer) => printers.status(printer),
+      onStatus: ({ print, state, progress, minutesLeft }, printer) => {
+        // What couldn't be saved before.
+        this.catchUp();
+        this.tell(printer, ({ id }) => ({
+          error: null,
+          ...(id === print?.id && { state, progress, minutesLeft }),
+        }));
+      },
+      onError: (error, printer) => {
+        const sentence = error instanceof PlainError ? error.message : "The printer didn't answer.";
+        this.tell(printer, () => ({ error: sentence.slice(0, 200) }));
+      },
+    });
+    printers.onPrint(() => this.catchUp());
+  }
 
-/** Keeps the orders' print status, and moves an order on when its printer has finished it. */
-export function followPrinters(shop: Shop, status: (printer: string) => Promise<PrinterStatus>): Farm {
-  /** Those of the target that are still on that printer: the seller may have moved one while it was asked. */
-  const still = ({ printer, orders }: Target) =>
-    shop.book.orders.filter(
-      (order) => order.printer === printer && isPrinting(order) && orders.includes(order.id),
-    );
-  const tell = (order: string, live: OrderLive) => {
-    shop.live.set(order, live);
-    shop.emit({ what: 'live', order, live });
-  };
+  /** Orders have changed: other printers may be at work on them. */
+  wake(): void {
+    const { live } = this.shop;
+    const before = new Map(live);
+    live.clear();
+    for (const { printer, started, for: whose } of this.awaited()) {
+      const last = before.get(whose!.plate);
+      const waits = started === null;
+      const same = last?.printer === printer && last.waits === waits;
+      live.set(whose!.plate, same ? last : { printer, waits, error: null });
+    }
+    this.farm.wake();
+  }
 
-  return new Farm({
-    targets: () => targets(shop.book.orders),
-    status,
-    onStatus(answer, target) {
-      const { printing, progress, minutesLeft } = answer;
-      for (const order of still(target)) {
-        const last = shop.live.get(order.id);
-        const file = last?.file ?? (printing ? answer.file : null);
-        // The printer has gone on to another print, which says nothing about this one.
-        const other = file !== null && answer.file !== null && answer.file !== file;
-        const seen = last?.seen || printing;
-        const over = seen && (!printing || other);
-        const atEnd = other
-          ? !last?.problem && (last?.minutesLeft ?? Infinity) <= 1
-          : answer.state === 'Finished' || (progress ?? 0) >= 99.5;
-        // Only what was seen printing: "Finished" may be about the print before.
-        if (over && atEnd && finish(order)) continue;
-        const problem = over && !atEnd;
-        // Some printers are simply ready again after a print was canceled.
-        const state = problem && (other || answer.state === 'Ready') ? 'Stopped' : answer.state;
-        const idle = !seen && last?.state !== undefined;
-        const at = shop.now();
-        tell(order.id, { state, progress, minutesLeft, file, at, seen, problem, idle, error: null });
+  stop(): void {
+    this.farm.stop();
+  }
+
+  /** Puts into the book what the record knows better. */
+  catchUp(): void {
+    for (const [order, prints] of this.byOrder(this.record()))
+      try {
+        this.keepUp(order, prints);
+      } catch (error) {
+        // The next look at the record finds the same.
+        this.shop.log('money prints', error);
       }
-    },
-    onError(error, target, fails) {
-      const sentence = error instanceof PlainError ? error.message : "The printer didn't answer.";
-      for (const order of still(target))
-        tell(order.id, { ...shop.live.get(order.id), at: shop.now(), fails, error: sentence.slice(0, 200) });
-    },
-  });
+    this.wake();
+  }
 
-  /** A book that can't be saved now is tried again with the printer's next answer. */
-  function finish(order: ShopOrder): boolean {
+  private keepUp(order: ShopOrder, prints: readonly Print[]): void {
+    const { file, status } = order;
+    const plates = file?.plates.map((plate) => ({ ...plate, state: stateOf(plate, prints) })) ?? [];
+    const changed = plates.filter(({ state }, i) => state !== file!.plates[i]!.state);
+    if (changed.length === 0) return;
+
+    const { shop } = this;
+    const next = { ...order, file: { ...file!, plates } };
+    const began = changed.some(({ id, state }) => state !== 'todo' && stateIn(order, id) !== 'printing');
+    const step = began && isBefore(status) ? 'printing' : status;
+    if (step === 'printing' && isPrinted(next.file)) shop.move(next, 'done', true);
+    else if (step !== status) shop.move(next, step, true);
+    else {
+      shop.change(withOrder(shop.book, next));
+      shop.emit({ what: 'changed', order: order.id, status, auto: false });
+    }
+  }
+
+  /** Prints that still decide about a plate. Once the seller has moved an order on or back, they judge it themselves. */
+  private awaited(): Print[] {
+    const open = this.record().filter(({ ended }) => !ended);
+    return this.byOrder(open).flatMap(([order, prints]) =>
+      prints.filter((print) => {
+        const state = stateIn(order, print.for!.plate);
+        if (isUnderWay(print)) return state === 'printing' && order.status === 'printing';
+        const free = state !== undefined && state !== 'printing' && state !== 'printed';
+        return free && (order.status === 'printing' || isBefore(order.status));
+      }),
+    );
+  }
+
+  /** My shop opens also while another program holds the record's file. */
+  private record(): Print[] {
     try {
-      shop.move(order, 'done', true);
-      return true;
+      return this.printers.prints();
     } catch (error) {
-      shop.log('money farm', error);
-      return false;
+      this.shop.log('money prints', error);
+      return [];
+    }
+  }
+
+  private byOrder(prints: readonly Print[]): [ShopOrder, Print[]][] {
+    const found = new Map<string, Print[]>();
+    for (const print of prints) {
+      const { order } = print.for!;
+      found.set(order, [...(found.get(order) ?? []), print]);
+    }
+    if (found.size === 0) return [];
+    return this.shop.book.orders.flatMap((order) => {
+      const own = found.get(order.id);
+      return own ? [[order, own]] : [];
+    });
+  }
+
+  private tell(printer: string, news: (print: Print) => Partial<PlateLive>): void {
+    const { live, emit } = this.shop;
+    for (const print of this.awaited()) {
+      const { order, plate } = print.for!;
+      const last = live.get(plate);
+      if (last?.printer !== printer || print.printer !== printer) continue;
+      const now = { ...last, ...news(print) };
+      live.set(plate, now);
+      emit({ what: 'live', order, plate, live: now });
     }
   }
 }
+
+const isBefore = (step: ShopOrder['status']): boolean => step === 'new' || step === 'file';
+
+const stateIn = ({ file }: ShopOrder, plate: string): PlateState | undefined =>
+  file?.plates.find(({ id }) => id === plate)?.state;
+
+/** How a plate is after all prints that were made of it. What is printed stays so, whatever comes after. */
+function stateOf({ id, state }: Plate, prints: readonly Print[]): PlateState {
+  const own = prints.filter((print) => print.for!.plate === id);
+  if (state === 'printed' || own.length === 0) return state;
+  if (own.some(({ ended }) => ended?.how === 'done')) return 'printed';
+  if (own.some(isUnderWay)) return 'printing';
+  const last = own.reduce((latest, print) => (at(print) > at(latest) ? print : latest));
+  return (last.ended?.how as PlateState | undefined) ?? 'todo';
+}
+
+const at = ({ ended, started, sent }: Print): number => ended?.at ?? started ?? sent;

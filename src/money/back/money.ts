@@ -5,7 +5,7 @@ import { printers } from '../../printer/back/api.js';
 import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
 import { offerShop } from './api.js';
 import { fileCalls, type FileContext } from './file_calls.js';
-import { followPrinters } from './follow.js';
+import { Follower } from './follow.js';
 import { orderCalls } from './order_calls.js';
 import { findOrders } from './orders.js';
 import { pacer } from './pace.js';
@@ -56,8 +56,8 @@ export function register(ctx: Context): void {
 
   const follow = () => {
     const api = printers();
-    if (api) shop.farm ??= followPrinters(shop, (id) => api.status(id));
-    shop.farm?.wake();
+    if (api) shop.farm ??= new Follower(shop, api);
+    shop.farm?.catchUp();
   };
   const start = setTimeout(() => {
     follow();
@@ -71,6 +71,8 @@ export function register(ctx: Context): void {
   answerSafely<MoneyCalls>(ctx, 'money', {
     state() {
       shop.store.retry();
+      // A print that Pelmora started and then didn't live to write down must not be offered again.
+      follow();
       return { ok: true, ...shopState(shop, savedPrinters(log)) };
     },
     report: (from, to) => ({

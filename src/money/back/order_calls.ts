@@ -6,14 +6,15 @@ import { fields, list, text } from '../../base/core/read.js';
 import { coloredBeside } from '../../models/back/api.js';
 import { codeReader } from '../../personalize/back/api.js';
 import { printers } from '../../printer/back/api.js';
-import type { ShopOrder } from '../core/book.js';
+import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import type { OrderItem } from '../core/orders.js';
+import { askedFor, isPrinted, materialOf } from '../core/plates.js';
 import { numberOf } from '../core/same_order.js';
 import { goingBy, linkItems, matcher } from './match.js';
 import { findOrders, withItems, withOrder } from './orders.js';
-import { CAP, cleanItem, cleanOrder } from './records.js';
+import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
 import { day, newId, str } from './values.js';
 
@@ -27,8 +28,9 @@ type Calls = Pick<
   | 'order_printer'
   | 'order_pieces'
   | 'order_file'
-  | 'order_sent'
-  | 'order_sliced'
+  | 'plate_sliced'
+  | 'plate_is'
+  | 'plate_job'
 >;
 
 /** What the seller may type; everything else about an order changes by its steps. */
@@ -44,7 +46,7 @@ const TYPED = [
   'tracking',
 ] as const;
 
-/** `follow` looks again which printers print an order. */
+/** `follow` reads the printers' record again. */
 export function orderCalls(
   shop: Shop,
   ctx: Pick<ModuleContext, 'inModels'>,
@@ -148,46 +150,67 @@ export function orderCalls(
 
     order_pieces: async (id) => ({ ok: true, ...(await shop.pieces())(shop.order(id)) }),
 
-    order_file(id, made) {
+    order_file(id, made, madeFor) {
       shop.store.check();
       const order = shop.order(id);
-      const { stl, colored, job, grams, seconds } = fields(made);
-      const path = stl ? ctx.inModels(stl) : null;
-      const inColors = colored ? ctx.inModels(colored) : path && coloredBeside(path);
-      if ((stl && !path) || (colored && !inColors))
-        throw new PlainError("That file isn't in your Models folder.");
-      const sliced = typeof job === 'string' && /^[0-9a-f]{18}$/.test(job) ? printers()?.job(job) : null;
-      const file = {
-        stl: path,
-        colored: inColors,
-        sliced: sliced ? job : null,
-        name: sliced?.name ?? (path ? basename(dirname(path)) : ''),
-        grams: Number(grams) > 0 ? grams : null,
-        seconds: Number(seconds) > 0 ? seconds : null,
-        kind: sliced?.kind ?? null,
-      };
-      const changed = cleanOrder({ ...order, file });
+      const materials = new Set(order.items.map(({ productId }) => materialOf(productId, shop.book)));
+      const only = materials.size === 1 ? [...materials][0] : '';
+      const plates = list(made).map((value) => {
+        const { stl, colored, material } = fields(value);
+        const path = ctx.inModels(stl);
+        const inColors = colored ? ctx.inModels(colored) : path && coloredBeside(path);
+        if (!path || (colored && !inColors)) throw new PlainError("That file isn't in your Models folder.");
+        return cleanPlate({
+          stl: path,
+          colored: inColors,
+          name: basename(dirname(path)),
+          material: material ?? only,
+        });
+      });
+      if (plates.length === 0) throw new PlainError('This order has nothing to print.');
+      const changed = cleanOrder({ ...order, file: { madeFor: madeFor ?? askedFor(order), plates } });
       if (order.status === 'new') return { ok: true, ...shop.move(changed, 'file') };
       return { ...put(changed), low: [] };
     },
 
-    order_sent(id, printer) {
-      shop.store.check();
-      const order = shop.order(id);
-      const sent = { ...order, printer: savedPrinter(printer), sent: true };
-      if (order.status === 'printing') put(sent);
-      else shop.move(sent, 'printing');
-      // What its printer said was about an earlier print.
-      shop.live.delete(order.id);
-      follow();
-      return { ok: true, order: shop.view(shop.order(id)) };
+    plate_sliced(id, plate, sliced) {
+      const { job, grams, seconds, material } = fields(sliced);
+      const made = typeof job === 'string' && /^[0-9a-f]{18}$/.test(job) ? printers()?.job(job) : null;
+      if (!made) throw new PlainError('The sliced file is gone. Slice it again.');
+      const more = (amount: unknown) => (Number(amount) > 0 ? amount : null);
+      return put(
+        withPlate(shop.order(id), plate, (old) =>
+          cleanPlate({
+            ...old,
+            sliced: job,
+            name: made.name,
+            grams: more(grams),
+            seconds: more(seconds),
+            material,
+          }),
+        ),
+      );
     },
 
-    order_sliced(id) {
-      const sliced = shop.book.orders.find((one) => one.id === id)?.file?.sliced ?? null;
-      const job = sliced === null ? null : printers()?.job(sliced);
-      if (!job) return { ok: true, job: null, kind: null, printer: null };
-      return { ok: true, job: sliced, kind: job.kind, printer: job.printer };
+    plate_is(id, plate, state) {
+      const order = withPlate(shop.order(id), plate, (old) =>
+        state === 'printed' ? { ...old, state } : { ...old, id: newId('pl'), state: 'todo' },
+      );
+      const done = isPrinted(order.file!) && ['new', 'file', 'printing'].includes(order.status);
+      if (done) return { ok: true, order: shop.move(order, 'done').order };
+      const answer = put(order);
+      follow();
+      return answer;
+    },
+
+    plate_job(id, plate) {
+      const found = shop.order(id).file?.plates.find((one) => one.id === plate);
+      if (!found || found.state === 'printing' || found.state === 'printed')
+        throw new PlainError(
+          'That plate is being printed already, or was made anew. Look at the order again.',
+        );
+      const job = found.sliced === null ? null : printers()?.job(found.sliced);
+      return { ok: true, job: job ? found.sliced : null, printer: job?.printer ?? null };
     },
   };
 
@@ -218,4 +241,12 @@ function savedPrinter(id: unknown): string {
     .find((printer) => printer.id === id);
   if (!saved) throw new PlainError("That printer isn't saved anymore.");
   return saved.id;
+}
+
+function withPlate(order: ShopOrder, id: unknown, change: (plate: Plate) => Plate): ShopOrder {
+  const { file } = order;
+  if (!file?.plates.some((plate) => plate.id === id))
+    throw new PlainError("The order's file was made anew meanwhile. Look at the order again.");
+  const plates = file.plates.map((plate) => (plate.id === id ? change(plate) : plate));
+  return { ...order, file: { ...file, plates } };
 }

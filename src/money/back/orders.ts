@@ -24,7 +24,6 @@ export function toStep(book: ShopBook, order: ShopOrder, step: OrderStatus, now:
     ...order,
     status: step,
     taken,
-    sent: order.sent && (step === 'printing' || step === 'done'),
     // A file made before the order was canceled must not bring it back.
     byHand: [
       ...(order.byHand ?? []).filter((field) => field !== 'status'),

@@ -1,9 +1,11 @@
-import { fields, list } from '../../base/core/read.js';
+import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { dayKey } from '../../base/core/dates.js';
 import type {
   HandField,
   OrderFile,
+  Plate,
+  PlateState,
   Product,
   Recipe,
   ShopOrder,
@@ -15,7 +17,7 @@ import type {
 } from '../core/book.js';
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
-import { STATUS_WORDS, type OrderItem, type OrderStatus, type StockKind } from '../core/orders.js';
+import { FINISHED, STATUS_WORDS, type OrderItem, type OrderStatus, type StockKind } from '../core/orders.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
 
 /*
@@ -33,6 +35,7 @@ export const CAP = {
   items: 200,
   history: 30,
   codes: 20,
+  plates: 200,
 } as const;
 
 export const STATUSES = Object.keys(STATUS_WORDS) as OrderStatus[];
@@ -179,18 +182,40 @@ export function cleanItem(value: unknown): OrderItem {
   };
 }
 
-function cleanFile(value: unknown): OrderFile | null {
-  if (!isRecord(value)) return null;
+function cleanFile(order: Fields): OrderFile | null {
+  const { file } = order;
+  if (!isRecord(file)) return null;
+  const plates = Array.isArray(file.plates) ? file.plates : [onlyPlate(order, file)];
+  return { madeFor: str(file.madeFor, 64), plates: plates.slice(0, CAP.plates).map(cleanPlate) };
+}
+
+/** Up to the book's version 2 a file was one plate, and nobody knew how its print went but the order's step. */
+function onlyPlate({ id, status, sent }: Fields, file: Fields): Fields {
+  const state = FINISHED.includes(text(status))
+    ? 'printed'
+    : status === 'printing' && sent
+      ? 'printing'
+      : 'todo';
+  // The same at every reading, so that a print can name it.
+  return { ...file, id: text(id).replace(/^or/, 'pl'), state };
+}
+
+export function cleanPlate(value: unknown): Plate {
+  const p = fields(value);
   return {
-    stl: str(value.stl, 1024) || null,
-    colored: str(value.colored, 1024) || null,
-    sliced: str(value.sliced, 40) || null,
-    name: str(value.name),
-    grams: maybe(value.grams, (n) => within(n, 0, 1e6, null)),
-    seconds: maybe(value.seconds, (n) => within(n, 0, 1e8, null)),
-    kind: value.kind === '3mf' || value.kind === 'gcode' ? value.kind : null,
+    id: ownId(p.id, 'pl'),
+    stl: str(p.stl, 1024) || null,
+    colored: str(p.colored, 1024) || null,
+    sliced: str(p.sliced, 40) || null,
+    name: str(p.name),
+    grams: maybe(p.grams, (n) => within(n, 0, 1e6, null)),
+    seconds: maybe(p.seconds, (n) => within(n, 0, 1e8, null)),
+    material: str(p.material, 20),
+    state: oneOf(p.state, PLATE_STATES, 'todo'),
   };
 }
+
+const PLATE_STATES: PlateState[] = ['todo', 'printing', 'printed', 'stopped', 'failed', 'unknown'];
 
 function cleanTaken(value: unknown): TakenLine[] {
   return list(value)
@@ -226,11 +251,10 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     offsite: o.offsite === true,
     status: oneOf(o.status, STATUSES, 'new'),
     printer: typeof o.printer === 'string' && /^pr[0-9a-f]{12}$/.test(o.printer) ? o.printer : null,
-    sent: o.sent === true,
     tracking: str(o.tracking, 60),
     note: str(o.note, 1000),
     codes: cleanCodes(o.codes, CAP.codes),
-    file: cleanFile(o.file),
+    file: cleanFile(o),
     taken: cleanTaken(o.taken),
     printState: isRecord(o.printState)
       ? {

@@ -4,9 +4,9 @@ import type { ShopBook, ShopOrder } from '../core/book.js';
 import { orderReader } from '../../personalize/back/api.js';
 import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
-import { STATUS_WORDS, type LowStockItem, type OrderLive, type OrderStatus } from '../core/orders.js';
+import { STATUS_WORDS, type LowStockItem, type OrderStatus, type PlateLive } from '../core/orders.js';
 import { prepareBytes } from './book_bytes.js';
-import type { Farm } from './farm.js';
+import type { Follower } from './follow.js';
 import { GONE, toStep } from './orders.js';
 import type { Pace } from './pace.js';
 import { STATUSES } from './records.js';
@@ -29,9 +29,10 @@ export class Shop {
   readonly emit: ShopDeps['emit'];
   readonly log: Log;
   readonly now = (): number => Date.now();
-  readonly live = new Map<string, OrderLive>();
-  /** Null while no printer is followed. */
-  farm: Farm | null = null;
+  /** By plate. */
+  readonly live = new Map<string, PlateLive>();
+  /** Null until the printers' record is read. */
+  farm: Follower | null = null;
   private readonly notify: ShopDeps['notify'];
 
   constructor({ store, emit, notify, log }: ShopDeps) {
@@ -49,7 +50,6 @@ export class Shop {
   change(next: ShopBook): LowStockItem[] {
     const { book, fresh } = noteLow(next);
     this.store.save(book);
-    this.forgetLive();
     if (fresh.length > 0) this.reportLow(fresh);
     return fresh;
   }
@@ -65,7 +65,6 @@ export class Shop {
   }
 
   private showAnother(): void {
-    this.forgetLive();
     this.farm?.wake();
     this.emit({ what: 'changed', import: true });
   }
@@ -96,7 +95,7 @@ export class Shop {
     return {
       ...order,
       money: this.sums.of(this.book).money(order),
-      live: this.live.get(order.id) ?? null,
+      live: this.live.size > 0 ? this.liveOf(order) : {},
       statusWord: STATUS_WORDS[order.status],
     };
   }
@@ -120,13 +119,13 @@ export class Shop {
     this.farm?.wake();
   }
 
-  /** What printers said about orders that aren't printing anymore. */
-  private forgetLive(): void {
-    if (this.live.size === 0) return;
-    const printing = new Set(
-      this.book.orders.filter(({ status }) => status === 'printing').map(({ id }) => id),
+  private liveOf({ file }: ShopOrder): OrderView['live'] {
+    return Object.fromEntries(
+      (file?.plates ?? []).flatMap(({ id }) => {
+        const live = this.live.get(id);
+        return live ? [[id, live]] : [];
+      }),
     );
-    for (const id of this.live.keys()) if (!printing.has(id)) this.live.delete(id);
   }
 
   /** Does ahead what the next look at the shop and the next change would take long for. */

@@ -25,7 +25,7 @@ const put = (name: string, content: unknown) =>
   writeFileSync(join(dir, name), typeof content === 'string' ? content : JSON.stringify(content));
 const get = (name: string) => JSON.parse(readFileSync(join(dir, name), 'utf8')) as Record<string, unknown>;
 const names = () => readdirSync(dir).sort();
-const parts = (name: string) => ({ v: 2, parts: [{ id: 'pa00000000', name }] });
+const parts = (name: string) => ({ v: 3, parts: [{ id: 'pa00000000', name }] });
 /** A file that is there but can't be opened, also for root: a link to itself. */
 const lock = (name: string) => {
   rmSync(join(dir, name), { force: true });
@@ -77,11 +77,11 @@ test('a book that cannot be opened now is shown from its backup, left alone, and
 });
 
 test('a book of a newer version is shown and never written', () => {
-  put('money.json', { ...parts('future'), v: 3 });
+  put('money.json', { ...parts('future'), v: 4 });
   const opened = store();
   expect(opened.open().parts).toMatchObject([{ name: 'future' }]);
   expect(() => opened.save(opened.open())).toThrow(NEWER_MSG);
-  expect(get('money.json')).toMatchObject({ v: 3 });
+  expect(get('money.json')).toMatchObject({ v: 4 });
 });
 
 test('the oldest books are brought up to date, and kept as they were', () => {
@@ -100,8 +100,20 @@ test('the oldest books are brought up to date, and kept as they were', () => {
     10,
     expect.stringMatching(/^Based/),
   ]);
-  expect(get('money.json.before-v2')).toEqual(old);
-  expect(get('money.json')).toMatchObject({ v: 2, spools });
+  expect(get('money.json.before-v3')).toEqual(old);
+  expect(get('money.json')).toMatchObject({ v: 3, spools });
+});
+
+test.each([
+  [{ status: 'file', sent: false }, 'todo'],
+  [{ status: 'printing', sent: true }, 'printing'],
+  [{ status: 'done', sent: true }, 'printed'],
+])('of a book without plates, the print file of an order with %j is one plate: %s', (order, state) => {
+  const file = { stl: '/a.stl', sliced: null, name: 'a', grams: 5, seconds: 60, kind: 'gcode' };
+  put('money.json', { v: 2, orders: [{ ...order, id: 'or00000001', file }] });
+  const plate = () => store().open().orders[0]!.file!.plates;
+  expect(plate()).toMatchObject([{ id: 'pl00000001', stl: '/a.stl', grams: 5, state }]);
+  expect(plate()).toEqual(plate());
 });
 
 test('one backup in ten minutes, five in all', () => {

@@ -17,7 +17,7 @@ import { moveStock } from './stock.js';
 import { isId } from './values.js';
 
 /** The shape that this Pelmora writes. */
-export const VERSION = 2;
+export const VERSION = 3;
 
 /** The book as a file of any version holds it; a new one when there is none. */
 export function readBook(raw: unknown): { book: ShopBook; from: number | null; newer: boolean } {
@@ -53,6 +53,8 @@ const STEPS: ((book: Fields) => Fields)[] = [
     }
     return { ...book, v: 2, fees };
   },
+  // Print files have plates since. Reading an order sees to that: old ones also come from synced computers.
+  (book) => ({ ...book, v: 3 }),
 ];
 
 function oldSpool(value: unknown): Fields {

@@ -67,8 +67,13 @@ export interface Product {
   created: string | null;
 }
 
-/** The print file made for an order. */
-export interface OrderFile {
+/** "unknown": nobody saw how its print ended. */
+export type PlateState = 'todo' | 'printing' | 'printed' | 'stopped' | 'failed' | 'unknown';
+
+/** What one print makes of an order. */
+export interface Plate {
+  /** A plate that is to be printed anew gets another one: no earlier print speaks for it. */
+  id: string;
   stl: string | null;
   /** The same with its colors, for the owner's own slicer. */
   colored: string | null;
@@ -77,7 +82,16 @@ export interface OrderFile {
   name: string;
   grams: number | null;
   seconds: number | null;
-  kind: '3mf' | 'gcode' | null;
+  /** What it was sliced for; empty while it wasn't. */
+  material: string;
+  state: PlateState;
+}
+
+/** The print file made for an order. */
+export interface OrderFile {
+  /** What the order asked for when it was made (`askedFor`); empty where that isn't known. */
+  madeFor: string;
+  plates: Plate[];
 }
 
 /** Grams of a spool, or a count of the others. */
@@ -107,9 +121,8 @@ export interface ShopOrder {
   /** Sold through an Etsy Offsite Ad. */
   offsite: boolean;
   status: OrderStatus;
+  /** Where its next plate is to be printed. */
   printer: string | null;
-  /** Its file was sent to that printer from here. */
-  sent: boolean;
   tracking: string;
   note: string;
   codes: string[];

@@ -6,12 +6,13 @@ import type { Product, Recipe, ShopOrder, ShopSettings, Source, Spool, StockItem
 import type { FeeTables } from './fees.js';
 import type { OrderMoney, PieceCost } from './moneycalc.js';
 import type { OrderPieces } from './order_pieces.js';
-import type { LowStockItem, MoneySummary, OrderLive, OrderStatus, StockKind } from './orders.js';
+import type { LowStockItem, MoneySummary, OrderStatus, PlateLive, StockKind } from './orders.js';
 
-/** An order as the page gets it: with its money worked out and what its printer last said. */
+/** An order as the page gets it: with its money worked out and what printers last said. */
 export interface OrderView extends ShopOrder {
   money: OrderMoney;
-  live: OrderLive | null;
+  /** By plate: those that are on a printer of this computer's. */
+  live: Readonly<Record<string, PlateLive>>;
   statusWord: string;
 }
 
@@ -169,25 +170,24 @@ export interface MoneyCalls {
   order_printer(id: string, printer: string | null): Result<{ order: OrderView; preset: PresetFor | null }>;
   /** What the order's print file has to hold, from its products and its buyer's codes. */
   order_pieces(id: string): Result<OrderPieces>;
-  /** The print file was made; a new order moves on to "File ready". */
+  /**
+   * The print file was made, with these plates; a new order moves on to "File ready". `madeFor`: what the order asked
+   * for when that began, where it isn't what it asks for now.
+   */
   order_file(
     id: string,
-    file: {
-      stl?: string | null;
-      colored?: string | null;
-      job?: string | null;
-      grams?: number | null;
-      seconds?: number | null;
-    },
+    plates: { stl: string; colored?: string | null; material?: string }[],
+    madeFor?: string,
   ): Result<{ order: OrderView; low: LowStockItem[] }>;
-  /** The printer has started on it: from now on it is followed. */
-  order_sent(id: string, printer: string): Result<{ order: OrderView }>;
-  /** Nulls when the sliced file has to be made again. */
-  order_sliced(id: string): Result<{
-    job: string | null;
-    kind: 'gcode' | '3mf' | null;
-    printer: string | null;
-  }>;
+  plate_sliced(
+    id: string,
+    plate: string,
+    sliced: { job: string; grams: number | null; seconds: number | null; material: string },
+  ): Result<{ order: OrderView }>;
+  /** The seller's own word: it is printed, or is to be printed anew, whatever is known of earlier prints. */
+  plate_is(id: string, plate: string, state: 'printed' | 'todo'): Result<{ order: OrderView }>;
+  /** What to send of a plate that is still to be printed. Nulls when it has to be sliced again. */
+  plate_job(id: string, plate: string): Result<{ job: string | null; printer: string | null }>;
 
   /** Asks for an orders file; "progress" events tell how far reading is. */
   import_pick(): Result<ImportPreview>;
@@ -199,8 +199,8 @@ export interface MoneyCalls {
 
 export type MoneyEvent =
   | { what: 'alert'; kind: 'low'; items: LowStockItem[] }
-  | { what: 'live'; order: string; live: OrderLive }
-  /** `auto`: its printer finished it. */
+  | { what: 'live'; order: string; plate: string; live: PlateLive }
+  /** `auto`: a printer began or finished it. */
   | { what: 'changed'; order: string; status: OrderStatus; auto: boolean }
   | { what: 'changed'; import: true }
   /** An orders file is being read or brought in; 0 to 100. */

@@ -38,20 +38,16 @@ export interface OrderItem {
   codes: string[];
 }
 
-/** What the print farm last heard of the order's printer; never saved. */
-export interface OrderLive {
+/** What was last heard of a plate that is on a printer; never saved. */
+export interface PlateLive {
+  printer: string;
+  /** Its file only lies there, and can be started on the printer. */
+  waits: boolean;
   state?: string;
   progress?: number | null;
   minutesLeft?: number | null;
-  at: number;
-  seen?: boolean;
-  /** What was printing when it was first seen. */
-  file?: string | null;
-  problem?: boolean;
-  /** Asked a second time, the printer still hasn't begun: perhaps it finished while Pelmora was closed. */
-  idle?: boolean;
+  /** Why the printer didn't tell. */
   error: string | null;
-  fails?: number;
 }
 
 /** One line of stock at or below its low line. */
@@ -104,5 +100,4 @@ export interface OrderSummary {
   items: OrderItem[];
   codes: string[];
   money: OrderMoney;
-  live: OrderLive | null;
 }

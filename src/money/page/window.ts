@@ -165,13 +165,14 @@ on(MONEY_EVENT, (event) => {
     );
   if (event.what === 'live') {
     const board = shop().board.map((order) =>
-      order.id === event.order ? { ...order, live: event.live } : order,
+      order.id === event.order ? { ...order, live: { ...order.live, [event.plate]: event.live } } : order,
     );
     ST.d = { ...shop(), board };
     own.redraw();
   }
   if (event.what === 'changed') {
-    if ('auto' in event && event.auto) toast('A print finished: the order moved to Done.');
+    if ('auto' in event && event.auto && event.status === 'done')
+      toast('Everything is printed: the order moved to Done.');
     reloadSoon();
   }
 });

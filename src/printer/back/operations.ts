@@ -119,28 +119,39 @@ export class PrinterOperations {
           isFree: (status) => !this.prints.see(printer.id, status).printing,
           commit: () => {
             if (signal.aborted) throw stopped();
-            // Before the printer hears of it: a start that nobody remembers would be repeated.
-            this.prints.keep({ ...print, started: Date.now() });
+            this.prints.write({ ...print, started: Date.now() });
             send.committed = true;
           },
         });
       });
       if (signal.aborted) throw stopped();
-      if (!sent.started) this.prints.keep(print);
+      if (sent.started) this.prints.tell(print.id);
+      else this.prints.keep(print);
       onProgress(100);
+      if (job.start && !sent.started && !sent.queued) sent.busy = await this.isPrinting(printer);
       return sent;
     } catch (error) {
-      if (send.committed && ['TIMEOUT', 'STALL', 'NET'].includes(codeOf(error) ?? ''))
+      if (send.committed && ['TIMEOUT', 'STALL', 'NET'].includes(codeOf(error) ?? '')) {
+        this.prints.tell(print.id);
         throw new UserError(
           "The file was sent, but the printer didn't say whether the print started. Look at the printer before you send it again.",
           { code: codeOf(error) },
         );
+      }
       // The printer said no. Should it begin all the same, its status tells.
       if (send.committed) this.prints.keep(print);
       throw error;
     } finally {
       this.sends.delete(printer.id);
     }
+  }
+
+  private isPrinting(printer: PrinterRecord): Promise<boolean> {
+    const now = this.talk(printer, (link, family) => this.statusOf(link, family));
+    return now.then(
+      ({ printing }) => printing,
+      () => false,
+    );
   }
 
   /** Percent by printer. */

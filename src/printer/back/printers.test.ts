@@ -118,7 +118,7 @@ describe.each([
     const printer = closing(await start());
     const { send } = await owner(web(kind, printer));
     printer.machine.start('other.gcode');
-    expect(await send()).toEqual({ ok: true, started: false });
+    expect(await send()).toEqual({ ok: true, started: false, busy: true });
   });
 
   test('starts nothing after Stop', async () => {
@@ -340,7 +340,7 @@ describe('a Bambu Lab printer', () => {
     const { trust, send, printer } = await withBambu();
     await trust();
     printer.machine.start('other');
-    expect(await send()).toEqual({ ok: true, started: false });
+    expect(await send()).toEqual({ ok: true, started: false, busy: true });
     expect(started(printer)).toBe(false);
   });
 
@@ -349,7 +349,7 @@ describe('a Bambu Lab printer', () => {
     await trust();
     printer.silence = 1000;
     expect(await send()).toEqual({ ok: true, started: true });
-    expect(await send()).toEqual({ ok: true, started: false });
+    expect(await send()).toEqual({ ok: true, started: false, busy: true });
     expect(printer.card.files.size).toBe(2);
     const now = await call.status(id);
     expect(now).toMatchObject({ status: { state: 'Getting ready', file: 'Vase', print: { own: true } } });

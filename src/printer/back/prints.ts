@@ -62,14 +62,26 @@ export class Prints {
     };
   }
 
-  /** Fails when it can't be written: a print that nobody remembers must not start. */
   keep(...changed: Print[]): void {
+    this.write(...changed);
+    this.tell(...changed.map(({ id }) => id));
+  }
+
+  tell(...ids: string[]): void {
+    for (const print of this.all())
+      if (print.for && ids.includes(print.id)) for (const listener of this.listeners) listener(print);
+  }
+
+  /**
+   * Keeps a print before its printer hears of it, and tells nobody yet. Fails when it can't be written: one that nobody
+   * remembers must not start.
+   */
+  write(...changed: Print[]): void {
     const ids = new Set(changed.map(({ id }) => id));
     const all = [...this.all().filter(({ id }) => !ids.has(id)), ...changed];
     let tooMany = all.length - MOST;
     const prints = all.filter((print) => isUnderWay(print) || tooMany-- <= 0);
     this.ctx.writeJSON(FILE, { v: 1, prints });
-    for (const print of changed) if (print.for) for (const listener of this.listeners) listener(print);
   }
 
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */

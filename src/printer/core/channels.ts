@@ -127,6 +127,8 @@ export interface Sliced {
 /** What became of the print: nothing, when only the file was wanted or the printer has no time. */
 export interface Sent {
   started: boolean;
+  /** It didn't, as another print is under way there. */
+  busy?: boolean;
   /** The printer starts it by itself when it is done with the others. */
   queued?: boolean;
 }

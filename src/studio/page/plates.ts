@@ -9,14 +9,21 @@ interface Piece {
   count: number;
 }
 
-/** Several pieces are laid out on build plates; the first plate is the print file. One piece is its own. */
+/** What one print makes. */
+interface Plate {
+  stl: string;
+  colored?: string | null;
+}
+
+/** Several pieces are laid out on build plates. One piece is its own. */
 export async function onPlates(
   pieces: readonly Piece[],
   { title, bed }: { title: string; bed?: readonly number[] | null },
   tell: (line: string) => void,
-): Promise<Result<{ stl: string; colored?: string | null; plates: number }>> {
+): Promise<Result<{ plates: Plate[] }>> {
   const total = pieces.reduce((sum, { count }) => sum + count, 0);
-  if (total === 1) return { ok: true, ...pieces[0]!, plates: 1 };
+  const [{ stl, colored }] = pieces as [Piece];
+  if (total === 1) return { ok: true, plates: [{ stl, colored }] };
   tell(`Arranging ${total} pieces on the build plate…`);
   const answer = await runMaker(
     {
@@ -29,13 +36,13 @@ export async function onPlates(
   );
   if (!answer.ok)
     return { ok: false, error: answer.error || "The pieces couldn't be arranged on the plate." };
-  const plates = answer.files
-    .filter(({ type, path }) => type === 'stl' && /plate_\d+\.stl$/i.test(path))
-    .map(({ path }) => path)
-    .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
-  const stl = plates[0] ?? answer.model?.stl;
-  const colored = answer.files.find(({ path }) => /plate_1\.3mf$/i.test(path))?.path;
-  return stl
-    ? { ok: true, stl, colored, plates: Math.max(1, plates.length) }
+  const paths = answer.files.map(({ path }) => path);
+  const plates = paths
+    .filter((path) => /plate_\d+\.stl$/i.test(path))
+    .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }))
+    .map((plate) => ({ stl: plate, colored: paths.find((path) => path === plate.replace(/stl$/i, '3mf')) }));
+  if (plates.length === 0 && answer.model?.stl) plates.push({ stl: answer.model.stl, colored: undefined });
+  return plates.length > 0
+    ? { ok: true, plates }
     : { ok: false, error: "The plate wasn't saved. Try again." };
 }

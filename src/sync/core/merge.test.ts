@@ -99,6 +99,22 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     { ...SALE, status: 'printing', taken: [], history: [1, 2], items: [{ name: 'Lamp' }] },
   ],
   [
+    'one plate printed here, another there',
+    'orders/or',
+    { file: { plates: [{ id: 'a' }, { id: 'b' }, { id: 'c' }] } },
+    { file: { plates: [{ id: 'a', state: 'printed' }, { id: 'b' }, { id: 'c' }] } },
+    { file: { plates: [{ id: 'a' }, { id: 'b', state: 'printed' }, { id: 'c', state: 'printing' }] } },
+    {
+      file: {
+        plates: [
+          { id: 'a', state: 'printed' },
+          { id: 'b', state: 'printed' },
+          { id: 'c', state: 'printing' },
+        ],
+      },
+    },
+  ],
+  [
     'an agent with another job on each',
     'team/01',
     { role: 'Ads', instr: 'Sell' },

@@ -1,5 +1,6 @@
 import { list } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
+import { joinedFile } from '../../money/core/plates.js';
 import { joined, withItemsOf } from '../../money/core/same_order.js';
 import { canonical, kindOf, type Item, type Marks, type Rec } from './records.js';
 import { numbered } from './shop_records.js';
@@ -9,7 +10,7 @@ const COUNTS: Record<string, string> = { spools: 'refilled', parts: 'refilled', 
 /** Fields that make sense only as one computer wrote them. */
 const TOGETHER: Record<string, string[][]> = {
   orders: [
-    ['status', 'history', 'taken', 'sent', 'shippedOn'],
+    ['status', 'history', 'taken', 'shippedOn'],
     ['items', 'codes'],
   ],
   team: [['role', 'instr']],
@@ -17,7 +18,7 @@ const TOGETHER: Record<string, string[][]> = {
 /** Nothing that the owner wrote: which computer runs a schedule, when something happened, how a list is sorted. */
 const UNWRITTEN: Record<string, string[]> = {
   schedule: ['host', 'ranOn', 'created'],
-  orders: ['history', 'taken', 'codes', 'sent', 'shippedOn', 'added', 'byHand'],
+  orders: ['history', 'taken', 'codes', 'shippedOn', 'added', 'byHand'],
   order: ['spools', 'parts', 'packaging', 'products'],
 };
 /** What only the owner writes into an order, besides its fields "byHand". */
@@ -67,6 +68,7 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     if (clashing.includes(field)) {
       if (here.marks[field] !== there.marks[field]) lose(field, mine);
     } else if (there.marks[field] === base?.[field]) chosen = mine;
+    else if (both(field) && kind === 'orders' && field === 'file') chosen = joinedFile(theirs, mine) as Json;
     else if (both(field)) {
       const settled = settle(kind, field, base?.[field], mine, theirs);
       if (settled !== undefined) chosen = settled;

@@ -60,10 +60,7 @@ export async function mergeFile(
       stocked = withItems({ ...stocked, orders: [order] }, order, { ...order, ...patch });
       patch.taken = stocked.orders[0]!.taken;
     }
-    if (patch.status) {
-      patch.history = [...order.history, { s: patch.status, at: now }].slice(-CAP.history);
-      patch.sent = false;
-    }
+    if (patch.status) patch.history = [...order.history, { s: patch.status, at: now }].slice(-CAP.history);
     if (patch.status === 'cancelled') {
       stocked = moveStock(stocked, patch.taken ?? order.taken, 1);
       patch.taken = [];

@@ -1,35 +1,83 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
+import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
+import { isPrinted } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
 
-/** How the order's print is going, with a bar while its printer tells how far it is. */
+const printerName = (id?: string | null) => shop().printers.find((one) => one.id === id)?.name;
+
+/** How the order's prints are going, for its card. */
 export function liveLine(order: OrderView): Drawn {
-  const { live, sent } = order;
-  const bad = sent && (live?.problem || live?.error);
-  const progress = sent && !bad && !live?.idle ? live?.progress : null;
+  const { file, printer } = order;
+  const plates = file?.plates ?? [];
+  const printed = plates.filter(({ state }) => state === 'printed');
+  const shown = plates.filter((plate) => plate.state !== 'printed' && plateWords(order, plate));
+  const words =
+    printed.length > 0
+      ? printedWords(order)
+      : shown.length === 0 &&
+        `${printer ? `On ${printerName(printer) ?? 'its printer'}` : 'Printing'} · move it to Done when it's finished`;
   return el(
     'div.order-live',
     { key: 'live' },
-    progress != null && el('progress.progress', { value: progress / 100, 'aria-label': 'Printed' }),
-    el('p', { class: bad ? 'message bad' : '' }, liveWords(order)),
+    words && el('p', { key: 'words' }, words),
+    shown.map((plate) =>
+      plateLine(order, plate, plates.length > 1 ? `Plate ${plates.indexOf(plate) + 1}: ` : ''),
+    ),
   );
 }
 
-function liveWords({ live, sent, printer }: OrderView): string {
-  const name = shop().printers.find(({ id }) => id === printer)?.name;
-  if (!sent) return `${name ? `On ${name}` : 'Printing'} · move it to Done when it's finished`;
-  if (live?.error) return `${name ?? 'The printer'}: ${live.error}`;
-  if (!live?.state) return `Sent to ${name ?? 'the printer'} · checking how it's going…`;
-  if (live.problem)
-    return `${name ?? 'The printer'} stopped (${live.state}). Check it, then send the file again, or move the order by hand.`;
-  if (live.idle)
-    return `${name ?? 'The printer'} isn't printing this (${live.state}). Mark the order done if it's finished, or send the file again.`;
+/** "Plate 1 of 3 is printed" */
+function printedWords({ file }: OrderView): string {
+  const { plates } = file!;
+  if (isPrinted(file!)) return "It's printed · move it to Done";
+  const done = plates.flatMap(({ state }, i) => (state === 'printed' ? [i + 1] : []));
+  return done.length === 1
+    ? `Plate ${done[0]} of ${plates.length} is printed`
+    : `${done.length} of ${plates.length} plates are printed`;
+}
+
+/** A plate's words, with a bar while its printer tells how far it is. */
+export function plateLine(order: OrderView, plate: Plate, before = ''): Drawn {
+  const live = order.live[plate.id];
+  const words = plateWords(order, plate);
+  const progress = plate.state === 'printing' && !live?.error ? live?.progress : null;
   return [
-    live.state,
-    live.progress != null && `${Math.round(live.progress)}%`,
-    live.minutesLeft != null && `${hm(live.minutesLeft / 60)} left`,
-  ]
-    .filter(Boolean)
-    .join(' · ');
+    progress != null &&
+      el('progress.progress', { key: `${plate.id} bar`, value: progress / 100, 'aria-label': 'Printed' }),
+    el('p', { key: plate.id, class: isBad(order, plate) ? 'message bad' : '' }, before, words || 'To print'),
+  ];
+}
+
+const isBad = ({ live }: OrderView, { id, state }: Plate): boolean =>
+  ['stopped', 'failed', 'unknown'].includes(state) || (state === 'printing' && Boolean(live[id]?.error));
+
+function plateWords({ live }: OrderView, { id, state }: Plate): string {
+  const now = live[id];
+  const printer = printerName(now?.printer) ?? 'the printer';
+  switch (state) {
+    case 'todo':
+      return now?.waits ? `Its file is on ${printer}: start it there, or send it again` : '';
+    case 'printed':
+      return 'Printed';
+    case 'stopped':
+      return 'The print was stopped';
+    case 'failed':
+      return 'The printer stopped with a problem';
+    case 'unknown':
+      return "Pelmora didn't see how the print ended: look at the printer";
+    case 'printing':
+      if (!now) return "It was sent, but this computer can't see how it's going";
+      if (now.error) return `${printer}: ${now.error}`;
+      if (!now.state) return `Sent to ${printer} · checking how it's going…`;
+      return [
+        printer,
+        now.state,
+        now.progress != null && `${Math.round(now.progress)}%`,
+        now.minutesLeft != null && `${hm(now.minutesLeft / 60)} left`,
+      ]
+        .filter(Boolean)
+        .join(' · ');
+  }
 }

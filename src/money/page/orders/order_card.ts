@@ -6,10 +6,11 @@ import { STATUS_WORDS, type OrderItem } from '../../core/orders.js';
 import { dragged } from './drag.js';
 import { liveLine } from './live.js';
 import { makeFile } from './make_file.js';
+import { canSend, sendLabel, sendOrder } from './send_file.js';
 import { move, STEPS, type Step } from './move.js';
 import { openOrder, openShipping } from './open_order.js';
 import { arrow } from '../signs.js';
-import { own, shop, ST, stepOf } from '../state.js';
+import { own, printerOf, shop, ST, stepOf } from '../state.js';
 import { shortRef, when } from '../words.js';
 
 export const SRC = { etsy: 'Etsy', tiktok: 'TikTok', manual: 'By hand' };
@@ -69,6 +70,7 @@ export function orderCard(order: OrderView): Drawn {
     pills(order),
     step === 'printing' && liveLine(order),
     workLine(order),
+    sendRest(order, tabindex),
     el(
       'div.order-moves',
       step !== 'new' &&
@@ -125,9 +127,18 @@ function pills({ money: earned, codes, file, tracking, shipping }: OrderView): D
       `${unknown > 0 ? '≈ ' : ''}${money(profit)} profit${shipping > 0 ? ' before postage' : ''}`,
     ),
     personal > 0 && el('span.tag.blue', personal === 1 ? 'Personalized' : `${personal} personalized`),
-    file && el('span.tag', file.sliced ? 'Sliced' : 'STL ready'),
+    file && el('span.tag', file.plates.some(({ sliced }) => sliced) ? 'Sliced' : 'STL ready'),
     tracking && el('span.tag', 'Tracking added'),
   );
+}
+
+/** One click goes on with an order that was begun. */
+function sendRest(order: OrderView, tabindex: number): Drawn {
+  const { id, file } = order;
+  const printer = printerOf(order);
+  const begun = file?.plates.some(({ state }) => state !== 'todo');
+  if (!begun || !printer?.preset?.printer || !canSend(order) || ST.work.get(id)?.is === 'busy') return null;
+  return press(sendLabel(order, printer), () => sendOrder(id), 'small', { key: 'send', tabindex });
 }
 
 function workLine({ id }: OrderView): Drawn {

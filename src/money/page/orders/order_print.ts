@@ -2,10 +2,12 @@ import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { news } from '../../../base/page/kit/news.js';
+import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
-import { liveLine } from './live.js';
+import { isOutdated, nextPlate } from '../../core/plates.js';
+import { plateLine } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
-import { openSlicer, sendOrder } from './send_file.js';
+import { canSend, openSlicer, sendLabel, sendOrder } from './send_file.js';
 import { sign } from '../signs.js';
 import { back, change, orderOf, printerOf, shop, ST, stepOf } from '../state.js';
 import { hm } from '../words.js';
@@ -16,6 +18,7 @@ export function printPart(order: OrderView): Drawn {
   const printer = printerOf(order);
   const work = ST.work.get(id);
   const busy = work?.is === 'busy';
+  const outdated = isOutdated(order) && isOpen(order);
   return [
     el(
       'div.row',
@@ -35,15 +38,22 @@ export function printPart(order: OrderView): Drawn {
           ),
         printers.map((one) => el('option', { key: one.id, value: one.id }, one.name)),
       ),
-      press(file ? 'Make the file again' : 'Make the file', () => void makeFile(id), file ? '' : 'primary', {
-        disabled: busy,
-      }),
+      press(
+        file ? 'Make the file again' : 'Make the file',
+        () => void makeFile(id),
+        file && !outdated ? '' : 'primary',
+        { disabled: busy },
+      ),
     ),
     el('div', { key: 'work' }, news(busy && (work.line || 'Working…'))),
     el('div', { key: 'failed' }, news(work?.is === 'failed' && work.error, 'bad')),
     el('div', { key: 'note' }, news(work?.is === 'done' && work.note)),
-    file && [fileCard(order), fileWays(order, printer, busy)],
-    stepOf(order) === 'printing' && liveLine(order),
+    el(
+      'div',
+      { key: 'outdated' },
+      news(outdated && 'The order was changed after its file was made. Make the file again.', 'warn'),
+    ),
+    file && [fileCard(order, busy), fileWays(order, printer, busy)],
     el(
       'details.fold',
       { key: 'help' },
@@ -67,43 +77,70 @@ async function pick(id: string, chosen: string): Promise<void> {
   if (!(await change(back.order_printer(id, chosen || null)))) return;
   const order = orderOf(id);
   const model = printerOf(order)?.preset?.printer;
-  if (!order || !model || !isToPrint(order)) return;
-  const sliced = await attempt(back.order_sliced(id));
+  const plate = nextPlate(order?.file ?? null);
+  if (!order || !plate || !model || !canSend(order)) return;
+  const sliced = await attempt(back.plate_job(id, plate.id));
   if (sliced.ok && sliced.printer !== model) await sliceFile(id);
 }
 
-function isToPrint(order: OrderView): boolean {
-  const { sent, live } = order;
-  const step = stepOf(order);
-  const onPrinter = sent && !live?.problem && !live?.idle;
-  return step === 'new' || step === 'file' || (step === 'printing' && !onPrinter);
-}
+const isOpen = (order: OrderView): boolean => ['new', 'file', 'printing'].includes(stepOf(order));
 
-function fileCard({ file }: OrderView): Drawn {
-  const { name, sliced, grams, seconds } = file!;
-  const facts = [grams !== null && `${Math.round(grams)} g`, seconds !== null && hm(seconds / 3600)].filter(
-    Boolean,
-  );
+function fileCard(order: OrderView, busy: boolean): Drawn {
+  const { plates } = order.file!;
   return el(
     'div.card.print-file',
     { key: 'file' },
     sign('file'),
     el(
-      'div.grow',
-      el('p', el('b', sliced ? 'Sliced file ready: ' : 'Print file ready: '), name || 'model'),
-      facts.length > 0 && el('p.hint', facts.join(' · ')),
+      'ul.grow',
+      plates.map((plate, i) => {
+        const { id, name, sliced } = plate;
+        const title = sliced ? 'Sliced file ready' : 'Print file ready';
+        return el(
+          'li',
+          { key: id },
+          el('b', plates.length > 1 ? `Plate ${i + 1} of ${plates.length}` : title),
+          el('span.hint', factsOf(plate) || name),
+          el('div', plateLine(order, plate)),
+          ownWord(order, plate, busy),
+        );
+      }),
     ),
+  );
+}
+
+const factsOf = ({ grams, seconds, material }: Plate): string =>
+  [grams !== null && `${Math.round(grams)} g`, seconds !== null && hm(seconds / 3600), material]
+    .filter(Boolean)
+    .join(' · ');
+
+/** Where nobody but the seller can know, or wants it otherwise. */
+function ownWord(order: OrderView, { id, state }: Plate, busy: boolean): Drawn {
+  const live = order.live[id];
+  const followed = state === 'printing' && live && !live.error;
+  const only = state === 'todo' && order.file!.plates.length === 1;
+  if (followed || only || !isOpen(order)) return null;
+  const say = (word: 'printed' | 'todo') => change(back.plate_is(order.id, id, word));
+  return el(
+    'div',
+    { key: 'word' },
+    state !== 'printed' && press("It's printed", () => say('printed'), 'quiet small', { disabled: busy }),
+    (state === 'printed' || state === 'printing') &&
+      press('Print it again', () => say('todo'), 'quiet small', { disabled: busy }),
   );
 }
 
 function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: boolean): Drawn {
   const { id, file } = order;
-  const { stl, sliced } = file!;
-  const toPrint = printer && isToPrint(order);
+  const next = nextPlate(file);
+  const { stl } = next ?? file!.plates[0]!;
+  const toPrint = printer && canSend(order);
+  // Of several plates only the next one is sliced ahead.
+  const sliced = file!.plates.some((plate) => plate.sliced);
   return [
     toPrint &&
       !sliced &&
-      stl &&
+      next!.stl &&
       printer.preset?.printer &&
       press(`Slice it for ${printer.name}`, () => void sliceFile(id), 'primary big block', {
         key: 'slice',
@@ -111,7 +148,7 @@ function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: bool
       }),
     toPrint &&
       sliced &&
-      press(`Send to ${printer.name} and start`, () => void sendOrder(id), 'primary big block', {
+      press(`${sendLabel(order, printer)} and start`, () => void sendOrder(id), 'primary big block', {
         key: 'send',
         disabled: busy,
       }),

@@ -1,10 +1,12 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
-import type { OrderView } from '../../core/channels.js';
-import { setWork, sliceAgain, work } from './make_file.js';
+import type { OrderView, ShopPrinter } from '../../core/channels.js';
+import { isOutdated, nextPlate } from '../../core/plates.js';
+import { sliceNext } from './make_file.js';
 import { wanted } from './wanted.js';
-import { back, orderOf, printerOf, ST } from '../state.js';
+import { setWork, work } from './work.js';
+import { back, orderOf, printerOf, ST, stepOf } from '../state.js';
 import { toast } from '../toast.js';
 
 const printer = calls<PrinterCalls>('printer');
@@ -16,24 +18,39 @@ on(PRINTER_PROGRESS, (event) => {
   if (order) setWork(order, { is: 'busy', line: `Sending… ${Math.round(event.pct)}%` });
 });
 
+export const canSend = (order: OrderView): boolean =>
+  ['new', 'file', 'printing'].includes(stepOf(order)) &&
+  nextPlate(order.file) !== undefined &&
+  !isOutdated(order);
+
+export function sendLabel({ file }: OrderView, { name }: ShopPrinter): string {
+  const { plates } = file!;
+  return `Send${plates.length > 1 ? ` plate ${plates.indexOf(nextPlate(file)!) + 1}` : ''} to ${name}`;
+}
+
+/** Sends the order's next plate to its printer, and starts it. */
 export async function sendOrder(id: string): Promise<void> {
   const chosen = printerOf(orderOf(id));
   if (!chosen || ST.work.get(id)?.is === 'busy') return;
   const { name, kind } = chosen;
   await work(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async (tell) => {
+    const plate = nextPlate(orderOf(id)?.file ?? null);
+    if (!plate) throw new Error("All of this order's plates are printed, or being printed.");
     const jobOf = async () =>
-      wanted(await attempt(back.order_sliced(id)), 'Something went wrong. Try again.').job;
-    let job = await jobOf();
-    if (!job) {
-      // Sliced files are cleared at each start.
-      const note = await sliceAgain(id, tell);
-      job = await jobOf();
-      if (!job) throw new Error(note);
+      wanted(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
+    const sliced = await jobOf();
+    let { job } = sliced;
+    if (!job || (chosen.preset?.printer && sliced.printer !== chosen.preset.printer)) {
+      // Only the first plate is sliced ahead, and sliced files are cleared at each start.
+      const note = await sliceNext(id, tell);
+      ({ job } = await jobOf());
+      if (!job || note) throw new Error(note);
       tell(`Sending to ${name}…`);
     }
     SENDING.set(chosen.id, id);
     try {
-      const sent = await attempt(printer.send(chosen.id, job, { start: true }));
+      const whose = { order: id, plate: plate.id };
+      const sent = await attempt(printer.send(chosen.id, job, { start: true, for: whose }));
       if (!sent.ok) {
         const why = sent.error || 'Something went wrong.';
         const code = 'code' in sent ? sent.code : undefined;
@@ -45,24 +62,25 @@ export async function sendOrder(id: string): Promise<void> {
             : '';
         throw new Error(why + developer);
       }
-      // Followed from here, the order would be done when the printer's other job is.
-      if (!sent.started)
-        throw new Error(
-          sent.queued
-            ? `${name} prints it by itself after what it is printing now. Move the order to Printing then.`
-            : `The file is on ${name}, but the print didn't start. Is it busy? Start the file there, then move the order to Printing.`,
-        );
+      if (sent.started)
+        return `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to Done when everything is printed.`;
+      if (sent.queued)
+        return `${name} prints it by itself after what it is printing now. Pelmora notices when it begins.`;
+      throw new Error(
+        sent.busy
+          ? `${name} is busy with another print, so this one didn't start. Its file is on the printer: start it there later, or send it again. Pelmora follows it either way.`
+          : `The file is on ${name}, but the print didn't start. Look at the printer, then start it there or send it again. Pelmora follows it either way.`,
+      );
     } finally {
       SENDING.delete(chosen.id);
     }
-    wanted(await attempt(back.order_sent(id, chosen.id)), 'Something went wrong. Try again.');
-    return `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to Done when it's finished.`;
   });
 }
 
 /** Without a wanted one, the slicer that the owner has chosen, else the first there is. */
 export async function openSlicer({ ref, file }: OrderView, want?: 'bambu'): Promise<void> {
-  if (!file?.stl) return;
+  const { stl, colored } = nextPlate(file) ?? file?.plates[0] ?? {};
+  if (!stl) return;
   const { list, pick } = await plm.slicer.list().catch(() => ({ list: [], pick: null }));
   const slicer = list.find(({ id }) => id === (want ?? pick))?.id ?? (want ? undefined : list[0]?.id);
   if (!slicer)
@@ -75,7 +93,7 @@ export async function openSlicer({ ref, file }: OrderView, want?: 'bambu'): Prom
   const sorry = "The slicer couldn't be opened.";
   const answer = await attempt(
     plm.slicer.open({
-      files: file.colored ? [file.colored, file.stl] : [file.stl],
+      files: colored ? [colored, stl] : [stl],
       title: `order ${ref}`.trim(),
       slicer,
     }),

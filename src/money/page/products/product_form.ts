@@ -6,7 +6,6 @@ import { news } from '../../../base/page/kit/news.js';
 import type { Product, Recipe } from '../../core/book.js';
 import type { ProductForm } from '../../core/channels.js';
 import { money, pieceCost } from '../../core/moneycalc.js';
-import { platesOf } from '../orders/make_file.js';
 import { matchNames } from './match_names.js';
 import { costPart } from './piece_cost.js';
 import { recipeLines } from './recipe_lines.js';
@@ -82,7 +81,7 @@ export function productForm(form: Form): Drawn {
     setRecipe(withSlice(typedOver(form).recipe, slice, shop().spools));
     toast(`Read ${slice.grams} g and ${hm(slice.hours)} from the sliced file.`);
   }
-  const made = pieceOf(id, shop().board, platesOf);
+  const made = pieceOf(id, shop().board);
 
   return el(
     'form.product',

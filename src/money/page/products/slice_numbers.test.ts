@@ -33,20 +33,16 @@ test.each([
 });
 
 test('a print file made here tells of one piece where it holds all of them', () => {
-  const order = (id: string, qty: number, added: number) => ({
+  const order = (id: string, qty: number, added: number, plates = 1) => ({
     id,
     added,
     items: [{ productId: 'vase', qty } as OrderItem],
-    file: { grams: 60, seconds: 7200 } as OrderFile,
+    file: { plates: Array(plates).fill({ grams: 60, seconds: 7200 }) } as unknown as OrderFile,
   });
-  const orders = [order('old', 1, 1), order('whole', 4, 2), order('first plate', 8, 3)];
-  const plates = new Map([
-    ['whole', 1],
-    ['first plate', 2],
-  ]);
-  expect(pieceOf('vase', orders, plates)).toMatchObject({
+  const orders = [order('old', 1, 1), order('whole', 4, 2), order('first plate', 8, 3, 2)];
+  expect(pieceOf('vase', orders)).toMatchObject({
     order: { id: 'whole' },
     slice: { grams: 15, hours: 0.5 },
   });
-  expect(pieceOf('bowl', orders, plates)).toBe(null);
+  expect(pieceOf('bowl', orders)).toBe(null);
 });

@@ -8,20 +8,19 @@ export interface SliceNumbers {
 }
 
 /** What the newest print file made for an order says of one piece, where it holds nothing but that product. */
-export function pieceOf<O extends Pick<OrderView, 'id' | 'items' | 'file' | 'added'>>(
+export function pieceOf<O extends Pick<OrderView, 'items' | 'file' | 'added'>>(
   product: string | null,
   orders: readonly O[],
-  plates: ReadonlyMap<string, number>,
 ): { order: O; slice: SliceNumbers } | null {
   const [order] = orders
-    .filter(({ id, items, file }) => {
+    .filter(({ items, file }) => {
       const [only, ...others] = items;
-      const whole = only?.qty === 1 || plates.get(id) === 1;
-      return others.length === 0 && product !== null && only?.productId === product && whole && file?.seconds;
+      const one = others.length === 0 && product !== null && only?.productId === product;
+      return one && file?.plates.length === 1 && file.plates[0]!.seconds;
     })
     .sort((a, b) => b.added - a.added);
   if (!order) return null;
-  const { grams, seconds } = order.file!;
+  const { grams, seconds } = order.file!.plates[0]!;
   const each = (amount: number) => Math.round((amount / order.items[0]!.qty) * 100) / 100;
   return { order, slice: { grams: each(grams ?? 0), hours: each(seconds! / 3600), colors: [] } };
 }
