@@ -180,7 +180,9 @@ function answersIn(text: string, labels: readonly string[]): (label: string) => 
   ];
   const found = new Map<string, { value: string; below: string }[]>();
   for (const [i, { 0: whole, 1: label, index }] of finds.entries()) {
-    const [line, next = ''] = text.slice(index + whole.length, finds[i + 1]?.index).split('\n');
+    const [line, under = '', after = ''] = text.slice(index + whole.length, finds[i + 1]?.index).split('\n');
+    // Behind an empty line a mail goes on, but a few plain words may still be the rest of the name.
+    const next = under || (/^[\p{L}\p{M}'’. -]{1,40}$/u.test(after) ? after : '');
     const value = line.replace(/[\s,;|]+$/, '').trim();
     // "Quantity: 1" answers a question of the shop's own.
     const below = value && !/[:=]/.test(next) ? next.trim() : '';

@@ -215,9 +215,14 @@ describe("the shop's own questions", () => {
     expect(parseOrder(saved, 0, order('Ava'), context)).toMatchObject({ ok: true, texts: ['Ava'] });
   });
 
-  test('a second line of a name is not lost without a word', () => {
-    const order = `Name: Ava\nRose\nFont: Tall bold\n${rest}`;
-    expect(parseOrder(saved, 0, order, context)).toMatchObject({ ok: true, flagged: true, unread: 'Rose' });
+  test.each([
+    ['Rose', 'Rose'],
+    ['\nRose', 'Rose'],
+    ['\nYour order ships to: Ohio', undefined],
+    ['\n2 items, paid with a card. Thank you!', undefined],
+  ])('below a name, %j is not lost without a word if it may belong to it', (below, unread) => {
+    const row = parseOrder(saved, 0, `Name: Ava\n${below}\nFont: Tall bold\n${rest}`, context);
+    expect({ unread: undefined, ...row }).toMatchObject({ ok: true, texts: ['Ava'], unread });
   });
 
   test('an empty answer does not take the next one, and two boxes of one name keep their own', () => {
