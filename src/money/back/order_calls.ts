@@ -77,6 +77,7 @@ export function orderCalls(
         source: 'manual',
         history: [{ s: 'new', at: now }],
         added: now,
+        refunded: 0,
       };
       const wanted = TYPED.filter((key) => typed[key] != null).map((key) => [key, typed[key]]);
       const order = cleanOrder(

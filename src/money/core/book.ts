@@ -115,6 +115,8 @@ export interface ShopOrder {
   tax: number;
   discount: number;
   giftWrap: number;
+  /** What of the discount went back to the buyer, as far as a file told it; missing in older books. */
+  refunded?: number;
   processingActual: number | null;
   /** Typed in by the seller; used instead of the fee tables. */
   feesOverride: number | null;

@@ -1,3 +1,4 @@
+import { r2 } from './moneycalc.js';
 import { FINISHED, isSummaryLine } from './orders.js';
 
 /** What tells one order from another, whatever the book it stands in calls it. */
@@ -8,20 +9,19 @@ export interface Numbered {
   history: readonly unknown[];
 }
 
+type Amounts = { readonly [A in (typeof AMOUNTS)[number]]?: unknown };
+
 /** What two books may know differently of one order. */
-interface Known extends Numbered {
+interface Known extends Numbered, Amounts {
   status?: unknown;
   items?: unknown;
   codes?: unknown;
   taken?: unknown;
   byHand?: unknown;
-  processingActual?: unknown;
-  discount?: unknown;
-  shipping?: unknown;
 }
 
 /** They belong together: a refund may come off any of them. */
-const AMOUNTS = ['shipping', 'tax', 'discount', 'giftWrap', 'processingActual'] as const;
+export const AMOUNTS = ['shipping', 'tax', 'discount', 'giftWrap', 'processingActual', 'refunded'] as const;
 /** A marketplace's orders only ever go this way. */
 const WAY: readonly unknown[] = ['new', 'shipped', 'cancelled'];
 
@@ -52,6 +52,8 @@ export function joined<O extends Numbered>(a: O, b: O): O {
     ...Object.fromEntries([...filled, ...valuesOf(paid, AMOUNTS), ...typed]),
     id: first.id,
   };
+  const typist = [further, other].find((order) => isTyped(order, 'discount'));
+  if (typist) whole.discount = typedDiscount(typist, paid);
   return withItemsOf(whole, other);
 }
 
@@ -83,11 +85,24 @@ function isFurther(a: Known, b: Known): boolean {
   return WAY.includes(b.status) && WAY.indexOf(a.status) > WAY.indexOf(b.status);
 }
 
+const isTyped = ({ byHand }: Known, field: string) => Array.isArray(byHand) && byHand.includes(field);
+
 /** Whether an order's file told its real fee, or a refund, that the other one's didn't. */
-function knowsMore(a: Known, b: Known): boolean {
-  const fee = ({ processingActual }: Known) => typeof processingActual === 'number';
+export function knowsMore(a: Amounts, b: Amounts): boolean {
+  const fee = ({ processingActual }: Amounts) => typeof processingActual === 'number';
   if (fee(a) !== fee(b)) return fee(a);
-  // A refund comes off the items first. Where nothing was refunded, less shipping is a column that a file lacked.
-  const by = (amount: 'discount' | 'shipping') => (Number(a[amount]) || 0) - (Number(b[amount]) || 0);
-  return (by('discount') || by('shipping')) > 0;
+  const by = (amount: 'refunded' | 'discount' | 'shipping') =>
+    (Number(a[amount]) || 0) - (Number(b[amount]) || 0);
+  // Older books don't say what was refunded, but it came off the items. Else less shipping is a column that a file lacked.
+  const known = typeof a.refunded === 'number' && typeof b.refunded === 'number';
+  return ((known && by('refunded')) || by('discount') || by('shipping')) > 0;
+}
+
+/** A discount that the seller typed, with what a file says was refunded since. */
+export function typedDiscount(typed: Amounts, told: Amounts): number {
+  const [discount, back] = [Number(typed.discount) || 0, Number(told.refunded) || 0];
+  const more = back - (Number(typed.refunded) || 0);
+  // It may have been typed because of that refund.
+  const isIn = typed.refunded === undefined ? discount >= back : discount === back;
+  return more <= 0 || isIn || discount === told.discount ? discount : r2(discount + more);
 }

@@ -107,6 +107,7 @@ function moneyOf(row: Row) {
     tax: known('tax', read.tax ?? 0),
     discount: known('discount', left.discount),
     giftWrap: left.giftWrap,
+    refunded: r2(refund),
     processingActual: row.spoilt('cardprocessingfees') ? undefined : actual && Math.abs(actual),
     unread: spoilt.length > 0 && !found,
   };

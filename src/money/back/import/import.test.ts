@@ -282,6 +282,33 @@ describe('in the shop', () => {
     expect((await all())[0]).toMatchObject({ status: 'cancelled' });
   });
 
+  test('an older file undoes neither a refund nor a return, and a typed discount swallows no refund', async () => {
+    const before = sample(TIKTOK)
+      .replace(',48,12,', ',48,0,')
+      .replace('Canceled,Canceled,Cancel,', 'Shipped,,,')
+      .replace(',35,35,', ',35,0,')
+      .replace('09/11/2026 1:00:00 PM', '');
+    const older = sample(ORDERS).replace('0.00,2.11,59.95', '0.00,0.00,0.00');
+    const facts = () => book(({ status, discount, money }) => [status, discount, money.revenue]);
+    await shop.bringIn(before);
+    expect(await facts()).toMatchObject({ 102: ['shipped', 0, 48], 103: ['shipped', 0, 35] });
+    good(await shop.calls.order_save({ id: (await book(({ id }) => id))[102]!, discount: 3 }));
+    await shop.bringIn(TIKTOK);
+    expect(await facts()).toMatchObject({ 102: ['shipped', 15, 33], 103: ['cancelled', 0, 35] });
+    await shop.bringIn(before);
+    await shop.bringIn(TIKTOK);
+    expect(await facts()).toMatchObject({ 102: ['shipped', 15, 33], 103: ['cancelled', 0, 35] });
+
+    shop = openShop();
+    await shop.bringIn(older);
+    expect((await facts())[104]![2]).toBe(76);
+    await shop.bringIn(ORDERS);
+    const right = await all();
+    expect((await facts())[104]![2]).toBe(58);
+    expect((await shop.bringIn(older)).preview.update).toBe(5);
+    expect(await all()).toEqual(right);
+  });
+
   test('a refund of more than the items cost comes off the shipping too', async () => {
     // Of 72 for the items and 4 for shipping, 74 went back.
     const back = sample(ORDERS).replace('0.00,2.11,59.95', '0.00,0.50,1.64');

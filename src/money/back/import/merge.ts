@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
+import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
 import { FINISHED, isSummaryLine, type OrderItem } from '../../core/orders.js';
-import { numberOf } from '../../core/same_order.js';
+import { AMOUNTS, knowsMore, numberOf, typedDiscount } from '../../core/same_order.js';
 import { goingBy, matcher } from '../match.js';
 import { withItems } from '../orders.js';
 import type { Pace } from '../pace.js';
@@ -85,11 +86,17 @@ function importedId(order: ShopOrder, taken: ReadonlySet<string>): string {
 export function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): Partial<ShopOrder> {
   const patch: Partial<ShopOrder> = {};
   const free = (field: string) => !order.byHand?.some((one) => one === field);
-  for (const key of ['shipping', 'tax', 'discount', 'giftWrap', 'processingActual'] as const) {
-    const amount = from[key];
-    // Etsy's Order Items file tells neither refunds nor real fees. It only fills in what an earlier one hadn't.
-    const better = kind !== 'etsy_items' || (order[key] === 0 && order.processingActual === null);
-    if (amount != null && amount !== order[key] && better && free(key)) patch[key] = amount;
+  const told = Object.fromEntries(AMOUNTS.map((key) => [key, free(key) ? order[key] : from[key]]));
+  // An older file must not undo a refund.
+  if (!knowsMore(told, from)) {
+    for (const key of AMOUNTS) {
+      const amount = from[key];
+      // Etsy's Order Items file tells neither refunds nor real fees. It only fills in what an earlier one hadn't.
+      const better = kind !== 'etsy_items' || (order[key] === 0 && order.processingActual === null);
+      if (amount != null && amount !== order[key] && better && free(key)) patch[key] = amount;
+    }
+    const discount = typedDiscount(order, from);
+    if (!free('discount') && discount !== order.discount) patch.discount = discount;
   }
   if (from.date !== order.date && !from.datesMoved && free('date')) patch.date = from.date;
   if (from.tracking && !order.tracking) patch.tracking = str(from.tracking, 60);
@@ -97,7 +104,11 @@ export function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): P
   if (from.shippedOn && order.shippedOn && order.shippedOn < from.date && patch.date)
     patch.shippedOn = from.shippedOn;
 
-  const revived = order.status === 'cancelled' && (kind === 'etsy_items' || !free('status'));
+  // Nothing that was returned is sold again, but a buyer's wish to cancel may have been refused: then it was posted later.
+  const canceled = order.history.findLast(({ s }) => s === 'cancelled');
+  const revived =
+    order.status === 'cancelled' &&
+    (!free('status') || !canceled || !from.shippedOn || from.shippedOn <= dayKey(canceled.at));
   if (from.status === 'shipped' && !FINISHED.includes(order.status) && !revived) {
     patch.status = 'shipped';
     if (from.shippedOn) patch.shippedOn = from.shippedOn;

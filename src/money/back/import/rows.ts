@@ -24,6 +24,7 @@ export interface ImportedOrder {
   tax?: number;
   discount?: number;
   giftWrap?: number;
+  refunded?: number;
   processingActual?: number | null;
   status: Extract<OrderStatus, 'new' | 'shipped' | 'cancelled'>;
   shippedOn: string | null;

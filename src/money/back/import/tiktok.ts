@@ -173,6 +173,6 @@ function settle({ order, lines, amount, refund, cancelled, shipped, spoilt }: Wh
     { discount: order.discount ?? 0, shipping: money.shipping, giftWrap: 0 },
     all ? 0 : refund,
   );
-  if (!spoilt) Object.assign(order, { discount, shipping, tax: money.tax });
+  if (!spoilt) Object.assign(order, { discount, shipping, tax: money.tax, refunded: all ? 0 : refund });
   return fits(money);
 }

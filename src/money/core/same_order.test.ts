@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest';
+import { joined } from './same_order.js';
+
+const order = (id: string, amounts: object) => ({ id, source: 'etsy', ref: '8001', history: [], ...amounts });
+const typed = { byHand: ['discount'], refunded: 0 };
+
+test.each([
+  ['comes on top of a typed discount', { ...typed, discount: 3 }, 13],
+  ['is the typed discount', { ...typed, discount: 10 }, 10],
+  ['is in what was typed after it', { ...typed, discount: 12, refunded: 10 }, 12],
+])('a refund that only the other computer knows %s', (_how, here, discount) => {
+  const there = { discount: 10, refunded: 10, processingActual: 1 };
+  for (const [a, b] of [
+    [order('a', here), order('b', there)],
+    [order('b', here), order('a', there)],
+  ] as const)
+    expect(joined<typeof a | typeof b>(a, b)).toMatchObject({ discount, processingActual: 1 });
+});
