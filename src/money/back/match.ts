@@ -46,10 +46,12 @@ export function linkItems(
   only?: string,
 ): { orders: ShopBook['orders']; linked: number } {
   const find = matcher(products);
+  // A product that was removed and added again is another one.
+  const there = new Set(products.map(({ id }) => id));
   let linked = 0;
   const changed = orders.map((order) => {
     const items = order.items.map((item) => {
-      const productId = item.productId ? null : find(item);
+      const productId = there.has(item.productId ?? '') ? null : find(item);
       if (!productId || (only && productId !== only)) return item;
       linked++;
       return { ...item, productId };

@@ -112,6 +112,28 @@ test('a product finds the items it is sold as, also those that came before it', 
   );
 });
 
+test('a product that was removed and added again has its costs in finished orders, whose stock is used once', async () => {
+  const { id } = await order(2);
+  const other = await order();
+  good(await shop.calls.order_save({ id: other.id, items: [{ name: 'Gift', total: 5 }] }));
+  await move(id, 'done');
+  await move(other.id, 'done');
+  const before = good(await shop.calls.orders(id)).orders[0]!.money;
+  const { recipe } = good(await shop.calls.state()).products[0]!;
+  good(await shop.calls.product_remove(vase));
+  vase = good(await shop.calls.product_save({ name: 'Vase', recipe })).product.id;
+  expect(good(await shop.calls.orders(id)).orders[0]!.money).toEqual(before);
+  expect(await stock()).toEqual([939.5, 9]);
+
+  // An item that nobody knew when its order was finished takes its stock when it is linked.
+  const linked = good(await shop.calls.order_link(other.id, 0, vase)).order;
+  expect([linked.money.unknown, await stock()]).toEqual([0, [909.25, 8.5]]);
+  await move(other.id, 'packed');
+  expect(await stock()).toEqual([909.25, 8.5]);
+  good(await shop.calls.order_link(other.id, 0, null));
+  expect(await stock()).toEqual([939.5, 9]);
+});
+
 test("damaged buyers' codes are read as in Sell personalized, from a file and from a note", async () => {
   const name = { label: 'Name', max: 14, req: true };
   const none = { fonts: [], colors: [], selects: [], sizes: [], checks: [] };

@@ -123,15 +123,13 @@ export function orderCalls(
       const order = shop.order(id);
       const item = typeof index === 'number' ? order.items[index] : undefined;
       if (!item) throw new PlainError("That item isn't in the order.");
-      if (order.taken.length > 0)
-        throw new PlainError("This order's stock was already used. Move it back to Printing first.");
       const product = book.products.find((one) => one.id === productId);
       if (productId && !product) throw new PlainError("That product isn't saved anymore.");
 
       const linked = order.items.map((one) =>
         one === item ? { ...one, productId: product?.id ?? null } : one,
       );
-      let next = withOrder(book, { ...order, items: linked });
+      let next = withItems(book, order, { ...order, items: linked });
       if (product && remember === true) {
         const known = goingBy(product, str(item.sku || item.name, 200), CAP.match);
         const products = book.products.map((one) => (one === product ? known : one));

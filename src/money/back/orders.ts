@@ -34,18 +34,21 @@ export function toStep(book: ShopBook, order: ShopOrder, step: OrderStatus, now:
   });
 }
 
-/** The order with other items. A finished one gives back what it took and takes anew. */
+/** The order with other items or their products. A finished one gives back what it took and takes anew. */
 export function withItems(book: ShopBook, old: ShopOrder, order: ShopOrder): ShopBook {
   const used = (items: ShopOrder['items']) => items.map(({ productId, qty }) => `${productId} ${qty}`).join();
   // Of a product that is gone, nobody knows anymore what it takes.
-  const known = order.items.every(
+  const known = [...old.items, ...order.items].every(
     ({ productId }) => !productId || book.products.some(({ id }) => id === productId),
   );
-  if (old.taken.length === 0 || used(old.items) === used(order.items) || !known)
-    return withOrder(book, order);
+  if (!hasUsed(old) || used(old.items) === used(order.items) || !known) return withOrder(book, order);
   const taken = needs(book, order);
   return withOrder(moveStock(moveStock(book, old.taken, 1), taken, -1), { ...order, taken });
 }
+
+/** Whether its stock went while it was in the book: what a file brought in as shipped was printed before that. */
+const hasUsed = ({ taken, status, history }: ShopOrder): boolean =>
+  taken.length > 0 || (FINISHED.includes(status) && history.some(({ s }) => s === 'done' || s === 'packed'));
 
 /** Orders in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders {

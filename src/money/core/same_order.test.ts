@@ -14,5 +14,5 @@ test.each([
     [order('a', here), order('b', there)],
     [order('b', here), order('a', there)],
   ] as const)
-    expect(joined<typeof a | typeof b>(a, b)).toMatchObject({ discount, processingActual: 1 });
+    expect(joined<object & typeof a>(a, b)).toMatchObject({ discount, processingActual: 1 });
 });
