@@ -79,6 +79,10 @@ export function printerOf(order: OrderView | null): ShopPrinter | undefined {
   );
 }
 
+/** Its profit is only about right: an item has no product, or that one no filament yet. */
+export const costsMissing = ({ items }: Pick<OrderView, 'items'>): boolean =>
+  items.some(({ productId }) => !shop().products.some(({ id, cost }) => id === productId && cost.grams > 0));
+
 /** Tells why a call failed; a file window that was closed is no failure. */
 export function worked<T extends object>(answer: Result<T>): answer is { ok: true } & T {
   if (!answer.ok && !answer.canceled) toast(answer.error || 'Something went wrong.', 'bad');

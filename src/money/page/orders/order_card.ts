@@ -10,7 +10,7 @@ import { canSend, sendLabel, sendOrder } from './send_file.js';
 import { move, STEPS, type Step } from './move.js';
 import { openOrder, openShipping } from './open_order.js';
 import { arrow } from '../signs.js';
-import { own, printerOf, shop, ST, stepOf } from '../state.js';
+import { costsMissing, own, printerOf, shop, ST, stepOf } from '../state.js';
 import { shortRef, when } from '../words.js';
 
 export const SRC = { etsy: 'Etsy', tiktok: 'TikTok', manual: 'By hand' };
@@ -112,8 +112,10 @@ export function dots({ productId }: OrderItem): Drawn {
   );
 }
 
-function pills({ money: earned, codes, file, tracking, shipping }: OrderView): Drawn {
-  const { profit, unknown } = earned;
+function pills(order: OrderView): Drawn {
+  const { codes, file, tracking, shipping } = order;
+  const { profit } = order.money;
+  const about = costsMissing(order);
   const personal = codes.length;
   return el(
     'p.order-pills',
@@ -121,10 +123,11 @@ function pills({ money: earned, codes, file, tracking, shipping }: OrderView): D
       'span.tag',
       {
         class: profit < 0 ? 'bad' : 'good',
-        title:
-          unknown > 0 ? "Some items aren't linked to a product, so their costs aren't counted." : undefined,
+        title: about
+          ? "Some costs aren't counted: an item isn't linked to a product, or its product has no filament yet."
+          : undefined,
       },
-      `${unknown > 0 ? '≈ ' : ''}${money(profit)} profit${shipping > 0 ? ' before postage' : ''}`,
+      `${about ? '≈ ' : ''}${money(profit)} profit${shipping > 0 ? ' before postage' : ''}`,
     ),
     personal > 0 && el('span.tag.blue', personal === 1 ? 'Personalized' : `${personal} personalized`),
     file && el('span.tag', file.plates.some(({ sliced }) => sliced) ? 'Sliced' : 'STL ready'),

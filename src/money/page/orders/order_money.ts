@@ -3,7 +3,7 @@ import { tickOf } from '../../../base/page/kit/form.js';
 import type { OrderView } from '../../core/channels.js';
 import { money, type CostParts } from '../../core/moneycalc.js';
 import { moneyBar } from '../money_bar.js';
-import { back, change } from '../state.js';
+import { back, change, costsMissing } from '../state.js';
 
 export const COST_WORDS: Record<keyof CostParts, string> = {
   material: 'Filament',
@@ -17,7 +17,7 @@ export const COST_WORDS: Record<keyof CostParts, string> = {
 /** From what the buyer paid down to what stays. */
 export function moneyPart(order: OrderView): Drawn {
   const { id, source, offsite, items, discount, shipping, giftWrap, money: earned } = order;
-  const { revenue, feeLines, costParts, profit, unknown, tax } = earned;
+  const { revenue, feeLines, costParts, profit, tax } = earned;
   const row = (label: string, amount: string, look = '', key = label) =>
     el('div', { key, class: look }, el('dt', label), el('dd.num', amount));
   const minus = (amount: number) => `−${money(amount)}`;
@@ -43,7 +43,7 @@ export function moneyPart(order: OrderView): Drawn {
       'dl.order-money',
       { key: 'profit' },
       row(
-        `Profit${shipping > 0 ? ' before postage' : ''}${unknown > 0 ? ' (some costs missing)' : ''}`,
+        `Profit${shipping > 0 ? ' before postage' : ''}${costsMissing(order) ? ' (some costs missing)' : ''}`,
         money(profit),
         `sum ${profit < 0 ? 'money-bad' : 'money-good'}`,
         'profit',

@@ -5,7 +5,8 @@ import { sidePanel } from '../../../base/page/kit/places.js';
 import { attempt } from '../../../base/page/attempt.js';
 import type { OrderView } from '../../core/channels.js';
 import { money } from '../../core/moneycalc.js';
-import { STATUS_WORDS } from '../../core/orders.js';
+import { isSummaryLine, STATUS_WORDS } from '../../core/orders.js';
+import { productFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
 import { dots, SRC } from './order_card.js';
@@ -115,6 +116,13 @@ function itemRow(order: OrderView, i: number): Drawn {
         own.redraw();
       }),
     ),
+    !shop().products.some(({ id }) => id === productId) &&
+      !isSummaryLine(name) &&
+      el(
+        'div',
+        { key: 'new' },
+        press('New product from this item', () => productFrom(item), 'small'),
+      ),
   );
 }
 

@@ -79,7 +79,10 @@ async function agreedTo(code: string, row: OrderRow | undefined): Promise<ReadyR
 
 function productPiece({ name, productId, count }: Omit<WantedPiece, 'code'>): Piece {
   const product = shop().products.find(({ id }) => id === productId);
-  if (!product) throw new Error(`"${name}" isn't linked to a product yet. Pick its product under Items.`);
+  if (!product)
+    throw new Error(
+      `"${name}" isn't linked to a product yet. Pick its product under Items, or make a new one from it.`,
+    );
   if (!product.model) throw new Error(`"${product.name}" has no 3D file yet. Add one under Products.`);
   return { stl: product.model, name: product.name, count, productId };
 }

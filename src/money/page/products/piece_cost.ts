@@ -64,6 +64,12 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
     ),
     missing.length > 0 &&
       el('p.message.warn', { key: 'missing' }, 'Some lines point at stock you removed. Pick them again.'),
+    grams === 0 &&
+      el(
+        'p.message.warn',
+        { key: 'none' },
+        'No filament is counted yet, so a piece costs you more than this.',
+      ),
     el(
       'p.hint',
       { key: 'idea' },

@@ -2,10 +2,19 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { sideList } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { money } from '../../core/moneycalc.js';
+import type { OrderItem } from '../../core/orders.js';
 import { productForm } from './product_form.js';
-import { shop, show, ST } from '../state.js';
+import { back, change, shop, show, ST } from '../state.js';
 
 export const newProduct = (): void => openProduct(null);
+
+/** A product for what an order's item is sold as. The item leads to it at once, and its costs are still to be told. */
+export async function productFrom({ name, sku, unit }: OrderItem): Promise<void> {
+  const recipe = { colors: [], parts: [], packaging: [], hours: 0, labourMin: 0 };
+  const form = { name: name.slice(0, 80), price: unit, match: [sku || name], recipe };
+  const added = await change(back.product_save(form), 'Product added. Now say what one piece uses.');
+  if (added) openProduct(added.product.id);
+}
 
 function openProduct(id: string | null): void {
   const product = ST.products.get(id ?? '') ?? { id, typed: {}, error: '' };
