@@ -3,7 +3,8 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
-import { toHtml } from '../core/html.js';
+import { isLandscape, toHtml } from '../core/html.js';
+import { documentXml } from '../core/word_xml.js';
 import { toDocx } from './docx.js';
 import { docxText } from './docx_text.js';
 import { exportDoc, readTextFile } from './api.js';
@@ -59,6 +60,15 @@ test('a long link in a table leaves room for the other columns', () => {
   expect(widths).toHaveLength(3);
   expect(widths[1]).toBeLessThan(60);
   expect(widths[0]! + widths[1]! + widths[2]!).toBeCloseTo(100, 0);
+});
+
+test('twelve months of amounts stand unbroken on a page that is turned for them', () => {
+  const row = (first: string, cell: string) => `|${first}|${`${cell}|`.repeat(12)}\n`;
+  const text = row('Cost', 'Jan') + row('-', '-:') + row('Rent', '1 234,50 €');
+  expect(isLandscape(text)).toBe(true);
+  expect(toHtml('', text, '')).toContain('amount">1\u00a0234,50\u00a0€</td>');
+  expect(documentXml('', text, '')).toContain('w:orient="landscape"');
+  expect(isLandscape('|Mug|Price|\n|-|-|\n|Blue|1 234,50 €|')).toBe(false);
 });
 
 test('a PDF is saved under a name every system allows, and its page is not left behind', async () => {

@@ -7,7 +7,7 @@ import type { Result } from '../../base/core/result.js';
 import { saveChosen } from '../../base/back/whole_file.js';
 import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import { toHtml } from '../core/html.js';
+import { isLandscape, MARGINS, toHtml } from '../core/html.js';
 import { toDocx } from './docx.js';
 
 type Host = Pick<DesktopHost, 'path' | 'saveFile' | 'printPdf'>;
@@ -36,7 +36,9 @@ export async function exportDoc(
     if (!path) return { ok: false };
     saveChosen(
       path,
-      kind === 'docx' ? toDocx(title, body, subtitle) : await pdf(host, toHtml(title, body, subtitle)),
+      kind === 'docx'
+        ? toDocx(title, body, subtitle)
+        : await pdf(host, toHtml(title, body, subtitle), isLandscape(body)),
     );
     return { ok: true, path };
   } catch (error) {
@@ -56,14 +58,15 @@ function fileName(title: string): string {
 }
 
 /** Through a file, because a page given inline may not be long. */
-async function pdf(host: Host, html: string): Promise<Uint8Array> {
+async function pdf(host: Host, html: string, landscape: boolean): Promise<Uint8Array> {
   const file = join(host.path('temp'), `plm-export-${process.pid}-${Date.now()}.html`);
   try {
     await writeFile(file, html, { mode: 0o600 });
     return await host.printPdf(file, {
       paper: 'Letter',
       background: false,
-      margins: { top: 0.6, bottom: 0.6, left: 0.7, right: 0.7 },
+      landscape,
+      margins: MARGINS,
     });
   } finally {
     await rm(file, { force: true });

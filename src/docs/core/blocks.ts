@@ -40,7 +40,7 @@ export function blocks(markdown: string): Block[] {
       found.push({
         kind: 'table',
         align,
-        rows: rows.map((cells) => align.map((_, column) => runsOf(cells[column] ?? ''))),
+        rows: rows.map((cells) => align.map((_, column) => runsOf(unbroken(cells[column] ?? '')))),
       });
     } else if (block) {
       endParagraph();
@@ -88,6 +88,11 @@ function cellsOf(line: string): string[] {
     .replace(/^\||\|$/g, '')
     .split('|')
     .map((cell) => cell.trim());
+}
+
+/** "1 234,50 €" stays on one line. */
+function unbroken(cell: string): string {
+  return /^[^\p{L}\d]{0,6}\d[\d\s.,'’]*\D{0,6}$/u.test(cell) ? cell.replaceAll(' ', '\u00a0') : cell;
 }
 
 /** A star between two numbers is a size ("60*40*20"), and a row of underscores is a line to write on. */

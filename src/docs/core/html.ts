@@ -1,5 +1,11 @@
 import { esc } from '../../base/core/esc.js';
-import { blocks, type Align, type Block, type Run } from './blocks.js';
+import { blocks, plainOf, type Align, type Block, type Run } from './blocks.js';
+import { fitTable, needsLandscape, PADDING } from './table_fit.js';
+
+/** Letter paper, in inches and points. */
+export const MARGINS = { top: 0.6, bottom: 0.6, left: 0.7, right: 0.7 };
+const WIDTH = 72 * (8.5 - MARGINS.left - MARGINS.right);
+const LANDSCAPE_WIDTH = 72 * (11 - MARGINS.left - MARGINS.right);
 
 const STYLE = `
 body { margin: 0; font: 11pt/1.5 "Segoe UI", Arial, sans-serif; color: #1c1c1c; overflow-wrap: break-word; }
@@ -11,13 +17,18 @@ ul, ol { margin: 0 0 8pt; padding-left: 18pt; }
 li { margin-bottom: 3pt; }
 hr { border: 0; border-top: 1px solid #ccc; margin: 12pt 0; }
 table { border-collapse: collapse; margin: 4pt 0 12pt; width: 100%; table-layout: fixed; }
-th, td { border: 1px solid #ccc; padding: 4pt 6pt; vertical-align: top; text-align: left; overflow-wrap: anywhere; }
+th, td { border: 1px solid #ccc; padding: 0.35em ${PADDING}em; vertical-align: top; text-align: left; overflow-wrap: anywhere; }
 tr { break-inside: avoid; }
 .subtitle { font-size: 9pt; color: #666; margin-bottom: 14pt; }
+.amount { white-space: nowrap; }
 .center { text-align: center; } .right { text-align: right; }`;
+
+/** Printed upright, its widest table could hardly be read. */
+export const isLandscape = (text: string): boolean => needsLandscape(blocks(text), WIDTH);
 
 /** A whole page to print. It loads nothing: only its own styles are allowed. */
 export function toHtml(title: string, text: string, subtitle: string): string {
+  const all = blocks(text);
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -28,13 +39,13 @@ export function toHtml(title: string, text: string, subtitle: string): string {
 </head>
 <body>
 <h1>${esc(title)}</h1>
-${subtitle ? `<p class="subtitle">${esc(subtitle)}</p>\n` : ''}${bodyOf(blocks(text))}
+${subtitle ? `<p class="subtitle">${esc(subtitle)}</p>\n` : ''}${bodyOf(all, needsLandscape(all, WIDTH) ? LANDSCAPE_WIDTH : WIDTH)}
 </body>
 </html>
 `;
 }
 
-function bodyOf(all: readonly Block[]): string {
+function bodyOf(all: readonly Block[], width: number): string {
   const out: string[] = [];
   let list = '';
   /** The last number shown, so that steps with text between them go on counting. */
@@ -49,13 +60,13 @@ function bodyOf(all: readonly Block[]): string {
       list = tag;
     }
     if (block.kind === 'number') last++;
-    out.push(markup(block));
+    out.push(markup(block, width));
   }
   if (list) out.push(`</${list}>`);
   return out.join('\n');
 }
 
-function markup(block: Block): string {
+function markup(block: Block, width: number): string {
   switch (block.kind) {
     case 'rule':
       return '<hr>';
@@ -66,7 +77,8 @@ function markup(block: Block): string {
     case 'table': {
       const [head = [], ...rows] = block.rows;
       const row = (tag: string, cells: Run[][]) => `<tr>${cellsOf(tag, cells, block.align)}</tr>`;
-      return `<table>${columns(block.rows)}<thead>${row('th', head)}</thead><tbody>${rows.map((cells) => row('td', cells)).join('')}</tbody></table>`;
+      const { shares, size } = fitTable(block.rows, width);
+      return `<table style="font-size: ${size}pt">${columns(shares)}<thead>${row('th', head)}</thead><tbody>${rows.map((cells) => row('td', cells)).join('')}</tbody></table>`;
     }
     default:
       return `<li>${spans(block.runs)}</li>`;
@@ -74,19 +86,16 @@ function markup(block: Block): string {
 }
 
 /** Their widths. Left to the browser, one long link would push the last columns off the page or break all words. */
-function columns(rows: readonly Run[][][]): string {
-  const wide = (rows[0] ?? []).map((_, i) => {
-    const cells = rows.map((row) => (row[i] ?? []).map(({ text }) => text).join(''));
-    const word = Math.max(...cells.flatMap((cell) => cell.split(/\s/)).map((one) => one.length));
-    const whole = Math.max(...cells.map((cell) => cell.length));
-    return 3 + Math.max(Math.min(word, 16), Math.min(whole, 80) / 5);
-  });
-  const sum = wide.reduce((a, b) => a + b, 0);
-  return `<colgroup>${wide.map((one) => `<col style="width: ${((100 * one) / sum).toFixed(1)}%">`).join('')}</colgroup>`;
-}
+const columns = (shares: readonly number[]): string =>
+  `<colgroup>${shares.map((share) => `<col style="width: ${(100 * share).toFixed(1)}%">`).join('')}</colgroup>`;
 
 function cellsOf(tag: string, cells: Run[][], align: Align[]): string {
-  return cells.map((cell, i) => `<${tag} class="${align[i]}">${spans(cell)}</${tag}>`).join('');
+  return cells
+    .map((cell, i) => {
+      const amount = /^(?=.{0,15}\d)[^\p{L} ]{1,16}$/u.test(plainOf(cell)) ? ' amount' : '';
+      return `<${tag} class="${align[i]}${amount}">${spans(cell)}</${tag}>`;
+    })
+    .join('');
 }
 
 function spans(runs: readonly Run[]): string {

@@ -1,8 +1,9 @@
-import { blocks, plainOf, type Block, type Run } from './blocks.js';
+import { blocks, type Block, type Run } from './blocks.js';
+import { fitTable, needsLandscape, PADDING } from './table_fit.js';
 
 /** Spaces, tab stops and widths are in twentieths of a point, font sizes in half-points. */
 const PAGE = { width: 12_240, height: 15_840, margin: 1200 };
-const TEXT_WIDTH = PAGE.width - 2 * PAGE.margin;
+const POINT = 20;
 const SIZES = { 1: 32, 2: 28, 3: 24 };
 
 const WORD = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
@@ -22,12 +23,16 @@ export function xmlText(text: string): string {
 
 /** The text of a Word file: word/document.xml. */
 export function documentXml(title: string, text: string, subtitle: string): string {
+  const all = blocks(text);
+  // A wide table turns the page.
+  const wide = needsLandscape(all, (PAGE.width - 2 * PAGE.margin) / POINT);
+  const [width, height] = wide ? [PAGE.height, PAGE.width] : [PAGE.width, PAGE.height];
   const body = [
     paragraph('<w:spacing w:after="80"/>', run({ text: title, mark: 'bold' }, { size: 36 })),
     subtitle &&
       paragraph('<w:spacing w:after="240"/>', run({ text: subtitle }, { size: 18, colour: '666666' })),
-    ...blocks(text).map((block, i, all) => blockXml(block, all[i + 1])),
-    `<w:sectPr><w:pgSz w:w="${PAGE.width}" w:h="${PAGE.height}"/>` +
+    ...all.map((block, i) => blockXml(block, all[i + 1], width - 2 * PAGE.margin)),
+    `<w:sectPr><w:pgSz w:w="${width}" w:h="${height}"${wide ? ' w:orient="landscape"' : ''}/>` +
       `<w:pgMar w:top="${PAGE.margin}" w:right="${PAGE.margin}" w:bottom="${PAGE.margin}" w:left="${PAGE.margin}"` +
       ' w:header="708" w:footer="708" w:gutter="0"/></w:sectPr>',
   ];
@@ -43,7 +48,7 @@ export const STYLES_XML =
 
 const isItem = (block?: Block) => block?.kind === 'bullet' || block?.kind === 'number';
 
-function blockXml(block: Block, next?: Block): string {
+function blockXml(block: Block, next: Block | undefined, width: number): string {
   // Items stand close together, and what follows the list as far off as after a paragraph.
   const after = isItem(next) ? 60 : 160;
   switch (block.kind) {
@@ -63,7 +68,7 @@ function blockXml(block: Block, next?: Block): string {
     case 'number':
       return item(`${block.number}.`, 360, after, block.runs);
     case 'table':
-      return table(block.rows, block.align);
+      return table(block.rows, block.align, width);
     case 'paragraph':
       return paragraph('<w:spacing w:after="160"/>', runs(block.runs));
   }
@@ -81,8 +86,8 @@ function item(sign: string, indent: number, after: number, content: readonly Run
   );
 }
 
-function runs(all: readonly Run[]): string {
-  return all.map((one) => run(one)).join('');
+function runs(all: readonly Run[], look?: Parameters<typeof run>[1]): string {
+  return all.map((one) => run(one, look)).join('');
 }
 
 function run({ text, mark }: Run, { size, colour }: { size?: number; colour?: string } = {}): string {
@@ -96,34 +101,28 @@ function run({ text, mark }: Run, { size, colour }: { size?: number; colour?: st
   return `<w:r>${look.length > 0 ? `<w:rPr>${look.join('')}</w:rPr>` : ''}${lines.join('<w:br/>')}</w:r>`;
 }
 
-function table(rows: readonly Run[][][], align: readonly string[]): string {
-  const widths = columnWidths(rows, align.length);
+function table(rows: readonly Run[][][], align: readonly string[], width: number): string {
+  const { shares, size } = fitTable(rows, width / POINT);
+  const widths = shares.map((share) => Math.floor(width * share));
+  const look = { size: 2 * size };
+  const side = (name: string) => `<w:${name} w:w="${PADDING * size * POINT}" w:type="dxa"/>`;
   const edge = (side: string) => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="BBBBBB"/>`;
   const cell = (content: Run[], column: number, heading: boolean) =>
     `<w:tc><w:tcPr><w:tcW w:w="${widths[column]}" w:type="dxa"/></w:tcPr>${paragraph(
       `<w:spacing w:before="40" w:after="40" w:line="240" w:lineRule="auto"/><w:jc w:val="${align[column]}"/>`,
-      runs(heading ? content.map((r) => ({ ...r, mark: 'bold' as const })) : content),
+      runs(heading ? content.map((r) => ({ ...r, mark: 'bold' as const })) : content, look),
     )}</w:tc>`;
   const row = (cells: Run[][], i: number) =>
     `<w:tr><w:trPr><w:cantSplit/>${i === 0 ? '<w:tblHeader/>' : ''}</w:trPr>${cells
       .map((content, column) => cell(content, column, i === 0))
       .join('')}</w:tr>`;
   return (
-    `<w:tbl><w:tblPr><w:tblW w:w="${TEXT_WIDTH}" w:type="dxa"/><w:tblBorders>` +
+    `<w:tbl><w:tblPr><w:tblW w:w="${width}" w:type="dxa"/><w:tblBorders>` +
     ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'].map(edge).join('') +
-    '</w:tblBorders></w:tblPr><w:tblGrid>' +
+    `</w:tblBorders><w:tblCellMar>${side('left')}${side('right')}</w:tblCellMar></w:tblPr><w:tblGrid>` +
     widths.map((width) => `<w:gridCol w:w="${width}"/>`).join('') +
     `</w:tblGrid>${rows.map(row).join('')}</w:tbl>` +
     // Two tables without a paragraph between them would become one.
     paragraph('<w:spacing w:after="0"/>', '')
   );
-}
-
-/** Shares the text's width out by each column's longest cell, so that prices don't take as much as descriptions. */
-function columnWidths(rows: readonly Run[][][], columns: number): number[] {
-  const needs = Array.from({ length: columns }, (_, column) =>
-    Math.min(40, Math.max(8, ...rows.map((cells) => plainOf(cells[column]!).length))),
-  );
-  const all = needs.reduce((sum, need) => sum + need, 0);
-  return needs.map((need) => Math.floor((TEXT_WIDTH * need) / all));
 }
