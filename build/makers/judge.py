@@ -6,6 +6,8 @@ import os
 import zlib
 
 import numpy as np
+from kit.plane import borders
+from kit.work import area, offset
 from mathutils.bvhtree import BVHTree
 from scene import parts, surface
 
@@ -162,8 +164,21 @@ def stencil(reply, job):
 def sign(reply, job):
     if job['params']['kind'] != 'cake_topper':
         return []
-    pieces = read_stl(reply['model']['stl']).shells().max() + 1
-    return [] if pieces == 1 else [f'falls into {pieces} pieces']
+    shape = read_stl(reply['model']['stl'])
+    pieces = shape.shells().max() + 1
+    if pieces > 1:
+        return [f'falls into {pieces} pieces']
+    # Without all that is thinner than 2.7 mm its lines must still hang together. Fine lettering has nothing else.
+    firm = offset(sole(shape), -1.35) if job['params']['font'] in ('montserrat', 'luckiest-guy') else []
+    share = max(map(area, ([line] for line in firm)), default=1) / max(area(firm), 1)
+    return [] if share > 0.9 or not firm else [f'hangs on thin necks: {share:.0%} of it hold together']
+
+
+def sole(shape):
+    """The outline of what lies on the plate."""
+    triangles, _ = shape.triangles()
+    flat = (shape.points[triangles][:, :, 2] < 0.01).all(1)
+    return borders(shape.points[:, :2], triangles[flat][:, ::-1], np.ones(flat.sum(), bool))
 
 
 def tree(shape, angle=0.0, up=0.0, out=0.0):

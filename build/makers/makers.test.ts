@@ -48,6 +48,8 @@ test('what the cards promise, measured on the files', async () => {
     ['logo_maker', { kind: 'sign', image: samples.logo.jpg }],
     ['stencil', { image: samples.logo.svg }],
     ['name_sign', { kind: 'cake_topper', text: 'Happy\nBirthday', font: 'pacifico' }],
+    ['name_sign', { kind: 'cake_topper', text: 'Happy Birthday\nJürgen', font: 'luckiest-guy' }],
+    ['name_sign', { kind: 'cake_topper', text: 'José\nMaría', font: 'montserrat' }],
     ['name_sign', { kind: 'cake_topper', text: 'Zoë\n& Jürgen', font: 'great-vibes' }],
     ['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }],
   ]);

@@ -1,5 +1,8 @@
 """Lettering that hangs together by itself, as cake toppers need it."""
 
+from dataclasses import dataclass
+from itertools import pairwise
+
 import numpy as np
 
 from .glyphs import font
@@ -9,45 +12,92 @@ from .work import area, box, move, rim, scale, tied, union
 
 HIGH = 20.0
 """Of the capitals; all lengths here are for that"""
-BITE = 0.6
-"""How far letters and lines reach into each other"""
+BITE = 0.8
+"""How far letters and what they stand on reach into each other"""
+APART = 1.6
+"""Between what mustn't touch: two lines would read as one"""
+STEM = 1.5
+"""Of a dot or accent"""
+SLIM = 0.4
+"""Even small letters' stems are so wide, beside the post of a line"""
 FAR = 200.0
-CLOSER = 4.0
-"""How far a letter may move to touch the one before it"""
+
+
+@dataclass
+class Line:
+    """Its middle at x = 0 and its foot on y = 0."""
+
+    region: list
+    accented: list
+    """Of its letters those with dots or accents"""
+    tops: list
+    """Where its other tall letters end, from left to right"""
 
 
 def joined(words, face, wide):
-    """Lines that stand on each other, capitals HIGH high; the last one stands on y = 0, its letters apart where they read
-    better so: they need a bar to stand on. `wide`: of the few bridges that are left."""
+    """Lines above each other, capitals HIGH high. The last one stands on y = 0, its letters apart: they need a bar to stand
+    on. Each of the others has its own shelf on two posts, all so `wide`."""
     rows = [row for row in (line_of(text, face, wide) for text in words.split('\n')) if row]
-    whole = union(*rows[-1])
-    for row in reversed(rows[:-1]):
-        whole = union(whole, above(row, whole, wide))
+    posts = [standing(below, row, wide) for row, below in pairwise(rows)]
+    whole, y = rows[-1].region, 0.0
+    for i in reversed(range(len(rows) - 1)):
+        row, below = rows[i], rows[i + 1]
+        # As wide as its words, and as what it stands on and carries.
+        x = [x for x, _ in [*posts[i], *(posts[i - 1] if i else [])]]
+        left, _, right, _ = box(row.region)
+        left, right = min(left, *(v - wide / 2 for v in x)), max(right, *(v + wide / 2 for v in x))
+        shelf = move(rect(right - left, wide, wide / 2), (left + right) / 2, BITE - wide / 2)
+        # Tall letters reach the shelf, but no accent does, and no tail reaches a letter.
+        up = max(
+            -BITE - gap(below.region, shelf),
+            APART - gap(below.accented, shelf),
+            APART - gap(below.region, row.region),
+        )
+        held = [move(rect(wide, up - foot + BITE), x, y + (up + foot - BITE) / 2) for x, foot in posts[i]]
+        y += up
+        whole = union(whole, move(row.region, 0, y), move(shelf, 0, y), *held)
     return whole
 
 
+def standing(below, row, wide):
+    """The feet of two posts between two lines: on tall letters well apart, since on a low one a post would look like its
+    accent, else on both sides of the lower line."""
+    left, _, right, _ = box(row.region)
+    free = []
+    for x, top in below.tops:
+        foot = rim(row.region, np.linspace(x - wide, x + wide, 9), min)
+        # A tail would grow together with the post.
+        if left + wide / 2 <= x <= right - wide / 2 and np.nanmin(foot, initial=FAR) > -0.05 * HIGH:
+            free.append((x, top))
+    if free and free[-1][0] - free[0][0] > 0.4 * (right - left):
+        return [free[0], free[-1]]
+    x0, _, x1, _ = box(below.region)
+    return [(x0 - APART - wide / 2, 0), (x1 + APART + wide / 2, 0)]
+
+
 def line_of(row, face, wide):
-    """The words of a line, its middle at x = 0 and its foot on y = 0."""
     letters = font(face)
     found, _ = letter_by_letter(row.strip(), letters)
-    words, last, back = [], None, 0.0
-    for shapes in found:
-        if not shapes:
-            last = None
-            continue
-        letter = one_piece(scale(union(shapes), HIGH / letters.capital), wide)
-        letter = move(letter, -back)
-        if last:
-            closer = touching(last, letter)
-            back, letter = back + closer, move(letter, -closer)
-            words[-1] = union(words[-1], letter)
-        else:
-            words.append(letter)
-        last = letter
-    if not words:
-        return []
-    x0, _, x1, _ = box([line for word in words for line in word])
-    return [move(word, -(x0 + x1) / 2) for word in words]
+    out, accented, tops = [], [], []
+    for shapes in filter(None, found):
+        letter = scale(union(shapes), HIGH / letters.capital)
+        foot = box(letter)[1]
+        if 0 < foot < 0.15 * HIGH:
+            # Some fonts' letters dance; these have to stand.
+            letter = move(letter, 0, -foot)
+        whole = one_piece(letter, max(STEM, wide * SLIM))
+        out += whole
+        points = np.concatenate(letter)
+        top = points[:, 1].max()
+        if len(whole) != len(letter):
+            accented += whole
+        elif top > 0.85 * HIGH:
+            tops.append((points[points[:, 1] > top - 0.06 * HIGH][:, 0].mean(), top))
+    if not out:
+        return None
+    x0, _, x1, _ = box(out)
+    middle = (x0 + x1) / 2
+    return Line(move(union(out), -middle), move(accented, -middle), [(x - middle, top) for x, top in tops])
 
 
 def one_piece(letter, wide):
@@ -63,52 +113,15 @@ def one_piece(letter, wide):
         x0, _, x1, _ = box(rest)
         if x0 < top.min() or x1 > top.max():
             rest = move(rest, (top.min() + top.max() - x0 - x1) / 2)
-        free = gaps([body], rest, 0)
-        rest = move(rest, 0, -min(max(free.min(initial=FAR) - 1.2, 0), 1.6))
+        rest = move(rest, 0, -min(max(gap([body], rest) - wide, 0), 1.6))
     return tied([body, *rest], wide)
 
 
-def gaps(first, then, axis):
-    """How far the second region is above the first (axis 0) or right of it (axis 1), wherever they face each other."""
+def gap(first, then):
+    """How far the second region is above the first at least, where they face each other."""
     a, b = box(first), box(then)
-    low, high = max(a[axis], b[axis]), min(a[axis + 2], b[axis + 2])
-    if low >= high:
-        return np.zeros(0)
-    at = np.linspace(low, high, 102)[1:-1]
-    gap = rim(then, at, min, axis) - rim(first, at, max, axis)
-    return gap[~np.isnan(gap)]
-
-
-def touching(last, letter):
-    """How far a letter moves to touch the one before it. Beside each other, two stems would become a slab."""
-    gap = gaps(last, letter, 1)
-    closer = gap.min(initial=FAR) + BITE
-    slab = (gap < closer + 0.6).mean() > 0.3 if len(gap) else True
-    return 0 if slab or not 0 < closer < CLOSER else closer
-
-
-def above(words, whole, wide):
-    """A line that stands on what is below; on a bar of its own where one of its words would hang in the air."""
-    free = [gaps(whole, word, 0).min(initial=FAR) for word in words]
-    if max(free) - min(free) > 2:
-        x0, _, x1, _ = box([line for word in words for line in word])
-        words = [
-            union(*words, move(rect(x1 - x0, wide * 1.3, wide * 0.6), (x0 + x1) / 2, BITE - wide * 0.65))
-        ]
-        free = [gaps(whole, words[0], 0).min(initial=FAR)]
-    words = [move(word, 0, -gap - BITE) for word, gap in zip(words, free)]
-    return union(*words, *stems(whole, union(*words), wide))
-
-
-def stems(whole, line, wide):
-    """Upright ones in the halves of a line that touch nothing: on one point alone it would turn."""
-    a, b = box(whole), box(line)
-    low, high = max(a[0], b[0]) + wide, min(a[2], b[2]) - wide
-    found = []
-    for half in np.array_split(np.linspace(low, high, 120), 2):
-        top, foot = rim(whole, half, max), rim(line, half, min)
-        gap = np.nan_to_num(foot - top, nan=FAR)
-        i = int(gap.argmin())
-        if 0 < gap[i] < 12:
-            found.append(move(rect(wide, gap[i] + 2 * BITE + wide), half[i], (top[i] + foot[i]) / 2))
-    return found
+    low, high = max(a[0], b[0]), min(a[2], b[2])
+    if not first or low >= high:
+        return FAR
+    at = np.linspace(low, high, 202)[1:-1]
+    return np.nanmin(rim(then, at, min) - rim(first, at, max), initial=FAR)

@@ -23,6 +23,8 @@ READABLE = 6.0
 """Capitals of a keychain; in lower ones a nozzle closes the small letters"""
 LEGIBLE = 16.0
 """Capitals of a cake topper"""
+POST = 3.0
+"""What carries a cake topper's upper lines"""
 
 
 def run(params, out, say):
@@ -164,10 +166,12 @@ def topper(p, words):
     """Letters and lines that touch each other, on a bar with two stakes."""
     bar = 4.0
     typed, words = words, in_lines(words, p.font, p.topper_width)
-    rough = text(words, HIGH, p.font)
-    word = joined(words, p.font, 2.2 * size(rough)[0] / p.topper_width)
-    w, h = size(word)
-    k = min(p.topper_width / w, p.topper_width * 0.8 / h)
+    k = p.topper_width / size(text(words, HIGH, p.font))[0]
+    for _ in range(2):
+        # The bars' own width makes the letters a little smaller.
+        word = joined(words, p.font, POST / k)
+        w, h = size(word)
+        k = min(p.topper_width / w, p.topper_width * 0.8 / h)
     word = offset(scale(word, k), 0.35 if p.font == 'great-vibes' else 0.2)
     # Under the feet of the last line, whose tails hang lower, and even on both sides of the whole.
     feet = box(inter(word, move(rect(2 * w * k, 0.3 * HIGH * k), 0, 0.15 * HIGH * k)))
