@@ -8,7 +8,7 @@ import {
   type Store,
 } from '../core/records.js';
 import { plan, type Plan } from '../core/plan.js';
-import { haveTotals, withoutTotals } from '../core/shop_records.js';
+import { haveTotals, isNewer, withoutTotals } from '../core/shop_records.js';
 import { shop } from '../../money/back/api.js';
 import { uid } from '../../base/core/uid.js';
 import type { DataFile, Records } from './data_files.js';
@@ -72,7 +72,7 @@ export async function exchangeData(
     for (let tries = 1; ; tries++) {
       const content = await file.look(there, room.version);
       if (!content) break;
-      if (version(there) > version(content.items)) {
+      if (isNewer(version(there), version(content.items))) {
         round.tooNew = !content.isNew;
         if (round.tooNew) break;
       }

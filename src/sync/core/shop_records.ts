@@ -72,6 +72,13 @@ export function changeShop(book: Fields, changes: Changes): Fields {
   return next;
 }
 
+/**
+ * Whether a book of that version has to wait for an update. My shop may not have opened its own yet since the last one,
+ * and reads the orders of version 2 and 3 from either.
+ */
+export const isNewer = (there: number, here: number): boolean =>
+  there > here && !(there === WITHOUT_TOTALS + 3 && here === WITHOUT_TOTALS + 2);
+
 /** Whether these records are from before stock traveled without what orders took. */
 export function haveTotals(records: ReadonlyMap<string, { value: Rec }>): boolean {
   const version = records.get('book/version');
