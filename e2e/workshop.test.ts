@@ -1,10 +1,14 @@
-import { readFileSync } from 'node:fs';
+import { once } from 'node:events';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
+import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import type { OfficeState } from '../src/office/core/state.js';
 import { readGlb } from '../src/workshop/core/glb.js';
+import { openApp } from './open_app.js';
 import { ownersApp } from './owner.js';
+import { startServices } from './services/services.js';
 
 test('a model is started, moved, cut, painted, shaped like clay, undone, redone and saved', async () => {
   const { app } = await ownersApp({
@@ -147,4 +151,44 @@ test('a mini is printed alone, and its figure can be posed again after saving', 
   expect(await size()).toBe(large);
   await page.locator('#wsUndo').click();
   await expect.poll(size).toMatch(/× 32 mm$/);
+});
+
+test('after a crash the owner goes on where they were, with a model that was never saved', async () => {
+  const services = await startServices();
+  onTestFinished(() => services.close());
+  const dataDir = tempDir();
+  writeFileSync(join(dataDir, 'state.json'), JSON.stringify({ settings: { setupDone: true } }));
+  const app = await openApp({ dataDir, services });
+  await app.page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await app.page.reload();
+  await app.page.locator('#wsBtn').click();
+  await app.page.getByRole('button', { name: 'Start an empty model' }).click();
+  await app.page.locator('#wsAddBtn').click();
+  await app.page.getByRole('menuitem', { name: 'Sphere' }).click();
+  await app.page.locator('#wsParts [aria-pressed=true]', { hasText: 'Sphere' }).waitFor();
+  // The engine doesn't know this one yet.
+  await app.page.getByLabel('Left, right').fill('33');
+  await app.page.keyboard.press('Enter');
+  const kept = join(dataDir, 'unsaved models');
+  const moved = () =>
+    readdirSync(kept, { recursive: true }).some(
+      (file) =>
+        /ops$/.test(String(file)) && readFileSync(join(kept, String(file)), 'latin1').includes('xform'),
+    );
+  await expect.poll(() => existsSync(kept) && moved()).toBe(true);
+  app.process.kill('SIGKILL');
+  await once(app.process, 'exit');
+
+  const again = await openApp({ dataDir, services });
+  onTestFinished(async () => void (await again.close()));
+  const { page } = again;
+  await page.locator('#unsavedModel').getByRole('button', { name: 'Not now' }).click();
+  await page.locator('#wsBtn').click();
+  await page.locator('#wsUnsaved').getByRole('button', { name: 'Go on' }).click();
+  await page.getByText('as you left it').waitFor();
+  await page.locator('#wsParts').getByRole('button', { name: 'Sphere' }).first().click();
+  expect(await page.getByLabel('Left, right').inputValue()).toBe('33');
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved as version 2.').waitFor();
+  await expect.poll(() => readdirSync(kept)).toEqual([]);
 });

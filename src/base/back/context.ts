@@ -49,8 +49,8 @@ export interface ModuleContext {
     status: (state: { state: string; pct?: number }) => void,
     signal: AbortSignal,
   ): Promise<string>;
-  /** Runs when the page reloads or crashes: stop whatever was started for it. */
-  onPageReset(stop: () => void): void;
+  /** Runs when the page closes, reloads or crashes: stop whatever was started for it. */
+  onPageReset(stop: (crashed?: boolean) => void): void;
   /** The owner's saved key at this moment; empty without one, and for keys not listed for the feature in MODULES. */
   keyFor: (name: string) => string;
 }

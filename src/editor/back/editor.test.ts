@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
@@ -28,11 +28,11 @@ beforeAll(async () => {
 
 const CLOSED = { ok: false, error: 'The editor was closed. Open it again.' };
 
-function editor(ensureEngine: ModuleContext['ensureEngine'] = async () => realEngine()) {
+function editor(ensureEngine: ModuleContext['ensureEngine'] = async () => realEngine(), data = tempDir()) {
   const fromPage = openPage();
   const told: unknown[] = [];
   const edits: ModuleContext['edits'] = new Map();
-  let reload = () => {};
+  let reload = (_crashed?: boolean) => {};
   registerEditor({
     handle: fromPage.handle,
     toWin: (_event, data?: unknown) => void told.push(data),
@@ -41,10 +41,14 @@ function editor(ensureEngine: ModuleContext['ensureEngine'] = async () => realEn
     editErr: (error) => ({ ok: false, error: (error as Error).message }),
     ensureEngine,
     onPageReset: (stop) => (reload = stop),
+    file: (name) => join(data, name),
+    log() {},
   });
   const call = async (name: string, ...args: unknown[]) =>
     (await fromPage.call(`3d:edit-${name}`, ...args)) as Record<string, unknown>;
-  return { call, edits, reload: () => reload(), told };
+  const unsaved = async (name: string, ...args: unknown[]) =>
+    (await fromPage.call(`z48:unsaved:${name}`, ...args)) as Record<string, unknown>;
+  return { call, unsaved, edits, reload: (crashed?: boolean) => reload(crashed), told };
 }
 
 test('two models at most; opening one again replaces its editor; a reload ends them all', async () => {
@@ -132,4 +136,42 @@ test('the first save ends a draft and the editor', async () => {
   expect(await call('apply', sid, 0, [])).toEqual(CLOSED);
   await expect.poll(() => told).toMatchObject([{ blend: expect.stringMatching(/model_v2\.blend$/) }]);
   rmSync(join(root, 'b'), { recursive: true });
+});
+
+test('what was not saved when Pelmora crashed goes on in another model, and is kept no longer than needed', async () => {
+  const data = tempDir();
+  const { call, unsaved, reload } = editor(undefined, data);
+  const { sid } = await call('open', models[0]);
+  const box = { op: 'add', shape: 'box', size: [10, 10, 10], color: '#ff0000' };
+  const { parts } = (await call('apply', sid, 0, [box])) as { parts: { id: string }[] };
+  await call('apply', sid, 1, [box]);
+  const painted = { op: 'color', ids: [parts[0]!.id], color: '#00ff00' };
+  // Two steps, one of them undone, and a color that the engine hasn't heard of.
+  for (const [base, ops] of [
+    [2, []],
+    [1, [painted]],
+  ])
+    expect(await unsaved('keep', sid, base, ops, { task: 'Box', uid: 'u1' })).toEqual({ ok: true });
+  expect(readdirSync(join(data, 'unsaved models', sid as string))).toHaveLength(3);
+  expect(await unsaved('newest')).toEqual({ ok: true, model: null });
+  reload(true);
+
+  const next = editor(undefined, data);
+  const { model } = (await next.unsaved('newest')) as { model: { id: string } };
+  expect(model).toMatchObject({ task: 'Box', uid: 'u1' });
+  const other = await next.call('open', models[2]);
+  const back = await next.unsaved('resume', other.sid, model.id);
+  expect(back).toMatchObject({ ok: true, parts: [{ colors: ['#00ff00'] }] });
+  await next.unsaved('drop', model.id);
+  expect(await next.unsaved('resume', other.sid, model.id)).toMatchObject({ ok: false });
+
+  const keep = (base: unknown) =>
+    next.unsaved('keep', other.sid, base, [], { task: 'Box', uid: '' }).then(() => left());
+  const left = () => readdirSync(join(data, 'unsaved models'));
+  expect(await keep(back.snap)).toEqual([other.sid]);
+  // Undone to what was opened, and done again; and whoever closes the page has been asked.
+  expect(await keep(0)).toEqual([]);
+  expect(await keep(back.snap)).toEqual([other.sid]);
+  next.reload();
+  expect(left()).toEqual([]);
 });

@@ -2,28 +2,31 @@ import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { answerPage, type ModuleContext } from '../../base/back/context.js';
+import { answerPage, answerSafely, type ModuleContext } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { text } from '../../base/core/read.js';
+import { fields, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { stopError, wasStopped } from '../../base/back/stopped.js';
 import { STOPPED_ANSWER } from '../../engine/back/api.js';
 import { DRAFT_MARK } from '../../models/core/model.js';
-import { EDITOR, type EditSnapshot } from '../core/channels.js';
+import { EDITOR, type EditSnapshot, type UnsavedCalls } from '../core/channels.js';
+import { checkOps } from '../core/edit_ops.js';
 import { closing, sessionOf } from './open_sessions.js';
 import { CLOSED, EditSession } from './session.js';
 import { registerSlicers } from './slicer_calls.js';
+import { UnsavedWork } from './unsaved.js';
 import { sweepStale } from './versions.js';
 
 const MOST_OPEN = 2;
 class Full extends PlainError {
   override message = 'Two models are already open in the editor. Close one first.';
 }
+const GONE = "These changes aren't there anymore.";
 const MISSING = "The model's project file is missing, so it can't be edited.";
 
 type Context = Pick<
   ModuleContext,
-  'handle' | 'toWin' | 'inModels' | 'edits' | 'editErr' | 'ensureEngine' | 'onPageReset'
+  'handle' | 'toWin' | 'inModels' | 'edits' | 'editErr' | 'ensureEngine' | 'onPageReset' | 'file' | 'log'
 >;
 
 export function register(ctx: ModuleContext): void {
@@ -38,10 +41,13 @@ export function registerEditor(ctx: Context): void {
   const leaving = new Set<EditSession>();
   const openings = new Set<{ src: string; stop: AbortController }>();
   let page = new AbortController();
-  function killEdits(): void {
+  const unsaved = new UnsavedWork(() => ctx.file('unsaved models'));
+  function killEdits(crashed = false): void {
     page.abort();
     page = new AbortController();
     for (const session of [...edits.values(), ...leaving]) session.kill();
+    // Whoever closes or reloads the page has been asked about changes.
+    if (!crashed) for (const sid of edits.keys()) unsaved.drop(sid);
     edits.clear();
   }
   ctx.onPageReset(killEdits);
@@ -50,6 +56,7 @@ export function registerEditor(ctx: Context): void {
   /** Its steps still end in order; nobody has to wait for that. */
   async function leave(sid: string, session: EditSession): Promise<void> {
     edits.delete(sid);
+    unsaved.drop(sid);
     leaving.add(session);
     await session.close();
     leaving.delete(session);
@@ -126,6 +133,37 @@ export function registerEditor(ctx: Context): void {
       const session = edits.get(text(sid));
       if (session) await closing(session.dir, leave(text(sid), session));
       return true as const;
+    },
+  });
+
+  answerSafely<UnsavedCalls>(ctx, 'unsaved', {
+    async keep(sid, base, ops, model) {
+      const session = known(sid);
+      const { task, uid } = fields(model);
+      const changes = checkOps(ops);
+      // Undone to how it was opened.
+      if (base === 0 && changes.length === 0) unsaved.drop(text(sid));
+      else await unsaved.keep(text(sid), session.known(base), changes, { task: text(task), uid: text(uid) });
+      return { ok: true };
+    },
+    newest: async () => ({ ok: true, model: (await unsaved.left((id) => edits.has(id)))[0] ?? null }),
+    async resume(sid, id) {
+      const session = known(sid);
+      const left = await unsaved.read(text(id));
+      if (!left) throw new PlainError(GONE);
+      const base = await session.adopt(left.blend);
+      const whole = session.apply(base, left.ops, progressOf(sid));
+      const model = await whole.catch((error: unknown) => {
+        if (wasStopped(error)) throw error;
+        ctx.log('unsaved changes', error);
+        // The last of the changes are little beside all the rest.
+        return session.apply(base, []);
+      });
+      return { ok: true, ...model };
+    },
+    drop(id) {
+      if (!edits.has(text(id))) unsaved.drop(text(id));
+      return { ok: true };
     },
   });
 }

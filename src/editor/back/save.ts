@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { whileHeld } from '../../base/back/copy_out.js';
 import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { list } from '../../base/core/read.js';
@@ -77,7 +78,7 @@ async function finish(session: EditSession, { version, name, stl, mini }: Writte
   const check = await extra({ cmd: 'check' });
   const scene = await extra({ cmd: 'scene' });
   const parts = list(pieces?.files).length;
-  const glb = await readFile(name('.glb'));
+  const glb = await whileHeld(() => readFile(name('.glb')));
   unlessStopped(session);
   return {
     version,

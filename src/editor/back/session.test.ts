@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -164,7 +165,7 @@ describe('one model in the editor', () => {
     expect(ops).toEqual(
       [0, 1].map((n) => ({ op: 'verts', id: 'none', path: join(session.work, `b${n}.bin`) })),
     );
-    expect(readdirSync(session.work)).toEqual(['s0.blend']);
+    expect(readdirSync(session.work).toSorted()).toEqual(['owner', 's0.blend']);
   });
 });
 
@@ -192,10 +193,19 @@ test('what a crash left is swept once it is old, and nothing else', async () => 
     '~plm-saving-0123abcd-v3.blend',
     '~plm-saving-x-v2.blend',
   ]);
+  // Those of a process that has ended, and of this one; how old they are doesn't matter.
+  const [ended, running] = ['pelmora-edit-00000000dead', 'pelmora-edit-000000000001'].map((name, i) => {
+    const path = join(tmpdir(), name);
+    mkdirSync(path);
+    writeFileSync(join(path, 'owner'), String(i ? process.pid : spawnSync(process.execPath, ['-v']).pid));
+    if (i) utimesSync(path, old, old);
+    return path;
+  });
   const folders = ['pelmora-edit-0123456789ab', 'pelmora-edit-0123456789AB', 'pelmora-edit-0123'];
   for (const name of folders) make(tmpdir(), name, old);
   make(tmpdir(), 'pelmora-edit-ffffffffffff', new Date(old.getTime() + 2 * 3_600_000));
   await sweepStale();
+  expect([ended, running].map((path) => existsSync(path!))).toEqual([false, true]);
   expect([...folders, 'pelmora-edit-ffffffffffff'].map((name) => existsSync(join(tmpdir(), name)))).toEqual([
     false,
     true,

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { stopError } from '../../base/back/stopped.js';
@@ -20,6 +20,7 @@ import type { EditedModel, EditNotes, EditSnapshot, SavedPicture, SavedVersion }
 import { BLOB_OPS, checkOps, stepMs, type EditOp } from '../core/edit_ops.js';
 import { colorParts, type ColorStl } from './handoff.js';
 import { saveVersion, takePicture } from './save.js';
+import { markWork } from './versions.js';
 
 export const CLOSED = 'The editor was closed. Open it again.';
 const GONE = "That step isn't available anymore.";
@@ -99,15 +100,22 @@ export class EditSession {
     await (spare?.ready ?? this.bridge.start());
   }
 
+  /** The project file of that snapshot. */
+  known(base: unknown): string {
+    const known = Number.isInteger(base) && (base as number) >= 0 && (base as number) < this.n;
+    const file = this.snap(base as number, 'blend');
+    if (this.closed) throw new PlainError(CLOSED);
+    if (!known || !existsSync(file)) throw new PlainError(GONE);
+    return file;
+  }
+
   /** Makes the engine hold that snapshot. */
   async goTo(base: unknown): Promise<void> {
-    const known = Number.isInteger(base) && (base as number) >= 0 && (base as number) < this.n;
-    if (this.closed) throw new PlainError(CLOSED);
-    if (!known || !existsSync(this.snap(base as number, 'blend'))) throw new PlainError(GONE);
+    const path = this.known(base);
     await this.ensure();
     if (this.loaded === base) return;
     this.loaded = NONE;
-    await this.send({ cmd: 'edit_open', path: this.snap(base as number, 'blend') });
+    await this.send({ cmd: 'edit_open', path });
     this.loaded = base as number;
   }
 
@@ -171,8 +179,19 @@ export class EditSession {
     return this.q(async () => {
       if (this.closed) throw new PlainError(CLOSED);
       await mkdir(this.work, { recursive: true, mode: 0o700 });
+      await markWork(this.work);
       await this.ensure();
       return this.snapshot(await this.send({ cmd: 'edit_open', path: this.src }));
+    });
+  }
+
+  /** Takes a project file in as one more step; answers the step's number. */
+  adopt(file: string): Promise<number> {
+    return this.q(async () => {
+      if (this.closed) throw new PlainError(CLOSED);
+      const k = this.n++;
+      await copyFile(file, this.snap(k, 'blend'));
+      return k;
     });
   }
 

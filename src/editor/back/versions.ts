@@ -1,6 +1,8 @@
 import { constants, existsSync, readdirSync } from 'node:fs';
-import { copyFile, link, rename, rm } from 'node:fs/promises';
+import { copyFile, link, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { whileHeld } from '../../base/back/copy_out.js';
 import { realPath } from '../../base/back/in_dir.js';
 import { sweep } from '../../base/back/work_folder.js';
 import { isRecord } from '../../base/core/result.js';
@@ -8,6 +10,8 @@ import { isRecord } from '../../base/core/result.js';
 const HOUR = 3_600_000;
 const TEMPORARY = /^~plm-saving-[0-9a-f]{8}-v\d+(?:\.mini)?\.(?:blend|glb|stl)$/;
 const WORK_FOLDER = /^pelmora-edit-[0-9a-f]{12}$/;
+/** In a work folder: the number of the process that works there. */
+const OWNER = 'owner';
 const VERSION = /^model(?:_v(\d+))?\.blend$/i;
 
 /** The versions that saves under way have chosen, by folder: two editors may show models of one folder. */
@@ -39,22 +43,26 @@ export function claimVersion(dir: string): { n: number; release: () => void } {
   };
 }
 
-/** Puts a finished file in its place, whole or not at all. False when something has that name already. */
-export async function moveIn(from: string, to: string): Promise<boolean> {
+/**
+ * Puts a finished file in its place, whole or not at all. False when something has that name already. An antivirus that
+ * reads a new file lets it go after a moment.
+ */
+export async function moveIn(from: string, to: string, waits?: readonly number[]): Promise<boolean> {
   const linked = await linkTo(from, to);
   if (linked === 'taken') return false;
   if (linked === 'no') {
-    // Another drive, or one that knows no links.
+    // Another drive, one that knows no links, or somebody holds the file.
     const part = `${to}.~part`;
     try {
-      await copyFile(from, part, constants.COPYFILE_FICLONE);
-      if (existsSync(to)) return false;
-      await rename(part, to);
+      await whileHeld(() => copyFile(from, part, constants.COPYFILE_FICLONE), waits);
+      const moved = await whileHeld(async () => !existsSync(to) && (await rename(part, to), true), waits);
+      if (!moved) return false;
     } finally {
-      await rm(part, { force: true });
+      await rm(part, { force: true }).catch(() => {});
     }
   }
-  await rm(from, { force: true });
+  // It is in place: a leftover in the work folder goes with that folder.
+  await rm(from, { force: true }).catch(() => {});
   return true;
 }
 
@@ -73,7 +81,28 @@ export async function sweepSaving(dir: string, age = HOUR): Promise<void> {
   await sweep(dir, TEMPORARY, age);
 }
 
-/** Removes the work folders of editors that a crash or a power cut ended. */
+/** Says whose an editor's work folder is. */
+export async function markWork(folder: string): Promise<void> {
+  await writeFile(join(folder, OWNER), String(process.pid));
+}
+
+/** Removes the work folders of editors that a crash ended; another running Pelmora keeps its own, however old. */
 export async function sweepStale(age = 12 * HOUR): Promise<void> {
-  await sweep(tmpdir(), WORK_FOLDER, age);
+  const names = (await readdir(tmpdir()).catch(() => [])).filter((name) => WORK_FOLDER.test(name));
+  for (const path of names.map((name) => join(tmpdir(), name))) {
+    const owner = Number(await readFile(join(path, OWNER), 'utf8').catch(() => ''));
+    if (owner && runs(owner)) continue;
+    const old = owner > 0 || Date.now() - ((await stat(path).catch(() => null))?.mtimeMs ?? Infinity) > age;
+    // Somebody may still hold it: the next start tries again.
+    if (old) await rm(path, { recursive: true, force: true }).catch(() => {});
+  }
+}
+
+function runs(pid: number): boolean {
+  try {
+    return process.kill(pid, 0);
+  } catch (error) {
+    // Another user's.
+    return isRecord(error) && error.code === 'EPERM';
+  }
 }

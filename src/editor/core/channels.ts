@@ -58,6 +58,26 @@ export const EDITOR = {
   onEditProgress: event<{ sid: string; text: string }>('3d:edit-progress'),
 };
 
+/** Changes that were not saved when Pelmora ended by itself. */
+export interface UnsavedModel {
+  id: string;
+  task: string;
+  /** Its Inbox item; empty for a model that was never saved. */
+  uid: string;
+  /** When it was last changed, in milliseconds. */
+  at: number;
+}
+
+/** What a crash or a power cut would take of the open model is kept beside it, and offered at the next start. */
+export interface UnsavedCalls {
+  /** The model as it is shown: a step, with changes that the engine doesn't know yet. */
+  keep(sid: string, base: number, ops: readonly Edit[], model: Pick<UnsavedModel, 'task' | 'uid'>): Result;
+  newest(): Result<{ model: UnsavedModel | null }>;
+  /** Makes it one more step of an open model. */
+  resume(sid: string, id: string): Result<EditedModel>;
+  drop(id: string): Result;
+}
+
 /** A slicer on this computer. Its path never reaches the page. */
 export interface SlicerView {
   id: string;

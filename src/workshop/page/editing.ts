@@ -1,6 +1,6 @@
 import { Matrix4, Quaternion, Vector3 } from 'three';
 import { attempt } from '../../base/page/attempt.js';
-import type { EditNotes, EditSnapshot, SavedVersion } from '../../editor/core/channels.js';
+import type { EditedModel, EditNotes, EditSnapshot, SavedVersion } from '../../editor/core/channels.js';
 import {
   movedPoints,
   readMesh,
@@ -293,6 +293,17 @@ export class Editing {
     this.adjusting.clear();
     this.following = false;
     return all;
+  }
+
+  /** Changes of an earlier session become one step of this one. */
+  async comeBack(from: (sid: string) => Promise<Result<EditedModel>>): Promise<Result> {
+    return this.run('Bringing your changes back…', true, async () => {
+      const answer = await from(this.sid);
+      if (!answer.ok) return answer;
+      const parts = takeIn(answer.glb, answer.parts, this.parts);
+      this.push({ snap: answer.snap, ops: [], parts, chosen: [] });
+      return answer;
+    });
   }
 
   /** Lets the engine catch up with the quick edits; no step of the owner's. */

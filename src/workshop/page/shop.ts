@@ -1,6 +1,7 @@
 import type { Matrix4 } from 'three';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
+import type { UnsavedModel } from '../../editor/core/channels.js';
 import type { ShownPart } from '../core/glb.js';
 import type { Part } from '../core/parts.js';
 import type { Surface } from '../core/surface.js';
@@ -44,6 +45,8 @@ export const shop = {
   waiting: null as { text: string; stop?: () => unknown } | null,
   /** The next click on the model is an answer to something; `stop` takes the question back. */
   picking: null as (Handy & { stop(): void }) | null,
+  /** What Pelmora couldn't save when it ended by itself. */
+  unsaved: null as { model: UnsavedModel; goOn: () => unknown } | null,
   /** "Discard your changes?" stands in the foot; the answer goes here. */
   asking: null as ((discard: boolean) => void) | null,
 };

@@ -1,7 +1,9 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import { engineText } from '../../engine/core/engine_text.js';
+import type { UnsavedModel } from '../../editor/core/channels.js';
 import { readGlb } from '../core/glb.js';
+import { squeezed } from '../core/parts.js';
 import { FRONT, viewOf } from '../core/place.js';
 import { modelName, uncut } from './actions.js';
 import { Editing } from './editing.js';
@@ -9,7 +11,7 @@ import type { Build } from './frame/build.js';
 import { drawWindow } from './frame/layout.js';
 import { watchKeys } from './keys.js';
 import { leaveMode, mode } from './modes/modes.js';
-import { openOwn, wait, whenMade } from './new_models.js';
+import { newEmpty, openOwn, wait, whenMade } from './new_models.js';
 import { plate } from './panels/slice.js';
 import { PANELS } from './panels.js';
 import {
@@ -27,6 +29,7 @@ import {
   type Shown,
 } from './shop.js';
 import { followFolds } from './side/in_sight.js';
+import { comeBack, forget, keepSoon } from './unsaved.js';
 import { Hand } from './view/hand.js';
 import { KeyPointer } from './view/key_pointer.js';
 import { canShow, stage } from './view/view.js';
@@ -46,13 +49,13 @@ if (has3d) {
 whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: leaving }));
 /** A new model, by its id: the editor brings it itself, no need to load it twice. */
 let straightToEdit: string | null = null;
+async function openToEdit(uid: string): Promise<Result> {
+  straightToEdit = uid;
+  const shown = await PLM_MODELS.open(uid).finally(() => (straightToEdit = null));
+  return shown.ok ? edit() : shown;
+}
 whenMade({
-  async open(uid) {
-    straightToEdit = uid;
-    const shown = await PLM_MODELS.open(uid).finally(() => (straightToEdit = null));
-    if (shown.ok) await edit();
-    return shown;
-  },
+  open: openToEdit,
   leave: () => leaving(),
 });
 plm.t3d.onEditProgress(({ sid, text }) => {
@@ -173,29 +176,30 @@ export async function view(item: Shown): Promise<Result> {
   return { ok: true };
 }
 
-async function edit(): Promise<void> {
+async function edit(): Promise<Result> {
   const { item } = shop;
-  if (!item?.model || shop.editing || shop.waiting) return;
+  if (!item?.model || shop.editing || shop.waiting) return { ok: shop.editing !== null };
   const { blend } = item.model;
   let stopped = false;
   const before = wishes;
-  const answer = await wait(
-    'Opening the editor…',
-    Editing.open(blend, (edited) => (edited ? say() : redraw()), shop.parts),
-    () => {
-      stopped = true;
-      return plm.t3d.editCancel(blend);
-    },
-  );
+  const answer = await wait('Opening the editor…', Editing.open(blend, changed, shop.parts), () => {
+    stopped = true;
+    return plm.t3d.editCancel(blend);
+  });
   if (!answer.ok || stopped) {
     // It may have been open a moment before.
     const closed = answer.ok && answer.editing.close();
     if (stopped && item.draft) dropDraft(item, closed);
+    const failed = stopped ? { ok: false as const, stopped } : answer;
     // Something else is in view by now.
-    if (before !== wishes) return;
-    if (stopped && item.draft) return noModel();
-    if (!shop.parts.length) await view(item);
-    return stopped ? say() : void told(answer);
+    if (before !== wishes) return failed;
+    if (stopped && item.draft) noModel();
+    else {
+      if (!shop.parts.length) await view(item);
+      if (stopped) say();
+      else told(answer);
+    }
+    return failed;
   }
   Object.assign(shop, { editing: answer.editing, screen: 'edit', mode: 'object', spin: false });
   // With one part there is nothing to ask.
@@ -203,6 +207,34 @@ async function edit(): Promise<void> {
   redrawNow();
   // The columns beside the view have come.
   stage().fit(undefined, viewOf(stage().box()), false);
+  return { ok: true };
+}
+
+function changed(edited?: boolean): void {
+  if (!edited) return redraw();
+  say();
+  keepSoon(() => {
+    const { editing, item } = shop;
+    if (!editing || !item) return null;
+    const { snap, ops } = editing.now;
+    return [editing.sid, snap, squeezed(ops), { task: modelName(), uid: item.draft ? '' : item.uid }];
+  });
+}
+
+/** Opens a model with the changes that Pelmora couldn't save. One that is gone, or never was saved, begins as a new one. */
+export async function goOn({ id, uid, task }: UnsavedModel): Promise<void> {
+  show();
+  if (!(await leaving())) return;
+  const saved = shop.office.S.inbox.some((item) => item.uid === uid);
+  const opened = saved ? await openToEdit(uid) : null;
+  if (!shop.editing && !(opened && 'stopped' in opened)) await newEmpty(task);
+  const { editing } = shop;
+  if (!editing) return;
+  const back = await editing.comeBack((sid) => comeBack(sid, id));
+  if (!told(back)) return;
+  await forget(id);
+  stage().fit(undefined, viewOf(stage().box()), false);
+  say('Here it is, as you left it. Save it to keep it.');
 }
 
 async function save(): Promise<void> {

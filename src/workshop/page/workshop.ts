@@ -4,6 +4,7 @@ import { addFeature } from '../../office/page/api.js';
 import { openFiles } from './slicer.js';
 import { begin, builds, progress, stopping } from './frame/builds.js';
 import { redraw, shop } from './shop.js';
+import { offerUnsaved } from './unsaved.js';
 
 /** There from the start: others tell by it whether the Workshop is open. */
 const root = h('section#workshop.ws', { hidden: true, 'aria-label': '3D Workshop' });
@@ -37,6 +38,7 @@ addFeature({
     shop.office = office;
     // A finished build can be opened as soon as it's in the Inbox.
     office.whenChanged('inbox', redraw);
+    void offerUnsaved(async (model) => (await whole()).goOn(model));
     return {
       workshop: {
         begin(job) {

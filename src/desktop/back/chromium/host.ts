@@ -75,6 +75,7 @@ export function chromiumHost(): DesktopHost {
         : `Chromium doesn't start here. Run ${findChromium()} by itself to see why.`,
     );
     for (const f of childGone) f('browser', 'ended');
+    window?.ended('killed');
     quitting = true;
     exitCode = 1;
     finish();

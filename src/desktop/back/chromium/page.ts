@@ -83,8 +83,7 @@ export class Page implements HostPage {
       this.#frames.set(e.frameId, e.url),
     );
     cdp.on<{ targetId: string; status: string }>('Target.targetCrashed', (e) => {
-      if (e.targetId === this.#target)
-        for (const f of this.#gone) f(e.status === 'killed' ? 'killed' : 'crashed');
+      if (e.targetId === this.#target) this.ended(e.status === 'killed' ? 'killed' : 'crashed');
     });
     cdp.on<{ targetId: string }>('Target.targetDestroyed', (e) => {
       if (e.targetId === this.#target && !this.destroyed) {
@@ -122,6 +121,10 @@ export class Page implements HostPage {
   }
   onGone(f: (why: Gone) => void): void {
     this.#gone.push(f);
+  }
+  /** By itself, or with its browser. */
+  ended(why: Gone): void {
+    for (const f of this.#gone) f(why);
   }
   destroy(): void {
     this.shared.cdp.tell('Target.closeTarget', { targetId: this.#target });

@@ -35,7 +35,7 @@ interface Deps {
   /** Ends the application once the owner has agreed. */
   quit: () => unknown;
   /** The page starts loading, or its process is gone. */
-  onPageEnds: () => void;
+  onPageEnds: (crashed: boolean) => void;
   /** There is no time for a quit: finish what is being saved. */
   onSystemEnds: () => void;
   onCrash: (why: Gone) => void;
@@ -104,9 +104,9 @@ export function mainWindow(deps: Deps): MainWindow {
       cancel();
       cancel = later(rememberBounds, 600);
     });
-    opened.onLoading(deps.onPageEnds);
+    opened.onLoading(() => deps.onPageEnds(false));
     opened.onGone((why) => {
-      deps.onPageEnds();
+      deps.onPageEnds(why !== 'clean');
       if (why === 'crashed' || why === 'memory') deps.onCrash(why);
       if (why !== 'clean') bringBack();
     });

@@ -4,6 +4,7 @@ import { shortDate } from '../../../base/core/dates.js';
 import { visit } from '../library/browse.js';
 import { firstModel, type Way } from './first_model.js';
 import { newEmpty, openOwn } from '../new_models.js';
+import { unsavedLine } from '../unsaved.js';
 import { hasLibrary, LIBRARY, openPanel, say } from '../shop.js';
 
 const DAY = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short' });
@@ -48,6 +49,7 @@ export function modelsScreen(): Drawn {
   ];
   return el(
     'div#wsModels.models',
+    unsavedLine(),
     el(
       'header',
       el(

@@ -1,0 +1,83 @@
+import { shortDate } from '../../base/core/dates.js';
+import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
+import { h } from '../../base/page/dom.js';
+import { el, type Drawn } from '../../base/page/draw.js';
+import { button } from '../../base/page/kit/controls.js';
+import { dialog, openOver } from '../../base/page/kit/dialog.js';
+import { press } from '../../base/page/kit/drawn.js';
+import { onEscape } from '../../base/page/kit/escape.js';
+import type { UnsavedCalls, UnsavedModel } from '../../editor/core/channels.js';
+import { redraw, shop } from './shop.js';
+
+/** What a crash or a power cut would take with it. */
+
+const back = calls<UnsavedCalls>('unsaved');
+/** No more than this is lost. Each time the changes travel whole, and a long stroke of the brush is megabytes. */
+const EVERY = 3000;
+
+let timer = 0;
+/** The open model has changed. */
+export function keepSoon(note: () => Parameters<typeof back.keep> | null): void {
+  timer ||= window.setTimeout(() => {
+    timer = 0;
+    const open = note();
+    // Nothing to tell: the owner works on, and the next change tries again.
+    if (open) void attempt(back.keep(...open));
+  }, EVERY);
+}
+
+type GoOn = (model: UnsavedModel) => unknown;
+
+/** At a start: the newest model that was open when Pelmora ended by itself. */
+export async function offerUnsaved(goOn: GoOn): Promise<void> {
+  const answer = await attempt(back.newest());
+  if (!answer.ok || !answer.model) return;
+  const { model } = answer;
+  shop.unsaved = { model, goOn: () => goOn(model) };
+  const end = (go: boolean) => {
+    layer.remove();
+    if (go) void goOn(model);
+  };
+  const layer = dialog({
+    id: 'unsavedModel',
+    title: 'Go on with your 3D model?',
+    body: h(
+      'div.stack',
+      h('p', `Pelmora closed before “${model.task}” was saved. Your changes are still here.`),
+      h('p.hint', `Last changed ${shortDate(model.at)}`),
+    ),
+    foot: [
+      onEscape(button('Not now', () => end(false))),
+      h('button.btn.primary', { type: 'submit', autofocus: true }, 'Go on'),
+    ],
+    onsubmit: () => end(true),
+  });
+  openOver(layer);
+}
+
+/** Above the owner's models, until they have decided. */
+export function unsavedLine(): Drawn {
+  if (!shop.unsaved) return null;
+  const { model, goOn } = shop.unsaved;
+  return el(
+    'div#wsUnsaved.card.row',
+    { key: 'unsaved' },
+    el('p.grow', el('b', model.task), ` wasn't saved. Last changed ${shortDate(model.at)}.`),
+    press('Throw away', () => throwAway(model)),
+    press('Go on', goOn),
+  );
+}
+
+async function throwAway({ id, task }: UnsavedModel): Promise<void> {
+  const question = { title: 'Throw these changes away?', text: `“${task}” was never saved with them.` };
+  if (await shop.office.confirm({ ...question, yes: 'Throw away' })) await forget(id);
+}
+
+export async function forget(id: string): Promise<void> {
+  shop.unsaved = null;
+  await attempt(back.drop(id));
+  redraw();
+}
+
+export const comeBack = (sid: string, id: string) => attempt(back.resume(sid, id));
