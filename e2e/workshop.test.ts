@@ -173,14 +173,16 @@ test('after a crash the owner goes on where they were, with a model that was nev
   const moved = () =>
     readdirSync(kept, { recursive: true }).some(
       (file) =>
-        /ops$/.test(String(file)) && readFileSync(join(kept, String(file)), 'latin1').includes('xform'),
+        String(file).endsWith('ops') && readFileSync(join(kept, String(file)), 'latin1').includes('xform'),
     );
   await expect.poll(() => existsSync(kept) && moved()).toBe(true);
   app.process.kill('SIGKILL');
   await once(app.process, 'exit');
 
   const again = await openApp({ dataDir, services });
-  onTestFinished(async () => void (await again.close()));
+  onTestFinished(async () => {
+    await again.close();
+  });
   const { page } = again;
   await page.locator('#unsavedModel').getByRole('button', { name: 'Not now' }).click();
   await page.locator('#wsBtn').click();
