@@ -33,13 +33,24 @@ function readText(text: string): TriList {
   return corners.done();
 }
 
-/** A binary STL. Slicers work out by themselves which way the triangles face. */
+/** A binary STL. Without normals some slicers take a model of round sizes for text, and fail. */
 export function stlBytes(f: TriList): Uint8Array {
   const count = f.length / 9;
   const bytes = new Uint8Array(HEADER + count * TRIANGLE);
   const view = new DataView(bytes.buffer);
   view.setUint32(80, count, true);
-  for (let i = 0; i < count; i++)
-    for (let k = 0; k < 9; k++) view.setFloat32(HEADER + i * TRIANGLE + 12 + 4 * k, f[9 * i + k], true);
+  for (let i = 0; i < count; i++) {
+    const at = HEADER + i * TRIANGLE;
+    normalOf(f, 9 * i).forEach((value, k) => view.setFloat32(at + 4 * k, value, true));
+    for (let k = 0; k < 9; k++) view.setFloat32(at + 12 + 4 * k, f[9 * i + k], true);
+  }
   return bytes;
+}
+
+function normalOf(f: TriList, i: number): [number, number, number] {
+  const [ax, ay, az] = [f[i + 3] - f[i], f[i + 4] - f[i + 1], f[i + 5] - f[i + 2]];
+  const [bx, by, bz] = [f[i + 6] - f[i], f[i + 7] - f[i + 1], f[i + 8] - f[i + 2]];
+  const [x, y, z] = [ay * bz - az * by, az * bx - ax * bz, ax * by - ay * bx];
+  const length = Math.hypot(x, y, z);
+  return length > 0 ? [x / length, y / length, z / length] : [0, 0, 1];
 }

@@ -11,23 +11,26 @@ const GAP = 8;
 const TOO_MANY =
   "These pieces don't all fit on the plate at once. In Edit model, select the ones for the first plate and make their print file, then the others.";
 
-/** Lays cut pieces closer together where they reach beyond the plate as they lie. */
-export async function ontoPlate(file: string, [wide, deep]: Size): Promise<void> {
+/**
+ * Turns what fits only the other way round, and lays cut pieces closer together where they reach beyond the plate as
+ * they lie. Tries to leave that much `room` around them, and answers how much there is.
+ */
+export async function ontoPlate(file: string, [wide, deep]: Size, room = 0): Promise<number> {
   let whole: TriList;
   try {
     whole = readStl(await readFile(file));
   } catch {
     // The slicer will say what it thinks of it.
-    return;
+    return room;
   }
-  const fits = ([w, d]: readonly number[]) => w <= wide && d <= deep;
-  if (fits(boxOf(whole).size)) return;
+  const around = ([w, d]: readonly number[]) => Math.min(wide - w, deep - d) / 2;
+  const now = around(boxOf(whole).size);
+  if (now >= room) return now;
   const pieces = sideBySide([{ f: whole, hex: '' }]).map(([{ f }]) => ({ f, ...boxOf(f) }));
-  if (pieces.length < 2 || pieces.some(({ size: [w, d] }) => !fits([w, d]) && !fits([d, w]))) return;
-  const spots = packed(
-    pieces.map(({ size }) => size),
-    [wide, deep],
-  );
+  if (pieces.some(({ size: [w, d] }) => around([w, d]) < 0 && around([d, w]) < 0)) return now;
+  const sizes = pieces.map(({ size }) => size);
+  const spots = packed(sizes, [wide - 2 * room, deep - 2 * room]) ?? (now < 0 && packed(sizes, [wide, deep]));
+  if (!spots && now >= 0) return now;
   if (!spots) throw new UserError(TOO_MANY, { code: 'SLICE_FAILED' });
   const moved = pieces.map(({ f, low, size }, k) => {
     const { x, y, turned } = spots[k];
@@ -40,7 +43,9 @@ export async function ontoPlate(file: string, [wide, deep]: Size): Promise<void>
     }
     return out;
   });
-  await writeFile(file, stlBytes(joined(moved)));
+  const laid = joined(moved);
+  await writeFile(file, stlBytes(laid));
+  return around(boxOf(laid).size);
 }
 
 function boxOf(f: TriList): { low: [number, number]; size: [number, number] } {

@@ -34,8 +34,16 @@ const KLIPPER = {
 
 const oneLine = (lines: string) => lines.replaceAll('\\', '\\\\').replaceAll('\n', '\\n');
 
-/** Everything PrusaSlicer has to know, so that it needs no profile of the owner's. */
-export function prusaIni(preset: PrintPreset): string {
+const BRIM = 5;
+const SKIRT_DISTANCE = 4;
+/** What a brim or a skirt takes up on the plate around the model. */
+export const AROUND = 5;
+
+/**
+ * Everything PrusaSlicer has to know, so that it needs no profile of the owner's. `room` is what the model leaves free
+ * at the plate's edge.
+ */
+export function prusaIni(preset: PrintPreset, room = AROUND): string {
   const printer = PRINTERS[preset.printer] as FffModel;
   const material = MATERIALS[preset.material];
   const { layer } = QUALITIES[preset.quality];
@@ -62,9 +70,9 @@ export function prusaIni(preset: PrintPreset): string {
     support_material_auto: 1,
     support_material_style: preset.supports === 'tree' ? 'organic' : 'grid',
     support_material_threshold: 50,
-    brim_width: preset.brim ? 5 : 0,
-    skirts: preset.brim ? 0 : 1,
-    skirt_distance: 4,
+    brim_width: preset.brim ? brimWidth(room) : 0,
+    skirts: preset.brim || room < AROUND ? 0 : 1,
+    skirt_distance: SKIRT_DISTANCE,
     filament_diameter: 1.75,
     filament_type: material.type,
     filament_density: material.density,
@@ -77,6 +85,9 @@ export function prusaIni(preset: PrintPreset): string {
     travel_speed: 150,
     perimeter_speed: 45,
     infill_speed: 80,
+    // Left out, they are a quarter of that, and flat models take twice as long.
+    solid_infill_speed: 80,
+    top_solid_infill_speed: 40,
     first_layer_speed: 20,
     cooling: cooled,
     fan_always_on: cooled,
@@ -98,12 +109,14 @@ export function prusaIni(preset: PrintPreset): string {
   return ['# Pelmora print settings', ...lines, ''].join('\n');
 }
 
+const brimWidth = (room: number) => Math.max(0, Math.min(BRIM, Math.floor(room)));
+
 export function bambuFilament({ fil, tag }: BambuModel, type: MaterialType): string {
   return fil?.[type] ?? `Generic ${type} @BBL ${tag}`;
 }
 
 /** Small presets that stand on those that Bambu Studio and OrcaSlicer bring for the printer. */
-export function bambuJson(preset: PrintPreset) {
+export function bambuJson(preset: PrintPreset, room = AROUND) {
   const printer = PRINTERS[preset.printer] as BambuModel;
   const { type } = MATERIALS[preset.material];
   const { fill, walls } = STRENGTH[preset.strength];
@@ -127,6 +140,7 @@ export function bambuJson(preset: PrintPreset) {
       enable_support: preset.supports === 'off' ? '0' : '1',
       support_type: preset.supports === 'tree' ? 'tree(auto)' : 'normal(auto)',
       brim_type: preset.brim ? 'outer_only' : 'no_brim',
+      ...(preset.brim && room < BRIM && { brim_width: String(brimWidth(room)) }),
       compatible_printers: [printer.machine],
       post_process: [],
     },

@@ -12,8 +12,9 @@ const folders = () => (existsSync(JOBS) ? readdirSync(JOBS) : []);
 afterEach(() => vi.unstubAllEnvs());
 
 /** A cube as the models folder has it. */
-function cube(mm: number, x = 0, y = 0): string {
-  const corner = (i: number) => `vertex ${x + (i & 1) * mm} ${y + ((i >> 1) & 1) * mm} ${(i >> 2) * mm}`;
+function cube(mm: number, x = 0, y = 0, [wide, deep, high] = [mm, mm, mm]): string {
+  const corner = (i: number) =>
+    `vertex ${x + (i & 1) * wide} ${y + ((i >> 1) & 1) * deep} ${(i >> 2) * high}`;
   const sides = [
     [0, 2, 3, 1],
     [4, 5, 7, 6],
@@ -87,6 +88,40 @@ test('cut pieces in a row longer than the plate are laid out on it, and too many
   expect(await slice()).toMatchObject({ ok: true, grams: expect.closeTo(4 * one.grams, -1) });
   row(7);
   expect(await slice()).toMatchObject({ code: 'SLICE_FAILED', error: expect.stringMatching(/at once/) });
+});
+
+const box = (size: [number, number, number], x = 0) => cube(0, x, 0, size);
+test.each([
+  ['one that fits only when turned', [box([100, 240, 3])], false],
+  ['one that leaves no room for a skirt', [box([248, 208, 1])], false],
+  ['one that leaves 3 mm for a brim', [box([244, 204, 1])], true],
+  ['pieces whose skirt would run off as they lie', [0, 1, 2, 3].map((i) => box([56, 30, 2], 64 * i)), true],
+  // Laid out anew, in round sizes.
+  ['five flat boxes in a row', [0, 1, 2, 3, 4].map((i) => box([40, 40, 3], 60 * i)), false],
+])('%s prints within the plate', async (_what, boxes, brim) => {
+  installSlicer();
+  const { slice, file } = withModel();
+  writeFileSync(file, boxes.join(''));
+  const before = folders();
+  expect(await slice({ preset: { printer: 'mk4', brim }, title: 'flat' })).toMatchObject({ ok: true });
+  const made = folders().find((name) => !before.includes(name))!;
+  const gcode = readFileSync(join(JOBS, made, 'flat.gcode'), 'utf8');
+  const drawn = [...gcode.matchAll(/^G1 X([-\d.]+) Y([-\d.]+) E[\d.]/gm)];
+  for (const [axis, end] of [
+    [1, 250],
+    [2, 210],
+  ]) {
+    const places = drawn.map((move) => Number(move[axis!]));
+    expect(places.reduce((a, b) => Math.min(a, b))).toBeGreaterThanOrEqual(0);
+    expect(places.reduce((a, b) => Math.max(a, b))).toBeLessThanOrEqual(end!);
+  }
+});
+
+test('flat models are solid all through, and print at a good pace', async () => {
+  installSlicer();
+  const { slice, file } = withModel();
+  writeFileSync(file, box([100, 60, 3]));
+  expect(((await slice()) as { seconds: number }).seconds).toBeLessThan(3600);
 });
 
 /** Where the script finds the result's path. */

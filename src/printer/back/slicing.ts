@@ -17,7 +17,7 @@ import type { PrintJobs } from './print_jobs.js';
 import { runSlicer, slicingStopped } from './run_slicer.js';
 import type { SavedPrinters } from './saved_printers.js';
 import { bambuStats, endsOf, gcodeStats, sliceStats } from './sliced_file.js';
-import { bambuJson, prusaIni, slicerLacksPrinter } from './slicer_settings.js';
+import { AROUND, bambuJson, prusaIni, slicerLacksPrinter } from './slicer_settings.js';
 import { UserError } from './user_error.js';
 
 type Context = Pick<ModuleContext, 'app' | 'edits' | 'inModels' | 'log' | 'toWin'>;
@@ -91,11 +91,11 @@ export class Slicing {
       const ready = request.sid == null ? this.fromFiles(request, model) : this.fromEditor(request, model);
       await unlessStopped(ready, signal, () => dropFolder(dir));
       if ((await stat(model)).size > LIM.model) throw new UserError('The model is too big to slice here.');
-      await ontoPlate(model, printer.bed);
+      const room = await ontoPlate(model, printer.bed, AROUND);
 
       const kind = printer.family === 'bambu' ? '3mf' : 'gcode';
       const name = `${fileSlug(text(request.title), 40)}.${kind === '3mf' ? 'gcode.3mf' : 'gcode'}`;
-      const { args, note } = await settingsFor(preset, dir, name, model);
+      const { args, note } = await settingsFor(preset, dir, name, model, room);
       signal.throwIfAborted();
       this.tell(`Slicing with ${slicer.name}...`);
       const ended = await runSlicer(slicer.exe, args, dir, signal, (percent) =>
@@ -184,11 +184,12 @@ async function settingsFor(
   dir: string,
   result: string,
   model: string,
+  room: number,
 ): Promise<{ args: string[]; note: string | null }> {
   const printer = PRINTERS[preset.printer];
   if (printer.family === 'fff') {
     const ini = join(dir, 'settings.ini');
-    await writeFile(ini, prusaIni(preset));
+    await writeFile(ini, prusaIni(preset, room));
     const [width, depth] = printer.bed;
     const place = ['--center', `${width / 2},${depth / 2}`, '--ensure-on-bed'];
     return {
@@ -196,7 +197,7 @@ async function settingsFor(
       note: null,
     };
   }
-  const { note, ...presets } = bambuJson(preset);
+  const { note, ...presets } = bambuJson(preset, room);
   const path = (name: keyof typeof presets) => join(dir, `${name}.json`);
   for (const name of Object.keys(presets) as (keyof typeof presets)[])
     await writeFile(path(name), JSON.stringify(presets[name]));

@@ -16,7 +16,8 @@ def save(path, shape):
     normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
     length = np.linalg.norm(normal, axis=1, keepdims=True)
     rows = np.zeros(len(p), [('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
-    rows['normal'] = normal / np.where(length == 0, 1, length)
+    # Never zero: slicers take a file whose first numbers are all round for text.
+    rows['normal'] = np.where(length == 0, [0, 0, 1], normal / np.where(length == 0, 1, length))
     rows['points'] = p
     with open(path, 'wb') as file:
         file.write(b'Pelmora'.ljust(80, b' ') + np.array([len(rows)], '<u4').tobytes())
