@@ -35,3 +35,7 @@ test.each([
 ])('%j', (markdown, expected) => {
   expect(read(markdown)).toEqual(expected);
 });
+
+test('blanks before a line that no page breaks are read at once', { timeout: 2000 }, () => {
+  expect(read(`# ${' '.repeat(100_000)}a\u2028b`)).toEqual(['heading1: a\u2028b']);
+});

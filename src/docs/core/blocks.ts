@@ -54,14 +54,14 @@ export function blocks(markdown: string): Block[] {
 
 function blockOf(line: string, untrimmed: string, inParagraph: boolean): Block | null {
   if (/^(-{3,}|\*{3,}|_{3,})$/.test(line)) return { kind: 'rule' };
-  const heading = /^(#{1,6})\s+(.+)$/.exec(line);
+  const heading = /^(#{1,6})\s+(\S.*)$/s.exec(line);
   if (heading) {
     const level = Math.min(heading[1]!.length, 3) as 1 | 2 | 3;
     return { kind: 'heading', level, runs: runsOf(withoutClosing(heading[2]!)) };
   }
-  const bullet = /^[-*•]\s+(.+)$/.exec(line);
+  const bullet = /^[-*•]\s+(\S.*)$/s.exec(line);
   if (bullet) return { kind: 'bullet', indent: /^\s{2}/.test(untrimmed) ? 1 : 0, runs: runsOf(bullet[1]!) };
-  const numbered = /^(\d{1,3})[.)]\s+(.+)$/.exec(line);
+  const numbered = /^(\d{1,3})[.)]\s+(\S.*)$/s.exec(line);
   if (numbered) return { kind: 'number', number: numbered[1]!, runs: runsOf(numbered[2]!) };
   if (!inParagraph && /^[^.!?]{2,60}:$/.test(line)) return { kind: 'heading', level: 3, runs: runsOf(line) };
   return null;

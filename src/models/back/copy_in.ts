@@ -23,8 +23,10 @@ const MTL_NAME = /^(?!.*\.\.)[\w\- .()]{1,80}\.mtl$/i;
 const LARGEST_MTL = 4 * 1024 * 1024;
 /** Colors, without pictures or anything else that names a file. */
 const MATERIAL = /^\s*(?:newmtl|Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*$/;
-/** Statements that name other files or call programs. */
-const OUTSIDE = /^\s*(mtllib|call|csh|maplib|usemap)(?:\s|$)/;
+/** Shapes, their names and which color they have: nothing that names a file. The engine takes all up to 0x20 for blanks. */
+const SHAPE = /^(?:\xef\xbb\xbf)?[\0- ]*(?:#|(?:v[tnp]?|[flpogs]|usemtl|cstype|deg|curv|parm|end)(?:[\0- ]|$))/;
+const COLORS = /^[\0- ]*mtllib[\0- ](.*)$/;
+const CONTROL = /[\0-\x08\x0b-\x1f]/g;
 const BATCH = 20_000;
 
 /** Copies the picked file into the new model's folder and checks that copy. Refusals are PlainErrors. */
@@ -72,12 +74,17 @@ function copyObj(src: string, dst: string): void {
     if (lines.length > 0) writeSync(out, `${lines.join('\n')}\n`, null, 'latin1');
     lines = [];
   };
-  const take = (line: string) => {
-    const outside = OUTSIDE.exec(line)?.[1];
-    if (!outside) lines.push(line.replace(/\r$/, ''));
-    else if (outside === 'mtllib' && !colors) {
+  /** Lines that go on in the next one. */
+  let begun: string[] = [];
+  const take = (part: string) => {
+    let line = part.endsWith('\r') ? part.slice(0, -1) : part;
+    if (line.endsWith('\\')) return void begun.push(line.slice(0, -1));
+    if (begun.length > 0) line = [...begun, line].join(' ');
+    begun = [];
+    if (SHAPE.test(line)) lines.push(line.replace(CONTROL, ' '));
+    else if (!colors && COLORS.test(line)) {
       colors = true;
-      const name = line.slice(line.indexOf(outside) + outside.length).trim();
+      const name = COLORS.exec(line)![1]!.replace(CONTROL, ' ').trim();
       if (copyMtl(src, join(dirname(dst), 'original.mtl'), name)) lines.push('mtllib original.mtl');
     }
     if (lines.length > BATCH) write();
@@ -91,7 +98,8 @@ function copyObj(src: string, dst: string): void {
         rest = found.pop()!;
         found.forEach(take);
       }
-      if (rest) take(rest);
+      take(rest);
+      if (begun.length > 0) take('');
     });
     write();
   } finally {

@@ -145,6 +145,15 @@ describe('the copy that the engine opens', () => {
     });
     for (const name of ['../new/x.mtl', 'gone.mtl', 'tassé.mtl', ''])
       expect(copied(`mtllib ${name}\nv 0 0 0`)).toEqual({ obj: 'v 0 0 0\n', mtl: null });
+    // The engine takes any control character for a blank, and goes on in the next line after a backslash.
+    for (const line of [
+      '\x01mtllib x.mtl',
+      'mtllib\x01x.mtl',
+      '\x1f mtllib\\\r\nx.mtl',
+      'maplib\x02x',
+      'load x.obj',
+    ])
+      expect(copied(`${line}\nf 1 2 \\\n3\nv 0 0 0`).obj).toBe('f 1 2  3\nv 0 0 0\n');
   });
 
   test('a line across two pieces stays whole', () => {

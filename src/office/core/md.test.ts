@@ -43,6 +43,14 @@ test('an answer full of blanks is shown at once', { timeout: 2000 }, () => {
   expect(plainText(`a${'\n '.repeat(100_000)}b`)).toBe('a\nb');
 });
 
+test.each(['# ', '- ', '1. '])(
+  '%s and blanks before a line that no screen breaks',
+  { timeout: 2000 },
+  (sign) => {
+    expect(mdHtml(`${sign}${' '.repeat(100_000)}a\u2028b`)).toContain('>a\u2028b</');
+  },
+);
+
 test('a title full of signs is drawn at once', { timeout: 2000 }, () => {
   expect(mdHtml(`# a${'#'.repeat(100_000)} b`)).toMatch(/^<h2>a#+ b<\/h2>$/);
 });

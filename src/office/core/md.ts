@@ -34,9 +34,9 @@ export function mdHtml(text: unknown): string {
     .replaceAll('\r', '')
     .split('\n')) {
     const line = raw.trim();
-    const heading = /^(#{1,6})\s+(.+)$/.exec(line);
-    const bullet = /^[-*•]\s+(.+)$/.exec(line);
-    const numbered = /^\d{1,3}[.)]\s+(.+)$/.exec(line);
+    const heading = /^(#{1,6})\s+(\S.*)$/s.exec(line);
+    const bullet = /^[-*•]\s+(\S.*)$/s.exec(line);
+    const numbered = /^\d{1,3}[.)]\s+(\S.*)$/s.exec(line);
     if (!line) endBlock();
     else if (/^(?:-{3,}|\*{3,}|_{3,})$/.test(line)) {
       endBlock();

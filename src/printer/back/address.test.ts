@@ -7,6 +7,7 @@ const PORT = 'The port must be a number from 1 to 65535.';
 
 test.each([
   ['HTTP://192.168.1.50/', '192.168.1.50', null, false],
+  ['https://１92.168.1.50', '192.168.1.50', null, true],
   ['https://192.168.1.50:443', '192.168.1.50', null, true],
   [' OctoPi.Local. ', 'octopi.local', null, null],
   ['[fe80::1]:81', 'fe80::1', 81, null],
@@ -25,6 +26,9 @@ test.each([
   ['3232235777', BAD],
   ['0Xc0a80101', BAD],
   ['my printer', BAD],
+  ['https://１２７.51', BAD],
+  ['https://192。168。1', BAD],
+  ['https://127.%35', BAD],
   ['-octopi.local', BAD],
   ['a'.repeat(64), BAD],
   ['http://me@octopi.local', ONLY],

@@ -36,8 +36,9 @@ function fromUrl(typed: string) {
   if (!url || !['http:', 'https:'].includes(url.protocol)) throw bad();
   if (url.username || url.password || url.pathname !== '/' || url.search || url.hash)
     throw new UserError(ONLY_ADDRESS);
-  // The URL has made a whole address of "127.51" by now: what was typed counts.
-  if (isHalfAddress(/^[^/]*\/\/([^/:]*)/.exec(typed)![1])) throw bad();
+  // The URL makes a whole address of "127.51", in whatever digits and dots: what was typed counts.
+  const shown = /^[^/]*\/\/([^/:]*)/.exec(typed)![1].normalize('NFKC').replace(/\.$/, '');
+  if (isIPv4(url.hostname) && shown !== url.hostname) throw bad();
   return { host: url.hostname, port: url.port, tls: url.protocol === 'https:' };
 }
 

@@ -103,7 +103,7 @@ function refused({ code }: Reply, otherwise = new UserError('The printer refused
 
 /** The address in the reply is never used: it may be any other machine. */
 function portOf({ text }: Reply): number {
-  const numbers = /(?:\d+,){4}(\d+),(\d+)/.exec(text);
+  const numbers = /(?:\d{1,3},){4}(\d{1,3}),(\d{1,3})/.exec(text);
   const port = numbers ? Number(numbers[1]) * 256 + Number(numbers[2]) : 0;
   if (port < 1 || port > 65_535) throw new UserError("The printer's file service answered oddly.");
   return port;

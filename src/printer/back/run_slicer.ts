@@ -48,7 +48,7 @@ export async function runSlicer(
 
 /** PrusaSlicer writes "45 => Making infill", others "45%". */
 function percentsIn(text: string): number[] {
-  return [...text.matchAll(/^\s*(\d{1,3}) *=>|\b(\d{1,3}) *%/gm)].map(([, step, percent]) =>
+  return [...text.matchAll(/^ *(\d{1,3}) *=>|\b(\d{1,3}) *%/gm)].map(([, step, percent]) =>
     Number(step ?? percent),
   );
 }

@@ -5,11 +5,12 @@ import { zip } from '../../base/back/zip.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { gcodeStats, parseDuration, sliceStats } from './sliced_file.js';
 
-test.each([
+test.each<[name: string, seconds: number | null, text?: string]>([
   ['1d 2h 3m 4s', 93_784],
   ['2h 5m 7s', 7507],
   ['soon', null],
-])('%s is %s seconds', (text, seconds) => {
+  ['a number without an end', null, '7'.repeat(120_000)],
+])('%s is %s seconds', (name, seconds, text = name) => {
   expect(parseDuration(text)).toBe(seconds);
 });
 

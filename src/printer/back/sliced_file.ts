@@ -39,7 +39,7 @@ const UNITS: Record<string, number> = { d: 86_400, h: 3600, m: 60, s: 1 };
 
 /** "1d 2h 3m 4s" in seconds. */
 export function parseDuration(text: string): number | null {
-  const found = [...text.matchAll(/(\d+)\s*([dhms])/gi)];
+  const found = [...text.matchAll(/(?<!\d)(\d{1,9}) ?([dhms])/gi)];
   if (!found.length) return null;
   return found.reduce((sum, [, count, unit]) => sum + Number(count) * UNITS[unit.toLowerCase()], 0);
 }
@@ -85,7 +85,7 @@ export function bambuStats(path: string): SliceStats {
   return {
     seconds: seconds && Math.round(seconds),
     grams: grams && tenth(grams),
-    colors: [...info.matchAll(/<filament\s([^>]*)>/g)]
+    colors: [...info.matchAll(/<filament\s([^<>]*)>/g)]
       .slice(0, MOST_COLORS)
       .map(([, tag]) => {
         const attribute = (name: string) => new RegExp(`\\b${name}="([^"]*)"`).exec(tag)?.[1];

@@ -12,7 +12,7 @@ const UNITS: [RegExp, number][] = [
   [/^(i|")/, 25.4],
 ];
 const SIZE =
-  /(\d+(?:\.\d+)?)\s*(mm\b|millimet(?:er|re)s?\b|cm\b|centimet(?:er|re)s?\b|in\b|inch(?:es)?\b|")(?:\s*(tall|high|height|wide|long|across)\b)?/i;
+  /(?<!\d)(\d{1,9}(?:\.\d{1,9})?)\s{0,9}(mm\b|millimet(?:er|re)s?\b|cm\b|centimet(?:er|re)s?\b|in\b|inch(?:es)?\b|")(?:\s*(tall|high|height|wide|long|across)\b)?/i;
 
 /** The size that a task asks for: "make it 120 mm tall". */
 export function sizeFrom(task: string): WantedSize {
