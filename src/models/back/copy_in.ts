@@ -24,7 +24,8 @@ const LARGEST_MTL = 4 * 1024 * 1024;
 /** Colors, without pictures or anything else that names a file. */
 const MATERIAL = /^\s*(?:newmtl|Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*$/;
 /** Shapes, their names and which color they have: nothing that names a file. The engine takes all up to 0x20 for blanks. */
-const SHAPE = /^(?:\xef\xbb\xbf)?[\0- ]*(?:#|(?:v[tnp]?|[flpogs]|usemtl|cstype|deg|curv|parm|end)(?:[\0- ]|$))/;
+const SHAPE =
+  /^(?:\xef\xbb\xbf)?[\0- ]*(?:#|(?:v[tnp]?|[flpogs]|usemtl|cstype|deg|curv|parm|end)(?:[\0- ]|$))/;
 const COLORS = /^[\0- ]*mtllib[\0- ](.*)$/;
 const CONTROL = /[\0-\x08\x0b-\x1f]/g;
 const BATCH = 20_000;
