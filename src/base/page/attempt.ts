@@ -7,3 +7,10 @@ export function attempt<T>(
 ): Promise<T | Failure> {
   return call.catch((): Failure => ({ ok: false, error }));
 }
+
+/** What the owner reads for an error: its own words if they were written for them, else `sorry`, and it is reported. */
+export function plainly(error: unknown, sorry = 'Something went wrong. Try again.'): string {
+  if (error instanceof Error && 'plain' in error) return error.message || sorry;
+  reportError(error);
+  return sorry;
+}

@@ -1,3 +1,4 @@
+import { plainly } from '../../base/page/attempt.js';
 import { dayKey } from '../../base/core/dates.js';
 import type { AgentJob, RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
@@ -55,9 +56,7 @@ async function tried(m: Manager, id: string, job: RunningJob): Promise<ManagerEn
   try {
     return await handler(m, id, job);
   } catch (error) {
-    reportError(error);
-    const why = error instanceof Error ? error.message : String(error);
-    return { error: `Something went wrong: ${why.slice(0, 200)}` };
+    return { error: plainly(error) };
   } finally {
     if (kind === 'plan') delete m.settings.making;
   }

@@ -32,10 +32,10 @@ made = zipfile.ZipFile(sys.argv[1])
 for name in made.namelist(): dom.parseString(made.read(name))
 other = zipfile.ZipFile(sys.argv[2], 'w', zipfile.ZIP_STORED)
 other.writestr('a.txt', 'x')
-other.writestr('word/document.xml', '<w:p w:a="1"><w:r><w:t>Mug</w:t><w:tab/><w:t>&#36;9 &amp;lt;</w:t></w:r></w:p><w:p/><w:p><w:t>Bowl</w:t></w:p>')
+other.writestr('word/document.xml', '<w:p w:a="1"><w:r><w:t>Mug</w:t><w:tab/><w:t>&#36;9 &amp;lt; Caf&#xE9;</w:t></w:r></w:p><w:p/><w:p><w:t>Bowl</w:t></w:p>')
 print(len(made.namelist()))`;
   expect(execFileSync('python3', ['-c', script, made, other], { encoding: 'utf8' })).toBe('6\n');
-  expect(docxText(readFileSync(other))).toBe('Mug\t$9 &lt;\nBowl');
+  expect(docxText(readFileSync(other))).toBe('Mug\t$9 &lt; Café\nBowl');
 });
 
 test('a page to print shows markup as text and goes on counting after a paragraph', () => {

@@ -1,8 +1,7 @@
 import { unzipEntry } from '../../base/back/unzip.js';
+import { unesc } from '../../base/core/esc.js';
 
 const LONGEST = 40 * 1024 * 1024;
-
-const SIGNS: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' };
 
 /** The plain text of a Word file, a line for each paragraph. */
 export function docxText(file: Buffer): string {
@@ -19,12 +18,9 @@ export function docxText(file: Buffer): string {
 }
 
 function paragraphText(xml: string): string {
-  return xml
+  const text = xml
     .replaceAll('<w:tab/>', '\t')
     .replaceAll('<w:br/>', '\n')
-    .replace(/<[^<>]*>/g, '')
-    .replace(/&(?:(lt|gt|quot|apos|amp)|#(\d{1,7}));/g, (all, sign?: string, code?: string) => {
-      if (sign) return SIGNS[sign]!;
-      return Number(code) <= 0x10ffff ? String.fromCodePoint(Number(code)) : all;
-    });
+    .replace(/<[^<>]*>/g, '');
+  return unesc(text);
 }

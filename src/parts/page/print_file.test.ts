@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { libraryFile } from './print_file.js';
 
+const reported = vi.fn();
+vi.stubGlobal('reportError', reported);
+
 /** A back end in small: what it has made and opened, and whatever answer a test puts in a step's place. */
 function backEnd(instead: Record<string, () => unknown> = {}) {
   const left = new Set<string>();
@@ -51,8 +54,10 @@ test.each([
   expect(own.left.size).toBe(0);
   expect(await refuse({ ok: false }).make()).toEqual({ ok: false, error: sorry });
 
-  const broken = backEnd({ [name]: () => Promise.reject(new Error('Not allowed.')) });
-  expect(await broken.make()).toEqual({ ok: false, error: 'Not allowed.' });
+  const fault = new TypeError("Cannot read properties of undefined (reading 'stl')");
+  const broken = backEnd({ [name]: () => Promise.reject(fault) });
+  expect(await broken.make()).toEqual({ ok: false, error: "The file couldn't be made." });
+  expect(reported).toHaveBeenLastCalledWith(fault);
   expect(broken.left.size).toBe(0);
 });
 

@@ -1,3 +1,5 @@
+import { plainly } from '../../base/page/attempt.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
 import type { ModelResult } from '../../models/core/model.js';
 
@@ -84,13 +86,13 @@ export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResu
     if (sid) await plm.t3d.editClose(sid).catch(() => {});
     if (blend) await plm.parts.dropDraft(blend).catch(() => {});
     if (signal?.aborted) return { ok: false, stopped: true, error: 'Stopped.' };
-    return { ok: false, error: (error instanceof Error && error.message) || "The file couldn't be made." };
+    return { ok: false, error: plainly(error, "The file couldn't be made.") };
   } finally {
     signal?.removeEventListener('abort', stop);
   }
 }
 
 function wanted<T extends object>(answer: Result<T>, sorry: string): { ok: true } & T {
-  if (!answer.ok) throw new Error(answer.error || sorry);
+  if (!answer.ok) throw new PlainError(answer.error || sorry);
   return answer;
 }

@@ -26,6 +26,7 @@ const stop = vi.fn(async () => true);
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
+  vi.stubGlobal('reportError', () => {});
   vi.stubGlobal('plm', {
     z48: { call: async () => ({ ok: true }) },
     studio: { run, stop, onProgress() {} },
@@ -55,7 +56,7 @@ test('fifty orders are made one after another, also behind a closed window; a fa
   expect(tally([...rows, ...others])).toBe(
     "0 ready · 1 to look at · 49 made · 1 couldn't be made · 1 with a problem",
   );
-  expect(ST.made.get('QX7')).toEqual({ is: 'failed', error: 'It broke.' });
+  expect(ST.made.get('QX7')).toEqual({ is: 'failed', error: 'Something went wrong. Try again.' });
   expect(note).toHaveBeenCalledWith("Sell personalized: 49 print files made, 1 couldn't be made.", true);
 });
 

@@ -1,4 +1,5 @@
 import { TEXT_TASK } from '../../ai/core/request.js';
+import { plainly } from '../../base/page/attempt.js';
 import { uid } from '../../base/core/uid.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import type { InboxItem } from '../../office/core/state.js';
@@ -53,7 +54,7 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
   const billed = cost && own.office.mayBill(agent, cost, itemOf(request, view.d.title, lost));
   const answer = await plm.studio
     .run(request)
-    .catch((error: unknown): Refused => ({ ok: false, error: `Something went wrong: ${messageOf(error)}` }));
+    .catch((error: unknown): Refused => ({ ok: false, error: plainly(error) }));
   STU.jobs.delete(id);
   view.jobId = null;
   own.office.countSpend(agent, answer.cost ?? 0, answer.inTok, answer.outTok);
@@ -68,8 +69,6 @@ function mayCost(d: MakerDescriptor): number {
   if (usesMeshy(d)) return CREDIT_USD * EST_CREDITS;
   return usesAi(d) ? own.office.cost(TEXT_TASK.inTok, TEXT_TASK.outTok) : 0;
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** Empty, or why nothing can be made now. */
 function whyNot(view: StudioView): string {

@@ -1,3 +1,4 @@
+import { plainly } from '../../base/page/attempt.js';
 import { uid } from '../../base/core/uid.js';
 import type { StudioRequest, StudioResult } from '../core/channels.js';
 
@@ -30,7 +31,7 @@ export async function runMaker(
       await new Promise((done) => setTimeout(done, BUSY_WAIT));
     }
   } catch (error) {
-    return { ok: false, error: (error as Error).message };
+    return { ok: false, error: plainly(error) };
   } finally {
     tellers.delete(jobId);
     signal?.removeEventListener('abort', stop);

@@ -1,4 +1,4 @@
-import { attempt } from '../../base/page/attempt.js';
+import { attempt, plainly } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { noteAi, plan, TIMING } from '../core/plan.js';
@@ -122,7 +122,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     rt.camErr = '';
   } catch (error) {
     if (error instanceof Busy) rt.nextFrame = 0;
-    else rt.camErr = error instanceof Error ? error.message : String(error);
+    else rt.camErr = plainly(error, "The camera didn't send a picture.");
     return;
   }
   try {

@@ -1,6 +1,7 @@
 import sharp from 'sharp';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, call } from '../../ai/back/api.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { TIMING } from '../core/plan.js';
 import { PH, PW } from '../core/precheck.js';
@@ -57,7 +58,7 @@ async function grab(id: string): Promise<Shot> {
   const at = night();
   if (broken?.(at)) {
     await new Promise((done) => setTimeout(done, 45_000));
-    throw new Error("The camera didn't send a picture.");
+    throw new PlainError("The camera didn't send a picture.");
   }
   return {
     gray: () => new Uint8Array(PW * PH).fill(gray(at)),

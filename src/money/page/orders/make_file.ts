@@ -1,3 +1,4 @@
+import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
@@ -25,7 +26,7 @@ export async function makeFile(id: string): Promise<void> {
   await work(id, 'Getting the designs ready…', "The file couldn't be made.", async (tell) => {
     await settled();
     const order = orderOf(id);
-    if (!order) throw new Error("That order isn't in your list anymore.");
+    if (!order) throw new PlainError("That order isn't in your list anymore.");
     const pieces = await piecesOf(order, tell);
     const plates: Parameters<typeof back.order_file>[1] = [];
     for (const [material, own] of byMaterial(pieces)) {
@@ -80,7 +81,7 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
   // Chosen while the pieces were made, perhaps.
   const order = orderOf(id);
   const plate = nextPlate(order?.file ?? null);
-  if (!order || !plate?.stl) throw new Error("That order isn't in your list anymore.");
+  if (!order || !plate?.stl) throw new PlainError("That order isn't in your list anymore.");
   const chosen = printerOf(order);
   const model = chosen?.preset?.printer;
   if (!model)

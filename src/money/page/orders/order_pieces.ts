@@ -1,3 +1,4 @@
+import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import { coloredFile } from '../../../models/core/model.js';
@@ -37,17 +38,17 @@ export async function piecesOf(order: OrderView, tell: (line: string) => void): 
     // Made in Sell personalized already, perhaps. Who makes the order's file again wants a new one.
     const made = !order.file && row.made?.stl ? { files: row.made } : null;
     const { files } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
-    if (!files.stl) throw new Error("The file couldn't be saved.");
+    if (!files.stl) throw new PlainError("The file couldn't be saved.");
     pieces.push({ stl: files.stl, colored: coloredFile(files), name: row.designName, count, productId });
   }
-  if (pieces.length === 0) throw new Error('This order has nothing to print.');
+  if (pieces.length === 0) throw new PlainError('This order has nothing to print.');
   return pieces;
 }
 
 /** The order's pieces with what their codes ask for. Where that is in doubt, the seller says how many of each. */
 async function chosenPieces({ id }: OrderView): Promise<(WantedPiece & { row?: OrderRow })[]> {
   const { pieces, doubt, missing } = wanted(await attempt(back.order_pieces(id)), UNREAD);
-  if (missing) throw new Error(missing);
+  if (missing) throw new PlainError(missing);
   const read: (WantedPiece & { row?: OrderRow })[] = [];
   for (const piece of pieces) {
     if (piece.code === null) read.push(piece);
@@ -60,7 +61,7 @@ async function chosenPieces({ id }: OrderView): Promise<(WantedPiece & { row?: O
     count,
   }));
   const counts = await choosePieces(doubt, choices);
-  if (!counts) throw new Error(`Nothing was made. ${doubt}`);
+  if (!counts) throw new PlainError(`Nothing was made. ${doubt}`);
   return read.map((piece, i) => ({ ...piece, count: counts[i]! })).filter(({ count }) => count > 0);
 }
 
@@ -70,19 +71,19 @@ async function agreedTo(code: string, row: OrderRow | undefined): Promise<ReadyR
     const way = row?.typo
       ? " Ask your buyer for it, and paste the right one into the order's note (Edit order)."
       : '';
-    throw new Error(`Code ${code}: ${row?.error ?? "It can't be read."}${way}`);
+    throw new PlainError(`Code ${code}: ${row?.error ?? "It can't be read."}${way}`);
   }
   if (!row.flagged || row.made) return row;
   if (await own.office.confirm(doubtQuestion(row))) return row;
-  throw new Error(`"${row.texts.filter(Boolean).join(', ')}" wasn't made. ${doubtsOf(row).join(' ')}`);
+  throw new PlainError(`"${row.texts.filter(Boolean).join(', ')}" wasn't made. ${doubtsOf(row).join(' ')}`);
 }
 
 function productPiece({ name, productId, count }: Omit<WantedPiece, 'code'>): Piece {
   const product = shop().products.find(({ id }) => id === productId);
   if (!product)
-    throw new Error(
+    throw new PlainError(
       `"${name}" isn't linked to a product yet. Pick its product under Items, or make a new one from it.`,
     );
-  if (!product.model) throw new Error(`"${product.name}" has no 3D file yet. Add one under Products.`);
+  if (!product.model) throw new PlainError(`"${product.name}" has no 3D file yet. Add one under Products.`);
   return { stl: product.model, name: product.name, count, productId };
 }

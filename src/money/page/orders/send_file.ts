@@ -1,3 +1,4 @@
+import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
@@ -35,7 +36,7 @@ export async function sendOrder(id: string): Promise<void> {
   const { name, kind } = chosen;
   await work(id, `Sending to ${name}…`, 'Something went wrong. Try again.', async (tell) => {
     const plate = nextPlate(orderOf(id)?.file ?? null);
-    if (!plate) throw new Error("All of this order's plates are printed, or being printed.");
+    if (!plate) throw new PlainError("All of this order's plates are printed, or being printed.");
     const jobOf = async () =>
       wanted(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
     const sliced = await jobOf();
@@ -44,7 +45,7 @@ export async function sendOrder(id: string): Promise<void> {
       // Only the first plate is sliced ahead, and sliced files are cleared at each start.
       const note = await sliceNext(id, tell);
       ({ job } = await jobOf());
-      if (!job || note) throw new Error(note);
+      if (!job || note) throw new PlainError(note);
       tell(`Sending to ${name}…`);
     }
     SENDING.set(chosen.id, id);
@@ -55,18 +56,18 @@ export async function sendOrder(id: string): Promise<void> {
         const why = sent.error || 'Something went wrong.';
         const code = 'code' in sent ? sent.code : undefined;
         if (code === 'CERT_UNTRUSTED' || code === 'CERT_CHANGED')
-          throw new Error(`${why} You find it in 3D Workshop > Print > Send to printer.`);
+          throw new PlainError(`${why} You find it in 3D Workshop > Print > Send to printer.`);
         const developer =
           kind === 'bambu' && code !== 'DEVELOPER'
             ? ' On newer Bambu firmware, starting prints from other apps needs Developer Mode.'
             : '';
-        throw new Error(why + developer);
+        throw new PlainError(why + developer);
       }
       if (sent.started)
         return `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to Done when everything is printed.`;
       if (sent.queued)
         return `${name} prints it by itself after what it is printing now. Pelmora notices when it begins.`;
-      throw new Error(
+      throw new PlainError(
         sent.busy
           ? `${name} is busy with another print, so this one didn't start. Its file is on the printer: start it there later, or send it again. Pelmora follows it either way.`
           : `The file is on ${name}, but the print didn't start. Look at the printer, then start it there or send it again. Pelmora follows it either way.`,

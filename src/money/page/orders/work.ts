@@ -1,3 +1,4 @@
+import { plainly } from '../../../base/page/attempt.js';
 import { own, reload, ST, whileBusy, type Work } from '../state.js';
 
 export type Tell = (line: string) => void;
@@ -22,7 +23,7 @@ export async function work(
       await reload();
       setWork(id, { is: 'done', note });
     } catch (error) {
-      setWork(id, { is: 'failed', error: (error instanceof Error && error.message) || sorry });
+      setWork(id, { is: 'failed', error: plainly(error, sorry) });
       await reload();
     }
   });

@@ -1,4 +1,5 @@
 import { TEXT_TASK, WEB_TASK, type AiAnswer } from '../../../ai/core/request.js';
+import { plainly } from '../../../base/page/attempt.js';
 import { uid } from '../../../base/core/uid.js';
 import type { AgentJob, AgentRuntime, JobResult, RunningJob } from '../../core/job.js';
 import { systemPrompt } from '../../core/prompt.js';
@@ -48,8 +49,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
             web: web && !notes.brief,
           });
   } catch (error) {
-    const why = error instanceof Error ? error.message : String(error);
-    answer = { ok: false, error: `Something went wrong talking to the AI: ${why}` };
+    answer = { ok: false, error: plainly(error, 'Something went wrong talking to the AI. Try again.') };
   }
   giveBack();
 
