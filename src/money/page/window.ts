@@ -112,7 +112,11 @@ function banner(): Drawn {
   return strip(
     '',
     'Running low:',
-    named.join(', ') + (low.length > 4 ? ` and ${low.length - 4} more` : ''),
+    el(
+      'span',
+      { 'data-raw': true },
+      named.join(', ') + (low.length > 4 ? ` and ${low.length - 4} more` : ''),
+    ),
     ST.tab !== 'stock' && press('See stock', () => show({ tab: 'stock', order: null }), 'small'),
   );
 }

@@ -132,6 +132,7 @@ function whichProducts({ unmatched }: ImportPreview, links: Map<string, string>,
     },
     el(
       'ul.import-links',
+      { 'data-raw': true },
       unmatched.map(({ name, qty }) =>
         el(
           'li',
@@ -177,6 +178,7 @@ function sample({ sample: orders }: ImportPreview): Drawn {
       ),
       el(
         'tbody',
+        { 'data-raw': true },
         orders.map(({ ref, date, items, status, money: { revenue, profit, unknown } }, i) =>
           el(
             'tr',

@@ -95,7 +95,7 @@ function itemRow(order: OrderView, i: number): Drawn {
   const link = (product: string) => change(back.order_link(order.id, i, product || null, !once.has(key)));
   return el(
     'div.order-item',
-    { key: i },
+    { key: i, 'data-raw': true },
     el('p.row', dots(item), el('span.grow', `${qty} × ${name}`), el('b.num', money(total))),
     (variations || sku) && el('p.hint', [variations, sku && `SKU ${sku}`].filter(Boolean).join(' · ')),
     el(

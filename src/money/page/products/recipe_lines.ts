@@ -55,7 +55,7 @@ export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Re
       const item = stock.find((one) => one.id === id);
       return el(
         'div.recipe-line',
-        { key: i },
+        { key: i, 'data-raw': true },
         colors && el('i.spool-dot', { 'aria-hidden': 'true', style: { background: item?.hex ?? '#b9b2a4' } }),
         el(
           'select.input',
