@@ -96,11 +96,13 @@ test('letters without a plate are held together below, not by a bar between the 
 });
 
 test('a name says which of its characters could not be made', async () => {
-  const [heart, plain] = await made([
+  const [heart, party, plain] = await made([
     ['name_sign', { text: 'Ava ❤️' }],
+    ['text_title', { text: 'Grand Opening 🎉' }],
     ['name_sign', { text: 'Zoë & Jo' }],
   ]);
   expect(heart!.reply.summary).toMatch(/Left out, as no font here has it: ❤/);
+  expect(party!.reply.summary).toMatch(/Left out, as no font here has it: 🎉/);
   expect(plain!.reply.summary).not.toContain('Left out');
 });
 

@@ -178,6 +178,7 @@ it('refuses a picture by what it is, and keeps a good one with the result', asyn
   expect(folders()).toEqual([]);
   expect(await send('stencil', { mime: 'image/svg+xml', data: svg })).toBe('ok');
   expect(asked.at(-1)!.params.image).toMatch(/input\.svg$/);
+  expect((await run({ recipe: 'stencil', params: { source: 'text', text: 'HOME' } })).ok).toBe(true);
   expect(await send('packaging')).toBe('ok');
   expect(asked.at(-1)!.params).not.toHaveProperty('image');
 

@@ -21,7 +21,7 @@ import * as vector from '../../vector/back/api.js';
 import type { MakerDescriptor, StudioResult } from '../core/channels.js';
 import { makeQr } from '../core/qr.js';
 import type { RecipeReply } from '../core/recipe_reply.js';
-import { sanitize, type Values } from '../core/values.js';
+import { sanitize, takesPicture, type Values } from '../core/values.js';
 import { aiPlan } from './ai_plan.js';
 import { Job } from './job.js';
 import { writePicture, type InputPicture } from './pictures.js';
@@ -210,9 +210,9 @@ class Work {
   }
 
   private async picture(): Promise<InputPicture | null> {
-    const { maker, request } = this;
+    const { maker, values, request } = this;
     const given = (isRecord(request.image) && request.image.data) || request.imagePath;
-    if (maker.needs !== 'image' || (maker.imageOptional && !given)) return null;
+    if (!takesPicture(maker, values) || (maker.imageOptional && !given)) return null;
     return writePicture(request, maker, this.dir, this.ctx.inModels);
   }
 

@@ -39,6 +39,8 @@ export interface MakerDescriptor {
   ai?: 'cutout' | 'enlarge';
   batch?: boolean;
   imageOptional?: boolean;
+  /** A picture is asked for only while each field named here has one of these values. */
+  imageFor?: MakerField['show'];
   /** A picture whose longest side has fewer pixels counts as small. */
   enlarge?: number;
   /** Minutes. */

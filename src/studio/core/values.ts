@@ -45,6 +45,19 @@ function clean(field: MakerField, given: unknown): FieldValue {
   }
 }
 
+/** Whether each field named in `show` has one of its values. */
+export function applies(show: MakerField['show'], values: Values): boolean {
+  return Object.entries(show ?? {}).every(([key, allowed]) =>
+    [allowed].flat().some((value) => String(value) === String(values[key])),
+  );
+}
+
+/** Whether the maker, set like this, works on a picture. */
+export const takesPicture = (
+  { needs, imageFor }: Pick<MakerDescriptor, 'needs' | 'imageFor'>,
+  values: Values,
+): boolean => needs === 'image' && applies(imageFor, values);
+
 /** The value of a choice, which may stand alone or before its label. */
 export function valueOf(choice: NonNullable<MakerField['options']>[number]): FieldValue {
   return typeof choice === 'object' ? choice[0] : choice;

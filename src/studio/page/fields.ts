@@ -2,7 +2,7 @@ import { leftOut } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { segments } from '../../base/page/kit/choose.js';
 import type { FieldValue, MakerField } from '../core/channels.js';
-import { clamp, read, valueOf } from '../core/values.js';
+import { applies, clamp, read, valueOf } from '../core/values.js';
 import type { StudioView } from './view.js';
 
 export type Fonts = readonly (readonly [id: string, label: string, file: string])[];
@@ -25,11 +25,7 @@ export function fieldsOf(view: StudioView, fonts: Fonts, changed: () => void): D
   });
 }
 
-export function stuShowIf({ show }: MakerField, values: StudioView['vals']): boolean {
-  return Object.entries(show ?? {}).every(([key, allowed]) =>
-    [allowed].flat().some((value) => String(value) === String(values[key])),
-  );
-}
+export const stuShowIf = ({ show }: MakerField, values: StudioView['vals']): boolean => applies(show, values);
 
 type Set = (value: FieldValue) => void;
 

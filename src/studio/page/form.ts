@@ -11,6 +11,7 @@ import { CLOCK_SVG, signSvg } from './signs.js';
 import { STU } from './state.js';
 import { stuModels, type StudioView } from './view.js';
 import type { MakerDescriptor } from '../core/channels.js';
+import { takesPicture } from '../core/values.js';
 
 interface FormAround extends Around {
   back(): void;
@@ -124,7 +125,8 @@ function settings({ needKey }: StudioView, around: Around): void {
 }
 
 function preview(view: StudioView, around: FormAround): Drawn {
-  const { d, result, pic, model } = view;
+  const { d, vals, result, model } = view;
+  const pic = takesPicture(d, vals) ? view.pic : null;
   const picked = stuModels(d).find(({ uid }) => uid === model);
   const real = result?.thumb ?? pic?.url ?? (d.needs === 'model' ? thumbOf(picked?.thumb) : undefined);
   const shown = real ?? around.example(d.id);

@@ -1,5 +1,6 @@
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import type { MakerDescriptor } from '../core/channels.js';
+import { takesPicture } from '../core/values.js';
 import { UPLOAD_SVG } from './signs.js';
 import { dataUrl, nameOf, shownModels, type StudioView } from './view.js';
 
@@ -13,7 +14,7 @@ const kindsOf = ({ accept }: MakerDescriptor) => (accept === 'logo' ? 'PNG, JPG 
 
 /** What the maker works on, besides its fields. */
 export function stuInputHtml(view: StudioView, changed: () => void): Drawn {
-  if (view.d.needs === 'image') return picture(view, changed);
+  if (takesPicture(view.d, view.vals)) return picture(view, changed);
   return view.d.needs === 'model' || view.d.needs === 'models' ? models(view, changed) : null;
 }
 

@@ -111,6 +111,10 @@ test('what is missing is said before anything is sent', async () => {
   const why = async (more: Partial<MakerDescriptor>, options = {}) =>
     (await start(maker(more), true, options)).err;
   expect(await why({ needs: 'image' })).toBe('Pick a picture first.');
+  const fields = [{ key: 'from', label: '', type: 'text', default: 'words' }] as const;
+  const words = await why({ needs: 'image', imageFor: { from: ['picture'] }, fields });
+  expect([words, run.mock.calls.length]).toEqual(['', 1]);
+  run.mockClear();
   expect(await why({ needs: 'model' })).toBe('Pick one of your models first.');
   expect(await why({ needs: 'models' }, { modelUid: 'open' })).toBe(
     'Pick at least one of your models first.',

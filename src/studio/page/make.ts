@@ -7,6 +7,7 @@ import { CREDIT_USD, EST_CREDITS } from '../../threed/core/meshy_price.js';
 import { unfinished } from '../../office/core/unfinished.js';
 import { FIGURE_KEPT } from '../../threed/core/channels.js';
 import type { MakerDescriptor, StudioRequest, StudioResult } from '../core/channels.js';
+import { takesPicture } from '../core/values.js';
 import { own } from './own.js';
 import { runsChanged } from './runs.js';
 import { STU } from './state.js';
@@ -73,7 +74,7 @@ function mayCost(d: MakerDescriptor): number {
 /** Empty, or why nothing can be made now. */
 function whyNot(view: StudioView): string {
   const { d, pic, batch } = view;
-  if (d.needs === 'image' && !pic && !d.imageOptional && !batch) return 'Pick a picture first.';
+  if (takesPicture(d, view.vals) && !pic && !d.imageOptional && !batch) return 'Pick a picture first.';
   const usable = stuModels(d).map((item) => item.uid);
   if (d.needs === 'model' && !usable.includes(view.model ?? '')) return 'Pick one of your models first.';
   if (d.needs === 'models') {
@@ -87,7 +88,7 @@ function whyNot(view: StudioView): string {
   return usesAi(d) || usesMeshy(d) ? office.overBudget(office.designerId()) : '';
 }
 
-function inputs({ d, pic, model, models }: StudioView): Partial<StudioRequest> {
+function inputs({ d, vals, pic, model, models }: StudioView): Partial<StudioRequest> {
   const item = (id: string) => stuModels(d).find((one) => one.uid === id)!;
   if (d.needs === 'model') {
     const one = item(model!);
@@ -100,7 +101,7 @@ function inputs({ d, pic, model, models }: StudioView): Partial<StudioRequest> {
         return { stl: one.model!.stl!, name: nameOf(one).slice(0, 60), count };
       }),
     };
-  if (d.needs !== 'image' || !pic) return {};
+  if (!pic || !takesPicture(d, vals)) return {};
   const { name, mime, data, path } = pic;
   return data === undefined ? { imagePath: path } : { image: { name, mime, data } };
 }

@@ -10,7 +10,7 @@ from scene import parts, refine, solid, surface
 from wire import Refused
 
 from .shared import pieces
-from .shared.answer import asked, model, surface_of, untyped
+from .shared.answer import asked, model, skipped, surface_of, untyped
 from .shared.inspect import tree_of
 
 SIDES = {
@@ -74,7 +74,7 @@ def run(params, out, say):
         out,
         None,
         f'{name} with "{line}"'[:120],
-        tip + note,
+        tip + note + skipped(words),
         say,
         look='tools',
         shot={'view': VIEWS[p.place], 'floor': p.place != 'bottom'},

@@ -10,10 +10,10 @@ from kit.outline import circle, polygon, rect
 from kit.place import moved, turned
 from kit.props import key_ring
 from kit.solid import loft
-from kit.text import text, unknown
+from kit.text import text
 from kit.work import box, center, diff, filled, inter, move, offset, ring, scale, size, soften, tied, union
 
-from .shared.answer import asked, model, untyped
+from .shared.answer import asked, model, skipped, untyped
 from .shared.stand import stand_for
 
 THICK = 3.0
@@ -35,8 +35,7 @@ def run(params, out, say):
         raise untyped(words, 'Type a name or some words first.')
     say('Drawing the letters')
     bodies, show, tip, shot = KINDS[p.kind](p, words)
-    if left_out := unknown(words):
-        tip += f' Left out, as no font here has it: {" ".join(left_out)}'
+    tip += skipped(words)
     name = ' '.join(words.split())
     kind = {'keychain': 'keychain', 'sign': 'sign', 'cake_topper': 'cake topper', 'name_plate': 'name plate'}[
         p.kind

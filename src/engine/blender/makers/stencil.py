@@ -10,7 +10,7 @@ from kit.text import text
 from kit.work import area, box, center, diff, inter, scale, size, tied, union
 
 from .shared import sheet
-from .shared.answer import asked, entry, model, untyped
+from .shared.answer import asked, entry, model, skipped, untyped
 from .shared.trace import traced
 
 
@@ -22,6 +22,7 @@ def run(params, out, say):
         if not art:
             raise untyped(p.text, 'Type the words for your stencil.')
         art = center(scale(art, p.size / max(size(art))))
+        note = skipped(p.text)
     else:
         say('Tracing your picture')
         logo = traced(p.image, p.detail, p.threshold, p.invert, p.size)

@@ -11,7 +11,7 @@ from kit.work import area, box, move, offset, scale, size, tied, union
 from scene import parts, stl, surface
 
 from .shared import film, finish, pictures
-from .shared.answer import asked, entry, only_files, parted, untyped
+from .shared.answer import asked, entry, only_files, parted, skipped, untyped
 
 SIZES = {'thumb': (1920, 1080), 'square': (1080, 1080), 'story': (1080, 1920)}
 VIEWS = {'straight': (0, 3), 'slight': (-16, 10), 'dynamic': (-30, -8)}
@@ -70,9 +70,8 @@ def run(params, out, say):
         files.append(entry(path, 'Fly-in video'))
     files.append(entry(solid, 'STL to print it as one piece'))
     line = ' '.join(f'{p.text} {p.text2}'.split())
-    return only_files(
-        line[:60], 'Ready for your thumbnail, banner or story. You can print it, too.', files, picture
-    )
+    summary = 'Ready for your thumbnail, banner or story. You can print it, too.' + skipped(line)
+    return only_files(line[:60], summary, files, picture)
 
 
 def words(p, shape):
@@ -83,9 +82,10 @@ def words(p, shape):
     w, h = size(rows[0])
     if len(rows) == 1 and ' ' in p.text.strip() and w / h > 2.2 * shape:
         # A long line would be small in the frame: two short ones fill it.
-        found = p.text.split()
+        # An emoji that no font has must not get a line of its own.
+        found = [word for word in p.text.split() if text(word, 30, p.font)]
         half = (len(found) + 1) // 2
-        rows = [text(' '.join(t), 30, p.font) for t in (found[:half], found[half:])]
+        rows = [text(' '.join(t), 30, p.font) for t in (found[:half], found[half:]) if t]
     out, y = [], 0.0
     for i, row in enumerate(rows):
         w, h = size(row)

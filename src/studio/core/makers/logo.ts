@@ -190,6 +190,7 @@ export default [
     blurb: 'A real stencil from a picture or words — bridges added so no pieces fall out.',
     icon: '▣',
     needs: 'image',
+    imageFor: { source: ['picture'] },
     accept: 'logo',
     output: 'model',
     est: 'under a minute',

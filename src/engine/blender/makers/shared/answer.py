@@ -7,6 +7,7 @@ from types import SimpleNamespace
 import numpy as np
 from commands import files as write
 from kit.body import Body
+from kit.text import unknown
 from scene import laid, parts, stl, surface
 from wire import Refused
 
@@ -25,6 +26,12 @@ def untyped(words, ask):
     return Refused(
         "These characters can't be made in 3D: no font here has them. Use letters from A to Z, numbers or signs."
     )
+
+
+def skipped(words):
+    """Tells the owner which characters are missing, after a blank."""
+    left_out = unknown(words)
+    return f' Left out, as no font here has it: {" ".join(left_out)}' if left_out else ''
 
 
 def mm(*sizes):
