@@ -1,3 +1,4 @@
+import { readBody } from '../../base/back/read_body.js';
 import { list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -43,7 +44,9 @@ export function openRelay(api: string): Relay {
         redirect: 'manual',
       });
       status = response.status;
-      answer = parsed(await wholeText(response));
+      const body = await readBody(response, LARGEST_ANSWER);
+      if (!body) throw new Error('too long');
+      answer = parsed(body.toString());
       // A hotel's sign-in page also answers "200": nothing was delivered then.
       if (response.ok && !isRecord(answer)) throw new Error('not the relay');
     } catch {
@@ -54,17 +57,6 @@ export function openRelay(api: string): Relay {
     const gone = told.gone === true && (status === 410 || status === 403);
     throw new RelayError(text(told.error).slice(0, 300) || `Relay error ${status}`, status, gone);
   };
-}
-
-async function wholeText(response: Response): Promise<string> {
-  const parts: Uint8Array[] = [];
-  let size = 0;
-  for await (const part of response.body ?? []) {
-    size += part.length;
-    if (size > LARGEST_ANSWER) throw new Error('too long');
-    parts.push(part);
-  }
-  return Buffer.concat(parts).toString();
 }
 
 function parsed(answer: string): unknown {

@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
+import { readJsonBody } from '../../base/back/read_body.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, number, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
@@ -50,7 +51,7 @@ export async function sendFeedback(
   if (!answer)
     return { ok: false, error: "Couldn't reach the Pelmora server. Check your internet connection." };
   if (answer.ok) return { ok: true };
-  const told = fields(await answer.json().catch(() => null)).error;
+  const told = fields(await readJsonBody(answer, 10_000).catch(() => null)).error;
   return { ok: false, error: text(told) || "Couldn't send it right now. Try again later." };
 }
 

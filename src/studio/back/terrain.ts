@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
+import { readBody, readJsonBody } from '../../base/back/read_body.js';
 import { stopError } from '../../base/back/stopped.js';
 import { SITE } from '../../base/core/maker.js';
 import { fields, list, number, text } from '../../base/core/read.js';
@@ -21,6 +22,7 @@ const GEOCODE = 'https://nominatim.openstreetmap.org';
 const TERRAIN = 'https://s3.amazonaws.com/elevation-tiles-prod/terrarium';
 const SEARCH_MS = 20_000;
 const TILE_MS = 30_000;
+const LARGEST_ANSWER = 8 * 2 ** 20;
 const AT_ONCE = 4;
 const TRIES = 2;
 const COORDINATES = /^(-?\d{1,2}(?:\.\d+)?)(?:\s*,\s*|\s+)(-?\d{1,3}(?:\.\d+)?)$/;
@@ -67,7 +69,7 @@ async function search(
       signal: AbortSignal.any([job.handle.signal, AbortSignal.timeout(SEARCH_MS)]),
     });
     if (!response.ok) throw new Error(`status ${response.status}`);
-    answer = await response.json();
+    answer = await readJsonBody(response, LARGEST_ANSWER);
   } catch (error) {
     if (job.stopped) throw stopError();
     log('studio geocode', error);
@@ -123,8 +125,8 @@ async function png(url: string, stop: AbortSignal): Promise<Uint8Array> {
   for (let tries = 0; tries < TRIES && !stop.aborted; tries++) {
     try {
       const response = await fetch(url, { signal: AbortSignal.any([stop, AbortSignal.timeout(TILE_MS)]) });
-      const bytes = Buffer.from(await response.arrayBuffer());
-      if (response.ok && bytes.subarray(0, 4).equals(Buffer.from('\x89PNG', 'latin1'))) return bytes;
+      const bytes = await readBody(response, LARGEST_ANSWER);
+      if (response.ok && bytes?.subarray(0, 4).equals(Buffer.from('\x89PNG', 'latin1'))) return bytes;
     } catch {
       // The next try, if there is one.
     }

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
+import { readBody } from '../../base/back/read_body.js';
 import { list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Secrets } from './secrets.js';
@@ -41,11 +42,12 @@ export function openService(api: string, secrets: Pick<Secrets, 'room' | 'creden
         signal: AbortSignal.any([signal, AbortSignal.timeout(limit)]),
         redirect: 'error',
       });
-      if (Number(answer.headers.get('content-length')) > LARGEST) throw new Trouble('damaged');
+      const content = await readBody(answer, LARGEST);
+      if (!content) throw new Trouble('damaged');
       return {
         status: answer.status,
         version: Number(/\d+/.exec(answer.headers.get('etag') ?? '')?.[0] ?? 0),
-        body: Buffer.from(await answer.arrayBuffer()),
+        body: content,
       };
     } catch (error) {
       signal.throwIfAborted();

@@ -1,5 +1,6 @@
 import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
+import { checkPictureSize } from '../../base/core/picture_size.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { shotOf, type Shot } from './pictures.js';
 import { back, printer, usesWebcam, type TargetView } from './state.js';
@@ -21,6 +22,8 @@ async function fromPrinter(id: string): Promise<Shot> {
   if (!data) throw new PlainError("The camera didn't send a picture.");
   try {
     const bytes = Uint8Array.from(atob(data), (one) => one.charCodeAt(0));
+    // A small file may claim a size that takes gigabytes.
+    checkPictureSize(bytes, mime === 'image/png' ? 'png' : 'jpg');
     return shotOf(await createImageBitmap(new Blob([bytes], { type: mime })));
   } catch {
     throw new PlainError("The camera's picture couldn't be read.");
