@@ -44,9 +44,9 @@ export function openRelay(api: string): Relay {
         redirect: 'manual',
       });
       status = response.status;
-      const body = await readBody(response, LARGEST_ANSWER);
-      if (!body) throw new Error('too long');
-      answer = parsed(body.toString());
+      const whole = await readBody(response, LARGEST_ANSWER);
+      if (!whole) throw new Error('too long');
+      answer = parsed(whole.toString());
       // A hotel's sign-in page also answers "200": nothing was delivered then.
       if (response.ok && !isRecord(answer)) throw new Error('not the relay');
     } catch {
