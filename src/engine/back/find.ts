@@ -1,7 +1,6 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
-import { inDir, realPath } from '../../base/back/in_dir.js';
 import { isFile } from '../../base/back/is_file.js';
 import { isMac, PLAT } from '../../base/back/platform.js';
 import { readPlist } from '../../base/back/plist.js';
@@ -47,11 +46,6 @@ function candidates({ platform = PLAT, env = process.env, home = homedir() }: Pl
 /** Where `npm start` puts an engine on Linux; half of one lies there while it is being fetched. */
 export function fetchedFolder(env = process.env, home = homedir()): string {
   return env.PELMORA_ENGINE ?? join(env.XDG_CACHE_HOME || join(home, '.cache'), 'engine');
-}
-
-/** All that belongs to an engine's program: a fetched one has its libraries beside it. */
-export function programFolder(exe: string, env = process.env): string {
-  return inDir(fetchedFolder(env), exe) ? fetchedFolder(env) : dirname(realPath(exe));
 }
 
 function fetched(env: NodeJS.ProcessEnv, home: string): string[] {

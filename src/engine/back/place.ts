@@ -12,7 +12,6 @@ import {
   engineRoot,
   isEmptyFolder,
 } from './engine_files.js';
-import { programFolder } from './find.js';
 import { sandboxCommand } from './mac_sandbox.js';
 
 export interface Launch {
@@ -95,21 +94,20 @@ export function enginePlace({
       else if (!packaged && outer.PLM_STEPS_ANY_ENGINE !== '0') env.PLM_STEPS_ANY_ENGINE = '1';
       if (room) env.TMPDIR = env.TEMP = env.TMP = room.temp;
       if (isMac(platform)) return macStart(exe, args, env, isPinned && !python, pyc, room?.dir);
-      if (room || platform === 'linux') env.PLM_FILES = JSON.stringify(filesFor(exe, pyc, room));
+      if (room || platform === 'linux') env.PLM_FILES = JSON.stringify(filesFor(pyc, room));
       return { command: exe, args, env };
     },
   };
 
   /** What contain_files.py leaves open. Without a room an engine goes from model to model, as an editor's does. */
-  function filesFor(exe: string, pyc: string | null, room?: Room & { temp: string }) {
+  function filesFor(pyc: string | null, room?: Room & { temp: string }) {
     const cache = pyc ? [pyc] : [];
-    const read = [engineRoot, programFolder(exe, outer)];
     // The scripts that the next engine runs are no place for an engine with something foreign in it.
-    if (room) return { write: [room.dir, room.temp], read: [...read, ...cache, ...(room.reads ?? [])] };
+    if (room) return { write: [room.dir, room.temp], read: [engineRoot, ...cache, ...(room.reads ?? [])] };
     const work = join(documents(), 'Pelmora');
     make(work);
     // Either folder may be a link to another disk.
-    return { write: [work, join(work, 'Models'), tmpdir(), ...cache], read };
+    return { write: [work, join(work, 'Models'), tmpdir(), ...cache], read: [engineRoot] };
   }
 
   /** Nothing may be written inside the engine's bundle, whose signature must stay whole. */

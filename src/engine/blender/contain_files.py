@@ -32,6 +32,20 @@ SYSTEM = ('/usr', '/lib', '/lib32', '/lib64', '/etc', '/nix', '/gnu', '/snap', '
 DEVICES = ('/dev/null', '/dev/zero', '/dev/random', '/dev/urandom', '/dev/dri')
 
 
+def program():
+    """Where the engine itself lies. It may have been started by a script that lies elsewhere."""
+    import bpy
+
+    with open('/proc/self/maps') as file:
+        mapped = {line.split(None, 5)[5].strip() for line in file if '/' in line}
+    # Libraries load others from beside them.
+    libraries = {os.path.dirname(path) for path in mapped if '.so' in os.path.basename(path)}
+    resources = {bpy.utils.resource_path(kind) for kind in ('LOCAL', 'SYSTEM')}
+    # Some of them are links to elsewhere.
+    inside = {entry.path for folder in resources if os.path.isdir(folder) for entry in os.scandir(folder)}
+    return mapped | libraries | resources | inside | set(sys.path)
+
+
 def landlock(rooms):
     libc = ctypes.CDLL(None, use_errno=True)
 
@@ -56,7 +70,7 @@ def landlock(rooms):
         os.close(place)
 
     photos = os.environ.get('PLM_LIB_PHOTOS', '')
-    for path in (*SYSTEM, *rooms['read'], photos):
+    for path in (*SYSTEM, *program(), *rooms['read'], photos):
         allow(path, READ | LIST)
     for path in (*DEVICES, *rooms['write']):
         allow(path, ALL & ~LINKS)
