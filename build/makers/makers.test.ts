@@ -132,16 +132,28 @@ test('a drawing brings nothing from outside and no bomb', async () => {
   };
   const empty = await draw('empty.svg', `<path d="&b;"/><use href="file://${secret}#x"/>`);
   const shape = await draw('shape.svg', '<script>1</script><path d="M0 0h50v20h-50z"/><text>&b;</text>');
-  const line = '<path d="M0 50H100" stroke="#000" stroke-width="4" stroke-dasharray="10"/>';
+  const line =
+    '<style>/* a { */ path{stroke-width:9} @media all{.pen,#b{stroke:#000;stroke-width:4}}</style>' +
+    '<path class="pen" d="M0 50H100" stroke-dasharray="10"/>';
   const dashed = await draw('dashed.svg', line);
-  const [refused, cut, dashes] = await made([
+  const empties = Array.from(
+    { length: 6 },
+    (_, i) => `<g id="g${i + 1}">${`<use href="#g${i}"/>`.repeat(30)}</g>`,
+  );
+  const repeated = await draw('repeated.svg', `<g id="g0"/>${empties.join('')}`);
+  const kinds = join(folder, 'kinds.svg');
+  await writeFile(kinds, `<svg>${'<!DOCTYPE['.repeat(200_000)}</svg>`);
+  const [refused, cut, dashes, ...endless] = await made([
     ['cut_files', { image: empty }],
     ['cut_files', { image: shape }],
     ['cut_files', { image: dashed }],
+    ['cut_files', { image: repeated }],
+    ['cut_files', { image: kinds }],
   ]);
   expect(refused!.reply.error).toMatch('no shapes in that SVG');
   expect(cut!.reply.summary).toMatch('100 × 40 mm, 1 piece.');
   expect(dashes!.reply.summary).toMatch('5 pieces.');
+  for (const { reply } of endless) expect(reply.error).toMatch("SVG picture can't be read");
 });
 
 test('a logo keeps its white and pale parts, its accents, and tells which text it could not read', async () => {

@@ -2,6 +2,7 @@ import { el, markup, type Drawn } from '../../base/page/draw.js';
 import type { MakerDescriptor } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
 import { UPLOAD_SVG } from './signs.js';
+import { isDrawable } from './svg_parts.js';
 import { dataUrl, nameOf, shownModels, type StudioView } from './view.js';
 
 const MOST_BYTES = 40 << 20;
@@ -86,6 +87,10 @@ async function stuPick(view: StudioView, file: File): Promise<void> {
   }
   if (file.size > MOST_BYTES) {
     view.err = 'That picture is over 40 MB. Pick a smaller one.';
+    return;
+  }
+  if (svg && !isDrawable(await file.text())) {
+    view.err = 'That SVG repeats its parts too often. Save it as a PNG from your design app and pick that.';
     return;
   }
   const data = await base64(file);

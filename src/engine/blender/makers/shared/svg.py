@@ -14,6 +14,7 @@ from wire import Refused
 
 BAD = "That SVG picture can't be read. Save it again from your design app and try again."
 EMPTY = 'There are no shapes in that SVG. Turn its text into outlines (or export a PNG) and try again.'
+DOCTYPE = re.compile(r'<!DOCTYPE[^>\[]*(\[.*?\]\s*)?>', re.S | re.I)
 NUMBER = re.compile(r'[-+]?(?:\d+\.?\d*|\.\d+)(?:[eE][-+]?\d+)?')
 SHAPES = ('path', 'rect', 'circle', 'ellipse', 'polygon', 'polyline', 'line')
 HIDDEN = (
@@ -86,6 +87,10 @@ WORDS = {
 }
 MOST = 20_000
 """Shapes; a drawing with more isn't a logo."""
+MOST_POINTS = 3_000_000
+"""Of all lines, parts that are drawn again and again counted each time."""
+STEP = 30
+"""Points that an element takes as long as."""
 MOST_DASHES = 2000
 """Finer dashes than that run together in print."""
 
@@ -97,8 +102,13 @@ def shapes(path):
         data = file.read()
     text = data.decode('utf-16' if data[:2] in (b'\xff\xfe', b'\xfe\xff') else 'utf-8-sig', 'replace')
     # Old design apps keep namespaces in entities; none is ever expanded.
-    text = re.sub(r'<!DOCTYPE[^>\[]*(\[.*?\]\s*)?>', '', text, count=1, flags=re.S | re.I)
-    text = re.sub(r'<\?xml[^>]*\?>', '', text, count=1)
+    text = re.sub(r'\A\s*<\?xml[^>]*\?>', '', text)
+    kind = re.search('<!DOCTYPE', text, re.I)
+    if kind:
+        whole = DOCTYPE.match(text, kind.start())
+        if not whole:
+            raise Refused(BAD)
+        text = text[: kind.start()] + text[whole.end() :]
     text = re.sub(r'&(?!(amp|lt|gt|quot|apos|#\d+|#x[0-9a-fA-F]+);)[\w.:-]*;?', 'x', text)
     if '<!ENTITY' in text:
         raise Refused(BAD)
@@ -123,27 +133,28 @@ def local(tag):
 class Reader:
     def __init__(self, root):
         self.ids = {e.get('id'): e for e in root.iter() if e.get('id')}
-        self.rules = []
-        for e in root.iter():
-            if local(e.tag) == 'style' and e.text:
-                for names, body in re.findall(
-                    r'([^{}]+)\{([^{}]*)\}', re.sub(r'/\*.*?\*/', '', e.text, flags=re.S)
-                ):
-                    self.rules += [(n.strip(), declared(body)) for n in names.split(',')]
+        self.paints = {name.lower(): name for name in self.ids}
+        self.rules = {}
+        """By selector: where each rule stands among all, and what it says."""
+        sheets = [e.text for e in root.iter() if local(e.tag) == 'style' and e.text]
+        for at, (names, rule) in enumerate(rule for sheet in sheets for rule in ruled(sheet)):
+            for name in names:
+                self.rules.setdefault(name, []).append((at, rule))
+        self.left = MOST_POINTS
         self.found = []
         self.lost = []
+
+    def spend(self, points):
+        self.left -= points
+        if self.left < 0:
+            raise ValueError('too much to draw')
 
     def look(self, e, above):
         out = {k: above[k] for k in INHERITED if k in above}
         own = {k: v for k, v in e.attrib.items() if k in INHERITED or k in ('opacity', 'display')}
-        classes = (e.get('class') or '').split()
-        for name, rule in self.rules:
-            if (
-                name == local(e.tag)
-                or (name[:1] == '.' and name[1:] in classes)
-                or (name[:1] == '#' and name[1:] == e.get('id'))
-            ):
-                own.update(rule)
+        names = {local(e.tag), f'#{e.get("id")}', *(f'.{name}' for name in (e.get('class') or '').split())}
+        for _, rule in sorted((r for name in names for r in self.rules.get(name, ())), key=lambda r: r[0]):
+            own.update(rule)
         own.update(declared(e.get('style') or ''))
         out.update({k: v for k, v in own.items() if v != 'inherit'})
         return out
@@ -152,6 +163,7 @@ class Reader:
         tag = local(e.tag)
         if depth > 60 or len(self.found) > MOST:
             raise ValueError('too deep')
+        self.spend(STEP)
         if tag in HIDDEN and depth:
             return
         look = self.look(e, above)
@@ -176,6 +188,7 @@ class Reader:
             return
         if tag in ('text', 'flowRoot', 'image'):
             words = ' '.join(''.join(e.itertext()).split())
+            self.spend(len(words))
             inked = self.tint(look.get('fill'), look) or self.tint(look.get('stroke'), look)
             if look.get('visibility') != 'hidden' and (tag == 'image' or (words and inked)):
                 self.lost.append('a picture' if tag == 'image' else f'"{words[:60]}"')
@@ -194,7 +207,7 @@ class Reader:
         value = (value or 'none').strip().lower()
         if value.startswith('url('):
             name = re.search(r'#([^)"\']+)', value)
-            return self.gradient(name and next((i for i in self.ids if i.lower() == name[1]), None), 0)
+            return self.gradient(name and self.paints.get(name[1]), 0)
         if value == 'currentcolor':
             value = look.get('color', 'black').strip().lower()
         return color(value)
@@ -214,6 +227,7 @@ class Reader:
 
     def draw(self, e, tag, m, look):
         lines = outline(e, tag)
+        self.spend(sum(len(p) for p, _ in lines))
         flip = np.diag([1, -1, 1]) @ m
         place = lambda line: line @ flip[:2, :2].T + flip[:2, 2]
         fill = self.tint(look.get('fill'), look)
@@ -232,6 +246,15 @@ class Reader:
                         drawn += stroke(place(piece), wide, ends)
             if drawn:
                 self.found.append((pen, work.union(drawn)))
+
+
+def ruled(sheet):
+    """[(selectors, what they say)] of a style sheet, also of those inside @media."""
+    first, *others = sheet.split('/*')
+    for block in ''.join([first, *(part.partition('*/')[2] for part in others)]).split('}'):
+        names, brace, body = block.rpartition('{')
+        if brace:
+            yield [name.strip() for name in names.rpartition('{')[2].split(',')], declared(body)
 
 
 def declared(text):
@@ -289,7 +312,7 @@ def view(e, wide, high):
 
 def transform(text):
     m = np.eye(3)
-    for name, inner in re.findall(r'(\w+)\s*\(([^)]*)\)', text or ''):
+    for name, inner in re.findall(r'(?<!\w)(\w{1,10})\s*\(([^()]*)\)', text or ''):
         v = [float(n) for n in NUMBER.findall(inner)]
         if name == 'matrix' and len(v) == 6:
             m = m @ np.array([[v[0], v[2], v[4]], [v[1], v[3], v[5]], [0, 0, 1]])
