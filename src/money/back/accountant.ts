@@ -86,8 +86,9 @@ export function cell(value: Cell): string {
   const text = (value ?? '')
     // A spreadsheet would run these as a formula.
     .replace(/^(?=[=+\-@\t\r])/, "'")
-    // It rounds longer numbers, which makes one order number of many; TikTok ends them with a tab for that reason.
-    .replace(/^\d{16,}$/, '$&\t');
+    // It rounds long numbers, which makes one order number of many, and drops the zeros before a tracking number. TikTok
+    // ends its numbers with a tab for that reason.
+    .replace(/^(\d{16,}|0\d+)$/, '$&\t');
   // Some spreadsheets split at semicolons and tabs too.
   return /[",;\t\r\n]|^\s|\s$/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
 }

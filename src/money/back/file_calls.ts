@@ -39,9 +39,9 @@ export function fileCalls(shop: Shop, ctx: FileContext): Handlers<Calls> {
       return { ok: true, ...preview };
     },
 
-    import_commit: async (token, links) => ({
+    import_commit: async (token, links, typedToo) => ({
       ok: true,
-      ...(await imports.commit(token, links, pacer(progress))),
+      ...(await imports.commit(token, links, typedToo, pacer(progress))),
     }),
 
     async export(from, to) {

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { offerPhones } from '../../phone/back/offer.js';
 import { offerCodes } from '../../personalize/back/api.js';
 import { checkOffer, encodeCode } from '../../personalize/core/pcodec.js';
+import { r2 } from '../core/moneycalc.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 import { cell } from './accountant.js';
 import { shop as api } from './api.js';
@@ -184,6 +185,29 @@ test('an order is the same with and without the sign before its number', async (
   expect([ref, good(await shop.calls.orders('#800')).orders.length]).toEqual(['8001', 1]);
 });
 
+test('a sale typed by hand and the order of that number in a file are one if the seller says so', async () => {
+  const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
+  for (const [typedToo, kept] of [
+    [true, [['etsy', 'Ada', 7]]],
+    [
+      false,
+      [
+        ['manual', 'Ada', 7],
+        ['etsy', '', 5],
+      ],
+    ],
+  ] as const) {
+    shop = openShop();
+    good(await shop.calls.order_save({ ref: '#8001', buyer: 'Ada', items: [{ name: 'Vase', total: 7 }] }));
+    const { preview } = await shop.bringIn(file, {}, typedToo);
+    expect(preview).toMatchObject({ typedToo: ['8001'], fresh: 0, same: 0, update: 0 });
+    const { orders } = good(await shop.calls.orders());
+    expect(orders.map(({ source, buyer, money }) => [source, buyer, money.revenue])).toEqual(kept);
+    expect((await shop.bringIn(file, {}, true)).added).toBe(0);
+    expect(good(await shop.calls.orders()).orders).toHaveLength(kept.length);
+  }
+});
+
 test('the board loses shipped orders after two weeks, never one that has work', async () => {
   const old = await order();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 14 * 86_400_000 });
@@ -196,6 +220,7 @@ test('the board loses shipped orders after two weeks, never one that has work', 
 test.each([
   ['999000000000000101', '"999000000000000101\t"'],
   ['900000001', '900000001'],
+  ['0034043', '"0034043\t"'],
   ['Ring;=1+1', '"Ring;=1+1"'],
   ['Ring\t=1+1', '"Ring\t=1+1"'],
 ])('the accountant gets %j as one cell, whatever opens the file', (value, written) => {
@@ -230,6 +255,21 @@ test.each([
 ])('%j is refused with its sentence', async ([name, ...args], error) => {
   const call = (shop.calls as unknown as Record<string, (...args: unknown[]) => unknown>)[String(name)]!;
   expect(await call(...args)).toEqual({ ok: false, error });
+});
+
+test('what the products earned adds up to the cent', async () => {
+  const recipe = { colors: [{ spool, grams: 7.77 }], hours: 1.3 };
+  for (const name of ['Ring', 'Bowl']) good(await shop.calls.product_save({ name, recipe }));
+  const items = [
+    { name: 'Vase', qty: 1, total: 3.35 },
+    { name: 'Ring', qty: 2, total: 3.35 },
+    { name: 'Bowl', qty: 3, total: 3.33 },
+  ];
+  for (const shipping of [1.01, 2.02, 3.03, 4.04, 5.05])
+    good(await shop.calls.order_save({ source: 'etsy', shipping, items }));
+  const { revenue, profit, perProduct } = good(await shop.calls.report(null, null)).report;
+  const sum = (key: 'revenue' | 'profit') => r2(perProduct.reduce((all, line) => all + line[key], 0));
+  expect([sum('revenue'), sum('profit')]).toEqual([revenue, profit]);
 });
 
 test('other features read the open shop', async () => {

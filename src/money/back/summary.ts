@@ -75,13 +75,26 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
   /** Each product gets the part of the order's money that its items have in the order's sales. */
   function shareOut(order: ShopOrder, { revenue, fees }: { revenue: number; fees: number }): void {
     const sales = order.items.reduce((sum, item) => sum + item.total, 0) || 1;
+    const [ofRevenue, ofFees, ofCosts] = [inCents(), inCents(), inCents()];
     for (const item of order.items) {
       const line = lines.get(item.productId ?? '');
-      if (!line) continue;
       const share = item.total / sales;
+      const income = ofRevenue(revenue * share);
+      const profit = income - ofFees(fees * share) - ofCosts((line?.cost ?? 0) * item.qty);
+      if (!line) continue;
       line.qty += item.qty;
-      line.revenue += revenue * share;
-      line.profit += (revenue - fees) * share - line.cost * item.qty;
+      line.revenue += income;
+      line.profit += profit;
     }
   }
+}
+
+/** Rounds one part after the other to cents, so that together they are what their sum is. */
+function inCents(): (part: number) => number {
+  let sum = 0;
+  return (part) => {
+    const before = r2(sum);
+    sum += part;
+    return r2(sum) - before;
+  };
 }

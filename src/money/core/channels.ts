@@ -107,6 +107,8 @@ export interface ImportPreview {
   fresh: number;
   update: number;
   same: number;
+  /** Numbers that the book has too, on sales typed by hand: in none of these counts until the seller says whether they are one. */
+  typedToo: string[];
   /** How many of the new ones are cancelled. */
   cancelled: number;
   skipped: SkippedRow[];
@@ -191,8 +193,12 @@ export interface MoneyCalls {
 
   /** Asks for an orders file; "progress" events tell how far reading is. */
   import_pick(): Result<ImportPreview>;
-  /** `links`: item name to product id, for the preview's `unmatched`. */
-  import_commit(token: string, links?: Record<string, string>): Result<{ added: number; updated: number }>;
+  /** `links`: item name to product id, for the preview's `unmatched`. `typedToo`: those sales are the file's orders. */
+  import_commit(
+    token: string,
+    links?: Record<string, string>,
+    typedToo?: boolean,
+  ): Result<{ added: number; updated: number }>;
   /** Asks where to save the accountant's file. */
   export(from: string | null, to: string | null): Result<{ rows: number; name: string }>;
 }

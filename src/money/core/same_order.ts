@@ -25,6 +25,10 @@ export const AMOUNTS = ['shipping', 'tax', 'discount', 'giftWrap', 'processingAc
 /** A marketplace's orders only ever go this way. */
 const WAY: readonly unknown[] = ['new', 'shipped', 'cancelled'];
 
+/** The number of a sale that was typed without saying where it was sold. Perhaps a marketplace has it too. */
+export const typedNumber = ({ source, ref }: Pick<Numbered, 'source' | 'ref'>): string =>
+  source === 'manual' ? ref.trim().replace(/^#\s*/, '') : '';
+
 /** The marketplace and its order number, however that was typed: "#8001" is 8001. Empty: nobody but this book knows it. */
 export function numberOf({ source, ref }: Pick<Numbered, 'source' | 'ref'>): string {
   const number = ref.trim().replace(/^#\s*/, '');

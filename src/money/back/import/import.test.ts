@@ -1,6 +1,6 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { beforeEach, describe, expect, test } from 'vitest';
+import { beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { good, openShop, SAMPLES } from '../../fixtures/open_shop.js';
 import { isDayFirst, parseDate, parseId, parseMoney } from './cells.js';
 import { readOrders } from './read_orders.js';
@@ -280,6 +280,17 @@ describe('in the shop', () => {
     good(await shop.calls.order_status(first!.id, 'cancelled'));
     await shop.bringIn(ORDERS);
     expect((await all())[0]).toMatchObject({ status: 'cancelled' });
+  });
+
+  test('canceled orders at the edge of a month are named, and newer ones than Etsy gives out are not', async () => {
+    const etsy = (ref: string, date: string) =>
+      shop.calls.order_save({ source: 'etsy', ref, date, items: [{ name: 'Vase', total: 5 }] });
+    for (const date of ['2025-08-31', '2025-09-01', '2025-09-30', '2025-10-01']) good(await etsy(date, date));
+    const missing = async () => (await shop.bringIn(ORDERS)).preview.missing;
+    expect(await missing()).toEqual(['2025-09-01', '2025-09-30']);
+    vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 8, 25) });
+    onTestFinished(() => void vi.useRealTimers());
+    expect(await missing()).toEqual(['2025-09-01']);
   });
 
   test('an older file undoes neither a refund nor a return, and a typed discount swallows no refund', async () => {

@@ -1,21 +1,23 @@
 import { randomBytes } from 'node:crypto';
+import { dayKey } from '../../../base/core/dates.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import { fields, text } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
 import type { ShopOrder } from '../../core/book.js';
 import { isSummaryLine } from '../../core/orders.js';
-import { numberOf } from '../../core/same_order.js';
+import { numberOf, typedNumber } from '../../core/same_order.js';
 import { prepareBytes } from '../book_bytes.js';
 import { matcher } from '../match.js';
 import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';
 import { needs } from '../stock.js';
-import { incoming, mergeFile, missingLines, news, type Incoming } from './merge.js';
+import { incoming, mergeFile, missingLines, news, type Choices, type Incoming } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
 import { otherCurrency, stockNotTaken, UNNAMED } from './remarks.js';
 
 const KEPT_FOR = 3_600_000;
+const TWO_WEEKS = 14 * 86_400_000;
 
 interface Kept {
   kind: ImportKind;
@@ -36,6 +38,8 @@ export class Imports {
     const { book } = shop;
     const find = matcher(book.products);
     const known = new Map(book.orders.map((order) => [numberOf(order), order]));
+    const typed = new Set(book.orders.map(typedNumber));
+    const typedToo: string[] = [];
     const orders: Incoming[] = [];
     const sample: ShopOrder[] = [];
     const unmatched = new Map<string, number>();
@@ -63,6 +67,10 @@ export class Imports {
         if (status === 'shipped' && needs(book, old).length > 0) untaken++;
         continue;
       }
+      if (typed.has(from.ref)) {
+        typedToo.push(from.ref);
+        continue;
+      }
       const { currency } = order.clean;
       if (currency && currency !== book.settings.currency)
         currencies.set(currency, (currencies.get(currency) ?? 0) + 1);
@@ -88,7 +96,8 @@ export class Imports {
       missing: kind === 'etsy_orders' && range ? this.missing(orders, range) : [],
       orders: orders.length,
       ...count,
-      same: orders.length - count.fresh - count.update,
+      same: orders.length - count.fresh - count.update - typedToo.length,
+      typedToo,
       skipped: file.skipped.slice(0, 50),
       skippedCount: file.skipped.length,
       warnings: [
@@ -115,17 +124,24 @@ export class Imports {
     };
   }
 
-  async commit(token: unknown, links: unknown, pace: Pace): Promise<{ added: number; updated: number }> {
+  async commit(
+    token: unknown,
+    links: unknown,
+    typedToo: unknown,
+    pace: Pace,
+  ): Promise<{ added: number; updated: number }> {
     const { shop } = this;
     const kept = this.files.get(text(token));
     if (!kept) throw new PlainError('Pick the file again (the preview is too old).');
     shop.store.check();
     // A second go-ahead for the same file finds nothing, however long the first takes.
     this.files.delete(text(token));
-    const done = await this.merge(kept, fields(links), pace).catch((error: unknown) => {
-      this.files.set(text(token), kept);
-      throw error;
-    });
+    const done = await this.merge(kept, { links: fields(links), typedToo: typedToo === true }, pace).catch(
+      (error: unknown) => {
+        this.files.set(text(token), kept);
+        throw error;
+      },
+    );
     await shop.warm(pace);
     shop.farm?.wake();
     shop.emit({ what: 'changed', import: true });
@@ -134,13 +150,20 @@ export class Imports {
 
   private async merge(
     { orders, kind }: Kept,
-    links: Readonly<Record<string, unknown>>,
+    choices: Choices,
     pace: Pace,
   ): Promise<{ added: number; updated: number }> {
     const { shop } = this;
     for (;;) {
       const before = shop.book;
-      const { book, ...done } = await mergeFile(before, orders, kind, links, shop.now(), part(pace, 0, 0.5));
+      const { book, ...done } = await mergeFile(
+        before,
+        orders,
+        kind,
+        choices,
+        shop.now(),
+        part(pace, 0, 0.5),
+      );
       if (book.orders.length > CAP.orders)
         throw new PlainError(noRoom(CAP.orders - before.orders.length, done.added));
       await prepareBytes(book, part(pace, 0.5, 1));
@@ -159,7 +182,8 @@ export class Imports {
   }
 
   /** Etsy leaves cancelled orders out of its Orders file. */
-  private missing(orders: Incoming[], { from, to }: { from: string; to: string }): string[] {
+  private missing(orders: Incoming[], range: { from: string; to: string }): string[] {
+    const { from, to } = downloaded(range, this.shop.now());
     const there = new Set(orders.map((order) => order.from.ref));
     return this.shop.book.orders
       .filter(
@@ -175,6 +199,17 @@ export class Imports {
       .slice(0, 50)
       .map(({ ref }) => ref);
   }
+}
+
+/**
+ * The days that an Orders file covers, of which the first and the last may have had canceled orders only: Etsy gives out a
+ * month or a year. The newest orders are left out of it, too.
+ */
+function downloaded({ from, to }: { from: string; to: string }, now: number): { from: string; to: string } {
+  const whole = from.slice(0, 7) === to.slice(0, 7) ? 7 : 4;
+  const sure = dayKey(now - TWO_WEEKS);
+  const end = `${to.slice(0, whole)}-99`;
+  return { from: from.slice(0, whole), to: end < sure ? end : to > sure ? to : sure };
 }
 
 function noRoom(room: number, added: number): string {

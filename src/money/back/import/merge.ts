@@ -3,7 +3,7 @@ import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
 import { FINISHED, isSummaryLine, type OrderItem } from '../../core/orders.js';
-import { AMOUNTS, knowsMore, numberOf, typedDiscount } from '../../core/same_order.js';
+import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
 import { goingBy, matcher } from '../match.js';
 import { withItems } from '../orders.js';
 import type { Pace } from '../pace.js';
@@ -22,12 +22,19 @@ export function incoming(from: ImportedOrder, now: number): Incoming {
   return { from, clean: cleanOrder(from, now) };
 }
 
+export interface Choices {
+  /** Item names to the ids of products. */
+  links: Readonly<Record<string, unknown>>;
+  /** Sales typed by hand with an order's number are that order. */
+  typedToo: boolean;
+}
+
 /** The book with the file's orders: new ones added, known ones brought up to date. Each order is there once. */
 export async function mergeFile(
   book: ShopBook,
   file: readonly Incoming[],
   kind: ImportKind,
-  links: Readonly<Record<string, unknown>>,
+  { links, typedToo }: Choices,
   now: number,
   pace: Pace,
 ): Promise<{ book: ShopBook; added: number; updated: number }> {
@@ -40,12 +47,13 @@ export async function mergeFile(
 
   const orders = [...book.orders];
   const places = new Map(orders.map((order, place) => [numberOf(order), place]));
+  const typed = new Map(typedToo ? orders.map((order, place) => [typedNumber(order), place]) : []);
   const ids = new Set(orders.map(({ id }) => id));
   let stocked = book;
   let updated = 0;
   for (const [i, { from, clean }] of file.entries()) {
     if (i % 100 === 0) await pace(i / file.length);
-    const place = places.get(numberOf(from));
+    const place = places.get(numberOf(from)) ?? typed.get(from.ref);
     if (place === undefined) {
       // It may have arrived as shipped: what it used was gone before the book knew of it, so no stock is taken.
       const history = [{ s: clean.status, at: now }];
@@ -54,6 +62,7 @@ export async function mergeFile(
     }
     const order = orders[place]!;
     const patch = news(order, from, kind);
+    if (order.source !== from.source) patch.source = from.source;
     const lines = missingLines(order, clean, kind);
     if (lines.length > 0) {
       patch.items = [...named(order), ...linked(lines)];

@@ -2,6 +2,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { press, running } from '../../../base/page/kit/drawn.js';
+import { segments } from '../../../base/page/kit/choose.js';
 import { card } from '../../../base/page/kit/places.js';
 import type { ImportPreview } from '../../core/channels.js';
 import { money } from '../../core/moneycalc.js';
@@ -22,16 +23,24 @@ export async function pickOrders(): Promise<void> {
 }
 
 function openImport(preview: ImportPreview): void {
-  const { token, kindName, file, fresh, update, same } = preview;
+  const { token, kindName, file, update, same, typedToo } = preview;
   const links = new Map<string, string>();
+  let isOne = true;
   const body = h('div.stack.import');
   const foot = h('div.kept');
 
   function show(): void {
+    const fresh = preview.fresh + (isOne ? 0 : typedToo.length);
+    const known = update + same + (isOne ? typedToo.length : 0);
     draw(
       body,
-      tiles(preview),
+      tiles(preview, fresh, known),
       notes(preview),
+      typedToo.length > 0 &&
+        sameSales(typedToo, isOne, (one) => {
+          isOne = one;
+          show();
+        }),
       whichProducts(preview, links, show),
       sample(preview),
       skipped(preview),
@@ -45,13 +54,15 @@ function openImport(preview: ImportPreview): void {
         ),
       press(fresh > 0 ? `Import ${count(fresh, 'order')}` : 'Update the orders', commit, 'primary', {
         id: 'mnyImportGo',
-        disabled: fresh + update + same === 0,
+        disabled: fresh + known === 0,
       }),
     );
   }
 
   async function commit(): Promise<void> {
-    const answer = await whileBusy(() => attempt(back.import_commit(token, Object.fromEntries(links))));
+    const answer = await whileBusy(() =>
+      attempt(back.import_commit(token, Object.fromEntries(links), isOne)),
+    );
     ST.importing = null;
     if (!worked(answer)) return show();
     close();
@@ -76,13 +87,13 @@ function openImport(preview: ImportPreview): void {
   });
 }
 
-function tiles({ fresh, update, same, skippedCount, codes }: ImportPreview): Drawn {
+function tiles({ skippedCount, codes }: ImportPreview, fresh: number, known: number): Drawn {
   const tile = (n: number, label: string, look = '') =>
     el('li.card', { key: label, class: look }, el('b.num', n.toLocaleString()), el('span', label));
   return el(
     'ul.import-tiles',
     tile(fresh, 'New orders', 'good'),
-    tile(update + same, 'Already here (updated)'),
+    tile(known, 'Already here (updated)'),
     tile(skippedCount, 'Rows skipped'),
     codes > 0 && tile(codes, 'Personalization codes'),
   );
@@ -111,6 +122,31 @@ function notes({ cancelled, range, warnings, missing }: ImportPreview): Drawn {
         `${count(missing.length, 'order')} you imported from an Order Items file ${is} in this Orders file. Etsy leaves canceled orders out, so check ${them} on Etsy: ${numbers.join(', ')}${missing.length > 10 ? ' and more' : ''}.`,
       ),
   ];
+}
+
+/** Counted twice, a sale would make the year's money wrong. */
+function sameSales(numbers: readonly string[], isOne: boolean, choose: (isOne: boolean) => void): Drawn {
+  const [named, they, them] =
+    numbers.length === 1 ? ['A sale', 'Is it', 'it'] : [`${numbers.length} sales`, 'Are they', 'them'];
+  return card(
+    {
+      key: 'same',
+      title: `${they} the same?`,
+      about: `${named} that you typed by hand ${numbers.length === 1 ? 'has' : 'have'} the number of an order in this file: ${numbers
+        .slice(0, 10)
+        .map((ref) => `#${ref}`)
+        .join(', ')}${numbers.length > 10 ? ' and more' : ''}.`,
+    },
+    segments(
+      'The same?',
+      [
+        { id: 'one', label: `The same: count ${them} once` },
+        { id: 'two', label: 'Not the same: keep both' },
+      ],
+      isOne ? 'one' : 'two',
+      (chosen) => choose(chosen === 'one'),
+    ),
+  );
 }
 
 function whichProducts({ unmatched }: ImportPreview, links: Map<string, string>, show: () => void): Drawn {

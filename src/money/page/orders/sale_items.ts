@@ -1,7 +1,10 @@
+import { attempt } from '../../../base/page/attempt.js';
 import type { OrderForm } from '../../core/channels.js';
-import { CURRENCIES, r2 } from '../../core/moneycalc.js';
+import { CURRENCIES, r2, SOURCES } from '../../core/moneycalc.js';
 import type { OrderItem } from '../../core/orders.js';
-import { own, shop } from '../state.js';
+import { typedNumber } from '../../core/same_order.js';
+import { back, own, shop } from '../state.js';
+import { when } from '../words.js';
 
 /** One line of a sale. What an imported item has besides goes along unchanged. */
 export interface SaleRow extends Partial<OrderItem> {
@@ -32,6 +35,24 @@ export function itemsOf(rows: readonly SaleRow[], products: readonly { id: strin
       name: products.find(({ id }) => id === row.productId)?.name ?? row.name.trim(),
       unit: r2(row.total / row.qty),
     }));
+}
+
+/** A sale typed by hand that a marketplace's file has brought in already would count twice. */
+export async function askAboutTwin(
+  { source = 'manual', ref = '' }: Pick<OrderForm, 'source' | 'ref'>,
+  id?: string,
+): Promise<boolean> {
+  const number = typedNumber({ source, ref });
+  if (!number) return true;
+  const found = await attempt(back.orders(number));
+  const twin = found.ok && found.orders.find((one) => one.id !== id && one.ref === number);
+  if (!twin) return true;
+  return own.office.confirm({
+    title: 'Is it the same sale?',
+    text: `Order #${number} is in your shop book already: ${[SOURCES[twin.source], when(twin.date), twin.buyer].filter(Boolean).join(', ')}. Saved once more, it counts as another sale.`,
+    yes: 'Save it as another',
+    danger: false,
+  });
 }
 
 /** A price that was forgotten would make the year's profit wrong. */

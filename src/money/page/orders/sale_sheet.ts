@@ -6,7 +6,7 @@ import { fieldOf, moneyOf, numberOf } from '../../../base/page/kit/form.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { OrderForm, OrderView } from '../../core/channels.js';
 import { r2, SOURCES } from '../../core/moneycalc.js';
-import { askAboutPrices, itemsOf, repriced, type SaleRow } from './sale_items.js';
+import { askAboutPrices, askAboutTwin, itemsOf, repriced, type SaleRow } from './sale_items.js';
 import { sendButton, sends } from '../sends.js';
 import { openSheet } from '../sheet.js';
 import { back, own, reload, shop } from '../state.js';
@@ -196,6 +196,9 @@ export function openSale(order?: OrderView): void {
     said = items.length === 0 ? 'Add at least one item.' : '';
     if (!said && !(await askAboutPrices(items))) said = 'Type the price paid, then save.';
     if (said) return show();
+    const numbered = typed.ref !== undefined || typed.source !== undefined;
+    if (numbered && !(await askAboutTwin({ source: order?.source, ref: order?.ref, ...typed }, order?.id)))
+      return;
     const answer = await attempt(
       back.order_save({ ...(order && { id: order.id }), ...typed, ...(changedItems && { items }) }),
     );
