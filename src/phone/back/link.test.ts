@@ -167,7 +167,8 @@ test('whoever didn’t see the code can’t take the phone’s place', async () 
   await pc.call(PHONE.pair);
   await pc.call(PHONE.ready);
   await expect.poll(pc.list).toEqual([]);
-  expect(services.requests.at(-1)!.body.op).toBe('unpair');
+  // The computer forgets the phone first, then tells the relay.
+  await expect.poll(() => services.requests.at(-1)!.body.op).toBe('unpair');
 });
 
 const OFFLINE = "Couldn't reach the Pelmora relay. Check your internet connection.";
