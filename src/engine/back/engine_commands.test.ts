@@ -281,6 +281,22 @@ test('exact parts get a drawing with sizes and shopping list, and their joints a
   expect(await refused('edit_apply', { ops: [narrow] })).toMatch(/too far from the edge/);
 });
 
+test('a 3MF of empty objects that hold each other is refused at once', async () => {
+  const component = (id: number) => `<component objectid="${id}"/>`.repeat(10);
+  const objects = Array.from(
+    { length: 12 },
+    (_, i) => `<object id="${i + 1}"><components>${i ? component(i) : ''}</components></object>`,
+  );
+  const model = `<model><resources>${objects.join('')}</resources><build><item objectid="12"/></build></model>`;
+  const config = '<object id="1">'.repeat(200_000);
+  const members = { '3D/3dmodel.model': model, 'Metadata/Slic3r_PE_model.config': config };
+  const named = Object.entries(members).map(([name, data]) => ({ name, data: Buffer.from(data) }));
+  writeFileSync(file('nested.3mf'), zip(named));
+  expect(await refused('user_import', { path: file('nested.3mf'), fmt: '3mf', name: 'Empty' })).toMatch(
+    /too detailed/,
+  );
+});
+
 test('unknown makers and commands are refused', async () => {
   expect(await refused('studio', { recipe: '../bridge', params: {}, out: file('o') })).toMatch(/maker/);
   expect(await refused('nonsense', {})).toMatch(/command/);

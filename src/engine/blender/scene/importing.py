@@ -23,6 +23,8 @@ TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export 
 MOST_FACES = 10_000_000
 MOST_BYTES = 1_000_000_000
 MOST_PARTS = 60
+MOST_PLACED = 50_000
+"""Objects of a 3MF, those inside others counted each time."""
 
 
 def parts_of(path, fmt, name):
@@ -209,10 +211,7 @@ def from_3mf(path):
                     left = model.read(file, left)
     except (zipfile.BadZipFile, ExpatError, IndexError, KeyError, ValueError, EOFError):
         raise Refused(DAMAGED) from None
-    out = []
-    for key, m in build or [(k, np.eye(4)) for k in objects]:
-        out += placed(objects, key, m, 0)
-    return out
+    return placed(objects, build or [(k, np.eye(4)) for k in objects])
 
 
 def volumes_of(pack):
@@ -223,10 +222,13 @@ def volumes_of(pack):
     with pack.open(name) as file:
         text = file.read(1 << 22).decode('utf-8', 'replace')
     out = {}
-    for id_, inside in re.findall(r'<object id="(\d+)"[^>]*>(.*?)</object>', text, re.S):
-        found = re.findall(r'<volume firstid="(\d+)" lastid="(\d+)">(.*?)</volume>', inside, re.S)
-        named = [re.search(r"""key="name" value=(["'])(.*?)\1""", data) for _, _, data in found]
-        out[id_] = [(html.unescape(n[2]) if n else '', int(a), int(b)) for n, (a, b, _) in zip(named, found)]
+    for one in text.split('<object id="')[1:]:
+        out[one.partition('"')[0]] = volumes = []
+        for volume in one.partition('</object>')[0].split('<volume ')[1:]:
+            faces = re.match(r'firstid="(\d+)" lastid="(\d+)">', volume)
+            named = re.search(r"""key="name" value=(["'])(.*?)\1""", volume.partition('</volume>')[0])
+            if faces:
+                volumes.append((html.unescape(named[2]) if named else '', int(faces[1]), int(faces[2])))
     return out
 
 
@@ -325,16 +327,26 @@ def mesh_of(points, faces, paint, tints, name):
     return shape.welded(1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6)), palette
 
 
-def placed(objects, key, m, depth):
-    if depth > 20 or key not in objects:
-        raise ValueError('objects inside each other without end')
-    label, own, kids = objects[key]
-    out = [(label, own[0].moved(m), own[1])] if own else []
-    for child, place in kids:
-        found = placed(objects, child, m @ place, depth + 1)
-        if len(out) + len(found) > 5000:
+def placed(objects, build):
+    """Every object where it stands. A few that hold each other can stand for billions."""
+    out, count, faces = [], 0, 0
+
+    def place(key, m, above, depth):
+        nonlocal count, faces
+        if depth > 20 or key not in objects:
+            raise Refused(DAMAGED)
+        label, own, kids = objects[key]
+        count += 1
+        faces += len(own[0].sizes) if own else 0
+        if count > MOST_PLACED or len(out) > 5000 or faces > MOST_FACES:
             raise Refused(TOO_BIG)
-        out += [(n or label, s, p) for n, s, p in found]
+        if own:
+            out.append((label or above, own[0].moved(m), own[1]))
+        for child, where in kids:
+            place(child, m @ where, label or above, depth + 1)
+
+    for key, m in build:
+        place(key, m, '', 0)
     return out
 
 
