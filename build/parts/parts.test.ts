@@ -15,6 +15,8 @@ const samples = [
     'name_keychain',
     'pet_treat_jar_with_name',
     'flexi_gecko',
+    // Its name is printed face down.
+    'dice_case_7',
     'litho_cylinder_lamp',
   ]),
 ];

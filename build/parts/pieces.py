@@ -39,7 +39,7 @@ class Solid:
             place, normal, *_ = self.tree.ray_cast(point, way)
             if place is None:
                 break
-            level += 1 if normal[2] > 0 else -1
+            level += 1 if normal.dot(way) > 0 else -1
             point = place + way * 1e-4
         return level > 0
 

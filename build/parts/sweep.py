@@ -8,6 +8,7 @@ from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 from kit.body import joined, shells
 from kit.text import FONTS
+from lettering import blank
 from overhang import hanging
 from parts import registry
 from parts.settings import clean
@@ -33,6 +34,7 @@ def checked(part_id, quick=False):
     faults += [*stray(first), *thin(first, part.thin)]
     if part.kind == 'design':
         faults += joints(part, first, usual)
+        faults += blank(part, usual)
         faults += [] if 'support' in (part.row.get('note') or '') else hanging(first)
     if quick:
         return faults

@@ -16,7 +16,7 @@ import numpy as np
 from .body import Body
 from .heal import healed
 from .plane import distance, inside, loops, neighbours, splinters, triangulate, unsplintered
-from .work import area, box, buried, shifted
+from .work import area, box, buried, offset, shifted, soften
 
 
 def steps(radius):
@@ -43,6 +43,16 @@ def leaning(shape, z0, z1, name, far, **how):
     n = int(np.ceil(far / 0.25))
     slope = [(shape(far * (i + 1) / n), z0 + far * i / n, z0 + far * (i + 1) / n, name) for i in range(n)]
     return [*slope, (shape(far), z0 + far, z1, name, how)] if z1 > z0 + far else slope
+
+
+def sunk(region, name, deep=0.6, ink=0.8):
+    """Layers of a picture in the face that a print lies on: sunk, so that a print in one color shows it too.
+
+    Broad ones sink only along their edge, or they'd be printed in the air.
+    """
+    broad = offset(region, -4)
+    rest = soften(offset(region, -1.3), 0.4, 0) if broad else []
+    return [(region, 0, deep, None), (region, deep, deep + ink, name), (rest, 0, deep, name)]
 
 
 def cake(layers, colors):

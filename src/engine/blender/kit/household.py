@@ -7,7 +7,7 @@ clip = c_clip(4, 2)                                                        # an 
 import numpy as np
 
 from . import outline, work
-from .cake import cake
+from .cake import cake, sunk
 from .place import stand
 from .props import SILVER
 from .solid import ball, lathe, rod, tube
@@ -33,13 +33,13 @@ def c_clip(radius, wall=2.4, gap=100.0, at=90.0):
     return work.soften(ring, wall * 0.4, 0)
 
 
-def face_down(plate, art, thick, colors, ink=0.8, **how):
-    """A tag lying on its picture, which is inlaid in the first layers; `colors`: plate, art."""
+def face_down(plate, art, thick, colors, **how):
+    """A tag lying on its picture, which is sunk into its face; `colors`: plate, art."""
     (a, tint), (b, art_tint) = colors.items()
     return cake(
         [
             (work.mirror(plate), 0, thick, a, how),
-            (work.mirror(work.inter(art, plate)) if art else [], 0, ink, b),
+            *(sunk(work.mirror(work.inter(art, plate)), b) if art else []),
         ],
         {a: tint, b: art_tint},
     )

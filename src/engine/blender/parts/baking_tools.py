@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import field as f
-from kit.cake import cake, dome
+from kit.cake import cake, dome, sunk
 from kit.colors import CREAM, GREEN, LILAC, MOSS, MUSTARD, RED, TEAL, WOOD
 from kit.cookies import DOUGH
 from kit.outline import circle, curve, ngon, polygon, rect, scatter, stroke, wave
@@ -426,7 +426,7 @@ def cookie_turntable(p):
     rays = [spin(move(rect(r * 0.74, 1.2), r * 0.5), 45 * i) for i in range(8)] if p.lines == 'slices' else []
     lines = union(*rings_, *rays)
     plate = cake(
-        [(circle(r), 0, 1, 'Plate'), (mirror(lines), 0, 1, 'Lines')], {'Lines': p.ink, 'Plate': p.top}
+        [(circle(r), 0, 1, 'Plate'), *sunk(mirror(lines), 'Lines', ink=0.4)], {'Lines': p.ink, 'Plate': p.top}
     )
     under = lathe(
         'Plate',

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import gear, props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL
 from kit.gear import on_side
 from kit.household import bottle, c_clip, side
@@ -385,13 +385,13 @@ def initial_tow_hitch_cover(p):
         if p.letter.strip()
         else shape('star', w * 0.5)
     )
-    # The picture lies in the first layers, the plug for the receiver rises from its back.
+    # The picture is sunk into the lower face, the plug for the receiver rises from its back.
     hole = 8.2 if p.receiver != 'small' else 6.8
     plug = rect(tube_, tube_, 5)
     body = cake(
         [
             (face, 0, 7, 'Cover', {'foot': 0.6}),
-            (mirror(union(rim, letter)), 0, 1, 'Letters'),
+            *sunk(mirror(union(rim, letter)), 'Letters'),
             (diff(plug, rect(tube_ - 8, tube_ - 8, 2)), 7, 56, 'Cover', {'top': 1}),
             *[
                 (

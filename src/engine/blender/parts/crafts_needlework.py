@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import hinge
 from kit.household import side, yarn
@@ -594,8 +594,7 @@ def crochet_hook_case(p):
         -at,
         [
             (room, t, 99, None),
-            (mirror(flower), 0, 0.8, 'Flower'),
-            (inter(mirror(lines), flower) if lines else [], 0, 0.8, 'Case'),
+            *sunk(mirror(diff(flower, lines) if lines else flower), 'Flower'),
         ],
     )
     left, right = hinge(l - 24, high, p.case)

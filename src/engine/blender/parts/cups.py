@@ -2,6 +2,7 @@
 
 import numpy as np
 from kit import props
+from kit.body import extent
 from kit.cake import cake
 from kit.colors import BLUSH, BROWN, CREAM, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.household import c_clip, drink, glass, mug, screw_holes, side, tin
@@ -10,7 +11,7 @@ from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
 from kit.text import text
-from kit.work import both, box, diff, filled, inter, move, offset, soften, spin, tied, union
+from kit.work import both, box, diff, filled, inter, move, offset, rim, soften, spin, tied, union
 
 from .registry import part
 from .settings import color, font, number, select
@@ -86,6 +87,16 @@ def tumbler_wall_shelf(p):
     return out, out + cups
 
 
+def hook_spot(letter):
+    """Where a letter can hang without reading as another: on one of its strokes, never across the gap of an H or U."""
+    firm = offset(letter, -1)
+    x0, _, x1, top = box(firm)
+    at = np.linspace(x0, x1, 60)[1:-1]
+    tops = rim(firm, at, max)
+    i = np.nanargmin(np.abs(at - (x0 + x1) / 2) + 4 * (top - tops))
+    return at[i], tops[i] + 1
+
+
 @part(
     id='letter_wine_glass_charms',
     name='Letter wine glass charms',
@@ -109,13 +120,14 @@ def letter_wine_glass_charms(p):
     r = p.stem / 2 + 0.2
     for i, char in enumerate((p.letters.replace(' ', '').replace(',', '') or 'AB')[:8]):
         letter = tied(text(char, p.high, p.font, thick=0.3) or shape('star', p.high), 3)
-        y = box(letter)[3]
-        clip = move(c_clip(r, 2.6, 84), 0, y + r + 1.8)
+        x, y = hook_spot(letter)
+        letter = move(letter, -x, -y - r - 6)
+        clip = c_clip(r, 2.6, 84)
         out.append(
             cake(
                 [
                     (
-                        soften(union(letter, clip, move(rect(3.4, 5), 0, y)), 0, 0.8),
+                        union(letter, soften(union(clip, move(rect(2.8, 7), 0, -r - 4.5)), 0, 0.8)),
                         0,
                         3.4,
                         f'Color {i % 3 + 1}',
@@ -128,7 +140,8 @@ def letter_wine_glass_charms(p):
     half_ = (len(out) + 1) // 2
     flat = row(out, 5)
     if len(out) > 4:
-        flat = moved(row(out[:half_], 5), 0, p.high + p.stem + 12) + row(out[half_:], 5)
+        above, below = row(out[:half_], 5), row(out[half_:], 5)
+        flat = moved(above, 0, 5 + extent(below)[1][1] - extent(above)[0][1]) + below
     wine = lathe(
         'Glass',
         '#dfe6e2',
@@ -149,10 +162,9 @@ def letter_wine_glass_charms(p):
     red = lathe(
         'Wine', '#8f2436', [(0, 72), *curve([(28.4, 86), (34, 104)], 6).tolist(), (34, 106), (0, 106)], 64
     )
-    lay = turned(out[0], 'x', 90)
-    glasses = [wine, red] + moved(lay, 0, -6, 30)
+    glasses = [wine, red] + moved(out[0], 0, 0, 24)
     side_ = [
-        b.moved(64 + i * 4, -24 + i * 34, 0)
+        b.moved(64 + i * 6, -24 + i * 50, 0)
         for i, one in enumerate(out[1:3])
         for b in turned(one, 'z', 14 - 26 * i)
     ]

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import hinge
 from kit.household import mug, screw_holes, side
@@ -622,9 +622,7 @@ def dongle_case(p):
             (offset(rim, 0.2), high - 1.6, 99, None),
         ],
     )
-    lid = half_(
-        -at, [(room, t, 99, None), (mirror(word), 0, 0.8, 'Letters'), (rim, high, high + 1.3, 'Case')]
-    )
+    lid = half_(-at, [(room, t, 99, None), *sunk(mirror(word), 'Letters'), (rim, high, high + 1.3, 'Case')])
     left, right = hinge(l - 22, high, p.case)
     things = []
     for i in range(p.sticks):

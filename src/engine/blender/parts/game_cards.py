@@ -1,7 +1,7 @@
 """Cards, tokens and pawns: boxes, trays and stands."""
 
 import numpy as np
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.game_props import d20, deck, meeple, pawn, table_mix, tokens
 from kit.outline import circle, ngon, polygon, rect
@@ -63,7 +63,7 @@ def lidded_token_trays(p):
         [
             (offset(outer, 2.1), 0, 7, 'Lids', {'foot': 0.8}),
             (offset(outer, 0.25), 2, 99, None),
-            (mirror(emblem(icons[i % 3], d * 0.5)), 0, 0.6, 'Trays'),
+            *sunk(mirror(emblem(icons[i % 3], d * 0.5)), 'Trays'),
         ],
         {'Lids': p.lid, 'Trays': p.tray},
     )

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.dice_tower import ramps
 from kit.fits import hinge
@@ -60,7 +60,7 @@ def dice_case_7(p):
     art = move(emblem(p.icon, s * 1.5, s * 1.4), 0, s * 0.16)
     label = move(text(p.name, s * 0.26, 'bebas', fit=(s * 1.9, s * 0.3)), 0, -s * 0.94)
     at = w + reach
-    lid = half_(-at, [(mirror(union(art, label)), 0, 0.8, 'Emblem')])
+    lid = half_(-at, [*sunk(mirror(union(art, label)), 'Emblem')])
     box_ = half_(at, [])
     left, right = hinge(s * 1.5, high, p.case)
     dice = [

@@ -1,7 +1,7 @@
 """What counts points, lives, rounds and spells."""
 
 import numpy as np
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BROWN, CREAM, GREEN, MOSS, NIGHT, RED, TEAL
 from kit.minis import based, hood, person, sword
 from kit.outline import circle, ngon, polygon, rect, stroke, wave
@@ -105,7 +105,7 @@ def score_tracker_dial(p):
     knob = cake(
         [
             (circle(r * 0.36), 0, 1.8, 'Hand'),
-            (mirror(art), 0, 0.6, 'Numbers'),
+            *sunk(mirror(art), 'Numbers'),
             (circle(2.05), 1.8, 6.6, 'Hand'),
         ],
         {'Hand': p.hand, 'Numbers': p.ink},

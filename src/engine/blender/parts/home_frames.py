@@ -1,7 +1,7 @@
 """Clocks, mirrors and frames for the home."""
 
 import numpy as np
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BLUSH, BROWN, CREAM, INK, MOSS, MUSTARD, NIGHT, TEAL, WOOD
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.outlines import shape
@@ -113,7 +113,7 @@ def double_sided_hanging_clock(p):
     half = [
         (circle(r, 120), 0, 24, 'Case', {'foot': 1.6}),
         (circle(r * 0.88, 120), 0, 4, 'Face'),
-        (mirror(union(numbers, name, minutes)), 0, 0.8, 'Ink'),
+        *sunk(mirror(union(numbers, name, minutes)), 'Ink'),
         (circle(r - 4, 120), 4, 99, None),
         (circle(4.2), -1, 9, None),
     ]

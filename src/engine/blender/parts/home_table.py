@@ -5,7 +5,7 @@ from dataclasses import replace
 import numpy as np
 from kit import field as f
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BLUSH, BROWN, CREAM, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import blob, circle, curve, polygon, rect, stroke, wave
 from kit.outlines import shape
@@ -650,7 +650,7 @@ def minimal_desk_clock(p):
         (body, 0, 38, 'Clock', {'top': 1, 'foot': 1}),
         (rect(58, 58, 2), 3, 50, None),
         (circle(4.2), -1, 9, None),
-        (mirror(marks), 0, 0.8, 'Marks'),
+        *sunk(mirror(marks), 'Marks'),
     ]
     case = cake(layers, {'Clock': p.case, 'Marks': p.ink})
     hand = lambda long, wide: diff(

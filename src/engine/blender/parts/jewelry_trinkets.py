@@ -5,7 +5,7 @@ from kit import field as f
 from kit import props
 from kit.birth_flowers import bloom
 from kit.body import scrapless
-from kit.cake import cake, dome
+from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import arc, circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import drawing, shape
@@ -349,7 +349,7 @@ def clog_shoe_charms(p):
         art = cake(
             [
                 (mirror(region), 0, 3, name, {'foot': 0.4}),
-                (mirror(inter(lines, offset(region, -0.4))) if lines else [], 0, 0.8, 'Details'),
+                *(sunk(mirror(inter(lines, offset(region, -0.4))), 'Details') if lines else []),
             ],
             {name: tint, 'Details': p.lines},
         )
@@ -413,7 +413,7 @@ def initial_cufflinks(p):
     def one(char):
         letter = text(char, w * 0.52, 'roboto-slab', fit=(w * 0.66, w * 0.56)) or shape('star', w * 0.5)
         face = cake(
-            [(plate, 0, 2.4, 'Face'), (mirror(union(letter, ring(plate, 1.1))), 0, 0.8, 'Letter')],
+            [(plate, 0, 2.4, 'Face'), (ring(plate, 1.1), 0, 0.8, 'Letter'), *sunk(mirror(letter), 'Letter')],
             {'Face': p.face, 'Letter': p.ink},
         )
         neck = lathe('Face', p.face, [(0, 2), (3.4, 2), (2.3, 3.4), (2.3, 12.4), (0, 12.4)], 32)

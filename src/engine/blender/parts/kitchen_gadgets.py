@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake, dome
+from kit.cake import cake, dome, sunk
 from kit.colors import CREAM, GREEN, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import cutter
 from kit.household import screw_holes, side
@@ -377,13 +377,13 @@ def level_measuring_spoons(p):
         handle = soften(union(stroke([(0, 0), (r + p.handle, 0)], 13), cup_), 0, 5)
         word = move(text(label, 6.4, 'montserrat', fit=(p.handle - 16, 7)), r + p.handle / 2 - 1, 0)
         end = move(circle(2.4), r + p.handle, 0)
-        # Upside down the rims and handles lie flat on the plate; so the numbers are inlaid there.
+        # Upside down the rims and handles lie flat on the plate; so the numbers are sunk in there.
         one = cake(
             [
                 (handle, 0, 2.6, name),
                 (cup_, 0, high, name, {'top': 1.2}),
                 (circle(r), -1, high - t, None),
-                (mirror_y(word), 0, 0.8, 'Numbers'),
+                *sunk(mirror_y(word), 'Numbers'),
                 (end, -1, 9, None),
             ],
             {name: tint, 'Numbers': p.ink},
@@ -549,7 +549,7 @@ def spice_lid_word_toppers(p):
                 [
                     (circle(r + 2), 0, 2.4, 'Caps', {'foot': 0.5}),
                     (diff(circle(r + 2), circle(r)), 2.4, 2.4 + p.deep, 'Caps'),
-                    (mirror(union(word, art, line)), 0, 0.8, 'Words'),
+                    *sunk(mirror(union(word, art, line)), 'Words'),
                 ],
                 {'Caps': p.cap, 'Words': p.ink},
             )

@@ -1,7 +1,7 @@
 """Racks, dispensers and boxes for kitchen cabinets and counters."""
 
 import numpy as np
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL
 from kit.household import cloth, mug, side, tin
 from kit.outline import circle, curve, drop, ngon, polygon, rect, stroke
@@ -338,7 +338,7 @@ def box_and_lid(w, d, h, t, name, tint, lid_tint, art):
             (rect(w, d, 8), 0, 16, 'Lid', {'foot': 0.8}),
             (rect(w - 2 * t, d - 2 * t, 6), t, 20, None),
             (rect(w - t + 0.5, d - t + 0.5, 7), 8, 20, None),
-            (mirror(art), 0, 0.8, name),
+            *sunk(mirror(art), name),
         ],
         {'Lid': lid_tint, name: tint},
     )
@@ -563,7 +563,7 @@ def under_cabinet_towel_brackets(p):
     one = cake(
         [
             (leaf, 0, 5, 'Brackets', {'foot': 0.5}),
-            (veins, 0, 0.8, 'Hubs'),
+            *sunk(veins, 'Hubs'),
             (hub, 5, 19, 'Hubs', {'top': 2}),
             (offset(hub, -3), 8, 29, None),
         ],

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.household import side
 from kit.outline import circle, curve, polygon, rect, stroke
@@ -461,7 +461,7 @@ def bin_lip_pantry_labels(p):
             cake(
                 [
                     (mirror(plate), 0, z, 'Labels', {'foot': 0.5}),
-                    (mirror(union(word, ring(offset(plate, -1.8), 1))), 0, 0.8, 'Words'),
+                    *sunk(mirror(union(word, ring(offset(plate, -1.8), 1))), 'Words'),
                 ],
                 {'Labels': p.plate, 'Words': p.ink},
             )
@@ -472,7 +472,7 @@ def bin_lip_pantry_labels(p):
                     (mirror(plate), 0, z, 'Labels', {'foot': 0.5}),
                     (root, z, z + p.rim + 0.3, 'Labels'),
                     (lip, z + p.rim + 0.3, z + p.rim + 2.1, 'Labels'),
-                    (mirror(union(word, ring(offset(plate, -1.8), 1))), 0, 0.8, 'Words'),
+                    *sunk(mirror(union(word, ring(offset(plate, -1.8), 1))), 'Words'),
                 ],
                 {'Labels': p.plate, 'Words': p.ink},
             )

@@ -1,7 +1,7 @@
 """Small companions for the pocket and the pack."""
 
 import numpy as np
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import CREAM, GREY, MUSTARD, NIGHT, RED, TEAL
 from kit.outline import circle, polygon, rect, stroke
 from kit.outlines import drawing
@@ -49,7 +49,7 @@ def earbud_case(p):
     lid = cake(
         [
             (circle(r + wall), 0, 8, 'Lid', {'foot': 1}),
-            (mirror(art), 0, 0.8, 'Picture'),
+            *sunk(mirror(art), 'Picture'),
             (circle(r), 2, 999, None),
             (circle(r + wall * 0.5 + 0.15), 3.6, 999, None),
         ],

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, INK, LILAC, MUSTARD, NIGHT, RED, TEAL
 from kit.fits import PLAY
 from kit.gear import front
@@ -446,11 +446,11 @@ def travel_soap_case(p):
     rings = union(
         *[move(diff(circle(q * d), circle(max(q * d - 2.4, 0.3))), x * w, y * d) for x, y, q in spots]
     )
-    # The lid lies on its face with the bubbles in its first layers.
+    # The lid lies on its face with the bubbles sunk in.
     lid = cake(
         [
             (outer, 0, top, 'Lid', {'foot': 1}),
-            (inter(mirror(rings), offset(outer, -3)), 0, 0.8, 'Bubbles'),
+            *sunk(inter(mirror(rings), offset(outer, -3)), 'Bubbles'),
             (inner, 2.2, 999, None),
             (offset(inner, wall * 0.5 + 0.15), top - 4.4, 999, None),
         ],

@@ -1,7 +1,7 @@
 """For makers who sell: boxes, their insides, tags and bows."""
 
 import numpy as np
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.fits import screw_jar, screw_lid
 from kit.household import side
@@ -63,7 +63,7 @@ def coin_capsule(p):
             (circle(R), 0, 2, 'Capsule', {'foot': 0.8}),
             (diff(circle(r + 4.85), circle(r + 2.8)), 2, 2 + t + 0.4, 'Capsule'),
             (circle(r - 1.4), -1, 99, None),
-            (inter(word, diff(circle(R - 1), circle(r - 0.4))), 0, 0.8, 'Letters'),
+            *sunk(inter(word, diff(circle(R - 1), circle(r - 0.4))), 'Letters'),
         ],
         {'Capsule': p.case, 'Letters': p.ink},
     )

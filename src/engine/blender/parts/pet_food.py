@@ -3,7 +3,7 @@
 import numpy as np
 from kit import field as f
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import BROWN, CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import DEEP, THREAD_PLAY, lid_radius, peg, screw_jar, thread
 from kit.outline import circle, curve, drop, polygon, rect, scatter, stroke
@@ -253,8 +253,8 @@ def poop_bag_dispenser(p):
     lid = cake(
         [
             (bone, 0, 3, 'Lid'),
-            (mirror(offset(name, 0.1)), 0, 0.8, 'Name'),
-            (mirror(both(move(shape('paw', 10), 36 + 1, 0))), 0, 0.8, 'Name'),
+            *sunk(mirror(offset(name, 0.1)), 'Name'),
+            *sunk(mirror(both(move(shape('paw', 10), 36 + 1, 0))), 'Name'),
             (diff(plug, offset(plug, -1.8)), 3, 8, 'Lid'),
         ],
         {'Lid': p.lid, 'Name': p.ink},

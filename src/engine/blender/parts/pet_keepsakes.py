@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake, dome
+from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import lid_radius, screw_jar, screw_lid
 from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
@@ -64,7 +64,7 @@ def collar_name_slider(p):
     out = cake(
         [
             (plate, 0, 2.6, 'Slider', {'foot': 0.5}),
-            (mirror(art), 0, 0.8, 'Lettering'),
+            *sunk(mirror(art), 'Lettering'),
             (inter(both(move(rect(7, 99), w / 2 - 8)), plate), 2.6, 8, 'Slider', {'top': 0.6}),
             (slot, 2.6, 6, None),
         ],
@@ -122,7 +122,7 @@ def silhouette_pet_id_tag(p):
         (move(pet, 0, up), 3, 4, 'Pet', {'top': 0.3}),
         (move(lines, 0, up), 3, 5, None),
         (move(name, 0, -r * 0.42), 3, 4, 'Pet'),
-        (mirror(phone), 0, 0.8, 'Pet'),
+        *sunk(mirror(phone), 'Pet'),
     ]
     out, loop = tag(circle(r), layers, {'Tag': p.tag, 'Pet': p.pet_color}, (0, r + 2.4))
     return out, out + loop
@@ -155,7 +155,7 @@ def bone_name_dog_tag(p):
     layers = [
         (ring(offset(bone, -1.2), 1.2), 3, 3.6, 'Lettering'),
         (name, 3, 4, 'Lettering'),
-        (mirror(phone), 0, 0.8, 'Lettering'),
+        *sunk(mirror(phone), 'Lettering'),
     ]
     out, loop = tag(bone, layers, {'Tag': p.bone, 'Lettering': p.ink}, (0, y))
     return out, out + loop
@@ -203,7 +203,7 @@ def cat_head_name_tag(p):
         (union(face, mouth), 3, 3.8, 'Lettering'),
         (soften(nose, 0.3, 0), 3, 4.2, 'Nose'),
         (move(name, 0, w * 0.15), 3, 4, 'Lettering'),
-        (mirror(phone), 0, 0.8, 'Lettering'),
+        *sunk(mirror(phone), 'Lettering'),
     ]
     out, loop = tag(head, layers, {'Tag': p.cat, 'Nose': p.nose, 'Lettering': p.ink}, (0, w * 0.42 + 2.4))
     return out, out + loop

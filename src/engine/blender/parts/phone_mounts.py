@@ -3,7 +3,7 @@
 import numpy as np
 from kit import field as f
 from kit import gear, props
-from kit.cake import cake, leaning
+from kit.cake import cake, leaning, sunk
 from kit.colors import CREAM, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import MAGNET
 from kit.gear import nut_slot, on_side
@@ -135,7 +135,7 @@ def phone_vent_mount(p):
     # It prints on its face, the magnets come in from behind under the cap of the clip's plate.
     face = [
         (circle(R), 0, 7, 'Mount', {'foot': 1.4}),
-        (mirror(shape(p.emblem, R * 1.3, R * 1.3)), 0, 0.8, 'Emblem'),
+        *sunk(mirror(shape(p.emblem, R * 1.3, R * 1.3)), 'Emblem', deep=0.4),
         (spots, 1.2, 1.2 + deep, None),
         (spots, 1.2 + deep, 99, None),
     ]

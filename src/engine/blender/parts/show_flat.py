@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake, dome
+from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import cutter, hinge
 from kit.household import ring_prop
@@ -135,8 +135,8 @@ def rugged_card_case(p):
         body = [(outer, 0, high, 'Case', {'foot': 0.8}), (rect(w, h, 3), wall, high + 9, None), *layers]
         return cake([(move(r[0], x), *r[1:]) for r in body], {'Case': p.case, 'Emblem': p.trim})
 
-    # The lid lies on its face: the picture is mirrored and goes into the first layers.
-    lid = half_(-at, [(mirror(picture), 0, 0.8, 'Emblem'), (rim, high, high + 1.6, 'Case')])
+    # The lid lies on its face: the picture is mirrored and sunk in.
+    lid = half_(-at, [*sunk(mirror(picture), 'Emblem'), (rim, high, high + 1.6, 'Case')])
     box_ = half_(at, [(offset(rim, 0.25), high - 1.9, high + 1, None)])
     left, right = hinge(h - 16, high, p.case)
     deck = moved(props.cards(int(p.count / 2), color=p.trim), at, 0, wall)

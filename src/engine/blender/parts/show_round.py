@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import props
-from kit.cake import cake, leaning
+from kit.cake import cake, leaning, sunk
 from kit.colors import BROWN, CREAM, GREY, MOSS, RED, TEAL, WOOD
 from kit.dice_tower import ramps
 from kit.fits import lid_radius, screw_jar, screw_lid
@@ -52,7 +52,7 @@ def pet_treat_jar_with_name(p):
     label = stick(label, out, room * 0.52)
     paw = shape('paw', out * 1.15)
     top = cake(
-        [(circle(out - 1.2), 0, 1.4, 'Lid'), (mirror(paw), 0, 0.8, 'Name')], {'Lid': p.lid, 'Name': p.ink}
+        [(circle(out - 1.2), 0, 1.4, 'Lid'), *sunk(mirror(paw), 'Name')], {'Lid': p.lid, 'Name': p.ink}
     )
     lid = top + [screw_lid('Lid', p.lid, inside).moved(0, 0, 0.8)]
     closed = moved(turned(lid, 'y', 180), 0, 0, p.high + 3.4)

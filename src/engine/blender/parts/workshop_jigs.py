@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import gear, props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import MAGNET
 from kit.household import side
@@ -391,7 +391,7 @@ def dowel_centering_jig(p):
     body = cake(
         [
             (bar, 0, 8, 'Jig', {'top': 1, 'foot': 0.6}),
-            (marks, 0, 0.8, 'Ring'),
+            *sunk(marks, 'Ring'),
             (pins, 8, 26, 'Jig', {'top': 1.2}),
             (hole, -1, 99, None),
         ],
