@@ -118,7 +118,7 @@ test('a product that was removed and added again has its costs in finished order
   const other = await order();
   good(await shop.calls.order_save({ id: other.id, items: [{ name: 'Gift', total: 5 }] }));
   await move(id, 'done');
-  await move(other.id, 'done');
+  await move(other.id, 'shipped');
   const before = good(await shop.calls.orders(id)).orders[0]!.money;
   const { recipe } = good(await shop.calls.state()).products[0]!;
   good(await shop.calls.product_remove(vase));

@@ -47,8 +47,10 @@ export function withItems(book: ShopBook, old: ShopOrder, order: ShopOrder): Sho
 }
 
 /** Whether its stock went while it was in the book: what a file brought in as shipped was printed before that. */
-const hasUsed = ({ taken, status, history }: ShopOrder): boolean =>
-  taken.length > 0 || (FINISHED.includes(status) && history.some(({ s }) => s === 'done' || s === 'packed'));
+const hasUsed = ({ source, taken, status, history }: ShopOrder): boolean =>
+  taken.length > 0 ||
+  (FINISHED.includes(status) &&
+    history.some(({ s }) => s === 'done' || s === 'packed' || (s === 'shipped' && source === 'manual')));
 
 /** Orders in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders {

@@ -92,6 +92,7 @@ function itemRow(order: OrderView, i: number): Drawn {
   const item = order.items[i]!;
   const { name, qty, variations, sku, total, productId } = item;
   const key = `${order.id} ${i}`;
+  const isLinked = shop().products.some(({ id }) => id === productId);
   const link = (product: string) => change(back.order_link(order.id, i, product || null, !once.has(key)));
   return el(
     'div.order-item',
@@ -104,7 +105,7 @@ function itemRow(order: OrderView, i: number): Drawn {
         'select.input.grow',
         {
           'aria-label': `Product for ${name}`,
-          value: productId ?? '',
+          value: isLinked ? productId : '',
           onchange: ({ target }: Event) => void link((target as HTMLSelectElement).value),
         },
         el('option', { value: '' }, 'Not linked (costs not counted)'),
@@ -116,7 +117,7 @@ function itemRow(order: OrderView, i: number): Drawn {
         own.redraw();
       }),
     ),
-    !shop().products.some(({ id }) => id === productId) &&
+    !isLinked &&
       !isSummaryLine(name) &&
       el(
         'div',
