@@ -22,9 +22,12 @@ export function errorOf(answer: HttpAnswer): unknown {
   return fields(Array.isArray(body) ? body[0] : body).error;
 }
 
+/** What an error says is searched for words. */
+const LONGEST_MESSAGE = 4000;
+
 export function providerMessage(answer: HttpAnswer): string {
   const error = errorOf(answer);
-  return text(fields(error).message) || text(error);
+  return (text(fields(error).message) || text(error)).slice(0, LONGEST_MESSAGE);
 }
 
 /** The seconds the provider asks to wait. */
