@@ -117,7 +117,8 @@ function pills(order: OrderView): Drawn {
   const { codes, file, tracking, shipping } = order;
   const { profit } = order.money;
   const about = costsMissing(order);
-  const personal = codes.length;
+  // A name that was changed has two codes.
+  const personal = Math.min(codes.length, order.money.qty);
   return el(
     'p.order-pills',
     el(
