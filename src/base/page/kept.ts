@@ -1,6 +1,6 @@
 /**
  * Small things that the page finds again when it is loaded anew. It may end at any moment: by sync, a restored
- * backup, a quit or a power cut.
+ * backup, a quit or a crash. The browser writes them only seconds later, so a power cut may take the newest.
  */
 export function kept(key: string): unknown {
   try {

@@ -28,7 +28,7 @@ export async function boot(): Promise<void> {
   if (info?.store && (await office.storeFirstRun?.())) return;
 
   if (enableHire(ARTIST)) changed('inbox');
-  tellUnfinished();
+  await tellUnfinished();
   await refreshKeys().catch(() => {});
   changed('keys');
 

@@ -30,6 +30,11 @@ export interface LoadedState {
   from: 'file' | 'backup' | 'damaged';
 }
 
+export interface UnderWay {
+  tasks: readonly object[];
+  bills: readonly object[];
+}
+
 export const STATE = {
   load: sync<() => LoadedState | null>('state:load'),
   /** A large office comes in pieces. */
@@ -41,6 +46,9 @@ export const STATE = {
   damaged: call<() => string[]>('state:damaged'),
   archive: call<(items: ArchiveItem[]) => Result<{ dir: string }>>('state:archive'),
   openArchive: call<() => true>('state:archive-open'),
+  /** Work under way and what it may cost: the next start tells of what the end of this one took with it. */
+  underWay: call<() => Partial<UnderWay>>('state:under-way'),
+  noteUnderWay: call<(now: UnderWay) => boolean>('state:note-under-way'),
 };
 
 export const BACKUPS = {

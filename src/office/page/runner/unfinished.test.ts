@@ -7,6 +7,7 @@ const back = fakeBack({
   'keys.status': () => ({ anthropic: true, openai: true, meshy: true }),
   'ai.call': never,
   'img.generate': never,
+  'state.underWay': () => back.asked('state.noteUnderWay').at(-1)?.[0] ?? {},
 });
 provide({ note: () => {}, freshResult: () => {}, checkReview: () => {} });
 
@@ -18,7 +19,7 @@ test('tasks that a closed page took with it are in the Inbox at the next start, 
   const { tellUnfinished } = await import('./unfinished.js');
   await refreshKeys();
   enableHire('17');
-  tellUnfinished();
+  await tellUnfinished();
   expect(S.inbox).toEqual([]);
   assign('01', 'Write to Ann');
   assign('01', 'Write to Ben');
@@ -30,7 +31,7 @@ test('tasks that a closed page took with it are in the Inbox at the next start, 
   progress({ type: 'usage', cost: 0, mayCost: 0.6 });
   progress({ type: 'step', n: 1, label: 'Sculpting', state: 'running', meshy: true });
 
-  tellUnfinished();
+  await tellUnfinished();
   expect(S.inbox).toMatchObject([
     { id: '17', task: 'A logo', cost: 0.053 },
     { id: '01', task: 'Write to Ann', error: true, text: expect.stringMatching(/may have been billed/) },

@@ -1,21 +1,20 @@
 import { list } from '../../../base/core/read.js';
-import { keep, kept } from '../../../base/page/kept.js';
+import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import type { InboxItem } from '../../core/state.js';
 import type { AgentJob, RunningJob } from '../../core/job.js';
 import { unfinished } from '../../core/unfinished.js';
 import { whenChanged } from '../events.js';
 import { A } from '../room/agents.js';
-import { countOpenBills } from '../state/spend.js';
+import { countBills } from '../state/spend.js';
+import { leftUnderWay, noteUnderWay } from '../state/under_way.js';
 import { arrive } from './deliver.js';
 
-/** Running work ends with the page. What it was is noted here, so that no task is gone without a word. */
-const KEY = 'plm.unfinished';
-
 /** At a start: tasks that the last run of the page took with it become failures in the Inbox. */
-export function tellUnfinished(): void {
-  const lost = [...(list(kept(KEY)) as InboxItem[]), ...countOpenBills()];
-  for (const item of lost.toReversed()) arrive({ ...item, at: Date.now() });
+export async function tellUnfinished(): Promise<void> {
+  const { tasks, bills } = await leftUnderWay();
+  const lost = [...(list(tasks) as InboxItem[]), ...countBills(bills)];
+  for (const item of lost.toReversed()) arrive({ ...item, uid: uid(), at: Date.now() });
   whenChanged('active', note);
   note();
 }
@@ -27,8 +26,10 @@ function note(): void {
       .filter(({ stopAsked, biz }: Partial<RunningJob>) => !stopAsked && !biz)
       .map((job: AgentJob & Partial<RunningJob>) => ({
         ...newItem(agent.id, job, 0, { text: unfinished(job), error: true, cost: job.mayCost }),
+        // A new one each time would look like a change.
+        uid: '',
         ...(job.threadOf && { threadOf: job.threadOf }),
       }));
   });
-  keep(KEY, open);
+  noteUnderWay({ tasks: open });
 }

@@ -1,6 +1,5 @@
 import { fields, list, number, text } from '../../../base/core/read.js';
 import { isRecord } from '../../../base/core/result.js';
-import { keep, kept } from '../../../base/page/kept.js';
 import { costNote as costNoteOf } from '../../core/typical_cost.js';
 import { addSpend, limitReached, type Spent } from '../../core/spend.js';
 import type { InboxItem } from '../../core/state.js';
@@ -8,26 +7,25 @@ import { provide } from '../actions.js';
 import { changed } from '../events.js';
 import { savedKeys, provOf } from './keys.js';
 import { rollMonth, S, save } from './office.js';
+import { noteUnderWay } from './under_way.js';
 
 /** Bills that may come of work under way. They outlive the page, which may end at any moment. */
-const OPEN = 'plm.openBills';
 const open = new Set<{ agent: string; cost: number; lost?: InboxItem }>();
 
 /** Notes what a service may bill from now on. Call the result once the real price is counted. */
 export function mayBill(agent: string, cost: number, lost?: InboxItem): () => void {
   const bill = { agent, cost, lost };
   open.add(bill);
-  keep(OPEN, [...open]);
+  noteUnderWay({ bills: [...open] });
   return () => {
-    if (open.delete(bill)) keep(OPEN, [...open]);
+    if (open.delete(bill)) noteUnderWay({ bills: [...open] });
   };
 }
 
 /** At a start: counts what the last run of the page couldn't count any more, and returns what to tell of it. */
-export function countOpenBills(): InboxItem[] {
-  const left = list(kept(OPEN)).map(fields);
+export function countBills(bills: unknown): InboxItem[] {
+  const left = list(bills).map(fields);
   for (const { agent, cost } of left) countSpend(text(agent), number(cost));
-  keep(OPEN, [...open]);
   return left.flatMap(({ lost }) => (isRecord(lost) ? [lost as unknown as InboxItem] : []));
 }
 

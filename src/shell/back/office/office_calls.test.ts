@@ -39,6 +39,15 @@ beforeEach(() => {
   answerRest(channels);
 });
 
+test('work under way is on disk as soon as the page notes it, for a start after a power cut', async () => {
+  const now = { tasks: [{ task: 'Quote the oak shelf.' }], bills: [{ agent: '02', cost: 0.02 }] };
+  expect(await call('state:under-way')).toEqual({});
+  expect(await call('state:note-under-way', now)).toBe(true);
+  const later = openDataFolder(() => dir);
+  expect(later.readJSON('under_way.json')).toEqual(now);
+  expect(await call('state:under-way')).toEqual(now);
+});
+
 test('a backup can be picked and opened again', async () => {
   expect(await call('app:backup', '{}')).toEqual({ ok: false });
   picked = join(dir, 'my.plmbackup');

@@ -23,6 +23,9 @@ const OWNERS: Record<string, string> = {
   'watch.json': 'Print watch settings',
 };
 
+/** Not part of the office: another computer or a restored backup mustn't take this one's work for its own. */
+const UNDER_WAY = 'under_way.json';
+
 /** The office's file, its backups and the Inbox archive, as the page asks for them. */
 export function answerOffice(
   channels: Channels,
@@ -84,6 +87,16 @@ export function answerOffice(
       mkdirSync(folders.ARCHIVE_DIR(), { recursive: true });
       await host.openPath(folders.ARCHIVE_DIR());
       return true as const;
+    },
+    underWay: () => fields(data.readJSON<unknown>(UNDER_WAY, {})),
+    noteUnderWay(now) {
+      try {
+        data.writeJSON(UNDER_WAY, fields(now));
+        return true;
+      } catch (error) {
+        log('under way', error);
+        return false;
+      }
     },
   });
 
