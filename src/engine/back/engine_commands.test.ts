@@ -236,6 +236,16 @@ test("opens the owner's files in their own units and finishes them in millimetre
   }
 });
 
+test('solids that touch are as closed in an opened STL as they were', async () => {
+  await send('reset');
+  await apply(box, { ...box, size: [20, 30, 60], at: [20, 0, 0], color: '#2f6fd9' });
+  await send('stl', { path: file('touching.stl') });
+  await send('user_import', { path: file('touching.stl'), fmt: 'stl', name: 'Two' });
+  const made = await printed();
+  expect([made.open, made.size]).toEqual([0, [40, 30, 60]]);
+  expect(made.volume).toBeCloseTo(20 * 30 * 100, -1);
+});
+
 test('a damaged file and one that claims billions of points are refused in words', async () => {
   writeFileSync(file('bad.stl'), 'solid nothing');
   expect(await refused('user_import', { path: file('bad.stl'), fmt: 'stl', name: 'Bad' })).toMatch(

@@ -16,7 +16,7 @@ import bpy
 import numpy as np
 from wire import Refused
 
-from . import colors, parts, surface, textures
+from . import colors, parts, stl, surface, textures
 
 DAMAGED = 'This file looks damaged. Export it again from the program it came from.'
 TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export it with fewer faces.'
@@ -31,6 +31,8 @@ def parts_of(path, fmt, name):
     """The file's objects as parts of the scene; very many become one."""
     if fmt == '3mf':
         found = from_3mf(path)
+    elif fmt == 'stl' and (shape := stl.load(path)):
+        found = [(None, shape, [colors.PLAIN])]
     else:
         found = from_blender(path, fmt)
     found = [(n, s, p) for n, s, p in found if len(p.polygons if isinstance(p, bpy.types.Mesh) else s.sizes)]

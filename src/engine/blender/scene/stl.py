@@ -1,6 +1,9 @@
 """STL files as slicers like them: closed, rounded alike everywhere, one solid for each colour when asked."""
 
+import os
+
 import numpy as np
+from kit.heal import healed
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
@@ -8,6 +11,7 @@ from . import parts, surface
 
 SKIN = 0.8
 """How deep paint reaches into a part that prints in several colours."""
+ROW = np.dtype([('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
 
 
 def save(path, shape):
@@ -15,13 +19,32 @@ def save(path, shape):
     p = shape.points.astype(np.float32)[triangles]
     normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
     length = np.linalg.norm(normal, axis=1, keepdims=True)
-    rows = np.zeros(len(p), [('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
+    rows = np.zeros(len(p), ROW)
     # Never zero: slicers take a file whose first numbers are all round for text.
     rows['normal'] = np.where(length == 0, [0, 0, 1], normal / np.where(length == 0, 1, length))
     rows['points'] = p
     with open(path, 'wb') as file:
         file.write(b'Pelmora'.ljust(80, b' ') + np.array([len(rows)], '<u4').tobytes())
         file.write(rows.tobytes())
+
+
+def load(path):
+    """A binary file's solids when all are closed, else None. Blender would weld those that touch, and so tear them open."""
+    with open(path, 'rb') as file:
+        count = int.from_bytes(file.read(84)[80:], 'little')
+        if not count or os.fstat(file.fileno()).st_size != 84 + ROW.itemsize * count:
+            return None
+        points = np.fromfile(file, ROW, count)['points'].reshape(-1, 3).astype(float)
+    span = np.ptp(points, axis=0).max()
+    if not 0 < span < np.inf:
+        return None
+    # Welded as finely whatever the file's unit is.
+    scale = 200 / span
+    points, triangles = healed(points * scale, np.arange(3 * count).reshape(-1, 3))
+    shape = surface.from_triangles(points / scale, triangles)
+    if not len(triangles) or shape.open_edges():
+        return None
+    return shape if shape.volume() > 0 else shape.flipped()
 
 
 def whole(chosen):
