@@ -110,3 +110,24 @@ test('cut pieces are objects of their own', async () => {
     used: open.used,
   });
 });
+
+test('loose things of one part are parted first, and only what is too large is cut', async () => {
+  const boxes = [box([100, 20, 10], [0, 0, 5], '#16a34a'), box([40, 20, 30], [0, 40, 15], '#e11d48')];
+  const { session, base, parts, keep } = await handing(boxes);
+  const fit = (id: string, side: number) =>
+    ({ op: 'cut', ids: [id], bed: [side, side, side], join: 'flat' }) as unknown as Edit;
+  const ids = parts.map(({ id }) => id);
+  const cut = await session.apply(base, [{ op: 'join', ids }, fit(ids[0], 60)]);
+  const sizes = cut.parts.map(({ low, high }) => high.map((mm, i) => Math.round(mm - low[i])));
+  expect(sizes.toSorted()).toEqual([
+    [40, 20, 30],
+    [50, 20, 10],
+    [50, 20, 10],
+  ]);
+
+  const lamp = await session.apply(0, [{ op: 'part', part: 'toadstool_lamp', params: {}, plate: true }]);
+  const heights = ({ parts }: typeof lamp) => Math.max(...parts.map(({ high }) => high[2]));
+  const loose = await session.apply(lamp.snap, [fit(lamp.parts[0].id, 180)]);
+  expect([loose.parts.length, heights(loose)]).toEqual([4, heights(lamp)]);
+  expect(printedBy(await keep({ sid: 'open', base: loose.snap, ops: [] })).objects).toBe(4);
+});

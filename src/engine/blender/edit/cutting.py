@@ -108,11 +108,11 @@ def divide(part, at, normal, join, size, notes, sunk=0.0, pins=()):
     return [part, other], new
 
 
-def named(found, name):
-    """Numbered in the order in which lists show them."""
+def named(found, name, stands=None):
+    """Numbered in the order in which lists show them. `stands`: they print as they stand."""
     places = sorted(parts.facts(p).get('n', 0) for p in found)
     for i, (piece, n) in enumerate(zip(found, places), 1):
-        parts.note(piece, name=f'{name[:50]} {i}', piece=True, n=n)
+        parts.note(piece, name=f'{name[:50]} {i}', piece=True, n=n, stands=stands)
 
 
 @op('cut')
@@ -126,6 +126,10 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
     if bed and min(bed) < 20:
         raise Refused('The print bed must be at least 20 mm in each direction.')
     pieces = []
+    if bed:
+        split = [[p] if fits(parts.bounds([p]), bed) else loosened(p) for p in chosen]
+        pieces = [piece for found in split if len(found) > 1 for piece in found]
+        chosen = [piece for found in split for piece in found]
     names, sunk = [parts.facts(p)['name'] for p in chosen], depths(chosen)
     for row in grouped(chosen):
         planes = across([chosen[i] for i in row], bed, join) if bed else [(at, normal)]
@@ -140,7 +144,7 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
         for i in row:
             if len(found[i]) > 1:
                 named(found[i], names[i])
-                pieces += found[i]
+                pieces += [piece for piece in found[i] if piece not in pieces]
     if not pieces:
         if bed:
             return {'notes': ['Everything already fits on the bed.'], 'info': {'pieces': []}}
@@ -224,6 +228,28 @@ def limb(target, chosen, join, size, notes):
         parts.note(figure, name=name, piece=True)
         made.insert(0, parts.id_of(figure))
     return {'select': made, 'notes': notes, 'info': {'pieces': made}}
+
+
+def fits(box, bed):
+    return all(high - low <= side + 1e-3 for low, high, side in zip(*box, bed))
+
+
+def loosened(part):
+    """Things that lie beside each other in one part become parts of their own: [part] when there is but one."""
+    whole = parts.shape(part, True)
+    shell = whole.shells()
+    shells = [whole.faces_kept(shell == i) for i in range(shell.max(initial=-1) + 1)]
+    pairs = [(i, j) for i, s in enumerate(shells) for j in range(i) if solid.boxes_meet(s, shells[j])]
+    label = surface.linked(len(shells), *np.array(pairs, int).reshape(-1, 2).T)
+    groups = [surface.merged([s for s, l in zip(shells, label) if l == k]) for k in np.unique(label)]
+    if len(groups) < 2:
+        return [part]
+    name, palette = parts.facts(part)['name'], parts.palette(part)
+    found = [part, *(parts.copy(part) for _ in groups[1:])]
+    for piece, shape in zip(found, groups):
+        settle(piece, shape, palette, forget=True)
+    named(found, name, stands=True)
+    return found
 
 
 def grouped(chosen):

@@ -39,7 +39,8 @@ def places(chosen):
     turned, boxes = [], []
     for g in groups:
         whole = surface.merged([shapes[i] for i in g])
-        m = flat(whole, most) if parts.facts(chosen[g[0]]).get('piece') else np.eye(4)
+        facts = parts.facts(chosen[g[0]])
+        m = flat(whole, most) if facts.get('piece') and not facts.get('stands') else np.eye(4)
         points = whole.points @ m[:3, :3].T
         turned.append(m)
         boxes.append((points.min(0), points.max(0)))
