@@ -111,6 +111,22 @@ test('cut pieces are objects of their own', async () => {
   });
 });
 
+test('a model split by the Studio keeps its colors', async () => {
+  const { session, dir, base } = await handing(KEYCHAIN);
+  const { files } = await session.save(base, []);
+  const bed = { bed: 'custom', bed_w: 40, bed_d: 40, bed_h: 40 };
+  const params = { ...bed, mode: 'auto', connector: 'none', pin_d: 5, clearance: 0.2, magnet: '6x2' };
+  const made = await session.send({
+    cmd: 'studio',
+    recipe: 'split_model',
+    params,
+    out: dir,
+    open: files.blend,
+  });
+  const { threemf } = made.model as { threemf: string };
+  expect(printedBy(threemf)).toMatchObject({ objects: 2, tools: [0, 1, 2] });
+});
+
 test('loose things of one part are parted first, and only what is too large is cut', async () => {
   const boxes = [box([100, 20, 10], [0, 0, 5], '#16a34a'), box([40, 20, 30], [0, 40, 15], '#e11d48')];
   const { session, base, parts, keep } = await handing(boxes);

@@ -312,7 +312,7 @@ test('unknown makers and commands are refused', async () => {
   expect(await refused('nonsense', {})).toMatch(/command/);
 });
 
-test("a 3MF's parts come back by their names, quotes and all", async () => {
+test("a 3MF's parts come back by their names, quotes and all, in the size that its unit says", async () => {
   await send('reset');
   await apply(box);
   await send('stl', { path: file('part.stl') });
@@ -324,10 +324,19 @@ test("a 3MF's parts come back by their names, quotes and all", async () => {
   ];
   const members = modelTo3mf(printModel(colors), 'Two', 'ranges').map(({ name, data }) => ({
     name,
-    data: Buffer.from(Buffer.from(data).toString().replaceAll('value="Red"', `value='3" &amp; more'`)),
+    data: Buffer.from(
+      Buffer.from(data)
+        .toString()
+        .replaceAll('value="Red"', `value='3" &amp; more'`)
+        .replace('unit="millimeter"', 'unit="inch"'),
+    ),
   }));
   writeFileSync(file('two.3mf'), zip(members));
-  await send('user_import', { path: file('two.3mf'), fmt: '3mf', name: 'Two' });
+  const { size } = await send('user_import', { path: file('two.3mf'), fmt: '3mf', name: 'Two' });
+  expect((size as number[])[0]! / 25.4).toBeCloseTo(
+    100 + Math.max(...f.filter((_, i) => i % 3 === 0)) * 2,
+    2,
+  );
   await send('user_import_finish', { scale: 1 });
   expect((await apply()).parts.map(({ name }) => name).sort()).toEqual(['3" & more', 'Blue']);
 });

@@ -53,7 +53,6 @@ def run(params, out, say):
         say,
         files=files,
         look='tools',
-        colored=False,
     )
 
 

@@ -50,7 +50,7 @@ def run(params, out, say):
         say,
         files=files,
         look='tools',
-        colored=False,
+        colored=len(found) == 1,
         shot={'apart': made},
     )
 

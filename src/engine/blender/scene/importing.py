@@ -197,8 +197,12 @@ def check_gltf(path):
         raise Refused(TOO_BIG)
 
 
+UNITS = {'micron': 0.001, 'centimeter': 10, 'inch': 25.4, 'foot': 304.8, 'meter': 1000}
+"""What a 3MF may count in, besides millimetres."""
+
+
 def from_3mf(path):
-    """Objects, their placement and their colours. Lengths stay in the file's own unit."""
+    """Objects, their placement and their colours, in millimetres."""
     objects, tints, build = {}, {}, []
     try:
         with zipfile.ZipFile(path) as pack:
@@ -211,9 +215,12 @@ def from_3mf(path):
                     model = Model(name, objects, tints, build if name == main else [])
                     model.volumes = volumes if name == main else {}
                     left = model.read(file, left)
+                if name == main:
+                    unit = UNITS.get(model.unit, 1)
     except (zipfile.BadZipFile, ExpatError, IndexError, KeyError, ValueError, EOFError):
         raise Refused(DAMAGED) from None
-    return placed(objects, build or [(k, np.eye(4)) for k in objects])
+    scale = np.diag([unit, unit, unit, 1.0])
+    return placed(objects, [(k, scale @ m) for k, m in build or [(k, np.eye(4)) for k in objects]])
 
 
 def volumes_of(pack):
@@ -240,7 +247,7 @@ class Model:
 
     def __init__(self, name, objects, tints, build):
         self.name, self.objects, self.tints, self.build = name, objects, tints, build
-        self.group, self.volumes = None, {}
+        self.group, self.volumes, self.unit = None, {}, None
         self.fresh({})
 
     def fresh(self, here):
@@ -274,6 +281,8 @@ class Model:
             self.paint.append(self.last)
         elif tag == 'object':
             self.fresh(get)
+        elif tag == 'model':
+            self.unit = get.get('unit')
         elif tag in ('component', 'item'):
             path = next((v for k, v in get.items() if k.rsplit(':', 1)[-1] == 'path'), self.name)
             where = self.kids if tag == 'component' else self.build

@@ -3,7 +3,7 @@
 import os
 
 import numpy as np
-from scene import parts, stl, surface
+from scene import parts, solid, stl, surface
 
 from . import threemf
 from .answer import entry, file_name
@@ -31,7 +31,8 @@ def files(made, out, ending='pieces', label='All pieces in one file'):
     found, rows, palette = [], [], []
     x = y = deep = 0.0
     for part in made:
-        shape = parts.shape(part, True).printable()
+        painted = parts.shape(part, True)
+        shape = solid.recolored(painted.printable(), painted)
         low, high = shape.points.min(0), shape.points.max(0)
         shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
         name = parts.facts(part)['name']
