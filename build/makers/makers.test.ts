@@ -206,7 +206,9 @@ test('their 3MF files open whole in PrusaSlicer, and turned into the other form 
     convert({ threemf: other, form: 'ranges', outPath: back });
     expect(readFileSync(other!).includes('Metadata/model_settings.config')).toBe(true);
     const { said: _, ...print } = printedBy(path);
-    expect(printedBy(back!)).toMatchObject(print);
+    // Hundreds of metres, summed up in another order.
+    const used = print.used.map((mm) => expect.closeTo(mm, 1) as number);
+    expect(printedBy(back!)).toMatchObject({ ...print, used });
     return [print.objects, print.tools, print.height];
   });
   expect(found).toEqual([

@@ -111,6 +111,31 @@ test('cut pieces are objects of their own', async () => {
   });
 });
 
+test('a picture laid on prints in its colors, from the open model, the saved one and the Studio', async () => {
+  const { session, dir, base, parts, keep } = await handing([box([40, 30, 6], [0, 0, 3], '#ffffff')]);
+  const place = { at: [0, 0, 6], normal: [0, 0, 1], up: [0, 1, 0], size: 20 };
+  const blob = new Uint8Array([255, 0, 0, 255, 0, 0, 255, 255]);
+  const laid = await session.apply(base, [
+    { op: 'paint_image', id: parts[0].id, width: 2, height: 1, ...place, blob } as unknown as Edit,
+  ]);
+  const whole = { objects: 1, height: 6, tools: [0, 1, 2] };
+  expect(printedBy(await keep({ sid: 'open', base: laid.snap, ops: [] }))).toMatchObject(whole);
+  const { files } = await session.save(laid.snap, []);
+  expect(printedBy(await keep({ files: [files.obj, files.stl] }))).toMatchObject(whole);
+  const bed = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200 };
+  const params = { default_color: '#ffffff', merge: 'exact', max_colors: 8, ...bed };
+  const made = await session.send({
+    cmd: 'studio',
+    recipe: 'color_3mf',
+    params,
+    out: dir,
+    open: files.blend,
+  });
+  expect(printedBy((made.files as { path: string }[])[0].path)).toMatchObject(whole);
+  // The picture itself stays as sharp as it is.
+  expect((await session.apply(laid.snap, [])).parts[0].layers).toHaveLength(1);
+});
+
 test('a model split by the Studio keeps its colors', async () => {
   const { session, dir, base } = await handing(KEYCHAIN);
   const { files } = await session.save(base, []);

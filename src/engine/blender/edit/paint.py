@@ -6,7 +6,7 @@ import bpy
 import numpy as np
 from edit import op
 from edit.whole import settle
-from scene import colors, layers as paint, parts, refine, textures
+from scene import colors, flat_paint, layers as paint, parts, textures
 from wire import Refused
 
 
@@ -113,29 +113,7 @@ def paint_flatten(id, colors):
         finer(part)
         textures.bake(part.data, most)
         textures.plain(part.data, parts.facts(part).get('finish', 'matte'))
-    pictures = [l for l in parts.facts(part).get('layers', []) if l['on'] and 'image' in l]
-    shape, palette = parts.shape(part), parts.palette(part)
-    base = np.array([[int(c[i : i + 2], 16) / 255 for i in (1, 3, 5)] for c in palette])
-    for layer in pictures:
-        # As fine as a nozzle can show.
-        fine = max(layer['size'] / 110, 0.35)
-        shape = refine.refined(shape, fine, chosen=lambda p, t, l=layer: paint.covered(p, t, l)[0])
-    triangles, owner = shape.triangles()
-    tints = base[np.minimum(shape.colors, len(base) - 1)]
-    touched = np.zeros(len(tints), bool)
-    for layer in pictures:
-        hit, q = paint.covered(shape.points, triangles, layer)
-        image = bpy.data.images.get(layer['image'])
-        if not image:
-            continue
-        seen = paint.sample(image, q[triangles[hit]].mean(1)[:, :2])
-        cover = seen[:, 3:] * layer['amount']
-        tints[hit] = tints[hit] * (1 - cover) + seen[:, :3] * cover
-        touched[hit] |= cover[:, 0] > 0.02
-    names, slots = palette, shape.colors
-    if touched.any() or len(palette) > most:
-        names, slots = fewer(tints, touched, shape.colors, palette, most)
-    shape.colors = slots
+    shape, names = flat_paint.flattened(part, most)
     settle(part, shape.moved(parts.matrix(part)), names)
     parts.note(part, under=None)
     return {'select': [id], 'info': {'colors': len(names)}}
@@ -154,26 +132,3 @@ def finer(part):
         new = bpy.data.meshes.new_from_object(part.evaluated_get(bpy.context.evaluated_depsgraph_get()))
         part.modifiers.remove(split)
         part.data = new
-
-
-def fewer(tints, touched, slots, palette, most):
-    """The part's own colours stay exactly as they are when there's room for them beside the picture's."""
-    own = np.unique(slots[~touched]) if (~touched).any() else np.zeros(0, int)
-    if len(own) >= most or not touched.any():
-        return textures.few(tints, most)
-    added, near = textures.few(tints[touched], most - len(own))
-    names = [palette[min(i, len(palette) - 1)] for i in own]
-    out = np.zeros(len(tints), np.int32)
-    out[~touched] = np.searchsorted(own, slots[~touched])
-    place = []
-    for c in added:
-        close = [i for i, n in enumerate(names) if _apart(c, n) < 14]
-        if not close:
-            names.append(c)
-        place.append(close[0] if close else len(names) - 1)
-    out[touched] = np.array(place)[near]
-    return names, out
-
-
-def _apart(a, b):
-    return max(abs(int(a[i : i + 2], 16) - int(b[i : i + 2], 16)) for i in (1, 3, 5))

@@ -7,7 +7,7 @@ from kit.cake import cake
 from kit.outline import circle
 from kit.text import text
 from kit.work import diff, move
-from scene import colors, parts
+from scene import colors, flat_paint, parts
 from wire import Refused
 
 from .shared import pictures, threemf, tints
@@ -23,6 +23,7 @@ def run(params, out, say):
     if not chosen:
         raise Refused("There's nothing printable in that model.")
     say('Sorting the colors')
+    flat_paint.flatten(chosen)
     own = {c: p.default_color if c == colors.PLAIN else c for part in chosen for c in parts.palette(part)}
     weight = {}
     for part in chosen:

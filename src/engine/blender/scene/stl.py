@@ -7,7 +7,7 @@ from kit.heal import healed
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
-from . import parts, surface
+from . import flat_paint, parts, surface
 
 SKIN = 0.8
 """How deep paint reaches into a part that prints in several colours."""
@@ -56,8 +56,7 @@ def by_color(chosen):
     """A closed solid for each colour: {'#rrggbb': Surface}."""
     out = {}
     for part in chosen:
-        shape = parts.shape(part, True)
-        names = parts.palette(part)
+        shape, names = flat_paint.printed(part)
         label = shape.shells()
         for i in range(label.max(initial=-1) + 1):
             shell = shape.faces_kept(label == i)

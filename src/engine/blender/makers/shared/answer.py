@@ -8,7 +8,7 @@ import numpy as np
 from commands import files as write
 from kit.body import Body
 from kit.text import unknown
-from scene import laid, parts, stl, surface
+from scene import flat_paint, laid, parts, stl, surface
 from wire import Refused
 
 from . import pictures, threemf
@@ -109,6 +109,7 @@ def model(
     stl.save(place['stl'], whole)
     write.blend(place['blend'])
     write.glb(place['glb'])
+    flat_paint.flatten(printed)
     tints = {c for part in printed for c in parts.palette(part)}
     # The pieces on their plates are what a slicer wants of such a model.
     together = [f['path'] for f in files if f['path'].endswith('.3mf')]

@@ -3,7 +3,7 @@
 import os
 
 import numpy as np
-from scene import parts, solid, stl, surface
+from scene import flat_paint, parts, solid, stl, surface
 
 from . import threemf
 from .answer import entry, file_name
@@ -61,7 +61,7 @@ def whole(chosen):
     """All parts in one surface, with one list of colours."""
     palette, shapes = [], []
     for part in chosen:
-        shape, names = parts.shape(part, True), parts.palette(part)
+        shape, names = flat_paint.printed(part)
         for c in names:
             palette += [] if c in palette else [c]
         shape.colors = np.array([palette.index(c) for c in names])[

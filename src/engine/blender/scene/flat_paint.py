@@ -1,0 +1,82 @@
+"""Pictures on a part as face colours, which are all that a printer knows."""
+
+import bpy
+import numpy as np
+
+from . import layers, parts, refine, textures
+
+MOST = 8
+"""As many colours as most printers hold"""
+
+
+def printed(part):
+    """A part's surface in the world and its colours, as they are printed."""
+    if not pictures(part):
+        return parts.shape(part, True), parts.palette(part)
+    shape, names = flattened(part, MOST)
+    return shape.moved(parts.matrix(part)), names
+
+
+def flatten(chosen):
+    """For good: only on copies."""
+    for part in chosen:
+        if pictures(part):
+            shape, names = flattened(part, MOST)
+            part.modifiers.clear()
+            parts.reshape(part, shape, names)
+            parts.note(part, layers=None, under=None)
+
+
+def pictures(part):
+    return [l for l in parts.facts(part).get('layers', []) if l['on'] and 'image' in l]
+
+
+def flattened(part, most):
+    """The part's own surface, fine enough for its pictures, and at most so many colours."""
+    laid = pictures(part)
+    shape, palette = parts.shape(part), parts.palette(part)
+    base = np.array([[int(c[i : i + 2], 16) / 255 for i in (1, 3, 5)] for c in palette])
+    for layer in laid:
+        # As fine as a nozzle can show.
+        fine = max(layer['size'] / 110, 0.35)
+        shape = refine.refined(shape, fine, chosen=lambda p, t, l=layer: layers.covered(p, t, l)[0])
+    triangles, owner = shape.triangles()
+    tints = base[np.minimum(shape.colors, len(base) - 1)]
+    touched = np.zeros(len(tints), bool)
+    for layer in laid:
+        hit, q = layers.covered(shape.points, triangles, layer)
+        image = bpy.data.images.get(layer['image'])
+        if not image:
+            continue
+        seen = layers.sample(image, q[triangles[hit]].mean(1)[:, :2])
+        cover = seen[:, 3:] * layer['amount']
+        tints[hit] = tints[hit] * (1 - cover) + seen[:, :3] * cover
+        touched[hit] |= cover[:, 0] > 0.02
+    names, slots = palette, shape.colors
+    if touched.any() or len(palette) > most:
+        names, slots = fewer(tints, touched, shape.colors, palette, most)
+    shape.colors = slots
+    return shape, names
+
+
+def fewer(tints, touched, slots, palette, most):
+    """The part's own colours stay exactly as they are when there's room for them beside the picture's."""
+    own = np.unique(slots[~touched]) if (~touched).any() else np.zeros(0, int)
+    if len(own) >= most or not touched.any():
+        return textures.few(tints, most)
+    added, near = textures.few(tints[touched], most - len(own))
+    names = [palette[min(i, len(palette) - 1)] for i in own]
+    out = np.zeros(len(tints), np.int32)
+    out[~touched] = np.searchsorted(own, slots[~touched])
+    place = []
+    for c in added:
+        close = [i for i, n in enumerate(names) if _apart(c, n) < 14]
+        if not close:
+            names.append(c)
+        place.append(close[0] if close else len(names) - 1)
+    out[touched] = np.array(place)[near]
+    return names, out
+
+
+def _apart(a, b):
+    return max(abs(int(a[i : i + 2], 16) - int(b[i : i + 2], 16)) for i in (1, 3, 5))
