@@ -213,7 +213,7 @@ test('their 3MF files open whole in PrusaSlicer, and turned into the other form 
   });
   expect(found).toEqual([
     [1, [0, 1], 4.2],
-    [3, [0, 2], expect.any(Number)],
+    [3, [0, 1, 2, 3], expect.any(Number)],
   ]);
   const sign = done[0]!.reply;
   const { path: colored } = sign.files!.find((file) => file.path.endsWith('.3mf'))!;

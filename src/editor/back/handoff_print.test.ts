@@ -159,12 +159,8 @@ test('loose things of one part are parted first, and only what is too large is c
     ({ op: 'cut', ids: [id], bed: [side, side, side], join: 'flat' }) as unknown as Edit;
   const ids = parts.map(({ id }) => id);
   const cut = await session.apply(base, [{ op: 'join', ids }, fit(ids[0], 60)]);
-  const sizes = cut.parts.map(({ low, high }) => high.map((mm, i) => Math.round(mm - low[i])));
-  expect(sizes.toSorted()).toEqual([
-    [40, 20, 30],
-    [50, 20, 10],
-    [50, 20, 10],
-  ]);
+  const sizes = cut.parts.map(({ low, high }) => high.map((mm, i) => Math.round(mm - low[i])).join(' × '));
+  expect(sizes.toSorted()).toEqual(['40 × 20 × 30', '50 × 20 × 10', '50 × 20 × 10']);
 
   const lamp = await session.apply(0, [{ op: 'part', part: 'toadstool_lamp', params: {}, plate: true }]);
   const heights = ({ parts }: typeof lamp) => Math.max(...parts.map(({ high }) => high[2]));
