@@ -8,7 +8,7 @@ export const FOUND = [
   {
     url: 'https://shop-trends.example.org/2026/small-business-report',
     title: 'Small business report 2026',
-    snippet: 'Buyers look for personalised gifts first, then for fast shipping; 38% order from a phone.',
+    snippet: 'Buyers look for personalized gifts first, then for fast shipping; 38% order from a phone.',
   },
   {
     url: 'https://local.example.net/market-prices',

@@ -8,7 +8,7 @@ const page = (title: string, text: string) => `<!doctype html>
 const PAGES: Record<string, string> = {
   '/': page(
     'Juniper &amp; Oak',
-    'Personalised gifts in wood and 3D print, made by two people in Maple Falls. Every order starts with your idea and ends with a parcel you look forward to.',
+    'Personalized gifts in wood and 3D print, made by two people in Maple Falls. Every order starts with your idea and ends with a parcel you look forward to.',
   ),
   '/about': page(
     'About us',
@@ -16,7 +16,7 @@ const PAGES: Record<string, string> = {
   ),
   '/prices': page(
     'Prices',
-    'Name signs from $24. Desk organisers $38. Custom orders from $45. Orders leave us in three working days.',
+    'Name signs from $24. Desk organizers $38. Custom orders from $45. Orders leave us in three working days.',
   ),
   '/contact': page(
     'Contact',

@@ -21,3 +21,13 @@ test.each([
 ])('%s is read as %s', (typed, amount) => {
   expect(readAmount(typed)).toBe(amount);
 });
+
+test.each([
+  ['1 kg', 1000],
+  ['0,75kg', 750],
+  ['2 lbs', 907.2],
+  ['250 g', 250],
+  ['250', 250],
+])('%s in a field for grams is %s', (typed, grams) => {
+  expect(readAmount(typed, 'g')).toBeCloseTo(grams);
+});

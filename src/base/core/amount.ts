@@ -1,11 +1,17 @@
-/** What somebody typed as a number or a price: "1,250.5", "4,50", "$9". Null when it is none. */
-export function readAmount(text: string): number | null {
+const GRAMS: Partial<Record<string, number>> = { kg: 1000, oz: 28.35, lb: 453.6, lbs: 453.6 };
+
+/**
+ * What somebody typed as a number or a price: "1,250.5", "4,50", "$9". Null when it is none. In a field for grams, "1 kg"
+ * is 1000.
+ */
+export function readAmount(text: string, unit = ''): number | null {
   const typed = text.replace(/[\s\u00a0'’]|^[^\d.,-]+|[^\d.,]+$/g, '');
   if (!/^-?[\d.,]*\d[\d.,]*$/.test(typed)) return null;
   const sign = decimalSign(typed);
   const [whole, part = ''] = sign ? typed.split(sign) : [typed];
   const amount = Number(`${whole.replace(/[.,]/g, '')}.${part}`);
-  return Number.isFinite(amount) ? amount : null;
+  const own = unit === 'g' ? (GRAMS[/[a-z]+(?=\W*$)/i.exec(text)?.[0].toLowerCase() ?? ''] ?? 1) : 1;
+  return Number.isFinite(amount) ? amount * own : null;
 }
 
 /** The last sign, unless it only sets thousands apart: "1,250" and "1.250.000". */

@@ -90,6 +90,7 @@ export async function offerToGo(m: Manager): Promise<void> {
       'It plans the day of 3D printing shops and online stores, so it has nothing to do in this office. What it has ' +
       'put in your Inbox stays.',
     yes: 'Turn it off',
+    danger: false,
   });
   if (sure && !turnOff(m)) m.office.note(STILL_BUSY, true);
 }

@@ -81,6 +81,11 @@ test('the tip covers neither what the ring shows nor a box whose words have to b
       spot.top + tip.height <= ring.top;
     expect(apart, `${left} ${top}`).toBe(true);
   }
+  // At a large size of text: nothing is free beside the design, but most of it can be.
+  const tile = { left: 208, top: 131, width: 248, height: 268 };
+  const spot = besideRing(tile, { width: 350, height: 193 }, 720, 400);
+  expect([spot.left > 350, spot.top < 20]).toEqual([true, true]);
+
   const around = { left: 300, top: 100, width: 400, height: 200 };
   const ring = ringAround({ left: 600, top: 250, width: 60, height: 34 }, 960, 600);
   expect(besideRing(ring, tip, 960, 600, around).top).toBeGreaterThan(300);

@@ -27,6 +27,19 @@ export function ringAround(target: Box, wide: number, high: number): Box {
 
 type Side = 'below' | 'above' | 'right' | 'left' | 'over';
 
+/** In a small window, or at a large size of text, nothing is free: the corner or edge that covers least of the ring. */
+function leastOver(ring: Box, tip: { width: number; height: number }, wide: number, high: number) {
+  const [far, low] = [wide - MARGIN - tip.width, high - MARGIN - tip.height];
+  const shared = (from: number, size: number, other: number, long: number) =>
+    Math.max(0, Math.min(from + size, other + long) - Math.max(from, other));
+  const covered = ({ left, top }: { left: number; top: number }) =>
+    shared(left, tip.width, ring.left, ring.width) * shared(top, tip.height, ring.top, ring.height);
+  const places = [low, MARGIN].flatMap((top) =>
+    [(MARGIN + far) / 2, MARGIN, far].map((left) => ({ left, top, side: 'over' as const })),
+  );
+  return places.reduce((best, place) => (covered(place) < covered(best) ? place : best));
+}
+
 /**
  * Where the tip stands so that it covers nothing that matters: beside the ring, or beside the box that the ring lies in,
  * whose words the owner has to read.
@@ -67,6 +80,6 @@ export function besideRing(
       left + tip.width <= wide - MARGIN &&
       top + tip.height <= high - MARGIN,
   );
-  const { left, top, side } = fits ?? { left: across, top: high - MARGIN - tip.height, side: 'over' };
+  const { left, top, side } = fits ?? leastOver(ring, tip, wide, high);
   return { left: Math.round(left), top: Math.round(top), side };
 }

@@ -86,7 +86,12 @@ function costsCard(): Drawn {
     own.redraw();
   };
   const row = ([key, label]: [NumberKey, string]) =>
-    rowOf(key, { label, value: settings[key], onvalue: (value) => set({ [key]: value ?? 0 }) });
+    rowOf(key, {
+      label,
+      unit: key === 'lowGrams' ? 'g' : undefined,
+      value: settings[key],
+      onvalue: (value) => set({ [key]: value ?? 0 }),
+    });
   const save = async () => {
     const sent = { ...ST.settings };
     if (await change(back.settings(sent), 'Saved.')) dropSaved(ST.settings, sent);

@@ -49,7 +49,6 @@ export function phonesPart({ refresh }: { refresh: () => Promise<void> }) {
   function show(phones: readonly PhoneListEntry[]): void {
     shown = phones;
     tellBox?.(phones);
-    pair.classList.toggle('primary', phones.length === 0);
     draw(
       list,
       phones.map((phone) => row(phone)),

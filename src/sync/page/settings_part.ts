@@ -39,8 +39,8 @@ const mass = {
 
 const now = button('Sync now', () => void act(now, () => letIn('unless typing', () => plm.sync.now())));
 const show = button('Show sync code', () => void showCode());
-const load = button('Load changes now', () => void loadNow(), 'primary');
-const restart = button('Restart Pelmora', () => void plm.sync.restart(), 'primary');
+const load = button('Load changes now', () => void loadNow());
+const restart = button('Restart Pelmora', () => void plm.sync.restart());
 const code = h('p.sync-code.num', { hidden: true, 'data-raw': true });
 
 $('#syncSet').append(

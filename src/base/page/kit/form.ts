@@ -74,7 +74,7 @@ function box(parts: Omit<NumberParts, 'label'> & { fixed?: boolean }, name?: str
   const { id, placeholder, disabled, required } = parts;
   const shown = (n: number | null) =>
     n === null ? '' : fixed ? n.toFixed(decimals) : String(+n.toFixed(decimals));
-  const read = (event: Event) => readAmount((event.target as HTMLInputElement).value);
+  const read = (event: Event) => readAmount((event.target as HTMLInputElement).value, unit);
   return el(
     'span.amount',
     {

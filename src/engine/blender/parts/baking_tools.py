@@ -590,7 +590,7 @@ def cookie_stencil_frame(p):
     note=WASH,
     settings=[
         number('wide', 'Size', 42, 30, 60, 1, 'mm'),
-        select('set', 'Shapes', 'autumn', {'autumn': 'Autumn', 'garden': 'Garden', 'love': 'Love'}),
+        select('set', 'Shapes', 'autumn', {'autumn': 'Fall', 'garden': 'Garden', 'love': 'Love'}),
         color('one', 'Stamps', GREEN),
         color('two', 'Second color', RED),
         color('three', 'Third color', MUSTARD),

@@ -129,7 +129,7 @@ DESIGNS = {
     'plants': ('Plants & hydroponics', ['Hydroponics', 'Pots and supports', 'Tools']),
     'car': ('Car', ['Organizers', 'Care and outside', 'Bike and outdoor']),
     'outdoor': ('Travel & outdoor', ['Camping', 'Travel']),
-    'learning': ("Kids' learning", ['Maths', 'Shapes and puzzles', 'Reading and science', 'STEM models']),
+    'learning': ("Kids' learning", ['Math', 'Shapes and puzzles', 'Reading and science', 'STEM models']),
     'shop': ('Shop signs & displays', ['Signs', 'Displays', 'Counter']),
     'jewelry': ('Jewelry displays', ['Earrings', 'Rings, bracelets and necklaces', 'Stands and holders']),
     'packaging': ('Packaging & gift inserts', ['Boxes', 'Inserts and finishing']),

@@ -754,7 +754,7 @@ def acorn_box(p):
     cat='cottage',
     sub='Little houses',
     blurb='A real nest box that looks like a storybook cottage. The front slides out for cleaning.',
-    note='Print it in PETG or ASA, hang it in the shade, clean it every autumn.',
+    note='Print it in PETG or ASA, hang it in the shade, clean it every fall.',
     settings=[
         select(
             'hole',

@@ -1,4 +1,4 @@
-"""Maths to hold in the hand: fractions, tens, shapes and counting."""
+"""Math to hold in the hand: fractions, tens, shapes and counting."""
 
 import numpy as np
 from kit.cake import cake
@@ -21,7 +21,7 @@ RAINBOW = (RED, MUSTARD, MOSS, TEAL, LILAC, BLUSH, NIGHT, GREEN)
     id='fraction_circles',
     name='Fraction circles',
     cat='learning',
-    sub='Maths',
+    sub='Math',
     blurb='Whole, halves, thirds, quarters, sixths and eighths: children lay them on top of each other and see what is equal.',
     note='Not for children under 3: small pieces.',
     settings=[
@@ -70,7 +70,7 @@ def fraction_circles(p):
     id='fraction_bars',
     name='Fraction bars',
     cat='learning',
-    sub='Maths',
+    sub='Math',
     blurb='A wall of bars from one whole to eighths. Two quarters are as long as a half: a child sees it at once.',
     note='Not for children under 3: small pieces.',
     settings=[
@@ -113,7 +113,7 @@ def fraction_bars(p):
 
 
 @part(
-    id='base_ten_blocks', name='Base ten blocks', cat='learning', sub='Maths',
+    id='base_ten_blocks', name='Base ten blocks', cat='learning', sub='Math',
     blurb='A hundred, tens and ones to carry and borrow with. Ten of each are as long as one of the next.',
     note='Not for children under 3: the ones are small.',
     settings=[
@@ -245,7 +245,7 @@ def geometry_solids(p):
     id='multiplication_wheel',
     name='Multiplication wheel',
     cat='learning',
-    sub='Maths',
+    sub='Math',
     blurb='Turn the arrow to a number and the little window shows the answer. One wheel for each times table.',
     note='Small parts: not for children under 3.',
     settings=[
@@ -308,7 +308,7 @@ def multiplication_wheel(p):
     nested=True,
     name='Abacus',
     cat='learning',
-    sub='Maths',
+    sub='Math',
     blurb='Rows of ten beads that slide with a soft click. Thread them on the rods, lay the rods into the frame and press the rails on.',
     note='Not for children under 3: the beads are small. A drop of glue under the rails holds for good.',
     settings=[

@@ -250,7 +250,7 @@ def kid_name_puzzle(p):
 
 
 @part(
-    id='teaching_clock', name='Teaching clock', cat='learning', sub='Maths',
+    id='teaching_clock', name='Teaching clock', cat='learning', sub='Math',
     blurb='Big hands to turn, hours inside, minutes outside, each hand in the color of its own numbers.',
     note='Small parts: not for children under 3.',
     settings=[

@@ -119,7 +119,7 @@ def litho_pet_paw_lamp(p):
     name='Photo cloud lamp',
     cat='litho',
     sub='Lamps',
-    note=NOTE + ' Keep the cable away from the cot.',
+    note=NOTE + ' Keep the cable away from the crib.',
     look=DARK,
     blurb="A soft cloud with the baby's photo and name, for the quiet light beside the crib.",
     settings=[*shaped(BLUSH, 130), words('name', 'Name', 'Emilia', 14)],

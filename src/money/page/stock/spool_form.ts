@@ -126,14 +126,16 @@ export function spoolForm(form: Form): Drawn {
     el(
       'div.short-fields',
       numberOf({
-        label: 'Grams left on it',
+        label: 'Left on it',
+        unit: 'g',
         value: spool.grams,
         decimals: 0,
         min: -100_000,
         onvalue: (grams) => set({ grams: grams ?? 0 }),
       }),
       numberOf({
-        label: 'Full spool (grams)',
+        label: 'Full spool',
+        unit: 'g',
         value: spool.full,
         decimals: 0,
         onvalue: (full) => set({ full: full || 1000 }),
@@ -152,7 +154,8 @@ export function spoolForm(form: Form): Drawn {
         onvalue: setPaid,
       }),
       numberOf({
-        label: 'Warn me below (grams, optional)',
+        label: 'Warn me below (optional)',
+        unit: 'g',
         value: spool.lowAt,
         decimals: 0,
         placeholder: String(shop().settings.lowGrams),

@@ -32,7 +32,7 @@ function renderAgentSelect(): void {
   fill(
     form.agentSel,
     IDS.map((id) => h('option', { value: id }, `${id} · ${S.team[id]?.name} (${ROOMS[id]})`)),
-    offered.map((id) => h('option', { value: LOCK + id }, `＋ ${HIRES[id]!.agent[0]} (free, turn on)`)),
+    offered.map((id) => h('option', { value: LOCK + id }, `+ ${HIRES[id]!.agent[0]} (free, turn on)`)),
   );
   const values = [...form.agentSel.options].map((option) => option.value);
   const joined = before.replace(LOCK, '');
@@ -85,6 +85,8 @@ export function nameSend(): void {
   const once = form.repeat.value === 'once';
   form.whenRow.hidden = once;
   form.weekday.hidden = form.repeat.value !== 'weekly';
+  // The card above has the main button to turn a hire on.
+  form.sendButton.classList.toggle('primary', chosenAgent() !== null);
   form.sendButton.textContent = !chosenAgent() ? 'Turn on' : once ? 'Send to agent' : 'Save schedule';
 }
 

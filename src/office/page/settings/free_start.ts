@@ -17,6 +17,8 @@ export const freeStart = h(
   h('p.hint', 'Already have a Claude, ChatGPT, Grok or DeepSeek key? Pick it below.'),
 );
 
+keyBox.addEventListener('input', () => underWay(keyBox.value !== ''));
+
 export function underWay(started: boolean): void {
   freeStart.classList.toggle('under-way', started);
 }

@@ -107,7 +107,7 @@ export function strokeLayers(part: Part): Drawn {
       ? el(
           'div.row',
           { key: 'shaping' },
-          press('Keep as a layer', () => keep(part), 'small primary'),
+          press('Keep as a layer', () => keep(part), 'small'),
           press(
             'No layer',
             () => {

@@ -121,7 +121,7 @@ export function roundEdges(): Drawn {
           forget();
           await step('Rounding the edges…', edit);
         },
-        'small primary',
+        'small',
       ),
       press('Cancel', forget, 'small', { 'data-escape': '' }),
     ),
