@@ -155,8 +155,22 @@ test('a file that only lies on its printer is followed once it is started there'
   await vi.advanceTimersByTimeAsync(2000);
   expect(status).toHaveBeenCalledTimes(1);
   expect(await seen(one.id)).toMatchObject({ step: 'file', plates: ['todo'], live: [{ waits: true }] });
+  // One that will start by itself isn't to be sent again.
+  write({ ...print, queued: true });
+  expect(await seen(one.id)).toMatchObject({ plates: ['printing'], live: [{ waits: true }] });
   write({ ...print, started: Date.now(), seen: true });
   expect(await seen(one.id)).toMatchObject({ step: 'printing', live: [{ waits: false }] });
+});
+
+test('a file made before codes or items were changed is not sent; a thank-you in the note changes nothing', async () => {
+  const { id, plates } = await order();
+  const job = () => shop.calls.plate_job(id, plates[0]!);
+  good(await shop.calls.order_save({ id, note: 'Thanks, 10 x 10 cm is fine!' }));
+  expect(await job()).toMatchObject({ ok: true });
+  for (const change of [{ note: 'QX1-TYE5-0-Ava-CE' }, { note: '', items: [{ name: 'Vase', qty: 2 }] }]) {
+    good(await shop.calls.order_save({ id, ...change }));
+    expect(await job()).toMatchObject({ ok: false, error: expect.stringContaining('Make the file again') });
+  }
 });
 
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {

@@ -1,6 +1,6 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { PrinterApi } from '../../printer/back/api.js';
-import { isUnderWay, type Print } from '../../printer/core/prints.js';
+import { isComing, type Print } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import type { PlateLive } from '../core/orders.js';
 import { isPrinted } from '../core/plates.js';
@@ -92,7 +92,7 @@ export class Follower {
     return this.byOrder(open).flatMap(([order, prints]) =>
       prints.filter((print) => {
         const state = stateIn(order, print.for!.plate);
-        if (isUnderWay(print)) return state === 'printing' && order.status === 'printing';
+        if (isComing(print)) return state === 'printing' && order.status === 'printing';
         const free = state !== undefined && state !== 'printing' && state !== 'printed';
         return free && (order.status === 'printing' || isBefore(order.status));
       }),
@@ -145,7 +145,7 @@ function stateOf({ id, state }: Plate, prints: readonly Print[]): PlateState {
   const own = prints.filter((print) => print.for!.plate === id);
   if (state === 'printed' || own.length === 0) return state;
   if (own.some(({ ended }) => ended?.how === 'done')) return 'printed';
-  if (own.some(isUnderWay)) return 'printing';
+  if (own.some(isComing)) return 'printing';
   const last = own.reduce((latest, print) => (at(print) > at(latest) ? print : latest));
   return (last.ended?.how as PlateState | undefined) ?? 'todo';
 }

@@ -10,7 +10,7 @@ import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import type { OrderItem } from '../core/orders.js';
-import { askedFor, isPrinted, materialOf } from '../core/plates.js';
+import { askedFor, isOutdated, isPrinted, materialOf } from '../core/plates.js';
 import { numberOf } from '../core/same_order.js';
 import { goingBy, linkItems, matcher } from './match.js';
 import { findOrders, withItems, withOrder } from './orders.js';
@@ -203,7 +203,10 @@ export function orderCalls(
     },
 
     plate_job(id, plate) {
-      const found = shop.order(id).file?.plates.find((one) => one.id === plate);
+      const order = shop.order(id);
+      if (isOutdated(order))
+        throw new PlainError('The order was changed after its file was made. Make the file again.');
+      const found = order.file?.plates.find((one) => one.id === plate);
       if (!found || found.state === 'printing' || found.state === 'printed')
         throw new PlainError(
           'That plate is being printed already, or was made anew. Look at the order again.',

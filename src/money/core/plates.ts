@@ -14,7 +14,8 @@ export function askedFor({ items, codes, note }: Asking): string {
 }
 
 /** Buyers' codes as they stand there, and "2x" before one. */
-const namesIn = (text: string): string[] => text.match(/qx ?[\dil|]\S*|\d+ ?[x×]/gi) ?? [];
+const namesIn = (text: string): string[] =>
+  (/qx ?[\dil|]/i.test(text) && text.match(/qx ?[\dil|]\S*|\d+ ?[x×]/gi)) || [];
 
 /** Codes or items were changed since the file was made. */
 export const isOutdated = ({ file, ...order }: Asking & Pick<ShopOrder, 'file'>): boolean =>

@@ -126,7 +126,7 @@ export class PrinterOperations {
       });
       if (signal.aborted) throw stopped();
       if (sent.started) this.prints.tell(print.id);
-      else this.prints.keep(print);
+      else this.prints.keep({ ...print, ...(sent.queued && { queued: true }) });
       onProgress(100);
       if (job.start && !sent.started && !sent.queued) sent.busy = await this.isPrinting(printer);
       return sent;

@@ -167,7 +167,7 @@ test('Stop ends the slicer and leaves no folder; a second slice has to wait', as
   const before = folders();
   const slicing = slice();
   await expect.poll(() => events.at(-1)).toMatchObject({ text: 'Slicing with PrusaSlicer... 12%', pct: 12 });
-  expect(await slice()).toEqual({ ok: false, error: 'A slice is already running.' });
+  expect(await slice()).toEqual({ ok: false, error: 'A slice is already running.', code: 'BUSY' });
   expect(await call.slice_cancel()).toEqual({ ok: true });
   expect(await slicing).toEqual({ ok: false, error: 'Slicing was stopped.', code: 'ABORT' });
   expect(folders().filter((name) => !before.includes(name))).toEqual([]);

@@ -66,7 +66,7 @@ export class Slicing {
   }
 
   async slice(given: unknown): Promise<SliceAnswer> {
-    if (this.running) throw new UserError('A slice is already running.');
+    if (this.running) throw new UserError('A slice is already running.', { code: 'BUSY' });
     this.running = new AbortController();
     try {
       return await this.sliceNow(fields(given), this.running.signal);

@@ -74,6 +74,7 @@ export interface PrinterStatus {
 
 /** Why a printer or slicer call failed, where the page does more than show the sentence. */
 export type PrinterCode =
+  /** Something else is going on there, for a moment. */
   | 'BUSY'
   /** The print that was meant is over. */
   | 'OTHER_PRINT'

@@ -20,6 +20,8 @@ export interface Print {
   sent: number;
   /** Null: its file only lies on the printer. */
   started: number | null;
+  /** The printer starts it by itself when it is done with the others. */
+  queued?: boolean;
   /** Its printer has been seen at it. */
   seen: boolean;
   ended: { how: PrintEnd; at: number } | null;
@@ -27,3 +29,7 @@ export interface Print {
 
 /** Told to start, and not known to be over. */
 export const isUnderWay = ({ started, ended }: Print): boolean => started !== null && !ended;
+
+/** On its way to be printed without anybody's doing. */
+export const isComing = (print: Print): boolean =>
+  isUnderWay(print) || (print.queued === true && !print.ended);

@@ -69,6 +69,7 @@ function plateWords({ live }: OrderView, { id, state }: Plate): string {
       return "Pelmora didn't see how the print ended: look at the printer";
     case 'printing':
       if (!now) return "It was sent, but this computer can't see how it's going";
+      if (now.waits) return `Waits for its turn on ${printer}`;
       if (now.error) return `${printer}: ${now.error}`;
       if (!now.state) return `Sent to ${printer} · checking how it's going…`;
       return [

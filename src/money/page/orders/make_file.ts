@@ -12,6 +12,9 @@ import { work, type Tell } from './work.js';
 
 const printer = calls<PrinterCalls>('printer');
 
+/** Between two tries while the slicer has other work, in milliseconds. */
+const TURN = 2000;
+
 /** The slicers' filament for a spool's material; they have no settings for the others. */
 const FILAMENTS: Readonly<Record<string, string | undefined>> = {
   PLA: 'pla',
@@ -94,9 +97,13 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
   tell(`Slicing for ${chosen.name}…`);
   const presets = wanted(await attempt(printer.presets()), "Slicing didn't work.");
   const preset = { ...presets.last, printer: model, ...(filament && { material: filament }) };
-  const answer = await attempt(
-    printer.slice({ files: [plate.stl], preset, title: `order-${order.ref || 'file'}` }),
-  );
+  const request = { files: [plate.stl], preset, title: `order-${order.ref || 'file'}` };
+  let answer = await attempt(printer.slice(request));
+  while (!answer.ok && 'code' in answer && answer.code === 'BUSY') {
+    tell('Waiting for another file to be sliced…');
+    await new Promise((done) => setTimeout(done, TURN));
+    answer = await attempt(printer.slice(request));
+  }
   if (answer.ok) {
     const { job, grams, seconds } = answer;
     const material =

@@ -117,7 +117,7 @@ const factsOf = ({ grams, seconds, material }: Plate): string =>
 /** Where nobody but the seller can know, or wants it otherwise. */
 function ownWord(order: OrderView, { id, state }: Plate, busy: boolean): Drawn {
   const live = order.live[id];
-  const followed = state === 'printing' && live && !live.error;
+  const followed = state === 'printing' && live && !live.error && !live.waits;
   const only = state === 'todo' && order.file!.plates.length === 1;
   if (followed || only || !isOpen(order)) return null;
   const say = (word: 'printed' | 'todo') => change(back.plate_is(order.id, id, word));
