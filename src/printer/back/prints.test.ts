@@ -105,6 +105,18 @@ test('started again on the printer, a stopped print goes on for its order, a pri
   expect(whose).toEqual(['order', 'order', null]);
 });
 
+test('what was started on the printer itself and printed while nobody looked is done', () => {
+  const prints = record().open();
+  const stopped = begin(prints, 'stopped');
+  prints.see(PRINTER, printing(bare(stopped)), START);
+  prints.see(PRINTER, statusOf('Stopped', { file: bare(stopped) }), START);
+  const waiting = prints.newPrint(PRINTER, 'waiting.gcode', { order: 'waiting', plate: '1' });
+  prints.keep(waiting);
+  for (const print of [stopped, waiting])
+    prints.see(PRINTER, statusOf('Finished', { file: print.file }), START + 600 * MINUTE);
+  expect([how(prints, stopped), how(prints, waiting)]).toEqual(['done', 'done']);
+});
+
 test("somebody else's prints differ, also when they print the same file", () => {
   const prints = record().open();
   let now = START;

@@ -112,6 +112,9 @@ export class Prints {
       if (!current.seen || current.ended)
         changed.push((current = { ...current, started: current.started ?? now, seen: true, ended: null }));
     }
+    // Started on the printer itself and printed before anybody asked.
+    if (current && !isUnderWay(current) && current.ended?.how !== 'done' && isDone(status))
+      changed.push((current = { ...current, ended: { how: 'done', at: now } }));
     for (const print of mine) {
       if (!isUnderWay(print) || changed.some(({ id }) => id === print.id)) continue;
       const itself = print.id === current?.id;
@@ -167,8 +170,11 @@ function sameFile(file: string, told: string | null): boolean {
   return told !== null && bare(file) === bare(told);
 }
 
-function endOf({ state, progress }: PrinterStatus): PrintEnd {
-  // OctoPrint is simply ready again, and forgets the progress of what was canceled.
-  if (state === 'Finished' || (state === 'Ready' && progress === 100)) return 'done';
-  return state === 'Stopped with a problem' ? 'failed' : 'stopped';
+/** OctoPrint is simply ready again, and forgets the progress of what was canceled. */
+const isDone = ({ state, progress }: PrinterStatus): boolean =>
+  state === 'Finished' || (state === 'Ready' && progress === 100);
+
+function endOf(status: PrinterStatus): PrintEnd {
+  if (isDone(status)) return 'done';
+  return status.state === 'Stopped with a problem' ? 'failed' : 'stopped';
 }
