@@ -126,6 +126,9 @@ test.each(['stopped', 'failed', 'unknown'] as const)(
       end(start(order), how);
       expect(await seen(order.id)).toMatchObject({ step: 'printing', plates: [how] });
     }
+    // It may be started again on the printer itself.
+    status.mockResolvedValue(printing());
+    expect(await pauses(2)).toEqual([1.5, 20]);
     end(start(one), 'done');
     expect((await seen(one.id)).step).toBe('done');
     good(await shop.calls.plate_is(two.id, two.plates[0]!, 'printed'));

@@ -88,13 +88,14 @@ export class Follower {
 
   /** Prints that still decide about a plate. Once the seller has moved an order on or back, they judge it themselves. */
   private awaited(): Print[] {
-    const open = this.record().filter(({ ended }) => !ended);
+    const open = this.record().filter(({ ended }) => ended?.how !== 'done');
     return this.byOrder(open).flatMap(([order, prints]) =>
       prints.filter((print) => {
         const state = stateIn(order, print.for!.plate);
         if (isComing(print)) return state === 'printing' && order.status === 'printing';
         const free = state !== undefined && state !== 'printing' && state !== 'printed';
-        return free && (order.status === 'printing' || isBefore(order.status));
+        // One that was stopped may be started again on the printer itself.
+        return free && (order.status === 'printing' || (!print.ended && isBefore(order.status)));
       }),
     );
   }
