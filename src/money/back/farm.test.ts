@@ -5,6 +5,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { offerPrinters, type PrinterApi } from '../../printer/back/api.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 import type { Print, PrintEnd } from '../../printer/core/prints.js';
+import { isOutdated } from '../core/plates.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 
 const PRINTER = 'pr000000000001';
@@ -174,6 +175,26 @@ test('a file made before codes or items were changed is not sent; a thank-you in
     good(await shop.calls.order_save({ id, ...change }));
     expect(await job()).toMatchObject({ ok: false, error: expect.stringContaining('Make the file again') });
   }
+});
+
+test('an order whose name was changed while it printed is not done, and its new file is to be printed', async () => {
+  const [late, linked] = [await order(), await order()];
+  good(await shop.calls.state());
+  const prints = [start(late), start(linked)];
+  good(await shop.calls.order_save({ id: late.id, note: 'QX1-TYE5-0-Ava-CE' }));
+  for (const print of prints) end(print, 'done');
+  expect(await seen(late.id)).toMatchObject({ step: 'printing', plates: ['printed'] });
+  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+  for (const file of [[{ stl }], [{ stl }, { stl }]]) {
+    good(await shop.calls.order_file(late.id, file));
+    expect(await seen(late.id)).toMatchObject({ step: 'file', plates: file.map(() => 'todo') });
+  }
+
+  const changed = async () => isOutdated(good(await shop.calls.orders(linked.id)).orders[0]!);
+  good(await shop.calls.order_link(linked.id, 0, null));
+  expect(await changed()).toBe(false);
+  good(await shop.calls.order_save({ id: linked.id, note: 'QX1-TYE5-0-Ava-CE' }));
+  expect(await changed()).toBe(true);
 });
 
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {

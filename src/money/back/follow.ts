@@ -3,7 +3,7 @@ import type { PrinterApi } from '../../printer/back/api.js';
 import { isComing, type Print } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import type { PlateLive } from '../core/orders.js';
-import { isPrinted } from '../core/plates.js';
+import { isOutdated, isPrinted } from '../core/plates.js';
 import { Farm } from './farm.js';
 import { withOrder } from './orders.js';
 import type { Shop } from './shop.js';
@@ -78,7 +78,8 @@ export class Follower {
     const next = { ...order, file: { ...file!, plates } };
     const began = changed.some(({ id, state }) => state !== 'todo' && stateIn(order, id) !== 'printing');
     const step = began && isBefore(status) ? 'printing' : status;
-    if (step === 'printing' && isPrinted(next.file)) shop.move(next, 'done', true);
+    // What is printed isn't always what the order asks for by now.
+    if (step === 'printing' && isPrinted(next.file) && !isOutdated(next)) shop.move(next, 'done', true);
     else if (step !== status) shop.move(next, step, true);
     else {
       shop.change(withOrder(shop.book, next));

@@ -168,7 +168,9 @@ export function orderCalls(
       });
       if (plates.length === 0) throw new PlainError('This order has nothing to print.');
       const changed = cleanOrder({ ...order, file: { madeFor: madeFor ?? askedFor(order), plates } });
-      if (order.status === 'new') return { ok: true, ...shop.move(changed, 'file') };
+      // Nothing of this file is printed yet, whatever was printed before.
+      if (!['file', 'shipped', 'cancelled'].includes(order.status))
+        return { ok: true, ...shop.move(changed, 'file') };
       return { ...put(changed), low: [] };
     },
 

@@ -173,7 +173,7 @@ export interface MoneyCalls {
   /** What the order's print file has to hold, from its products and its buyer's codes. */
   order_pieces(id: string): Result<OrderPieces>;
   /**
-   * The print file was made, with these plates; a new order moves on to "File ready". `madeFor`: what the order asked
+   * The print file was made, with these plates; the order goes to "File ready". `madeFor`: what the order asked
    * for when that began, where it isn't what it asks for now.
    */
   order_file(

@@ -2,24 +2,33 @@ import { fields, list } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import { fnv1a } from '../../personalize/core/text.js';
 import type { OrderFile, Plate, ShopBook, ShopOrder } from './book.js';
+import { FINISHED } from './orders.js';
 
 type Asking = Pick<ShopOrder, 'items' | 'codes' | 'note'>;
 
-/** What decides which pieces an order's file holds, to be compared with what it was when the file was made. */
+/**
+ * What decides which pieces an order's file holds, to be compared with what it was when the file was made: the names and
+ * numbers in the first word, the products too in the second.
+ */
 export function askedFor({ items, codes, note }: Asking): string {
-  const lines = items.map(({ qty, productId, variations }) =>
-    [qty, productId, ...namesIn(variations)].join(),
-  );
-  return fnv1a(JSON.stringify([lines.sort(), codes, namesIn(note)])).toString(36);
+  const word = (lines: string[]) =>
+    fnv1a(JSON.stringify([lines.toSorted(), codes, namesIn(note)])).toString(36);
+  const names = items.map(({ qty, variations }) => [qty, ...namesIn(variations)].join());
+  return `${word(names)} ${word(items.map(({ productId }, i) => `${names[i]} ${productId}`))}`;
 }
 
 /** Buyers' codes as they stand there, and "2x" before one. */
 const namesIn = (text: string): string[] =>
   (/qx ?[\dil|]/i.test(text) && text.match(/qx ?[\dil|]\S*|\d+ ?[x×]/gi)) || [];
 
-/** Codes or items were changed since the file was made. */
-export const isOutdated = ({ file, ...order }: Asking & Pick<ShopOrder, 'file'>): boolean =>
-  Boolean(file?.madeFor) && file!.madeFor !== askedFor(order);
+/** Codes or items were changed since the file was made. Of a finished order another product changes only its costs. */
+export function isOutdated({ file, status, ...order }: Asking & Pick<ShopOrder, 'file' | 'status'>): boolean {
+  const made = file?.madeFor.split(' ') ?? [];
+  // Older files don't tell it in two words.
+  if (made.length < 2 || status === 'shipped' || status === 'cancelled') return false;
+  const [names, products] = askedFor(order).split(' ');
+  return made[0] !== names || (!FINISHED.includes(status) && made[1] !== products);
+}
 
 export const isPrinted = ({ plates }: OrderFile): boolean => plates.every(({ state }) => state === 'printed');
 

@@ -1,7 +1,8 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
-import { isPrinted } from '../../core/plates.js';
+import { FINISHED } from '../../core/orders.js';
+import { isOutdated, isPrinted } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
 
@@ -26,6 +27,14 @@ export function liveLine(order: OrderView): Drawn {
       plateLine(order, plate, plates.length > 1 ? `Plate ${plates.indexOf(plate) + 1}: ` : ''),
     ),
   );
+}
+
+/** Who changes a name late gets the old one otherwise. */
+export function changedWords(order: OrderView): string {
+  if (!isOutdated(order)) return '';
+  return FINISHED.includes(order.status)
+    ? 'The order was changed after its file was made. Compare the piece with it before you ship it.'
+    : 'The order was changed after its file was made. Make the file again.';
 }
 
 /** "Plate 1 of 3 is printed" */

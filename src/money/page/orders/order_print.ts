@@ -4,8 +4,8 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
-import { isOutdated, nextPlate } from '../../core/plates.js';
-import { plateLine } from './live.js';
+import { nextPlate } from '../../core/plates.js';
+import { changedWords, plateLine } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
 import { canSend, openSlicer, sendLabel, sendOrder } from './send_file.js';
 import { sign } from '../signs.js';
@@ -18,7 +18,7 @@ export function printPart(order: OrderView): Drawn {
   const printer = printerOf(order);
   const work = ST.work.get(id);
   const busy = work?.is === 'busy';
-  const outdated = isOutdated(order) && isOpen(order);
+  const changed = changedWords(order);
   return [
     el(
       'div.row',
@@ -41,18 +41,14 @@ export function printPart(order: OrderView): Drawn {
       press(
         file ? 'Make the file again' : 'Make the file',
         () => void makeFile(id),
-        file && !outdated ? '' : 'primary',
+        file && !changed ? '' : 'primary',
         { disabled: busy },
       ),
     ),
     el('div', { key: 'work' }, news(busy && (work.line || 'Working…'))),
     el('div', { key: 'failed' }, news(work?.is === 'failed' && work.error, 'bad')),
     el('div', { key: 'note' }, news(work?.is === 'done' && work.note)),
-    el(
-      'div',
-      { key: 'outdated' },
-      news(outdated && 'The order was changed after its file was made. Make the file again.', 'warn'),
-    ),
+    el('div', { key: 'changed' }, news(changed, 'warn')),
     file && [fileCard(order, busy), fileWays(order, printer, busy)],
     el(
       'details.fold',
