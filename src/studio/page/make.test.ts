@@ -80,6 +80,20 @@ test('a result lands in the Inbox with its cost, and remembers how to make anoth
   expect(STU.jobs.size).toBe(0);
 });
 
+test('a figure that Meshy may bill is noted until its price is known', async () => {
+  const billed = vi.fn();
+  const mayBill = vi.fn(() => billed);
+  Object.assign(own.office, { mayBill });
+  run.mockImplementation(async () => {
+    expect(billed).not.toHaveBeenCalled();
+    return good;
+  });
+  await start({ ...maker(), pre: 'meshy' });
+  const lost = { error: true, cost: 0.6, text: expect.stringContaining('billed') };
+  expect(mayBill).toHaveBeenCalledWith('04', 0.6, expect.objectContaining(lost));
+  expect(billed).toHaveBeenCalledOnce();
+});
+
 test('money spent on a failure counts; away from its form the failure goes into the Inbox, a Stop nowhere', async () => {
   run.mockResolvedValue({ ok: false, error: 'No walls.', needKey: 'anthropic', ...spent });
   expect(await start(maker())).toMatchObject({ err: 'No walls.', needKey: 'anthropic' });
