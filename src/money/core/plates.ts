@@ -32,9 +32,11 @@ export function isOutdated({ file, status, ...order }: Asking & Pick<ShopOrder, 
 
 export const isPrinted = ({ plates }: OrderFile): boolean => plates.every(({ state }) => state === 'printed');
 
-/** The first plate that is neither printed nor being printed. */
+/** The plate to print now. One that may be printed already comes last. */
 export const nextPlate = (file: OrderFile | null): Plate | undefined =>
-  file?.plates.find(({ state }) => state !== 'printed' && state !== 'printing');
+  (['todo', 'stopped', 'failed', 'unknown'] as const)
+    .map((state) => file?.plates.find((plate) => plate.state === state))
+    .find(Boolean);
 
 /** The print file as one of two computers has it, with what the other one has seen printed. */
 export function joinedFile(file: unknown, other: unknown): unknown {

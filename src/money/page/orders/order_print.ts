@@ -150,7 +150,7 @@ function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: bool
       }),
     stl &&
       el(
-        'div.row',
+        'div.row.file-ways',
         { key: 'ways' },
         press('Open in Bambu Studio', () => openSlicer(order, 'bambu'), 'quiet small'),
         press('Open in my slicer', () => openSlicer(order), 'quiet small'),
