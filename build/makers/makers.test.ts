@@ -177,13 +177,33 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
     `<rect width="300" height="300" fill="#fff"/><circle cx="80" cy="80" r="60" fill="#87ceeb"/>
      <circle cx="200" cy="200" r="60" fill="#fff3d6"/>`,
   );
+  const star = '<path d="M150 60 210 220 90 220z" fill="#fff"/>';
+  const onPale = await picture('on_pale', `<circle cx="150" cy="150" r="130" fill="#f7c6d0"/>${star}`);
   const text = join(folder, 'text.svg');
   await writeFile(text, '<svg><path d="M0 0h90v90h-90z"/><text y="120">Café Zoë</text></svg>');
-  const images = [fox, fox.replace('.png', '.svg'), heart, dots, pale, text];
+  const images = [
+    fox,
+    fox.replace('.png', '.svg'),
+    heart,
+    dots,
+    pale,
+    onPale,
+    onPale.replace('.png', '.svg'),
+    text,
+  ];
   const done = await made(images.map((image) => ['cut_files', { image }]));
   const outlines = done.map(async ({ reply }) => (await readFile(reply.files![0]!.path, 'utf8')).match(/M/g));
-  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 1]);
+  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 2, 2, 1]);
   expect(done.at(-1)!.reply.summary).toContain('Left out of your SVG: "Café Zoë".');
+
+  // Strokes of a small brown name beside a large pink shape.
+  const strokes = [0, 1, 2, 3, 4].map((i) => `M${110 + 18 * i} 270v18`).join('');
+  const name = await picture(
+    'name',
+    `<circle cx="150" cy="130" r="120" fill="#f19bb5"/><path d="${strokes}" stroke="#5a2d14" stroke-width="3"/>`,
+  );
+  const [sign] = await made([['logo_maker', { kind: 'sign', image: name }]]);
+  expect(readFileSync(sign!.reply.model!.glb!).includes('Logo color 2')).toBe(true);
 });
 
 test('a photo whose copy broke off is refused, not printed half', async () => {

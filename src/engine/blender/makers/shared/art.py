@@ -7,8 +7,14 @@ from .grid import blurred
 
 STRONG = 0.26
 """How much darker or lighter than the shape around it art has to be"""
+WHITE, PALE = 0.96, 0.08
+"""What is so light is white, which shows on any colour that is so much darker"""
 EDGE = 3
 """Pixels along an outline that mix its colour with what is beyond"""
+
+
+def stands_out(light, ground):
+    return np.abs(light - ground) > np.where(light > WHITE, PALE, STRONG)
 
 
 def carved(height, rgb, blur):
@@ -19,7 +25,7 @@ def carved(height, rgb, blur):
     piece = pieces(ink)
     rim = inner & (blurred(inner.astype(float), 1) < 0.98)
     own = ground(light, piece, rim)
-    art = inner & (np.abs(light - own) > STRONG)
+    art = inner & stands_out(light, own)
     label = pieces(art)
     count = label.max() + 1
     if not count:

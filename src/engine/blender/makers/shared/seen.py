@@ -1,5 +1,7 @@
 """Finds a logo in the pixels of its picture, and which of its colours each part has."""
 
+from itertools import combinations_with_replacement
+
 import numpy as np
 from kit.outline import contour
 from scene import textures
@@ -58,7 +60,7 @@ def seen(rgba, size, blur, threshold, invert, colored):
     ink = contour(rows, 0, 0, 0, 1.0)
     if not colored or not ink:
         return ink, []
-    return ink, tinted(rgb, paper, rows[::-1] > 0, ink, blur)
+    return ink, tinted(rgb, paper, rows[::-1] > 0, ink, blur, alpha > 0.9)
 
 
 def unlike(rgba):
@@ -130,20 +132,16 @@ def widest(a, reach, pick):
     return a
 
 
-def tinted(rgb, paper, ink, whole, blur):
-    """The ink by its colours."""
+def tinted(rgb, paper, ink, whole, blur, solid):
+    """The ink by its colours. `solid`: where nothing shines through."""
     # Edge pixels mix ink and paper and would come out as colours of their own.
     firm = blurred(ink.astype(float), 1.5) > 0.93
     firm = firm if firm.sum() > 50 else ink
-    names, near = textures.few(rgb[firm], 9)
-    share = np.bincount(near, minlength=len(names)) / len(near)
-    keep = []
-    for i in np.argsort(-share):
-        if share[i] > 0.012 and all(apart(names[i], names[k]) > 0.1 for k in keep):
-            keep.append(i)
-    names = [names[i] for i in keep[:6] or [int(share.argmax())]]
-    tints = np.array([[int(name[k : k + 2], 16) / 255 for k in (1, 3, 5)] for name in names])
-    near = np.where(firm, nearest(rgb, tints, paper), nearest(strongest(rgb, paper), tints, paper))
+    # Thin lines have no firm pixels.
+    tone = np.where(firm[..., None], rgb, strongest(rgb, paper))
+    sure = ink & solid if (ink & solid).any() else ink
+    names = meant(*textures.few(tone[sure], 12), [paper] if solid.all() else [])
+    near = nearest(tone, np.array([tint_of(name) for name in names]), paper)
     # A little beyond the ink too: its outline cuts the colours off.
     near[~widest(ink, 2, np.maximum)] = -1
     soft = np.stack([blurred((near == i).astype(float), max(blur, 1.2)) for i in range(len(names))])
@@ -153,6 +151,39 @@ def tinted(rgb, paper, ink, whole, blur):
         if region:
             out.append((names[i], region))
     return out
+
+
+def meant(names, near, beside):
+    """The logo's own colours among those found: the large ones, and small ones that differ strongly, such as a name's.
+    `beside`: what else their edges mix with."""
+    share = np.bincount(near, minlength=len(names)) / len(near)
+    keep = []
+    for i in np.argsort(-share):
+        if share[i] > 0.012 and all(apart(names[i], names[k]) > 0.1 for k in keep):
+            keep.append(i)
+    keep = keep[:6] or [int(share.argmax())]
+    small = [i for i in range(len(names)) if 0.001 < share[i] <= 0.012]
+    while small and len(keep) < 6:
+        # The most unlike first: what is between it and the others comes of their edges.
+        away = [unmixed(tint_of(names[i]), [*beside, *(tint_of(names[k]) for k in keep)]) for i in small]
+        if max(away) < 0.25:
+            break
+        keep.append(small.pop(int(np.argmax(away))))
+    return [names[i] for i in keep]
+
+
+def tint_of(name):
+    return np.array([int(name[k : k + 2], 16) / 255 for k in (1, 3, 5)])
+
+
+def unmixed(tint, others):
+    """How far a colour is from all that two of the others can be mixed to."""
+    found = []
+    for a, b in combinations_with_replacement(others, 2):
+        way = b - a
+        share = np.clip((tint - a) @ way / max(way @ way, 1e-6), 0, 1)
+        found.append(np.linalg.norm(tint - a - share * way))
+    return min(found)
 
 
 def nearest(rgb, tints, paper):

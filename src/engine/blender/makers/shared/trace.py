@@ -14,9 +14,9 @@ from kit.plane import distance, inside, segments, straightened
 from wire import Refused
 
 from . import pictures, svg
-from .art import STRONG
-from .seen import seen
-from .tints import apart, bright
+from .art import stands_out
+from .seen import FAINT, seen
+from .tints import apart, bright, rgb
 
 NOTHING = 'No logo was found in that picture. Try another cut-off, or swap light and dark.'
 DETAIL = {
@@ -108,7 +108,7 @@ def drawn(found, threshold, invert, colored):
         is_ink = lambda c: True
     kinds = [bool(is_ink(c)) for c, _ in found]
     if not threshold and not colored:
-        kinds = carved(found, kinds)
+        kinds = carved(found, with_pale(found, kinds, page) if page else kinds)
     ink, tints, run, dark = [], {}, [], None
     # Neighbours of one kind go together: each union costs.
     for (c, r), now in zip([*found, (None, [])], [*kinds, None]):
@@ -133,10 +133,20 @@ def drawn(found, threshold, invert, colored):
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
 
 
+def with_pale(found, inks, page):
+    """Pale shapes are meant too, unless they lie behind ink."""
+    out = list(inks)
+    for i, (c, r) in enumerate(found):
+        if not inks[i] and np.abs(rgb(c) - rgb(page)).max() > FAINT:
+            over = (other for (_, other), ink in zip(found[i + 1 :], inks[i + 1 :]) if ink)
+            out[i] = not any(inside(along(other, 40), r).mean() > 0.5 for other in over)
+    return out
+
+
 def carved(found, inks):
     """Whether each shape is ink once art that lies on a solid shape counts as holes in it (see art.py)."""
     boxes = np.array([work.box(r) for _, r in found])
-    strong = lambda i, k: abs(bright(found[i][0]) - bright(found[k][0])) > STRONG
+    strong = lambda i, k: stands_out(bright(found[i][0]), bright(found[k][0]))
     out = []
     for i, (_, r) in enumerate(found):
         points = along(r, 80)
@@ -147,7 +157,8 @@ def carved(found, inks):
             under = found[below][1]
             # A hole along the outline would tear the shape.
             beside = ~inside(points, under) | (distance(points, under, 9) < 2)
-            out.append(out[below] != (strong(i, below) and beside.mean() < 0.3))
+            art = strong(i, below) and beside.mean() < 0.3
+            out.append(not art if out[below] else art or inks[i])
             continue
         # The white inside of an outline that is drawn over its edge.
         outlined = any(strong(i, k) and inside(points, found[k][1]).mean() > 0.8 for k in near if k > i)
