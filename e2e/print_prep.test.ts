@@ -46,11 +46,15 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   await page.locator('#wspNone').waitFor();
   await page.locator('#wspCancel').click();
   expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['Plate.3mf']);
+  await page.locator('#wsPrintBtn').click();
+  await page.getByText('No slicer was found on this PC yet.').waitFor();
   const opened = join(programs, 'opened');
   const slicer = join(programs, 'OrcaSlicer', 'orca-slicer.exe');
   mkdirSync(join(programs, 'OrcaSlicer'));
   writeFileSync(slicer, `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`);
   chmodSync(slicer, 0o755);
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await page.getByText('Opens in OrcaSlicer.').waitFor();
   await page.locator('#wsSlicerBtn').click();
   await page.getByText('Opened in OrcaSlicer.').waitFor();
   await expect.poll(() => existsSync(opened) && readFileSync(opened, 'utf8')).toMatch(/Plate\.3mf$/);

@@ -102,6 +102,12 @@ function opensIn(): Drawn {
   );
 }
 
+/** The owner comes back from installing the slicer that was missing. */
+function back(): void {
+  void look();
+  void loadChoices();
+}
+
 let tab: 'file' | 'send' = 'file';
 let asking = 0;
 
@@ -135,6 +141,7 @@ export const print: Panel = {
   opened() {
     void look();
     void loadPrinters().then(() => Promise.all([loadChoices(), tab === 'send' && askAll()]));
+    addEventListener('focus', back);
     asking = window.setInterval(() => {
       const seen = document.getElementById('workshop')?.checkVisibility() && !document.hidden;
       if (tab === 'send' && seen) void askAll();
@@ -142,6 +149,7 @@ export const print: Panel = {
   },
   closed() {
     clearInterval(asking);
+    removeEventListener('focus', back);
     // Out of sight it would also hold for the next model.
     choices.what = 'all';
   },
