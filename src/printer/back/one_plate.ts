@@ -31,7 +31,7 @@ export async function ontoPlate(file: string, [wide, deep]: Size, room = 0): Pro
   const sizes = pieces.map(({ size }) => size);
   const spots = packed(sizes, [wide - 2 * room, deep - 2 * room]) ?? (now < 0 && packed(sizes, [wide, deep]));
   if (!spots && now >= 0) return now;
-  if (!spots) throw new UserError(TOO_MANY, { code: 'SLICE_FAILED' });
+  if (!spots) throw new UserError(TOO_MANY, { code: 'TOO_MANY' });
   const moved = pieces.map(({ f, low, size }, k) => {
     const { x, y, turned } = spots[k];
     const out = new Float32Array(f.length);

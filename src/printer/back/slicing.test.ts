@@ -87,7 +87,7 @@ test('cut pieces in a row longer than the plate are laid out on it, and too many
   row(4);
   expect(await slice()).toMatchObject({ ok: true, grams: expect.closeTo(4 * one.grams, -1) });
   row(7);
-  expect(await slice()).toMatchObject({ code: 'SLICE_FAILED', error: expect.stringMatching(/at once/) });
+  expect(await slice()).toMatchObject({ code: 'TOO_MANY', error: expect.stringMatching(/at once/) });
 });
 
 const box = (size: [number, number, number], x = 0) => cube(0, x, 0, size);

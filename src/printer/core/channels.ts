@@ -82,6 +82,8 @@ export type PrinterCode =
   | 'NO_SLICER'
   | 'OLD_SLICER'
   | 'SLICE_FAILED'
+  /** The pieces need more than one plate. */
+  | 'TOO_MANY'
   | 'ABORT'
   | 'CERT_UNTRUSTED'
   | 'CERT_CHANGED'

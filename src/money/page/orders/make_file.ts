@@ -33,7 +33,9 @@ export async function makeFile(id: string): Promise<void> {
     const pieces = await piecesOf(order, tell);
     const plates: Parameters<typeof back.order_file>[1] = [];
     for (const [material, own] of byMaterial(pieces)) {
-      const options = { title: `order ${order.ref}`.trim(), bed: printerOf(order)?.preset?.bed };
+      // Chosen while the pieces were made, perhaps.
+      const chosen = printerOf(orderOf(id) ?? order);
+      const options = { title: `order ${order.ref}`.trim(), bed: chosen?.preset?.bed };
       const made = wanted(
         await onPlates(own, options, tell),
         "The pieces couldn't be arranged on the plate.",
@@ -113,6 +115,9 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
     return '';
   }
   const why = answer.error || 'Something went wrong.';
-  const none = 'code' in answer && (answer.code === 'NO_SLICER' || answer.code === 'OLD_SLICER');
+  const code = 'code' in answer ? answer.code : undefined;
+  if (code === 'TOO_MANY')
+    return `These pieces need more than one plate on ${chosen.name}. Make the file again: it is laid out for ${chosen.name} then. Or pick a larger printer.`;
+  const none = code === 'NO_SLICER' || code === 'OLD_SLICER';
   return `${none ? '' : "Slicing didn't work: "}${why} The print file is ready: open it in your slicer.`;
 }

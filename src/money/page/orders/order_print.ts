@@ -135,6 +135,13 @@ function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: bool
   const sliced = file!.plates.some((plate) => plate.sliced);
   return [
     toPrint &&
+      next!.colored &&
+      el(
+        'p.hint',
+        { key: 'colors' },
+        'Sent from here, it prints in one color. For all its colors, open it in your slicer.',
+      ),
+    toPrint &&
       !sliced &&
       next!.stl &&
       printer.preset?.printer &&
