@@ -33,14 +33,15 @@ export function liveLine(order: OrderView): Drawn {
 export function changedWords(order: OrderView): string {
   if (!isOutdated(order)) return '';
   return FINISHED.includes(order.status)
-    ? 'The order was changed after its file was made. Compare the piece with it before you ship it.'
+    ? 'The order was changed after its file was made. Compare the piece with the order before you ship it.'
     : 'The order was changed after its file was made. Make the file again.';
 }
 
 /** "Plate 1 of 3 is printed" */
-function printedWords({ file }: OrderView): string {
-  const { plates } = file!;
-  if (isPrinted(file!)) return "It's printed · move it to Done";
+function printedWords(order: OrderView): string {
+  const file = order.file!;
+  const { plates } = file;
+  if (isPrinted(file)) return isOutdated(order) ? 'Printed' : "It's printed · move it to Done";
   const done = plates.flatMap(({ state }, i) => (state === 'printed' ? [i + 1] : []));
   return done.length === 1
     ? `Plate ${done[0]} of ${plates.length} is printed`
