@@ -11,6 +11,10 @@ import { sha256 } from './secrets.js';
 const MOST_STEPS = 20;
 /** Versions of a record that are still known once it has changed. */
 const MOST_PAST = 12;
+/** Records of a store that are still known once they were removed: an older copy may bring them back. */
+const MOST_REMOVED = 500;
+/** The last version of a removed record: it has nothing in common with any other. */
+const REMOVED: Marks = {};
 /** Changes of all computers that are known to have been followed by others. */
 const MOST_FOLLOWED = 500;
 
@@ -90,19 +94,27 @@ export function openMemory(dir: string, room: string, host: string): Memory {
       for (const [key, marks] of given instanceof Map ? given : Object.entries(given ?? {})) {
         changed = true;
         const before = known.get(key);
-        if (marks && before && !sameMarks(before, marks as Marks)) keepPast(store, key, before);
-        if (marks) known.set(key, marks as Marks);
-        else {
-          known.delete(key);
-          past.get(store)!.delete(key);
-        }
+        if (before && !sameMarks(before, marks ?? undefined)) keepPast(store, key, before);
+        if (marks) known.set(key, marks);
+        else if (known.delete(key)) keepPast(store, key, REMOVED);
       }
     }
   }
 
   function keepPast(store: Store, key: string, marks: Marks): void {
     const earlier = (past.get(store)!.get(key) ?? []).filter((one) => !sameMarks(one, marks));
+    // Put last: what is given up are the records that were removed first.
+    past.get(store)!.delete(key);
     past.get(store)!.set(key, [...earlier, marks].slice(-MOST_PAST));
+  }
+
+  function dropRemoved(): void {
+    for (const [store, records] of past) {
+      const removed = [...records].filter(
+        ([key, marks]) => !base.get(store)!.has(key) && sameMarks(marks.at(-1), REMOVED),
+      );
+      for (const [key] of removed.slice(0, -MOST_REMOVED)) records.delete(key);
+    }
   }
 
   function follow(now: ReadonlyMap<string, string>): void {
@@ -115,6 +127,7 @@ export function openMemory(dir: string, room: string, host: string): Memory {
 
   function save(): void {
     if (!changed) return;
+    dropRemoved();
     const all = <T>(stores: ReadonlyMap<Store, Map<string, T>>) =>
       Object.fromEntries([...stores].map(([store, records]) => [store, Object.fromEntries(records)]));
     const changes = { last: Object.fromEntries(last), followed };

@@ -313,14 +313,20 @@ test('a backup that the owner restored counts on both computers, and removes not
 });
 
 test('an older copy on the server does not undo newer work', async () => {
-  const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
+  const [a, b] = [
+    computer('aaaa', { inbox: [result('one'), result('gone')] }),
+    computer('bbbb', { settings: {} }),
+  ];
   await pair(a, b);
   const restore = syncBackup();
   for (const [it, text] of [
     [a, 'Second.'],
     [b, 'Third.'],
   ] as const) {
-    it.edit('state.json', (office) => (office.inbox[0]!.text = text));
+    it.edit('state.json', (office) => {
+      office.inbox[0]!.text = text;
+      office.inbox.splice(1);
+    });
     for (const one of [it, a, b]) await one.sync.now();
   }
   restore();

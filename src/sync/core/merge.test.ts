@@ -67,6 +67,14 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     { status: 'shipped', taken: [5], note: 'Gift' },
   ],
   [
+    'canceled here, shipped there by an orders file',
+    'orders/or',
+    { ...SALE, status: 'new', taken: [], history: [1] },
+    { ...SALE, status: 'cancelled', taken: [], history: [1, 2], byHand: ['status'] },
+    { ...SALE, status: 'shipped', taken: [], history: [1, 3], shippedOn: '2026-09-02' },
+    { ...SALE, status: 'cancelled', taken: [], history: [1, 2], byHand: ['status'] },
+  ],
+  [
     'an order of the same file, finished here',
     'orders/or',
     null,

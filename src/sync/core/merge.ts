@@ -59,6 +59,8 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
   const clashing = together
     .filter((fields) => fields.some(changed(here, there)) && fields.some(changed(there, here)))
     .flat();
+  // An orders file that doesn't know of it yet, or a step on the way to the printer, must not sell a canceled order again.
+  const canceled = here.value.status === 'cancelled' && !hasTaken(there) && clashing.includes('status');
 
   const value: Rec = {};
   const lost: Rec = {};
@@ -66,7 +68,8 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     const [mine, theirs] = [here.value[field], there.value[field]];
     let chosen = theirs;
     if (clashing.includes(field)) {
-      if (here.marks[field] !== there.marks[field]) lose(field, mine);
+      if (canceled) chosen = mine;
+      else if (here.marks[field] !== there.marks[field]) lose(field, mine);
     } else if (there.marks[field] === base?.[field]) chosen = mine;
     else if (both(field) && kind === 'orders' && field === 'file') chosen = joinedFile(theirs, mine) as Json;
     else if (both(field)) {
