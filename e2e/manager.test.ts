@@ -33,7 +33,7 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
   const { app, services, dataDir } = await shopsApp();
   const { page } = app;
   const box = page.locator('#bizBox');
-  await page.locator('#agentSel').selectOption({ label: '＋ Business Manager (free, turn on)' });
+  await page.locator('#agentSel').selectOption({ label: '+ Business Manager (free, turn on)' });
   await page.getByRole('button', { name: 'Turn on', exact: true }).click();
   await box.getByLabel('Morning plan at').fill('08:50');
   await box.getByRole('button', { name: 'Turn on Business Manager' }).click();
