@@ -66,7 +66,14 @@ test('from a model to a running print: printers are added, one with its own cert
     .getByText(/For Ruby · .*min · [\d.]+ g · ≈.\$/)
     .last()
     .waitFor();
-  await page.locator('#wpSend').click();
+  // What is no longer what the owner chose isn't printed by the main button.
+  await page.getByRole('tab', { name: 'Slice', exact: true }).click();
+  await panel.getByLabel('Quality').selectOption('Fine (0.12 mm)');
+  await page.getByRole('tab', { name: 'Send to printer' }).click();
+  await page.getByRole('button', { name: 'Print the older file' }).waitFor();
+  await page.getByRole('button', { name: 'Slice it again' }).click();
+  await page.locator('#wpNext').click();
+  await page.getByRole('button', { name: 'Send and print' }).click();
   await page.getByText('Ruby has started.').waitFor();
   expect(ruby.machine.file).toMatch(/^Plate-\w{8}\.gcode$/);
   expect(ruby.files.get(ruby.machine.file!)!.toString()).toContain('; filament used [g] = ');

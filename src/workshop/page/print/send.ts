@@ -57,7 +57,7 @@ export function fileLine(): Drawn {
   return (
     file &&
     el(
-      'div.print-file',
+      'div.sliced-file',
       { key: 'file' },
       el('span.tag', { class: file.old ? 'warn' : 'good' }, file.old?.tag ?? 'Ready'),
       el(
@@ -163,6 +163,7 @@ function actions(remake: () => unknown): Drawn {
   const busy = printers.sends.has(id);
   // Other machines have other beds and other first lines.
   const others = file?.preset && file.preset.printer !== printer.model;
+  const old = Boolean(file?.old);
   const quiet = (label: string, work: () => unknown, key = label) =>
     press(label, work, 'quiet small', { key });
   const camera = (look: string) => press('Camera', () => showCamera(id), look, { key: 'camera' });
@@ -191,11 +192,18 @@ function actions(remake: () => unknown): Drawn {
     news(printers.news?.text, printers.news?.look),
     others &&
       press(`Make it for ${printer.name}`, remake, 'primary block', { id: 'wpRemake', key: 'remake' }),
+    // The wrong name in plastic is hours lost: the older file is never what the yellow button prints.
+    old && !others && press('Slice it again', remake, 'primary block', { id: 'wpRemake', key: 'again' }),
     file &&
       !others &&
       !status?.printing &&
       !busy &&
-      press('Send and print', () => sendTo(id, file, true), 'primary block', { id: 'wpSend', key: 'send' }),
+      press(
+        old ? 'Print the older file' : 'Send and print',
+        () => sendTo(id, file, true),
+        `block ${old ? '' : 'primary'}`,
+        { id: 'wpSend', key: 'send' },
+      ),
     el(
       'div.row.printer-actions',
       { key: 'more' },
