@@ -9,7 +9,7 @@ import numpy as np
 from kit.plane import borders
 from kit.work import area, offset
 from mathutils.bvhtree import BVHTree
-from scene import parts, surface
+from scene import parts, solid, surface
 
 MUST = ('kind', 'title', 'summary', 'files', 'preview')
 
@@ -181,6 +181,17 @@ def sole(shape):
     return borders(shape.points[:, :2], triangles[flat][:, ::-1], np.ones(flat.sum(), bool))
 
 
+def written(reply, job):
+    from makers.add_text import loose
+
+    if job['params']['style'] != 'emboss':
+        return []
+    words = [parts.shape(part, True) for part in parts.printed() if parts.facts(part)['name'] == 'Text']
+    rest = [parts.shape(part, True) for part in parts.printed() if parts.facts(part)['name'] != 'Text']
+    held = sum(solid.overlap(body, words[0]) for body in loose(surface.merged(rest)))
+    return [] if held == 1 else [f'is written on {held} bodies']
+
+
 def tree(shape, angle=0.0, up=0.0, out=0.0):
     c, s = np.cos(angle), np.sin(angle)
     p = shape.points @ np.array([[c, s, 0], [-s, c, 0], [0, 0, 1]]) + (out, 0, up)
@@ -236,7 +247,7 @@ def cut_files(reply, job):
 
 PROMISES = {
     'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
-    'cut_files': cut_files, 'name_sign': sign,
+    'cut_files': cut_files, 'name_sign': sign, 'add_text': written,
 }  # fmt: skip
 
 

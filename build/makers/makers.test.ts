@@ -24,13 +24,14 @@ beforeAll(async () => {
 afterAll(() => rm(folder, { recursive: true, force: true }));
 
 async function made(
-  works: [id: string, values: Values][],
+  works: [id: string, values: Values, open?: string][],
   quality = ROUGH,
 ): Promise<(Done & { job: Job })[]> {
   const makers = await loadCatalog();
-  const jobs = works.map(([id, values]) => {
+  const jobs = works.map(([id, values, open]) => {
     const maker = makers.find((one) => one.id === id)!;
-    return { ...jobOf(maker, values, samples, join(folder, String(++count))), judge: true, quality };
+    const job = { ...jobOf(maker, values, samples, join(folder, String(++count))), judge: true, quality };
+    return open ? { ...job, open } : job;
   });
   const done: (Done & { job: Job })[] = [];
   await engineDoes(jobs, (one) => done.push({ ...one, job: jobs[done.length]! }));
@@ -204,6 +205,12 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   );
   const [sign] = await made([['logo_maker', { kind: 'sign', image: name }]]);
   expect(readFileSync(sign!.reply.model!.glb!).includes('Logo color 2')).toBe(true);
+});
+
+test('text goes on a jar, not across jar and lid', async () => {
+  const [jar] = await made([['thread_maker', { preset: 'jar' }]]);
+  const [written] = await made([['add_text', { text: 'Cinnamon', place: 'top' }, jar!.reply.model!.blend]]);
+  expect(written).toMatchObject({ reply: { ok: true }, faults: [] });
 });
 
 test('a photo whose copy broke off is refused, not printed half', async () => {

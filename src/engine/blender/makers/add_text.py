@@ -24,6 +24,8 @@ SIDES = {
 }
 ROOT = 0.4
 """How deep raised letters stand in the model"""
+MOST_SHELLS = 1500
+"""Whoever has more of them isn't a few loose bodies"""
 VIEWS = {
     'front': (12, 14),
     'back': (192, 14),
@@ -45,13 +47,14 @@ def run(params, out, say):
         raise Refused("There's nothing printable in that model.")
     say('Placing the text')
     whole, _ = pieces.whole(chosen)
-    low, high = whole.points.min(0), whole.points.max(0)
     out_, up = (np.array(v, float) for v in SIDES[p.place])
     right = np.cross(up, out_)
-    wide, tall = abs((high - low) @ right), abs((high - low) @ up)
+    moved = right * abs(np.ptp(whole.points, 0) @ right) * p.offset_h / 100
+    moved = moved + up * abs(np.ptp(whole.points, 0) @ up) * p.offset_v / 100
+    whole, middle = written_on(loose(whole), moved, right, up)
+    wide, tall = (abs(np.ptp(whole.points, 0) @ way) for way in (right, up))
     w, h = size(letters)
     fits = min(1, 0.98 * wide / w, 0.98 * tall / h)
-    middle = (low + high) / 2 + right * wide * p.offset_h / 100 + up * tall * p.offset_v / 100
     if not p.offset_h and not p.offset_v:
         middle, fits = roomy(whole, middle, right, up, out_, (wide, tall), (w, h), fits)
     note = ''
@@ -79,6 +82,36 @@ def run(params, out, say):
         look='tools',
         shot={'view': VIEWS[p.place], 'floor': p.place != 'bottom'},
     )
+
+
+def loose(whole):
+    """The bodies that lie apart, such as a jar and its lid."""
+    label = whole.shells()
+    corner = np.repeat(label, whole.sizes)
+    low = np.full((label.max() + 1, 3), np.inf)
+    if len(low) > MOST_SHELLS:
+        return [whole]
+    high = -low
+    np.minimum.at(low, corner, whole.points[whole.corners])
+    np.maximum.at(high, corner, whole.points[whole.corners])
+    touch = (low[:, None] < high + 0.1).all(2) & (low < high[:, None] + 0.1).all(2)
+    group = surface.linked(len(low), *np.nonzero(touch))[label]
+    return [whole.faces_kept(group == i) for i in np.unique(group)]
+
+
+def written_on(bodies, moved, right, up):
+    """The largest body as seen from that side and its middle, moved; or the body that this reaches."""
+    box = lambda body: (body.points.min(0), body.points.max(0))
+    middle = lambda body: sum(box(body)) / 2
+    most = max(bodies, key=lambda body: np.prod([abs(np.ptp(body.points, 0) @ way) for way in (right, up)]))
+    at = middle(most) + moved
+
+    def away(body):
+        off = at - np.clip(at, *box(body))
+        return np.hypot(off @ right, off @ up)
+
+    found = min(bodies, key=lambda body: (away(body), body is not most))
+    return found, at if found is most else middle(found)
 
 
 def roomy(whole, middle, right, up, way, side, letters, fits):
