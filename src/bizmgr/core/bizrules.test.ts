@@ -188,7 +188,9 @@ describe('the morning plan', () => {
     expect(parse(four, { max: 2 })).toMatchObject({
       plan: { jobs: { length: 2 } },
       fixes: ["Only 2 jobs fit today's job limit."],
+      isCut: true,
     });
+    expect(parse(four, { max: 4 })).toMatchObject({ isCut: false });
     expect(parse(four, { max: 0 }, '')).toEqual({ ok: false, error: "The AI's plan was empty." });
   });
 

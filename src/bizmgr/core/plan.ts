@@ -151,6 +151,7 @@ export function parsePlan(
   const seen = new Set<string>();
   const jobs: PlanJob[] = [];
   let dropped = 0;
+  let isFull = false;
 
   const summary = safe.read(own(raw.value, 'summary'), LIM.summary);
   for (const entry of arr(own(raw.value, 'jobs')).slice(0, LIM.rawJobs)) {
@@ -162,6 +163,7 @@ export function parsePlan(
     }
     seen.add(key!);
     if (jobs.length >= max) {
+      isFull = true;
       fixes.add(
         max
           ? `Only ${plural(max, 'job')} fit today's job limit.`
@@ -181,7 +183,7 @@ export function parsePlan(
     ok: true,
     plan: { summary, jobs: numbered(jobs) },
     fixes: [...fixes],
-    isCut: dropped > 0,
+    isCut: isFull || dropped > 0,
   };
 
   function readJob(entry: Fields): PlanJob | null {
