@@ -1,4 +1,6 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { readMesh } from '../../editor/core/contract.js';
 import { openScene } from '../fixtures/scene.js';
 
 const first = await openScene();
@@ -58,4 +60,68 @@ test('high heels lift the heels of whoever wears them, and flat shoes put them d
   const flat = await tall('sneakers');
   expect(await tall('heels')).toBeGreaterThan(flat + 2);
   expect(await tall('sneakers')).toBeCloseTo(flat, 1);
+});
+
+async function mesh(part: string) {
+  const path = first.file('mesh.bin');
+  await first.send('mesh_get', { part, path });
+  return readMesh(readFileSync(path));
+}
+
+test("an animal's light belly has a smooth edge", async () => {
+  await first.send('parts_starter', { starter: 'animal_penguin' });
+  const { places, corners, sizes, colors } = await mesh((await first.apply()).parts[0]!.id);
+  const next = new Map<number, number>();
+  const edges: [number, number, number][] = [];
+  let start = 0;
+  sizes.forEach((size, face) => {
+    const ring = corners.subarray(start, (start += size));
+    ring.forEach((a, k) => edges.push([a, ring[(k + 1) % size]!, colors[face]!]));
+  });
+  const dark = new Set(edges.filter(([, , color]) => color === 0).map(([a, b]) => `${a} ${b}`));
+  for (const [a, b, color] of edges) if (color === 1 && dark.has(`${b} ${a}`)) next.set(a, b);
+  const way = (a: number, b: number) => [0, 1, 2].map((k) => places[3 * b + k]! - places[3 * a + k]!);
+  const bends = [...next].flatMap(([a, b]) => {
+    const c = next.get(b);
+    if (c === undefined) return [];
+    const [p, q] = [way(a, b), way(b, c)];
+    return [p.reduce((sum, v, k) => sum + v * q[k]!, 0) / (Math.hypot(...p) * Math.hypot(...q))];
+  });
+  expect(bends.length).toBeGreaterThan(100);
+  expect(bends.filter((cos) => cos < 0.8).length / bends.length).toBeLessThan(0.05);
+});
+
+test("a hat presses a horse's mane down, and gives it back", async () => {
+  await first.send('parts_starter', { starter: 'animal_horse' });
+  const id = (await first.apply()).parts[0]!.id;
+  const { places: free } = await mesh(id);
+  const moved = async () =>
+    (await mesh(id)).places.reduce((far, v, i) => Math.max(far, Math.abs(v - free[i]!)), 0);
+  const hat = (await first.apply({ op: 'part', part: 'cowboy_hat', params: {}, on: id })).parts.at(-1)!.id;
+  expect(await moved()).toBeGreaterThan(3);
+  await first.apply({ op: 'delete', ids: [hat] });
+  expect(await moved()).toBeLessThan(0.01);
+});
+
+test("a knight's hair stays in the helmet, and the belt on the waist of who runs", async () => {
+  await first.send('parts_starter', { starter: 'body_child' });
+  const { parts } = await first.apply();
+  const on = parts[0]!.id;
+  const hair = parts.find((p) => p.name === 'Short hair')!.id;
+  const wear = async (part: string) =>
+    (await first.apply({ op: 'part', part, params: {}, on })).parts.at(-1)!.id;
+  // How far it reaches back in the neck.
+  const back = async () => {
+    const { places } = await mesh(hair);
+    const heights = places.filter((_, i) => i % 3 === 2);
+    const middle = heights.reduce((sum, z) => sum + z, 0) / heights.length;
+    return Math.max(...places.filter((_, i) => i % 3 === 1 && places[i + 1]! < middle));
+  };
+  const free = await back();
+  await wear('helmet_knight');
+  expect(await back()).toBeLessThan(free - 2);
+  const belt = await wear('belt');
+  const { size: still } = await first.printed([belt]);
+  await first.apply({ op: 'pose', id: on, pose: 'run' });
+  expect((await first.printed([belt])).size[2]).toBeLessThan(still[2]! + 3);
 });

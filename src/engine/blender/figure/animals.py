@@ -666,7 +666,7 @@ class Animal(Figure):
                 elif a['ears'] == 'long':
                     o = ellipse((side * (0.34 + 0.06), 0.86 + 0.7 * e), (0.14, 0.5 * e))
                 else:
-                    o = ellipse((side * 1.36, 0.0), (0.42 * e, 0.58 * e))
+                    o = ellipse((side * 1.46, 0.02), (0.3 * e, 0.54 * e))
                 out.append((a['ear'], k.sticker(o, 0.0, 0.03)))
         if a.get('hair'):
             for i, t in enumerate(np.linspace(0, 1, 9)):

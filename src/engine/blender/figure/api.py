@@ -127,10 +127,12 @@ def painted(part):
     if r['body'] == 'own':
         return None
     now, plain = parts.shape(part, plain=True), rested(figure(part))[0]
-    n = len(plain.sizes)
-    if len(now.sizes) < n or (now.colors[:n] == plain.colors).all():
+    piece = now.shells()
+    skin = piece == piece[0]
+    # Older ones have other faces: who painted them can't be told, so their colors stay.
+    if skin.sum() == len(plain.sizes) and (now.colors[skin] == plain.colors).all():
         return None
-    return now.faces_kept(np.arange(len(now.sizes)) < n), parts.palette(part)
+    return now.faces_kept(skin), parts.palette(part)
 
 
 def rebuilt(part, paint):

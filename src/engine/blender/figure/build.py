@@ -30,39 +30,67 @@ def suit(fig):
     return g
 
 
-def halved(points, faces, g, rounds=2):
-    """Pulls points near the line g = 0 onto it, so that the border between two colours is clean."""
-    for _ in range(rounds):
-        v = g(points)
-        a, b = faces.ravel(), np.roll(faces, -1, 1).ravel()
-        cross = (v[a] < 0) != (v[b] < 0)
-        a, b = a[cross], b[cross]
-        # Of each edge that crosses the line, the nearer end moves along it.
-        near_a = np.abs(v[a]) < np.abs(v[b])
-        p, q = np.where(near_a, a, b), np.where(near_a, b, a)
-        t = v[p] / (v[p] - v[q])
-        ok = t < 0.5
-        p, q, t = p[ok], q[ok], t[ok]
-        goal = points[p] + (points[q] - points[p]) * t[:, None]
-        n = np.bincount(p, minlength=len(points))
-        total = np.stack([np.bincount(p, goal[:, i], len(points)) for i in range(3)], 1)
-        hit = n > 0
-        points = points.copy()
-        points[hit] = total[hit] / n[hit][:, None]
+def edges(faces):
+    e = np.stack([faces.ravel(), np.roll(faces, -1, 1).ravel()], 1)
+    return np.unique(np.sort(e[e[:, 0] != e[:, 1]], 1), axis=0)
+
+
+def crossed(points, v, faces, g):
+    """The edges that cross the line g = 0, and how far along each; g may jump there."""
+    e = edges(faces)
+    e = e[v[e[:, 0]] * v[e[:, 1]] < 0]
+    a, b = points[e[:, 0]], points[e[:, 1]]
+    low, high = np.zeros(len(e)), np.ones(len(e))
+    for _ in range(10):
+        t = (low + high) / 2
+        same = (g(a + (b - a) * t[:, None]) < 0) == (v[e[:, 0]] < 0)
+        low, high = np.where(same, t, low), np.where(same, high, t)
+    return e, (low + high) / 2
+
+
+def halved(points, faces, g):
+    """Cut along the line g = 0, so that the border between two colours is clean; and which faces lie inside."""
     v = g(points)
-    v[np.abs(v) < 0.04] = 0
-    m = v[faces]
-    return points, m.sum(1) < 0
+    v[v == 0] = 1e-9
+    e, t = crossed(points, v, faces, g)
+    # Points that lie nearly on it move there, or the cut would leave splinters.
+    for end, far in ((0, t), (1, 1 - t)):
+        p, q, far = (x[far < 0.25] for x in (e[:, end], e[:, 1 - end], far))
+        p, first = np.unique(p, return_index=True)
+        points[p] += (points[q[first]] - points[p]) * far[first, None]
+        v[p] = 0
+    low, high = v[faces].min(1) < 0, v[faces].max(1) > 0
+    rest, mixed = faces[~(low & high)], faces[low & high]
+    mixed = np.concatenate([mixed[:, [0, 1, 2]], mixed[:, [0, 2, 3]]])
+    mixed = mixed[mixed[:, 1] != mixed[:, 2]]
+    e, t = crossed(points, v, mixed, g)
+    new = {tuple(k): len(points) + i for i, k in enumerate(e.tolist())}
+    points = np.concatenate([points, points[e[:, 0]] + (points[e[:, 1]] - points[e[:, 0]]) * t[:, None]])
+    v = np.concatenate([v, np.zeros(len(e))])
+    cut = []
+    for corners in mixed.tolist():
+        ring = []
+        for a, b in zip(corners, corners[1:] + corners[:1]):
+            ring += [a, new[k]] if (k := (min(a, b), max(a, b))) in new else [a]
+        for side in (-1, 1):
+            part = [i for i in ring if v[i] * side >= 0]
+            if any(v[i] for i in part):
+                cut.append((part + part[-1:])[:4])
+    faces = np.concatenate([rest, np.array(cut, faces.dtype).reshape(-1, 4)])
+    inside = v[faces].min(1) < 0
+    on = (v[faces] == 0).all(1)
+    inside[on] = g(points[faces[on]].mean(1)) < 0
+    return points, faces, inside
 
 
 def body(fig):
     """Skin and suit as one closed surface with the colours 0 and 1."""
     low, high = fig.box
     points, faces = mesh(fig.field, low, high, STEP, mirror=True)
-    color = np.zeros(len(faces), np.int32)
+    color = 0
     if fig.spec.get('suit'):
-        points, inside = halved(points, faces, fig.marking if fig.four_legs else suit(fig))
-        color[inside] = 1
+        points, faces, inside = halved(points, faces, fig.marking if fig.four_legs else suit(fig))
+        color = inside.astype(np.int32)
     return from_solid((points, faces), color)
 
 

@@ -105,7 +105,9 @@ def retinted(c, main, color):
 
 
 def hatted(part):
-    return any(known(parts.facts(o)['design']['part']).more.get('hat') for o in worn(part))
+    """The `hat` of what it wears, see wearer.py; a second one replaces the first."""
+    hats = (known(parts.facts(o)['design']['part']).more.get('hat') for o in worn(part))
+    return next(filter(None, hats), False)
 
 
 def changed(part, new=None):
@@ -142,7 +144,7 @@ def changed(part, new=None):
         r['hat'] = hat
         parts.note(part, figure=r)
         for o in worn(part):
-            if known(parts.facts(o)['design']['part']).cat == 'hair':
+            if known(parts.facts(o)['design']['part']).hairy:
                 rewear(o)
     ground(part)
 

@@ -1,4 +1,5 @@
-"""Skirts lie on the lap, capes over what is behind: cloth that something would come through is pushed out of it."""
+"""Skirts lie on the lap, capes over what is behind: cloth that something would come through is pushed out of it.
+Belts are drawn tight."""
 
 import numpy as np
 
@@ -76,3 +77,49 @@ def hung(shoulder, P, others):
         push[i, k + 1] * (1 - u) + push[i + 1, k + 1] * u
     ) * v
     return P + far[:, None] * (0, 1, 0)
+
+
+SIDES = 36
+"""Of the ring in which a belt is compared with what it goes around"""
+SNUG = 0.3
+"""How deep it lies in the cloth"""
+
+
+def girt(hips, P, others):
+    """Posed points of a belt, drawn tight around the points of what it goes over. `hips`: how they have moved."""
+    R, t = hips
+    q, o = (P - t) @ R, (others - t) @ R
+    middle = np.array([0, q[:, 1].mean()])
+
+    def around(p):
+        away = p[:, :2] - middle
+        # Off the middle of the body, where points lie exactly on it.
+        turn = np.arctan2(away[:, 1], away[:, 0]) / (2 * np.pi) + 0.01
+        return turn * SIDES % SIDES, np.hypot(*away.T)
+
+    (at, wide), (side, far) = around(q), around(o)
+    k, i = at.astype(int) % SIDES, side.astype(int) % SIDES
+    inner = np.full(SIDES, np.inf)
+    np.minimum.at(inner, k, wide)
+    low, high = np.full(SIDES, np.inf), np.full(SIDES, -np.inf)
+    np.minimum.at(low, k, q[:, 2])
+    np.maximum.at(high, k, q[:, 2])
+    # Farther out is a lap or a hand, farther in the other side of the cloth.
+    near = np.abs(far - inner[i] + 3) < 5
+    height = lambda z, k: (z - low[k]) / np.maximum(high[k] - low[k], 1e-6)
+    up, rows = height(o[:, 2], i), []
+    for edge in (0, 1):
+        # What gets wider below holds the lower edge alone.
+        below = near & (np.abs(up - edge) < 0.5)
+        skin = np.full(SIDES, -np.inf)
+        np.maximum.at(skin, i[below], far[below])
+        known = np.flatnonzero(np.isfinite(skin) & np.isfinite(inner))
+        if not len(known):
+            return P
+        pull = np.interp(np.arange(SIDES), known, (skin - inner)[known] - SNUG, period=SIDES)
+        for _ in range(2):
+            pull = (np.roll(pull, 1) + 2 * pull + np.roll(pull, -1)) / 4
+        rows.append(np.interp(at, np.arange(SIDES) + 0.5, pull, period=SIDES))
+    u = np.clip(height(q[:, 2], k), 0, 1)
+    by = (rows[0] * (1 - u) + rows[1] * u) / np.maximum(wide, 1)
+    return P + np.column_stack([(q[:, :2] - middle) * by[:, None], 0 * by]) @ R.T

@@ -11,9 +11,9 @@ from . import build, rig
 from . import pose as poses
 from .bodies import BODIES
 from .body import Figure
-from .drape import draped, hung
+from .drape import draped, girt, hung
 from .outfits import OUTFITS
-from .tuck import covers, tucked
+from .tuck import covers, maned, tucked
 from .wearer import known
 
 
@@ -194,6 +194,13 @@ def all_posed(fig, rows, new):
     """(part, its points by its bones alone, as they really lie) for all (part, bones, weights, resting points)."""
     out = [(o, *posed(fig, o, names, W, P, new)) for o, names, W, P in rows]
     for i, (o, free, P) in enumerate(out):
+        if more(o, 'tight'):
+            trunk = [
+                Q[W[:, [n in ('hips', 'chest') for n in names]].sum(1) > 0.3]
+                for (other, names, W, _), (_, _, Q) in zip(rows, out)
+                if 'design' not in parts.facts(other) or covers(other)
+            ]
+            out[i] = o, free, girt(new['hips'], P, np.concatenate(trunk))
         if not capelike(o):
             continue
         # Arms swing beside it, and wings come through.
@@ -207,9 +214,13 @@ def all_posed(fig, rows, new):
     return out
 
 
-def capelike(o):
+def more(o, what):
     f = parts.facts(o)
-    return 'design' in f and known(f['design']['part']).more.get('cape', False)
+    return 'design' in f and known(f['design']['part']).more.get(what, False)
+
+
+def capelike(o):
+    return more(o, 'cape')
 
 
 def bears(o):
@@ -250,6 +261,9 @@ def again(part, r, change, dressed=False):
             row[3] = P
         r['room'] = padding(fig, [row for o, *row in loose[1:] if covers(o)])
         new = moves(fig, r)
+    elif dressed and fig.four_legs and fig.a.get('hair'):
+        hat = any(more(o, 'hat') for o in group[1:])
+        loose[0][3] = maned(fig, part, loose[0][3], fig.features(r['face'], r['strength']), hat)
     rows = all_posed(fig, loose, new)
     low = min(P[:, 2].min() for o, _, P in rows if grounded(o))
     for o, free, P in rows:

@@ -309,8 +309,12 @@ def rounded(x, z, wide, high, r=1.0, n=5):
     return solid.outline(o, 3)
 
 
-def capped(fig, solid_, high=0.40, room=0.05, tilt=0.12):
-    """Hair under a hat: pressed to the head above the hat's line."""
+HELMET = np.array([(-2.1, 1.6), (-1.2, 0.74), (-0.95, 0.84), (-0.5, 1.0), (0, 1.07), (0.5, 1.07)])
+"""Heights in a closed helmet, from its rim up, and how wide hair may be there; below it falls free again"""
+
+
+def capped(fig, solid_, high=0.40, room=0.05, tilt=0.12, helmet=False):
+    """Hair under a hat: pressed to the head above the hat's line. A helmet presses it down to the neck."""
     p, f = solid_
     Q = (p - fig.c) / (fig.w, fig.w, fig.w * fig.tall)
     C = np.array([0, 0.08, 0.12])
@@ -320,7 +324,14 @@ def capped(fig, solid_, high=0.40, room=0.05, tilt=0.12):
     t = np.clip((Q[:, 2] - line) / 0.08, 0, 1)
     want = np.minimum(r, 1 + room)
     s = 1 + t * (want / np.maximum(r, 1e-6) - 1)
-    return (C + v * s[:, None]) * (fig.w, fig.w, fig.w * fig.tall) + fig.c, f
+    Q = C + v * s[:, None]
+    if helmet:
+        wide = np.hypot(Q[:, 0], Q[:, 1])
+        # In front there's room for the chin and a beard.
+        room = 1 + 0.24 * np.clip(-2 * Q[:, 1] / np.maximum(wide, 1e-6) - 1, 0, 1)
+        most = room * np.where(Q[:, 2] < HELMET[0, 0], np.inf, np.interp(Q[:, 2], *HELMET.T))
+        Q[:, :2] *= np.minimum(1, most / np.maximum(wide, 1e-6))[:, None]
+    return Q * (fig.w, fig.w, fig.w * fig.tall) + fig.c, f
 
 
 __all__ = ['Tailor', 'Flat', 'capped', 'rounded', 'smooth_curve']

@@ -5,14 +5,17 @@ from mathutils.bvhtree import BVHTree
 from scene import parts
 
 from .field import slope
+from .tailor import capped
 from .wearer import known
 
 MARK = 'tuck'
 SKIN, CLOTH = 1.7, 0.8
 NEAR = 8
 """How far above something cloth counts as covering it"""
-OUTSIDE, UNDER = 5, 0.7
+OUTSIDE, UNDER = 5, 1.4
 """How far a garment may stand out of one above it, and how deep it lies then"""
+SLOPING = 5
+"""Over how many rows of points a garment goes in to get under another one"""
 FREE = ('head', 'hand', 'fing', 'tip', 'thumb')
 
 
@@ -46,7 +49,7 @@ def tucked(fig, rows, tail=False):
             shift = -normal * (deep * cover * may)[:, None]
             if garments[i]:
                 outer = [t for t, one in zip(trees[i + 1 :], garments[i + 1 :]) if one]
-                shift = under(fig, s.points + shift, outer) - s.points
+                shift = under(fig, s.points + shift, outer, a, b) - s.points
         if i == 0 and tail:
             shift = shift + thinner(fig, o, s.points)
         keep(o, shift)
@@ -54,19 +57,40 @@ def tucked(fig, rows, tail=False):
     return out
 
 
-def under(fig, P, outer):
-    """Points of a garment, none of them outside those that were put on over it: a bib is thicker than a robe."""
+def maned(fig, o, P, bits, hat):
+    """Resting points of an animal, its mane pressed down by a hat. `bits`: its features, which come last."""
+    P = P - kept(o, len(P))
+    shift = np.zeros_like(P)
+    at = len(P) - sum(len(p) for _, (p, _), _ in bits)
+    for color, (p, f), _ in bits:
+        own = P[at : at + len(p)]
+        # Where the owner has cut or joined something, other points may have these numbers.
+        if hat and color == fig.a['hair'] and at >= 0 and np.median(np.abs(own - p)) < 1:
+            shift[at : at + len(p)] = capped(fig, (p, f))[0] - p
+        at += len(p)
+    keep(o, shift)
+    return P + shift
+
+
+def under(fig, P, outer, a, b):
+    """Points of a garment, none of them outside those that were put on over it: a bib is thicker than a robe.
+    `a`, `b`: the ends of its edges."""
     if not outer:
         return P
     way = slope(fig.field, P)
-    out = P.copy()
+    deep = np.zeros(len(P))
     for k, (p, n) in enumerate(zip(P, way)):
         for t in outer:
             at, normal, _, far = t.ray_cast(p.tolist(), (-n).tolist(), OUTSIDE)
             if at is not None and np.dot(normal, n) > 0:
-                out[k] = np.array(at) - n * UNDER
+                deep[k] = far + UNDER
                 break
-    return out
+    # A shirt slopes into the trousers, or their edge would make teeth in it; never deeper than the skin.
+    most = np.maximum(deep, fig.field(P) + 0.5 * SKIN)
+    count = np.maximum(np.bincount(a, minlength=len(P)), 1)
+    for _ in range(SLOPING):
+        deep = np.minimum(np.maximum(deep, np.bincount(a, deep[b], len(P)) / count), most)
+    return P - way * deep[:, None]
 
 
 def thinner(fig, o, P):

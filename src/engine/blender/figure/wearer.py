@@ -47,8 +47,8 @@ SIDE = 64
 """Where one looks at blades and other things in the hand from, in degrees"""
 BEHIND = ('cape', 'backpack', 'jetpack', 'mech_thrusters', 'spikes_row', 'tentacle')
 WORN = {}
-"""What the figure has to know of a part besides its catalogue row: `hat` presses the hair down, `two` hands hold
-it, `hand` the one that does, `skirt` lies on the lap, `bald` shows no hair below it, `tiptoe` tells from its
+"""What the figure has to know of a part besides its catalogue row: `hat` presses the hair down, as a 'helmet' to the neck, `two` hands hold
+it, `hand` the one that does, `skirt` lies on the lap, `tight` is a belt, `bald` shows no hair below it, `tiptoe` tells from its
 first setting by how many degrees it lifts the heels, `bust` has the chest above it in its picture."""
 
 
@@ -72,10 +72,14 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
         make.__module__ = f.__module__
         part(id, name, cat, sub, settings, kind=kind, color=color, pair=pair, align=align, look=look)(make)
 
+        hairy = cat == 'hair' or sub == 'Facial hair'
+
         def bits(fig, params, side='r', hatted=False):
             p = {r['key']: clean(r, params.get(r['key'], r['default'])) for r in settings}
             out = f(Wearer(fig, color, side), **p)
-            return [(c, capped(fig, s), how) for c, s, how in out] if hatted and cat == 'hair' else out
+            if not hatted or not hairy:
+                return out
+            return [(c, capped(fig, s, helmet=hatted == 'helmet'), how) for c, s, how in out]
 
         WORN[id] = SimpleNamespace(
             make=f,
@@ -85,6 +89,7 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
             settings=settings,
             cat=cat,
             sub=sub,
+            hairy=hairy,
             more=more,
             animals=more.get('animals', sub in ('Hats', 'Horns') or kind == 'base'),
         )
@@ -208,7 +213,8 @@ def head_stand(one):
         return head
     if one.more.get('hat'):
         fig = reference('child')
-        return head + [Body('hair', b.color, *capped(fig, (b.points, b.faces))) for b in hair]
+        deep = one.more['hat'] == 'helmet'
+        return head + [Body('hair', b.color, *capped(fig, (b.points, b.faces), helmet=deep)) for b in hair]
     return head + hair
 
 

@@ -181,7 +181,7 @@ def helmet_viking(w, size, trim, horns, nose):
     SIZE,
     choice('visor', 'Visor', 'closed', closed='Closed', open='Open'),
     color('plume', 'Plume', '#c4283c'),
-    hat=True,
+    hat='helmet',
 )
 def helmet_knight(w, size, visor, plume):
     s = size**0.5

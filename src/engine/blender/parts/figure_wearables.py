@@ -148,6 +148,7 @@ def bow_tie(w, size, dots):
     '#6b4226',
     factor('width', 'Width', 1.0, 0.6, 1.8),
     color('buckle', 'Buckle', GOLD),
+    tight=True,
 )
 def belt(w, width, buckle):
     f = w.cloth(2.6, low=w.z(-0.1), high=w.z(0.8), leg=0.4, legs_join=6, flare=0.5)
@@ -161,7 +162,8 @@ def belt(w, width, buckle):
         (rounded(0, 0, 3.6 * s, wide - 1, 0.5), dark(w.color, 0.3)),
     ):
         out.append((k, c.patch(o, 1.3 if k == buckle else 1.75, 0.2), 'cloth'))
-    return out
+    # As cloth it would follow the thighs.
+    return [(tint, part, 'hips') for tint, part, _ in out]
 
 
 @wear('backpack', 'Backpack', 'clothes', 'Wearables', '#2f8f6b', SIZE, color('pocket', 'Pocket', '#f0b13c'))
