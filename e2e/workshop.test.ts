@@ -46,13 +46,15 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
   await page.getByLabel('Up, down').fill('14');
   await page.keyboard.press('Enter');
   await page.locator('#wsCanvas').focus();
-  await page.keyboard.press('a');
+  await page.keyboard.press('Control+a');
   await page.getByRole('button', { name: 'Cut out' }).click();
   await expect.poll(() => page.locator('#wsParts li').count()).toBe(1);
   await page.locator('#wsFit').click();
   await rest(page);
 
   await mode(page, 'paint');
+  await page.keyboard.press('Control+a');
+  expect(await page.evaluate(() => getSelection()!.type)).not.toBe('Range');
   const { x, y } = await middle(page);
   await page.getByRole('button', { name: 'Green' }).click();
   // On a whole side the first touch makes the faces as fine as the brush; the next one paints.

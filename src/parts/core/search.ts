@@ -1,4 +1,4 @@
-import { ALSO_CALLED, FILLING, FURTHER, HOLDS, SETS, WIDE } from './search_words.js';
+import { ALSO_CALLED, AROUND, FILLING, FURTHER, HOLDS, SETS, WIDE } from './search_words.js';
 import type { LibraryPart, PartsCatalogue } from './catalogue.js';
 import { shelves, type Shelf, type Ware } from './shelves.js';
 
@@ -56,7 +56,8 @@ function indexOf(all: readonly Shelf[]): Index {
     wares.map((ware): Entry => {
       const name = wordsOf(ware.name).map(stem);
       const joined = name.slice(1).map((word, i) => name[i] + word);
-      const places = [name, wordsOf(ware.sub ?? ''), wordsOf(label), wordsOf(ware.about), joined];
+      const told = wordsOf(ware.about).filter((word) => !AROUND.has(stem(word)));
+      const places = [name, wordsOf(ware.sub ?? ''), wordsOf(label), told, joined];
       return {
         ware,
         design: group === 'designs',
@@ -183,21 +184,31 @@ function meant(known: Index['known'], typed: string): Map<string, number> {
   return new Map(near.flatMap((word) => [...meaning({ known }, word)]));
 }
 
-/** Letters missing, wrong, too many, or two swapped. */
-function slipsBetween(a: string, b: string): number {
+/**
+ * How far what was typed is from a word. Letters swapped or left out, typed twice, or one vowel for another are slips;
+ * with any other letter it's rather another word: a train is no trail. So is a short word with another vowel.
+ */
+function slipsBetween(word: string, typed: string): number {
   let older: number[] = [];
-  let before = Array.from({ length: b.length + 1 }, (_, i) => i);
-  for (let i = 1; i <= a.length; i++) {
+  let before = Array.from({ length: typed.length + 1 }, (_, i) => 2 * i);
+  for (let i = 1; i <= word.length; i++) {
     const now = [i];
-    for (let j = 1; j <= b.length; j++) {
-      now[j] = Math.min(before[j] + 1, now[j - 1] + 1, before[j - 1] + Number(a[i - 1] !== b[j - 1]));
-      if (i > 1 && j > 1 && a[i - 1] === b[j - 2] && a[i - 2] === b[j - 1])
+    for (let j = 1; j <= typed.length; j++) {
+      const [a, b] = [word[i - 1], typed[j - 1]];
+      const sound = VOWEL.test(a) && VOWEL.test(b) && typed.length > 5;
+      now[j] = Math.min(
+        before[j] + 1,
+        now[j - 1] + (b === typed[j - 2] ? 1 : 2),
+        before[j - 1] + (a === b ? 0 : sound ? 1 : 2),
+      );
+      if (i > 1 && j > 1 && a === typed[j - 2] && b === word[i - 2])
         now[j] = Math.min(now[j], older[j - 2] + 1);
     }
     [older, before] = [before, now];
   }
-  return before[b.length];
+  return before[typed.length];
 }
+const VOWEL = /[aeiouy]/;
 
 function fit({ places, kind }: Entry, { means, isHead }: Term): number {
   const worths = places.map(

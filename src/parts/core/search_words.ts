@@ -26,6 +26,11 @@ export const WIDE: ReadonlySet<string> = new Set([
 /** What follows them says what a thing is for, not what it is: "planter for Halloween". */
 export const FURTHER: ReadonlySet<string> = new Set('for from in of on with'.split(' '));
 
+/** Descriptions say with them where a thing is used: "with one hand, in bed, bath or train" is told of no train. */
+export const AROUND: ReadonlySet<string> = new Set(
+  'bath bed lesson meeting office sofa stadium train vacation'.split(' '),
+);
+
 /** They end a name without saying what it is. */
 export const SETS: ReadonlySet<string> = new Set('family kit pack pair set trio'.split(' '));
 

@@ -162,6 +162,9 @@ test('several ideas each bring their best design', () => {
   expect(found).not.toContain('beanie');
 });
 
-test.each(['a submarine', 'airtag holder', '  ', '🙂'])('"%s" finds nothing', (typed) => {
-  expect(search(all, typed)).toEqual([]);
-});
+test.each(['a submarine', 'train', 'chair', 'tiger', 'stapler', 'whistle', 'airtag holder', '  ', '🙂'])(
+  '"%s" finds nothing',
+  (typed) => {
+    expect(search(all, typed)).toEqual([]);
+  },
+);

@@ -35,6 +35,12 @@ export function watchKeys(
       }
       const turns = event.altKey || (!editing?.chosen.length && !pointing());
       if (inView && !event.ctrlKey && !event.metaKey && turns && look(key)) return event.preventDefault();
+      if (key === 'a' && (event.ctrlKey || event.metaKey) && !typing) {
+        // The page's own text, once selected, would be dragged about instead of painting.
+        event.preventDefault();
+        if (editing && !editing.locked && !hand.busy && !shop.panel?.full) mode().key?.(event);
+        return;
+      }
       if (!editing || shop.asking) return;
       const dragging = hand.busy || gizmo().dragging;
       if (event.ctrlKey || event.metaKey) {
