@@ -220,6 +220,17 @@ print(seen, isinstance('a', (str, int)), list(map(str.upper, ['a'])), [v for e i
   expect((await send('exec', { code })).printed).toBe("{'4'} True ['A'] [] Top\n");
 });
 
+test('points that are no numbers are refused, and the part of that name stays', async () => {
+  await send('reset');
+  await send('exec', { code: "put('A', block('A', '#ff0000', 10, 10, 10))" });
+  const lost = "put('A', block('A', '#ff0000', 1, 1, 1).moved(0, 0, float('nan')))";
+  expect(await refused('exec', { code: lost })).toMatch('no numbers');
+  expect((await send('scene')).scene).toMatchObject({
+    bounds_mm: { size: [10, 10, 10] },
+    objects: [{ name: 'A' }],
+  });
+});
+
 test('whatever a step writes where our notes are, the model stays usable', async () => {
   await send('reset');
   const code = `

@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
 import { handoffBytes } from '../../editor/back/handoff.js';
@@ -117,6 +118,22 @@ test('the rounding preview writes only its part', async () => {
   const reply = await send('edit_preview', { ops, part: parts[0]!.id, path: file('preview.glb') });
   expect(reply.faces).toBeGreaterThan(100);
   expect(gltf(file('preview.glb')).nodes).toHaveLength(2);
+});
+
+test('for marketplaces the background is pure white, and the model keeps its colors and its shadow', async () => {
+  await send('reset');
+  await apply(box);
+  await send('photo', { path: file('white.png'), look: 'white', view: 'hero', size: 128, samples: 32 });
+  const { data, info } = await sharp(file('white.png')).raw().toBuffer({ resolveWithObject: true });
+  const rows = Array.from({ length: 128 }, (_, y) =>
+    Array.from({ length: 128 }, (_, x) => [...data.subarray((y * 128 + x) * info.channels).subarray(0, 3)]),
+  );
+  const edge = [...rows[0]!, ...rows[127]!, ...rows.flatMap((row) => [row[0]!, row[127]!])];
+  expect(Math.min(...edge.flat())).toBe(255);
+  const [red, green] = rows[64]![64]!;
+  expect(red! - green!).toBeGreaterThan(80);
+  const shade = rows.flat().filter(([r, g, b]) => r! < 250 && r! > 120 && Math.abs(r! - b!) < 40 && g! < 250);
+  expect(shade.length).toBeGreaterThan(50);
 });
 
 test('pictures and a turning video', async () => {

@@ -112,11 +112,15 @@ def put(name, bodies, x=0, y=0, z=0, finish='matte'):
     if finish not in colors.FINISHES:
         raise Refused(f'There is no finish called {finish}. There are: {", ".join(colors.FINISHES)}.')
     name = str(name)[:60]
-    for old in named(name):
-        parts.remove(old)
     shape, palette = surface.from_bodies(listed(bodies))
     m = np.eye(4)
     m[:3, 3] = x, y, z
+    if not (np.isfinite(shape.points).all() and np.isfinite(m).all()):
+        raise Refused(
+            f'Some points of {name} are no numbers (nan or inf). Look for a division by 0 or a root of less.'
+        )
+    for old in named(name):
+        parts.remove(old)
     parts.make(name, shape, palette, matrix=m, finish=finish)
 
 

@@ -5,6 +5,7 @@ with look.Studio(parts.solid(), 'studio') as studio:
     studio.shoot('/tmp/a.png', samples=32)
 """
 
+import os
 from math import cos, pi, radians, sin
 
 import bpy
@@ -12,13 +13,13 @@ import numpy as np
 import versions
 from mathutils import Matrix, Vector
 
-from . import colors, grain, layers, parts
+from . import colors, grain, layers, parts, textures
 
 LOOKS = {
     # backdrop, the air's light, key light, rim light
     'studio': ('#f4ecdf', 0.8, 1.0, 0.5),
     'studio deep': ('#d8c8ad', 0.7, 1.0, 0.5),
-    'white': ('#ffffff', 1.0, 0.9, 0.3),
+    'white': ('#ffffff', 0.7, 1.2, 0.3),
     'dark': ('#60636b', 0.35, 1.1, 1.3),
     'sunset': ('#f3d3bd', 0.55, 1.0, 1.2),
     'neon': ('#3d3560', 0.35, 0.9, 1.6),
@@ -36,6 +37,9 @@ VIEWS = {
     'hero': (20, 19),
 }
 LENS = 85
+DARKEST = 205 / 255
+SLACK = 4 / 255
+"""How much the white backdrop differs, grain and all, between two places where no shadow falls."""
 ENOUGH = 32
 """Samples. The grain is taken out afterwards, so that more would only take longer."""
 
@@ -243,3 +247,48 @@ class Studio:
         bpy.ops.render.render(write_still=True, scene=self.scene.name)
         if self.grainy:
             grain.clean(self.scene, path)
+        if self.look == 'white' and self.floor:
+            self._whiten(path)
+
+    def _whiten(self, path):
+        """Marketplaces want a background of 255, which no lit backdrop has. The model itself keeps its colours."""
+        image = bpy.data.images.load(path)
+        pixels = textures.pixels(image)
+        # The light falls off across the picture: both of its edges tell how white is there.
+        up = np.linspace(-1, 1, pixels.shape[0])
+        bent = np.vander(up, 4)
+        edges = [
+            bent @ np.linalg.lstsq(bent, side.mean(1), None)[0]
+            for side in (pixels[:, :8, :3], pixels[:, -8:, :3])
+        ]
+        across = np.linspace(0, 1, pixels.shape[1])[:, None]
+        white = edges[0][:, None] * (1 - across) + edges[1][:, None] * across - SLACK
+        cover = self._cover(path + '.cover.png')
+        # Nowhere is it darker, so that a model at the edge counts for nothing.
+        pixels[..., :3] *= cover + (1 - cover) / np.maximum(white, DARKEST)
+        pixels = np.minimum(pixels, 1)
+        # A long shadow ends before the picture does.
+        ends = [np.minimum(1, (1 - np.abs(np.linspace(-1, 1, n))) * 12) for n in pixels.shape[:2]]
+        fade = (1 - cover) * (1 - ends[0][:, None, None] * ends[1][:, None])
+        pixels += fade * (1 - pixels)
+        image.pixels.foreach_set(pixels.reshape(-1))
+        image.save()
+        bpy.data.images.remove(image)
+
+    def _cover(self, aside):
+        """How much of each pixel the model takes up."""
+        scene = self.scene
+        backdrop = next(o for o in self.made if o.name.startswith('backdrop'))
+        before = scene.cycles.samples, scene.cycles.max_bounces
+        backdrop.hide_render, scene.render.film_transparent = True, True
+        scene.cycles.samples, scene.cycles.max_bounces = 8, 0
+        scene.render.filepath = aside
+        versions.picture_format(scene.render.image_settings, True)
+        bpy.ops.render.render(write_still=True, scene=scene.name)
+        image = bpy.data.images.load(aside)
+        cover = textures.pixels(image)[..., 3:].copy()
+        bpy.data.images.remove(image)
+        os.remove(aside)
+        backdrop.hide_render, scene.render.film_transparent = False, False
+        scene.cycles.samples, scene.cycles.max_bounces = before
+        return cover
