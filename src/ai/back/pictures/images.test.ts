@@ -30,8 +30,8 @@ const pictures = () => join(home, 'Pelmora', 'Pictures');
 beforeEach(() => (home = mkdtempSync(join(tmpdir(), 'pictures-'))));
 afterEach(() => rmSync(home, { recursive: true, force: true }));
 
-function office(reply: Reply, saveTo: string | null = null) {
-  const outside = new FakeOutside(() => reply);
+function office(reply: Reply, saveTo: string | null = null, onSent = () => {}) {
+  const outside = new FakeOutside(() => (onSent(), reply));
   const page = openPage();
   const offered: string[] = [];
   const ctx = {
@@ -168,11 +168,8 @@ describe('making a picture', () => {
         });
         expect(lost.outside.requests).toHaveLength(1);
       }
-      const slow = office({ after: 60_000 });
-      const running = slow.make({ ...request, jobId: 'slow' });
-      await slow.outside.wait(1000);
-      await slow.call('img:stop', 'slow');
-      expect(await running).toMatchObject({ stopped: true, cost });
+      const slow = office({ after: 60_000 }, null, () => void slow.call('img:stop', 'slow'));
+      expect(await slow.make({ ...request, jobId: 'slow' })).toMatchObject({ stopped: true, cost });
     },
   );
 
