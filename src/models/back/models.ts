@@ -4,7 +4,7 @@ import { basename, dirname, extname } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
 import { proposed } from '../../base/back/dialog_place.js';
-import { plain, userErr } from '../../base/back/plain_errors.js';
+import { failure, plain, userErr } from '../../base/back/plain_errors.js';
 import type { Failure } from '../../base/core/result.js';
 import { MODEL_FILES } from '../core/channels.js';
 import { registerImports } from './imports.js';
@@ -34,7 +34,17 @@ export function registerFiles(ctx: Context): void {
     return file && (!kind || kindOf(file) === kind) && existsSync(file) ? file : null;
   };
 
-  answerPage(ctx, MODEL_FILES, {
+  // Without a Documents folder nothing can be found, and the owner has to read why.
+  const told: typeof ctx.handle = (channel, answer) =>
+    ctx.handle(channel, async (...asked) => {
+      try {
+        return await answer(...asked);
+      } catch (error) {
+        return failure(ctx.log, channel, error);
+      }
+    });
+
+  answerPage({ handle: told }, MODEL_FILES, {
     async open(path, how) {
       const file = find(path);
       if (!file) return gone('That file');

@@ -102,12 +102,13 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
   } catch (error) {
     return failed('engine', error, NOT_SET_UP, "the app's data folder");
   }
-  const dir = ctx.jobDir(kind.folder);
+  let dir = '';
   try {
+    dir = ctx.jobDir(kind.folder);
     mkdirSync(dir, { recursive: true });
     if (kind.draft) writeFileSync(join(dir, DRAFT_MARK), '');
   } catch (error) {
-    await removed(dir);
+    if (dir) await removed(dir);
     return failed('dir', error, "The model's folder couldn't be made. Try again.", MODELS);
   }
   try {

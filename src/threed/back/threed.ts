@@ -44,7 +44,8 @@ export function register(ctx: Context): void {
   ctx.onPageReset(() => running.stopAll());
   ctx.app.onWillQuit(() => running.killAll());
   answerPage(ctx, BUILDS, {
-    run: (request) => begin(ctx, readRequest(request)),
+    run: (request) =>
+      begin(ctx, readRequest(request)).catch((error: unknown) => refuse(userErr(ctx.log, '3d', error))),
     stop(id) {
       running.stop(id);
       return true;
