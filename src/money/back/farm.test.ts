@@ -180,21 +180,23 @@ test('a file made before codes or items were changed is not sent; a thank-you in
 test('an order whose name was changed while it printed is not done, and its new file is to be printed', async () => {
   const [late, linked] = [await order(), await order()];
   good(await shop.calls.state());
-  const prints = [start(late), start(linked)];
+  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+  good(await shop.calls.order_save({ id: linked.id, note: 'QX1-TYE5-0-Ava-CE' }));
+  const { file } = good(await shop.calls.order_file(linked.id, [{ stl }])).order;
+  const prints = [start(late), start({ ...linked, plates: [file!.plates[0]!.id] })];
   good(await shop.calls.order_save({ id: late.id, note: 'QX1-TYE5-0-Ava-CE' }));
+  // What a buyer's own piece is sold as changes its costs.
+  good(await shop.calls.order_link(linked.id, 0, null));
   for (const print of prints) end(print, 'done');
   expect(await seen(late.id)).toMatchObject({ step: 'printing', plates: ['printed'] });
-  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
   for (const file of [[{ stl }], [{ stl }, { stl }]]) {
     good(await shop.calls.order_file(late.id, file));
     expect(await seen(late.id)).toMatchObject({ step: 'file', plates: file.map(() => 'todo') });
   }
 
-  const changed = async () => isOutdated(good(await shop.calls.orders(linked.id)).orders[0]!);
-  good(await shop.calls.order_link(linked.id, 0, null));
-  expect(await changed()).toBe(false);
-  good(await shop.calls.order_save({ id: linked.id, note: 'QX1-TYE5-0-Ava-CE' }));
-  expect(await changed()).toBe(true);
+  expect((await seen(linked.id)).step).toBe('done');
+  const renamed = good(await shop.calls.order_save({ id: linked.id, note: 'QX1-TYE5-0-Eva-CE' }));
+  expect(isOutdated(renamed.order)).toBe(true);
 });
 
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {

@@ -7,27 +7,29 @@ import { FINISHED } from './orders.js';
 type Asking = Pick<ShopOrder, 'items' | 'codes' | 'note'>;
 
 /**
- * What decides which pieces an order's file holds, to be compared with what it was when the file was made: the names and
- * numbers in the first word, the products too in the second.
+ * What decides which pieces an order's file holds, to be compared with what it was when the file was made: in the first
+ * word the pieces, in the second also what they are sold as, which tells their filament.
  */
 export function askedFor({ items, codes, note }: Asking): string {
   const word = (lines: string[]) =>
-    fnv1a(JSON.stringify([lines.toSorted(), codes, namesIn(note)])).toString(36);
-  const names = items.map(({ qty, variations }) => [qty, ...namesIn(variations)].join());
-  return `${word(names)} ${word(items.map(({ productId }, i) => `${names[i]} ${productId}`))}`;
+    fnv1a(JSON.stringify([lines.toSorted(), codes.toSorted(), namesIn(note)])).toString(36);
+  const sold = items.map(({ qty, productId, variations }) => [qty, productId, ...namesIn(variations)].join());
+  const named = items.map(({ qty, variations }) => [qty, ...namesIn(variations)].join());
+  return `${word(codes.length > 0 ? named : sold)} ${word(sold)}`;
 }
 
 /** Buyers' codes as they stand there, and "2x" before one. */
 const namesIn = (text: string): string[] =>
   (/qx ?[\dil|]/i.test(text) && text.match(/qx ?[\dil|]\S*|\d+ ?[x×]/gi)) || [];
 
-/** Codes or items were changed since the file was made. Of a finished order another product changes only its costs. */
+/** Codes or items were changed since the file was made. */
 export function isOutdated({ file, status, ...order }: Asking & Pick<ShopOrder, 'file' | 'status'>): boolean {
   const made = file?.madeFor.split(' ') ?? [];
   // Older files don't tell it in two words.
   if (made.length < 2 || status === 'shipped' || status === 'cancelled') return false;
-  const [names, products] = askedFor(order).split(' ');
-  return made[0] !== names || (!FINISHED.includes(status) && made[1] !== products);
+  const [pieces, sold] = askedFor(order).split(' ');
+  const begun = FINISHED.includes(status) || !nextPlate(file);
+  return made[0] !== pieces || (!begun && made[1] !== sold);
 }
 
 export const isPrinted = ({ plates }: OrderFile): boolean => plates.every(({ state }) => state === 'printed');
