@@ -122,6 +122,11 @@ test('a product that was removed and added again has its costs in finished order
   const before = good(await shop.calls.orders(id)).orders[0]!.money;
   const { recipe } = good(await shop.calls.state()).products[0]!;
   good(await shop.calls.product_remove(vase));
+  for (const qty of [3, 2]) {
+    const { items } = good(await shop.calls.orders(id)).orders[0]!;
+    good(await shop.calls.order_save({ id, items: [{ ...items[0]!, qty }] }));
+  }
+  expect(await stock()).toEqual([939.5, 9]);
   vase = good(await shop.calls.product_save({ name: 'Vase', recipe })).product.id;
   expect(good(await shop.calls.orders(id)).orders[0]!.money).toEqual(before);
   expect(await stock()).toEqual([939.5, 9]);

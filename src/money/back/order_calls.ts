@@ -12,7 +12,7 @@ import { r2 } from '../core/moneycalc.js';
 import type { OrderItem } from '../core/orders.js';
 import { askedFor, isOutdated, isPrinted, materialOf } from '../core/plates.js';
 import { numberOf } from '../core/same_order.js';
-import { goingBy, linkItems, matcher } from './match.js';
+import { goingBy, linkItems, matcher } from '../core/match.js';
 import { findOrders, withItems, withOrder } from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
@@ -86,7 +86,7 @@ export function orderCalls(
           ...Object.fromEntries(wanted),
           date: day(typed.date) ?? old?.date,
           ...('feesOverride' in typed && { feesOverride: typed.feesOverride }),
-          items: Array.isArray(typed.items) ? items(typed.items) : old?.items,
+          items: Array.isArray(typed.items) ? items(typed.items, old) : old?.items,
         },
         now,
       );
@@ -218,7 +218,7 @@ export function orderCalls(
     },
   };
 
-  function items(typed: unknown): OrderItem[] {
+  function items(typed: unknown, old?: ShopOrder): OrderItem[] {
     const find = matcher(shop.book.products);
     return list(typed)
       .slice(0, CAP.items)
@@ -226,7 +226,13 @@ export function orderCalls(
         const item = cleanItem(value);
         const known = shop.book.products.some(({ id }) => id === item.productId);
         const total = fields(value).total == null ? r2(item.unit * item.qty) : item.total;
-        return { ...item, total, productId: known ? item.productId : find(item) };
+        // What took stock goes on telling of which product it was, also when that is gone.
+        const gone = old?.taken.length && old.items.some(({ productId }) => productId === item.productId);
+        return {
+          ...item,
+          total,
+          productId: known ? item.productId : (find(item) ?? (gone ? item.productId : null)),
+        };
       });
   }
 }

@@ -10,7 +10,7 @@ import { fields } from '../../base/core/read.js';
 import { printers } from '../../printer/back/api.js';
 import type { Product } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
-import { linkItems } from './match.js';
+import { linkItems } from '../core/match.js';
 import { CAP, cleanProduct } from './records.js';
 import type { Shop } from './shop.js';
 import { newId } from './values.js';

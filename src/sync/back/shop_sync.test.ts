@@ -154,6 +154,23 @@ test.each([
   expect(readdirSync(b.docs)).toEqual([]);
 });
 
+test('a product made on one computer is found by the orders that came in on the other', async () => {
+  const { a, b } = await twoShops();
+  await b.restart();
+  good(await openShop(a.dir).calls.product_save({ name: 'Lamp' }));
+  const { order } = good(
+    await openShop(b.dir).calls.order_save({ items: [{ name: 'Vase' }, { name: 'Lamp' }] }),
+  );
+  good(await openShop(b.dir).calls.order_link(order.id, 0, null));
+  await b.restart();
+  // What its owner took off a product stays so.
+  const { board, products } = await settled(a, b);
+  expect(board.find(({ id }) => id === order.id)!.items.map(({ productId }) => productId)).toEqual([
+    null,
+    products[1]!.id,
+  ]);
+});
+
 test('items that were changed on both computers are written down in words', async () => {
   const { a, b, order } = await twoShops();
   await b.restart();

@@ -75,6 +75,14 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     { ...SALE, status: 'cancelled', taken: [], history: [1, 2], byHand: ['status'] },
   ],
   [
+    'finished here, its product removed there',
+    'orders/or',
+    { ...SALE, status: 'new', taken: [], history: [1], items: [{ name: 'Vase', productId: 'pd' }] },
+    { ...SALE, status: 'done', taken: [5], history: [1, 2], items: [{ name: 'Vase', productId: 'pd' }] },
+    { ...SALE, status: 'new', taken: [], history: [1], items: [{ name: 'Vase', productId: null }] },
+    { ...SALE, status: 'done', taken: [5], history: [1, 2], items: [{ name: 'Vase', productId: null }] },
+  ],
+  [
     'an order of the same file, finished here',
     'orders/or',
     null,

@@ -50,7 +50,7 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 
   let together = TOGETHER[kind] ?? [];
   // An order has taken its stock for the items that it had then.
-  if ([here, there].some(hasTaken)) together = [together.flat()];
+  if ([here, there].some(hasTaken) && !haveSameItems(here, there)) together = [together.flat()];
   // What both changed alike, as by the same orders file, is no reason to drop the rest of either.
   const changed =
     ({ marks }: Item, other: Item) =>
@@ -93,6 +93,13 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 }
 
 const hasTaken = ({ value }: Item): boolean => Array.isArray(value.taken) && value.taken.length > 0;
+
+/** Whether two versions of an order have the same items, whichever products they lead to. */
+function haveSameItems(one: Item, other: Item): boolean {
+  const sold = ({ value }: Item) =>
+    canonical(list(value.items).map((item) => ({ ...(item as Rec), productId: null })));
+  return sold(one) === sold(other);
+}
 
 /** Both computers took it in by themselves, mostly from orders files. What the files told isn't the owner's writing. */
 function joinedOrder(here: Item, there: Item): Merged {

@@ -1,6 +1,7 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { r2 } from '../../money/core/moneycalc.js';
+import { matcher } from '../../money/core/match.js';
 import { joined, numberOf, type Numbered } from '../../money/core/same_order.js';
 import type { Changes, Rec } from './records.js';
 
@@ -47,16 +48,19 @@ export function changeShop(book: Fields, changes: Changes): Fields {
     ]),
   );
   const arrived: string[] = [];
+  const newProducts = new Set<string>();
   for (const [key, value] of changes) {
     const [kind = '', id = ''] = key.split('/');
     const records = kind === 'fees' ? fees : lists.get(kind);
     if (kind === 'orders' && value && !records!.has(id)) arrived.push(id);
+    if (kind === 'products' && value && !records!.has(id)) newProducts.add(id);
     if (value) records?.set(id, value);
     else records?.delete(id);
     if (key === 'settings/shop' && value) next.settings = value;
     if (key === 'book/version' && value) next.v = Number(value.v) - WITHOUT_TOTALS;
   }
   next.fees = Object.fromEntries(fees);
+  linkItems(lists.get('orders')!, lists.get('products')!, arrived, newProducts);
   joinOrders(lists.get('orders')!, arrived);
   const took = tookOf([...lists.get('orders')!.values()]);
   const order = fields(changes.get('order/shop'));
@@ -128,6 +132,34 @@ function joinOrders(orders: Map<string, unknown>, arrived: string[]): void {
     orders.delete(double);
     orders.set(one.id, one);
     own.set(numberOf(one), one.id);
+  }
+}
+
+/** A product that was made on another computer is found by the orders that came in here without knowing it. */
+function linkItems(
+  orders: Map<string, unknown>,
+  products: ReadonlyMap<string, unknown>,
+  arrived: readonly string[],
+  newProducts: ReadonlySet<string>,
+): void {
+  if (newProducts.size === 0) return;
+  const find = matcher(
+    [...products.values()].map(fields).map(({ id, name, match }) => ({
+      id: text(id),
+      name: text(name),
+      match: list(match).map(text),
+    })),
+  );
+  const theirs = new Set(arrived);
+  for (const [id, order] of orders) {
+    if (theirs.has(id)) continue;
+    const items = list(fields(order).items).map(fields);
+    const linked = items.map((item) => {
+      if (products.has(text(item.productId))) return item;
+      const productId = find({ name: text(item.name), sku: text(item.sku), listingId: text(item.listingId) });
+      return productId && newProducts.has(productId) ? { ...item, productId } : item;
+    });
+    if (linked.some((item, i) => item !== items[i])) orders.set(id, { ...fields(order), items: linked });
   }
 }
 

@@ -7,7 +7,7 @@ import type { ShopOrder } from '../../core/book.js';
 import { isSummaryLine } from '../../core/orders.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
 import { prepareBytes } from '../book_bytes.js';
-import { matcher } from '../match.js';
+import { matcher } from '../../core/match.js';
 import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';

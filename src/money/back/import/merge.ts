@@ -4,7 +4,7 @@ import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
 import { FINISHED, isSummaryLine, type OrderItem } from '../../core/orders.js';
 import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
-import { goingBy, matcher } from '../match.js';
+import { goingBy, matcher } from '../../core/match.js';
 import { withItems } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';

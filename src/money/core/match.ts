@@ -1,5 +1,5 @@
-import type { Product, ShopBook } from '../core/book.js';
-import { isSummaryLine } from '../core/orders.js';
+import type { Product, ShopBook } from './book.js';
+import { isSummaryLine } from './orders.js';
 
 interface Named {
   name: string;
@@ -16,7 +16,9 @@ export function normKey(text: string): string {
 }
 
 /** Finds the product that an item is sold as: the first in the book that goes by its SKU, listing or name. */
-export function matcher(products: ShopBook['products']): (item: Named) => string | null {
+export function matcher(
+  products: readonly Pick<Product, 'id' | 'name' | 'match'>[],
+): (item: Named) => string | null {
   const places = new Map<string, number>();
   for (const [place, { name, match }] of products.entries())
     for (const key of [name, ...match].map(normKey)) if (!places.has(key)) places.set(key, place);
