@@ -1,4 +1,4 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -6,7 +6,7 @@ import { offerPrinters, type PrinterApi } from '../../printer/back/api.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 import type { Print, PrintEnd } from '../../printer/core/prints.js';
 import { isOutdated } from '../core/plates.js';
-import { good, openShop } from '../fixtures/open_shop.js';
+import { good, openShop, SAMPLES } from '../fixtures/open_shop.js';
 
 const PRINTER = 'pr000000000001';
 const OTHER = 'pr000000000002';
@@ -197,6 +197,16 @@ test('an order whose name was changed while it printed is not done, and its new 
   expect((await seen(linked.id)).step).toBe('done');
   const renamed = good(await shop.calls.order_save({ id: linked.id, note: 'QX1-TYE5-0-Eva-CE' }));
   expect(isOutdated(renamed.order)).toBe(true);
+});
+
+test('who brings in an orders file hears which canceled order is being printed', async () => {
+  const one = await order();
+  good(await shop.calls.state());
+  good(await shop.calls.order_save({ id: one.id, source: 'etsy', ref: '9000000105' }));
+  start(one);
+  const file = readFileSync(join(SAMPLES, 'EtsySoldOrders2025-9.csv'), 'utf8');
+  const { preview } = await shop.bringIn(file.replace('70.70,,', '70.70,Canceled,'));
+  expect(preview.warnings).toContainEqual(expect.stringContaining('being printed now: #9000000105'));
 });
 
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {

@@ -191,6 +191,13 @@ describe('in the shop', () => {
     });
   });
 
+  test('another code for a known order is pointed out', async () => {
+    await shop.bringIn(ITEMS);
+    const { preview } = await shop.bringIn(sample(ITEMS).replace('Ava_Rose-CE', 'Eva_Rose-7H'));
+    expect(preview.warnings).toContainEqual(expect.stringContaining('than your book for #9000000101.'));
+    expect((await shop.bringIn(ITEMS)).preview.warnings.join()).not.toContain('than your book');
+  });
+
   test('TikTok: amounts on every line count once, refunds and cancellations count, and stock comes back', async () => {
     const spool = good(await shop.calls.stock_save('spools', { grams: 1000 })).item.id;
     const recipe = { colors: [{ spool, grams: 100 }] };

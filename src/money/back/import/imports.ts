@@ -14,7 +14,7 @@ import type { Shop } from '../shop.js';
 import { needs } from '../stock.js';
 import { incoming, mergeFile, missingLines, news, type Choices, type Incoming } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
-import { otherCurrency, stockNotTaken, UNNAMED } from './remarks.js';
+import { otherCodes, otherCurrency, stillPrinted, stockNotTaken, UNNAMED } from './remarks.js';
 
 const KEPT_FOR = 3_600_000;
 const TWO_WEEKS = 14 * 86_400_000;
@@ -47,6 +47,8 @@ export class Imports {
     const currencies = new Map<string, number>();
     let unnamed = false;
     let untaken = 0;
+    const printing: string[] = [];
+    const recoded: string[] = [];
     let [first, last] = ['9999', ''];
 
     for (const [i, from] of file.orders.entries()) {
@@ -58,13 +60,17 @@ export class Imports {
       const old = known.get(numberOf(from));
       if (old) {
         const { status, ...mended } = news(old, from, kind);
+        const added = missingLines(old, order.clean, kind).length > 0;
         const changes =
           kind === 'etsy_orders' ||
           (old.status === 'new' && from.status !== 'new') ||
           Object.keys(mended).length > 0 ||
-          missingLines(old, order.clean, kind).length > 0;
+          added;
         if (changes) count.update++;
         if (status === 'shipped' && needs(book, old).length > 0) untaken++;
+        if (status === 'cancelled' && old.file?.plates.some(({ state }) => state === 'printing'))
+          printing.push(from.ref);
+        if (!added && order.clean.codes.some((code) => !old.codes.includes(code))) recoded.push(from.ref);
         continue;
       }
       if (typed.has(from.ref)) {
@@ -102,6 +108,8 @@ export class Imports {
       skippedCount: file.skipped.length,
       warnings: [
         ...[...currencies].map(([code, n]) => otherCurrency(code, n, book.settings.currency)),
+        ...(printing.length > 0 ? [stillPrinted(printing)] : []),
+        ...(recoded.length > 0 ? [otherCodes(recoded)] : []),
         ...(untaken > 0 ? [stockNotTaken(untaken)] : []),
         ...file.warnings,
         ...(unnamed ? [UNNAMED] : []),

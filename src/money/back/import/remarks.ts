@@ -4,6 +4,7 @@ import { CURRENCIES } from '../../core/moneycalc.js';
 export const UNNAMED =
   "Etsy's Orders file doesn't say what was sold. Also import the Order Items file for the same dates, so that each order's costs are counted.";
 
+const named = (refs: readonly string[]): string => refs.map((ref) => `#${ref}`).join(', ');
 const orders = (n: number): string => (n === 1 ? '1 order' : `${n} orders`);
 
 /** Nothing is converted: a shop that still counts in dollars would show pounds as dollars. */
@@ -19,3 +20,11 @@ export function stockNotTaken(n: number): string {
   const [are, them, their] = n === 1 ? ['is', 'it', 'its'] : ['are', 'them', 'their'];
   return `${orders(n)} on your board ${are} shipped in this file but never got to Done, so ${their} filament and parts are still counted in your stock. To take them off, press Cancel, move ${them} to Done, then import the file again.`;
 }
+
+/** Canceled on the marketplace, and a printer is at work on it. */
+export const stillPrinted = (refs: readonly string[]): string =>
+  `Canceled in this file, but being printed now: ${named(refs)}. Stop the print at its printer.`;
+
+/** Lines that the book has already are never replaced: the file may be older than what the seller knows. */
+export const otherCodes = (refs: readonly string[]): string =>
+  `This file has another personalization code than your book for ${named(refs)}. Ask your buyer which one is right, and paste it into the order's note (Edit order).`;
