@@ -62,7 +62,8 @@ async function handOver(
   const plate = await onPlates(pieces, { title: 'order' }, tell);
   if (!plate.ok) return unmoved(`${plate.error} Make the order's print file in My shop.`);
   const taken = await attempt(calls<MoneyCalls>('money').order_file(id, plate.plates));
-  if (!taken.ok) return unmoved("The order board didn't take the file. Make it in My shop.");
+  if (!taken.ok)
+    return unmoved(`${taken.error || "The order board didn't take the file."} Make it in My shop.`);
   const count = plate.plates.length;
   return {
     moved: true,

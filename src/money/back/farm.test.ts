@@ -199,6 +199,22 @@ test('an order whose name was changed while it printed is not done, and its new 
   expect(isOutdated(renamed.order)).toBe(true);
 });
 
+test('pieces of two materials are not taken as one plate; an item without a recipe goes with the others', async () => {
+  const { id, plates } = await order();
+  const spool = good(await shop.calls.stock_save('spools', { material: 'PETG' })).item.id;
+  good(await shop.calls.product_save({ name: 'Cup', recipe: { colors: [{ spool, grams: 9 }] } }));
+  const { stl } = good(await shop.calls.orders(id)).orders[0]!.file!.plates.find(
+    (one) => one.id === plates[0],
+  )!;
+  const plateFor = async (...names: string[]) => {
+    good(await shop.calls.order_save({ id, items: names.map((name) => ({ name })) }));
+    const answer = await shop.calls.order_file(id, [{ stl: stl! }]);
+    return answer.ok ? answer.order.file!.plates[0]!.material : answer.error;
+  };
+  expect(await plateFor('Cup', 'Something')).toBe('PETG');
+  expect(await plateFor('Cup', 'Vase')).toBe('These pieces need different plates: PETG and PLA.');
+});
+
 test('who brings in an orders file hears which canceled order is being printed', async () => {
   const one = await order();
   good(await shop.calls.state());

@@ -153,9 +153,12 @@ export function orderCalls(
       shop.store.check();
       const order = shop.order(id);
       const materials = new Set(order.items.map(({ productId }) => materialOf(productId, shop.book)));
-      const only = materials.size === 1 ? [...materials][0] : '';
+      materials.delete('');
+      const [only = ''] = materials;
       const plates = list(made).map((value) => {
         const { stl, colored, material } = fields(value);
+        if (material == null && materials.size > 1)
+          throw new PlainError(`These pieces need different plates: ${[...materials].join(' and ')}.`);
         const path = ctx.inModels(stl);
         const inColors = colored ? ctx.inModels(colored) : path && coloredBeside(path);
         if (!path || (colored && !inColors)) throw new PlainError("That file isn't in your Models folder.");
