@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
@@ -172,12 +172,12 @@ test('after a crash the owner goes on where they were, with a model that was nev
   await app.page.getByLabel('Left, right').fill('33');
   await app.page.keyboard.press('Enter');
   const kept = join(dataDir, 'unsaved models');
-  const moved = () =>
-    readdirSync(kept, { recursive: true }).some(
-      (file) =>
-        String(file).endsWith('ops') && readFileSync(join(kept, String(file)), 'latin1').includes('xform'),
-    );
-  await expect.poll(() => existsSync(kept) && moved()).toBe(true);
+  const moved = () => {
+    const dir = join(kept, readdirSync(kept)[0]!);
+    const { ops } = JSON.parse(readFileSync(join(dir, 'model.json'), 'utf8')) as { ops: string };
+    return readFileSync(join(dir, ops), 'latin1').includes('xform');
+  };
+  await expect.poll(moved).toBe(true);
   app.process.kill('SIGKILL');
   await once(app.process, 'exit');
 
