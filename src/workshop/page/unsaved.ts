@@ -16,16 +16,18 @@ const back = calls<UnsavedCalls>('unsaved');
 /** No more than this is lost. Each time the changes travel whole, and a long stroke of the brush is megabytes. */
 const EVERY = 3000;
 
+type Open = Parameters<typeof back.keep>;
 let timer = 0;
 /** The open model has changed. */
-export function keepSoon(note: () => Parameters<typeof back.keep> | null): void {
+export function keepSoon(note: () => Open | null): void {
   timer ||= window.setTimeout(() => {
     timer = 0;
-    const open = note();
     // Nothing to tell: the owner works on, and the next change tries again.
-    if (open) void attempt(back.keep(...open));
+    void keepNow(note());
   }, EVERY);
 }
+
+export const keepNow = async (open: Open | null) => open && attempt(back.keep(...open));
 
 type GoOn = (model: UnsavedModel) => unknown;
 

@@ -29,7 +29,7 @@ import {
   type Shown,
 } from './shop.js';
 import { followFolds } from './side/in_sight.js';
-import { comeBack, forget, keepSoon } from './unsaved.js';
+import { comeBack, forget, keepNow, keepSoon } from './unsaved.js';
 import { Hand } from './view/hand.js';
 import { KeyPointer } from './view/key_pointer.js';
 import { canShow, stage } from './view/view.js';
@@ -213,12 +213,14 @@ async function edit(): Promise<Result> {
 function changed(edited?: boolean): void {
   if (!edited) return redraw();
   say();
-  keepSoon(() => {
-    const { editing, item } = shop;
-    if (!editing || !item) return null;
-    const { snap, ops } = editing.now;
-    return [editing.sid, snap, squeezed(ops), { task: modelName(), uid: item.draft ? '' : item.uid }];
-  });
+  keepSoon(openNow);
+}
+
+function openNow(): Parameters<typeof keepNow>[0] {
+  const { editing, item } = shop;
+  if (!editing || !item) return null;
+  const { snap, ops } = editing.now;
+  return [editing.sid, snap, squeezed(ops), { task: modelName(), uid: item.draft ? '' : item.uid }];
 }
 
 /** Opens a model with the changes that Pelmora couldn't save. One that is gone, or never was saved, begins as a new one. */
@@ -232,7 +234,9 @@ export async function goOn({ id, uid, task }: UnsavedModel): Promise<void> {
   if (!editing) return;
   const back = await editing.comeBack((sid) => comeBack(sid, id));
   if (!told(back)) return;
-  await forget(id);
+  // Never without either.
+  const kept = await keepNow(openNow());
+  if (kept?.ok) await forget(id);
   stage().fit(undefined, viewOf(stage().box()), false);
   say('Here it is, as you left it. Save it to keep it.');
 }
