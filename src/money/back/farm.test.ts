@@ -151,6 +151,22 @@ test('whatever happened while Pelmora was closed or had no time to write it down
   expect(await shop.calls.plate_job(begun.id, begun.plates[0]!)).toMatchObject({ ok: false });
 });
 
+test('what a printer said of a stopped print is not said of the next', async () => {
+  status.mockResolvedValue({
+    state: 'Stopped',
+    printing: false,
+    progress: 60,
+    print: { id: '0', own: true },
+  });
+  const one = await order();
+  good(await shop.calls.state());
+  end(start(one), 'stopped');
+  await vi.advanceTimersByTimeAsync(2000);
+  start(one);
+  const [live] = (await seen(one.id)).live;
+  expect(live).toEqual({ printer: PRINTER, waits: false, error: null });
+});
+
 test('a file that only lies on its printer is followed once it is started there', async () => {
   status.mockResolvedValue({ state: 'Ready', printing: false, print: null });
   const one = await order();

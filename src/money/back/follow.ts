@@ -75,6 +75,8 @@ export class Follower {
     if (changed.length === 0) return;
 
     const { shop } = this;
+    // What its printer said was about an earlier print.
+    for (const { id } of changed) shop.live.delete(id);
     const next = { ...order, file: { ...file!, plates } };
     const began = changed.some(({ id, state }) => state !== 'todo' && stateIn(order, id) !== 'printing');
     const step = began && isBefore(status) ? 'printing' : status;
