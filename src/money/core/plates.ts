@@ -53,6 +53,13 @@ export function joinedFile(file: unknown, other: unknown): unknown {
   };
 }
 
+/** The slicer's filament for a plate's material: "ASA" is among its "ABS / ASA". Undefined where it has none. */
+export const filamentFor = (
+  material: string,
+  filaments: readonly { id: string; name: string }[],
+): string | undefined =>
+  filaments.find(({ name }) => name === material || name.split(' / ').includes(material))?.id;
+
 /** The material that a product is mostly made of; empty where its recipe doesn't tell. */
 export function materialOf(
   productId: string | null,

@@ -117,6 +117,14 @@ test.each([
   }
 });
 
+test("the owner's choices are kept for their next model, those made for an order aren't", async () => {
+  installSlicer();
+  const { slice, call } = withModel();
+  await slice({ preset: { printer: 'ender3', quality: 'fine' } });
+  await slice({ preset: { printer: 'mk4' }, once: true });
+  expect(await call.presets()).toMatchObject({ last: { printer: 'ender3', quality: 'fine' } });
+});
+
 test('flat models are solid all through, and print at a good pace', async () => {
   installSlicer();
   const { slice, file } = withModel();

@@ -81,8 +81,7 @@ export class Slicing {
     const slicer = await this.slicerFor(printer.family, request.slicer);
     const old = slicerLacksPrinter(slicer, printer);
     if (old) throw new UserError(old, { code: 'OLD_SLICER' });
-    // What an order is sliced with isn't the owner's choice for their next model.
-    if (request.sid != null) this.saved.keepPreset(preset);
+    if (request.once !== true) this.saved.keepPreset(preset);
 
     const dir = await this.jobs.newFolder();
     try {

@@ -116,6 +116,8 @@ type SliceRequest = {
   /** Wanted slicer; without one the first that suits the printer. */
   slicer?: string;
   preset: Partial<PrintPreset>;
+  /** These choices aren't the owner's, to be offered for their next model. */
+  once?: boolean;
   title?: string;
 } & ({ sid: string; base: number; ops: unknown[]; only?: string[] } | { files: string[] });
 

@@ -4,7 +4,7 @@ import { calls } from '../../../base/page/bridge.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
 import { onPlates } from '../../../studio/page/api.js';
 import type { OrderView } from '../../core/channels.js';
-import { askedFor, materialOf, nextPlate } from '../../core/plates.js';
+import { askedFor, filamentFor, materialOf, nextPlate } from '../../core/plates.js';
 import { back, orderOf, own, printerOf, reload, settled, shop, ST } from '../state.js';
 import { piecesOf } from './order_pieces.js';
 import { wanted } from './wanted.js';
@@ -14,14 +14,6 @@ const printer = calls<PrinterCalls>('printer');
 
 /** Between two tries while the slicer has other work, in milliseconds. */
 const TURN = 2000;
-
-/** The slicers' filament for a spool's material; they have no settings for the others. */
-const FILAMENTS: Readonly<Record<string, string | undefined>> = {
-  PLA: 'pla',
-  PETG: 'petg',
-  ABS: 'abs',
-  ASA: 'abs',
-};
 
 /** Makes everything that the order needs into its print file, whose first plate is sliced where the printer is known. */
 export async function makeFile(id: string): Promise<void> {
@@ -93,13 +85,13 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
     return shop().printers.length > 0
       ? 'Pick a printer above to slice it too.'
       : 'The print file is ready: open it in your slicer, or save a printer in 3D Workshop > Print to send files from here.';
-  const filament = plate.material && FILAMENTS[plate.material];
-  if (filament === undefined)
+  const presets = wanted(await attempt(printer.presets()), "Slicing didn't work.");
+  const filament = plate.material ? filamentFor(plate.material, presets.materials) : presets.last.material;
+  if (!filament)
     return `Pelmora has no slicer settings for ${plate.material}. The print file is ready: open it in your slicer.`;
   tell(`Slicing for ${chosen.name}…`);
-  const presets = wanted(await attempt(printer.presets()), "Slicing didn't work.");
-  const preset = { ...presets.last, printer: model, ...(filament && { material: filament }) };
-  const request = { files: [plate.stl], preset, title: `order-${order.ref || 'file'}` };
+  const preset = { ...presets.last, printer: model, material: filament };
+  const request = { files: [plate.stl], preset, title: `order-${order.ref || 'file'}`, once: true };
   let answer = await attempt(printer.slice(request));
   while (!answer.ok && 'code' in answer && answer.code === 'BUSY') {
     tell('Waiting for another file to be sliced…');
@@ -108,8 +100,7 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
   }
   if (answer.ok) {
     const { job, grams, seconds } = answer;
-    const material =
-      plate.material || (presets.materials.find((one) => one.id === preset.material)?.name ?? '');
+    const material = plate.material || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
     const sliced = { job, grams, seconds, material };
     wanted(await attempt(back.plate_sliced(id, plate.id, sliced)), "Slicing didn't work.");
     return '';
