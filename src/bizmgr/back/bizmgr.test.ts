@@ -5,6 +5,7 @@ import { openDataFolder } from '../../base/back/data_folder.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
+import { askedFor } from '../../money/core/plates.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { offerCodes } from '../../personalize/back/api.js';
@@ -79,7 +80,12 @@ test('an order is handed over with the files of all its codes, and only while it
   // An older plan that still asks for the first finds it.
   expect(await next.calls.madefile(two.id, CODES[0]!.toLowerCase())).toEqual({ ok: true, file: theo });
   const pieces = [theo, mila].map((file) => ({ ...file, name: 'Sign for Kate Miller', count: 1 }));
-  expect(await next.calls.ordermade(two.id, CODES[1]!.toUpperCase(), mila)).toEqual({ ok: true, pieces });
+  expect(await next.calls.ordermade(two.id, CODES[1]!.toUpperCase(), mila)).toEqual({
+    ok: true,
+    pieces,
+    // A name changed from now on is seen to be missing in the file.
+    madeFor: askedFor(two),
+  });
 
   expect(await next.calls.ordermade(shipped.id, CODES[0]!, theo)).toMatchObject({ pieces: [{ count: 3 }] });
   await shop.calls.order_status(shipped.id, 'shipped');

@@ -4,6 +4,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { shop, shopOpen } from '../../money/back/api.js';
 import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import type { OrderSummary } from '../../money/core/orders.js';
+import { askedFor } from '../../money/core/plates.js';
 import type { ManagerCalls } from '../core/channels.js';
 import { namesBuyer } from '../core/buyer_names.js';
 import { LIM } from '../core/limits.js';
@@ -92,7 +93,7 @@ export function register(ctx: Context): void {
       return file ? [{ ...file, name, count }] : [];
     });
     return whole.length === pieces.length
-      ? { ok: true, pieces: whole }
+      ? { ok: true, pieces: whole, madeFor: askedFor(order) }
       : { ok: true, pieces: [], note: OTHER_ITEMS };
   }
 

@@ -57,11 +57,11 @@ async function handOver(
   const unmoved = (why?: string) => ({ moved: false, news: why ?? '' });
   const order = await attempt(back.ordermade(id, code, file));
   if (!order.ok) return unmoved(order.error);
-  const { pieces, note } = order;
+  const { pieces, madeFor, note } = order;
   if (pieces.length === 0) return unmoved(note);
   const plate = await onPlates(pieces, { title: 'order' }, tell);
   if (!plate.ok) return unmoved(`${plate.error} Make the order's print file in My shop.`);
-  const taken = await attempt(calls<MoneyCalls>('money').order_file(id, plate.plates));
+  const taken = await attempt(calls<MoneyCalls>('money').order_file(id, plate.plates, madeFor));
   if (!taken.ok)
     return unmoved(`${taken.error || "The order board didn't take the file."} Make it in My shop.`);
   const count = plate.plates.length;
