@@ -92,10 +92,6 @@ export async function tellLoaded(): Promise<void> {
     said.push(
       "Your last save couldn't be read, so Pelmora opened the backup from a few minutes earlier. The most recent changes may be missing.",
     );
-  if (loadedFrom === 'damaged')
-    said.push(
-      `Your saved office couldn't be read, and there was no backup to fall back on. A copy of the damaged file was kept in the app's data folder; ${REPORT}`,
-    );
   const others = await plm.state.damaged().catch(() => []);
   if (others.length > 0)
     said.push(
