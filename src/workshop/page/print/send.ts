@@ -104,7 +104,7 @@ function card(printer: PrinterView): Drawn {
         checked: id === printers.chosen,
         onchange: () => choosePrinter(id),
         onkeydown: (event) => {
-          if (event.key === 'Enter') document.getElementById('wpSend')?.click();
+          if (event.key === 'Enter') document.querySelector<HTMLElement>('#wpRemake, #wpSend')?.click();
         },
       }),
       icon(KINDS[kind].icon),
