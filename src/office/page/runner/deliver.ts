@@ -4,7 +4,7 @@ import type { InboxItem } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { notifyDone, track } from '../frame/notices.js';
-import { S, save } from '../state/office.js';
+import { S, save, saving } from '../state/office.js';
 import { keepJob } from './job_memory.js';
 import { trimInbox } from './trim.js';
 
@@ -15,6 +15,8 @@ export function arrive(item: InboxItem): void {
   S.inbox = [item, ...S.inbox.filter((other) => other !== item)];
   void trimInbox();
   save();
+  // Paid for, and perhaps told to a phone already: busy agents would put the gathered save off again and again.
+  void saving.flushSave();
   changed('inbox');
   office.freshResult();
   notifyDone(item);

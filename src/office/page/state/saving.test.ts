@@ -80,6 +80,23 @@ test('a change that could not be written is written on closing; the owner hears 
   expect(disk).toEqual(['closing 0']);
 });
 
+test('what waits for a change to be on disk goes on then, also as the window closes', async () => {
+  const saving = start();
+  const done: string[] = [];
+  saving.saveThen(() => done.push('one'));
+  await vi.advanceTimersByTimeAsync(250);
+  // The write that runs was made without this one.
+  saving.saveThen(() => done.push('two'));
+  await answer(false);
+  expect(done).toEqual([]);
+  await vi.advanceTimersByTimeAsync(250);
+  await answer(true);
+  expect(done).toEqual(['one', 'two']);
+  saving.saveThen(() => done.push('three'));
+  saving.closeSave();
+  expect(done).toHaveLength(3);
+});
+
 test('once there is space again, the last change is written without another one', async () => {
   const saving = start();
   saving.save();

@@ -31,6 +31,11 @@ export function createSaving(seams: SavingSeams) {
   let hold: 'no' | 'preparing' | 'held' = 'no';
   let changedWhileHeld = false;
   let replacing = false;
+  /** What waits until everything of now is on disk. */
+  const afterSave: (() => void)[] = [];
+  const goOn = (most = afterSave.length) => {
+    for (const next of afterSave.splice(0, most)) next();
+  };
 
   function cancelTimer(): void {
     if (timer !== undefined) seams.cancel(timer);
@@ -40,6 +45,7 @@ export function createSaving(seams: SavingSeams) {
   async function write(): Promise<boolean> {
     writing = true;
     again = false;
+    const waiting = afterSave.length;
     let ok = false;
     try {
       const ready = seams.ready();
@@ -52,6 +58,7 @@ export function createSaving(seams: SavingSeams) {
       // counts as a failed write
     }
     writing = false;
+    if (ok) goOn(waiting);
     owed = !ok;
     if (ok === warned) seams.unsaved(!ok);
     warned = !ok;
@@ -84,6 +91,12 @@ export function createSaving(seams: SavingSeams) {
     save,
     flushSave,
 
+    /** Saves, and goes on once that is done. */
+    saveThen(next: () => void): void {
+      afterSave.push(next);
+      save();
+    },
+
     /** Writes without waiting for more changes and answers whether the office is on disk. */
     saveAtOnce(): Promise<boolean> {
       cancelTimer();
@@ -93,7 +106,9 @@ export function createSaving(seams: SavingSeams) {
     /** The last write, when the window closes. Once sync holds the office, the one on disk is not ours to touch. */
     closeSave(): void {
       const unsaved = timer !== undefined || unsent || again || owed || hold === 'preparing';
-      if (replacing || hold === 'held' || !unsaved) return;
+      if (replacing || hold === 'held') return;
+      // The last write is on its way, and nobody will be here when it is done.
+      if (!unsaved) return goOn();
       cancelTimer();
       again = false;
       owed = true;
@@ -102,6 +117,7 @@ export function createSaving(seams: SavingSeams) {
       } catch {
         // the window closes whatever happens
       }
+      if (!owed) goOn();
       // Or it stays after all.
       retry();
     },
