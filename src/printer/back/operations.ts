@@ -1,5 +1,6 @@
 import { isIPv6 } from 'node:net';
 import type { Log } from '../../base/back/context.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { text } from '../../base/core/read.js';
 import type { PrinterKind, PrinterStatus, Sent } from '../core/channels.js';
 import type { Print, PrintFor } from '../core/prints.js';
@@ -197,11 +198,11 @@ export class PrinterOperations {
       const target = await targetOf(printer);
       return await operation({ printer, target, secret }, FAMILIES[printer.kind]);
     } catch (error) {
-      if (!(error instanceof UserError)) {
+      if (!(error instanceof PlainError)) {
         this.log('printer', clean((error instanceof Error && error.stack) || String(error)));
         throw new UserError('Something went wrong talking to the printer.', { code: 'INTERNAL' });
       }
-      const { code, fp, status } = error;
+      const { code, fp, status }: Partial<UserError> = error;
       if (offerTrust && code === 'CERT_UNTRUSTED' && fp) this.seen.note(printer, fp);
       throw new UserError(clean(error.message), { code, fp, status });
     }

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { PrinterStatus } from '../core/channels.js';
 import type { Print } from '../core/prints.js';
@@ -115,6 +116,30 @@ test('what was started on the printer itself and printed while nobody looked is 
   for (const print of [stopped, waiting])
     prints.see(PRINTER, statusOf('Finished', { file: print.file }), START + 600 * MINUTE);
   expect([how(prints, stopped), how(prints, waiting)]).toEqual(['done', 'done']);
+});
+
+test('while another program holds the record, a print is known all the same and can be stopped', () => {
+  let held = false;
+  const dir = tempDir();
+  const folder = openDataFolder(() => dir);
+  const unlessHeld =
+    <A extends unknown[], R>(use: (...args: A) => R) =>
+    (...args: A): R => {
+      if (held) throw new PlainError('Another program uses it.');
+      return use(...args);
+    };
+  const prints = new Prints({
+    readJSON: unlessHeld(folder.readJSON),
+    writeJSON: unlessHeld(folder.writeJSON),
+    log: () => {},
+  });
+  const print = begin(prints, 'order');
+  held = true;
+  expect(prints.see(PRINTER, printing(bare(print)), START).print).toEqual({ id: print.id, own: true });
+  prints.stopped(PRINTER);
+  held = false;
+  prints.see(PRINTER, statusOf('Stopped', { file: bare(print) }), START + 2 * MINUTE);
+  expect(how(prints, print)).toBe('stopped');
 });
 
 test("somebody else's prints differ, also when they print the same file", () => {

@@ -27,14 +27,16 @@ type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
 export class Prints {
   private readonly others = new Map<string, Others>();
   private readonly listeners: ((print: Print) => void)[] = [];
+  /** Read once: a failing print has to be known, and stopped, also while another program holds the file. */
+  private known: Print[] | undefined;
 
   constructor(private readonly ctx: Context) {}
 
   /** Oldest first. */
   all(): Print[] {
-    return list(fields(this.ctx.readJSON(FILE)).prints).filter(
+    return (this.known ??= list(fields(this.ctx.readJSON(FILE)).prints).filter(
       (one): one is Print => isRecord(one) && typeof one.id === 'string' && typeof one.file === 'string',
-    );
+    ));
   }
 
   onPrint(listener: (print: Print) => void): void {
@@ -62,9 +64,14 @@ export class Prints {
     };
   }
 
+  /** What a printer has told. When it can't be written now, the next status says the same again. */
   keep(...changed: Print[]): void {
-    this.write(...changed);
-    this.tell(...changed.map(({ id }) => id));
+    try {
+      this.write(...changed);
+      this.tell(...changed.map(({ id }) => id));
+    } catch (error) {
+      this.ctx.log('prints', error);
+    }
   }
 
   tell(...ids: string[]): void {
@@ -82,6 +89,7 @@ export class Prints {
     let tooMany = all.length - MOST;
     const prints = all.filter((print) => isUnderWay(print) || tooMany-- <= 0);
     this.ctx.writeJSON(FILE, { v: 1, prints });
+    this.known = prints;
   }
 
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */
@@ -121,13 +129,7 @@ export class Prints {
       if ((itself && status.printing) || isStarting(print, now)) continue;
       changed.push({ ...print, ended: { how: itself ? endOf(status) : 'unknown', at: now } });
     }
-    if (changed.length > 0)
-      try {
-        this.keep(...changed);
-      } catch (error) {
-        // The next status says the same again.
-        this.ctx.log('prints', error);
-      }
+    if (changed.length > 0) this.keep(...changed);
 
     const begun = status.printing ? undefined : this.starting(printer, now);
     if (begun)
