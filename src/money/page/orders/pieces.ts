@@ -7,7 +7,7 @@ import type { OrderRow } from '../../../personalize/core/order_row.js';
 import { piecePicture } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
 import type { OrderPieces } from '../../core/order_pieces.js';
-import { back, own } from '../state.js';
+import { back, own, shop } from '../state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
 
@@ -32,7 +32,7 @@ const rowOf = known(async (code): Promise<OrderRow | null> => {
   return (answer.ok && answer.rows[0]) || null;
 });
 
-/** By the order's id and what else decides: another note may replace a name. */
+/** By the order's id and what else decides: another note may replace a name, and a product may have got its 3D file. */
 const piecesOf = known(async (about): Promise<OrderPieces | null> => {
   const answer = await attempt(back.order_pieces((JSON.parse(about) as [string])[0]));
   return answer.ok ? answer : null;
@@ -41,7 +41,8 @@ const piecesOf = known(async (about): Promise<OrderPieces | null> => {
 /** The pieces that buyers have designed themselves, as they will look. */
 export function buyerPieces({ id, items, note, codes }: OrderView): Drawn {
   if (codes.length === 0) return null;
-  const wanted = piecesOf(JSON.stringify([id, items, note]));
+  const files = shop().products.map(({ model }) => model !== null);
+  const wanted = piecesOf(JSON.stringify([id, items, note, files]));
   if (!wanted) return null;
   const pieces = wanted.pieces.flatMap(({ code, count }) =>
     code !== null && count > 0 ? [{ code, count, row: rowOf(code) }] : [],
