@@ -150,6 +150,8 @@ test("somebody else's prints differ, also when they print the same file", () => 
   const first = look(printing('vase', 20));
   expect(first).toMatchObject({ own: false });
   expect(look(printing('vase', 30))).toEqual(first);
+  // Some reports leave out how far it is.
+  expect(look({ ...printing('vase'), progress: null })).toEqual(first);
   const others = [look(printing('vase', 5)), look(printing('cup', 50)), look(printing('cup', 60), 480)];
   expect(look(statusOf('Finished', { file: 'cup' }))).toBe(null);
   others.push(look(printing('cup', 70)));

@@ -153,7 +153,7 @@ export class Prints {
       return null;
     }
     const { file } = status;
-    const progress = status.progress ?? 0;
+    const progress = status.progress ?? last?.progress ?? 0;
     const same = last && last.file === file && progress >= last.progress && now - last.at < FORGOTTEN;
     const id = same ? last.id : newId();
     this.others.set(printer, { id, file, progress, at: now });
