@@ -198,11 +198,13 @@ export class PrinterOperations {
       const target = await targetOf(printer);
       return await operation({ printer, target, secret }, FAMILIES[printer.kind]);
     } catch (error) {
-      if (!(error instanceof PlainError)) {
+      if (!(error instanceof UserError)) {
+        // The record can't be written now.
+        if (error instanceof PlainError) throw error;
         this.log('printer', clean((error instanceof Error && error.stack) || String(error)));
         throw new UserError('Something went wrong talking to the printer.', { code: 'INTERNAL' });
       }
-      const { code, fp, status }: Partial<UserError> = error;
+      const { code, fp, status } = error;
       if (offerTrust && code === 'CERT_UNTRUSTED' && fp) this.seen.note(printer, fp);
       throw new UserError(clean(error.message), { code, fp, status });
     }
