@@ -62,7 +62,8 @@ function putHead(room: Room, headers: Asked['headers'], raw: Buffer, body: Asked
   for (const id of add) room.needed.add(id);
   for (const id of drop) room.needed.delete(id);
   room.head = Buffer.from(head, 'base64');
-  room.version++;
+  // A number that was given before the server's accident must not come again for another head.
+  room.version = Math.max(room.version + 1, Date.now());
   return { headers: { etag: etag(room) }, body: {} };
 }
 

@@ -240,6 +240,29 @@ test('a server set back to an old backup makes no computer forget anything', asy
   for (const one of [a, b]) expect(one.office().inbox.map(({ uid }) => uid)).toEqual(['three', 'two', 'one']);
 });
 
+test('a change that took the place of one lost by the server is not taken for that one', async () => {
+  const [a, b] = [computer('aaaa', { inbox: [result('one')] }), computer('bbbb', { settings: {} })];
+  await pair(a, b);
+  const restore = syncBackup();
+  const add = async (one: Computer, uid: string, at: number) => {
+    one.edit('state.json', (office) => office.inbox.unshift(result(uid, at)));
+    await one.sync.now();
+  };
+  await add(b, 'two', 2);
+  restore();
+  await add(a, 'three', 3);
+  await add(b, 'four', 4);
+  for (const one of [a, b]) await one.sync.now();
+  for (const one of [a, b])
+    expect([one.sync.status().trouble, ...one.office().inbox.map(({ uid }) => uid)]).toEqual([
+      '',
+      'four',
+      'three',
+      'two',
+      'one',
+    ]);
+});
+
 test.each(['a backup', 'nothing'])(
   'a damaged file opened from %s removes nothing on either computer',
   async (from) => {
