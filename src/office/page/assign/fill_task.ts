@@ -3,6 +3,7 @@ import { button } from '../../../base/page/kit/controls.js';
 import { taskBox } from './form.js';
 
 let typed = '';
+let filled = '';
 
 const undo = h(
   'p.hint.assign-undo',
@@ -27,9 +28,8 @@ function write(task: string): void {
 
 /** Puts a task into the box for the owner. What they had typed there can be brought back. */
 export function fillTask(task: string): void {
-  const before = taskBox.value;
-  write(task);
-  if (!before.trim() || before === task) return;
-  typed = before;
-  undo.hidden = false;
+  // Of several tasks, one after the other, none is the owner's own.
+  if (taskBox.value !== filled) typed = taskBox.value;
+  write((filled = task));
+  undo.hidden = !typed.trim() || typed === task;
 }

@@ -55,7 +55,7 @@ test('what a ready-made task took the place of comes back, until the owner types
   const undo = () => [...form.form.querySelectorAll('button')].find((one) => one.textContent === 'Undo')!;
   const isOffered = () => !undo().parentElement!.hidden;
   form.taskBox.value = 'My own words';
-  form.ideas.querySelector('button')!.click();
+  for (const idea of [...form.ideas.querySelectorAll('button')].slice(0, 2)) idea.click();
   expect(form.taskBox.value).not.toBe('My own words');
   expect(isOffered()).toBe(true);
   undo().click();
