@@ -213,6 +213,14 @@ test('a sale typed by hand and the order of that number in a file are one if the
   }
 });
 
+test('of a sale typed by hand, too, a file that has it as shipped says that its stock was never used', async () => {
+  good(await shop.calls.order_save({ ref: '8002', items: [{ name: 'Vase', total: 7 }] }));
+  const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
+  const { preview } = await shop.bringIn(`${head}\n1/2/26,8002,1,Vase,1,5,1/3/26`, {}, true);
+  expect(good(await shop.calls.orders()).orders[0]!.status).toBe('shipped');
+  expect(preview.warnings).toContainEqual(expect.stringContaining('never got to Done'));
+});
+
 test('the board loses shipped orders after two weeks, never one that has work', async () => {
   const old = await order();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 14 * 86_400_000 });

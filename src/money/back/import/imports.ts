@@ -38,7 +38,7 @@ export class Imports {
     const { book } = shop;
     const find = matcher(book.products);
     const known = new Map(book.orders.map((order) => [numberOf(order), order]));
-    const typed = new Set(book.orders.map(typedNumber));
+    const typed = new Map(book.orders.map((order) => [typedNumber(order), order]));
     const typedToo: string[] = [];
     const orders: Incoming[] = [];
     const sample: ShopOrder[] = [];
@@ -73,8 +73,10 @@ export class Imports {
         if (!added && order.clean.codes.some((code) => !old.codes.includes(code))) recoded.push(from.ref);
         continue;
       }
-      if (typed.has(from.ref)) {
+      const sale = typed.get(from.ref);
+      if (sale) {
         typedToo.push(from.ref);
+        if (news(sale, from, kind).status === 'shipped' && needs(book, sale).length > 0) untaken++;
         continue;
       }
       const { currency } = order.clean;
