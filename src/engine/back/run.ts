@@ -3,7 +3,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
 import { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
 import type { Room } from './place.js';
-import { handOn, takeSpare, warmUp } from './spare.js';
+import { handOn, takeSpare } from './spare.js';
 import { STOPPED, stopError } from '../../base/back/stopped.js';
 
 const COULD_NOT = "The 3D engine couldn't do that.";
@@ -98,14 +98,11 @@ export class EngineRun {
     return reply;
   }
 
-  /** Ends the run, and leaves an engine for the next one: its own, unless something foreign was in it. */
+  /** Ends the run, but not its engine when that is still fit for the next one. */
   handOn(): void {
     const { bridge } = this;
     this.bridge = null;
-    if (!bridge || bridge.dead) return;
-    if (!bridge.room) return handOn(bridge);
-    warmUp(bridge.exe);
-    void bridge.quit();
+    if (bridge && !bridge.dead) handOn(bridge);
   }
 
   async end(): Promise<void> {

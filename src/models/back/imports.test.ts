@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, describe, expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
+import { takeSpare } from '../../engine/back/spare.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
 import type { ImportedModel, ImportQuestion } from '../core/channels.js';
 import { importUnitChoices } from '../core/units.js';
@@ -74,6 +75,12 @@ describe("the owner's own file", () => {
       'preview.png',
     ]);
     expect(await call('-cancel')).toEqual({ ok: true, running: false });
+
+    // The editor's engine is getting ready by then, and no stranger's file was ever in it.
+    const { bridge, ready } = takeSpare(realEngine())!;
+    await ready;
+    expect(await bridge.send({ cmd: 'scene' })).toMatchObject({ ok: true, scene: { objects: [] } });
+    await bridge.quit();
   });
 
   test('a refusal names the file and leaves no folder', async () => {

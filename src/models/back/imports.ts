@@ -17,6 +17,7 @@ import {
   sceneFaces,
   sceneSize,
   STOPPED_ANSWER,
+  warmUp,
 } from '../../engine/back/api.js';
 import { IMPORTS, type ImportedModel, type ImportQuestion } from '../core/channels.js';
 import type { Size } from '../core/model.js';
@@ -196,6 +197,8 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     const simplify = simplified ? SIMPLER : 0;
     const cmd = { cmd: 'user_import_finish', scale, simplify };
     await run.send(cmd, 15 * MINUTE, "This file couldn't be opened.");
+    // The editor opens the model next, and this engine is no use outside its folder.
+    warmUp(run.bridge!.exe);
     const file = (ending: string) => join(dir, ending);
     await run.send({ cmd: 'blend', path: file('model.blend') }, 5 * MINUTE, NOT_OPENED);
     await run.send({ cmd: 'glb', path: file('model.glb') }, 5 * MINUTE, NOT_OPENED);
@@ -221,7 +224,6 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
       faces: sceneFaces(scene),
       openEdges: openEdges(check),
     };
-    run.handOn();
     await importDrop(job, true);
     return model;
   }
