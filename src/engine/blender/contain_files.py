@@ -4,9 +4,9 @@ read."""
 import ctypes
 import json
 import os
-import shutil
 import struct
 import sys
+from contextlib import suppress
 
 
 def close_files():
@@ -81,7 +81,9 @@ def landlock(rooms):
         # Older kernels leave the threads free that run already, so the engine starts once more, behind its wall.
         import bpy
 
-        shutil.rmtree(bpy.app.tempdir, ignore_errors=True)
+        # Empty by now. Where it couldn't be made, this names the folder of everybody's temporary files.
+        with suppress(OSError):
+            os.rmdir(bpy.app.tempdir)
         del os.environ['PLM_FILES']
         with open('/proc/self/cmdline', 'rb') as file:
             os.execv(os.readlink('/proc/self/exe'), file.read().split(b'\0')[:-1])
