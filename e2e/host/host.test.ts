@@ -226,6 +226,21 @@ describe('leaving', () => {
     expect(app.asked.map((a) => a.desk)).toEqual(['leave', 'leave']);
   });
 
+  it('ends with its browser, which a logout ends before the page has answered', async () => {
+    app = await open({ dataDir: dir, answer: () => new Promise(() => {}) });
+    await app.page.evaluate(() => {
+      window.refuse = true;
+    });
+    const ended = new Promise((done) => app!.process.once('exit', done));
+    const browser = await app.page.context().browser()!.newBrowserCDPSession();
+    const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
+    app.process.kill('SIGTERM');
+    await vi.waitFor(() => expect(app!.asked).toHaveLength(1));
+    process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL');
+    expect(await ended).toBe(0);
+    expect(app.output()).toContain('will quit');
+  });
+
   it('tells the running copy of a second start, which ends', async () => {
     app = await open({ dataDir: dir });
     await expect(open({ dataDir: dir })).rejects.toThrow('ended with code 0');

@@ -68,16 +68,20 @@ export function chromiumHost(): DesktopHost {
   }
 
   function browserGone(): void {
-    if (quitting) return;
-    console.error(
-      opened
-        ? 'Chromium has ended, and Pelmora with it.'
-        : `Chromium doesn't start here. Run ${findChromium()} by itself to see why.`,
-    );
-    for (const f of childGone) f('browser', 'ended');
+    if (ending || (quitting && !window)) return;
+    // At a logout both are told to end, and it is quicker.
+    if (!quitting) {
+      console.error(
+        opened
+          ? 'Chromium has ended, and Pelmora with it.'
+          : `Chromium doesn't start here. Run ${findChromium()} by itself to see why.`,
+      );
+      for (const f of childGone) f('browser', 'ended');
+      exitCode = 1;
+    }
     window?.ended('killed');
+    window = undefined;
     quitting = true;
-    exitCode = 1;
     finish();
   }
 
