@@ -191,7 +191,7 @@ test('after a crash the owner goes on where they were, with a model that was nev
   await page.locator('#wsUnsaved').getByRole('button', { name: 'Go on' }).click();
   await page.getByText('as you left it').waitFor();
   await page.locator('#wsParts').getByRole('button', { name: 'Sphere' }).first().click();
-  expect(await page.getByLabel('Left, right').inputValue()).toBe('33');
+  await expect.poll(() => page.getByLabel('Left, right').inputValue()).toBe('33');
   await page.keyboard.press('Control+s');
   await page.getByText('Saved as version 2.').waitFor();
   await expect.poll(() => readdirSync(kept)).toEqual([]);

@@ -259,3 +259,18 @@ test('what the seller says or moves stays, whatever the record says of earlier p
   good(await shop.calls.state());
   expect(await seen(anew.id)).toMatchObject({ step: 'printing', plates: ['todo'] });
 });
+
+test('a plate that another computer prints again is not offered a second time here', async () => {
+  const made = await order(2);
+  good(await shop.calls.state());
+  const first = end(start(made), 'failed');
+  expect((await seen(made.id)).plates).toEqual(['failed', 'todo']);
+  const here = record;
+  end(start(made), 'stopped');
+  start(made);
+  expect((await seen(made.id)).plates).toEqual(['printing', 'todo']);
+  // The same book where only the first print is known.
+  record = here;
+  tell(first);
+  expect((await seen(made.id)).plates).toEqual(['printing', 'todo']);
+});

@@ -70,7 +70,7 @@ export class Follower {
 
   private keepUp(order: ShopOrder, prints: readonly Print[]): void {
     const { file, status } = order;
-    const plates = file?.plates.map((plate) => ({ ...plate, state: stateOf(plate, prints) })) ?? [];
+    const plates = file?.plates.map((plate) => asPrinted(plate, prints)) ?? [];
     const changed = plates.filter(({ state }, i) => state !== file!.plates[i]!.state);
     if (changed.length === 0) return;
 
@@ -145,13 +145,19 @@ const stateIn = ({ file }: ShopOrder, plate: string): PlateState | undefined =>
   file?.plates.find(({ id }) => id === plate)?.state;
 
 /** How a plate is after all prints that were made of it. What is printed stays so, whatever comes after. */
-function stateOf({ id, state }: Plate, prints: readonly Print[]): PlateState {
-  const own = prints.filter((print) => print.for!.plate === id);
-  if (state === 'printed' || own.length === 0) return state;
-  if (own.some(({ ended }) => ended?.how === 'done')) return 'printed';
-  if (own.some(isComing)) return 'printing';
+function asPrinted(plate: Plate, prints: readonly Print[]): Plate {
+  const own = prints.filter((print) => print.for!.plate === plate.id);
+  if (plate.state === 'printed' || own.length === 0) return plate;
+  const as = (state: PlateState, { id }: Print) =>
+    state === plate.state ? plate : { ...plate, state, print: id };
+  const done = own.find(({ ended }) => ended?.how === 'done');
+  if (done) return as('printed', done);
+  const coming = own.find(isComing);
+  if (coming) return as('printing', coming);
+  // Sent again from another computer, which knows how that goes.
+  if (plate.print && !own.some(({ id }) => id === plate.print)) return plate;
   const last = own.reduce((latest, print) => (at(print) > at(latest) ? print : latest));
-  return (last.ended?.how as PlateState | undefined) ?? 'todo';
+  return as((last.ended?.how as PlateState | undefined) ?? 'todo', last);
 }
 
 const at = ({ ended, started, sent }: Print): number => ended?.at ?? started ?? sent;

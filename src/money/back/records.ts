@@ -212,6 +212,7 @@ export function cleanPlate(value: unknown): Plate {
     seconds: maybe(p.seconds, (n) => within(n, 0, 1e8, null)),
     material: str(p.material, 20),
     state: oneOf(p.state, PLATE_STATES, 'todo'),
+    ...(typeof p.print === 'string' && { print: str(p.print, 40) }),
   };
 }
 

@@ -85,6 +85,8 @@ export interface Plate {
   /** What it was sliced for; empty while it wasn't. */
   material: string;
   state: PlateState;
+  /** The print that the state tells of. Another computer's record may have it. */
+  print?: string;
 }
 
 /** The print file made for an order. */
