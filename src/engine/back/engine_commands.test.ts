@@ -263,6 +263,18 @@ test('solids that touch are as closed in an opened STL as they were', async () =
   expect(made.volume).toBeCloseTo(20 * 30 * 100, -1);
 });
 
+test('crumbs are cut as one part, not made hundreds of parts', async () => {
+  await send('reset');
+  const crumbs = Array.from({ length: 61 }, (_, i) => ({ ...box, size: [2, 2, 2], at: [4 * i, 0, 0] }));
+  const { parts } = await apply(...crumbs);
+  const ids = parts.map(({ id }) => id);
+  const cut = await apply(
+    { op: 'join', ids },
+    { op: 'cut', ids: [ids[0]!], bed: [180, 180, 180], join: 'flat' },
+  );
+  expect(cut.parts).toHaveLength(2);
+});
+
 test('a damaged file and one that claims billions of points are refused in words', async () => {
   writeFileSync(file('bad.stl'), 'solid nothing');
   expect(await refused('user_import', { path: file('bad.stl'), fmt: 'stl', name: 'Bad' })).toMatch(

@@ -13,6 +13,8 @@ from wire import Refused, counted
 
 PLAY = 0.2
 """What a hole is wider than its peg, all round."""
+MOST_LOOSE = 60
+"""More things than that nobody wants to have as parts."""
 
 
 ROOM = 14.0
@@ -235,15 +237,12 @@ def fits(box, bed):
 
 
 def loosened(part):
-    """Things that lie beside each other in one part become parts of their own: [part] when there is but one."""
+    """Things that lie beside each other in one part become parts of their own: [part] when there is but one, or crumbs."""
     whole = parts.shape(part, True)
-    shell = whole.shells()
-    shells = [whole.faces_kept(shell == i) for i in range(shell.max(initial=-1) + 1)]
-    pairs = [(i, j) for i, s in enumerate(shells) for j in range(i) if solid.boxes_meet(s, shells[j])]
-    label = surface.linked(len(shells), *np.array(pairs, int).reshape(-1, 2).T)
-    groups = [surface.merged([s for s, l in zip(shells, label) if l == k]) for k in np.unique(label)]
-    if len(groups) < 2:
+    label = whole.apart()
+    if not 0 < label.max(initial=0) < MOST_LOOSE:
         return [part]
+    groups = [whole.faces_kept(label == i) for i in range(label.max() + 1)]
     name, palette = parts.facts(part)['name'], parts.palette(part)
     found = [part, *(parts.copy(part) for _ in groups[1:])]
     for piece, shape in zip(found, groups):

@@ -24,8 +24,6 @@ SIDES = {
 }
 ROOT = 0.4
 """How deep raised letters stand in the model"""
-MOST_SHELLS = 1500
-"""Whoever has more of them isn't a few loose bodies"""
 VIEWS = {
     'front': (12, 14),
     'back': (192, 14),
@@ -85,18 +83,8 @@ def run(params, out, say):
 
 
 def loose(whole):
-    """The bodies that lie apart, such as a jar and its lid."""
-    label = whole.shells()
-    corner = np.repeat(label, whole.sizes)
-    low = np.full((label.max() + 1, 3), np.inf)
-    if len(low) > MOST_SHELLS:
-        return [whole]
-    high = -low
-    np.minimum.at(low, corner, whole.points[whole.corners])
-    np.maximum.at(high, corner, whole.points[whole.corners])
-    touch = (low[:, None] < high + 0.1).all(2) & (low < high[:, None] + 0.1).all(2)
-    group = surface.linked(len(low), *np.nonzero(touch))[label]
-    return [whole.faces_kept(group == i) for i in np.unique(group)]
+    label = whole.apart()
+    return [whole.faces_kept(label == i) for i in np.unique(label)]
 
 
 def written_on(bodies, moved, right, up):

@@ -13,6 +13,8 @@ from kit.heal import back_to_back, healed, renumbered
 
 SHARP = 35
 """Edges steeper than this many degrees are drawn hard."""
+MOST_SHELLS = 1500
+"""Whoever has more of them isn't a few loose things."""
 
 
 @dataclass
@@ -153,6 +155,22 @@ class Surface:
         label = linked(len(self.points), *self.edges())
         _, of_face = np.unique(label[self.corners[self.starts()]], return_inverse=True)
         return of_face
+
+    def apart(self):
+        """The same for things that lie beside each other, such as a jar and its lid: shells whose boxes touch are one. So
+        are all when there are very many."""
+        label = self.shells()
+        count = label.max(initial=-1) + 1
+        if count > MOST_SHELLS:
+            return np.zeros_like(label)
+        corner = np.repeat(label, self.sizes)
+        low = np.full((count, 3), np.inf)
+        high = -low
+        np.minimum.at(low, corner, self.points[self.corners])
+        np.maximum.at(high, corner, self.points[self.corners])
+        touch = (low[:, None] < high + 0.1).all(2) & (low < high[:, None] + 0.1).all(2)
+        _, of_shell = np.unique(linked(count, *np.nonzero(touch)), return_inverse=True)
+        return of_shell[label]
 
 
 def linked(count, a, b):
