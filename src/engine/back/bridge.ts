@@ -1,4 +1,5 @@
 import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
 import { PLAT, words } from '../../base/back/platform.js';
 import { dropWorkFolder, workFolder } from '../../base/back/work_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -77,7 +78,11 @@ export class Bridge {
         return;
       }
       const photos = this.room ? null : quietly(() => Bridge.photoDir?.());
-      if (photos) launch.env.PLM_LIB_PHOTOS = photos;
+      if (photos) {
+        launch.env.PLM_LIB_PHOTOS = photos;
+        // Before the owner's first photo: what isn't there at the start stays closed to the engine.
+        quietly(() => mkdirSync(photos, { recursive: true }));
+      }
 
       let proc: ChildProcessWithoutNullStreams;
       try {

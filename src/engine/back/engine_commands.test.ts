@@ -1,6 +1,7 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import sharp from 'sharp';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
 import { handoffBytes } from '../../editor/back/handoff.js';
 import { readMesh } from '../../editor/core/contract.js';
@@ -8,6 +9,7 @@ import { printModel } from '../../editor/core/print_model.js';
 import { readStl } from '../../editor/core/stl.js';
 import { modelTo3mf } from '../../editor/core/threemf.js';
 import { measured, openScene } from '../fixtures/scene.js';
+import { Bridge } from './bridge.js';
 
 const { send, refused, apply, printed, file } = await openScene();
 const box = { op: 'add', shape: 'box', size: [20, 30, 40], at: [0, 0, 0], color: '#d9402f' } as const;
@@ -273,6 +275,23 @@ test('crumbs are cut as one part, not made hundreds of parts', async () => {
     { op: 'cut', ids: [ids[0]!], bed: [180, 180, 180], join: 'flat' },
   );
   expect(cut.parts).toHaveLength(2);
+});
+
+test("the owner's first photo is open to an engine that ran before", async () => {
+  // Outside the temporary folder, which is open anyway.
+  const home = join(process.cwd(), '.cache/first photo');
+  onTestFinished(() => {
+    Bridge.photoDir = undefined;
+    rmSync(home, { recursive: true });
+  });
+  const photos = join(home, 'Library photos');
+  Bridge.photoDir = () => photos;
+  const own = await openScene();
+  const photo = join(photos, 'a.png');
+  mkdirSync(photos, { recursive: true });
+  await sharp({ create: { width: 64, height: 64, channels: 3, background: '#888' } }).toFile(photo);
+  const { parts } = await own.apply({ op: 'part', part: 'litho_pet_paw_lamp', params: { photo } });
+  expect(parts).toHaveLength(1);
 });
 
 test('a damaged file and one that claims billions of points are refused in words', async () => {
