@@ -2,7 +2,7 @@ import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/p
 import { rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { deserialize, serialize } from 'node:v8';
-import { copyOut } from '../../base/back/copy_out.js';
+import { copyOut, whileHeld } from '../../base/back/copy_out.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { UnsavedModel } from '../core/channels.js';
 import type { EditOp } from '../core/edit_ops.js';
@@ -64,9 +64,10 @@ export class UnsavedWork {
     await writeFile(join(dir, names.ops), serialize(ops), { flush: true });
     const note = join(dir, `${NOTE}.part`);
     await writeFile(note, JSON.stringify({ ...model, ...names, at: Date.now() }), { flush: true });
-    await rename(note, join(dir, NOTE));
+    await whileHeld(() => rename(note, join(dir, NOTE)));
+    // What somebody holds goes away the next time.
     for (const name of there)
-      if (name !== names.blend && name !== NOTE) await rm(join(dir, name), { force: true });
+      if (name !== names.blend && name !== NOTE) await rm(join(dir, name), { force: true }).catch(() => {});
     if (this.dropped.has(id)) this.drop(id);
   }
 
@@ -74,8 +75,10 @@ export class UnsavedWork {
   drop(id: string): void {
     if (!ID.test(id)) return;
     this.dropped.add(id);
+    const dir = join(this.root(), id);
     try {
-      rmSync(join(this.root(), id), { recursive: true, force: true });
+      rmSync(join(dir, NOTE), { force: true });
+      rmSync(dir, { recursive: true, force: true });
     } catch {
       // Somebody holds a file. Without its note it is swept at the next start.
     }
