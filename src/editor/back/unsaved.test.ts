@@ -1,26 +1,47 @@
-import { readdirSync, writeFileSync } from 'node:fs';
+import * as fs from 'node:fs';
 import * as files from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { UnsavedWork } from './unsaved.js';
 
+vi.mock('node:fs', { spy: true });
 vi.mock('node:fs/promises', { spy: true });
+afterEach(() => void vi.restoreAllMocks());
 
-const held = () => Promise.reject(Object.assign(new Error('held'), { code: 'EPERM' }));
+const HELD = Object.assign(new Error('held'), { code: 'EPERM' });
+const held = () => Promise.reject(HELD);
+const ID = '0123456789abcdef';
 
-test('changes are kept while an antivirus reads the files', async () => {
+function open() {
   const root = tempDir();
   const blend = join(tempDir(), '0.blend');
-  writeFileSync(blend, 'model');
+  fs.writeFileSync(blend, 'model');
   const work = new UnsavedWork(() => root);
-  const id = '0123456789abcdef';
-  const keep = (task: string) => work.keep(id, blend, [], { task, uid: '' });
+  const keep = (task: string) => work.keep(ID, blend, [], { task, uid: '' });
+  return { root, work, keep };
+}
+
+test('changes are kept while an antivirus reads the files', async () => {
+  const { root, work, keep } = open();
   await keep('first');
   vi.mocked(files.rename).mockImplementationOnce(held);
   vi.mocked(files.rm).mockImplementationOnce(held);
   await keep('second');
   expect(await work.left(() => false)).toMatchObject([{ task: 'second' }]);
   await keep('third');
-  expect(readdirSync(join(root, id))).toHaveLength(3);
+  expect(fs.readdirSync(join(root, ID))).toHaveLength(3);
+});
+
+test('changes that were thrown away stay away, also while somebody holds their folder', async () => {
+  const { root, work, keep } = open();
+  await keep('box');
+  const { rmSync } = await vi.importActual<typeof fs>('node:fs');
+  vi.mocked(fs.rmSync).mockImplementation((path, options) => {
+    if (options?.recursive) throw HELD;
+    rmSync(path, options);
+  });
+  work.drop(ID);
+  expect(fs.existsSync(join(root, ID))).toBe(true);
+  expect(await work.left(() => false)).toEqual([]);
 });

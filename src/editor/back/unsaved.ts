@@ -59,7 +59,7 @@ export class UnsavedWork {
     const names = { blend: basename(blend), ops: `${this.n++}.ops` };
     if (!there.includes(names.blend)) {
       await copyOut(blend, join(dir, names.blend));
-      await flush(join(dir, names.blend));
+      await whileHeld(() => flush(join(dir, names.blend)));
     }
     await writeFile(join(dir, names.ops), serialize(ops), { flush: true });
     const note = join(dir, `${NOTE}.part`);
