@@ -22,7 +22,8 @@ async function open(file: unknown, written = true, damaged: string[] = []) {
 test.each([
   ['file', ['new'], /^$/],
   ['backup', ['new'], /^Your last save couldn't be read/],
-  ['damaged', [], /^Your saved office couldn't be read/],
+  // A dialog has told it by then.
+  ['damaged', [], /^$/],
 ])('an office from "%s"', async (from, uids, said) => {
   const data = from === 'damaged' ? null : { inbox: [{ uid: 'new' }] };
   const opened = await open({ data, from });
