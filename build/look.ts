@@ -1,5 +1,4 @@
-import { rmSync } from 'node:fs';
-import { mkdtemp } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { openApp } from '../e2e/open_app.js';
@@ -50,7 +49,8 @@ try {
   await app.close();
   await printers.close();
   await services.close();
-  rmSync(dataDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 });
+  // The browser's last files may still come in: only this rm looks into the folders again.
+  await rm(dataDir, { recursive: true, force: true, maxRetries: 20, retryDelay: 50 });
 }
 // The stand-in services may still be thinking about an answer.
 process.exit();

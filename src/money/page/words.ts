@@ -26,4 +26,4 @@ export function shortRef(ref: string): string {
 }
 
 /** Fees and prices aren't kept with each order, so that a recipe typed in later reaches the earlier ones too. */
-export const FOR_ALL_SALES = "Counts for all sales, past ones too. Save your accountant's file first.";
+export const FOR_ALL_SALES = "It counts for all sales, past ones too. Save your accountant's file first.";

@@ -41,7 +41,7 @@ export function printPart(order: OrderView): Drawn {
       press(
         file ? 'Make the file again' : 'Make the file',
         () => void makeFile(id),
-        file && !changed ? '' : 'primary',
+        isOpen(order) && (!file || changed) ? 'primary' : '',
         { disabled: busy },
       ),
     ),

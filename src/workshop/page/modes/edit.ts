@@ -135,7 +135,7 @@ export const editMode: Mode = {
   id: 'edit',
   label: 'Edit',
   title: 'Points, edges and faces (Tab)',
-  hint: 'Click to select, Shift+click for more, double-click for all that hangs together · 1 points · 2 edges · 3 faces · Tab back',
+  hint: 'Click to select, Shift+click for more, double-click for all that hangs together · Keys 1, 2, 3: points, edges, faces · Tab back',
 
   enter: () => workOn(),
   leave() {
