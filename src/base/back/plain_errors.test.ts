@@ -12,7 +12,7 @@ test('file failures become advice in the words of the system', () => {
     /^macOS didn't let Pelmora save in that folder/,
   );
   expect(fsPlain(failure('EACCES'), undefined, 'win32')).toMatch(/^Windows didn't let .*antivirus/);
-  expect(fsPlain(failure('EACCES'), undefined, 'linux')).toMatch(
+  expect(fsPlain(failure('EACCES'), userPath('Pelmora', 'linux'), 'linux')).toMatch(
     /^The system didn't let .*Documents\/Pelmora\. .*permissions/,
   );
   expect(fsPlain(failure('ENOENT'), 'X', 'darwin')).toMatch(/Check it in Finder/);
