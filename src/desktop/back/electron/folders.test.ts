@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { proposed } from '../../../base/back/dialog_place.js';
 import { folder } from './folders.js';
@@ -15,5 +16,5 @@ test('a Documents folder that is gone is told in words, and save dialogs begin a
   expect(() => folder('documents')).toThrow(
     expect.objectContaining({ plain: true, message: expect.stringContaining("can't find your Documents") }),
   );
-  expect(proposed({ path: folder }, 'documents', 'sales.csv')).toBe('/home/ann/sales.csv');
+  expect(proposed({ path: folder }, 'documents', 'sales.csv')).toBe(join('/home/ann', 'sales.csv'));
 });
