@@ -39,7 +39,20 @@ async function handing(first: readonly Edit[]) {
     expect(answer).toMatchObject({ none: true, kept: true });
     return answer.file;
   };
-  return { ...model, keep };
+  /** The Studio's color file of a saved model. */
+  const inColors = async (open: string) => {
+    const bed = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200 };
+    const params = { default_color: '#ffffff', merge: 'exact', max_colors: 8, ...bed };
+    const made = await model.session.send({
+      cmd: 'studio',
+      recipe: 'color_3mf',
+      params,
+      out: model.dir,
+      open,
+    });
+    return (made.files as { path: string }[])[0].path;
+  };
+  return { ...model, keep, inColors };
 }
 
 test('letters stay on their plate, each color on its filament, from the open model and from the saved one', async () => {
@@ -64,7 +77,9 @@ test('letters stay on their plate, each color on its filament, from the open mod
 });
 
 test('paint prints, also of a model that an older version saved as sheets', async () => {
-  const { session, dir, base, parts, keep } = await handing([box([20, 30, 10], [0, 0, 5], '#ffffff')]);
+  const { session, dir, base, parts, keep, inColors } = await handing([
+    box([20, 30, 10], [0, 0, 5], '#ffffff'),
+  ]);
   const blob = new Uint8Array(Uint16Array.of(0, 1, 2, 0, 0, 0).buffer);
   const painted = await session.apply(base, [
     { op: 'facemat', id: parts[0].id, colors: ['#ffffff', '#ff0000', '#0000ff'], blob } as unknown as Edit,
@@ -84,16 +99,7 @@ test('paint prints, also of a model that an older version saved as sheets', asyn
   expect(printedBy(old)).toMatchObject({ objects: 1, height: 10, tools: [0, 1] });
   expect(unzipEntry(readFileSync(old), '3D/3dmodel.model')!.toString()).toContain('displaycolor="#E11D48FF"');
 
-  const bed = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200 };
-  const params = { default_color: '#ffffff', merge: 'exact', max_colors: 8, ...bed };
-  const made = await session.send({
-    cmd: 'studio',
-    recipe: 'color_3mf',
-    params,
-    out: dir,
-    open: files.blend,
-  });
-  expect(printedBy((made.files as { path: string }[])[0].path)).toMatchObject(whole);
+  expect(printedBy(await inColors(files.blend))).toMatchObject(whole);
 });
 
 test('cut pieces are objects of their own', async () => {
@@ -112,7 +118,7 @@ test('cut pieces are objects of their own', async () => {
 });
 
 test('a picture laid on prints in its colors, from the open model, the saved one and the Studio', async () => {
-  const { session, dir, base, parts, keep } = await handing([box([40, 30, 6], [0, 0, 3], '#ffffff')]);
+  const { session, base, parts, keep, inColors } = await handing([box([40, 30, 6], [0, 0, 3], '#ffffff')]);
   const place = { at: [0, 0, 6], normal: [0, 0, 1], up: [0, 1, 0], size: 20 };
   const blob = new Uint8Array([255, 0, 0, 255, 0, 0, 255, 255]);
   const laid = await session.apply(base, [
@@ -122,16 +128,7 @@ test('a picture laid on prints in its colors, from the open model, the saved one
   expect(printedBy(await keep({ sid: 'open', base: laid.snap, ops: [] }))).toMatchObject(whole);
   const { files } = await session.save(laid.snap, []);
   expect(printedBy(await keep({ files: [files.obj, files.stl] }))).toMatchObject(whole);
-  const bed = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200 };
-  const params = { default_color: '#ffffff', merge: 'exact', max_colors: 8, ...bed };
-  const made = await session.send({
-    cmd: 'studio',
-    recipe: 'color_3mf',
-    params,
-    out: dir,
-    open: files.blend,
-  });
-  expect(printedBy((made.files as { path: string }[])[0].path)).toMatchObject(whole);
+  expect(printedBy(await inColors(files.blend))).toMatchObject(whole);
   // The picture itself stays as sharp as it is.
   expect((await session.apply(laid.snap, [])).parts[0].layers).toHaveLength(1);
 });

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { whileHeld } from '../../base/back/copy_out.js';
 import { realPath } from '../../base/back/in_dir.js';
+import { isRunning } from '../../base/back/is_running.js';
 import { sweep } from '../../base/back/work_folder.js';
 import { isRecord } from '../../base/core/result.js';
 
@@ -91,18 +92,9 @@ export async function sweepStale(age = 12 * HOUR): Promise<void> {
   const names = (await readdir(tmpdir()).catch(() => [])).filter((name) => WORK_FOLDER.test(name));
   for (const path of names.map((name) => join(tmpdir(), name))) {
     const owner = Number(await readFile(join(path, OWNER), 'utf8').catch(() => ''));
-    if (owner && runs(owner)) continue;
+    if (owner && isRunning(owner)) continue;
     const old = owner > 0 || Date.now() - ((await stat(path).catch(() => null))?.mtimeMs ?? Infinity) > age;
     // Somebody may still hold it: the next start tries again.
     if (old) await rm(path, { recursive: true, force: true }).catch(() => {});
-  }
-}
-
-function runs(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch (error) {
-    // Another user's.
-    return isRecord(error) && error.code === 'EPERM';
   }
 }

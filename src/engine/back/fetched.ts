@@ -3,7 +3,8 @@ import { join } from 'node:path';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { EngineState } from '../core/channels.js';
 import { fetchedFolder, findEngine } from './find.js';
-import { isRunning, type EngineSetup } from './setup.js';
+import { isRunning } from '../../base/back/is_running.js';
+import type { EngineSetup } from './setup.js';
 import { pause, stopError } from '../../base/back/stopped.js';
 
 /** About what the packages weigh. */

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
 import { isFile } from '../../base/back/is_file.js';
+import { isRunning } from '../../base/back/is_running.js';
 import { isMac } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
@@ -182,15 +183,6 @@ async function sweepUnpacked(root: string): Promise<void> {
   for (const name of readdirSync(root)) {
     const pid = /^unpack-(\d+)$/.exec(name)?.[1];
     if (pid && !isRunning(Number(pid))) await rm(join(root, name), { recursive: true, force: true });
-  }
-}
-
-export function isRunning(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (error) {
-    return isRecord(error) && error.code === 'EPERM';
   }
 }
 

@@ -1,5 +1,6 @@
 import { readFileSync, readlinkSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
+import { isRunning } from '../../../base/back/is_running.js';
 
 /** The kernel's start time of a process, so that a later one with the same number isn't taken for it. */
 function born(pid: number): string {
@@ -8,15 +9,6 @@ function born(pid: number): string {
     return stat.slice(stat.lastIndexOf(')') + 2).split(' ')[19];
   } catch {
     return '';
-  }
-}
-
-function runs(pid: number): boolean {
-  try {
-    process.kill(pid, 0);
-    return true;
-  } catch (e) {
-    return (e as NodeJS.ErrnoException).code === 'EPERM';
   }
 }
 
@@ -40,7 +32,7 @@ export function lockFolder(dir: string, onSecond: () => void): boolean {
     }
     const held = read(lock);
     const pid = Number(held.split(' ')[0]);
-    if (pid > 0 && runs(pid) && held === `${pid} ${born(pid)}`) {
+    if (pid > 0 && isRunning(pid) && held === `${pid} ${born(pid)}`) {
       process.removeListener('SIGUSR2', onSecond);
       process.kill(pid, 'SIGUSR2');
       return false;

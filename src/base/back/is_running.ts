@@ -1,0 +1,11 @@
+import { isRecord } from '../core/result.js';
+
+export function isRunning(pid: number): boolean {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    // Another user's.
+    return isRecord(error) && error.code === 'EPERM';
+  }
+}
