@@ -53,7 +53,8 @@ test('a second computer gets the whole office, and the server can read nothing o
   const text = seen
     .map(({ path, headers, raw }) => path + JSON.stringify(headers) + raw.toString('latin1'))
     .join();
-  for (const secret of ['Quentin', 'quote', 'lamp', 'solid', 'Models', a.vault, a.vault.slice(0, 8)])
+  // Eleven random megabytes hold any four letters now and then, so only longer secrets prove anything.
+  for (const secret of ['Quentin', 'The quote.', 'solid lamp', 'model.stl', a.vault, a.vault.slice(0, 8)])
     expect(text).not.toContain(secret);
 });
 
