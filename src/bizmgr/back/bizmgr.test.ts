@@ -15,6 +15,7 @@ import { listSources } from '../../personalize/back/sources.js';
 import { encodeCode } from '../../personalize/core/buyer_code.js';
 import { KEYCHAIN, offer } from '../../personalize/fixtures/offers.js';
 import { loadCatalog } from '../../studio/back/api.js';
+import { offerPrinters, type PrinterApi } from '../../printer/back/api.js';
 import type { ManagerCalls } from '../core/channels.js';
 import { register } from './bizmgr.js';
 import { lastWeek } from './last_week.js';
@@ -50,6 +51,9 @@ test('without My shop it says so and fails nothing', async () => {
 });
 
 test('an order is handed over with the files of all its codes, and only while it waits', async () => {
+  const bed = [180, 180, 180];
+  const printer = { list: () => [{ id: 'pr000000000001' }], presetFor: () => ({ bed }), prints: () => [] };
+  offerPrinters({ ...printer, onPrint: () => {} } as unknown as PrinterApi);
   const shop = openShop();
   const dir = tempDir();
   const item = (note: string, qty = 1) => ({
@@ -57,7 +61,7 @@ test('an order is handed over with the files of all its codes, and only while it
     note,
     items: [{ name: 'Sign for Kate Miller', qty }],
   });
-  const two = good(await shop.calls.order_save(item(CODES.join(' and ')))).order;
+  const two = good(await shop.calls.order_save({ ref: '8001', ...item(CODES.join(' and ')) })).order;
   const shipped = good(await shop.calls.order_save(item(CODES[0]!, 3))).order;
   const mixed = good(
     await shop.calls.order_save({ items: [{ name: 'Sign', variations: CODES[0] }, { name: 'Vase' }] }),
@@ -83,6 +87,7 @@ test('an order is handed over with the files of all its codes, and only while it
   expect(await next.calls.ordermade(two.id, CODES[1]!.toUpperCase(), mila)).toEqual({
     ok: true,
     pieces,
+    layout: { title: 'order 8001', bed },
     // A name changed from now on is seen to be missing in the file.
     madeFor: askedFor(two),
   });

@@ -93,7 +93,7 @@ export function register(ctx: Context): void {
       return file ? [{ ...file, name, count }] : [];
     });
     return whole.length === pieces.length
-      ? { ok: true, pieces: whole, madeFor: askedFor(order) }
+      ? { ok: true, pieces: whole, madeFor: askedFor(order), layout: shop().orders.layout(id) }
       : { ok: true, pieces: [], note: OTHER_ITEMS };
   }
 

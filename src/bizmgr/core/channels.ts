@@ -1,4 +1,5 @@
 import type { Result } from '../../base/core/result.js';
+import type { Size } from '../../models/core/model.js';
 import type { StockLine, TodayOrder, WeekNumbers } from './shop_data.js';
 
 /** What the Business Manager's page asks of My shop. No answer holds anything about a buyer. */
@@ -30,13 +31,18 @@ export interface ManagerCalls {
   madefile(order: string, code: string): Result<{ file: PieceFile | null }>;
   /**
    * The print file of one of the order's codes is made. Once all of a waiting order are, the answer holds the pieces of
-   * its print file, and `madeFor` for My shop's `order_file`. Only for orders that `today` gave out.
+   * its print file, how they are laid out, and `madeFor` for My shop's `order_file`. Only for orders that `today` gave out.
    */
   ordermade(
     order: string,
     code: string,
     file: PieceFile,
-  ): Result<{ pieces: OrderPiece[]; madeFor?: string; note?: string }>;
+  ): Result<{
+    pieces: OrderPiece[];
+    layout?: { title: string; bed: Size | null };
+    madeFor?: string;
+    note?: string;
+  }>;
   /** Which of the texts name a buyer of a new order. Words that are common in the shop come in small letters. */
   named(texts: string[]): Result<{ named: boolean[] }>;
 }

@@ -57,9 +57,9 @@ async function handOver(
   const unmoved = (why?: string) => ({ moved: false, news: why ?? '' });
   const order = await attempt(back.ordermade(id, code, file));
   if (!order.ok) return unmoved(order.error);
-  const { pieces, madeFor, note } = order;
-  if (pieces.length === 0) return unmoved(note);
-  const plate = await onPlates(pieces, { title: 'order' }, tell);
+  const { pieces, layout, madeFor, note } = order;
+  if (!layout) return unmoved(note);
+  const plate = await onPlates(pieces, layout, tell);
   if (!plate.ok) return unmoved(`${plate.error} Make the order's print file in My shop.`);
   const taken = await attempt(calls<MoneyCalls>('money').order_file(id, plate.plates, madeFor));
   if (!taken.ok)

@@ -2,6 +2,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
 import type { PiecesOf } from '../core/order_pieces.js';
 import type { LowStockItem, MoneySummary, OrderStatus, OrderSummary } from '../core/orders.js';
+import type { layoutOf } from '../core/plates.js';
 
 export interface DayRange {
   from?: string | null;
@@ -23,6 +24,8 @@ interface ShopApi {
     list(filter?: { status?: OrderStatus | OrderStatus[] }): OrderSummary[];
     /** Says what an order's print file has to hold, with the offers as they are saved now. */
     pieces(): Promise<PiecesOf>;
+    /** How its pieces are laid out on build plates. */
+    layout(id: string): ReturnType<typeof layoutOf>;
     /** Moving into or out of Done, Packed and Shipped takes stock or gives it back. */
     setStatus(id: string, step: OrderStatus): Result<{ order: OrderSummary }>;
   };
@@ -41,6 +44,7 @@ const CLOSED: ShopApi = {
   orders: {
     list: () => [],
     pieces: () => Promise.resolve(() => ({ pieces: [] })),
+    layout: () => ({ title: 'order', bed: null }),
     setStatus: () => ({ ok: false, error: CLOSED_MSG }),
   },
 };

@@ -3,6 +3,7 @@ import { failure } from '../../base/back/plain_errors.js';
 import { phones } from '../../phone/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
+import { layoutOf } from '../core/plates.js';
 import { offerShop } from './api.js';
 import { fileCalls, type FileContext } from './file_calls.js';
 import { Follower } from './follow.js';
@@ -44,6 +45,7 @@ export function register(ctx: Context): void {
           .slice(-5000)
           .map((order) => shop.view(order)),
       pieces: () => shop.pieces(),
+      layout: (id) => layoutOf(shop.order(id), savedPrinters(log)),
       setStatus: (id, step) => {
         try {
           return { ok: true, ...shop.move(shop.order(id), step) };

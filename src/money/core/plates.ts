@@ -1,7 +1,9 @@
 import { fields, list } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import { fnv1a } from '../../personalize/core/text.js';
+import type { Size } from '../../models/core/model.js';
 import type { OrderFile, Plate, ShopBook, ShopOrder } from './book.js';
+import type { ShopPrinter } from './channels.js';
 import { FINISHED } from './orders.js';
 
 type Asking = Pick<ShopOrder, 'items' | 'codes' | 'note'>;
@@ -52,6 +54,22 @@ export function joinedFile(file: unknown, other: unknown): unknown {
     ),
   };
 }
+
+/** The order's printer. Who has a single one needn't pick it. */
+export const printerOf = <P extends { id: string }>(
+  order: Pick<ShopOrder, 'printer'> | null,
+  printers: readonly P[],
+): P | undefined =>
+  printers.find(({ id }) => id === order?.printer) ?? (printers.length === 1 ? printers[0] : undefined);
+
+/** What its pieces are laid out as: in a folder of that name, on the bed of its printer where that is known. */
+export const layoutOf = (
+  order: Pick<ShopOrder, 'ref' | 'printer'>,
+  printers: readonly ShopPrinter[],
+): { title: string; bed: Size | null } => ({
+  title: `order ${order.ref}`.trim(),
+  bed: printerOf(order, printers)?.preset?.bed ?? null,
+});
 
 /** The slicer's filament for a plate's material: "ASA" is among its "ABS / ASA". Undefined where it has none. */
 export const filamentFor = (

@@ -7,6 +7,7 @@ import type { MoneyCalls, OrderView, ProductForm, ShopPrinter, ShopState } from 
 import type { FeeTables } from '../core/fees.js';
 import { setSymbol } from '../core/moneycalc.js';
 import type { OrderStatus } from '../core/orders.js';
+import { printerOf as printerIn } from '../core/plates.js';
 import { toast } from './toast.js';
 
 export type ShopTab = 'overview' | 'orders' | 'stock' | 'products' | 'settings';
@@ -71,13 +72,8 @@ export function orderOf(id: string | null): OrderView | null {
   return shop().board.find((order) => order.id === id) ?? (ST.away?.id === id ? ST.away : null);
 }
 
-/** The order's printer. Who has a single one needn't pick it. */
-export function printerOf(order: OrderView | null): ShopPrinter | undefined {
-  const { printers } = shop();
-  return (
-    printers.find(({ id }) => id === order?.printer) ?? (printers.length === 1 ? printers[0] : undefined)
-  );
-}
+export const printerOf = (order: OrderView | null): ShopPrinter | undefined =>
+  printerIn(order, shop().printers);
 
 /** Its profit is only about right: an item has no product, or that one no filament yet. */
 export const costsMissing = ({ items }: Pick<OrderView, 'items'>): boolean =>

@@ -4,7 +4,7 @@ import { calls } from '../../../base/page/bridge.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
 import { onPlates } from '../../../studio/page/api.js';
 import type { OrderView } from '../../core/channels.js';
-import { askedFor, filamentFor, materialOf, nextPlate } from '../../core/plates.js';
+import { askedFor, filamentFor, layoutOf, materialOf, nextPlate } from '../../core/plates.js';
 import { back, orderOf, own, printerOf, reload, settled, shop, ST } from '../state.js';
 import { piecesOf } from './order_pieces.js';
 import { wanted } from './wanted.js';
@@ -26,12 +26,8 @@ export async function makeFile(id: string): Promise<void> {
     const plates: Parameters<typeof back.order_file>[1] = [];
     for (const [material, own] of byMaterial(pieces)) {
       // Chosen while the pieces were made, perhaps.
-      const chosen = printerOf(orderOf(id) ?? order);
-      const options = { title: `order ${order.ref}`.trim(), bed: chosen?.preset?.bed };
-      const made = wanted(
-        await onPlates(own, options, tell),
-        "The pieces couldn't be arranged on the plate.",
-      );
+      const layout = layoutOf(orderOf(id) ?? order, shop().printers);
+      const made = wanted(await onPlates(own, layout, tell), "The pieces couldn't be arranged on the plate.");
       plates.push(...made.plates.map((plate) => ({ ...plate, material })));
     }
     wanted(await attempt(back.order_file(id, plates, askedFor(order))), "The file couldn't be made.");
