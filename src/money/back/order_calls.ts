@@ -241,7 +241,7 @@ export function orderCalls(
 }
 
 /** What an orders file may correct later, unless it was typed here. */
-const CORRECTED = ['date', 'shipping', 'tax', 'discount', 'items'] as const;
+const CORRECTED = ['date', 'shipping', 'tax', 'discount', 'items', 'note'] as const;
 
 const told = (order: ShopOrder, field: (typeof CORRECTED)[number]): string =>
   field === 'items'

@@ -228,7 +228,7 @@ function cleanTaken(value: unknown): TakenLine[] {
     );
 }
 
-const BY_HAND: HandField[] = ['date', 'shipping', 'tax', 'discount', 'items', 'status'];
+const BY_HAND: HandField[] = ['date', 'shipping', 'tax', 'discount', 'items', 'status', 'note'];
 
 export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   const o = fields(value);

@@ -2,7 +2,7 @@ import type { Log } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { orderReader } from '../../personalize/back/api.js';
-import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
+import { habits, piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { STATUS_WORDS, type LowStockItem, type OrderStatus, type PlateLive } from '../core/orders.js';
 import { prepareBytes } from './book_bytes.js';
@@ -88,7 +88,9 @@ export class Shop {
   /** Says what an order's print file has to hold. */
   async pieces(): Promise<PiecesOf> {
     const read = await orderReader();
-    return (order) => piecesOf(order, this.book.products, read);
+    const { orders, products } = this.book;
+    const habitOf = habits(orders);
+    return (order) => piecesOf(order, products, read, habitOf);
   }
 
   view(order: ShopOrder): OrderView {

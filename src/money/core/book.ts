@@ -141,7 +141,7 @@ export interface ShopOrder {
   byHand?: HandField[];
 }
 
-export type HandField = 'date' | 'shipping' | 'tax' | 'discount' | 'items' | 'status';
+export type HandField = 'date' | 'shipping' | 'tax' | 'discount' | 'items' | 'status' | 'note';
 
 /** The whole shop. Never changed in place: a change makes a new book, which counts once it is saved. */
 export interface ShopBook {

@@ -1,12 +1,13 @@
 import { expect, test } from 'vitest';
-import { piecesOf } from './order_pieces.js';
+import { habits, piecesOf } from './order_pieces.js';
 
 const PRODUCTS = [
   { id: 'vase', name: 'Vase', model: 'vase.stl' },
   { id: 'sign', name: 'Sign', model: 'another buyer.stl' },
+  { id: 'ring', name: 'Ring', model: 'another buyer.stl' },
 ];
 
-/** "2 sign < Ava, Ben": two of them, with these codes in the item's own text. */
+/** "2 sign < Ava, Ben": two of them, with these codes or words in the item's own text. */
 function item(line: string) {
   const [, qty, name, codes = ''] = /^(\d+) ([^<]*[^< ])(?: < (.*))?$/.exec(line)!;
   const productId = PRODUCTS.find(({ id }) => id === name)?.id ?? null;
@@ -27,13 +28,26 @@ function item(line: string) {
 const read = (text: string) =>
   text
     .split(/, /)
-    .filter(Boolean)
+    .filter((one) => one && !one.includes('Personalization'))
     .map((one) => {
       const [, times = 1, design = 'Sign', code] = /^(?:(\d)x )?(?:(\w+):)?(.+)$/.exec(one)!;
-      return { code: code!, times: +times, asks: code!.startsWith('typo') ? null : code!, design };
+      return {
+        code: code!,
+        times: +times,
+        asks: code!.startsWith('typo') ? null : code!,
+        design,
+        offered: ['Sign', design],
+      };
     });
 
-const decided = (items: string[], note: string) => piecesOf({ items: items.map(item), note }, PRODUCTS, read);
+/** Vases were sold as they are before, rings with a code. */
+const habitOf = habits([
+  { items: [item('1 vase')], codes: [] },
+  { items: [item('1 ring')], codes: ['Mia'] },
+  { items: [item('1 ring'), item('1 vase')], codes: [] },
+]);
+const decided = (items: string[], note: string, refunded = 0) =>
+  piecesOf({ items: items.map(item), note, refunded }, PRODUCTS, read, habitOf);
 const shown = (items: string[], note: string) =>
   decided(items, note)
     .pieces.filter(({ count }) => count > 0)
@@ -61,6 +75,7 @@ test.each([
   ],
   ['the code for the item without a file', ['1 vase', '1 gift'], 'Ava', '1 vase, 1 Ava'],
   ['products as they are', ['2 vase', '1 sign'], '', '2 vase, 1 sign'],
+  ['what the note names last', ['1 sign < Ava'], 'Ava, Eva', '1 Eva'],
 ])('an order gets %s', (_what, items, note, pieces) => {
   const { doubt, missing } = decided(items, note);
   expect(shown(items, note).split(', ').toSorted()).toEqual(pieces.split(', ').toSorted());
@@ -75,6 +90,11 @@ test.each([
   ['too few codes', ['3 name'], 'Ava, Ben', '1 Ava, 1 Ben'],
   ['too many codes for two products', ['1 gift', '1 thing'], 'Ava, Ben, Cleo', '1 Ben, 1 Cleo'],
   ['a code for one of two vases', ['1 vase', '1 vase'], 'Ava', '1 vase, 1 vase, 1 Ava'],
+  ['the first name again, after another one', ['1 sign < Ava'], 'Eva, Ava', '1 Ava'],
+  ['a code for what was always printed as it is', ['1 vase'], 'Ava', '1 Ava'],
+  ['a piece that always came with a code', ['1 ring'], '', '1 ring'],
+  ['words that no code stands for', ['1 vase < Personalization:Ava'], '', '1 vase'],
+  ['another design than was ordered', ['1 sign'], 'tag:Ava', '1 Ava'],
 ])('asks about %s, with what is likely', (_what, items, note, pieces) => {
   expect(decided(items, note).doubt).toBeTruthy();
   expect(shown(items, note)).toBe(pieces);
@@ -82,4 +102,9 @@ test.each([
 
 test('one code for two products without a file makes neither', () => {
   expect(decided(['1 gift', '1 thing'], 'Ava')).toMatchObject({ pieces: [], missing: expect.any(String) });
+});
+
+test('part of the money went back: which of several pieces is still wanted is asked', () => {
+  expect(decided(['2 vase'], '', 5).doubt).toBeTruthy();
+  expect(decided(['1 vase'], '', 5).doubt).toBeUndefined();
 });

@@ -4,6 +4,7 @@ import type { OrderItem } from './orders.js';
 interface Order {
   items: readonly OrderItem[];
   note: string;
+  refunded?: number;
 }
 
 export interface WantedPiece {
@@ -27,13 +28,37 @@ export interface OrderPieces {
 
 export type PiecesOf = (order: Order) => OrderPieces;
 
+/** What a product is mostly made from; null where nobody knows yet. */
+type Habit = 'code' | 'file' | null;
+
+/** What earlier orders tell of each product. An order of several items doesn't say whose its codes are. */
+export function habits(
+  orders: readonly { items: readonly OrderItem[]; codes: readonly string[] }[],
+): (productId: string | null) => Habit {
+  const coded = new Map<string, number>();
+  for (const { items, codes } of orders) {
+    const [only, another] = items;
+    if (only?.productId && !another)
+      coded.set(only.productId, (coded.get(only.productId) ?? 0) + (codes.length > 0 ? 1 : -1));
+  }
+  return (productId) => {
+    const more = coded.get(productId ?? '') ?? 0;
+    return more === 0 ? null : more > 0 ? 'code' : 'file';
+  };
+}
+
 interface Line {
   item: OrderItem;
+  /** What the order and the shop call it. */
+  names: string;
   /** Its product has a 3D file. */
   hasFile: boolean;
   /** The item's own codes, and those that came later, in the order's note. */
   codes: StandingCode[];
   later: StandingCode[];
+  /** The note says one of its own codes again, after another one. */
+  back: boolean;
+  habit: Habit;
 }
 
 /**
@@ -44,17 +69,28 @@ export function piecesOf(
   order: Order,
   products: readonly { id: string; name: string; model: string | null }[],
   read: (text: string) => StandingCode[],
+  habitOf: (productId: string | null) => Habit = () => null,
 ): OrderPieces {
-  const productOf = ({ productId }: OrderItem) => products.find(({ id }) => id === productId);
+  const noted = read(order.note);
   const lines = order.items.map((item): Line => {
-    return { item, hasFile: Boolean(productOf(item)?.model), codes: read(item.variations), later: [] };
+    const product = products.find(({ id }) => id === item.productId);
+    return {
+      item,
+      names: `${item.name} ${item.variations} ${product?.name ?? ''}`,
+      hasFile: Boolean(product?.model),
+      codes: read(item.variations),
+      later: [],
+      back: false,
+      habit: habitOf(item.productId),
+    };
   });
   const carried = new Set(lines.flatMap(({ codes }) => codes.map(keyOf)));
-  const loose = read(order.note).filter((code) => !carried.has(keyOf(code)));
+  const isLoose = (code: StandingCode) => !carried.has(keyOf(code));
+  const loose = noted.filter(isLoose);
+  const again = noted.slice(noted.findIndex(isLoose) + 1).map(keyOf);
+  for (const line of lines) line.back = line.codes.some((code) => again.includes(keyOf(code)));
   replaceDamaged(lines, loose);
-  const fits = (code: StandingCode, { item }: Line) =>
-    isNamed(code.design, `${item.name} ${item.variations} ${productOf(item)?.name ?? ''}`);
-  const { joint, left } = spread(lines, loose, fits);
+  const { joint, left } = spread(lines, loose);
 
   const own = lines.filter((line) => !joint.lines.includes(line));
   const bare = left.length > 0 ? own.filter(isBare) : [];
@@ -67,8 +103,13 @@ export function piecesOf(
     };
   const doubts = settled.flatMap(({ doubt }) => doubt ?? []);
   if (left.length > 0) doubts.push("The codes in the note don't say which items they are for.");
-  if (joint.plain.length > 0)
-    doubts.push('There is a code for each piece, but not all of them name the product that was ordered.');
+  for (const { item } of joint.plain)
+    doubts.push(`No code names "${item.name}". Is it made from one of them, or printed as it is?`);
+  doubts.push(...otherDesigns(joint.codes, joint.lines));
+  if (order.refunded && sold(lines) > 1)
+    doubts.push(
+      "Part of the money went back to your buyer. If a piece was canceled, leave it out: the order's page at the marketplace says which.",
+    );
   const shared = joint.codes.map(({ code, times, ...more }): WantedPiece => {
     const { item } = joint.lines.find((line) => fits({ code, times, ...more }, line)) ?? joint.lines[0]!;
     return { code, productId: item.productId, name: item.name, count: times };
@@ -100,6 +141,7 @@ const sum = (codes: readonly StandingCode[]): number => codes.reduce((all, { tim
 const sold = (lines: readonly Line[]): number => lines.reduce((all, { item }) => all + item.qty, 0);
 /** Nothing says how to print it. */
 const isBare = ({ hasFile, codes, later }: Line): boolean => !hasFile && codes.length + later.length === 0;
+const fits = ({ design }: StandingCode, { names }: Line): boolean => isNamed(design, names);
 const piecesIn = (count: number): string => `${count} piece${count === 1 ? '' : 's'}`;
 
 const wordsOf = (text: string): string[] =>
@@ -133,15 +175,22 @@ function replaceDamaged(lines: readonly Line[], loose: StandingCode[]): void {
 function spread(
   lines: readonly Line[],
   loose: readonly StandingCode[],
-  fits: (code: StandingCode, line: Line) => boolean,
-): { joint: { lines: Line[]; codes: StandingCode[]; plain: Line[] }; left: StandingCode[] } {
+): {
+  joint: { lines: readonly Line[]; codes: StandingCode[]; plain: readonly Line[] };
+  left: StandingCode[];
+} {
   const none = { lines: [], codes: [], plain: [] };
-  if (lines.length === 1) {
-    lines[0]!.later = [...loose];
-    return { joint: none, left: [] };
-  }
   const open = lines.filter(({ codes }) => codes.length === 0);
   const good = loose.filter(isRead);
+  const [only, another] = lines;
+  if (only && !another) {
+    // An older order's code, perhaps.
+    const isPlain =
+      only.hasFile && only.habit === 'file' && good.length > 0 && !good.some((code) => fits(code, only));
+    if (isPlain && open.length > 0) return { joint: { lines, codes: good, plain: lines }, left: [] };
+    only.later = [...loose];
+    return { joint: none, left: [] };
+  }
   // A product that no code speaks of is printed as it is, when the codes name their own items.
   const named = open.filter((line) => !line.hasFile || good.some((code) => fits(code, line)));
   const wanted = good.every((code) => named.some((line) => fits(code, line))) ? named : open;
@@ -167,18 +216,22 @@ function spread(
 }
 
 /** One item's pieces. */
-function settle({ item, codes, later }: Line): OrderPieces {
+function settle(line: Line): OrderPieces {
+  const { item, codes, later, back } = line;
   const { name, qty, productId } = item;
   const piece = (code: string | null, count: number): WantedPiece => ({ code, productId, name, count });
-  const all = [...codes, ...later];
-  if (all.length === 0) return { pieces: [piece(null, qty)] };
+  const all = back ? [...later, ...codes] : [...codes, ...later];
+  if (all.length === 0) return { pieces: [piece(null, qty)], doubt: uncoded(line) };
   const good = all.filter(isRead);
   const newer = later.filter(isRead);
   const replaced = codes.length > 0 && newer.length > 0;
-  const sure = replaced ? sum(newer) === qty && newer : timesFor(good, qty);
+  const sure = replaced ? !back && sum(newer) === qty && newer : timesFor(good, qty);
   // A damaged one beside it was sent again.
   if (sure && (good.length === all.length || sum(sure) <= sum(good)))
-    return { pieces: sure.map(({ code, times }) => piece(code, times)) };
+    return {
+      pieces: sure.map(({ code, times }) => piece(code, times)),
+      doubt: otherDesigns(sure, [line])[0],
+    };
   if (good.length < all.length)
     return { pieces: (timesFor(all, qty) ?? all).map(({ code, times }) => piece(code, times)) };
 
@@ -186,6 +239,26 @@ function settle({ item, codes, later }: Line): OrderPieces {
     pieces: newest(all, sum(all) > qty ? qty : Infinity).map(({ code, times }) => piece(code, times)),
     doubt: `"${name}" was ordered ${qty === 1 ? 'once' : `${qty} times`}, and its codes ask for ${piecesIn(sum(all))}.`,
   };
+}
+
+/** Why a product's own 3D file may be the wrong piece: it shows another buyer's name, or none. */
+function uncoded({ item: { name, variations }, hasFile, habit }: Line): string | undefined {
+  if (!hasFile) return undefined;
+  const [, words = ''] = /personali[sz]ation:\s*(.+)/is.exec(variations) ?? [];
+  if (words && !/^not requested/i.test(words))
+    return `Your buyer wrote "${words.trim().slice(0, 80)}" for "${name}", and its own 3D file doesn't show that. Sell personalized > Etsy fields makes a code of it, to paste into the order's note (Edit order).`;
+  return habit === 'code'
+    ? `"${name}" is usually made from a buyer's code, and this order has none for it. Ask your buyer for it, and paste it into the order's note (Edit order).`
+    : undefined;
+}
+
+/** Codes for a design that wasn't ordered, where the buyer could pick the one that was. */
+function otherDesigns(codes: readonly StandingCode[], lines: readonly Line[]): string[] {
+  return codes.flatMap((code) => {
+    if (lines.some((line) => fits(code, line))) return [];
+    const ordered = lines.find(({ names }) => code.offered.some((design) => isNamed(design, names)));
+    return ordered ? [`"${ordered.item.name}" was ordered, but the code is for "${code.design}".`] : [];
+  });
 }
 
 /** The codes with room for so many pieces: what was written last is likely what the buyer means. */

@@ -99,5 +99,6 @@ export interface OrderSummary {
   statusWord: string;
   items: OrderItem[];
   codes: string[];
+  refunded?: number;
   money: OrderMoney;
 }

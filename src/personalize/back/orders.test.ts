@@ -37,6 +37,8 @@ describe('codes as they really arrive', () => {
     ['with spaces around its dashes', ava.replaceAll('-', ' - ')],
     ['with a small L for the 1', ava.replace('QX1', 'QXl')],
     ['written for a web page', ava.replaceAll('-', '&#45;')],
+    ['twice without a space', `${ava}${ava}`],
+    ['with a word right behind it', `${ava}thanks`],
   ])('%s', (_how, pasted) => {
     expect(namesIn(pasted)).toEqual(['Ava Rose']);
     expect(read(pasted).rows[0]).not.toHaveProperty('flagged');
@@ -74,7 +76,7 @@ describe('codes as they really arrive', () => {
 
   test('several items, one of them mistyped, in the order of the mail', () => {
     const typo = code('Noah').replace('Noah', 'Naoh');
-    expect(namesIn(`1x ${code('Mila')}\n2x ${typo}\n1x ${code("O'Brien")} ${code('Zoë')}`)).toEqual([
+    expect(namesIn(`1x ${code('Mila')}\n2x ${typo}\n1x ${code("O'Brien")}${code('Zoë')}`)).toEqual([
       'Mila',
       'This code has a typo or was cut off.',
       "O'Brien",

@@ -47,12 +47,15 @@ export function readPasted(
     const rest = text.slice(index, index + 250);
     const next = rest.search(/\sqx1\s*-/i);
     const here = next < 0 ? rest : rest.slice(0, next);
-    const [run] = codesIn(here);
-    const typed = run !== undefined && here.startsWith(run) ? decodeCode(run, offers) : null;
+    const whole = asTyped(here, offers);
+    // Two were pasted without a space, unless it is whole: a name may be "QX1" too.
+    const alone = whole?.read.ok ? here : here.slice(0, 3) + here.slice(3).replace(/qx1-\w{4}-.*/is, '');
+    const typed = alone === here ? whole : asTyped(alone, offers);
     const one: Found | null =
-      (typed?.ok && { found: run!, read: typed }) ||
-      (tries++ < MOST_BROKEN && mend(here, offers, hashes)) ||
-      (typed ? { found: run!, read: typed } : damaged(here, hashes));
+      (typed?.read.ok && typed) ||
+      (tries++ < MOST_BROKEN && mend(alone, offers, hashes)) ||
+      typed ||
+      damaged(alone, hashes);
     if (!one) continue;
     const end = index + one.found.length;
     const times = timesBy(text.slice(Math.max(at, index - 60), index), text.slice(end, end + 12));
@@ -66,6 +69,17 @@ export function readPasted(
   return { codes: [...codes.values()], truncated: false };
 }
 
+/** The code that begins here as it stands, or without a word that was typed right behind it. */
+function asTyped(here: string, offers: readonly PageOffer[]): Found | null {
+  const [run] = codesIn(here);
+  if (run === undefined || !here.startsWith(run)) return null;
+  const read = decodeCode(run, offers);
+  // The check at its end has two letters.
+  const found = run.replace(/(-[a-z\d]{2})[\w.]+$/i, '$1');
+  const shorter = read.ok || found === run ? read : decodeCode(found, offers);
+  return shorter === read || !shorter.ok ? { found: run, read } : { found, read: shorter };
+}
+
 /**
  * The codes in one of an order's texts, as they are kept with the order: reading one again says the same about it. So one
  * whose text was guessed, or that can't be mended, stays as it was found.
@@ -77,6 +91,7 @@ export function standingIn(text: string, offers: readonly PageOffer[], most: num
     times,
     asks: read.ok ? read.code : null,
     design: read.ok ? read.design.name : '',
+    offered: read.ok ? read.offer.designs.map(({ name }) => name) : [],
   }));
 }
 

@@ -64,6 +64,7 @@ export interface StandingCode {
   times: number;
   /** The same for whatever asks for the very same piece; null when the code can't be read. */
   asks: string | null;
-  /** The name of its design. */
+  /** The name of its design, and of all that its buyer could pick from. */
   design: string;
+  offered: string[];
 }

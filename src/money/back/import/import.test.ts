@@ -191,6 +191,29 @@ describe('in the shop', () => {
     });
   });
 
+  test('codes come to orders that had none, and what the seller made of a note stays', async () => {
+    const typed = { items: [{ name: 'Keychain', total: 18 }] };
+    good(await shop.calls.order_save({ ...typed, ref: '9000000101', note: 'Pink bag' }));
+    good(await shop.calls.order_save({ ...typed, ref: '999000000000000101' }));
+    await shop.bringIn(ITEMS, {}, true);
+    await shop.bringIn(TIKTOK, {}, true);
+    const notes = async () =>
+      (await all()).flatMap(({ note, codes }) => (codes.length > 0 ? [[note, codes.length]] : []));
+    const code = 'QX1-TYE5-0-Ava_Rose-CE';
+    const etsy = [`Pink bag · Primary color:Teal,Personalization:${code}`, 1];
+    expect(await notes()).toEqual([etsy, [`My code: ${code}`, 1]]);
+
+    // More was written on the marketplace, and then the seller chose.
+    const both = `My code: ${code} Sorry: QX1-TYE5-0-Eva_Rose-7H`;
+    const added = sample(TIKTOK).replaceAll(`My code: ${code}`, both);
+    await shop.bringIn(added);
+    expect(await notes()).toEqual([etsy, [both, 2]]);
+    const { id } = (await all()).find(({ note }) => note === both)!;
+    good(await shop.calls.order_save({ id, note: '' }));
+    await shop.bringIn(added);
+    expect(await notes()).toEqual([etsy]);
+  });
+
   test('another code for a known order is pointed out', async () => {
     await shop.bringIn(ITEMS);
     const { preview } = await shop.bringIn(sample(ITEMS).replace('Ava_Rose-CE', 'Eva_Rose-7H'));
@@ -215,6 +238,17 @@ describe('in the shop', () => {
     expect(await grams()).toBe(900);
     await shop.bringIn(TIKTOK);
     expect([(await money())[103]![0], await grams()]).toEqual(['cancelled', 1000]);
+  });
+
+  test('TikTok: an order of which some pieces were canceled is still to be made', async () => {
+    const part = sample(TIKTOK)
+      .replace(
+        ',Awaiting shipment,,Normal,999100000000001011',
+        ',Awaiting shipment,Cancel,Normal,999100000000001011',
+      )
+      .replace(',2,0,22.5', ',2,1,22.5');
+    await shop.bringIn(part.replace(/^.*999100000000001010.*\n/m, ''));
+    expect(await book(({ status }) => status)).toMatchObject({ 101: 'new', 103: 'cancelled' });
   });
 
   test('TikTok: a part refund comes off the money in, and the seller hears that tax may be in it', async () => {

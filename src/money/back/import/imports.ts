@@ -4,7 +4,7 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { fields, text } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
 import type { ShopOrder } from '../../core/book.js';
-import { isSummaryLine } from '../../core/orders.js';
+import { FINISHED, isSummaryLine } from '../../core/orders.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
 import { prepareBytes } from '../book_bytes.js';
 import { matcher } from '../../core/match.js';
@@ -70,7 +70,11 @@ export class Imports {
         if (status === 'shipped' && needs(book, old).length > 0) untaken++;
         if (status === 'cancelled' && old.file?.plates.some(({ state }) => state === 'printing'))
           printing.push(from.ref);
-        if (!added && order.clean.codes.some((code) => !old.codes.includes(code))) recoded.push(from.ref);
+        const codes = mended.codes ?? old.codes;
+        // Who has corrected the note and sent the parcel has answered.
+        const isSettled = old.byHand?.includes('note') && FINISHED.includes(old.status);
+        if (!added && !isSettled && order.clean.codes.some((code) => !codes.includes(code)))
+          recoded.push(from.ref);
         continue;
       }
       const sale = typed.get(from.ref);

@@ -108,6 +108,11 @@ export function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): P
     if (!free('discount') && discount !== order.discount) patch.discount = discount;
   }
   if (from.date !== order.date && !from.datesMoved && free('date')) patch.date = from.date;
+  const note = noteOf(order, from);
+  if (note !== order.note) {
+    patch.note = str(note, 1000);
+    patch.codes = [...new Set([...order.codes, ...from.codes])].slice(0, CAP.codes);
+  }
   if (from.tracking && !order.tracking) patch.tracking = str(from.tracking, 60);
   // The same spreadsheet has moved both dates.
   if (from.shippedOn && order.shippedOn && order.shippedOn < from.date && patch.date)
@@ -124,6 +129,17 @@ export function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): P
   }
   if (from.status === 'cancelled' && order.status !== 'cancelled') patch.status = 'cancelled';
   return patch;
+}
+
+/** The order's note with what only the file tells: what was added to it there, and the codes of a sale typed by hand. */
+function noteOf({ note, codes, items, source, byHand }: ShopOrder, from: ImportedOrder): string {
+  if (byHand?.includes('note') && source !== 'manual') return note;
+  const told = from.note ?? '';
+  const newest = told.startsWith(note) ? told : note;
+  if (codes.length > 0 || from.codes.length === 0) return newest;
+  const keepsItems = items.some(({ name }) => !isSummaryLine(name));
+  const coded = from.items.flatMap((item) => (keepsItems && item.codes.length > 0 ? item.variations : []));
+  return [newest, newest === told ? '' : told, ...coded].filter(Boolean).join(' · ');
 }
 
 /** The order's items without the line of an Orders file, which only knows how many there were. */

@@ -134,11 +134,10 @@ function currencyOf(row: Row): string {
 // The words of a step follow the seller's language, the times don't.
 function isCancelled(row: Row): boolean {
   const type = row.text(60, 'cancelationreturntype', 'cancellationreturntype');
-  return (
-    row.raw('cancelledtime') !== '' ||
-    /cancel/i.test(`${row.text(40, 'orderstatus')} ${row.text(60, 'ordersubstatus')}`) ||
-    (/cancel/i.test(type) && !isShipped(row))
-  );
+  if (/cancel/i.test(`${row.text(40, 'orderstatus')} ${row.text(60, 'ordersubstatus')}`)) return true;
+  const back = row.amount('skuquantityofreturn') ?? 0;
+  const isPart = back > 0 && back < row.pieces('quantity');
+  return !isPart && (row.raw('cancelledtime') !== '' || (/cancel/i.test(type) && !isShipped(row)));
 }
 function isShipped(row: Row): boolean {
   return (

@@ -5,6 +5,7 @@ import { numberIn } from '../../../base/page/kit/form.js';
 import type { PreviewOf } from '../../../personalize/core/order_row.js';
 import { piecePicture } from '../../../personalize/page/api.js';
 import { openSheet } from '../sheet.js';
+import { orderNote } from './order_note.js';
 import { count } from '../words.js';
 
 export interface Choice {
@@ -13,8 +14,12 @@ export interface Choice {
   count: number;
 }
 
-/** Asks how many of each piece an order needs, where its codes leave that open. Null when the seller leaves. */
-export function choosePieces(doubt: string, choices: readonly Choice[]): Promise<number[] | null> {
+/** Asks how many of each piece an order needs, where that isn't sure. Null when the seller leaves. */
+export function choosePieces(
+  doubt: string,
+  note: string,
+  choices: readonly Choice[],
+): Promise<number[] | null> {
   return new Promise((resolve) => {
     const counts = choices.map((choice) => choice.count);
     const body = h('div.stack');
@@ -24,6 +29,7 @@ export function choosePieces(doubt: string, choices: readonly Choice[]): Promise
       draw(
         body,
         el('p.notice', doubt),
+        orderNote(note),
         el(
           'ul.piece-choices',
           choices.map(({ label, picture }, i) =>

@@ -12,6 +12,7 @@ import { printPart } from './order_print.js';
 import { dots, SRC } from './order_card.js';
 import { move, STEPS } from './move.js';
 import { closeOrder } from './open_order.js';
+import { orderNote } from './order_note.js';
 import { buyerPieces } from './pieces.js';
 import { openSale } from './sale_sheet.js';
 import { sendButton, sends } from '../sends.js';
@@ -43,7 +44,7 @@ export function orderPanel(): Drawn {
         'Items',
         order.items.map((_, i) => itemRow(order, i)),
         buyerPieces(order),
-        note(order),
+        orderNote(order.note),
       ),
       !cancelled && [
         part('Print', printPart(order)),
@@ -126,9 +127,6 @@ function itemRow(order: OrderView, i: number): Drawn {
       ),
   );
 }
-
-const note = ({ note: words }: OrderView): Drawn =>
-  words && el('p.order-note', { key: 'note' }, el('b', 'Note from the order: '), words);
 
 function shipRow(order: OrderView): Drawn {
   const { id, tracking } = order;

@@ -46,7 +46,7 @@ export async function piecesOf(order: OrderView, tell: (line: string) => void): 
 }
 
 /** The order's pieces with what their codes ask for. Where that is in doubt, the seller says how many of each. */
-async function chosenPieces({ id }: OrderView): Promise<(WantedPiece & { row?: OrderRow })[]> {
+async function chosenPieces({ id, note }: OrderView): Promise<(WantedPiece & { row?: OrderRow })[]> {
   const { pieces, doubt, missing } = wanted(await attempt(back.order_pieces(id)), UNREAD);
   if (missing) throw new PlainError(missing);
   const read: (WantedPiece & { row?: OrderRow })[] = [];
@@ -60,7 +60,7 @@ async function chosenPieces({ id }: OrderView): Promise<(WantedPiece & { row?: O
     picture: row?.preview,
     count,
   }));
-  const counts = await choosePieces(doubt, choices);
+  const counts = await choosePieces(doubt, note, choices);
   if (!counts) throw new PlainError(`Nothing was made. ${doubt}`);
   return read.map((piece, i) => ({ ...piece, count: counts[i]! })).filter(({ count }) => count > 0);
 }
@@ -84,6 +84,9 @@ function productPiece({ name, productId, count }: Omit<WantedPiece, 'code'>): Pi
     throw new PlainError(
       `"${name}" isn't linked to a product yet. Pick its product under Items, or make a new one from it.`,
     );
-  if (!product.model) throw new PlainError(`"${product.name}" has no 3D file yet. Add one under Products.`);
+  if (!product.model)
+    throw new PlainError(
+      `"${product.name}" has no 3D file yet: add one under Products. If your buyer personalized it, paste their code into the order's note instead (Edit order).`,
+    );
   return { stl: product.model, name: product.name, count, productId };
 }

@@ -7,6 +7,7 @@ import type { OrderRow } from '../../../personalize/core/order_row.js';
 import { piecePicture } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
 import type { OrderPieces } from '../../core/order_pieces.js';
+import { isOutdated } from '../../core/plates.js';
 import { back, own, shop } from '../state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
@@ -38,15 +39,19 @@ const piecesOf = known(async (about): Promise<OrderPieces | null> => {
   return answer.ok ? answer : null;
 });
 
-/** The pieces that buyers have designed themselves, as they will look. */
-export function buyerPieces({ id, items, note, codes }: OrderView): Drawn {
-  if (codes.length === 0) return null;
+/** The pieces that buyers have designed themselves, as they will look, and what has to be asked about the order. */
+export function buyerPieces(order: OrderView): Drawn {
+  const { id, items, note, codes, file, refunded } = order;
   const files = shop().products.map(({ model }) => model !== null);
-  const wanted = piecesOf(JSON.stringify([id, items, note, files]));
+  const wanted = piecesOf(JSON.stringify([id, items, note, files, refunded]));
   if (!wanted) return null;
+  const { doubt, missing } = wanted;
+  // The seller has answered when the file was made.
+  const open = file && !isOutdated(order) ? [] : [doubt, missing];
   const pieces = wanted.pieces.flatMap(({ code, count }) =>
-    code !== null && count > 0 ? [{ code, count, row: rowOf(code) }] : [],
+    code !== null && (doubt || count > 0) ? [{ code, count: doubt ? 1 : count, row: rowOf(code) }] : [],
   );
+  if (codes.length === 0 && !open.some(Boolean)) return null;
   const one = pieces.length === 1;
   return el(
     'div.stack',
@@ -64,7 +69,7 @@ export function buyerPieces({ id, items, note, codes }: OrderView): Drawn {
           ),
       ),
     ),
-    [wanted.doubt, wanted.missing].map((words) => words && el('p.message.warn', { key: words }, words)),
+    open.map((words) => words && el('p.message.warn', { key: words }, words)),
     pieces.map(({ code, row }, i) => {
       if (!row) return null;
       if (!row.ok) return el('p.message.bad', { key: `${i}` }, one ? row.error : `${code}: ${row.error}`);
@@ -73,9 +78,10 @@ export function buyerPieces({ id, items, note, codes }: OrderView): Drawn {
         el('p.message.warn', { key: `${i} ${doubt}` }, one ? doubt : `${words || code}: ${doubt}`),
       );
     }),
-    el(
-      'p.hint',
-      `Personalization code${codes.length === 1 ? '' : 's'}: ${codes.join(', ')}. Make the file reads ${codes.length === 1 ? 'it' : 'them'} with your Sell personalized offers.`,
-    ),
+    codes.length > 0 &&
+      el(
+        'p.hint',
+        `Personalization code${codes.length === 1 ? '' : 's'}: ${codes.join(', ')}. Make the file reads ${codes.length === 1 ? 'it' : 'them'} with your Sell personalized offers.`,
+      ),
   );
 }
