@@ -76,14 +76,19 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
     messages.report({ ...print, result: 'SUCCESS' });
     const name = /^ftp:\/\/\/([^/]+)$/.exec(text(print.url))?.[1] ?? '';
     // Whatever it can't find or has no time for, it said yes to.
-    if (print.command === 'project_file' && card.files.has(name) && !machine.busy)
+    if (print.command === 'project_file' && card.files.has(name) && !machine.busy && !begins)
       begin(text(print.subtask_name));
     else if (print.command === 'stop' && machine.busy) machine.end('cancelled');
     else return;
     messages.report({ gcode_state: WORDS[machine.state], command: 'push_status', msg: 1 });
   });
+  let begins = false;
   function begin(file: string): void {
-    setTimeout(() => machine.start(file), printer.silence);
+    begins = true;
+    setTimeout(() => {
+      begins = false;
+      machine.start(file);
+    }, printer.silence);
   }
   const everything = () => ({
     command: 'push_status',

@@ -6,7 +6,7 @@ import type { Network } from './network.js';
 export interface FileService {
   server: Server;
   files: Map<string, Buffer>;
-  /** The memory card takes no more. */
+  /** The memory card takes no more until something is removed. */
   full: boolean;
   /** With which number it confirms a file. */
   confirms: 226 | 250;
@@ -22,6 +22,8 @@ export function fileService(
   network: Network,
 ): FileService {
   const context = createSecureContext({ key, cert, sessionIdContext: 'files' });
+  /** Files that it had no room for. */
+  const cut = new Set<string>();
   const service: FileService = {
     files: new Map(),
     full: false,
@@ -65,11 +67,16 @@ export function fileService(
           say(`150 Opening BINARY mode data connection for ${rest}`);
           store(rest, secure(await state.data, context));
           state.data = null;
+        } else if (word === 'DELE') {
+          const found = service.files.delete(rest);
+          if (found && !cut.delete(rest)) service.full = false;
+          say(found ? '250 Gone' : '550 No such file');
         } else say('502 Not here');
       }
 
       function store(name: string, data: TLSSocket): void {
         const pieces: Buffer[] = [];
+        service.files.set(name, Buffer.alloc(0));
         data.on('secure', () => {
           if (data.isSessionReused()) return;
           say('522 SSL connection failed; session reuse required');
@@ -78,6 +85,7 @@ export function fileService(
         data.on('data', (piece: Buffer) => {
           pieces.push(piece);
           if (!service.full) return;
+          cut.add(name);
           say('552 Exceeded storage allocation');
           data.destroy();
         });
@@ -85,7 +93,7 @@ export function fileService(
         // Also for a file that was broken off: what came is kept.
         data.on('close', () => {
           if (service.full || !pieces.length) return;
-          service.files.set(name, Buffer.concat(pieces));
+          if (service.files.has(name)) service.files.set(name, Buffer.concat(pieces));
           say(`${service.confirms} Transfer complete`);
         });
       }

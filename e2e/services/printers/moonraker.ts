@@ -1,8 +1,8 @@
-import { formOf, startWebPrinter, type WebPrinter, type WebPrinterOptions } from './web.js';
+import { formOf, removeFile, startWebPrinter, type WebPrinter, type WebPrinterOptions } from './web.js';
 
-/** A Klipper printer behind Moonraker. `answersStop` is how long its running command goes on after a stop; with `queues` it prints one after the other. */
+/** A Klipper printer behind Moonraker. `answersStop` is how long its running command goes on after a stop; with a `queue` it prints one after the other. */
 export function startMoonraker(
-  options: WebPrinterOptions & { answersStop?: number; queues?: boolean } = {},
+  options: WebPrinterOptions & { answersStop?: number; queue?: string[] } = {},
 ): Promise<WebPrinter> {
   return startWebPrinter(
     options,
@@ -25,25 +25,36 @@ export function startMoonraker(
           if (unplugged) return { status: 503 };
           if (machine.busy) machine.end('cancelled');
           return { after: options.answersStop, body: { result: 'ok' } };
+        case 'GET /server/job_queue/status':
+          return {
+            body: { result: { queued_jobs: (options.queue ?? []).map((filename) => ({ filename })) } },
+          };
+        case 'GET /server/files/directory':
+          return { body: { result: { disk_usage: { free: printer.full ? 4096 : 2 ** 33 } } } };
         case 'POST /server/files/upload': {
           const form = formOf(asked);
           if (form?.fields.root !== 'gcodes') return { status: 400 };
           const { fields, file } = form;
+          if (printer.full) return { status: 500 };
           if (machine.busy && machine.file === file.name) return { status: 403 };
           printer.files.set(file.name, file.bytes);
           const started = fields.print === 'true' && !machine.busy && !unplugged;
           if (started) machine.start(file.name);
+          const queued = options.queue !== undefined && fields.print === 'true' && !started;
+          if (queued) options.queue!.push(file.name);
           return {
             status: 201,
             body: {
               item: { path: file.name, root: 'gcodes' },
               print_started: started,
-              print_queued: options.queues === true && fields.print === 'true' && !started,
+              print_queued: queued,
               action: 'create_file',
             },
           };
         }
       }
+      if (asked.method === 'DELETE' && asked.path.startsWith('/server/files/gcodes/'))
+        return removeFile(printer, asked, 403);
       return undefined;
     },
   );

@@ -1,4 +1,11 @@
-import { formOf, jsonOf, startWebPrinter, type WebPrinter, type WebPrinterOptions } from './web.js';
+import {
+  formOf,
+  jsonOf,
+  removeFile,
+  startWebPrinter,
+  type WebPrinter,
+  type WebPrinterOptions,
+} from './web.js';
 
 /** An OctoPrint with a printer on its cable, as strict as the real one and with its odd answers. */
 export function startOctoPrint(options: WebPrinterOptions = {}): Promise<WebPrinter> {
@@ -39,6 +46,8 @@ export function startOctoPrint(options: WebPrinterOptions = {}): Promise<WebPrin
           return { status: 201, body: { done: true, effectivePrint, effectiveSelect: effectivePrint } };
         }
       }
+      if (asked.method === 'DELETE' && asked.path.startsWith('/api/files/local/'))
+        return removeFile(printer, asked, 409);
       return undefined;
     },
   );

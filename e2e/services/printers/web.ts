@@ -41,7 +41,7 @@ export interface WebPrinter {
   requests: Asked[];
   /** Where its camera really is. */
   camera: { port: number; requests: Asked[]; on: boolean; picture: Buffer };
-  /** The memory card takes no more. */
+  /** The memory card takes no more until something is removed. */
   full: boolean;
   /** No printer at the end of the cable. */
   unplugged: boolean;
@@ -125,6 +125,16 @@ function listener(
       reply(answer(asked) ?? { status: 404 });
     });
   };
+}
+
+/** `inUse` is how it refuses to remove the one that it prints. */
+export function removeFile(printer: WebPrinter, { path }: Asked, inUse: number): Answer {
+  const { files, machine } = printer;
+  const name = decodeURIComponent(path.replace(/^.*\//, ''));
+  if (machine.busy && machine.file === name) return { status: inUse };
+  if (!files.delete(name)) return { status: 404 };
+  printer.full = false;
+  return { status: 200 };
 }
 
 export function jsonOf({ raw }: Asked): Fields {

@@ -4,7 +4,7 @@ import { PRINTERS } from '../core/tables.js';
 import { bambuCamera } from './bambu_camera.js';
 import { statusOf } from '../core/status.js';
 import { fileName, reading, type Link, type PrinterFamily, type Sending } from './family.js';
-import { ftpsUpload } from './ftps.js';
+import { ftpsRemove, ftpsUpload } from './ftps.js';
 import { LIM } from './limits.js';
 import { bambuMqtt, type Broker, type Report } from './mqtt.js';
 import { UserError } from './user_error.js';
@@ -88,6 +88,8 @@ export const bambu: PrinterFamily = {
     await ftpsUpload(link.target, ports.files, link.secret, sending);
     return { started: starting && (await start(link, sending)) };
   },
+
+  remove: ({ target, secret }, removing) => ftpsRemove(target, ports.files, secret, removing),
 
   stop: (link) =>
     talk(link, async ({ publish, report }) => {

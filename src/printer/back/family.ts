@@ -27,12 +27,23 @@ export interface Sending {
   isFree: (status: PrinterStatus) => boolean;
 }
 
+/** Files that Pelmora brought and nobody needs any more. */
+export interface Removing {
+  files: readonly string[];
+  /** Hears of each that isn't there any more. */
+  gone: (file: string) => void;
+  signal: AbortSignal;
+}
+
 /** What each kind of printer can do, in its own language. */
 export interface PrinterFamily {
   /** Throws when something else answers at that address. */
   check?(link: Link, signal?: AbortSignal): Promise<void>;
   status(link: Link): Promise<PrinterStatus>;
+  /** The files that it prints by itself after this one. */
+  queue?(link: Link): Promise<string[]>;
   send(link: Link, sending: Sending): Promise<Sent>;
+  remove(link: Link, removing: Removing): Promise<void>;
   stop(link: Link): Promise<void>;
   picture(link: Link): Promise<Picture>;
 }

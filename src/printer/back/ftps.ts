@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs';
 import type { TLSSocket } from 'node:tls';
 import { openSocket, stopped, type ConnectionTarget } from './connection.js';
+import type { Removing } from './family.js';
 import { lineReader, type Reply } from './ftp_replies.js';
 import { LIM } from './limits.js';
 import { Patience, sendFile } from './patience.js';
@@ -17,22 +18,31 @@ interface Job {
   signal: AbortSignal;
 }
 
-/** Puts a file into the printer's storage over implicit FTPS. Answers once the printer has confirmed all of it. */
-export async function ftpsUpload(
+interface Session {
+  ask: (command: string, ...accepted: number[]) => Promise<Reply>;
+  reply: (waitMs?: number) => Promise<Reply>;
+  patience: Patience;
+  /** What a further connection has to go on with. */
+  ticket: () => Buffer | undefined;
+  /** All end with the session. */
+  sockets: { destroy(): void }[];
+}
+
+/** Does the work on the printer's storage over implicit FTPS. */
+async function ftps(
   target: ConnectionTarget,
   port: number,
   code: string,
-  { file, name, onProgress, signal }: Job,
+  signal: AbortSignal,
+  work: (session: Session) => Promise<void>,
 ): Promise<void> {
-  if (!/^[\w.-]{1,80}$/.test(name)) throw new UserError('Bad file name.');
-  const { pin } = target;
-  const control = (await openSocket(target, port, { secure: true, pin, signal })) as TLSSocket;
-  let session: Buffer | undefined = control.getSession();
-  control.on('session', (ticket: Buffer) => (session = ticket));
+  const control = (await openSocket(target, port, { secure: true, pin: target.pin, signal })) as TLSSocket;
+  let ticket: Buffer | undefined = control.getSession();
+  control.on('session', (fresh: Buffer) => (ticket = fresh));
   const patience = new Patience(signal);
   const reply = lineReader(control);
-  const open: { destroy(): void }[] = [];
-  const stop = () => [control, ...open].forEach((socket) => socket.destroy());
+  const sockets: Session['sockets'] = [];
+  const stop = () => [control, ...sockets].forEach((socket) => socket.destroy());
   patience.signal.addEventListener('abort', stop);
 
   async function ask(command: string, ...accepted: number[]): Promise<Reply> {
@@ -48,13 +58,33 @@ export async function ftpsUpload(
     if ((await reply()).code !== 220) throw new UserError("The printer's file service didn't answer.");
     await ask(`USER ${LAN_USER}`, 331, 230);
     await ask(`PASS ${code}`, 230);
+    await work({ ask, reply, patience, ticket: () => ticket, sockets });
+    control.write('QUIT\r\n');
+  } catch (error) {
+    throw signal.aborted ? stopped() : patience.why(error);
+  } finally {
+    patience.end();
+    sockets.forEach((socket) => socket.destroy());
+    setTimeout(() => control.destroy(), 200);
+  }
+}
+
+/** Puts a file into the printer's storage. Answers once the printer has confirmed all of it. */
+export async function ftpsUpload(
+  target: ConnectionTarget,
+  port: number,
+  code: string,
+  { file, name, onProgress, signal }: Job,
+): Promise<void> {
+  if (!/^[\w.-]{1,80}$/.test(name)) throw new UserError('Bad file name.');
+  await ftps(target, port, code, signal, async ({ ask, reply, patience, ticket, sockets }) => {
     for (const command of ['PBSZ 0', 'PROT P', 'TYPE I']) await ask(command, 200);
     const dataPort = portOf(await ask('PASV', 227));
     // The printer begins TLS there only once it knows what is to be stored.
     const opening = openSocket(target, dataPort, {
       secure: true,
-      pin,
-      session,
+      pin: target.pin,
+      session: ticket(),
       connectMs: 2 * LIM.requestMs,
       signal: patience.signal,
     });
@@ -63,7 +93,7 @@ export async function ftpsUpload(
     let done: Reply;
     try {
       const data = await opening;
-      open.push(data);
+      sockets.push(data);
       const closed = new Promise((done) => data.once('close', done));
       await sendFile(file, statSync(file).size, data, patience, onProgress);
       data.end();
@@ -79,14 +109,22 @@ export async function ftpsUpload(
       if (stored(done)) throw unconfirmed();
     }
     if (!stored(done)) throw refused(done, unconfirmed());
-    control.write('QUIT\r\n');
-  } catch (error) {
-    throw signal.aborted ? stopped() : patience.why(error);
-  } finally {
-    patience.end();
-    open.forEach((socket) => socket.destroy());
-    setTimeout(() => control.destroy(), 200);
-  }
+  });
+}
+
+/** Removes files from the printer's storage; `gone` hears of each that isn't there any more. */
+export function ftpsRemove(
+  target: ConnectionTarget,
+  port: number,
+  code: string,
+  { files, gone, signal }: Removing,
+): Promise<void> {
+  return ftps(target, port, code, signal, async ({ ask }) => {
+    for (const file of files) {
+      await ask(`DELE ${file}`, 250, 550);
+      gone(file);
+    }
+  });
 }
 
 /** Some file services confirm with the general yes. */
@@ -97,6 +135,7 @@ function refused({ code }: Reply, otherwise = new UserError('The printer refused
   return code === 452 || code === 552
     ? new UserError(
         "The printer's memory card is full. Delete old files on the printer, then send this one again.",
+        { code: 'FULL' },
       )
     : otherwise;
 }

@@ -20,7 +20,7 @@ interface Upload {
 }
 
 export interface HttpRequest {
-  method?: 'GET' | 'POST';
+  method?: 'GET' | 'POST' | 'DELETE';
   path: string;
   headers?: Record<string, string>;
   /** Sent as JSON. */
@@ -162,7 +162,7 @@ export function multipart({ fields, name }: Pick<Upload, 'fields' | 'name'>): Fo
   };
 }
 
-function refusal(status: number): UserError {
+export function refusal(status: number): UserError {
   const sentences: Record<number, string> = {
     401: 'The printer said no: check the API key.',
     403: 'The printer said no: check the API key.',
@@ -175,7 +175,7 @@ function refusal(status: number): UserError {
   const redirect =
     'The printer answered with a redirect. Type its address exactly as it shows (http or https).';
   const other = status < 400 ? redirect : `The printer answered with an error (${status}).`;
-  return new UserError(sentences[status] ?? other, { code: 'HTTP', status });
+  return new UserError(sentences[status] ?? other, { code: status === 507 ? 'FULL' : 'HTTP', status });
 }
 
 async function bodyOf(answer: IncomingMessage, max: number, patience: Patience): Promise<Buffer> {

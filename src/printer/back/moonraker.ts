@@ -4,9 +4,9 @@ import type { PrinterState, PrinterStatus } from '../core/channels.js';
 import { cameraPicture } from './camera_link.js';
 import { statusOf } from '../core/status.js';
 import { fileName, percent, reading, type Link, type PrinterFamily } from './family.js';
-import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
-import { uploadOf } from './upload.js';
+import { hasStatus, httpCall, refusal, type HttpRequest } from './http_call.js';
 import { codeOf, UserError } from './user_error.js';
+import { removeFrom, uploadOf } from './web_files.js';
 
 const call = ({ target, secret }: Link, asked: HttpRequest) =>
   httpCall(target, { ...asked, ...(secret && { headers: { 'X-Api-Key': secret } }) });
@@ -30,15 +30,25 @@ export const moonraker: PrinterFamily = {
     }
   },
 
+  async queue(link) {
+    const { result } = fields(await call(link, { path: '/server/job_queue/status' }));
+    return list(fields(result).queued_jobs).map((job) => text(fields(job).filename));
+  },
+
   async send(link, sending) {
     const { start, signal } = sending;
     // A wrong key is answered in the middle of an upload, where the answer can get lost.
     await moonraker.check!(link, signal);
     const upload = uploadOf('/server/files/upload', { root: 'gcodes', print: String(start) }, sending);
-    const answer = await call(link, upload);
+    const answer = await call(link, upload).catch(async (error: unknown) => {
+      const said = ['HTTP', 'NET'].includes(codeOf(error) ?? '');
+      throw said && (await room(link)) < sending.size ? refusal(507) : error;
+    });
     const { print_started: started, print_queued: queued } = fields(answer);
     return { started: start && started === true, ...(start && queued === true && { queued }) };
   },
+
+  remove: (link, removing) => removeFrom('/server/files/gcodes', removing, (asked) => call(link, asked)),
 
   async stop(link) {
     try {
@@ -59,6 +69,14 @@ export const moonraker: PrinterFamily = {
     );
   },
 };
+
+/** Bytes that its storage still takes: an upload that finds none fails in many ways. */
+async function room(link: Link): Promise<number> {
+  const path = '/server/files/directory?path=gcodes';
+  const { result } = fields(await call(link, { path }).catch(() => null));
+  const { free } = fields(fields(result).disk_usage);
+  return typeof free === 'number' ? free : Infinity;
+}
 
 export function moonStatus(answer: unknown): PrinterStatus {
   const status = fields(fields(fields(answer).result).status);

@@ -4,8 +4,8 @@ import { cameraPicture } from './camera_link.js';
 import { statusOf } from '../core/status.js';
 import { fileName, percent, reading, type Link, type PrinterFamily } from './family.js';
 import { hasStatus, httpCall, type HttpRequest } from './http_call.js';
-import { uploadOf } from './upload.js';
 import { UserError } from './user_error.js';
+import { removeFrom, uploadOf } from './web_files.js';
 
 const call = ({ target, secret }: Link, asked: HttpRequest) =>
   httpCall(target, { ...asked, headers: { 'X-Api-Key': secret } });
@@ -34,6 +34,8 @@ export const octoprint: PrinterFamily = {
     const answer = await call(link, upload);
     return { started: start && fields(answer).effectivePrint === true };
   },
+
+  remove: (link, removing) => removeFrom('/api/files/local', removing, (asked) => call(link, asked)),
 
   async stop(link) {
     const body = { command: 'cancel' };

@@ -32,6 +32,7 @@ interface Send {
 export class PrinterOperations {
   private readonly busy = new Set<string>();
   private readonly sends = new Map<string, Send>();
+  private readonly tidying = new Map<string, AbortController>();
 
   constructor(
     private readonly saved: SavedPrinters,
@@ -56,7 +57,13 @@ export class PrinterOperations {
   }
 
   private async statusOf(link: Link, family: PrinterFamily): Promise<PrinterStatus> {
-    return this.prints.see(link.printer.id, await family.status(link));
+    const { id } = link.printer;
+    // Before the status: what leaves the queue in between is being printed.
+    const queue = this.prints.queued(id).length > 0 && (await family.queue?.(link).catch(() => null));
+    const asked = Date.now();
+    const status = this.prints.see(id, await family.status(link), asked);
+    if (queue) this.prints.leftQueue(id, queue);
+    return status;
   }
 
   /** `print`: only that one may be stopped. */
@@ -93,6 +100,7 @@ export class PrinterOperations {
     const size = sizeOf(job);
     const send = { handle: new AbortController(), committed: false, pct: 0 } as Send;
     this.sends.set(printer.id, send);
+    this.tidying.get(printer.id)?.abort();
     const print = this.prints.newPrint(printer.id, job.name, whose);
     send.sent = this.deliver(printer, send, { file: job.file, size, start }, print, (pct) => {
       send.pct = pct;
@@ -109,14 +117,20 @@ export class PrinterOperations {
     onProgress: (pct: number) => void,
   ): Promise<Sent> {
     const { signal } = send.handle;
-    try {
-      const sent = await this.talk(printer, (link, family) => {
+    let arriving = false;
+    const upload = () =>
+      this.talk(printer, (link, family) => {
         if (signal.aborted) throw stopped();
         return family.send(link, {
           ...job,
           name: print.file,
           signal,
-          onProgress: (done) => onProgress(Math.min(100, Math.floor(done * 100))),
+          onProgress: (done) => {
+            // Whatever ends it, what came of the file is to be found and removed.
+            if (!arriving) this.prints.keep({ ...print, partial: true });
+            arriving = true;
+            onProgress(Math.min(100, Math.floor(done * 100)));
+          },
           isFree: (status) => !this.prints.see(printer.id, status).printing,
           commit: () => {
             if (signal.aborted) throw stopped();
@@ -124,6 +138,16 @@ export class PrinterOperations {
             send.committed = true;
           },
         });
+      });
+    try {
+      const sent = await upload().catch(async (error: unknown) => {
+        if (codeOf(error) !== 'FULL') throw error;
+        // It may be Pelmora's own old files that fill it.
+        this.prints.keep({ ...print, partial: true });
+        send.committed = false;
+        const removed = await this.tidy(printer, signal);
+        if (removed.every((file) => file === print.file)) throw error;
+        return upload();
       });
       if (signal.aborted) throw stopped();
       if (sent.started) this.prints.tell(print.id);
@@ -140,11 +164,27 @@ export class PrinterOperations {
         );
       }
       // The printer said no. Should it begin all the same, its status tells.
-      if (send.committed) this.prints.keep(print);
+      if (send.committed) this.prints.keep({ ...print, partial: codeOf(error) !== 'DEVELOPER' });
       throw error;
     } finally {
       this.sends.delete(printer.id);
+      const untilNextSend = new AbortController();
+      this.tidying.set(printer.id, untilNextSend);
+      void this.tidy(printer, untilNextSend.signal);
     }
+  }
+
+  /** Removes Pelmora's own files that nobody needs any more, as far as the printer lets it. Never fails. */
+  private async tidy(printer: PrinterRecord, signal: AbortSignal): Promise<string[]> {
+    const files = this.prints.oldFiles(printer.id);
+    const removed: string[] = [];
+    const gone = (file: string) => void removed.push(file);
+    if (files.length > 0)
+      await this.talk(printer, (link, family) => family.remove(link, { files, gone, signal }), false).catch(
+        () => {},
+      );
+    if (removed.length > 0) this.prints.removed(removed);
+    return removed;
   }
 
   private isPrinting(printer: PrinterRecord): Promise<boolean> {

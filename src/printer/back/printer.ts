@@ -23,7 +23,7 @@ export function register(ctx: ModuleContext): void {
   if (!ctx.app.packaged) usePorts(process.env.PLM_TEST_PRINTER_PORTS);
   const saved = new SavedPrinters(ctx);
   const seen = new SeenCertificates();
-  const prints = new Prints(ctx);
+  const prints = new Prints(ctx, (id) => saved.find(id) !== undefined);
   const jobs = new PrintJobs(join(tmpdir(), 'pelmora-print'));
   const printers = new PrinterOperations(saved, seen, prints, ctx.log);
   const slicing = new Slicing(ctx, saved, jobs);
@@ -149,7 +149,7 @@ export function register(ctx: ModuleContext): void {
   offerPrinters({
     list: () => saved.list().map(viewOf),
     status: (id) => printers.status(id),
-    prints: () => prints.all().filter((print) => print.for),
+    prints: () => prints.all().filter((print) => print.for && !print.partial),
     onPrint: (listener) => prints.onPrint(listener),
     job(id) {
       const { name, kind, printer } = jobs.find(id) ?? {};

@@ -92,6 +92,18 @@ async function fromTestToStop(
   expect(await call.status(id)).toMatchObject({ status: { printing: false } });
 }
 
+/** Puts the files of last month's prints on a printer, and another one; answers what stays when room is needed. */
+function oldPrints({ dir, id }: Awaited<ReturnType<typeof owner>>, files: Map<string, Buffer>): string[] {
+  const at = Date.now() - 30 * 24 * 60 * 60_000;
+  const names = Array.from({ length: 25 }, (_, i) => `old-${i}.gcode`);
+  const ended = { how: 'done', at };
+  const prints = names.map((file) => ({ id: file, printer: id, file, for: null, started: at, ended }));
+  writeFileSync(join(dir, 'prints.json'), JSON.stringify({ v: 1, prints }));
+  const all = [...names, 'of-somebody-else.gcode'];
+  for (const name of all) files.set(name, Buffer.alloc(1));
+  return all.slice(6);
+}
+
 describe.each([
   ['octoprint', startOctoPrint],
   ['moonraker', startMoonraker],
@@ -119,6 +131,17 @@ describe.each([
     const { send } = await owner(web(kind, printer));
     printer.machine.start('other.gcode');
     expect(await send()).toEqual({ ok: true, started: false, busy: true });
+  });
+
+  test('that is full says so, unless it is full of old prints', async () => {
+    const printer = closing(await start());
+    printer.full = true;
+    const { send } = await owner(web(kind, printer));
+    expect(await send()).toMatchObject({ error: expect.stringContaining('storage is full') });
+    const made = await owner(web(kind, printer));
+    const stay = oldPrints(made, printer.files);
+    expect(await made.send()).toEqual({ ok: true, started: true });
+    expect([...printer.files.keys()]).toEqual([...stay, printer.machine.file]);
   });
 
   test('starts nothing after Stop', async () => {
@@ -213,7 +236,7 @@ test('OctoPrint says that its memory is full, and what state its printer is in',
 });
 
 test('a Klipper printer with a queue prints the file later, by itself', async () => {
-  const printer = closing(await startMoonraker({ queues: true }));
+  const printer = closing(await startMoonraker({ queue: [] }));
   const { send } = await owner(web('moonraker', printer));
   printer.machine.start('other.gcode');
   expect(await send()).toEqual({ ok: true, started: false, queued: true });
@@ -319,8 +342,8 @@ describe('a Bambu Lab printer', () => {
     printer.whenAsked = () => printer.card.files.size > 0 && stops.push(call.send_cancel(id));
     expect(await send()).toMatchObject({ error: 'Stopped.', code: 'ABORT' });
     expect(await Promise.all(stops)).toEqual([{ ok: true }]);
-    expect(printer.card.files.size).toBe(1);
     expect(started(printer)).toBe(false);
+    await expect.poll(() => printer.card.files.size).toBe(0);
   });
 
   test('without Developer mode keeps the file and says where to look', async () => {
@@ -390,6 +413,17 @@ describe('a Bambu Lab printer', () => {
     expect(await call.test(other.id)).toMatchObject({ error: expect.stringContaining('serial number') });
   });
 
+  test('that is full of old prints takes a new one', async () => {
+    const made = await withBambu();
+    const { card, machine } = made.printer;
+    const stay = oldPrints(made, card.files);
+    await made.trust();
+    card.full = true;
+    expect(await made.send()).toEqual({ ok: true, started: true });
+    await expect.poll(() => machine.busy).toBe(true);
+    expect([...card.files.keys()]).toEqual([...stay, `${machine.file}.gcode.3mf`]);
+  });
+
   test('survives Wi-Fi that is gone for a while, and a cut in the middle is said', async () => {
     const { trust, send, sending, printer, events } = await withBambu({}, 40_000_000);
     await trust();
@@ -404,6 +438,8 @@ describe('a Bambu Lab printer', () => {
     printer.network.cut();
     expect(await again).toMatchObject({ ok: false, error: expect.stringContaining('dropped') });
     expect(started(printer)).toBe(false);
+    // Only the first one stays, not what came of the second.
+    await expect.poll(() => printer.card.files.size).toBe(1);
   });
 
   test('takes only files that were made for it, and no other printer takes those', async () => {

@@ -3,7 +3,7 @@ import { openDataFolder } from '../../base/back/data_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { PrinterStatus } from '../core/channels.js';
-import type { Print } from '../core/prints.js';
+import type { Print, PrintEnd } from '../core/prints.js';
 import { statusOf } from '../core/status.js';
 import { Prints } from './prints.js';
 
@@ -104,6 +104,67 @@ test('started again on the printer, a stopped print goes on for its order, a pri
   expect(new Set([first, second, third].map((one) => one!.id)).size).toBe(3);
   const whose = prints.all().map((one) => one.for?.order ?? null);
   expect(whose).toEqual(['order', 'order', null]);
+});
+
+test('one that was started again between two looks is another print, of the same order', () => {
+  const prints = record().open();
+  const print = begin(prints, 'order');
+  const at = (progress: number, state: PrinterStatus['state'] = 'Printing') =>
+    prints.see(PRINTER, { ...printing(bare(print), progress), state }, START).print!.id;
+  // While it gets ready it tells the progress of the one before.
+  const first = [at(100, 'Getting ready'), at(0), at(60), at(59)];
+  const second = [at(1, 'Getting ready'), at(2)];
+  expect([new Set(first).size, new Set(second).size, new Set([...first, ...second]).size]).toEqual([1, 1, 2]);
+  prints.see(PRINTER, statusOf('Finished', { file: bare(print) }), START);
+  expect(prints.all().map(({ ended, for: whose }) => [whose?.order, ended?.how])).toEqual([
+    ['order', 'unknown'],
+    ['order', 'done'],
+  ]);
+});
+
+test('a printer that was removed and saved again goes on with its print', () => {
+  const ctx = { ...openDataFolder(() => tempDir()), log: () => {} };
+  const prints = new Prints(ctx, (id) => id === 'again');
+  const print = begin(prints, 'order');
+  expect(prints.see('again', printing(bare(print)), START).print).toEqual({ id: print.id, own: true });
+  expect(prints.all()).toMatchObject([{ printer: 'again', seen: true, ended: null }]);
+});
+
+test('a start that another computer was quicker with leaves a file that waits', () => {
+  const prints = record().open();
+  const late = begin(prints, 'late');
+  const others = (seconds: number) => {
+    prints.see(PRINTER, printing('order-12345678'), START + seconds * 1000);
+    return prints.all()[0]!;
+  };
+  expect(others(10)).toMatchObject({ started: START });
+  expect(others(40)).toMatchObject({ id: late.id, started: null, ended: null });
+});
+
+test('only files that nobody will print again are old', () => {
+  const prints = record().open();
+  const DAY = 24 * 60 * MINUTE;
+  const add = (name: string, more: Partial<Print>) => {
+    const print = prints.newPrint(PRINTER, `${name}.gcode`, null);
+    prints.keep({ ...print, started: START, ...more });
+  };
+  const ended = (how: PrintEnd, days = 8) => ({ ended: { how, at: START - days * DAY } });
+  const plate = (id: string) => ({ for: { order: 'order', plate: id } });
+  add('old', ended('done'));
+  add('reprinted', { ...ended('failed'), ...plate('1') });
+  add('again', { ...ended('done', 1), ...plate('1') });
+  add('stopped-for-order', { ...ended('stopped'), ...plate('2') });
+  add('yesterday', ended('done', 1));
+  add('waits', { started: null });
+  add('queued', { started: null, queued: true });
+  add('prints', {});
+  for (let i = 0; i < 20; i++) add(`new${i}`, ended('done'));
+  add('broken-off', { started: null, partial: true });
+  const old = () => prints.oldFiles(PRINTER, START).map((file) => file.replace(/-\w{8}\.gcode$/, ''));
+  expect(old()).toEqual(['old', 'reprinted', 'new0', 'broken-off']);
+  prints.removed(prints.oldFiles(PRINTER, START).slice(0, 1));
+  expect(old()).toEqual(['reprinted', 'new0', 'broken-off']);
+  expect(prints.oldFiles('another', START)).toEqual([]);
 });
 
 test('what was started on the printer itself and printed while nobody looked is done', () => {

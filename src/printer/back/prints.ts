@@ -4,17 +4,26 @@ import { plainLetters } from '../../base/core/plain_letters.js';
 import { fields, list } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { PrinterStatus } from '../core/channels.js';
-import { isUnderWay, type Print, type PrintEnd, type PrintFor } from '../core/prints.js';
+import { isComing, isUnderWay, type Print, type PrintEnd, type PrintFor } from '../core/prints.js';
 
 const FILE = 'prints.json';
 const MOST = 500;
 /** Printers take seconds to show that they have started, and say that they are idle meanwhile. */
 const STARTING = 90_000;
+/** By then what they print shows under its own name. */
+const SHOWN = 30_000;
 /** Somebody else's print that nobody looked at for so long may be another one by now. */
 const FORGOTTEN = 60 * 60_000;
+/** What is over for so long isn't started again on the printer. */
+const LONG = 7 * 24 * 60 * 60_000;
+/** Files that stay on each printer, and how many go at once. */
+const NEWEST = 20;
+const AT_ONCE = 20;
+/** Percent that a print may seem to go back. */
+const SLACK = 2;
 
-/** A print of somebody else's, as it was last seen. */
-interface Others {
+/** What a printer was last seen printing. */
+interface Run {
   id: string;
   file: string | null;
   progress: number;
@@ -25,12 +34,15 @@ type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
 
 /** Keeps the record of the prints, and reads out of what printers say which of them is meant. */
 export class Prints {
-  private readonly others = new Map<string, Others>();
+  private readonly runs = new Map<string, Run>();
   private readonly listeners: ((print: Print) => void)[] = [];
   /** Read once: a failing print has to be known, and stopped, also while another program holds the file. */
   private known: Print[] | undefined;
 
-  constructor(private readonly ctx: Context) {}
+  constructor(
+    private readonly ctx: Context,
+    private readonly isSaved: (printer: string) => boolean = () => true,
+  ) {}
 
   /** Oldest first. */
   all(): Print[] {
@@ -84,12 +96,47 @@ export class Prints {
    * remembers must not start.
    */
   write(...changed: Print[]): void {
-    const ids = new Set(changed.map(({ id }) => id));
-    const all = [...this.all().filter(({ id }) => !ids.has(id)), ...changed];
+    const all = this.all().map((print) => changed.find(({ id }) => id === print.id) ?? print);
+    all.push(...changed.filter((print) => !all.includes(print)));
     let tooMany = all.length - MOST;
     const prints = all.filter((print) => isUnderWay(print) || tooMany-- <= 0);
     this.ctx.writeJSON(FILE, { v: 1, prints });
     this.known = prints;
+  }
+
+  /**
+   * Files on that printer which nobody will print again: of prints that are long over, and what came only in part. The
+   * newest stay.
+   */
+  oldFiles(printer: string, now = Date.now()): string[] {
+    const there = this.all().filter((print) => print.printer === printer && !print.removed);
+    const files = [...new Set(there.map(({ file }) => file))];
+    const newest = files.slice(-NEWEST);
+    const printed = new Set(this.all().map(({ ended, for: whose }) => ended?.how === 'done' && whose?.plate));
+    const isNeeded = ({ file, ended, for: whose, partial }: Print) =>
+      !partial &&
+      (newest.includes(file) ||
+        ended === null ||
+        now - ended.at < LONG ||
+        (whose !== null && !printed.has(whose.plate)));
+    const needed = new Set(there.filter(isNeeded).map(({ file }) => file));
+    return files.filter((file) => !needed.has(file)).slice(0, AT_ONCE);
+  }
+
+  removed(files: readonly string[]): void {
+    this.keep(...this.all().flatMap((one) => (files.includes(one.file) ? { ...one, removed: true } : [])));
+  }
+
+  /** Those that wait in the printer's queue, as far as is known here. */
+  queued(printer: string): Print[] {
+    return this.all().filter((print) => print.printer === printer && isComing(print) && !isUnderWay(print));
+  }
+
+  /** They were printed or taken out while nobody looked. */
+  leftQueue(printer: string, queue: readonly string[], now = Date.now()): void {
+    const left = this.queued(printer).filter(({ file }) => !queue.includes(file));
+    if (left.length > 0)
+      this.keep(...left.map((print) => ({ ...print, ended: { how: 'unknown' as const, at: now } })));
   }
 
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */
@@ -103,36 +150,39 @@ export class Prints {
     return this.all().findLast((print) => print.printer === printer && isStarting(print, now));
   }
 
-  /** The status with the print that it is about. What it tells of the kept ones is written down. */
+  /**
+   * The status with the print that it is about. What it tells of the kept ones is written down. `now`: when the printer
+   * was asked.
+   */
   see(printer: string, status: PrinterStatus, now = Date.now()): PrinterStatus {
     // Nobody knows what a printer does that can't be asked.
     if (['Not connected to the printer', 'Busy'].includes(status.state)) return status;
-    const mine = this.all().filter((print) => print.printer === printer);
-    const changed: Print[] = [];
-    let current = mine.findLast(({ file }) => sameFile(file, status.file));
+    const all = this.all();
+    const mine = all.filter((print) => print.printer === printer);
+    // Of whatever printer: this one may have been removed and saved again.
+    let found = all.findLast(({ file }) => sameFile(file, status.file));
     // Some reports leave the name out.
-    if (!current && status.printing && !status.file) current = mine.findLast(isUnderWay);
+    if (!found && status.printing && !status.file) found = mine.findLast(isUnderWay);
+    const begun = mine.findLast((print) => isStarting(print, now));
+    // It may show that it begins before it shows what.
+    const silent = begun !== undefined && (!status.printing || Boolean(found?.ended));
 
-    if (current && status.printing) {
-      // Started again on the printer itself. Once it is printed, another one is nobody's.
-      if (current.ended)
-        current = { ...current, id: newId(), for: current.ended.how === 'done' ? null : current.for };
-      if (!current.seen || current.ended)
-        changed.push((current = { ...current, started: current.started ?? now, seen: true, ended: null }));
+    const changed: Print[] = [];
+    const current = found && this.after(found, printer, status, now, silent);
+    if (found && current !== found) {
+      if (current!.id !== found.id && !found.ended)
+        changed.push({ ...found, ended: { how: 'unknown', at: now } });
+      changed.push(current!);
     }
-    // Started on the printer itself and printed before anybody asked.
-    if (current && !isUnderWay(current) && current.ended?.how !== 'done' && isDone(status))
-      changed.push((current = { ...current, ended: { how: 'done', at: now } }));
     for (const print of mine) {
-      if (!isUnderWay(print) || changed.some(({ id }) => id === print.id)) continue;
-      const itself = print.id === current?.id;
-      if ((itself && status.printing) || isStarting(print, now)) continue;
-      changed.push({ ...print, ended: { how: itself ? endOf(status) : 'unknown', at: now } });
+      if (!isUnderWay(print) || print.id === found?.id) continue;
+      if (!isStarting(print, now)) changed.push({ ...print, ended: { how: 'unknown', at: now } });
+      // Somebody else was quicker, as from another computer: only its file lies there.
+      else if (!silent && now - print.started! > SHOWN) changed.push({ ...print, started: null });
     }
     if (changed.length > 0) this.keep(...changed);
 
-    const begun = status.printing ? undefined : this.starting(printer, now);
-    if (begun)
+    if (begun && silent)
       return {
         ...status,
         state: 'Getting ready',
@@ -142,24 +192,58 @@ export class Prints {
         file: begun.name,
         print: { id: begun.id, own: true },
       };
+    const run = this.runOf(printer, status, now, current?.id);
     if (current) return { ...status, file: current.name, print: { id: current.id, own: true } };
-    return { ...status, print: this.othersPrint(printer, status, now) };
+    return { ...status, print: run === null ? null : { id: run, own: false } };
   }
 
-  private othersPrint(printer: string, status: PrinterStatus, now: number): PrinterStatus['print'] {
-    const last = this.others.get(printer);
+  /** The print whose file the printer names, as that status tells of it; the same object when it tells nothing new. */
+  private after(print: Print, printer: string, status: PrinterStatus, now: number, silent: boolean): Print {
+    const isHere = print.printer === printer || this.isSaved(print.printer);
+    const here = isHere ? print : { ...print, printer };
+    const { ended } = here;
+    if (status.printing) {
+      if (silent) return here;
+      const last = this.runs.get(printer);
+      const again = ended !== null || (last?.id === print.id && isBack(last, status));
+      if (here.seen && !again) return here;
+      return {
+        ...here,
+        // Once it is printed, another one is nobody's.
+        ...(again && { id: newId(), for: ended?.how === 'done' ? null : here.for }),
+        started: (!again && here.started) || now,
+        seen: true,
+        partial: false,
+        ended: null,
+      };
+    }
+    if (isStarting(here, now)) return here;
+    if (isUnderWay(here)) return { ...here, ended: { how: endOf(status), at: now } };
+    // Started on the printer itself and printed before anybody asked.
+    return ended?.how !== 'done' && isDone(status) ? { ...here, ended: { how: 'done', at: now } } : here;
+  }
+
+  /** The id of what it prints now, its own or somebody else's. */
+  private runOf(printer: string, status: PrinterStatus, now: number, own?: string): string | null {
+    const last = this.runs.get(printer);
     if (!status.printing) {
-      this.others.delete(printer);
+      this.runs.delete(printer);
       return null;
     }
     const { file } = status;
-    const progress = status.progress ?? last?.progress ?? 0;
-    const same = last && last.file === file && progress >= last.progress && now - last.at < FORGOTTEN;
-    const id = same ? last.id : newId();
-    this.others.set(printer, { id, file, progress, at: now });
-    return { id, own: false };
+    const same = last?.file === file && !isBack(last, status) && now - last.at < FORGOTTEN;
+    const id = own ?? (same ? last.id : newId());
+    const before = last?.id === id ? last.progress : 0;
+    // While it gets ready it may still tell the progress of the one before.
+    const progress = status.state === 'Getting ready' ? 0 : (status.progress ?? before);
+    this.runs.set(printer, { id, file, progress, at: now });
+    return id;
   }
 }
+
+/** What was farther before was started again. */
+const isBack = (last: Run, { progress }: PrinterStatus): boolean =>
+  progress !== null && progress < last.progress - SLACK;
 
 const newId = () => randomBytes(4).toString('hex');
 

@@ -93,7 +93,9 @@ export type PrinterCode =
   | 'DEVELOPER'
   | 'HTTP'
   | 'NET'
-  | 'PUBLIC';
+  | 'PUBLIC'
+  /** No room is left for the file. */
+  | 'FULL';
 
 /** `fp` comes with an unknown certificate: show it whole, then `trust` it. */
 export type PrinterAnswer<T extends object = object> = Result<T> & { code?: string; fp?: string };

@@ -20,6 +20,10 @@ export interface Print {
   sent: number;
   /** Null: its file only lies on the printer. */
   started: number | null;
+  /** Its file may have come only in part. */
+  partial?: boolean;
+  /** Its file is no longer there. */
+  removed?: boolean;
   /** The printer starts it by itself when it is done with the others. */
   queued?: boolean;
   /** Its printer has been seen at it. */
