@@ -8,6 +8,7 @@ import type {
   PlateState,
   Product,
   Recipe,
+  Refills,
   ShopOrder,
   ShopSettings,
   Source,
@@ -91,9 +92,12 @@ export function cleanFees(value: unknown): FeeTables {
   };
 }
 
-function cleanRefills({ refilled }: Fields): { refilled?: number } {
-  const sum = hundredths(within(refilled, -1e9, 1e9, 0));
-  return sum === 0 ? {} : { refilled: sum };
+function cleanRefills({ refills }: Fields): { refills?: Refills } {
+  const clean = Object.entries(fields(refills)).map(([id, more]) => [
+    id,
+    hundredths(within(more, -1e6, 1e6, 0)),
+  ]);
+  return clean.length > 0 ? { refills: Object.fromEntries(clean) as Refills } : {};
 }
 
 export function cleanSpool(value: unknown): Spool {

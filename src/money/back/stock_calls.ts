@@ -80,8 +80,8 @@ export function stockCalls(shop: Shop): Handlers<Calls> {
       const more = typeof amount === 'string' && amount.trim() !== '' ? Number(amount) : amount;
       if (typeof more !== 'number' || !(Math.abs(more) <= 1e6)) throw new PlainError('Type a number.');
       const refill = typed(item, more);
-      const refilled = (item.refilled ?? 0) + refill;
-      return save(of, clean(of, { ...withMore(item, refill), refilled }));
+      const refills = { ...item.refills, [newId('re')]: refill };
+      return save(of, clean(of, { ...withMore(item, refill), refills }));
     },
   };
 

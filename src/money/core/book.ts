@@ -20,6 +20,9 @@ export interface ShopSettings {
   started: string | null;
 }
 
+/** Each under a name of its own. */
+export type Refills = Record<string, number>;
+
 export interface Spool {
   id: string;
   material: Material;
@@ -27,8 +30,8 @@ export interface Spool {
   hex: string;
   brand: string;
   grams: number;
-  /** All that was ever added by hand. With it, sync tells a refill from a count. */
-  refilled?: number;
+  /** What was ever added by hand. With it, sync tells a refill from a count, and one computer's from another's. */
+  refills?: Refills;
   full: number;
   costPerKg: number;
   /** Null: the settings' line holds. */
@@ -40,7 +43,7 @@ export interface StockItem {
   id: string;
   name: string;
   qty: number;
-  refilled?: number;
+  refills?: Refills;
   unitCost: number;
   lowAt: number | null;
 }

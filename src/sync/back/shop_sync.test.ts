@@ -2,6 +2,7 @@ import { copyFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
+import { syncBackup } from '../../../e2e/services/sync.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { OrderForm } from '../../money/core/channels.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
@@ -79,6 +80,37 @@ test.each<
   good((await work(openShop(b.dir), ids, false)) as { ok: boolean });
   expect((await settled(a, b)).left).toEqual(left);
 });
+
+test.each([4, 13])(
+  'the server goes back to old backups while three computers refill a spool (%i)',
+  async (seed) => {
+    let dice = seed * 7919;
+    const roll = (sides: number) => (dice = (dice * 48_271) % 2_147_483_647) % sides;
+    const { a, b, spool } = await twoShops();
+    const c = openComputer(services, 'cccc', { settings: {} });
+    expect(await c.sync.join(a.vault)).toEqual({ ok: true });
+    const computers = [a, b, c];
+    for (const one of computers) await one.restart();
+    let grams = 1000;
+    let restore = () => {};
+    for (let step = 0; step < 30; step++) {
+      const one = computers[roll(3)]!;
+      const what = roll(10);
+      if (what < 4) {
+        const more = (1 + roll(9)) * 10;
+        good(await openShop(one.dir).calls.stock_add('spools', spool, more));
+        grams += more;
+      } else if (what < 8) await one.restart();
+      else if (what === 8) restore = syncBackup();
+      else {
+        restore();
+        restore = () => {};
+      }
+    }
+    for (const one of [...computers, ...computers]) await one.restart();
+    for (const one of computers) expect((await state(openShop(one.dir))).spools[0]!.grams).toBe(grams);
+  },
+);
 
 test('a damaged book that My shop opened from its backup takes no order from the other computer', async () => {
   const { a, b } = await twoShops();

@@ -361,7 +361,7 @@ test('an older copy on the server does not undo newer work', async () => {
 });
 
 test('work done on an older copy on the server joins the newer work of the others', async () => {
-  const book = { settings: {}, spools: [{ id: 'sp1', grams: 1000, refilled: 0, name: 'White' }] };
+  const book = { settings: {}, spools: [{ id: 'sp1', grams: 1000, name: 'White' }] };
   const [a, b, c] = [computer('aaaa', {}, book), computer('bbbb'), computer('cccc')];
   await pair(a, b);
   await c.sync.join(a.vault);
@@ -371,7 +371,7 @@ test('work done on an older copy on the server joins the newer work of the other
       const spool = spools[0]! as Fields;
       Object.assign(spool, {
         grams: Number(spool.grams) + grams,
-        refilled: Number(spool.refilled) + grams,
+        refills: { ...(spool.refills as Fields), [grams]: grams },
         name,
       });
     });

@@ -26,9 +26,11 @@ const USER = `
     if (process.argv[5] === 'once') break;
     const shop = JSON.parse(readFileSync(book, 'utf8'));
     shop.spools[0].grams--;
-    shop.spools[0].refilled--;
-    shop.parts[process.argv[5]].qty++;
-    shop.parts[process.argv[5]].refilled++;
+    const part = shop.parts[process.argv[5]];
+    part.qty++;
+    const id = String(Math.random());
+    shop.spools[0].refills = { ...shop.spools[0].refills, [id]: -1 };
+    part.refills = { ...part.refills, [id]: 1 };
     writeFileSync(book + '.new', JSON.stringify(shop));
     renameSync(book + '.new', book);
     await sync.flush(20_000);
@@ -49,11 +51,8 @@ test('killed in the middle of sync again and again, two computers still agree on
   const code = 'ABCDEFGHJKMNPQRSTVWXYZ012';
   const dirs = [tempDir(), tempDir()];
   const books = dirs.map((dir) => join(dir, 'money.json'));
-  const parts = ['one', 'two'].map((id) => ({ id, qty: 0, refilled: 0 }));
-  writeFileSync(
-    books[0]!,
-    JSON.stringify({ v: 2, spools: [{ id: 'sp', grams: 100_000, refilled: 0 }], parts }),
-  );
+  const parts = ['one', 'two'].map((id) => ({ id, qty: 0 }));
+  writeFileSync(books[0]!, JSON.stringify({ v: 2, spools: [{ id: 'sp', grams: 100_000 }], parts }));
   for (const dir of dirs) mkdirSync(join(dir, 'docs'));
 
   const run = (computer: number, what: string) =>

@@ -56,7 +56,14 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
   ['different fields', 'team/01', { a: 1, b: 1 }, { a: 2, b: 1 }, { a: 1, b: 2 }, { a: 2, b: 2 }],
   ['one field removed here', 'team/01', { a: 1, b: 1 }, { a: 1 }, { a: 2, b: 1 }, { a: 2 }],
   ['the same field', 'team/01', { a: 1 }, { a: 2 }, { a: 3 }, { a: 3 }],
-  ['filled up on both', 'spools/sp', { refilled: 0 }, { refilled: 9.5 }, { refilled: 9.5 }, { refilled: 19 }],
+  [
+    'filled up on both',
+    'spools/sp',
+    {},
+    { refills: { a: 9 } },
+    { refills: { b: 9 } },
+    { refills: { a: 9, b: 9 } },
+  ],
   ['counted alike on both', 'parts/pa', { counted: 50 }, { counted: 20 }, { counted: 20 }, { counted: 20 }],
   [
     'canceled here, shipped there',
@@ -181,7 +188,7 @@ test('whatever three computers change in whatever order, they end alike and lose
     const written = new Set<string>();
     const removed = new Set<string>();
     let used = 0;
-    computers[0]!.set('spools/sp', { refilled: 100_000 });
+    computers[0]!.set('spools/sp', { refills: { first: 100_000 } });
     for (const one of computers) one.exchange(head);
 
     for (let step = 0; step < 60; step++) {
@@ -203,7 +210,7 @@ test('whatever three computers change in whatever order, they end alike and lose
           one.records.delete(key);
           break;
         case 2:
-          one.set('spools/sp', { ...spool, refilled: Number(spool.refilled) - 7 });
+          one.set('spools/sp', { ...spool, refills: { ...(spool.refills as Rec), [step]: -7 } });
           used += 7;
           break;
         default:
@@ -214,7 +221,8 @@ test('whatever three computers change in whatever order, they end alike and lose
 
     const [first, ...others] = computers.map(plainRecords);
     for (const other of others) expect(other).toEqual(first);
-    expect(first!['spools/sp']!.refilled).toBe(100_000 - used);
+    const refills = Object.values(first!['spools/sp']!.refills as Record<string, number>);
+    expect(refills.reduce((sum, more) => sum + more)).toBe(100_000 - used);
     const left = new Set(Object.values(first!).map(({ text }) => text));
     expect([...written].filter((text) => !left.has(text) && !removed.has(text))).toEqual([]);
   }

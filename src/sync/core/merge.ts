@@ -5,8 +5,6 @@ import { joined, withItemsOf } from '../../money/core/same_order.js';
 import { canonical, kindOf, type Item, type Marks, type Rec } from './records.js';
 import { numbered } from './shop_records.js';
 
-/** Stock is filled up on both computers at once: both count. */
-const COUNTS: Record<string, string> = { spools: 'refilled', parts: 'refilled', packaging: 'refilled' };
 /** Fields that make sense only as one computer wrote them. */
 const TOGETHER: Record<string, string[][]> = {
   orders: [
@@ -40,7 +38,7 @@ interface Merged {
 export function merge(key: string, base: Marks | undefined, here: Item, there: Item): Merged {
   const kind = kindOf(key);
   const both = (field: string) =>
-    (here.marks[field] !== there.marks[field] || COUNTS[kind] === field) &&
+    here.marks[field] !== there.marks[field] &&
     here.marks[field] !== base?.[field] &&
     there.marks[field] !== base?.[field];
 
@@ -72,8 +70,10 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
       else if (here.marks[field] !== there.marks[field]) lose(field, mine);
     } else if (there.marks[field] === base?.[field]) chosen = mine;
     else if (both(field) && kind === 'orders' && field === 'file') chosen = joinedFile(theirs, mine) as Json;
+    // Stock is filled up on both computers at once: both count.
+    else if (both(field) && field === 'refills') chosen = { ...(mine as Rec), ...(theirs as Rec) };
     else if (both(field)) {
-      const settled = settle(kind, field, base?.[field], mine, theirs);
+      const settled = settle(kind, field, mine, theirs);
       if (settled !== undefined) chosen = settled;
       // A count is written down as the owner knows it.
       else if (field === 'counted') lose('left', here.value.left);
@@ -115,12 +115,6 @@ function joinedOrder(here: Item, there: Item): Merged {
   return { value, lost: Object.fromEntries(lost) };
 }
 
-/** Both sides hold the same, but each filled up the stock to get there. */
-export function countedTwice(key: string, base: Marks | undefined, now: Marks | undefined): boolean {
-  const field = COUNTS[kindOf(key)];
-  return !!field && !!base && !!now && base[field] !== now[field];
-}
-
 /**
  * What a record of an older copy had in common with the versions `known` since, oldest first, as far as it can be told:
  * what it holds as one of them did was not changed there. Undefined: nothing can be said.
@@ -129,13 +123,7 @@ export function ancestor(key: string, known: readonly Marks[], copy: Marks): Mar
   const kind = kindOf(key);
   const common: Marks = {};
   for (const [field, mark] of Object.entries(copy)) {
-    const marks = known.flatMap((one) => one[field] ?? []);
-    if (marks.includes(mark)) common[field] = mark;
-    else if (COUNTS[kind] === field) {
-      // Refills only add up: the copy had all those up to its own number.
-      const below = marks.map(Number).filter((count) => count <= Number(mark));
-      if (below.length > 0) common[field] = String(Math.max(...below));
-    }
+    if (known.some((one) => one[field] === mark)) common[field] = mark;
   }
   // How far two orders are is better told from both than from half of what they had in common.
   if (kind === 'orders' && common.history !== copy.history) return undefined;
@@ -145,13 +133,9 @@ export function ancestor(key: string, known: readonly Marks[], copy: Marks): Mar
 function settle(
   kind: string,
   field: string,
-  mark: string | undefined,
   mine: Json | undefined,
   theirs: Json | undefined,
 ): number | undefined {
-  if (typeof mine !== 'number' || typeof theirs !== 'number') return undefined;
-  if (LATEST[kind] === field) return Math.max(mine, theirs);
-  const before = mark === undefined ? NaN : Number(mark);
-  if (COUNTS[kind] !== field || Number.isNaN(before)) return undefined;
-  return Math.round((theirs + mine - before) * 100) / 100;
+  if (LATEST[kind] !== field || typeof mine !== 'number' || typeof theirs !== 'number') return undefined;
+  return Math.max(mine, theirs);
 }

@@ -1,4 +1,4 @@
-import { countedTwice, merge } from './merge.js';
+import { merge } from './merge.js';
 import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 
 export interface Taken {
@@ -35,7 +35,7 @@ export function plan(
   for (const key of new Set([...base.keys(), ...here.keys(), ...there.keys()])) {
     if (unsure(key)) continue;
     const [before, mine, theirs] = [base.get(key), here.get(key), there.get(key)];
-    if (sameMarks(mine?.marks, theirs?.marks) && !countedTwice(key, before, theirs?.marks)) {
+    if (sameMarks(mine?.marks, theirs?.marks)) {
       if (!sameMarks(before, theirs?.marks)) result.agreed.set(key, theirs?.marks ?? null);
     } else if (sameMarks(theirs?.marks, before) || (mine && !theirs && !sameMarks(mine.marks, before))) {
       result.send.set(key, mine ?? null);

@@ -12,9 +12,11 @@ const ARRANGED = [...Object.keys(LEFT), 'products'];
 const LISTS = [...ARRANGED, 'orders'];
 
 /**
- * Added to the book's version. Before, stock traveled as what was left of it; a Pelmora that expects that takes the
- * shop for a newer one, and leaves it alone until it is updated.
+ * Added to the book's version, because stock travels in another way than it lies in the book. A Pelmora that knows only
+ * an earlier way takes the shop for a newer one, and leaves it alone until it is updated.
  */
+const TRAVELS = 20;
+/** Of records below, stock traveled as what was left of it; of those up to today's, with one sum of all refills. */
 const WITHOUT_TOTALS = 10;
 
 /**
@@ -27,7 +29,7 @@ export function shopRecords(book: Fields): Map<string, Rec> {
   const records = new Map<string, Rec>();
   const add = (key: string, value: unknown) => isRecord(value) && records.set(key, value as Rec);
   const took = tookOf(list(book.orders));
-  if (book.v !== undefined) add('book/version', { v: Number(book.v) + WITHOUT_TOTALS });
+  if (book.v !== undefined) add('book/version', { v: Number(book.v) + TRAVELS });
   add('settings/shop', book.settings);
   for (const [shop, table] of Object.entries(fields(book.fees))) add(`fees/${shop}`, table);
   for (const name of LISTS)
@@ -57,7 +59,7 @@ export function changeShop(book: Fields, changes: Changes): Fields {
     if (value) records?.set(id, value);
     else records?.delete(id);
     if (key === 'settings/shop' && value) next.settings = value;
-    if (key === 'book/version' && value) next.v = Number(value.v) - WITHOUT_TOTALS;
+    if (key === 'book/version' && value) next.v = Number(value.v) - TRAVELS;
   }
   next.fees = Object.fromEntries(fees);
   linkItems(lists.get('orders')!, lists.get('products')!, arrived, newProducts);
@@ -81,7 +83,7 @@ export function changeShop(book: Fields, changes: Changes): Fields {
  * and reads the orders of version 2 and 3 from either.
  */
 export const isNewer = (there: number, here: number): boolean =>
-  there > here && !(there === WITHOUT_TOTALS + 3 && here === WITHOUT_TOTALS + 2);
+  there > here && !(there === TRAVELS + 3 && here === TRAVELS + 2);
 
 /** Whether these records are from before stock traveled without what orders took. */
 export function haveTotals(records: ReadonlyMap<string, { value: Rec }>): boolean {
@@ -97,7 +99,7 @@ export function withoutTotals(records: ReadonlyMap<string, { value: Rec }>): Map
   for (const [key, { value }] of records) {
     const kind = key.split('/')[0]!;
     if (LEFT[kind]) renewed.set(key, counted(kind, value, took) as Rec);
-    if (key === 'book/version') renewed.set(key, { v: Number(value.v) + WITHOUT_TOTALS });
+    if (key === 'book/version') renewed.set(key, { v: Number(value.v) + TRAVELS });
   }
   return renewed;
 }
@@ -180,18 +182,21 @@ function tookOf(orders: unknown[]): Map<string, number> {
 }
 
 function counted(kind: string, item: unknown, took: ReadonlyMap<string, number>): unknown {
-  const { [LEFT[kind] ?? '']: left, ...rest } = fields(item);
+  const { [LEFT[kind] ?? '']: left, refilled: _, ...rest } = fields(item);
   if (typeof left !== 'number') return item;
-  const refilled = Number(rest.refilled) || 0;
-  return { ...rest, refilled, left, counted: r2(left + (took.get(`${kind}/${idOf(item)}`) ?? 0) - refilled) };
+  const start = left + (took.get(`${kind}/${idOf(item)}`) ?? 0) - refilledOf(rest);
+  return { ...rest, left, counted: r2(start) };
 }
 
 function leftOf(kind: string, item: unknown, took: ReadonlyMap<string, number>): unknown {
-  const { counted: start, left: _, ...rest } = fields(item);
+  const { counted: start, left: _, refilled, ...rest } = fields(item);
   if (!LEFT[kind] || typeof start !== 'number') return item;
-  const refilled = Number(rest.refilled) || 0;
-  return { ...rest, [LEFT[kind]]: r2(start + refilled - (took.get(`${kind}/${idOf(item)}`) ?? 0)) };
+  const sum = start + (Number(refilled) || 0) + refilledOf(rest);
+  return { ...rest, [LEFT[kind]]: r2(sum - (took.get(`${kind}/${idOf(item)}`) ?? 0)) };
 }
+
+const refilledOf = ({ refills }: Fields): number =>
+  Object.values(fields(refills)).reduce<number>((sum, more) => sum + (Number(more) || 0), 0);
 
 /** Orders of one file came in at one moment. Marketplaces write the newest first. */
 function asInFile(a: unknown, b: unknown): number {
