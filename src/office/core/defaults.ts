@@ -45,5 +45,6 @@ export function defaults(now: number): OfficeState {
     usage: freshUsage(now),
     stats: { first: now, delivered: 0 },
     review: { done: false, asked: 0, at: 0 },
+    settled: [],
   };
 }

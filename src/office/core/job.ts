@@ -49,6 +49,8 @@ export interface ManagerWork {
 
 /** One task for one agent. Never saved. */
 export interface AgentJob extends JobExtra {
+  /** What an agent got has one, by which the note of work under way knows it. */
+  uid?: string;
   task: string;
   files: Attachment[];
 }

@@ -38,6 +38,7 @@ function repair(office: Fields, now: number): OfficeState {
   rollUsage(state, now);
   state.stats = { ...fresh.stats, ...fields(office.stats) };
   state.review = { ...fresh.review, ...fields(office.review) };
+  state.settled = list(office.settled).map(text);
   return state;
 }
 

@@ -18,6 +18,7 @@ export function restoredOffice(backup: Fields, now: OfficeState): Fields {
       .map((schedule) => ({ ...schedule, restored: true })),
     stats: { ...fields(backup.stats), first: now.stats.first },
     review: now.review,
+    settled: now.settled,
     usage: higherUsage(now.usage, backup.usage),
   };
 }

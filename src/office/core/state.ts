@@ -12,6 +12,8 @@ export interface OfficeState {
   usage: MonthlyUsage;
   stats: { first: number; delivered: number; lastOpen?: string };
   review: { done: boolean; asked: number; at: number };
+  /** Tasks and bills that are settled, for as long as the note of what is under way may still name them. */
+  settled: string[];
   starterDone?: boolean;
   archiveWarned?: boolean;
   archivedNote?: boolean;

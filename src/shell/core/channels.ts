@@ -31,8 +31,8 @@ export interface LoadedState {
 }
 
 export interface UnderWay {
-  tasks: readonly object[];
-  bills: readonly object[];
+  tasks: readonly { uid: string }[];
+  bills: readonly { uid: string }[];
 }
 
 export const STATE = {
@@ -47,7 +47,7 @@ export const STATE = {
   archive: call<(items: ArchiveItem[]) => Result<{ dir: string }>>('state:archive'),
   openArchive: call<() => true>('state:archive-open'),
   /** Work under way and what it may cost: the next start tells of what the end of this one took with it. */
-  underWay: call<() => Partial<UnderWay>>('state:under-way'),
+  underWay: call<() => Fields>('state:under-way'),
   noteUnderWay: call<(now: UnderWay) => boolean>('state:note-under-way'),
 };
 

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { AiError, isChatProvider } from '../../ai/back/api.js';
 import { GEM_WHY } from '../../ai/core/gemini.js';
 import { modelName } from '../../ai/core/models.js';
-import type { Attachment } from '../../ai/core/request.js';
+import { TEXT_TASK, type Attachment } from '../../ai/core/request.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { amount, list, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -121,6 +121,8 @@ export class Job extends ModelBuild {
   }
 
   private async talk(chat: Chat): Promise<void> {
+    const { rates } = this;
+    this.tellUsage((TEXT_TASK.inTok * rates.in + TEXT_TASK.outTok * rates.out) / 1e6);
     let nudges = 0;
     let lost = 0;
     for (let turn = 0; turn < MAX_TURNS && !this.finished; turn++) {

@@ -49,8 +49,10 @@ test('a keychain grows step by step, a refused step is repaired, and all files a
   const shown = events.map((event) => JSON.stringify({ ...event, glb: '', png: '', preview: '', files: '' }));
   expect(shown.join('\n')).not.toMatch(/blender|bpy|rect\(/i);
 
-  // Paid for at every turn, and the total is what the provider counted.
-  const costs = events.flatMap((event) => (event.type === 'usage' ? [event.cost] : []));
+  // Paid for at every turn, and the total is what the provider counted. The first is told of before it is asked for.
+  const told = events.filter((event) => event.type === 'usage');
+  expect(told[0]).toMatchObject({ cost: 0, mayCost: expect.closeTo(0.0345) });
+  const costs = told.slice(1).map(({ cost }) => cost);
   expect(costs).toHaveLength(6);
   expect(costs.toSorted((a, b) => a - b)).toEqual(costs);
   expect(done.cost).toBe(costs.at(-1));

@@ -16,7 +16,8 @@ export function arrive(item: InboxItem): void {
   void trimInbox();
   save();
   // Paid for, and perhaps told to a phone already: busy agents would put the gathered save off again and again.
-  void saving.flushSave();
+  // By then its job counts as ended too.
+  queueMicrotask(() => void saving.flushSave());
   changed('inbox');
   office.freshResult();
   notifyDone(item);

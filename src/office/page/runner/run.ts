@@ -1,4 +1,5 @@
 import type { Attachment } from '../../../ai/core/request.js';
+import { uid } from '../../../base/core/uid.js';
 import type { AgentJob, AgentRuntime, JobExtra } from '../../core/job.js';
 import { office, provide } from '../actions.js';
 import { changed } from '../events.js';
@@ -25,7 +26,7 @@ export function assign(
     office.note(`${S.team[id]?.name || 'That agent'} isn't in your office anymore.`, true);
     return 'gone';
   }
-  const job: AgentJob = { ...extra, task, files: [...files] };
+  const job: AgentJob = { ...extra, task, files: [...files], uid: uid() };
   track(`task:${id}`);
   // An agent on the way back with nothing else to do needn't finish the walk first.
   if (agent.state === 'returning' && !agent.queue.length) sitDown(agent);

@@ -11,7 +11,7 @@ import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
 import { provOf } from '../state/keys.js';
 import { S } from '../state/office.js';
-import { countSpend, mayBill, reserve } from '../state/spend.js';
+import { countSpend, mayBill } from '../state/spend.js';
 import { deliver } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { saySwitched } from './switched.js';
@@ -26,7 +26,6 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   const aiId = uid();
   const estimate = priceOf(S.settings, web ? WEB_TASK : TEXT_TASK, provider);
   const running = begin(agent, job, { aiId, mayCost: estimate });
-  const giveBack = reserve(estimate);
   const billed = mayBill(id, estimate);
 
   let notes: LookupOutcome = {};
@@ -51,7 +50,6 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   } catch (error) {
     answer = { ok: false, error: plainly(error, 'Something went wrong talking to the AI. Try again.') };
   }
-  giveBack();
 
   // A stopped or failed request may have cost money too.
   const used = { inTok: answer.inTok ?? 0, outTok: answer.outTok ?? 0, searches: answer.searches ?? 0 };

@@ -1,4 +1,3 @@
-import { list } from '../../../base/core/read.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import type { InboxItem } from '../../core/state.js';
@@ -13,7 +12,7 @@ import { arrive } from './deliver.js';
 /** At a start: tasks that the last run of the page took with it become failures in the Inbox. */
 export async function tellUnfinished(): Promise<void> {
   const { tasks, bills } = await leftUnderWay();
-  const lost = [...(list(tasks) as InboxItem[]), ...countBills(bills)];
+  const lost = [...(tasks as unknown[] as InboxItem[]), ...countBills(bills)];
   for (const item of lost.toReversed()) arrive({ ...item, uid: uid(), at: Date.now() });
   whenChanged('active', note);
   note();
@@ -26,8 +25,7 @@ function note(): void {
       .filter(({ stopAsked, biz }: Partial<RunningJob>) => !stopAsked && !biz)
       .map((job: AgentJob & Partial<RunningJob>) => ({
         ...newItem(agent.id, job, 0, { text: unfinished(job), error: true, cost: job.mayCost }),
-        // A new one each time would look like a change.
-        uid: '',
+        uid: job.uid!,
         ...(job.threadOf && { threadOf: job.threadOf }),
       }));
   });

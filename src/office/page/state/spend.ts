@@ -1,5 +1,6 @@
-import { fields, list, number, text } from '../../../base/core/read.js';
-import { isRecord } from '../../../base/core/result.js';
+import { number, text } from '../../../base/core/read.js';
+import { isRecord, type Fields } from '../../../base/core/result.js';
+import { uid } from '../../../base/core/uid.js';
 import { costNote as costNoteOf } from '../../core/typical_cost.js';
 import { addSpend, limitReached, type Spent } from '../../core/spend.js';
 import type { InboxItem } from '../../core/state.js';
@@ -10,11 +11,11 @@ import { rollMonth, S, save } from './office.js';
 import { noteUnderWay } from './under_way.js';
 
 /** Bills that may come of work under way. They outlive the page, which may end at any moment. */
-const open = new Set<{ agent: string; cost: number; lost?: InboxItem }>();
+const open = new Set<{ uid: string; agent: string; cost: number; lost?: InboxItem }>();
 
 /** Notes what a service may bill from now on. Call the result once the real price is counted. */
 export function mayBill(agent: string, cost: number, lost?: InboxItem): () => void {
-  const bill = { agent, cost, lost };
+  const bill = { uid: uid(), agent, cost, lost };
   open.add(bill);
   noteUnderWay({ bills: [...open] });
   return () => {
@@ -23,28 +24,20 @@ export function mayBill(agent: string, cost: number, lost?: InboxItem): () => vo
 }
 
 /** At a start: counts what the last run of the page couldn't count any more, and returns what to tell of it. */
-export function countBills(bills: unknown): InboxItem[] {
-  const left = list(bills).map(fields);
-  for (const { agent, cost } of left) countSpend(text(agent), number(cost));
-  return left.flatMap(({ lost }) => (isRecord(lost) ? [lost as unknown as InboxItem] : []));
-}
-
-/** Estimates of the text tasks now running: together they must not pass the monthly limit either. */
-let reserved = 0;
-
-/** Counts an estimate against the limit until the answer's real price is known; call the result to give it back. */
-export function reserve(dollars: number): () => void {
-  reserved += dollars;
-  return () => {
-    reserved = Math.max(0, reserved - dollars);
-    dollars = 0;
-  };
+export function countBills(bills: readonly Fields[]): InboxItem[] {
+  for (const { agent, cost } of bills) countSpend(text(agent), number(cost));
+  return bills.flatMap(({ lost }) => (isRecord(lost) ? [lost as unknown as InboxItem] : []));
 }
 
 /** Empty, or the sentence that says why the agent may not spend now. */
 export function overBudget(id: string): string {
   rollMonth();
-  return limitReached(S, id, reserved);
+  // What runs now must not pass the monthly limit together either.
+  return limitReached(
+    S,
+    id,
+    [...open].reduce((sum, { cost }) => sum + cost, 0),
+  );
 }
 
 /** Adds to the month and tells the meter. */

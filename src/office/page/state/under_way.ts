@@ -1,30 +1,65 @@
+import { list, text } from '../../../base/core/read.js';
+import { isRecord, type Fields } from '../../../base/core/result.js';
 import type { UnderWay } from '../../../shell/core/channels.js';
-import { saving } from './office.js';
+import { S, saving } from './office.js';
+
+type Noted = UnderWay['tasks'][number];
+const KINDS = ['tasks', 'bills'] as const;
 
 const now: UnderWay = { tasks: [], bills: [] };
+/** It stays noted until what came of it is on disk. A crash in between: `S.settled` tells it from lost work. */
+const settling: Record<keyof UnderWay, Noted[]> = { tasks: [], bills: [] };
 let last = '';
-/** How much was noted; at a start nobody knows. */
-let noted = Infinity;
 
 /**
  * Noted by the back end, and so on disk before any service is asked: the browser writes its own storage only
  * seconds later, and a power cut would take the work away without a word.
  */
 export function noteUnderWay(part: Partial<UnderWay>): void {
-  Object.assign(now, part);
-  const before = noted;
-  noted = now.tasks.length + now.bills.length;
-  // What has ended stays noted until its result is on disk.
-  if (noted < before) saving.saveThen(put);
-  else put();
+  for (const kind of KINDS) {
+    const next = part[kind];
+    if (!next) continue;
+    const open = new Set(next.map(({ uid }) => uid));
+    const ended = now[kind].filter(({ uid }) => !open.has(uid));
+    now[kind] = next;
+    settle(kind, ended);
+  }
+  void put();
 }
 
-function put(): void {
-  const text = JSON.stringify(now);
-  if (text === last) return;
-  last = text;
-  void plm.state.noteUnderWay(now).catch(() => {});
+/** Call it in the same breath as what came of it changes the office: one save takes both to the disk. */
+function settle(kind: keyof UnderWay, ended: readonly Noted[]): void {
+  if (ended.length === 0) return;
+  S.settled.push(...ended.map(({ uid }) => uid));
+  settling[kind].push(...ended);
+  saving.saveThen(() => {
+    settling[kind] = settling[kind].filter((one) => !ended.includes(one));
+    void put();
+  });
 }
 
-/** What the last run of the page noted. */
-export const leftUnderWay = (): Promise<Partial<UnderWay>> => plm.state.underWay().catch(() => ({}));
+async function put(): Promise<void> {
+  const note = { tasks: [...settling.tasks, ...now.tasks], bills: [...settling.bills, ...now.bills] };
+  const written = JSON.stringify(note);
+  if (written === last) return;
+  last = written;
+  const noted = await plm.state.noteUnderWay(note).catch(() => false);
+  const named = new Set([...note.tasks, ...note.bills].map(({ uid }) => uid));
+  if (noted) S.settled = S.settled.filter((uid) => named.has(uid));
+}
+
+/** What the last run of the page left undone. It counts as settled from now on. */
+export async function leftUnderWay(): Promise<Record<keyof UnderWay, Fields[]>> {
+  const noted = await plm.state.underWay().catch((): Fields => ({}));
+  const [tasks, bills] = KINDS.map((kind) => {
+    const left = list(noted[kind])
+      .filter(isRecord)
+      .filter(({ uid }) => !S.settled.includes(text(uid)));
+    settle(
+      kind,
+      left.map((one) => ({ ...one, uid: text(one.uid) })),
+    );
+    return left;
+  });
+  return { tasks: tasks!, bills: bills! };
+}

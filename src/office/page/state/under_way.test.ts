@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest';
+import { fakeBack } from '../testing/fake_back.js';
+
+const never = () => new Promise(() => {});
+
+test('wherever it ends, each task is in the Inbox once, and what it cost is counted once', async () => {
+  Object.defineProperty(document, 'hidden', { value: true, configurable: true });
+  const disk = { office: '{}', note: {}, asked: '' };
+  /** What a crash at any moment leaves. */
+  const moments: (typeof disk)[] = [];
+  const write = (part: Partial<typeof disk>) => moments.push(Object.assign(disk, part) && { ...disk });
+  const back = fakeBack({
+    'keys.status': () => ({ anthropic: true }),
+    'ai.call': async ({ task }: { task: string }) => {
+      write({ asked: disk.asked + task });
+      return { ok: true, text: 'Done', inTok: 1000, outTok: 1000, searches: 0 };
+    },
+    'state.load': () => ({ from: 'file', data: JSON.parse(disk.office) as unknown }),
+    'state.save': (pieces: string[]) => write({ office: pieces.join('') }) && { ok: true },
+    'state.underWay': () => disk.note,
+    'state.noteUnderWay': (note: object) => write({ note }) > 0,
+  });
+  /** The page as it starts on what is on the disk. */
+  async function start() {
+    vi.resetModules();
+    const { provide } = await import('../actions.js');
+    provide({ note: () => {}, freshResult: () => {}, checkReview: () => {} });
+    const { S } = await import('./office.js');
+    await (await import('./keys.js')).refreshKeys();
+    const { assign } = await import('../runner/run.js');
+    await (await import('../runner/unfinished.js')).tellUnfinished();
+    return { S, assign };
+  }
+  const { S, assign } = await start();
+  const tasks = ['Ann', 'Ben', 'Cleo'];
+  for (const name of tasks) assign('01', name);
+  await vi.waitFor(() => expect([disk.note, S.settled]).toEqual([{ tasks: [], bills: [] }, []]));
+  expect(S.usage.cost).toBeCloseTo(0.036);
+
+  Object.assign(back.answers, { 'state.save': never, 'state.noteUnderWay': never });
+  for (const moment of moments) {
+    const known = JSON.stringify(moment);
+    Object.assign(disk, moment);
+    const { S } = await start();
+    expect(S.inbox.map(({ task }) => task).toSorted(), known).toEqual(
+      tasks.filter((name) => known.includes(name)),
+    );
+    // Noted, and not asked yet: either will do.
+    if (S.inbox.some(({ task, cost }) => cost && !moment.asked.includes(task))) continue;
+    const told = S.inbox.reduce((sum, { cost = 0 }) => sum + cost, 0);
+    expect(S.usage.cost, known).toBeCloseTo(told);
+  }
+});
