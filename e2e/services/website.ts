@@ -8,11 +8,11 @@ const page = (title: string, text: string) => `<!doctype html>
 const PAGES: Record<string, string> = {
   '/': page(
     'Juniper &amp; Oak',
-    'Personalized gifts in wood and 3D print, made by two people in Maple Falls. Every order starts with your idea and ends with a parcel you look forward to.',
+    'Personalized gifts in wood and 3D print, made by two people in Maple Falls. Every order starts with your idea and ends with a package you look forward to.',
   ),
   '/about': page(
     'About us',
-    "We're Ada and Tom. We opened our workshop in 2021 and still pack every parcel ourselves.",
+    "We're Ada and Tom. We opened our workshop in 2021 and still pack every package ourselves.",
   ),
   '/prices': page(
     'Prices',

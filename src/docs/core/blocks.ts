@@ -1,10 +1,10 @@
+import { tableAt, type Align } from '../../base/core/text_table.js';
+
 /** Text with at most one mark. A line feed inside it is a line break. */
 export interface Run {
   text: string;
   mark?: 'bold' | 'italic';
 }
-
-export type Align = 'left' | 'center' | 'right';
 
 export type Block =
   | { kind: 'paragraph'; runs: Run[] }
@@ -30,18 +30,16 @@ export function blocks(markdown: string): Block[] {
 
   for (let i = 0; i < lines.length; i++) {
     const line = lines[i]!.trim();
-    const align = line.includes('|') ? columns(lines[i + 1]) : null;
-    const block = align ? null : blockOf(line, lines[i]!, open.length > 0);
-    if (align) {
+    const table = tableAt(lines, i);
+    const block = table ? null : blockOf(line, lines[i]!, open.length > 0);
+    if (table) {
       endParagraph();
-      const rows = [cellsOf(line)];
-      for (i += 2; lines[i]?.includes('|'); i++) rows.push(cellsOf(lines[i]!));
-      i--;
       found.push({
         kind: 'table',
-        align,
-        rows: rows.map((cells) => align.map((_, column) => runsOf(unbroken(cells[column] ?? '')))),
+        align: table.align,
+        rows: table.rows.map((cells) => cells.map((cell) => runsOf(unbroken(cell)))),
       });
+      i += table.lines - 1;
     } else if (block) {
       endParagraph();
       found.push(block);
@@ -72,22 +70,6 @@ function withoutClosing(heading: string): string {
   let end = heading.length;
   while (end > 0 && /[#\s]/.test(heading[end - 1]!)) end--;
   return heading.slice(0, end);
-}
-
-/** The line under a table's heading, "|---|---:|", says how each column stands. */
-function columns(line = ''): Align[] | null {
-  if (!line.includes('|') || !line.includes('-')) return null;
-  const cells = cellsOf(line);
-  if (!cells.every((cell) => /^:?-+:?$/.test(cell))) return null;
-  return cells.map((cell) => (!cell.endsWith(':') ? 'left' : cell.startsWith(':') ? 'center' : 'right'));
-}
-
-function cellsOf(line: string): string[] {
-  return line
-    .trim()
-    .replace(/^\||\|$/g, '')
-    .split('|')
-    .map((cell) => cell.trim());
 }
 
 /** "1 234,50 €" stays on one line. */

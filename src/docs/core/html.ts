@@ -1,5 +1,6 @@
 import { esc } from '../../base/core/esc.js';
-import { blocks, plainOf, type Align, type Block, type Run } from './blocks.js';
+import type { Align } from '../../base/core/text_table.js';
+import { blocks, plainOf, type Block, type Run } from './blocks.js';
 import { fitTable, needsLandscape, PADDING } from './table_fit.js';
 
 /** Letter paper, in inches and points. */

@@ -29,7 +29,7 @@ export function makeOffer(S: OfficeState, save: () => void, start: () => unknown
       ),
       h(
         'div.row',
-        button('Show me how', () => start(), 'primary'),
+        button('Show me how', () => start()),
         button('Not now', later, 'quiet'),
       ),
       h('p.hint', 'You can start it any time from Settings.'),

@@ -11,6 +11,16 @@ const CASES: [name: string, text: string, html: string][] = [
     '<ol><li>a</li><li>b</li></ol>\n<ul><li>c</li><li>d</li></ul>',
   ],
   ['a paragraph keeps its line breaks', 'Hi Ana,\r\nthanks!\n\nBye', '<p>Hi Ana,<br>thanks!</p>\n<p>Bye</p>'],
+  [
+    'steps go on counting after bullets and blank lines, and a new list begins at 1',
+    '1. a\n- b\n2. c\n\n3. d\n\n1. e',
+    '<ol><li>a</li></ol>\n<ul><li>b</li></ul>\n<ol start="2"><li>c</li></ol>\n<ol start="3"><li>d</li></ol>\n<ol><li>e</li></ol>',
+  ],
+  [
+    'a table',
+    'Prices\n| Item | Price |\n|:--|--:|\n| **Mug**<br>blue | <b> |\nThanks',
+    '<p>Prices</p>\n<div class="md-table"><table><thead><tr><th class="left">Item</th><th class="right">Price</th></tr></thead><tbody><tr><td class="left"><strong>Mug</strong><br>blue</td><td class="right">&lt;b&gt;</td></tr></tbody></table></div>\n<p>Thanks</p>',
+  ],
   ['text after a list is a paragraph', '- a\nb', '<ul><li>a</li></ul>\n<p>b</p>'],
   ['a rule stands alone', 'a\n***\nb', '<p>a</p>\n<hr>\n<p>b</p>'],
   [
@@ -36,7 +46,9 @@ test('a missing answer is empty', () => {
 });
 
 test('a preview shows the words without their signs', () => {
-  expect(plainText('# Offer\n\nFor **you**:\n- a_b\n---\n2*3')).toBe('Offer\nFor you:\n- a_b\n2*3');
+  expect(plainText('# Offer\n\nFor **you**:\n- a_b\n---\n2*3\n| Mug | $9 |\n|--|--:|')).toBe(
+    'Offer\nFor you:\n- a_b\n2*3\nMug · $9',
+  );
 });
 
 test('an answer full of blanks is shown at once', { timeout: 2000 }, () => {

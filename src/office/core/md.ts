@@ -1,4 +1,5 @@
 import { esc } from '../../base/core/esc.js';
+import { tableAt, type TextTable } from '../../base/core/text_table.js';
 
 type List = 'ul' | 'ol';
 
@@ -9,36 +10,49 @@ type List = 'ul' | 'ol';
 export function mdHtml(text: unknown): string {
   const out: string[] = [];
   let paragraph: string[] = [];
-  let list: { tag: List; items: string[] } | null = null;
+  let list: { tag: List; start: number; items: string[] } | null = null;
+  /** The last number shown: steps with bullets or blank lines between them go on counting. */
+  let last = 0;
 
   const endParagraph = (): void => {
     if (paragraph.length) out.push(`<p>${paragraph.join('<br>')}</p>`);
     paragraph = [];
   };
   const endList = (): void => {
-    if (list) out.push(`<${list.tag}>${list.items.join('')}</${list.tag}>`);
+    if (list) {
+      const { tag, start, items } = list;
+      out.push(`<${tag}${start > 1 ? ` start="${start}"` : ''}>${items.join('')}</${tag}>`);
+    }
     list = null;
   };
   const endBlock = (): void => {
     endParagraph();
     endList();
   };
-  const addItem = (tag: List, item: string): void => {
+  const addItem = (tag: List, item: string, number = 0): void => {
     endParagraph();
     if (list?.tag !== tag) endList();
-    list ??= { tag, items: [] };
+    if (tag === 'ol' && !list && number !== last + 1) last = 0;
+    list ??= { tag, start: tag === 'ol' ? last + 1 : 1, items: [] };
+    if (tag === 'ol') last++;
     list.items.push(`<li>${spans(item)}</li>`);
   };
 
-  for (const raw of String(text ?? '')
+  const lines = String(text ?? '')
     .replaceAll('\r', '')
-    .split('\n')) {
-    const line = raw.trim();
+    .split('\n');
+  for (let i = 0; i < lines.length; i++) {
+    const line = lines[i]!.trim();
+    const table = tableAt(lines, i);
     const heading = /^(#{1,6})\s+(\S.*)$/s.exec(line);
     const bullet = /^[-*•]\s+(\S.*)$/s.exec(line);
-    const numbered = /^\d{1,3}[.)]\s+(\S.*)$/s.exec(line);
+    const numbered = /^(\d{1,3})[.)]\s+(\S.*)$/s.exec(line);
     if (!line) endBlock();
-    else if (/^(?:-{3,}|\*{3,}|_{3,})$/.test(line)) {
+    else if (table) {
+      endBlock();
+      out.push(tableHtml(table));
+      i += table.lines - 1;
+    } else if (/^(?:-{3,}|\*{3,}|_{3,})$/.test(line)) {
       endBlock();
       out.push('<hr>');
     } else if (heading) {
@@ -50,7 +64,7 @@ export function mdHtml(text: unknown): string {
         .trimEnd();
       out.push(`<h${level}>${spans(title)}</h${level}>`);
     } else if (bullet) addItem('ul', bullet[1]!);
-    else if (numbered) addItem('ol', numbered[1]!);
+    else if (numbered) addItem('ol', numbered[2]!, Number(numbered[1]));
     else {
       endList();
       paragraph.push(spans(line));
@@ -60,12 +74,33 @@ export function mdHtml(text: unknown): string {
   return out.join('\n');
 }
 
+function tableHtml({ align, rows }: TextTable): string {
+  const [head = '', ...body] = rows.map((cells, row) => {
+    const tag = row ? 'td' : 'th';
+    const all = cells.map(
+      (cell, i) => `<${tag} class="${align[i]}">${cell.split('\n').map(spans).join('<br>')}</${tag}>`,
+    );
+    return `<tr>${all.join('')}</tr>`;
+  });
+  // A box of its own: a wide one scrolls sideways.
+  return `<div class="md-table"><table><thead>${head}</thead><tbody>${body.join('')}</tbody></table></div>`;
+}
+
 /** The start of an answer for a short preview: its words without the signs that format them. */
 export function plainText(text: string): string {
   // Line by line: an agent may write blanks without end, and a search across them would hold up the page.
   return text
     .split('\n')
-    .map((line) => line.trim().replace(/^(?:[-*_]{3,}$|#{1,6}\s+)/, ''))
+    .map((line) => line.trim().replace(/^(?:[-*_]{3,}$|[|:-][-| :]*$|#{1,6}\s+)/, ''))
+    .map((line) =>
+      /^\|.*\|$/.test(line)
+        ? line
+            .slice(1, -1)
+            .split('|')
+            .map((cell) => cell.trim())
+            .join(' · ')
+        : line,
+    )
     .filter(Boolean)
     .join('\n')
     .replace(/\*\*([^*\n]+)\*\*|__([^_\n]+)__/g, '$1$2')

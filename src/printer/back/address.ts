@@ -98,7 +98,7 @@ function plainIp(ip: string): string {
 
 const UNKNOWN = "Couldn't find a printer with that name. Try its number address (like 192.168.1.50).";
 const OUTSIDE =
-  'That address is outside your home network. Printers are only reached on your own network, unless you tick "My printer is outside my home network".';
+  'That address is outside your home network. Printers are only reached on your own network, unless you check "My printer is outside my home network".';
 
 type Lookup = (host: string) => Promise<{ address: string }[]>;
 const system: Lookup = (host) => lookup(host, { all: true, verbatim: true });

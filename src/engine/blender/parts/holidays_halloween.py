@@ -771,7 +771,7 @@ def cauldron_candy_bowl(p):
     rng = np.random.default_rng(5)
     sweets = [
         ball(
-            'Sweets',
+            'Candy',
             (ORANGE, PURPLE, MUSTARD, RED, '#8fc94a')[i % 5],
             (q * np.cos(a), q * np.sin(a), 76 + 8 * rng.random() + (46 - q) * 0.2),
             (8, 8, 6),

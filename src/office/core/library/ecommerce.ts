@@ -20,7 +20,7 @@ export const ecommerce: Tasks = {
     ),
     task(
       'Ten saved support replies',
-      'Write ten short saved replies for the questions stores get most: tracking, late parcel, address change, cancellation, return, refund time, damaged item, wrong item, discount code and out of stock.',
+      'Write ten short saved replies for the questions stores get most: tracking, late package, address change, cancellation, return, refund time, damaged item, wrong item, discount code and out of stock.',
     ),
   ],
   '02': [
@@ -43,7 +43,7 @@ export const ecommerce: Tasks = {
   ],
   '03': [
     paste(
-      'Write about a late parcel',
+      'Write about a late package',
       'the order and tracking details',
       'Write to the customer of the late order below before they have to ask: where it is, the new date, what we are doing and what they can choose if it is not there by then.',
     ),
@@ -57,7 +57,7 @@ export const ecommerce: Tasks = {
     ),
     task(
       'Plan for the holiday rush',
-      'Make a shipping plan for the holiday season: last order dates to confirm with our carriers, packing supplies, extra help, messages for the store and what to do when parcels run late.',
+      'Make a shipping plan for the holiday season: last order dates to confirm with our carriers, packing supplies, extra help, messages for the store and what to do when packages run late.',
     ),
   ],
   '04': [
@@ -186,7 +186,7 @@ export const ecommerce: Tasks = {
     ),
     task(
       'Shipping and returns page',
-      'Write our shipping and returns page: costs, delivery times, returns step by step, refunds, damaged parcels and exceptions. Put the answer before the detail and recommend a legal review.',
+      'Write our shipping and returns page: costs, delivery times, returns step by step, refunds, damaged packages and exceptions. Put the answer before the detail and recommend a legal review.',
     ),
     task(
       'FAQ for a product page',

@@ -126,11 +126,11 @@ export const printing3d: Tasks = {
     ),
     task(
       'Policy for custom orders',
-      'Write a short policy for custom prints: previews, changes, production time, small layer lines and color differences, returns and damaged parcels. Fair to both sides and easy to read.',
+      'Write a short policy for custom prints: previews, changes, production time, small layer lines and color differences, returns and damaged packages. Fair to both sides and easy to read.',
     ),
     task(
-      'Care card for the parcel',
-      'Write a small care card to put in every parcel: keep away from heat and hot cars, how to clean it, sunlight, what it is not made for, and how to reach us. Under 80 words.',
+      'Care card for the package',
+      'Write a small care card to put in every package: keep away from heat and hot cars, how to clean it, sunlight, what it is not made for, and how to reach us. Under 80 words.',
     ),
   ],
   '08': [
@@ -264,7 +264,7 @@ export const printing3d: Tasks = {
     ),
     task(
       'Packaging for fragile prints',
-      'Find packaging that keeps fragile prints safe in the mail: boxes, padding and labels in three usual sizes. Compare price per parcel and minimum order, and suggest one set to start with.',
+      'Find packaging that keeps fragile prints safe in the mail: boxes, padding and labels in three usual sizes. Compare price per package and minimum order, and suggest one set to start with.',
     ),
     task(
       'Spare parts to keep ready',

@@ -17,7 +17,7 @@ export const ecommerce: BusinessContent = {
     ],
     '03': [
       'Order & Shipping',
-      'Plan packing and shipping, and write the messages about delays and lost parcels. Give dates and the next step.',
+      'Plan packing and shipping, and write the messages about delays and lost packages. Give dates and the next step.',
       false,
       false,
     ],

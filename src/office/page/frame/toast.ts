@@ -13,11 +13,7 @@ provide({
       h(
         'div.row',
         buttons.map(({ label, go }, i) =>
-          h(
-            'button.btn.small',
-            { type: 'button', class: i ? '' : 'primary', onclick: () => leave(go) },
-            label,
-          ),
+          h('button.btn.small', { type: 'button', class: i ? 'quiet' : '', onclick: () => leave(go) }, label),
         ),
       ),
     );

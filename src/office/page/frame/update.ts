@@ -9,7 +9,7 @@ export const checkButton = h(
   'Check for updates',
 );
 export const restartButton = h(
-  'button.btn.primary#updRestart',
+  'button.btn#updRestart',
   { type: 'button', hidden: true, onclick: restart },
   'Restart to update',
 );

@@ -96,9 +96,9 @@ const SYSTEM = prompt(
   'Answer with one JSON object only, with no markdown and no text before or after it, in exactly this shape:',
   EXAMPLE,
   [
-    'Coordinates are in metres. The origin (0,0) is the top-left corner of the outside of the building; x grows to the right and y grows down, as in the picture.',
-    'walls: every wall as a straight centre-line segment, with the type "exterior" or "interior". Walls meet exactly at shared end points.',
-    'doors and windows: wall is an index into walls; at_m is the distance from the start point (x1,y1) of that wall to the centre of the opening.',
+    'Coordinates are in meters. The origin (0,0) is the top-left corner of the outside of the building; x grows to the right and y grows down, as in the picture.',
+    'walls: every wall as a straight center-line segment, with the type "exterior" or "interior". Walls meet exactly at shared end points.',
+    'doors and windows: wall is an index into walls; at_m is the distance from the start point (x1,y1) of that wall to the center of the opening.',
     `rooms: label as written on the plan, or a sensible name; polygon is the corners of the room in order; floor is one of: ${FLOORS.join(', ')}.`,
     `fixtures (optional): type is one of: ${FIX_TYPES.join(', ')}; room is an index into rooms.`,
     'Read the dimensions written on the plan when there are any, and keep proportions accurate. At most 120 walls.',

@@ -122,7 +122,7 @@ const SYSTEM = prompt(
   'Answer with one JSON object only, with no markdown, no comments and no text before or after it, in exactly this shape:',
   EXAMPLE,
   [
-    'Units are metres. Colors are hex like "#AABBCC".',
+    'Units are meters. Colors are hex like "#AABBCC".',
     'Walls are named from the photo: north is the wall the camera faces, south is behind the camera, west is left and east is right. length_m runs west to east, width_m south to north.',
     'offset_m is the distance from the left end of that wall, as you stand in the room facing it, to the left side of the item. Use the wall "center" only for island, dining_table, coffee_table, rug, armchair, plant, floor_lamp and pendant_lights.',
     `The type of the room is one of: ${among(ROOM_TYPES)}. style is one of: ${among(STYLES)}.`,
