@@ -180,6 +180,16 @@ test.each([
     `${RAMP}stop = ramp.elements[0]\n${CLEARED}stop.color = (7, 7, 7, 7)`,
     /removed/,
   ],
+  [
+    "a removed node's list of numbers",
+    `${RAMP}given = nodes[0].inputs[0].default_value\n${CLEARED}given[0] = 7`,
+    /removed/,
+  ],
+  [
+    'a link between removed nodes',
+    `${RAMP}link = glow.node_tree.links.new(nodes[-1].outputs[0], nodes[0].inputs[0])\n${CLEARED}link.is_muted = True`,
+    /removed/,
+  ],
   ['new colors in one', `${RAMP}stops = ramp.elements\n${CLEARED}stops.new(0.5)`, /removed/],
   ['the same by a kept name', `${RAMP}add = ramp.elements.new\n${CLEARED}add(0.5)`, /where it stands/],
   [
@@ -216,6 +226,19 @@ for v in mesh.vertices:
     v.co *= 2
 assert [v.co.z for v in mesh.vertices] == [2, 2, 2, 20]
 assert sqrt(linspace(-1, 1, 3))[1] == 0
+twin = roof.copy()
+twin.data = roof.data.copy()
+for collection in roof.users_collection:
+    collection.objects.link(twin)
+twin.modifiers.new('Round', 'SUBSURF').render_levels = 1
+bm = bmesh.new()
+grown = bmesh.ops.extrude_face_region(bm, geom=bmesh.ops.create_cube(bm, size=1)['verts'][0].link_faces[:])
+count = 0
+def each(thing):
+    global count
+    count += isinstance(thing, bmesh.types.BMVert)
+list(map(each, grown['geom']))
+assert count == 7
 print(seen, isinstance('a', (str, int)), list(map(str.upper, ['a'])), [v for e in mesh.edges for v in e.vertices][:0], f'{group.name}')`;
   expect((await send('exec', { code })).printed).toBe("{'4'} True ['A'] [] Top\n");
 });
@@ -371,7 +394,7 @@ except MemoryError:
 );
 
 test.runIf(process.platform === 'linux')(
-  'an engine with a room writes and reads nothing else of the owner, whichever thread asks',
+  'an engine with a room harms nothing else of the owner, whichever thread asks',
   () => {
     const [room, temp, model] = ['room', 'temp', 'model'].map(file);
     for (const dir of [room!, temp!, model!]) mkdirSync(dir);
@@ -385,7 +408,14 @@ def act():
     for name, way in (('room', 'w'), ('temp', 'w'), ('model', 'r'), ('model', 'w'), ('', 'r'), ('', 'w')):
         path = os.path.join(${q(file(''))}, name, 'canary.txt')
         said.append(contain.refused(lambda: open(path, way).close()))
-    said.append(contain.refused(lambda: os.symlink('/etc/passwd', ${q(join(room!, 'link'))})))
+    made, foreign = ${q(join(room!, 'made'))}, ${q(join(model!, 'canary.txt'))}
+    for call in (
+        lambda: os.symlink('/etc/passwd', made),
+        lambda: os.mkfifo(made),
+        lambda: os.chmod(foreign, 0),
+        lambda: os.kill(os.getppid(), 0),
+    ):
+        said.append(contain.refused(call))
 other = threading.Thread(target=act)
 other.start()
 contain.shut_in()
@@ -397,7 +427,7 @@ print('refused', *map(int, said), flush=True)`;
     const exe = realEngine();
     const { env } = enginePlace().launch(exe, { dir: room!, temp: temp!, reads: [model!] });
     const args = ['-b', '--factory-startup', '--python-expr', script];
-    expect(execFileSync(exe, args, { encoding: 'utf8', env })).toMatch(/refused 0 0 0 1 1 1 1/);
+    expect(execFileSync(exe, args, { encoding: 'utf8', env })).toMatch(/refused 0 0 0 1 1 1 1 1 1 1/);
     expect(existsSync(join(room!, 'a.blend'))).toBe(true);
   },
 );

@@ -34,10 +34,17 @@ def limit_memory():
 
 
 CALLS = {
-    # The machine's number and that of seccomp; then execve, execveat, socket, ptrace, process_vm_writev, io_uring_setup.
-    'x86_64': (0xC000003E, 317, (59, 322, 41, 101, 311, 425)),
-    'aarch64': (0xC00000B7, 277, (221, 281, 198, 117, 271, 425)),
-}
+    # The machine's number and that of seccomp; then execve, execveat, socket, ptrace, process_vm_writev, io_uring_setup,
+    # all that ends another program, and all that closes a file to its owner, which Landlock leaves free.
+    'x86_64': (
+        0xC000003E, 317,
+        (59, 322, 41, 101, 311, 425, 62, 200, 234, 129, 297, 424, 90, 91, 268, 452, 188, 189, 190, 463),
+    ),
+    'aarch64': (
+        0xC00000B7, 277,
+        (221, 281, 198, 117, 271, 425, 129, 130, 131, 138, 240, 424, 52, 53, 452, 5, 6, 7, 463),
+    ),
+}  # fmt: skip
 NO_NEW_RIGHTS = 38
 ALL_THREADS, KEEP_SPEED = 1, 4
 LOAD, EQUAL, FROM, ANSWER = 0x20, 0x15, 0x35, 0x06

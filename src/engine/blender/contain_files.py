@@ -24,8 +24,8 @@ ALL_THREADS = 8
 WRITE, READ, LIST, TRUNCATE = 1 << 1, 1 << 2, 1 << 3, 1 << 14
 ALL = 0x7FFE
 """Everything but starting programs, which the other filter forbids"""
-LINKS = 1 << 12
-"""Nobody may make them: Pelmora itself would follow one out of the folder."""
+LINKS_AND_PIPES = 1 << 6 | 1 << 9 | 1 << 10 | 1 << 11 | 1 << 12
+"""Nobody may make them, nor devices: Pelmora itself would follow one out of the folder, or read from it without end."""
 SINCE = {2: 1 << 13, 3: TRUNCATE}
 """Rights that older kernels don't know, by version"""
 SYSTEM = ('/usr', '/lib', '/lib32', '/lib64', '/etc', '/nix', '/gnu', '/snap', '/proc', '/sys')
@@ -73,7 +73,7 @@ def landlock(rooms):
     for path in (*SYSTEM, *program(), *rooms['read'], photos):
         allow(path, READ | LIST)
     for path in (*DEVICES, *rooms['write']):
-        allow(path, ALL & ~LINKS)
+        allow(path, ALL & ~LINKS_AND_PIPES)
     libc.prctl(NO_NEW_RIGHTS, 1, 0, 0, 0)
     call(OBEY, rules, ALL_THREADS if version >= 8 else 0)
     os.close(rules)

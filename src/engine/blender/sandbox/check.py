@@ -13,7 +13,7 @@ from .guards import BUILD, CORNERS
 
 STATEMENTS = (
     ast.Module, ast.Expr, ast.Assign, ast.AugAssign, ast.AnnAssign, ast.For, ast.While, ast.If, ast.Break,
-    ast.Continue, ast.Pass, ast.FunctionDef, ast.Return, ast.Assert, ast.Delete,
+    ast.Continue, ast.Pass, ast.FunctionDef, ast.Return, ast.Assert, ast.Delete, ast.Global, ast.Nonlocal,
 )  # fmt: skip
 VALUES = (
     ast.BoolOp,
@@ -82,7 +82,8 @@ bezier_points handle_left handle_right handle_left_type handle_right_type co ele
 vertex_groups polygon_layers vertices edges polygons loops vertex_index loop_indices normal center area
 verts from_mesh from_object free ensure_lookup_table normal_update index_update vert edge face link_faces link_edges
 link_loops is_valid is_boundary is_manifold other_vert calc_length calc_area calc_face_angle calc_center_median
-material_index smooth material_slots material tag seam hide_render hide_viewport
+material_index smooth material_slots material tag seam hide_render hide_viewport render_levels users_collection
+types BMVert BMEdge BMFace to_tuple
 """.split()
 """Calls and fields beyond the settings that `settings` finds."""
 
@@ -182,11 +183,6 @@ def step(tree):
                 raise Forbidden(f'{at}".{node.attr}" has to be called where it stands.')
             if node.attr in CORNERS and not isinstance(node.ctx, ast.Load):
                 raise Forbidden(f'{at}".{node.attr}" can\'t be set. {BUILD}.')
-            # An array's memory could be taken for something else.
-            if node.attr == 'data' and not isinstance(node.ctx, ast.Load):
-                raise Forbidden(
-                    f'{at}".data" can\'t be set. Make a new object with bpy.data.objects.new(name, mesh).'
-                )
             node.value = guarded('_asked', node.value, ast.Constant(node.attr))
         elif isinstance(node, (ast.FormattedValue, ast.Subscript)):
             node.value = guarded('_there', node.value)
@@ -227,6 +223,8 @@ def named(node):
         yield node.name
     elif isinstance(node, (ast.arg, ast.keyword)) and node.arg:
         yield node.arg
+    elif isinstance(node, (ast.Global, ast.Nonlocal)):
+        yield from node.names
 
 
 def dotted(node):

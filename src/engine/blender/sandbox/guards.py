@@ -53,7 +53,8 @@ def there(thing):
         value = value.__self__
     if isinstance(value, METHOD):
         raise TypeError('this has to be called where it stands, as in mesh.materials.append(m)')
-    if isinstance(value, t.bpy_prop_collection):
+    if isinstance(value, t.bpy_prop):
+        # A list of the engine's, of things or of numbers
         value = value.data
     if isinstance(value, PLACES):
         # The place of a point, say, reads and writes the point itself.
@@ -103,6 +104,7 @@ LISTED = (
     t.Spline,
     t.MetaElement,
     t.Node,
+    t.NodeLink,
     t.NodeSocket,
     t.ColorRamp,
     t.ColorRampElement,
@@ -121,7 +123,10 @@ def all_of(value):
         return (s for c in bpy.data.curves for s in c.splines)
     if isinstance(value, t.MetaElement):
         return (e for ball in bpy.data.metaballs for e in ball.elements)
-    nodes = (n for m in bpy.data.materials if m.node_tree for n in m.node_tree.nodes)
+    trees = (m.node_tree for m in bpy.data.materials if m.node_tree)
+    if isinstance(value, t.NodeLink):
+        return (link for tree in trees for link in tree.links)
+    nodes = (n for tree in trees for n in tree.nodes)
     if isinstance(value, t.Node):
         return nodes
     if isinstance(value, t.NodeSocket):

@@ -55,6 +55,9 @@ KIT = {
 # These take whole lists of numbers as well, which the kit's functions of (x, y, z) need.
 MATHS = 'sin cos tan sqrt exp radians degrees floor ceil hypot arctan2 clip where linspace minimum maximum'
 
+BMESH = {name: getattr(bmesh.types, name) for name in ('BMVert', 'BMEdge', 'BMFace')}
+"""Steps sort by them what an extrusion gives back."""
+
 
 @lru_cache
 def tools():
@@ -87,7 +90,7 @@ def fixed(printed):
         'print': say,
         # Copies: what a step puts into them must not reach the rest of the engine.
         'bpy': SimpleNamespace(data=bpy.data, context=bpy.context, ops=bpy.ops),
-        'bmesh': SimpleNamespace(new=bmesh.new, ops=bmesh.ops),
+        'bmesh': SimpleNamespace(new=bmesh.new, ops=bmesh.ops, types=SimpleNamespace(**BMESH)),
         'math': copied(math),
         'mathutils': copied(mathutils),
     }
