@@ -339,13 +339,16 @@ test('exact parts get a drawing with sizes and shopping list, and their joints a
   expect(await refused('edit_apply', { ops: [narrow] })).toMatch(/too far from the edge/);
 });
 
-test('a 3MF of empty objects that hold each other is refused at once', async () => {
-  const component = (id: number) => `<component objectid="${id}"/>`.repeat(10);
-  const objects = Array.from(
-    { length: 12 },
-    (_, i) => `<object id="${i + 1}"><components>${i ? component(i) : ''}</components></object>`,
-  );
-  const model = `<model><resources>${objects.join('')}</resources><build><item objectid="12"/></build></model>`;
+const PARENTS = Array.from(
+  { length: 12 },
+  (_, i) =>
+    `<object id="${i + 1}"><components>${i ? `<component objectid="${i}"/>`.repeat(10) : ''}</components></object>`,
+);
+test.each([
+  ['hold each other', `${PARENTS.join('')}</resources><build><item objectid="12"/></build>`],
+  ['stand there a million times', `</resources><build>${'<item objectid="1"/>'.repeat(1e6)}</build>`],
+])('a 3MF of empty objects that %s is refused at once', async (_, inside) => {
+  const model = `<model><resources>${inside}</model>`;
   const config = '<object id="1">'.repeat(200_000);
   const members = { '3D/3dmodel.model': model, 'Metadata/Slic3r_PE_model.config': config };
   const named = Object.entries(members).map(([name, data]) => ({ name, data: Buffer.from(data) }));
@@ -353,6 +356,28 @@ test('a 3MF of empty objects that hold each other is refused at once', async () 
   expect(await refused('user_import', { path: file('nested.3mf'), fmt: '3mf', name: 'Empty' })).toMatch(
     /too detailed/,
   );
+});
+
+test('a figure with bones comes alone, and one with a million movements not at all', async () => {
+  const corners = Buffer.from(new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]).buffer).toString('base64');
+  const figure = {
+    asset: { version: '2.0' },
+    scenes: [{ nodes: [0, 1] }],
+    nodes: [{ mesh: 0, skin: 0 }, {}],
+    skins: [{ joints: [1] }],
+    meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
+    buffers: [{ byteLength: 36, uri: `data:application/octet-stream;base64,${corners}` }],
+    bufferViews: [{ buffer: 0, byteLength: 36 }],
+    accessors: [
+      { bufferView: 0, componentType: 5126, count: 3, type: 'VEC3', min: [0, 0, 0], max: [1, 1, 0] },
+    ],
+  };
+  const open = { path: file('figure.gltf'), fmt: 'gltf', name: 'Figure' };
+  writeFileSync(open.path, JSON.stringify(figure));
+  expect(await send('user_import', open)).toMatchObject({ size: [1, 0, 1], faces: 1 });
+  const animations = [{ channels: Array.from({ length: 1e6 }, () => ({})) }];
+  writeFileSync(open.path, JSON.stringify({ ...figure, animations }));
+  expect(await refused('user_import', open)).toMatch(/too detailed/);
 });
 
 test('unknown makers and commands are refused', async () => {

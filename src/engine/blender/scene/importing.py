@@ -23,8 +23,9 @@ TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export 
 MOST_FACES = 10_000_000
 MOST_BYTES = 1_000_000_000
 MOST_PARTS = 60
+MOST_APART = 5000
 MOST_PLACED = 50_000
-"""Objects of a 3MF, those inside others counted each time."""
+"""Objects, those inside others counted each time: a small file may name millions that are empty."""
 
 
 def parts_of(path, fmt, name):
@@ -95,7 +96,8 @@ def from_blender(path, fmt):
     new = [o for o in bpy.data.objects if o not in before]
     found = []
     for o in new:
-        if o.type == 'MESH' and o.data.polygons and not o.hide_get() and o.name in scene.objects:
+        # The reader of glTF adds a hidden ball, by which Blender shows a figure's bones.
+        if o.type == 'MESH' and o.data.polygons and o.visible_get():
             matrix = np.array(o.matrix_world)
             mesh = bpy.data.meshes.new_from_object(o.evaluated_get(bpy.context.evaluated_depsgraph_get()))
             if len(mesh.polygons) > MOST_FACES:
@@ -181,6 +183,8 @@ def check_gltf(path):
         data = json.loads(text)
         views = data.get('bufferViews', [])
         corners = 0
+        things = [*data.get('nodes', []), *(p for m in data.get('meshes', []) for p in m['primitives'])]
+        things += [c for a in data.get('animations', []) for c in a['channels']]
         for a in data.get('accessors', []):
             count = int(a['count'])
             width = {5120: 1, 5121: 1, 5122: 2, 5123: 2}.get(a['componentType'], 4)
@@ -193,7 +197,7 @@ def check_gltf(path):
             corners += count
     except (KeyError, ValueError, TypeError, IndexError, AttributeError):
         raise Refused(DAMAGED) from None
-    if corners > 8 * MOST_FACES:
+    if corners > 8 * MOST_FACES or len(things) > MOST_PLACED:
         raise Refused(TOO_BIG)
 
 
@@ -208,16 +212,17 @@ def from_3mf(path):
         with zipfile.ZipFile(path) as pack:
             models = [n for n in pack.namelist() if n.lower().endswith('.model')]
             main = next((n for n in models if n.lower().lstrip('/') == '3d/3dmodel.model'), None) or models[0]
-            left = MOST_BYTES
+            left, named = MOST_BYTES, 0
             volumes = volumes_of(pack)
             for name in models:
                 with pack.open(name) as file:
                     model = Model(name, objects, tints, build if name == main else [])
                     model.volumes = volumes if name == main else {}
-                    left = model.read(file, left)
+                    model.named = named
+                    left, named = model.read(file, left), model.named
                 if name == main:
                     unit = UNITS.get(model.unit, 1)
-    except (zipfile.BadZipFile, ExpatError, IndexError, KeyError, ValueError, EOFError):
+    except (zipfile.BadZipFile, ExpatError, IndexError, KeyError, ValueError, OverflowError, EOFError):
         raise Refused(DAMAGED) from None
     scale = np.diag([unit, unit, unit, 1.0])
     return placed(objects, [(k, scale @ m) for k, m in build or [(k, np.eye(4)) for k in objects]])
@@ -248,6 +253,7 @@ class Model:
     def __init__(self, name, objects, tints, build):
         self.name, self.objects, self.tints, self.build = name, objects, tints, build
         self.group, self.volumes, self.unit = None, {}, None
+        self.named = 0
         self.fresh({})
 
     def fresh(self, here):
@@ -260,7 +266,8 @@ class Model:
         parser.StartDoctypeDeclHandler = self.refuse
         while data := file.read(1 << 20):
             left -= len(data)
-            if left < 0 or len(self.points) > 3 * MOST_FACES or len(self.faces) > 3 * MOST_FACES:
+            faces = max(len(self.points), len(self.faces)) / 3
+            if left < 0 or faces > MOST_FACES or self.named > MOST_PLACED:
                 raise Refused(TOO_BIG)
             parser.Parse(data, False)
         parser.Parse(b'', True)
@@ -280,12 +287,14 @@ class Model:
             self.last = self.last if paint == self.last else paint
             self.paint.append(self.last)
         elif tag == 'object':
+            self.named += 1
             self.fresh(get)
         elif tag == 'model':
             self.unit = get.get('unit')
         elif tag in ('component', 'item'):
             path = next((v for k, v in get.items() if k.rsplit(':', 1)[-1] == 'path'), self.name)
             where = self.kids if tag == 'component' else self.build
+            self.named += 1
             where.append(((path.lstrip('/'), get['objectid']), matrix(get.get('transform'))))
         elif tag in ('basematerials', 'colorgroup'):
             self.group = self.tints.setdefault((self.name, get['id']), [])
@@ -298,7 +307,8 @@ class Model:
             faces = np.array(self.faces).reshape(-1, 3)
             home, id_ = self.name.lstrip('/'), self.here['id']
             ranges = self.volumes.get(id_, [])
-            if len(ranges) > 1:
+            inside = sum(last + 1 - first for _, first, last in ranges) <= len(faces)
+            if 1 < len(ranges) <= MOST_APART and inside:
                 for i, (label, first, last) in enumerate(ranges):
                     used, own = np.unique(faces[first : last + 1], return_inverse=True)
                     paint = self.paint[first : last + 1]
@@ -349,7 +359,7 @@ def placed(objects, build):
         label, own, kids = objects[key]
         count += 1
         faces += len(own[0].sizes) if own else 0
-        if count > MOST_PLACED or len(out) > 5000 or faces > MOST_FACES:
+        if count > MOST_PLACED or len(out) > MOST_APART or faces > MOST_FACES:
             raise Refused(TOO_BIG)
         if own:
             out.append((label or above, own[0].moved(m), own[1]))
