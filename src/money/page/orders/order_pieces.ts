@@ -79,14 +79,16 @@ async function agreedTo(code: string, row: OrderRow | undefined): Promise<ReadyR
 }
 
 function productPiece({ name, productId, count }: Omit<WantedPiece, 'code'>): Piece {
-  const product = shop().products.find(({ id }) => id === productId);
+  const { products, board } = shop();
+  const product = products.find(({ id }) => id === productId);
+  const orCode = board.some(({ codes }) => codes.length > 0)
+    ? " If your buyer personalized it, paste their code into the order's note instead (Edit order)."
+    : '';
   if (!product)
     throw new PlainError(
-      `"${name}" isn't linked to a product yet. Pick its product under Items, or make a new one from it.`,
+      `"${name}" isn't linked to a product yet. Pick its product under Items, or make a new one from it.${orCode}`,
     );
   if (!product.model)
-    throw new PlainError(
-      `"${product.name}" has no 3D file yet: add one under Products. If your buyer personalized it, paste their code into the order's note instead (Edit order).`,
-    );
+    throw new PlainError(`"${product.name}" has no 3D file yet. Add one under Products.${orCode}`);
   return { stl: product.model, name: product.name, count, productId };
 }

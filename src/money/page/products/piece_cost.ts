@@ -70,11 +70,12 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
         { key: 'none' },
         'No filament is counted yet, so a piece costs you more than this.',
       ),
-    el(
-      'p.hint',
-      { key: 'idea' },
-      `Price idea: about ${money(idea)} on Etsy leaves you twice what one piece costs after Etsy's fees (${transaction}% + ${processingPct}% payment${convert ? ` + ${conversionPct}% conversion` : ''} + ${money(fixed)} for each sale).`,
-    ),
+    grams > 0 &&
+      el(
+        'p.hint',
+        { key: 'idea' },
+        `Price idea: about ${money(idea)} on Etsy leaves you twice what one piece costs after Etsy's fees (${transaction}% + ${processingPct}% payment${convert ? ` + ${conversionPct}% conversion` : ''} + ${money(fixed)} for each sale).`,
+      ),
     price > 0 &&
       el(
         'div.card.stack',

@@ -2,7 +2,8 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { numberIn } from '../../../base/page/kit/form.js';
 import type { Recipe } from '../../core/book.js';
-import { shop } from '../state.js';
+import { shop, show } from '../state.js';
+import { newSpool } from '../stock/spool_form.js';
 
 type Kind = 'colors' | 'parts' | 'packaging';
 interface Line {
@@ -14,15 +15,21 @@ const WORDS = {
   colors: {
     title: 'Filament for one piece',
     add: 'Add a color',
-    none: 'Add your filament',
+    none: 'Add your first spool',
     unit: 'g',
     first: 10,
   },
-  parts: { title: 'Parts for one piece', add: 'Add part', none: 'Add part', unit: 'each', first: 1 },
+  parts: {
+    title: 'Parts for one piece',
+    add: 'Add part',
+    none: 'Add parts in Stock',
+    unit: 'each',
+    first: 1,
+  },
   packaging: {
     title: 'Packaging for one piece',
     add: 'Add packaging',
-    none: 'Add packaging',
+    none: 'Add packaging in Stock',
     unit: 'each',
     first: 1,
   },
@@ -84,6 +91,6 @@ export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Re
           'div',
           press(add, () => put([...lines, { id: stock[0]!.id, amount: first }]), 'small'),
         )
-      : el('p.hint', `${none} under Stock first.`),
+      : el('div', press(none, colors ? newSpool : () => show({ tab: 'stock' }), 'small')),
   );
 }
