@@ -3,7 +3,7 @@ import { fields, text } from '../../../src/base/core/read.js';
 import type { Fields } from '../../../src/base/core/result.js';
 import { ownCertificate, type Certificate } from './certificate.js';
 import { fileService, type FileService } from './file_service.js';
-import { Machine, PICTURE } from './machine.js';
+import { live, Machine, PICTURE } from './machine.js';
 import { messageService } from './message_service.js';
 import { Network } from './network.js';
 
@@ -138,12 +138,13 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
 /** A wrong code just ends the connection. */
 function show(socket: TLSSocket, code: string, camera: BambuPrinter['camera']): void {
   socket.on('error', () => {});
-  socket.once('data', (asked: Buffer) => {
+  socket.once('data', async (asked: Buffer) => {
     const word = (at: number) => asked.toString('latin1', at, at + 32).replace(/\0+$/, '');
     const right = asked.length === 80 && asked.readUInt32LE(0) === 0x40 && asked.readUInt32LE(4) === 0x3000;
     if (!right || word(16) !== USER || word(48) !== code) return void socket.destroy();
     const head = Buffer.alloc(16);
-    head.writeUInt32LE(camera.picture.length);
-    if (camera.on) socket.write(Buffer.concat([head, camera.picture]));
+    const picture = await live(camera.picture);
+    head.writeUInt32LE(picture.length);
+    if (camera.on) socket.write(Buffer.concat([head, picture]));
   });
 }

@@ -51,3 +51,15 @@ export const PICTURE = await sharp(
 )
   .jpeg({ quality: 80 })
   .toBuffer();
+
+let taken = 0;
+
+/** No camera sends the same picture twice: the nozzle has moved on. */
+export function live(picture: Buffer): Promise<Buffer> {
+  const nozzle = { width: 16, height: 24, channels: 3, background: '#aab3c0' } as const;
+  const left = 20 + ((taken++ * 37) % 250);
+  return sharp(picture)
+    .composite([{ input: { create: nozzle }, left, top: 4 }])
+    .jpeg({ quality: 90 })
+    .toBuffer();
+}

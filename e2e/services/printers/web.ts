@@ -2,7 +2,7 @@ import { createServer, type IncomingHttpHeaders, type RequestListener } from 'no
 import { createServer as createSecure } from 'node:https';
 import type { Server } from 'node:net';
 import { isRecord, type Fields } from '../../../src/base/core/result.js';
-import { Machine, PICTURE } from './machine.js';
+import { live, Machine, PICTURE } from './machine.js';
 import { Network } from './network.js';
 import { ownCertificate, type Certificate } from './certificate.js';
 
@@ -84,7 +84,7 @@ export async function startWebPrinter(
   const pictures = listener(
     camera.requests,
     () => undefined,
-    () => (camera.on ? { body: camera.picture } : { status: 503 }),
+    async () => (camera.on ? { body: await live(camera.picture) } : { status: 503 }),
   );
   const servers: Server[] = [
     certificate ? createSecure(certificate, web) : createServer(web),
@@ -99,7 +99,7 @@ export async function startWebPrinter(
 function listener(
   requests: Asked[],
   early: (asked: Asked) => Answer | undefined,
-  answer: (asked: Asked) => Answer | undefined,
+  answer: (asked: Asked) => Answer | undefined | Promise<Answer>,
 ): RequestListener {
   return (request, response) => {
     const asked = {
@@ -122,7 +122,7 @@ function listener(
     request.on('data', (piece: Buffer) => pieces.push(piece));
     request.on('end', () => {
       asked.raw = Buffer.concat(pieces);
-      reply(answer(asked) ?? { status: 404 });
+      void Promise.resolve(answer(asked)).then((found) => reply(found ?? { status: 404 }));
     });
   };
 }

@@ -4,7 +4,7 @@ import { fields } from '../../base/core/read.js';
 import { officeMoney } from '../../office/back/api.js';
 import { WATCH_OPEN, type Limit, type WatchCalls, type WatchSummary } from '../core/channels.js';
 import { PAUSE_WORDS, VISION } from '../core/spend.js';
-import { REASONS, WORDS, type Reason } from '../core/verdict.js';
+import { BLIND, REASONS, WORDS, type Reason } from '../core/verdict.js';
 import { webcam } from './api.js';
 import { WatchBook } from './book.js';
 import { Checks } from './checks.js';
@@ -71,9 +71,11 @@ export function register(ctx: Context): void {
         const { target, name, reason, stopped } = fields(alert);
         if (!isTarget(target) || !isReason(reason)) return { ok: false };
         const next = stopped === true ? 'Pelmora stopped the print.' : 'Check the printer now.';
+        const blind = reason === 'camera_blocked';
+        const why = blind ? BLIND.why : `${WORDS[reason]}. ${next}`;
         const shown = ctx.notify({
-          title: 'Your print may have failed',
-          body: `${cleanName(name) || 'Your printer'}: ${WORDS[reason]}. ${next}`.slice(0, 240),
+          title: blind ? BLIND.title : 'Your print may have failed',
+          body: `${cleanName(name) || 'Your printer'}: ${why}`.slice(0, 240),
           urgent: true,
           onClick: () => ctx.toWin(WATCH_OPEN, { target }),
         });

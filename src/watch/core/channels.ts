@@ -101,7 +101,7 @@ export interface WatchCalls {
   history_add(entry: NewEntry): Result<{ item: WatchEntry }>;
   false_alarm(id: string): Result<{ item: WatchEntry; feedback: WatchSummary['feedback'] }>;
   history_clear(): Result;
-  /** Shows the desktop notice of a failed print. */
+  /** Shows the desktop notice of a failed print, or of one that the camera can't see. */
   alert(alert: { target: string; name: string; reason: Reason; stopped: boolean }): { ok: boolean };
   /** Tells, once a month or day, that a limit has paused the watch. */
   paused(why: Limit): Result<{ shown: boolean }>;

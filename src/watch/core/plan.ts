@@ -32,6 +32,8 @@ export function plan(
   if (!o.printing) return { ai: false, skip: 'idle' };
   if ((st?.aiTimes ?? []).filter((at) => at <= now && now - at < HOUR).length >= t.perHour)
     return { ai: false, skip: 'hour' };
+  // The very same picture tells nothing new, and least of all that a print has failed: the camera hangs.
+  if (o.pre?.diffAi === 0) return { ai: false, skip: 'unchanged' };
   const since = st?.lastAi ? now - st.lastAi : Infinity;
   if (st?.confirm && since >= t.confirm) return { ai: true, why: 'confirm' };
   if (o.pre?.flag && since >= t.minGap) return { ai: true, why: 'flag' };

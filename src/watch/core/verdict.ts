@@ -28,6 +28,12 @@ export const WORDS: Readonly<Record<Reason, string>> = Object.freeze({
   other: 'Something looks wrong',
 });
 
+/** What the owner is told when there has been no clear picture for a while. */
+export const BLIND = Object.freeze({
+  title: "Print watch can't see your print",
+  why: 'There is no clear picture, so nobody would notice if the print fails. Is it dark there, or the camera off?',
+});
+
 export interface Verdict {
   readonly status: Status;
   readonly reason: Reason;
@@ -85,7 +91,9 @@ export function isVerdict(value: unknown): boolean {
 
 export function effective(v: Verdict | null | undefined): Status | null {
   if (!v) return null;
-  return v.status === 'failed' && v.confidence < SURE ? 'warning' : v.status;
+  // What can't be seen hasn't failed, whatever the AI makes of it.
+  const sure = v.confidence >= SURE && v.reason !== 'camera_blocked';
+  return v.status === 'failed' && !sure ? 'warning' : v.status;
 }
 
 export interface FailStreak {

@@ -38,6 +38,8 @@ test('two sure failures raise one alert, until the print looks fine again', () =
   const answers: Record<string, Verdict | null> = {
     F: { status: 'failed', reason: 'blob', confidence: 0.6 },
     f: { status: 'failed', reason: 'blob', confidence: 0.59 },
+    // Blind, and not failed.
+    b: { status: 'failed', reason: 'camera_blocked', confidence: 0.9 },
     w: { status: 'warning', reason: 'stringing', confidence: 0.9 },
     o: { status: 'ok', reason: 'none', confidence: 0.9 },
     '?': null,
@@ -56,6 +58,7 @@ test('two sure failures raise one alert, until the print looks fine again', () =
   expect(run('FfFF')).toBe('c.c!');
   expect(run('F?F')).toBe('c.!');
   expect(run('FFFwFF')).toBe('c!..c.');
+  expect(run('bbb')).toBe('...');
   expect(run('FFoFF')).toBe('c!.c!');
 });
 
@@ -102,6 +105,7 @@ describe('when the AI is asked', () => {
     [ask(min, {}, { confirm: true }), { ai: true, why: 'confirm' }],
     [ask(3 * min, { sameAsAi: true }), { ai: false, skip: 'unchanged' }],
     [ask(3 * min, { sameAsAi: false }), { ai: true, why: 'due' }],
+    [ask(min, { diffAi: 0 }, { confirm: true }), { ai: false, skip: 'unchanged' }],
     [ask(15 * min, { sameAsAi: true }), { ai: true, why: 'due' }],
     [ask(5 * min, { flag: true }, { aiTimes: Array(30).fill(now - min) }), { ai: false, skip: 'hour' }],
     [core.plan(null, now, { printing: false }), { ai: false, skip: 'idle' }],

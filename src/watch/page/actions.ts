@@ -1,8 +1,18 @@
 import { addRow, stopPrint, stopRow } from './alerts.js';
-import { NO_STREAK } from '../core/verdict.js';
 import { closeWebcam } from './camera.js';
 import { putTarget, setTarget, step } from './loop.js';
-import { forget, own, provider, redraw, run, ST, targetOf, type Alert, type TargetView } from './state.js';
+import {
+  forget,
+  NEW_PRINT,
+  own,
+  provider,
+  redraw,
+  run,
+  ST,
+  targetOf,
+  type Alert,
+  type TargetView,
+} from './state.js';
 
 const HOUR = 3_600_000;
 
@@ -21,11 +31,9 @@ export async function toggle(target: TargetView, on: boolean): Promise<void> {
       nextStatus: 0,
       camErr: '',
       aiErr: '',
-      streak: NO_STREAK,
+      ...NEW_PRINT,
       prevGray: null,
-      refGray: null,
       aiGray: null,
-      last: null,
       ended: false,
       // The hour's checks still count.
       sched: { ...rt.sched, lastAi: 0, confirm: false },
@@ -62,7 +70,7 @@ export async function stopNow(target: TargetView, alert: Alert): Promise<void> {
     text: "It can't be resumed.",
     yes: 'Stop the print',
   });
-  if (!sure) return;
+  if (!sure || !alert.print) return;
   const stop = await stopPrint(target, alert.print);
   Object.assign(alert, { stopped: stop.ok, stopErr: stop.ok ? '' : stop.error });
   const { verdict } = alert;

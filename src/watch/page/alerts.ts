@@ -1,6 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { WatchEntry, NewEntry } from '../core/channels.js';
-import { NO_STREAK, WORDS, type Verdict } from '../core/verdict.js';
+import { T } from '../core/precheck.js';
+import { BLIND, NO_STREAK, WORDS, type Verdict } from '../core/verdict.js';
 import { back, isPast, printer, redraw, run, ST, type Alert, type TargetView } from './state.js';
 import { pct } from './words.js';
 
@@ -13,11 +14,11 @@ type Stopped = { ok: true } | { ok: false; error: string };
  * Stops the print. A printer takes one request at a time and others ask it often, so a busy one is asked again: a
  * failing print has to stop all the same.
  */
-export async function stopPrint({ id, kind }: TargetView, print: string | null): Promise<Stopped> {
+export async function stopPrint({ id, kind }: TargetView, print: string): Promise<Stopped> {
   const until = Date.now() + STOP_PATIENCE;
   for (;;) {
     const answer = await attempt(
-      printer.stop_print(id, print ?? undefined),
+      printer.stop_print(id, print),
       'Something went wrong talking to the printer.',
     );
     if (answer.ok) {
@@ -49,7 +50,7 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
   const { id, name, connected, cfg } = target;
   const rt = run(id);
   const { print } = rt;
-  const stop = connected && cfg.autoStop ? await stopPrint(target, print) : null;
+  const stop = connected && cfg.autoStop && print ? await stopPrint(target, print) : null;
   const row = { target: id, name, verdict, thumb };
   const entry = await addRow({ ...row, kind: 'alert' });
   if (entry) rt.lastEntry = entry.id;
@@ -65,26 +66,54 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
   };
   rt.alert = alert;
   void attempt(back.alert({ target: id, name, reason: verdict.reason, stopped: alert.stopped === true }));
-  if (ST.settings?.phone) tellPhones(name, alert);
+  const next = stop?.ok ? 'Pelmora stopped the print.' : alert.stopErr || 'Check the printer now.';
+  const short = stop?.ok ? 'The print was stopped.' : 'Check the printer.';
+  const words = WORDS[verdict.reason];
+  tellPhones(
+    { title: 'Your print may have failed', body: `${name}: ${words}. ${short}` },
+    { task: `${name}: your print may have failed`, text: `${words} (${pct(verdict)}). ${next}` },
+  );
   redraw();
+}
+
+/** Looks in a row; most are 20 seconds apart. */
+const TOO_MANY = 15;
+const HANGS = 'The camera keeps sending the same picture. Turn it off and on again.';
+
+/** A watch that sees nothing must not pass for one that has nothing to tell: once for each print the owner hears of it. */
+export function noteSight({ id, name }: TargetView, seen: boolean): void {
+  const rt = run(id);
+  rt.blind = seen ? 0 : rt.blind + 1;
+  if (rt.blind < TOO_MANY) return;
+  if (!rt.camErr && rt.pre && rt.pre.diffPrev === 0 && rt.pre.mean >= T.dark) rt.camErr = HANGS;
+  if (rt.blindTold) return;
+  rt.blindTold = true;
+  void attempt(back.alert({ target: id, name, reason: 'camera_blocked', stopped: false }));
+  tellPhones(
+    { title: BLIND.title, body: `${name}: nobody would notice if the print fails.` },
+    { task: `${name}: ${BLIND.title}`, text: BLIND.why },
+  );
 }
 
 export const stopRow = (stop: Stopped): Pick<NewEntry, 'kind' | 'error'> =>
   stop.ok ? { kind: 'stopped' } : { kind: 'stop_failed', error: stop.error };
 
-function tellPhones(name: string, { at, verdict, stopped, stopErr }: Alert): void {
-  const words = WORDS[verdict.reason];
-  const next = stopped ? 'Pelmora stopped the print.' : stopErr || 'Check the printer now.';
+/** `notice` is what the phone's system shows, `more` what its list holds. */
+export function tellPhones(
+  notice: { title: string; body: string },
+  more: { task: string; text: string },
+): void {
+  if (!ST.settings?.phone) return;
   const random = crypto.getRandomValues(new Uint8Array(4));
   const uid = `watch-${Array.from(random, (byte) => byte.toString(16).padStart(2, '0')).join('')}`;
   const item = {
     uid,
     id: 'watch',
     agent: 'Print watch',
-    task: `${name}: your print may have failed`,
-    text: `${words} (${pct(verdict)}). ${next}`.slice(0, 600),
+    task: more.task,
+    text: more.text.slice(0, 600),
     full: true,
-    at,
+    at: Date.now(),
     status: '',
     error: true,
     kind: 'watch',
@@ -93,12 +122,10 @@ function tellPhones(name: string, { at, verdict, stopped, stopErr }: Alert): voi
     thumb: null,
     model: null,
   };
-  const notice = {
-    title: 'Your print may have failed',
-    body: `${name}: ${words}. ${stopped ? 'The print was stopped.' : 'Check the printer.'}`.slice(0, 120),
-    uid,
-  };
-  void plm.phone.send(null, { t: 'new', item }, { notice }).catch(() => false);
+  const { title, body } = notice;
+  void plm.phone
+    .send(null, { t: 'new', item }, { notice: { title, body: body.slice(0, 120), uid } })
+    .catch(() => false);
 }
 
 /** The owner says that the print was fine: what the camera shows now counts as good. */

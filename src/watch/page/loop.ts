@@ -2,9 +2,9 @@ import { attempt, plainly } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { noteAi, plan, TIMING } from '../core/plan.js';
-import { precheck, type Frame } from '../core/precheck.js';
-import { effective, NO_STREAK, streak } from '../core/verdict.js';
-import { addRow, raiseAlert } from './alerts.js';
+import { precheck, T, type Frame } from '../core/precheck.js';
+import { effective, streak } from '../core/verdict.js';
+import { addRow, noteSight, raiseAlert } from './alerts.js';
 import { Busy, closeWebcam, grab } from './camera.js';
 import { pause, unpause } from './pause.js';
 import type { Shot } from './pictures.js';
@@ -13,6 +13,7 @@ import {
   isBlind,
   isPast,
   keep,
+  NEW_PRINT,
   soon,
   printer,
   provider,
@@ -122,7 +123,10 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     rt.camErr = '';
   } catch (error) {
     if (error instanceof Busy) rt.nextFrame = 0;
-    else rt.camErr = plainly(error, "The camera didn't send a picture.");
+    else {
+      rt.camErr = plainly(error, "The camera didn't send a picture.");
+      if (printing) noteSight(target, false);
+    }
     return;
   }
   try {
@@ -130,6 +134,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     rt.view = shot.view();
     rt.viewAt = Date.now();
     rt.pre = precheck(gray, rt.prevGray, rt.refGray, rt.aiGray);
+    if (printing) noteSight(target, isSeen(rt));
     rt.prevGray = gray;
     rt.refGray ??= gray;
     rt.plan = force ? { ai: true, why: 'due' } : plan(rt.sched, Date.now(), { printing, pre: rt.pre });
@@ -139,6 +144,11 @@ async function look(target: TargetView, force: boolean): Promise<void> {
   } finally {
     shot.done();
   }
+}
+
+/** A camera that hangs sends the same picture for ever; a living one never does. */
+function isSeen({ pre, last }: TargetRun): boolean {
+  return pre!.diffPrev > 0 && pre!.mean >= T.dark && last?.verdict?.reason !== 'camera_blocked';
 }
 
 /** Nothing may wait for hours until the old time comes again. */
@@ -162,19 +172,16 @@ async function askStatus(id: string): Promise<void> {
   rt.statusErr = '';
   const now = printing && print ? print.id : null;
   if (now === rt.print) return;
-  if (rt.print) {
-    rt.streak = NO_STREAK;
-    rt.sched.confirm = false;
-    rt.refGray = null;
-    rt.last = null;
-  }
+  Object.assign(rt, NEW_PRINT);
+  rt.sched.confirm = false;
   rt.print = now;
 }
 
 async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<void> {
-  const { id, name } = target;
+  const { id, name, connected } = target;
   const rt = run(id);
   const { print } = rt;
+  const known = rt.pre?.diffAi === 0;
   const ai = provider();
   if (!ai) {
     rt.aiErr =
@@ -213,13 +220,16 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   ST.spend = answer.spend;
   unpause();
 
-  // The AI took so long that the printer is at another print by now.
-  if (rt.print !== print) return;
   const { verdict } = answer;
   const eff = effective(verdict);
+  // The AI may have taken so long that the printer is at another print by now.
+  if (eff === 'failed' && connected) await askStatus(id);
+  if (rt.print !== print) return;
   rt.last = { at: now, verdict, eff, falseAlarm: false };
   if (!verdict) return;
   if (eff === 'ok') rt.refGray = gray;
+  // "Check now" on a camera that hangs: no second look.
+  if (eff === 'failed' && known) return;
   const { st, alert, confirm } = streak(rt.streak, verdict, now);
   rt.streak = st;
   rt.sched.confirm = confirm === true;

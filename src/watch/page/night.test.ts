@@ -48,7 +48,7 @@ let watch: ReturnType<typeof openWatch>;
 /** Answers of a printer that is busy with others, still to come. */
 let busy = 0;
 const stops: string[] = [];
-/** The print that each printer is at. */
+/** The print that each printer is at; empty for none. */
 let printOn = (id: string) => `${id} tonight`;
 const night = () => Date.now() - START;
 const find = (id: unknown) => cameras.find((one) => one.id === id)!;
@@ -71,7 +71,7 @@ async function grab(id: string): Promise<Shot> {
 }
 
 const ai = vi.mocked(call);
-const phone = vi.fn(() => Promise.resolve(true));
+const phone = vi.fn((..._sent: unknown[]) => Promise.resolve(true));
 
 function printer(name: string, id: string, print?: unknown): unknown {
   switch (name) {
@@ -86,7 +86,7 @@ function printer(name: string, id: string, print?: unknown): unknown {
       return {
         ok: true,
         status: {
-          printing: !stops.includes(id),
+          printing: printOn(id) !== '' && !stops.includes(id),
           state: 'Printing',
           progress: 10,
           file: 'a.gcode',
@@ -190,10 +190,14 @@ test('eight hours: the failing print is stopped, no other one is, and the bill i
   // At most three minutes to the next look, one to the second, and the time of the busy printer.
   await pass(5 * MIN);
   expect(stops).toEqual([failing.id]);
-  expect(watch.notices.map(({ body }) => body)).toEqual([
+  // Those that can't be seen any more, and the one that failed.
+  const told = [
+    expect.stringMatching(/^Olive: There is no clear picture/),
+    expect.stringMatching(/^Onyx: There is no clear picture/),
     'Pearl: Loose tangled strands of plastic ("spaghetti"). Pelmora stopped the print.',
-  ]);
-  expect(phone).toHaveBeenCalledOnce();
+  ];
+  expect(watch.notices.map(({ body }) => body)).toEqual(told);
+  expect(phone).toHaveBeenCalledTimes(3);
   expect((await state()).history.slice(0, 2).map(({ kind }) => kind)).toEqual(['stopped', 'alert']);
 
   await pass(5.2 * HOUR - night());
@@ -207,7 +211,7 @@ test('eight hours: the failing print is stopped, no other one is, and the bill i
   await pass(15_000);
   expect(ai.mock.calls.length - before).toBeGreaterThanOrEqual(2);
   await pass(8 * HOUR - night());
-  expect([stops, watch.notices.length]).toEqual([[failing.id], 1]);
+  expect([stops, watch.notices.length]).toEqual([[failing.id], told.length]);
 
   const { spend } = await state();
   const asked = (id: string) =>
@@ -228,6 +232,7 @@ test('the night’s limit pauses the checks once and says so; a raised one takes
   await pass(1.5 * HOUR);
   expect(ai).toHaveBeenCalledTimes(10);
   expect(watch.notices.map(({ title }) => title)).toEqual(['Print watch paused for today']);
+  expect(phone.mock.calls).toMatchObject([[null, {}, { notice: { title: 'Print watch paused for today' } }]]);
   expect(document.querySelector('#pwPause')?.textContent).toContain("Today's 10 AI checks are used up");
   expect(run(camera(1, '').id).capped).toBe(true);
   const { saveSettings } = await import('./loop.js');
@@ -317,6 +322,36 @@ test("what was seen of the night's print never stops the morning's", async () =>
   while (run(ruby.id).streak.fails === 0) await pass(5000);
   vi.setSystemTime(Date.now() + 8 * HOUR);
   const before = ai.mock.calls.length;
+  while (ai.mock.calls.length === before) await pass(5000);
+  await pass(6000);
+  expect(stops).toEqual([]);
+  await pass(3 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
+test('a camera that hangs on the last print, which had failed, never stops the next; the owner hears that it hangs', async () => {
+  const ruby = camera(1, 'Ruby', { gray: () => 100, verdict: () => ['failed', 'spaghetti', 0.9] });
+  const { run } = await begin([ruby]);
+  await pass(HOUR);
+  const { step } = await import('./loop.js');
+  const { targets } = await import('./state.js');
+  const checkNow = async () => {
+    const looked = step(targets()[0]!, true);
+    await pass(5000);
+    await looked;
+  };
+  await checkNow();
+  expect([stops, ai.mock.calls.length]).toEqual([[], 2]);
+  expect(run(ruby.id).camErr).toContain('same picture');
+  expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't see your print"]);
+
+  // What lay on the plate before a print began is no look at it.
+  ruby.gray = growing;
+  printOn = () => '';
+  await pass(2 * MIN);
+  await checkNow();
+  const before = ai.mock.calls.length;
+  printOn = () => 'next';
   while (ai.mock.calls.length === before) await pass(5000);
   await pass(6000);
   expect(stops).toEqual([]);

@@ -89,6 +89,9 @@ export interface TargetRun {
   capped: boolean;
   /** Until then the AI is asked only by hand. */
   holdUntil: number;
+  /** Looks in a row that showed nothing of the print, and whether the owner knows. */
+  blind: number;
+  blindTold: boolean;
   /** The latest picture and when it was taken. */
   view: string | null;
   viewAt: number;
@@ -124,6 +127,8 @@ export function run(id: string): TargetRun {
     aiErr: '',
     capped: false,
     holdUntil: 0,
+    blind: 0,
+    blindTold: false,
     view: null,
     viewAt: 0,
     prevGray: null,
@@ -139,6 +144,9 @@ export function run(id: string): TargetRun {
   RT.set(id, fresh);
   return fresh;
 }
+/** What was seen of one print says nothing of the next. */
+export const NEW_PRINT = { streak: NO_STREAK, refGray: null, last: null, blind: 0, blindTold: false };
+
 /** An alert whose print is over: there is nothing left to stop. */
 export const isPast = ({ alert, print }: TargetRun): boolean => alert !== null && alert.print !== print;
 export const runs = (): [string, TargetRun][] => [...RT];

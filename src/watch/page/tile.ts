@@ -103,6 +103,7 @@ function alertBox(target: TargetView): Drawn {
     target.connected &&
       !stopped &&
       !past &&
+      alert.print &&
       press('Stop the print', () => stopNow(target, alert), 'danger block', { key: 'stop' }),
     press('I checked it', () => dismiss(target.id), 'block', { key: 'seen' }),
     entry && press("False alarm (it's fine)", () => falseAlarm(entry, target.id), 'block', { key: 'false' }),
