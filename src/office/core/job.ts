@@ -80,8 +80,12 @@ export interface RunningJob extends AgentJob {
   looking?: boolean;
   /** US dollars that a service may bill for it before the page knows the price. */
   mayCost?: number;
+  /** US dollars that were counted for it already. */
+  spent?: number;
   /** Meshy is at work on its picture, and keeps what comes of it. */
   figure?: boolean;
+  /** The 3D designer has built a part of it. */
+  built?: boolean;
   /** Stop was clicked: the next step must not begin. */
   stopAsked?: boolean;
   result?: JobResult;

@@ -35,6 +35,7 @@ export type BuildRefused = Omit<Failure, 'needKey'> & { needKey?: string | boole
 
 export const FIGURE_KEPT =
   'The figure from Meshy is paid for and kept: make it again with the same picture, and it goes on from there at no further cost.';
+export const BUILT_KEPT = 'What was built so far is saved in Documents\\Pelmora\\Models.';
 
 export interface BuildUsage {
   inTok: number;

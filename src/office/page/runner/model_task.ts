@@ -1,4 +1,5 @@
 import {
+  BUILT_KEPT,
   FIGURE_KEPT,
   type BuildEnd,
   type BuildError,
@@ -66,11 +67,7 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
         : end,
     );
     if (end.stopped) return stopped(agent, end.kept && FIGURE_KEPT);
-    const saved = end.kept
-      ? ` ${FIGURE_KEPT}`
-      : end.files?.blend
-        ? ' What was built so far is saved in Documents\\Pelmora\\Models.'
-        : '';
+    const saved = end.kept ? ` ${FIGURE_KEPT}` : end.files?.blend ? ` ${BUILT_KEPT}` : '';
     return fail(agent, job, (end.error ?? "The 3D model couldn't be built. Try again.") + saved, end.cost);
   }
 
@@ -122,6 +119,7 @@ export function count3d({ jobId, cost, usage }: Spending): void {
     outTok: Math.max(seen.outTok, usage?.outTok ?? 0),
   };
   wsCounted.set(jobId, now);
+  agent.job!.spent = now.cost;
   countSpend(agent.id, now.cost - seen.cost, now.inTok - seen.inTok, now.outTok - seen.outTok);
 }
 
@@ -141,10 +139,11 @@ plm.t3d.onProgress((event) => {
   if (type === 'usage' || ends) count3d(event);
   if (type === 'usage') noteBill(event);
   neighbours.workshop?.event?.(event);
-  if (type === 'status' || type === 'step') {
+  if (type === 'status' || type === 'step' || type === 'model') {
     const job = builder(jobId)?.job;
     if (job && type === 'status') job.status = event.text;
     if (job && type === 'step' && event.meshy) job.figure = true;
+    if (job && type === 'model') job.built = true;
     changed('active');
   }
   if (ends) settle(event);

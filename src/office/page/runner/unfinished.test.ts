@@ -25,11 +25,15 @@ test('tasks that a closed page took with it are in the Inbox at the next start, 
   assign('01', 'Write to Ben');
   assign('04', 'Make it 3D', [], { meshy: true });
   assign('17', 'A logo');
+  S.team['08']!.t3d = true;
+  assign('08', 'A vase');
   await Promise.resolve();
-  const [{ jobId }] = back.asked<[{ jobId: string }]>('t3d.run')[0]!;
-  const progress = (event: object) => back.emit('t3d.onProgress', { jobId, ...event });
-  progress({ type: 'usage', cost: 0, mayCost: 0.6 });
-  progress({ type: 'step', n: 1, label: 'Sculpting', state: 'running', meshy: true });
+  const [figure, vase] = back.asked<[{ jobId: string }]>('t3d.run').map(([{ jobId }]) => jobId);
+  const progress = (jobId: string, event: object) => back.emit('t3d.onProgress', { jobId, ...event });
+  progress(figure!, { type: 'usage', cost: 0, mayCost: 0.6 });
+  progress(figure!, { type: 'step', n: 1, label: 'Sculpting', state: 'running', meshy: true });
+  progress(vase!, { type: 'usage', cost: 0.5, mayCost: 0.2 });
+  progress(vase!, { type: 'model', faces: 12 });
 
   await tellUnfinished();
   expect(S.inbox).toMatchObject([
@@ -37,8 +41,9 @@ test('tasks that a closed page took with it are in the Inbox at the next start, 
     { id: '01', task: 'Write to Ann', error: true, text: expect.stringMatching(/may have been billed/) },
     { id: '01', task: 'Write to Ben', error: true, text: expect.not.stringMatching(/billed/) },
     { id: '04', task: 'Make it 3D', cost: 0.6, text: expect.stringMatching(/same picture/) },
+    { id: '08', task: 'A vase', cost: 0.7, text: expect.stringMatching(/built so far is saved/) },
   ]);
   const { cost, agents } = S.usage;
-  expect(agents).toEqual({ '01': expect.closeTo(0.023), '04': 0.6, '17': 0.053 });
-  expect(cost).toBeCloseTo(0.676);
+  expect(agents).toEqual({ '01': expect.closeTo(0.023), '04': 0.6, '08': 0.7, '17': 0.053 });
+  expect(cost).toBeCloseTo(1.376);
 });

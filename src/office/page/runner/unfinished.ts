@@ -24,7 +24,11 @@ function note(): void {
     return jobs
       .filter(({ stopAsked, biz }: Partial<RunningJob>) => !stopAsked && !biz)
       .map((job: AgentJob & Partial<RunningJob>) => ({
-        ...newItem(agent.id, job, 0, { text: unfinished(job), error: true, cost: job.mayCost }),
+        ...newItem(agent.id, job, 0, {
+          text: unfinished(job),
+          error: true,
+          cost: (job.spent ?? 0) + (job.mayCost ?? 0),
+        }),
         uid: job.uid!,
         ...(job.threadOf && { threadOf: job.threadOf }),
       }));
