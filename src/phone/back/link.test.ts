@@ -93,6 +93,13 @@ test('a hostile relay can neither repeat, forge nor move a task', async () => {
   await pc.call(PHONE.ready);
   await expect.poll(() => polls).toBeGreaterThan(3);
   expect(pc.asked().map(({ i }) => i)).toEqual(['once']);
+  // Either may be the fault of a clock.
+  for (const re of ['old', 'ahead'])
+    expect(await phone.next((message) => message.re === re)).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('date'),
+    });
+  await expect(phone.next('ack', 500)).rejects.toThrow('no such message');
 
   // An answer without end, and pages that aren't the relay's.
   const nonsense = ['x'.repeat(20_000_000), '<html>Sign in</html>'];

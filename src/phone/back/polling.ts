@@ -25,6 +25,10 @@ const READS: readonly string[] = ['hello', 'get', 'file-ok', 'file-err'];
 const NOBODY_KNOWS =
   'Pelmora was closed before it could answer, so it may have been done or not. Look at your office before you send it again.';
 
+/** Nobody remembers any more what came that long ago, so it could be a second time. */
+const OTHER_TIME =
+  "This didn't reach your computer in time, or the date on one of the two is wrong, so it wasn't done. Check both dates, then send it again.";
+
 interface Takers {
   /** False while the office can't take messages: they stay on the relay. */
   office(room: string, message: FromPhone): boolean;
@@ -166,7 +170,12 @@ export class Polling {
       const { i: id, t } = message;
       const at = number(message.at) || 0;
       const known = state.taken.has(id) || hasSeen(record, id);
-      if (!known && !isNew(record, at)) return acknowledge(state, key);
+      if (!known && !isNew(record, at)) {
+        if (READS.includes(t)) return this.handOver(room, message) && acknowledge(state, key);
+        if (!this.outbox.repeat(room, id))
+          this.outbox.send(room, { t: 'ack', ok: false, error: OTHER_TIME, re: id });
+        return acknowledge(state, key);
+      }
       // What only asks to see something may be asked again after a restart.
       const again = READS.includes(t) && !state.asked.has(id) && !this.outbox.repeat(room, id);
       // The office as it is now; no answer to it is kept.
