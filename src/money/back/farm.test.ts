@@ -24,6 +24,7 @@ beforeEach(() => {
   offerPrinters({
     list: () => [PRINTER, OTHER].map((id) => ({ id, name: 'Bench', kind: 'moonraker', model: '' })),
     presetFor: () => null,
+    job: () => ({ name: 'vase', kind: 'gcode', printer: null }),
     status,
     prints: () => record,
     onPrint: (listener: typeof tell) => void (tell = listener),
@@ -273,4 +274,81 @@ test('a plate that another computer prints again is not offered a second time he
   record = here;
   tell(first);
   expect((await seen(made.id)).plates).toEqual(['printing', 'todo']);
+});
+
+/** 90 g and a box for three plates, in the words of what happens. What is left of 1000 g and 50 boxes. */
+test.each([
+  ['two are printed', ['print 0', 'print 1'], [1000, 50]],
+  ['canceled after two', ['print 0', 'print 1', 'cancelled'], [940, 50]],
+  ['removed after two', ['print 0', 'print 1', 'remove'], [940, 50]],
+  ['canceled while the third prints', ['print 0', 'print 1', 'start 2', 'cancelled', 'end'], [910, 50]],
+  ['canceled after two, and yet done', ['print 0', 'print 1', 'cancelled', 'new', 'done'], [910, 49]],
+  ['the last one skipped', ['print 0', 'print 1', 'done'], [910, 49]],
+  ['back and forth', ['print 0', 'print 1', 'print 2', 'printing', 'done', 'packed', 'new'], [910, 50]],
+  ['returned', ['print 0', 'print 1', 'print 2', 'shipped', 'cancelled', 'restart'], [910, 50]],
+  ['never printed here', ['done', 'cancelled'], [1000, 50]],
+  ['sliced, then canceled', ['sliced 0 45', 'print 0', 'cancelled'], [955, 50]],
+  ['more pieces meanwhile', ['print 0', 'qty 2', 'done', 'qty 3', 'restart'], [730, 47]],
+  ['another recipe meanwhile', ['print 0', 'recipe 60', 'print 1', 'print 2', 'recipe 80'], [940, 49]],
+  ['failed at 80 %', ['fail 0 80', 'print 0', 'print 1', 'print 2'], [886, 49]],
+  ['failed, then canceled', ['print 0', 'fail 1 50', 'restart', 'cancelled'], [955, 50]],
+  ['one broke', ['print 0', 'print 1', 'print 2', 'printing', 'again 1', 'print 1'], [880, 49]],
+  ['all made anew', ['print 0', 'print 1', 'print 2', 'file', 'print 0', 'print 1', 'print 2'], [820, 49]],
+  ['a word taken back', ['said 0', 'again 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
+])('stock after %s', async (_, events, left) => {
+  const made = await order(3);
+  const { id } = made;
+  const box = good(await shop.calls.stock_save('packaging', { qty: 50 })).item.id;
+  const product = good(await shop.calls.state()).products[0]!;
+  const colors = [{ ...product.recipe.colors[0]!, grams: 90 }];
+  const recipe = { colors, packaging: [{ id: box, qty: 1 }] };
+  good(await shop.calls.product_save({ id: product.id, recipe }));
+  const stock = async () => {
+    const { spools, packaging } = good(await shop.calls.state());
+    return [spools[0]!.grams, packaging[0]!.qty];
+  };
+  const plates = async () => good(await shop.calls.orders(id)).orders[0]?.file!.plates ?? [];
+  let last: Print;
+  const run: Record<string, (plate: number, value: number) => unknown> = {
+    start: (plate) => (last = start(made, plate)),
+    end: () => end(last, 'done'),
+    print: (plate) => end(start(made, plate), 'done'),
+    async fail(plate, progress) {
+      const print = start(made, plate);
+      status.mockResolvedValue({ ...printing(print.id), progress });
+      await vi.advanceTimersByTimeAsync(20_000);
+      end(print, 'failed');
+    },
+    said: (plate) => shop.calls.plate_is(id, made.plates[plate]!, 'printed'),
+    again: (plate) => shop.calls.plate_is(id, made.plates[plate]!, 'todo'),
+    file: async () =>
+      shop.calls.order_file(
+        id,
+        (await plates()).map(({ stl }) => ({ stl: stl! })),
+      ),
+    qty: (qty) => shop.calls.order_save({ id, items: [{ name: 'Vase', qty }] }),
+    recipe: (grams) =>
+      shop.calls.product_save({ id: product.id, recipe: { colors: [{ ...colors[0]!, grams }] } }),
+    sliced: (plate, grams) =>
+      shop.calls.plate_sliced(id, made.plates[plate]!, {
+        job: '0'.repeat(18),
+        grams,
+        seconds: null,
+        material: 'PLA',
+      }),
+    remove: () => shop.calls.order_remove(id),
+    restart() {
+      shop.quit();
+      shop = openShop(shop.dir);
+    },
+  };
+  await stock();
+  for (const event of events) {
+    const [what = '', ...values] = event.split(' ');
+    const [one = 0, two = 0] = values.map(Number);
+    await (run[what] ?? (() => shop.calls.order_status(id, what as 'done')))(one, two);
+    made.plates = (await plates()).map((plate) => plate.id);
+    await stock();
+  }
+  expect(await stock()).toEqual(left);
 });

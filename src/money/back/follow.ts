@@ -5,7 +5,8 @@ import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import type { PlateLive } from '../core/orders.js';
 import { isOutdated, isPrinted } from '../core/plates.js';
 import { Farm } from './farm.js';
-import { withOrder } from './orders.js';
+import { inVain } from './filament.js';
+import { withPlates } from './orders.js';
 import type { Shop } from './shop.js';
 
 /**
@@ -75,6 +76,10 @@ export class Follower {
     if (changed.length === 0) return;
 
     const { shop } = this;
+    const lost = changed.flatMap((plate) => {
+      const progress = shop.live.get(plate.id)?.progress;
+      return progress && ['stopped', 'failed'].includes(plate.state) ? [{ plate, part: progress / 100 }] : [];
+    });
     // What its printer said was about an earlier print.
     for (const { id } of changed) shop.live.delete(id);
     const next = { ...order, file: { ...file!, plates } };
@@ -84,7 +89,8 @@ export class Follower {
     if (step === 'printing' && isPrinted(next.file) && !isOutdated(next)) shop.move(next, 'done', true);
     else if (step !== status) shop.move(next, step, true);
     else {
-      shop.change(withOrder(shop.book, next));
+      const book = lost.reduce((left, { plate, part }) => inVain(left, next, plate, part), shop.book);
+      shop.change(withPlates(book, next));
       shop.emit({ what: 'changed', order: order.id, status, auto: false });
     }
   }

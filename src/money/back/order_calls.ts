@@ -13,7 +13,8 @@ import type { OrderItem } from '../core/orders.js';
 import { askedFor, isOutdated, isPrinted, materialOf } from '../core/plates.js';
 import { numberOf } from '../core/same_order.js';
 import { goingBy, linkItems, matcher } from '../core/match.js';
-import { findOrders, withItems, withOrder } from './orders.js';
+import { inVain } from './filament.js';
+import { findOrders, withItems, withOrder, withPlates } from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
 import { day, newId, str } from './values.js';
@@ -55,6 +56,13 @@ export function orderCalls(
   const put = (order: ShopOrder) => {
     shop.change(withOrder(shop.book, order));
     return { ok: true as const, order: shop.view(order) };
+  };
+  /** The order with other plates in place of these. What a printer made of them before is printed once more. */
+  const replace = (plates: readonly Plate[], old: ShopOrder, order: ShopOrder) => {
+    const printed = plates.filter(({ state, print }) => state === 'printed' && print !== undefined);
+    const book = printed.reduce((left, plate) => inVain(left, old, plate), shop.book);
+    const low = shop.change(withPlates(book, order));
+    return { ok: true as const, order: shop.view(shop.order(order.id)), low };
   };
 
   return {
@@ -171,10 +179,10 @@ export function orderCalls(
       });
       if (plates.length === 0) throw new PlainError('This order has nothing to print.');
       const changed = cleanOrder({ ...order, file: { madeFor: madeFor ?? askedFor(order), plates } });
+      const answer = replace(order.file?.plates ?? [], order, changed);
       // Nothing of this file is printed yet, whatever was printed before.
-      if (!['file', 'shipped', 'cancelled'].includes(order.status))
-        return { ok: true, ...shop.move(changed, 'file') };
-      return { ...put(changed), low: [] };
+      if (['file', 'shipped', 'cancelled'].includes(order.status)) return answer;
+      return { ok: true, ...shop.move(shop.order(id), 'file') };
     },
 
     plate_sliced(id, plate, sliced) {
@@ -197,12 +205,16 @@ export function orderCalls(
     },
 
     plate_is(id, plate, state) {
-      const order = withPlate(shop.order(id), plate, (old) =>
-        state === 'printed' ? { ...old, state } : { ...old, id: newId('pl'), state: 'todo' },
-      );
+      const old = shop.order(id);
+      const order = withPlate(old, plate, (one) => ({
+        ...one,
+        ...(state === 'printed' ? { state } : { id: newId('pl'), state: 'todo' }),
+        print: undefined,
+      }));
       const done = isPrinted(order.file!) && ['new', 'file', 'printing'].includes(order.status);
       if (done) return { ok: true, order: shop.move(order, 'done').order };
-      const answer = put(order);
+      const again = state === 'printed' ? [] : old.file!.plates.filter((one) => one.id === plate);
+      const answer = replace(again, old, order);
       follow();
       return answer;
     },

@@ -1,6 +1,7 @@
 import { dayKey } from '../../base/core/dates.js';
-import type { ShopBook, ShopOrder } from '../core/book.js';
+import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { FINISHED, searched, type OrderStatus } from '../core/orders.js';
+import { printedOf } from './filament.js';
 import { CAP } from './records.js';
 import { moveStock, needs } from './stock.js';
 
@@ -12,18 +13,35 @@ export function withOrder(book: ShopBook, order: ShopOrder): ShopBook {
   return { ...book, orders: book.orders.map((one) => (one.id === order.id ? order : one)) };
 }
 
-/** The order on another step. Finishing takes its stock, once; going back returns what was taken. */
+/**
+ * What an order has of the stock once it is on that step. Finishing takes all that it needs, once. When it goes back or is
+ * canceled, the filament of what was printed stays gone.
+ */
+export function takenOn(book: ShopBook, order: ShopOrder, step: OrderStatus): TakenLine[] {
+  const { status, taken } = order;
+  const [was, is] = [FINISHED.includes(status), FINISHED.includes(step)];
+  const took = taken.length > 0;
+  if (was && is && (took || status === step)) return taken;
+  // An order on its way takes everything at its end.
+  if (!was && !is && !took && step !== 'cancelled') return taken;
+  if (!was && took && !areKnown(book, order.items)) return taken;
+  const whole = was && took ? taken : needs(book, order);
+  return is ? whole : printedOf(book, order, whole);
+}
+
+/** The order with something else taken from stock than `before`. */
+const withTaken = (book: ShopBook, before: readonly TakenLine[], order: ShopOrder): ShopBook =>
+  withOrder(moveStock(moveStock(book, before, 1), order.taken, -1), order);
+
+/** The order after its plates have changed. */
+export const withPlates = (book: ShopBook, order: ShopOrder): ShopBook =>
+  withTaken(book, order.taken, { ...order, taken: takenOn(book, order, order.status) });
+
 export function toStep(book: ShopBook, order: ShopOrder, step: OrderStatus, now: number): ShopBook {
-  const took = order.taken.length > 0;
-  const finished = FINISHED.includes(step);
-  const taken = !finished ? [] : took ? order.taken : needs(book, order);
-  let next = book;
-  if (finished && !took) next = moveStock(book, taken, -1);
-  if (took && !finished) next = moveStock(book, order.taken, 1);
-  return withOrder(next, {
+  return withTaken(book, order.taken, {
     ...order,
     status: step,
-    taken,
+    taken: takenOn(book, order, step),
     // A file made before the order was canceled must not bring it back.
     byHand: [
       ...(order.byHand ?? []).filter((field) => field !== 'status'),
@@ -37,19 +55,19 @@ export function toStep(book: ShopBook, order: ShopOrder, step: OrderStatus, now:
 /** The order with other items or their products. A finished one gives back what it took and takes anew. */
 export function withItems(book: ShopBook, old: ShopOrder, order: ShopOrder): ShopBook {
   const used = (items: ShopOrder['items']) => items.map(({ productId, qty }) => `${productId} ${qty}`).join();
-  // Of a product that is gone, nobody knows anymore what it takes.
-  const known = [...old.items, ...order.items].every(
-    ({ productId }) => !productId || book.products.some(({ id }) => id === productId),
-  );
+  const known = areKnown(book, [...old.items, ...order.items]);
   if (!hasUsed(old) || used(old.items) === used(order.items) || !known) return withOrder(book, order);
-  const taken = needs(book, order);
-  return withOrder(moveStock(moveStock(book, old.taken, 1), taken, -1), { ...order, taken });
+  return withTaken(book, old.taken, { ...order, taken: needs(book, order) });
 }
+
+/** Of a product that is gone, nobody knows anymore what it takes. */
+const areKnown = (book: ShopBook, items: ShopOrder['items']): boolean =>
+  items.every(({ productId }) => !productId || book.products.some(({ id }) => id === productId));
 
 /** Whether its stock went while it was in the book: what a file brought in as shipped was printed before that. */
 const hasUsed = ({ source, taken, status, history }: ShopOrder): boolean =>
-  taken.length > 0 ||
-  (FINISHED.includes(status) &&
+  FINISHED.includes(status) &&
+  (taken.length > 0 ||
     history.some(({ s }) => s === 'done' || s === 'packed' || (s === 'shipped' && source === 'manual')));
 
 /** Orders in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */

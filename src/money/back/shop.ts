@@ -10,7 +10,7 @@ import type { Follower } from './follow.js';
 import { GONE, toStep } from './orders.js';
 import type { Pace } from './pace.js';
 import { STATUSES } from './records.js';
-import { lowWords, moveStock, noteLow } from './stock.js';
+import { lowWords, noteLow } from './stock.js';
 import type { MoneyStore } from './store.js';
 import { Sums } from './sums.js';
 
@@ -114,9 +114,9 @@ export class Shop {
     return { order: this.view(this.order(order.id)), low };
   }
 
-  /** Stock that the order took comes back. */
+  /** Stock that the order took comes back, as when it is canceled. */
   remove(order: ShopOrder): void {
-    const book = order.taken.length > 0 ? moveStock(this.book, order.taken, 1) : this.book;
+    const book = toStep(this.book, order, 'cancelled', this.now());
     this.change({ ...book, orders: book.orders.filter(({ id }) => id !== order.id) });
     this.farm?.wake();
   }

@@ -1,5 +1,6 @@
 import { list } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
+import { FINISHED } from '../../money/core/orders.js';
 import { joinedFile } from '../../money/core/plates.js';
 import { joined, withItemsOf } from '../../money/core/same_order.js';
 import { canonical, kindOf, type Item, type Marks, type Rec } from './records.js';
@@ -92,7 +93,9 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
   }
 }
 
-const hasTaken = ({ value }: Item): boolean => Array.isArray(value.taken) && value.taken.length > 0;
+/** Whether it is finished, with the stock for its items. Of one that isn't, only the filament of printed plates is gone. */
+const hasTaken = ({ value }: Item): boolean =>
+  FINISHED.includes(String(value.status)) && list(value.taken).length > 0;
 
 /** Whether two versions of an order have the same items, whichever products they lead to. */
 function haveSameItems(one: Item, other: Item): boolean {

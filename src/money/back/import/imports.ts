@@ -67,7 +67,7 @@ export class Imports {
           Object.keys(mended).length > 0 ||
           added;
         if (changes) count.update++;
-        if (status === 'shipped' && needs(book, old).length > 0) untaken++;
+        if (status === 'shipped' && old.taken.length === 0 && needs(book, old).length > 0) untaken++;
         if (status === 'cancelled' && old.file?.plates.some(({ state }) => state === 'printing'))
           printing.push(from.ref);
         const codes = mended.codes ?? old.codes;

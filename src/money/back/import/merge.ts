@@ -5,7 +5,7 @@ import type { ImportKind } from '../../core/channels.js';
 import { FINISHED, isSummaryLine, type OrderItem } from '../../core/orders.js';
 import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
-import { withItems } from '../orders.js';
+import { takenOn, withItems } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { moveStock } from '../stock.js';
@@ -71,9 +71,11 @@ export async function mergeFile(
       patch.taken = stocked.orders[0]!.taken;
     }
     if (patch.status) patch.history = [...order.history, { s: patch.status, at: now }].slice(-CAP.history);
-    if (patch.status === 'cancelled') {
-      stocked = moveStock(stocked, patch.taken ?? order.taken, 1);
-      patch.taken = [];
+    // What a file has as shipped takes no stock, but for an order that has begun to.
+    if (patch.status === 'cancelled' || (patch.status && order.taken.length > 0)) {
+      const before = { ...order, ...patch, status: order.status };
+      patch.taken = takenOn(stocked, before, patch.status);
+      stocked = moveStock(moveStock(stocked, before.taken, 1), patch.taken, -1);
     }
     if (Object.keys(patch).length > 0) orders[place] = { ...order, ...patch };
     updated++;
