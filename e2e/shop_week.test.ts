@@ -236,9 +236,13 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
     Object.fromEntries(sales.map(({ ref, coasters, trays }) => [ref, coasters + 10 * trays])),
   );
   const pieces = (name: 'coasters' | 'trays') => sales.reduce((sum, one) => sum + one[name], 0);
-  expect(spools[0]!.grams).toBe(100_000 - GRAMS.coaster * pieces('coasters') - GRAMS.tray * pieces('trays'));
+  const left = 100_000 - GRAMS.coaster * pieces('coasters') - GRAMS.tray * pieces('trays');
+  expect(spools[0]!.grams).toBe(left);
   expect(reports.all).toMatchObject({
     sales: sales.length,
     revenue: 20 * (pieces('coasters') + pieces('trays')),
   });
+  // What is printed is gone from the spool, also when nobody wants it anymore.
+  await call('money:order_status', board[0]!.id, 'cancelled');
+  expect((await state()).spools[0]!.grams).toBe(left);
 });

@@ -112,6 +112,21 @@ test.each([4, 13])(
   },
 );
 
+test('what was printed of an order is gone once, on whichever computers it is canceled and done after all', async () => {
+  const { a, b, order } = await twoShops();
+  const { calls } = openShop(a.dir);
+  const files = [1, 2].map((n) => ({ stl: join(a.dir, 'Models', `plate_${n}.stl`) }));
+  const { file } = good(await calls.order_file(order, files)).order;
+  good(await calls.plate_is(order, file!.plates[0]!.id, 'printed'));
+  await settled(a, b);
+  for (const { dir } of [a, b]) good(await openShop(dir).calls.order_status(order, 'cancelled'));
+  expect((await settled(a, b)).left).toEqual([950, 50]);
+  good(await openShop(b.dir).calls.order_status(order, 'done'));
+  expect((await settled(a, b)).left).toEqual([900, 49]);
+  for (const { dir } of [a, b]) good(await openShop(dir).calls.order_remove(order));
+  expect((await settled(a, b)).left).toEqual([950, 50]);
+});
+
 test('a damaged book that My shop opened from its backup takes no order from the other computer', async () => {
   const { a, b } = await twoShops();
   await b.restart();

@@ -157,13 +157,14 @@ function shipRow(order: OrderView): Drawn {
   );
 }
 
-async function remove({ id, ref }: OrderView): Promise<void> {
+async function remove({ id, ref, file }: OrderView): Promise<void> {
+  const printed = file?.plates.some(({ state }) => state === 'printed');
+  const stock = printed
+    ? 'Filament that was printed stays used; its parts and packaging go back.'
+    : 'Stock it used goes back.';
   const yes = await own.office.confirm({
     title: 'Remove order',
-    text: `Remove order ${ref} from your shop book? Stock it used goes back.`.replace(
-      'order  ',
-      'this order ',
-    ),
+    text: `Remove ${ref ? `order ${ref}` : 'this order'} from your shop book? ${stock}`,
     yes: 'Remove',
   });
   if (!yes) return;
