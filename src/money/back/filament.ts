@@ -44,16 +44,20 @@ export function printedOf(
  * off as the seller would by hand; what it costs is in the allowance for failed prints.
  */
 export function inVain(book: ShopBook, order: ShopOrder, plate: Plate, part = 1): ShopBook {
+  const { print } = plate;
+  if (!print || book.spools.some(({ refills }) => refills?.[print] !== undefined)) return book;
   const lost = ofPlate(book, order.file!.plates, plate, needs(book, order)).map((line) => ({
     ...line,
     amount: hundredths(line.amount * part),
   }));
-  const next = moveStock(book, lost, -1);
-  return {
-    ...next,
-    spools: next.spools.map((spool) => {
-      const amount = lost.find(({ id }) => id === spool.id)?.amount;
-      return amount ? { ...spool, refilled: hundredths((spool.refilled ?? 0) - amount) } : spool;
-    }),
-  };
+  return gone(moveStock(book, lost, -1), print, lost);
+}
+
+/** Notes what no order tells of anymore. Under the same name, two synced computers count it once. */
+export function gone(book: ShopBook, name: string, lines: readonly TakenLine[]): ShopBook {
+  const spools = book.spools.map((spool) => {
+    const amount = lines.find(({ id }) => id === spool.id)?.amount;
+    return amount ? { ...spool, refills: { ...spool.refills, [name]: -amount } } : spool;
+  });
+  return { ...book, spools };
 }

@@ -1,7 +1,7 @@
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { FINISHED, searched, type OrderStatus } from '../core/orders.js';
-import { printedOf } from './filament.js';
+import { gone, printedOf } from './filament.js';
 import { CAP } from './records.js';
 import { moveStock, needs } from './stock.js';
 
@@ -36,6 +36,13 @@ const withTaken = (book: ShopBook, before: readonly TakenLine[], order: ShopOrde
 /** The order after its plates have changed. */
 export const withPlates = (book: ShopBook, order: ShopOrder): ShopBook =>
   withTaken(book, order.taken, { ...order, taken: takenOn(book, order, order.status) });
+
+/** Its stock comes back as when it is canceled. */
+export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
+  const taken = takenOn(book, order, 'cancelled');
+  const next = gone(moveStock(moveStock(book, order.taken, 1), taken, -1), order.id, taken);
+  return { ...next, orders: book.orders.filter(({ id }) => id !== order.id) };
+}
 
 export function toStep(book: ShopBook, order: ShopOrder, step: OrderStatus, now: number): ShopBook {
   return withTaken(book, order.taken, {

@@ -7,7 +7,7 @@ import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { STATUS_WORDS, type LowStockItem, type OrderStatus, type PlateLive } from '../core/orders.js';
 import { prepareBytes } from './book_bytes.js';
 import type { Follower } from './follow.js';
-import { GONE, toStep } from './orders.js';
+import { GONE, toStep, withoutOrder } from './orders.js';
 import type { Pace } from './pace.js';
 import { STATUSES } from './records.js';
 import { lowWords, noteLow } from './stock.js';
@@ -114,10 +114,8 @@ export class Shop {
     return { order: this.view(this.order(order.id)), low };
   }
 
-  /** Stock that the order took comes back, as when it is canceled. */
   remove(order: ShopOrder): void {
-    const book = toStep(this.book, order, 'cancelled', this.now());
-    this.change({ ...book, orders: book.orders.filter(({ id }) => id !== order.id) });
+    this.change(withoutOrder(this.book, order));
     this.farm?.wake();
   }
 
