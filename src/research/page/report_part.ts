@@ -36,7 +36,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   );
   const time = h('input', { type: 'time', value: '09:00' });
   const agent = h('select');
-  const save = h('button.btn.primary', { type: 'submit' }, 'Turn on');
+  const save = h('button.btn', { type: 'submit' }, 'Turn on');
   const form = h(
     'form.stack',
     {

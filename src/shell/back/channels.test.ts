@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -6,7 +7,7 @@ import { fakeHost } from '../fixtures/fake_host.js';
 
 test('only the application page is answered', async () => {
   const dir = tempDir();
-  const page = `${dir}/Page Folder/index.html`;
+  const page = join(dir, 'Page Folder', 'index.html');
   const url = pathToFileURL(page).href;
   const { host, callFrom } = fakeHost(dir);
   const channels = openChannels(host, appPage(page), () => {});

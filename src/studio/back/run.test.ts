@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import jsQR from 'jsqr';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
@@ -326,7 +326,7 @@ it('opens, shows and saves files of the Models folder alone', async () => {
   dialogs.saveFile.mockResolvedValueOnce(copy).mockResolvedValueOnce(null);
   expect(await call('file', stl, 'save')).toEqual({ ok: true, path: copy });
   expect(await call('file', png, 'save')).toEqual({ ok: false });
-  expect(dialogs.saveFile.mock.calls.map(([{ path }]) => String(path).split('/').at(-1))).toEqual([
+  expect(dialogs.saveFile.mock.calls.map(([{ path }]) => basename(String(path)))).toEqual([
     'logo-maker.stl',
     'logo-maker preview.png',
   ]);

@@ -3,6 +3,7 @@ import { button, field, tick } from '../../../base/page/kit/controls.js';
 import type { BusinessType } from '../../core/state.js';
 import { TEMPLATES } from '../../core/templates/index.js';
 import { pic } from '../room/agents.js';
+import { restore } from '../settings/backup.js';
 import { bossChoices } from '../settings/business_part.js';
 import { S } from '../state/office.js';
 import type { Step } from './step.js';
@@ -21,6 +22,13 @@ const boss = h('div.choices.set-boss', { role: 'radiogroup', 'aria-label': 'Who 
 export const nameBox = h('input#wzName', { maxlength: 80, placeholder: 'Brightline Renovations' });
 export const shareBox = h('input#wzShare', { type: 'checkbox' });
 
+const restoreLine = h('p.message', { role: 'status' });
+const fromBackup = h(
+  'button.link',
+  { type: 'button', onclick: () => restore(restoreLine, { replaces: false }) },
+  'Restore it',
+);
+
 export const businessStep: Step = {
   title: 'Welcome! What kind of business is this for?',
   body: h(
@@ -38,6 +46,8 @@ export const businessStep: Step = {
       'Help improve Pelmora by sending anonymous usage counts, such as "a task was sent".',
       'No text, files, keys or business details are sent. You can turn this off in Settings.',
     ),
+    h('p', 'Have a backup of your office from before? ', fromBackup),
+    restoreLine,
   ),
   foot: (ways) => button('Next', ways.leaveBusiness, 'primary push'),
 };

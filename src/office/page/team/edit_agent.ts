@@ -16,7 +16,9 @@ import { S, save } from '../state/office.js';
 const face = h('img.portrait', { alt: '' });
 const name = h('input', { maxlength: 80, autofocus: true });
 const role = h('input', { maxlength: 120 });
-const instr = h('textarea', { rows: 5 });
+const cancel = h('button.btn#cancelAgent', { type: 'button', onclick: () => (box.hidden = true) }, 'Cancel');
+/** Once something is typed here, a stray Escape no longer closes the form. */
+const instr = h('textarea', { rows: 5, oninput: () => delete cancel.dataset.escape });
 const runsOn = h('select', { onchange: showCost });
 const research = h('input', { type: 'checkbox', onchange: showCost });
 const web = h('input', { type: 'checkbox', onchange: showCost });
@@ -45,10 +47,7 @@ const box = dialog({
     field('Monthly budget for this agent ($, 0 = no separate limit)', budget),
     spentLine,
   ),
-  foot: [
-    onEscape(h('button.btn#cancelAgent', { type: 'button', onclick: () => (box.hidden = true) }, 'Cancel')),
-    h('button.btn.primary', { type: 'submit' }, 'Save'),
-  ],
+  foot: [cancel, h('button.btn.primary', { type: 'submit' }, 'Save')],
   onsubmit: saveAgent,
 });
 
@@ -73,6 +72,7 @@ function openAgent(id: string): void {
   fillProviders(agent, id);
   spentLine.textContent = `Spent this month: about $${(S.usage.agents[id] ?? 0).toFixed(2)}.`;
   showCost();
+  onEscape(cancel);
   box.hidden = false;
   name.focus();
 }
