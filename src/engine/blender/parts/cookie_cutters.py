@@ -161,7 +161,7 @@ def monogram_cutter_set(p):
         glyph = fit(text(letter, p.wide, p.font), p.wide, p.wide)
         if glyph:
             pieces.append(
-                Piece(letter, filled(soften(offset(glyph, 1.6), 0.6, 2)), holes(glyph), tints[i % 3])
+                Piece(letter, filled(soften(offset(glyph, -0.8), 0.6, 1.2)), holes(glyph), tints[i % 3])
             )
     return cutters(pieces, 2 if len(pieces) == 4 else 3, p.high, False)
 

@@ -527,7 +527,7 @@ def key_cap_cover(p):
 def bubble_name_sign(p):
     letters, x = [], 0.0
     for i, char in enumerate(p.name.strip() or 'HI'):
-        one = soften(offset(text(char, 50, 'luckiest-guy'), 2.4), 3, 2)
+        one = soften(text(char, 54, 'luckiest-guy'), 3, 0.8)
         if not one:
             x += 16
             continue
