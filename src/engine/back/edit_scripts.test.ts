@@ -665,6 +665,7 @@ test.each([
   [{ op: 'color', ids: ['A'] }, /lacks a setting: color/],
   [{ op: 'rename', id: 'A', name: 'x', extra: 1 }, /unknown setting/],
   [{ op: 'xform', items: [{ id: 'A', matrix: [1, 2] }] }, /items/],
+  [{ op: 'part', part: 'led_name_sign', params: { name: '李' } }, /No font here has these letters/],
 ] as const)('refuses %j with a plain sentence', async (op, sentence) => {
   await send('reset');
   const { parts } = await apply(box, { ...box, at: [90, 0, 0] });

@@ -34,7 +34,10 @@ def checked(one, params):
 def design(one, params):
     from parts import registry
 
-    return surface.from_bodies(registry.build(one.id, params))
+    bodies = registry.build(one.id, params)
+    if not bodies:
+        raise Refused('No font here has these letters, so nothing would be left. Use letters from A to Z.')
+    return surface.from_bodies(bodies)
 
 
 @op('part')
