@@ -78,15 +78,17 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
     // Whatever it can't find or has no time for, it said yes to.
     if (print.command === 'project_file' && card.files.has(name) && !machine.busy && !begins)
       begin(text(print.subtask_name));
-    else if (print.command === 'stop' && machine.busy) machine.end('cancelled');
-    else return;
+    else if (print.command === 'stop' && (machine.busy || begins)) {
+      clearTimeout(begins);
+      begins = undefined;
+      if (machine.busy) machine.end('cancelled');
+    } else return;
     messages.report({ gcode_state: WORDS[machine.state], command: 'push_status', msg: 1 });
   });
-  let begins = false;
+  let begins: NodeJS.Timeout | undefined;
   function begin(file: string): void {
-    begins = true;
-    setTimeout(() => {
-      begins = false;
+    begins = setTimeout(() => {
+      begins = undefined;
       machine.start(file);
     }, printer.silence);
   }

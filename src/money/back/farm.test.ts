@@ -95,6 +95,9 @@ test('a printer is asked at a steady pace, more and more rarely while it fails, 
   good(await shop.calls.state());
   start(one);
   expect(await pauses(3)).toEqual([1.5, 20, 20]);
+  status.mockResolvedValue({ state: 'Not connected to the printer', printing: false, print: null });
+  expect(await pauses(1)).toEqual([20]);
+  expect((await seen(one.id)).live).toMatchObject([{ error: 'The printer is off or not connected.' }]);
   status.mockRejectedValue(new PlainError('No answer.'));
   expect(await pauses(6)).toEqual([20, 40, 80, 160, 300, 300]);
   expect((await seen(one.id)).live).toMatchObject([{ error: 'No answer.', progress: 40, printer: PRINTER }]);

@@ -26,8 +26,10 @@ export class Follower {
       onStatus: ({ print, state, progress, minutesLeft }, printer) => {
         // What couldn't be saved before.
         this.catchUp();
+        // As good as no answer: how the print went, only the seller can say.
+        const off = state === 'Not connected to the printer';
         this.tell(printer, ({ id }) => ({
-          error: null,
+          error: off ? 'The printer is off or not connected.' : null,
           ...(id === print?.id && { state, progress, minutesLeft }),
         }));
       },

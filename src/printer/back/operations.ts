@@ -176,13 +176,22 @@ export class PrinterOperations {
 
   /** Removes Pelmora's own files that nobody needs any more, as far as the printer lets it. Never fails. */
   private async tidy(printer: PrinterRecord, signal: AbortSignal): Promise<string[]> {
-    const files = this.prints.oldFiles(printer.id);
     const removed: string[] = [];
-    const gone = (file: string) => void removed.push(file);
-    if (files.length > 0)
-      await this.talk(printer, (link, family) => family.remove(link, { files, gone, signal }), false).catch(
-        () => {},
-      );
+    const old = () => this.prints.oldFiles(printer.id);
+    if (old().length === 0) return removed;
+    const work = this.talk(
+      printer,
+      async (link, family) => {
+        // Any of them may have been started again, or put into the queue, on the printer itself.
+        const { state, printing, print, file } = await this.statusOf(link, family);
+        if (state === 'Busy' || (printing && !print?.own && !file)) return;
+        const queue = (await family.queue?.(link)) ?? [];
+        const files = old().filter((one) => !queue.includes(one));
+        await family.remove(link, { files, gone: (one) => void removed.push(one), signal });
+      },
+      false,
+    );
+    await work.catch(() => {});
     if (removed.length > 0) this.prints.removed(removed);
     return removed;
   }

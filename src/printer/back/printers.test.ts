@@ -413,15 +413,16 @@ describe('a Bambu Lab printer', () => {
     expect(await call.test(other.id)).toMatchObject({ error: expect.stringContaining('serial number') });
   });
 
-  test('that is full of old prints takes a new one', async () => {
+  test('that is full of old prints takes a new one, and keeps the one that it prints again', async () => {
     const made = await withBambu();
     const { card, machine } = made.printer;
     const stay = oldPrints(made, card.files);
     await made.trust();
+    machine.start('old-0');
     card.full = true;
-    expect(await made.send()).toEqual({ ok: true, started: true });
-    await expect.poll(() => machine.busy).toBe(true);
-    expect([...card.files.keys()]).toEqual([...stay, `${machine.file}.gcode.3mf`]);
+    expect(await made.send(false)).toEqual({ ok: true, started: false });
+    const sent = expect.stringMatching(/^Vase-/) as string;
+    expect([...card.files.keys()]).toEqual(['old-0.gcode', ...stay, sent]);
   });
 
   test('survives Wi-Fi that is gone for a while, and a cut in the middle is said', async () => {
