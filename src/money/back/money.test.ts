@@ -285,6 +285,15 @@ test('what the products earned adds up to the cent', async () => {
   expect([sum('revenue'), sum('profit')]).toEqual([revenue, profit]);
 });
 
+test('sums that mix currencies say so, until the shop counts in that one', async () => {
+  const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Currency';
+  await shop.bringIn(`${head}\n1/2/26,8001,1,Vase,1,5,GBP\n1/2/26,8002,2,Vase,1,5,USD`);
+  const mixed = async () => good(await shop.calls.report(null, null)).report.foreign;
+  expect(await mixed()).toEqual({ GBP: 1 });
+  good(await shop.calls.settings({ currency: 'GBP' }));
+  expect(await mixed()).toEqual({ USD: 1 });
+});
+
 test('other features read the open shop', async () => {
   const { id } = await order(2);
   expect(api().orders.setStatus(id, 'packed')).toMatchObject({ ok: true, order: { statusWord: 'Packed' } });

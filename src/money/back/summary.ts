@@ -27,6 +27,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     open: 0,
   };
   const unlinked: string[] = [];
+  const foreign: MoneySummary['foreign'] = {};
   const lines = new Map(
     book.products.map((product): [string, ProductNumbers & { cost: number }] => [
       product.id,
@@ -43,6 +44,8 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     total.unmatched += earned.unknown;
     if (earned.unknown > 0) unlinked.push(order.id);
     if (!FINISHED.includes(order.status)) total.open++;
+    const { currency } = order;
+    if (currency && currency !== book.settings.currency) foreign[currency] = (foreign[currency] ?? 0) + 1;
     shareOut(order, earned);
   }
 
@@ -64,6 +67,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     profit: r2(total.profit),
     tax: r2(total.tax),
     unmatchedOrders: unlinked.slice(-20).reverse(),
+    foreign,
     perProduct: [...products].sort((a, b) => b.revenue - a.revenue),
     topProducts: products
       .filter(({ qty }) => qty > 0)

@@ -2,8 +2,8 @@ import { el, type Drawn } from '../../base/page/draw.js';
 import { segments } from '../../base/page/kit/choose.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { card } from '../../base/page/kit/places.js';
-import { money } from '../core/moneycalc.js';
-import type { MoneySummary } from '../core/orders.js';
+import { money, r2 } from '../core/moneycalc.js';
+import type { MoneySummary, ProductNumbers } from '../core/orders.js';
 import { pickOrders } from './orders/import_sheet.js';
 import { moneyBar } from './money_bar.js';
 import { openOrder } from './orders/open_order.js';
@@ -33,7 +33,7 @@ export function overviewTab(): Drawn {
 }
 
 function moneyCard(report: MoneySummary): Drawn {
-  const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, tax } = report;
+  const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, tax, foreign } = report;
   const share = revenue === 0 ? '' : `${Math.round((profit / revenue) * 100)}% of money in, before postage`;
   return card(
     {
@@ -66,6 +66,13 @@ function moneyCard(report: MoneySummary): Drawn {
               'Open the order and pick the product.',
             ),
           ),
+        Object.entries(foreign).map(([code, orders]) =>
+          el(
+            'p',
+            { key: code },
+            `${count(orders, 'order')} ${orders === 1 ? 'is' : 'are'} in ${code}. Amounts aren't converted, so these sums mix ${code} and ${report.currency}.`,
+          ),
+        ),
         tax > 0 &&
           el(
             'p.hint',
@@ -104,8 +111,24 @@ function saveForAccountant(): Promise<unknown> {
   return change(back.export(from, to), ({ rows, name }) => `Saved ${count(rows, 'order')} to ${name}.`);
 }
 
-function perProduct({ perProduct: all }: MoneySummary): Drawn {
-  const sold = all.filter(({ qty }) => qty > 0);
+/** What the table lacks to the sums above it: items without a product, and shipping of what was given away. */
+function otherSales({ perProduct: all, items, revenue, profit }: MoneySummary): ProductNumbers {
+  const rest = (whole: number, key: 'qty' | 'revenue' | 'profit') =>
+    r2(whole - all.reduce((sum, line) => sum + line[key], 0));
+  return {
+    id: '',
+    name: 'Everything else',
+    qty: rest(items, 'qty'),
+    revenue: rest(revenue, 'revenue'),
+    profit: rest(profit, 'profit'),
+  };
+}
+
+function perProduct(report: MoneySummary): Drawn {
+  const products = report.perProduct.filter(({ qty }) => qty > 0);
+  const other = otherSales(report);
+  const sold =
+    products.length > 0 && (other.qty || other.revenue || other.profit) ? [...products, other] : products;
   const most = Math.max(...sold.map(({ revenue }) => revenue), 0.01);
   const width = (amount: number) => ({ width: `${(Math.max(0, amount) / most) * 100}%` });
   return card(
@@ -149,7 +172,7 @@ function perProduct({ perProduct: all }: MoneySummary): Drawn {
                   ),
                 ),
                 el('td.num', el('b', { class: profit < 0 ? 'money-bad' : 'money-good' }, money(profit))),
-                el('td.num', money(profit / qty)),
+                el('td.num', qty > 0 && money(profit / qty)),
               ),
             ),
           ),

@@ -3,6 +3,7 @@ import './orders/board.css';
 import './stock/stock.css';
 import './products/products.css';
 import './settings.css';
+import { dayKey } from '../../base/core/dates.js';
 import { on } from '../../base/page/bridge.js';
 import { h } from '../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../base/page/draw.js';
@@ -139,6 +140,14 @@ export function close(): void {
   ST.order = null;
   layer.hidden = true;
 }
+
+/** Left open over the end of a month, it would go on calling that one "This month". */
+let day = dayKey();
+window.setInterval(() => {
+  if (day === dayKey()) return;
+  day = dayKey();
+  if (ST.open) void reload();
+}, 60_000);
 
 /** Many orders may move at once, as at the end of a plate. */
 let soon = 0;

@@ -1,3 +1,4 @@
+import { dayKey } from '../../../base/core/dates.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
@@ -16,9 +17,10 @@ import { toast } from '../toast.js';
 export function openSale(order?: OrderView): void {
   const {
     products,
-    today,
     settings: { currency },
   } = shop();
+  // My shop may be open since yesterday.
+  const today = dayKey();
   const first = products[0];
   let nextKey = 0;
   const newRow = (row: Omit<SaleRow, 'key'>): SaleRow => ({ key: nextKey++, ...row });
@@ -200,7 +202,13 @@ export function openSale(order?: OrderView): void {
     if (numbered && !(await askAboutTwin({ source: order?.source, ref: order?.ref, ...typed }, order?.id)))
       return;
     const answer = await attempt(
-      back.order_save({ ...(order && { id: order.id }), ...typed, ...(changedItems && { items }) }),
+      back.order_save({
+        ...(order && { id: order.id }),
+        // Saved after midnight, it is still of the day that it shows.
+        ...(!order && today !== dayKey() && { date: today }),
+        ...typed,
+        ...(changedItems && { items }),
+      }),
     );
     if (!answer.ok) {
       said = answer.error || 'Something went wrong. Try again.';
