@@ -28,10 +28,11 @@ import { applyLoginItem, openPrefs } from './prefs.js';
 import { answerServices } from './service_calls.js';
 import { openStateFile } from './office/state_file.js';
 import { stateThread } from './office/state_thread.js';
+import { openUnderWay } from './office/under_way.js';
 import { answerStore } from './store_calls.js';
 import { reopened } from '../../sync/back/api.js';
 import { answerSync, officeAsk, openSync, sendLastChanges } from './sync_calls.js';
-import { ownersQuit } from './window/quit.js';
+import { ownersQuit, quitQuestion } from './window/quit.js';
 import { trayIcon } from './window/tray.js';
 import { openVault, syncCodes } from './vault.js';
 import { mainWindow } from './window/window.js';
@@ -77,12 +78,14 @@ const state = openStateFile(data, log, {
   saved: () => sync.touched(),
   reopened: (backup) => reopened(data.DATA(), 'office', 'older', backup),
 });
+const underWay = openUnderWay(data, log);
 const pageWork = openPageWork(log);
 const edits: ModuleContext['edits'] = new Map();
 const drafts = openDrafts(data, folders, file, edits, log);
 const isAppPage = appPage(PAGE_FILE);
 const channels = openChannels(host, isAppPage, log);
 
+const open = { unsaved: state.unsaved, tasks: underWay.tasks };
 const startHidden = process.argv.includes('--hidden');
 const window = mainWindow({
   host,
@@ -93,13 +96,13 @@ const window = mainWindow({
   startHidden,
   quietStart: place.store && !startHidden ? startedByWindows() : undefined,
   onHidden: () => tray.hint(),
-  unsaved: state.unsaved,
+  mustAsk: () => quitQuestion(open) !== null,
   quit: () => quit(),
   onPageEnds: pageWork.stop,
   onSystemEnds: () => state.finish(),
   onCrash: (reason) => crash('page', { reason }),
 });
-const quit = ownersQuit(host, state.unsaved, window.show);
+const quit = ownersQuit(host, open, window.show);
 const tray = trayIcon(host, window.show, quit);
 const ask = officeAsk(window, log);
 const sync = openSync(host, data, folders, file, vault, window, ask, log);
@@ -128,7 +131,7 @@ const updates = openUpdates({
 
 answerKeys(channels, vault, log);
 answerApp(channels, host, folders, file, log, place.store);
-answerOffice(channels, host, folders, state, data, log);
+answerOffice(channels, host, folders, state, underWay, data, log);
 answerServices(channels, host, window, data, vault, log, place, updates);
 answerStore(channels, host, data, window, place, broughtOver, log);
 answerDrafts(channels, drafts, folders, log);

@@ -14,6 +14,7 @@ import { answerRest } from '../not_yet.js';
 import { answerOffice } from './office_calls.js';
 import { openPrefs } from '../prefs.js';
 import { openStateFile } from './state_file.js';
+import { openUnderWay } from './under_way.js';
 import { openVault } from '../vault.js';
 
 let dir: string;
@@ -33,7 +34,8 @@ beforeEach(() => {
   const data = openDataFolder(() => dir);
   const channels = openChannels(fake.host, () => true, log);
   const folders = openFolders(fake.host);
-  answerOffice(channels, fake.host, folders, openStateFile(data, log), data, log);
+  const underWay = openUnderWay(data, log);
+  answerOffice(channels, fake.host, folders, openStateFile(data, log), underWay, data, log);
   answerApp(channels, fake.host, folders, openPrefs(data), log, false);
   answerKeys(channels, openVault(data, fake.host.seal, log), log);
   answerRest(channels);

@@ -15,6 +15,7 @@ import { pickBackup, saveBackup, saveText } from './backups.js';
 import type { Channels } from '../channels.js';
 import type { Folders } from '../folders.js';
 import type { StateFile } from './state_file.js';
+import type { UnderWayFile } from './under_way.js';
 
 /** Files of the owner's work that start anew when they are damaged. The office and My shop tell for themselves. */
 const OWNERS: Record<string, string> = {
@@ -23,15 +24,13 @@ const OWNERS: Record<string, string> = {
   'watch.json': 'Print watch settings',
 };
 
-/** Not part of the office: another computer or a restored backup mustn't take this one's work for its own. */
-const UNDER_WAY = 'under_way.json';
-
 /** The office's file, its backups and the Inbox archive, as the page asks for them. */
 export function answerOffice(
   channels: Channels,
   host: DesktopHost,
   folders: Folders,
   state: StateFile,
+  underWay: UnderWayFile,
   data: DataFolder,
   log: Log,
 ): void {
@@ -88,16 +87,8 @@ export function answerOffice(
       await host.openPath(folders.ARCHIVE_DIR());
       return true as const;
     },
-    underWay: () => fields(data.readJSON<unknown>(UNDER_WAY, {})),
-    noteUnderWay(now) {
-      try {
-        data.writeJSON(UNDER_WAY, fields(now));
-        return true;
-      } catch (error) {
-        log('under way', error);
-        return false;
-      }
-    },
+    underWay: underWay.read,
+    noteUnderWay: underWay.write,
   });
 
   answerPage(channels, BACKUPS, {

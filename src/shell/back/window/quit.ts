@@ -1,31 +1,47 @@
 import type { DesktopHost } from '../../../desktop/back/api.js';
 
-/**
- * What the owner's Quit does. On a full disk the latest work may be in the open window alone: then it asks first,
- * and Pelmora stays unless told otherwise.
- */
+/** What would be lost by quitting now. */
+interface Open {
+  /** On a full disk the latest changes may be in the open window alone. */
+  unsaved: () => boolean;
+  /** Tasks that agents have. */
+  tasks: () => number;
+}
+
+export function quitQuestion({ unsaved, tasks }: Open) {
+  if (unsaved())
+    return {
+      title: 'Changes not saved',
+      message: "Pelmora couldn't save your latest changes to disk.",
+      detail:
+        'Free up some space and keep Pelmora open: it saves them by itself. Or close it and lose those changes.',
+      buttons: ['Keep Pelmora open', 'Close without saving'],
+    };
+  const n = tasks();
+  if (n === 0) return null;
+  return {
+    title: 'Your agents are still working',
+    message: n === 1 ? "One task isn't done yet." : `${n} tasks aren't done yet.`,
+    detail: 'Closing Pelmora ends the work, and your AI service may bill it all the same.',
+    buttons: ['Keep Pelmora open', 'Close anyway'],
+  };
+}
+
+/** What the owner's Quit does: where something would be lost it asks first, and Pelmora stays unless told otherwise. */
 export function ownersQuit(
   host: Pick<DesktopHost, 'ask' | 'quit'>,
-  unsaved: () => boolean,
+  open: Open,
   show: () => void,
 ): () => Promise<void> {
   let asking = false;
   return async () => {
     if (asking) return;
-    if (unsaved()) {
+    const question = quitQuestion(open);
+    if (question) {
       asking = true;
       show();
       const answer = await host
-        .ask({
-          type: 'warning',
-          title: 'Changes not saved',
-          message: "Pelmora couldn't save your latest changes to disk.",
-          detail:
-            'Free up some space and keep Pelmora open: it saves them by itself. Or close it and lose those changes.',
-          buttons: ['Keep Pelmora open', 'Close without saving'],
-          defaultId: 0,
-          cancelId: 0,
-        })
+        .ask({ type: 'warning', ...question, defaultId: 0, cancelId: 0 })
         .finally(() => (asking = false));
       if (answer === 0) return;
     }

@@ -43,7 +43,7 @@ function open(startHidden = false, staysInTray = true, unsaved = false) {
     staysInTray: () => staysInTray,
     startHidden,
     onHidden: tray.hint,
-    unsaved: () => unsaved,
+    mustAsk: () => unsaved,
     quit: () => fake.shown.push('asks before it quits'),
     onPageEnds() {},
     onSystemEnds: () => fake.shown.push('finishes saving'),
@@ -66,28 +66,26 @@ test('closing hides to the tray with one hint, until the owner quits', () => {
   expect(open(false, false).happens('close')).toBe('close');
 });
 
-test('changes that are only in the window are not closed with it', async () => {
+test('changes that are only in the window, and work under way, are not closed with it', async () => {
   const { happens, shown } = open(false, false, true);
   expect(happens('close')).toBe('keep');
   expect(shown).toEqual(['asks before it quits']);
 
-  const did: string[] = [];
-  const host = (button: number) => ({
-    ask: () => Promise.resolve(button),
-    quit: () => void did.push('quit'),
-  });
-  await ownersQuit(
-    host(0),
-    () => true,
-    () => did.push('show'),
-  )();
-  expect(did).toEqual(['show']);
-  await ownersQuit(
-    host(1),
-    () => true,
-    () => {},
-  )();
-  expect(did).toEqual(['show', 'quit']);
+  const nothing = { unsaved: () => false, tasks: () => 0 };
+  /** The owner picks that button. */
+  const after = async (open: object, button: number) => {
+    const did: string[] = [];
+    const host = {
+      ask: ({ title }: { title?: string }) => (did.push(title!), Promise.resolve(button)),
+      quit: () => void did.push('quit'),
+    };
+    await ownersQuit(host, { ...nothing, ...open }, () => {})();
+    return did;
+  };
+  expect(await after({}, 0)).toEqual(['quit']);
+  expect(await after({ unsaved: () => true, tasks: () => 2 }, 0)).toEqual(['Changes not saved']);
+  expect(await after({ tasks: () => 2 }, 0)).toEqual(['Your agents are still working']);
+  expect(await after({ tasks: () => 2 }, 1)).toEqual(['Your agents are still working', 'quit']);
 });
 
 test('a quiet start shows nothing until it is asked for', () => {

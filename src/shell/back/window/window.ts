@@ -30,8 +30,8 @@ interface Deps {
   /** Answers later whether Windows started the application, so that it stays in the tray. */
   quietStart?: Promise<boolean>;
   onHidden: () => void;
-  /** The latest changes are only in the page. */
-  unsaved: () => boolean;
+  /** Something would be lost with the page. */
+  mustAsk: () => boolean;
   /** Ends the application once the owner has agreed. */
   quit: () => unknown;
   /** The page starts loading, or its process is gone. */
@@ -117,7 +117,7 @@ export function mainWindow(deps: Deps): MainWindow {
     opened.onClose(() => {
       if (quitting) return 'close';
       if (!deps.staysInTray()) {
-        if (!deps.unsaved()) return 'close';
+        if (!deps.mustAsk()) return 'close';
         deps.quit();
         return 'keep';
       }
