@@ -251,6 +251,19 @@ describe('in the shop', () => {
     expect(await book(({ status }) => status)).toMatchObject({ 101: 'new', 103: 'cancelled' });
   });
 
+  test('TikTok: an order whose buyer wished to cancel is back once a later file has it as wanted', async () => {
+    const asked = sample(TIKTOK).replaceAll('Awaiting shipment,,', 'Awaiting shipment,Cancel,');
+    await shop.bringIn(asked);
+    const status = () => book((order) => order.status);
+    expect(await status()).toMatchObject({ 101: 'cancelled' });
+    // It may be older.
+    await shop.bringIn(TIKTOK);
+    expect(await status()).toMatchObject({ 101: 'cancelled' });
+    const later = sample(TIKTOK).replace('09/11/2026 12:30', '09/11/2099 12:30');
+    expect((await shop.bringIn(later)).preview).toMatchObject({ update: 2 });
+    expect(await status()).toEqual({ 101: 'new', 102: 'shipped', 103: 'cancelled' });
+  });
+
   test('TikTok: a part refund comes off the money in, and the seller hears that tax may be in it', async () => {
     const { preview } = await shop.bringIn(sample(TIKTOK).replace('62.69,,', '62.69,10,'));
     expect(preview.warnings).toContainEqual(

@@ -12,7 +12,7 @@ import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';
 import { needs } from '../stock.js';
-import { incoming, mergeFile, missingLines, news, type Choices, type Incoming } from './merge.js';
+import { incoming, mergeFile, missingLines, newestOf, news, type Choices, type Incoming } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
 import { otherCodes, otherCurrency, stillPrinted, stockNotTaken, UNNAMED } from './remarks.js';
 
@@ -49,22 +49,23 @@ export class Imports {
     let untaken = 0;
     const printing: string[] = [];
     const recoded: string[] = [];
-    let [first, last] = ['9999', ''];
+    let first = '9999';
+    const last = newestOf(file.orders);
 
     for (const [i, from] of file.orders.entries()) {
       if (i % 50 === 0) await pace(0.7 + (0.3 * i) / file.orders.length);
       const order = incoming(from, shop.now());
       orders.push(order);
       if (from.date < first) first = from.date;
-      if (from.date > last) last = from.date;
       const old = known.get(numberOf(from));
       if (old) {
-        const { status, ...mended } = news(old, from, kind);
+        const { status, ...mended } = news(old, from, kind, last);
         const added = missingLines(old, order.clean, kind).length > 0;
         const changes =
           kind === 'etsy_orders' ||
           (old.status === 'new' && from.status !== 'new') ||
           Object.keys(mended).length > 0 ||
+          status === 'new' ||
           added;
         if (changes) count.update++;
         if (status === 'shipped' && old.taken.length === 0 && needs(book, old).length > 0) untaken++;
@@ -80,7 +81,7 @@ export class Imports {
       const sale = typed.get(from.ref);
       if (sale) {
         typedToo.push(from.ref);
-        if (news(sale, from, kind).status === 'shipped' && needs(book, sale).length > 0) untaken++;
+        if (news(sale, from, kind, last).status === 'shipped' && needs(book, sale).length > 0) untaken++;
         continue;
       }
       const { currency } = order.clean;

@@ -49,6 +49,7 @@ export async function mergeFile(
   const places = new Map(orders.map((order, place) => [numberOf(order), place]));
   const typed = new Map(typedToo ? orders.map((order, place) => [typedNumber(order), place]) : []);
   const ids = new Set(orders.map(({ id }) => id));
+  const newest = newestOf(file.map(({ from }) => from));
   let stocked = book;
   let updated = 0;
   for (const [i, { from, clean }] of file.entries()) {
@@ -61,7 +62,7 @@ export async function mergeFile(
       continue;
     }
     const order = orders[place]!;
-    const patch = news(order, from, kind);
+    const patch = news(order, from, kind, newest);
     if (order.source !== from.source) patch.source = from.source;
     const lines = missingLines(order, clean, kind);
     if (lines.length > 0) {
@@ -87,14 +88,26 @@ export async function mergeFile(
   };
 }
 
+/** The day of the last order; empty where there is none. */
+export const newestOf = (orders: readonly ImportedOrder[]): string =>
+  orders.reduce((last, { date }) => (date > last ? date : last), '');
+
 /** The same on every computer of the owner's, so that an order brought in on two of them stays one. */
 function importedId(order: ShopOrder, taken: ReadonlySet<string>): string {
   const id = `or${createHash('sha256').update(numberOf(order)).digest('hex').slice(0, 12)}`;
   return taken.has(id) ? newId('or') : id;
 }
 
-/** What the file knows better than the book, its items aside. What the seller changed by hand stays. */
-export function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): Partial<ShopOrder> {
+/**
+ * What the file knows better than the book, its items aside. What the seller changed by hand stays. `newest`: the day
+ * of the file's last order.
+ */
+export function news(
+  order: ShopOrder,
+  from: ImportedOrder,
+  kind: ImportKind,
+  newest: string,
+): Partial<ShopOrder> {
   const patch: Partial<ShopOrder> = {};
   const free = (field: string) => !order.byHand?.some((one) => one === field);
   const told = Object.fromEntries(AMOUNTS.map((key) => [key, free(key) ? order[key] : from[key]]));
@@ -130,6 +143,10 @@ export function news(order: ShopOrder, from: ImportedOrder, kind: ImportKind): P
     if (from.shippedOn) patch.shippedOn = from.shippedOn;
   }
   if (from.status === 'cancelled' && order.status !== 'cancelled') patch.status = 'cancelled';
+  // TikTok names a buyer's wish to cancel too. A file from after that day says whether it was refused.
+  const isWanted = kind === 'tiktok' && from.status === 'new' && free('status');
+  if (order.status === 'cancelled' && isWanted && canceled && newest > dayKey(canceled.at))
+    patch.status = 'new';
   return patch;
 }
 
