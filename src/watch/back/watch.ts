@@ -45,6 +45,15 @@ export function register(ctx: Context): void {
     };
   }
 
+  const tell = (target: string, name: unknown, title: string, words: string) => ({
+    ok: ctx.notify({
+      title,
+      body: `${cleanName(name) || 'Your printer'}: ${words}`.slice(0, 240),
+      urgent: true,
+      onClick: () => ctx.toWin(WATCH_OPEN, { target }),
+    }),
+  });
+
   answerSafely<WatchCalls>(
     ctx,
     'watch',
@@ -71,15 +80,11 @@ export function register(ctx: Context): void {
         const { target, name, reason, stopped } = fields(alert);
         if (!isTarget(target) || !isReason(reason)) return { ok: false };
         const next = stopped === true ? 'Pelmora stopped the print.' : 'Check the printer now.';
-        const blind = reason === 'camera_blocked';
-        const why = blind ? BLIND.why : `${WORDS[reason]}. ${next}`;
-        const shown = ctx.notify({
-          title: blind ? BLIND.title : 'Your print may have failed',
-          body: `${cleanName(name) || 'Your printer'}: ${why}`.slice(0, 240),
-          urgent: true,
-          onClick: () => ctx.toWin(WATCH_OPEN, { target }),
-        });
-        return { ok: shown };
+        return tell(target, name, 'Your print may have failed', `${WORDS[reason]}. ${next}`);
+      },
+      blind(target, name, why) {
+        if (!isTarget(target) || (why !== 'camera' && why !== 'ai')) return { ok: false };
+        return tell(target, name, BLIND[why].title, BLIND[why].why);
       },
       paused(why) {
         if (!isLimit(why)) return { ok: false };

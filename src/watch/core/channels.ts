@@ -2,7 +2,7 @@ import { event } from '../../base/core/channels.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import type { Rate } from '../../office/core/state.js';
 import type { SpendStop, VISION } from './spend.js';
-import type { Reason, Verdict } from './verdict.js';
+import type { BLIND, Reason, Verdict } from './verdict.js';
 
 export type VisionAi = (typeof VISION)[number];
 export type Limit = SpendStop['why'];
@@ -101,8 +101,10 @@ export interface WatchCalls {
   history_add(entry: NewEntry): Result<{ item: WatchEntry }>;
   false_alarm(id: string): Result<{ item: WatchEntry; feedback: WatchSummary['feedback'] }>;
   history_clear(): Result;
-  /** Shows the desktop notice of a failed print, or of one that the camera can't see. */
+  /** Shows the desktop notice of a failed print. */
   alert(alert: { target: string; name: string; reason: Reason; stopped: boolean }): { ok: boolean };
+  /** The same for a print that can't be judged, for want of a picture or an answer. */
+  blind(target: string, name: string, why: keyof typeof BLIND): { ok: boolean };
   /** Tells, once a month or day, that a limit has paused the watch. */
   paused(why: Limit): Result<{ shown: boolean }>;
   /** What is being watched: a webcam may be open only meanwhile. */

@@ -28,10 +28,16 @@ export const WORDS: Readonly<Record<Reason, string>> = Object.freeze({
   other: 'Something looks wrong',
 });
 
-/** What the owner is told when there has been no clear picture for a while. */
+/** What the owner is told when a print couldn't be judged for a while. */
 export const BLIND = Object.freeze({
-  title: "Print watch can't see your print",
-  why: 'There is no clear picture, so nobody would notice if the print fails. Is it dark there, or the camera off?',
+  camera: {
+    title: "Print watch can't see your print",
+    why: 'There is no clear picture, so nobody would notice if the print fails. Is it dark there, or the camera off?',
+  },
+  ai: {
+    title: "Print watch can't check your print",
+    why: "The AI doesn't answer, so nobody would notice if the print fails. Open Print watch to see why.",
+  },
 });
 
 export interface Verdict {

@@ -77,21 +77,25 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
 }
 
 /** Looks in a row; most are 20 seconds apart. */
-const TOO_MANY = 15;
+const TOO_MANY = 30;
 const HANGS = 'The camera keeps sending the same picture. Turn it off and on again.';
 
-/** A watch that sees nothing must not pass for one that has nothing to tell: once for each print the owner hears of it. */
-export function noteSight({ id, name }: TargetView, seen: boolean): void {
+/**
+ * A watch that can't judge its print must not pass for one that has nothing to tell: once for each print the owner hears
+ * of it.
+ */
+export function noteSight({ id, name }: TargetView, missing: keyof typeof BLIND | null): void {
   const rt = run(id);
-  rt.blind = seen ? 0 : rt.blind + 1;
-  if (rt.blind < TOO_MANY) return;
+  rt.blind = missing ? rt.blind + 1 : 0;
+  if (!missing || rt.blind < TOO_MANY) return;
   if (!rt.camErr && rt.pre && rt.pre.diffPrev === 0 && rt.pre.mean >= T.dark) rt.camErr = HANGS;
   if (rt.blindTold) return;
   rt.blindTold = true;
-  void attempt(back.alert({ target: id, name, reason: 'camera_blocked', stopped: false }));
+  void attempt(back.blind(id, name, missing));
+  const { title, why } = BLIND[missing];
   tellPhones(
-    { title: BLIND.title, body: `${name}: nobody would notice if the print fails.` },
-    { task: `${name}: ${BLIND.title}`, text: BLIND.why },
+    { title, body: `${name}: nobody would notice if the print fails.` },
+    { task: `${name}: ${title}`, text: why },
   );
 }
 

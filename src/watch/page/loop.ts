@@ -125,7 +125,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     if (error instanceof Busy) rt.nextFrame = 0;
     else {
       rt.camErr = plainly(error, "The camera didn't send a picture.");
-      if (printing) noteSight(target, false);
+      if (printing) noteSight(target, 'camera');
     }
     return;
   }
@@ -134,7 +134,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     rt.view = shot.view();
     rt.viewAt = Date.now();
     rt.pre = precheck(gray, rt.prevGray, rt.refGray, rt.aiGray);
-    if (printing) noteSight(target, isSeen(rt));
+    if (printing) noteSight(target, missing(rt));
     rt.prevGray = gray;
     rt.refGray ??= gray;
     rt.plan = force ? { ai: true, why: 'due' } : plan(rt.sched, Date.now(), { printing, pre: rt.pre });
@@ -146,9 +146,12 @@ async function look(target: TargetView, force: boolean): Promise<void> {
   }
 }
 
-/** A camera that hangs sends the same picture for ever; a living one never does. */
-function isSeen({ pre, last }: TargetRun): boolean {
-  return pre!.diffPrev > 0 && pre!.mean >= T.dark && last?.verdict?.reason !== 'camera_blocked';
+/** What it takes to judge the print, and isn't there. Of a limit the owner has heard already. */
+function missing({ pre, last, aiErr, capped }: TargetRun): 'camera' | 'ai' | null {
+  // A camera that hangs sends the same picture for ever; a living one never does.
+  if (pre!.diffPrev === 0 || pre!.mean < T.dark || last?.verdict?.reason === 'camera_blocked')
+    return 'camera';
+  return (aiErr && !capped) || last?.verdict === null ? 'ai' : null;
 }
 
 /** Nothing may wait for hours until the old time comes again. */

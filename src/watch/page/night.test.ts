@@ -211,7 +211,13 @@ test('eight hours: the failing print is stopped, no other one is, and the bill i
   await pass(15_000);
   expect(ai.mock.calls.length - before).toBeGreaterThanOrEqual(2);
   await pass(8 * HOUR - night());
-  expect([stops, watch.notices.length]).toEqual([[failing.id], told.length]);
+  // While the credit was used up, nobody watched Ruby.
+  const { body } = watch.notices.at(-1)!;
+  expect([stops, watch.notices.length, body]).toEqual([
+    [failing.id],
+    told.length + 1,
+    expect.stringMatching(/^Ruby: The AI doesn't answer/),
+  ]);
 
   const { spend } = await state();
   const asked = (id: string) =>
