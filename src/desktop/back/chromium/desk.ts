@@ -101,7 +101,8 @@ export function testDesk(): Desk {
     openFile: async (o) => ((await put('openFile', o)) ?? []) as string[],
     saveFile: async (o) => ((await put('saveFile', o)) ?? null) as string | null,
     ask: (box) => button('ask', box),
-    leave: (box) => button('leave', box),
+    // The test may have been cut off, and nobody is left to answer.
+    leave: (box) => (process.connected ? button('leave', box) : Promise.resolve(1)),
     notify(o) {
       const { title, body, silent } = o;
       void put('notify', { title, body, silent }).then((answer) => answer === 'click' && o.onClick?.());

@@ -26,6 +26,8 @@ function showTab(tab: Tab): void {
   }
   noteGoesHome();
   if (tab !== 'inbox') return;
+  // What the badge counted stands at the top, wherever the owner had read on.
+  if (unread) $('#tab-inbox').scrollTop = 0;
   unread = 0;
   $('#unread').hidden = true;
 }
