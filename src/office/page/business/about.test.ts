@@ -63,3 +63,16 @@ test('at the monthly limit no website is read', async () => {
   expect(back.asked('app.fromSite')).toHaveLength(before);
   expect(box.textContent).toContain('Your monthly limit of $20 is reached.');
 });
+
+test('what was written before the page ended is there again, until it is saved or cancelled', async () => {
+  field('about').value = 'Gifts in oak';
+  field('about').dispatchEvent(new Event('input', { bubbles: true }));
+  // As a new page does.
+  void office.openAbout();
+  expect([field('about').value, field('hours').value]).toEqual(['Gifts in oak', 'Always']);
+  expect(box.textContent).toContain("It isn't saved yet.");
+  press('Cancel');
+  void office.openAbout();
+  expect(field('about').value).toBe('');
+  expect(box.textContent).not.toContain("It isn't saved yet.");
+});

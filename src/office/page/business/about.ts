@@ -2,7 +2,9 @@ import { attempt } from '../../../base/page/attempt.js';
 import './about.css';
 import type { Used } from '../../../ai/core/channels.js';
 import { PROVIDERS } from '../../../ai/core/providers.js';
+import { fields, text } from '../../../base/core/read.js';
 import { h } from '../../../base/page/dom.js';
+import { keep, kept } from '../../../base/page/kept.js';
 import { button, field, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { office, provide } from '../actions.js';
@@ -61,6 +63,7 @@ const layer = dialog({
   foot: [line, leave, h('button.btn.primary', { type: 'submit' }, 'Save')],
   onsubmit: store,
 });
+layer.addEventListener('input', keepWritten);
 
 function drawBox({ name, lines, most }: AboutField): Box {
   const props = { maxlength: most };
@@ -74,6 +77,20 @@ site.addEventListener('keydown', (event) => {
   fillButton.click();
 });
 
+/** Some write here for half an hour: what isn't saved yet outlasts the page. */
+const PLACE = 'pelmora.about';
+
+function keepWritten(): void {
+  keep(PLACE, Object.fromEntries(ABOUT_FIELDS.map(({ name }) => [name, boxes[name].value])));
+}
+
+function bringWritten(): void {
+  const written = fields(kept(PLACE));
+  const unsaved = ABOUT_FIELDS.filter(({ name }) => name in written && written[name] !== boxes[name].value);
+  for (const { name } of unsaved) boxes[name].value = text(written[name]);
+  if (unsaved.length > 0) say(line, "Here is what you wrote last time. It isn't saved yet.");
+}
+
 function openAbout({ firstRun = false } = {}): Promise<void> {
   closed?.();
   foundName = '';
@@ -85,6 +102,7 @@ function openAbout({ firstRun = false } = {}): Promise<void> {
   }
   site.value = biz.site ?? '';
   say(line);
+  bringWritten();
   leave.textContent = firstRun ? 'Skip for now' : 'Cancel';
   layer.hidden = false;
   layer.querySelector('.modal-body')!.scrollTop = 0;
@@ -94,6 +112,7 @@ function openAbout({ firstRun = false } = {}): Promise<void> {
 
 function close(): void {
   layer.hidden = true;
+  keep(PLACE, null);
   closed?.();
   closed = null;
 }
@@ -121,6 +140,7 @@ async function fromFile(): Promise<void> {
   const added = addFile(boxes.facts.value, name, answer.text, most);
   boxes.facts.value = added.text;
   boxes.facts.scrollTop = boxes.facts.scrollHeight;
+  keepWritten();
   if (added.cut)
     say(
       line,
@@ -166,6 +186,7 @@ async function readSite(): Promise<void> {
   if (!answer.ok) return say(line, answer.error ?? '', 'bad');
   if (layer.hidden) return;
   const filled = fillEmpty(answer.fields);
+  keepWritten();
   filled[0]?.scrollIntoView({ block: 'nearest' });
   keepName(answer.fields.name);
   say(
