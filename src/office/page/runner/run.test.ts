@@ -280,3 +280,13 @@ test('the oldest results leave a full Inbox only once they are in the archive', 
   expect(S.inbox).toHaveLength(1001);
   expect(back.asked<[object[]]>('state.archive').map(([items]) => items.length)).toEqual([1, 2, 2000]);
 });
+
+test('a picture under way counts against the limit too', async () => {
+  S.usage.cost = 19.95;
+  back.answers['img.generate'] = async () => ({ ok: false, stopped: true });
+  assign('17', 'A picture');
+  assign('01', 'One more');
+  await settled();
+  expect(asked).toHaveLength(0);
+  expect(S.inbox[0]!.text).toContain('Monthly limit of $20');
+});
