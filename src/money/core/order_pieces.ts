@@ -102,7 +102,10 @@ export function piecesOf(
       missing: `${piecesIn(needed)} of this order need a buyer's code, and the codes in the note are for ${sum(left)}. Ask your buyer for the others, and paste them into the order's note (Edit order).`,
     };
   const doubts = settled.flatMap(({ doubt }) => doubt ?? []);
-  if (left.length > 0) doubts.push("The codes in the note don't say which items they are for.");
+  if (left.length > 0)
+    doubts.push(
+      `The codes in the note don't say which items they are for. ${piecesIn(sold(lines))} ${sold(lines) === 1 ? 'was' : 'were'} ordered.`,
+    );
   for (const { item } of joint.plain)
     doubts.push(`No code names "${item.name}". Is it made from one of them, or printed as it is?`);
   doubts.push(...otherDesigns(joint.codes, joint.lines));
@@ -246,7 +249,7 @@ function uncoded({ item: { name, variations }, hasFile, habit }: Line): string |
   if (!hasFile) return undefined;
   const [, words = ''] = /personali[sz]ation:\s*(.+)/is.exec(variations) ?? [];
   if (words && !/^not requested/i.test(words))
-    return `Your buyer wrote "${words.trim().slice(0, 80)}" for "${name}", and its own 3D file doesn't show that. Sell personalized > Etsy fields makes a code of it, to paste into the order's note (Edit order).`;
+    return `Your buyer wrote "${words.trim().slice(0, 80)}" for "${name}", and its 3D file doesn't show that. To print the words, make a code of them in Sell personalized > Etsy fields and paste it into the order's note (Edit order).`;
   return habit === 'code'
     ? `"${name}" is usually made from a buyer's code, and this order has none for it. Ask your buyer for it, and paste it into the order's note (Edit order).`
     : undefined;

@@ -6,13 +6,14 @@ import { news } from '../../../base/page/kit/news.js';
 import type { Product, Recipe } from '../../core/book.js';
 import type { ProductForm } from '../../core/channels.js';
 import { money, pieceCost } from '../../core/moneycalc.js';
+import { openOrder } from '../orders/open_order.js';
 import { matchNames } from './match_names.js';
 import { costPart } from './piece_cost.js';
 import { recipeLines } from './recipe_lines.js';
 import { dropSaved, sendButton, sends } from '../sends.js';
 import { sign } from '../signs.js';
 import { pieceOf, withSlice, type SliceNumbers } from './slice_numbers.js';
-import { back, change, own, reload, shop, show, ST, worked } from '../state.js';
+import { back, change, orderOf, own, reload, shop, show, ST, worked } from '../state.js';
 import { toast } from '../toast.js';
 import { count, hm, shortRef } from '../words.js';
 
@@ -82,6 +83,8 @@ export function productForm(form: Form): Drawn {
     toast(`Read ${slice.grams} g and ${hm(slice.hours)} from the sliced file.`);
   }
   const made = pieceOf(id, shop().board);
+  // The product was made for one of its items.
+  const from = orderOf(ST.order);
 
   return el(
     'form.product',
@@ -161,6 +164,7 @@ export function productForm(form: Form): Drawn {
           el('b.num', money(pieceCost(recipe, shop(), shop().settings).total)),
         ),
         el('div.grow', news(error, 'bad')),
+        from && press('Back to the order', () => openOrder(from.id), '', { key: 'back' }),
         sendButton(id ? 'Save product' : 'Add the product', 'primary'),
       ),
     ),
