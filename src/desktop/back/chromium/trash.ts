@@ -1,5 +1,6 @@
 import { cp, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
+import { dayKey } from '../../../base/core/dates.js';
 
 /** Moves a file or folder to the desktop's trash, as freedesktop.org lays it out. */
 export async function moveToTrash(path: string, dataHome: string): Promise<void> {
@@ -7,7 +8,8 @@ export async function moveToTrash(path: string, dataHome: string): Promise<void>
   const trash = join(dataHome, 'Trash');
   await mkdir(join(trash, 'files'), { recursive: true });
   await mkdir(join(trash, 'info'), { recursive: true });
-  const date = new Date().toISOString().slice(0, 19);
+  const now = new Date();
+  const date = `${dayKey(now)}T${now.toTimeString().slice(0, 8)}`;
   const info = `[Trash Info]\nPath=${encodeURI(from)}\nDeletionDate=${date}\n`;
   for (let n = 1; ; n++) {
     const name = n === 1 ? basename(from) : `${basename(from)}.${n}`;
