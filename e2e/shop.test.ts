@@ -101,7 +101,7 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   installSlicer(
     'while [ "$1" != --output ]; do shift; done; printf "G28\\nG1 X5 Y5\\n; filament used [g] = 3.2\\n" > "$2"',
   );
-  const octo = await startOctoPrint({ seconds: 6 });
+  const octo = await startOctoPrint();
   onTestFinished(() => octo.close());
   const picked: string[] = [];
   const { app } = await ownersApp(OFFICE, ({ desk }) =>
@@ -153,6 +153,7 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   octo.machine.end('cancelled');
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
   await column('Printing').getByText('Lee Nobody').waitFor();
+  octo.machine.end('done');
   await column('Done').getByText('Lee Nobody').waitFor();
   // The file that waits there and the one that was printed: neither took the other's place.
   expect([...octo.files.keys()]).toHaveLength(2);

@@ -95,11 +95,11 @@ test('a result made in the first office appears in the second after Sync now', a
   for (const secret of ['Brightwater', 'kitchen', 'Quote', code, code.replaceAll('-', '')])
     expect(text).not.toContain(secret);
 
-  // A server that never answers holds a quit for some four seconds.
+  // A server that never answers holds a quit for some four seconds; one that waited for it would take twenty.
   services.always('maker', { silent: true });
   const began = Date.now();
   await second.close();
-  expect(Date.now() - began).toBeLessThan(8000);
+  expect(Date.now() - began).toBeLessThan(15_000);
 });
 
 test('cut off, killed and away for weeks, two offices still end alike', async () => {

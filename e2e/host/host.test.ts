@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { afterEach, beforeAll, afterAll, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, afterAll, describe, expect, it } from 'vitest';
 import { openApp, type App, type AppOptions } from '../open_app.js';
 
 declare const api: {
@@ -113,7 +113,7 @@ describe('one window', () => {
       window.open('https://example.com/d');
       location.href = 'https://example.com/e';
     });
-    await vi.waitFor(() => expect(app.asked.filter((a) => a.desk === 'open')).toHaveLength(4), 5000);
+    await expect.poll(() => app.asked.filter((a) => a.desk === 'open')).toHaveLength(4);
     expect(app.asked.map((a) => a.options)).toEqual(
       ['a', 'b', 'd', 'e'].map((p) => `https://example.com/${p}`),
     );
@@ -138,7 +138,7 @@ describe('one window', () => {
 
   it('runs a hidden page that is isolated and reaches nothing but its own files, however large', async () => {
     await app.page.evaluate(() => api.invoke('open hidden'));
-    await vi.waitFor(() => expect(app.output()).toContain('hidden says'), 30_000);
+    await expect.poll(() => app.output()).toContain('hidden says');
     const found = JSON.parse(/hidden says (.*)/.exec(app.output())![1]) as object;
     expect(found).toEqual({
       isolated: true,
@@ -171,8 +171,8 @@ describe('one window', () => {
     const hellos = () => app.output().split('hello from').length;
     const before = hellos();
     await page.goto('chrome://crash').catch(() => {});
-    await vi.waitFor(() => expect(app.output()).toContain('gone crashed'), 10_000);
-    await vi.waitFor(() => expect(hellos()).toBe(before + 1), 10_000);
+    await expect.poll(() => app.output()).toContain('gone crashed');
+    await expect.poll(hellos).toBe(before + 1);
   });
 });
 
@@ -206,7 +206,7 @@ describe('leaving', () => {
     app = await open({ dataDir: dir });
     await app.page.evaluate(() => api.invoke('stay', true));
     await app.page.close({ runBeforeUnload: true });
-    await vi.waitFor(async () => expect(await app!.page.evaluate(() => api.invoke('echo', 1))).toEqual([1]));
+    await expect.poll(() => app!.page.evaluate(() => api.invoke('echo', 1))).toEqual([1]);
     await app.page.evaluate(() => api.invoke('stay', false));
     const ended = new Promise((done) => app!.process.once('exit', done));
     await app.page.close({ runBeforeUnload: true });
@@ -220,7 +220,7 @@ describe('leaving', () => {
       window.refuse = true;
     });
     app.process.kill('SIGTERM');
-    await vi.waitFor(() => expect(app!.output()).toContain('kept'));
+    await expect.poll(() => app!.output()).toContain('kept');
     expect(await app.page.evaluate(() => api.invoke('echo', 1))).toEqual([1]);
     expect(await app.close()).toBe(0);
     expect(app.asked.map((a) => a.desk)).toEqual(['leave', 'leave']);
@@ -235,7 +235,7 @@ describe('leaving', () => {
     const browser = await app.page.context().browser()!.newBrowserCDPSession();
     const { processInfo } = await browser.send('SystemInfo.getProcessInfo');
     app.process.kill('SIGTERM');
-    await vi.waitFor(() => expect(app!.asked).toHaveLength(1));
+    await expect.poll(() => app!.asked).toHaveLength(1);
     process.kill(processInfo.find(({ type }) => type === 'browser')!.id, 'SIGKILL');
     expect(await ended).toBe(0);
     expect(app.output()).toContain('will quit');
@@ -244,6 +244,6 @@ describe('leaving', () => {
   it('tells the running copy of a second start, which ends', async () => {
     app = await open({ dataDir: dir });
     await expect(open({ dataDir: dir })).rejects.toThrow('ended with code 0');
-    await vi.waitFor(() => expect(app!.output()).toContain('second start'));
+    await expect.poll(() => app!.output()).toContain('second start');
   });
 });

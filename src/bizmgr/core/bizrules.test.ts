@@ -1,6 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import { findCodes } from '../../personalize/core/pcodec.js';
 import * as rules from './bizrules.js';
+import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 test.each([
   ['Our planters make money while you sleep!!', 'Our planters!', 1],
@@ -93,11 +94,12 @@ describe('what the shop tells', () => {
   });
 
   test('is read in no time, however long', () => {
-    const start = performance.now();
     const long = 'a'.repeat(200_000);
-    expect(rules.normOrders([{ id: 'a', title: long, buyer: long }])).toHaveLength(1);
-    expect(rules.trendShort(`Up.${' '.repeat(100_000)}x`)).toBe('Up.');
-    expect(performance.now() - start).toBeLessThan(200);
+    const time = cpuTime(() => {
+      expect(rules.normOrders([{ id: 'a', title: long, buyer: long }])).toHaveLength(1);
+      expect(rules.trendShort(`Up.${' '.repeat(100_000)}x`)).toBe('Up.');
+    });
+    expect(time).toBeLessThan(200);
   });
 
   test('gives orders with their counts and codes', () => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { blocks, type Run } from './blocks.js';
+import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 const shown = (runs: Run[]) =>
   runs.map(({ text, mark }) => (mark ? `<${mark}>${text}</${mark}>` : text)).join('');
@@ -36,6 +37,7 @@ test.each([
   expect(read(markdown)).toEqual(expected);
 });
 
-test('blanks before a line that no page breaks are read at once', { timeout: 2000 }, () => {
-  expect(read(`# ${' '.repeat(100_000)}a\u2028b`)).toEqual(['heading1: a\u2028b']);
+test('blanks before a line that no page breaks are read at once', () => {
+  const text = `# ${' '.repeat(100_000)}a\u2028b`;
+  expect(cpuTime(() => expect(read(text)).toEqual(['heading1: a\u2028b']))).toBeLessThan(2000);
 });

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { scrubFrame, scrubText } from './scrub.js';
+import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 const env = {
   user: 'ann.lee',
@@ -105,8 +106,6 @@ test('hostile text takes no longer than plain text', () => {
     );
   for (const piece of pieces) {
     const text = piece.repeat(20_000 / piece.length);
-    const before = process.cpuUsage();
-    scrubText(text, env);
-    expect(process.cpuUsage(before).user / 1000, JSON.stringify(piece)).toBeLessThan(500);
+    expect(cpuTime(() => void scrubText(text, env)), JSON.stringify(piece)).toBeLessThan(500);
   }
 });

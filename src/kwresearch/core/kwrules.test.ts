@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import * as rules from './kwrules.js';
+import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 const letters = (n: number) => 'word '.repeat(n).slice(0, n).replace(/ $/, 'x');
 
@@ -28,11 +29,12 @@ describe('plain text', () => {
   });
 
   test('a hostile text is cleaned in no time', () => {
-    const start = performance.now();
-    for (const bait of ['a.'.repeat(20_000), 'a@'.repeat(20_000), '<'.repeat(40_000), '-'.repeat(40_000)])
-      rules.noLinks(rules.clean(bait, 5000));
-    expect(rules.parseCount(`1${' '.repeat(100_000)}x`)).toBeNull();
-    expect(performance.now() - start).toBeLessThan(1500);
+    const time = cpuTime(() => {
+      for (const bait of ['a.'.repeat(20_000), 'a@'.repeat(20_000), '<'.repeat(40_000), '-'.repeat(40_000)])
+        rules.noLinks(rules.clean(bait, 5000));
+      expect(rules.parseCount(`1${' '.repeat(100_000)}x`)).toBeNull();
+    });
+    expect(time).toBeLessThan(1500);
   });
 });
 

@@ -79,7 +79,7 @@ test.each([
   ],
 ])('%s: %s', async (path, message) => {
   const file = join(tempDir(), 'model.glb');
-  const options = { also, who: 'Meshy', max: 2, glb: true, timeout: path === '/slow' ? 200 : 9000 };
+  const options = { also, who: 'Meshy', max: 2, glb: true, ...(path === '/slow' && { timeout: 200 }) };
   await expect(fetchModel(also + path, file, options)).rejects.toThrow(message);
   expect(existsSync(file)).toBe(false);
 });

@@ -48,8 +48,11 @@ test('killed again and again, whatever it does, the shop has lost nothing and co
     for (let kill = first; kill < 60; kill += 4) {
       const child = spawn(process.execPath, [program, dir], { stdio: ['ignore', 'pipe', 'inherit'] });
       let said = '';
-      child.stdout.on('data', (text) => (said += text));
-      await Promise.race([once(child.stdout, 'data'), once(child, 'close')]);
+      // Its second word: by then it has finished orders too.
+      const works = new Promise<void>((done) =>
+        child.stdout.on('data', (text) => (said += text).split('\n').length > 2 && done()),
+      );
+      await Promise.race([works, once(child, 'close')]);
       setTimeout(() => child.kill('SIGKILL'), (kill * 7) % 41);
       await once(child, 'close');
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { mdHtml, plainText } from './md.js';
+import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 const CASES: [name: string, text: string, html: string][] = [
   ['a heading loses its closing hashes', '# Offer ##  ', '<h2>Offer</h2>'],
@@ -51,18 +52,13 @@ test('a preview shows the words without their signs', () => {
   );
 });
 
-test('an answer full of blanks is shown at once', { timeout: 2000 }, () => {
-  expect(plainText(`a${'\n '.repeat(100_000)}b`)).toBe('a\nb');
-});
-
-test.each(['# ', '- ', '1. '])(
-  '%s and blanks before a line that no screen breaks',
-  { timeout: 2000 },
-  (sign) => {
-    expect(mdHtml(`${sign}${' '.repeat(100_000)}a\u2028b`)).toContain('>a\u2028b</');
-  },
-);
-
-test('a title full of signs is drawn at once', { timeout: 2000 }, () => {
-  expect(mdHtml(`# a${'#'.repeat(100_000)} b`)).toMatch(/^<h2>a#+ b<\/h2>$/);
+test('an answer full of blanks or signs is shown at once', () => {
+  const time = cpuTime(() => {
+    expect(plainText(`a${'\n '.repeat(100_000)}b`)).toBe('a\nb');
+    expect(mdHtml(`# a${'#'.repeat(100_000)} b`)).toMatch(/^<h2>a#+ b<\/h2>$/);
+    // Blanks before a line that no screen breaks.
+    for (const sign of ['# ', '- ', '1. '])
+      expect(mdHtml(`${sign}${' '.repeat(100_000)}a\u2028b`)).toContain('>a\u2028b</');
+  });
+  expect(time).toBeLessThan(2000);
 });

@@ -47,7 +47,7 @@ test('a header button takes its place, and no second click while its part loads'
   buttons[0]!.click();
   expect(open).toHaveBeenCalledOnce();
   loaded();
-  await vi.waitFor(() => expect(buttons[0]!.ariaBusy).toBe(null));
+  await expect.poll(() => buttons[0]!.ariaBusy).toBe(null);
   buttons[0]!.click();
   expect(open).toHaveBeenCalledTimes(2);
 });

@@ -9,6 +9,7 @@ import { buildOffer } from './offers.js';
 import { decodeAll } from './orders.js';
 import { pageOffer } from './page_offer.js';
 import { listSources } from './sources.js';
+import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 const sources = listSources(await loadCatalog(), partsCatalogue());
 const saved = buildOffer(offer(KEYCHAIN), sources, '0a1b2c3d4e5f');
@@ -109,9 +110,7 @@ describe('codes as they really arrive', () => {
   });
 
   test('a huge text of half codes is read at once', () => {
-    const began = performance.now();
-    read('QX1-TYE5- '.repeat(40_000));
-    expect(performance.now() - began).toBeLessThan(5000);
+    expect(cpuTime(() => void read('QX1-TYE5- '.repeat(40_000)))).toBeLessThan(5000);
   });
 });
 

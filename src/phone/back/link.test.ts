@@ -193,7 +193,7 @@ test.each<[what: string, reply: Reply, error: Partial<RelayError>]>([
   next('maker', reply);
   const { message, status, gone, offline } = await openRelay(env.PLM_API!)(
     { op: 'poll' },
-    { limit: 500 },
+    'silent' in reply ? { limit: 500 } : {},
   ).then(
     () => expect.unreachable(),
     (failure: RelayError) => failure,
@@ -222,7 +222,9 @@ test('a vault that can’t be used costs no phone', async () => {
   const pc = computer(services.relay);
   const phone = await pc.pair();
   const before = services.requests.length;
-  const ops = () => services.requests.slice(before).map(({ body }) => body.op);
+  // The paired phone's polls come in between.
+  const ops = () =>
+    services.requests.slice(before).flatMap(({ body }) => (body.op === 'poll' ? [] : [body.op]));
 
   pc.trouble.read = true;
   expect(await pc.call(PHONE.pair)).toMatchObject({

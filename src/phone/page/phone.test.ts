@@ -63,7 +63,7 @@ beforeEach(() => {
 async function openPairing(): Promise<void> {
   phones = [entry()];
   $('#pairPhone').click();
-  await vi.waitFor(() => expect($('#pairBox').hidden).toBe(false));
+  await expect.poll(() => $('#pairBox').hidden).toBe(false);
 }
 const canceled = () => back.asked('phone.cancel').length;
 

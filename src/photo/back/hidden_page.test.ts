@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import type { AiJob } from '../core/jobs.js';
 import { AI_DONE } from '../core/jobs.js';
 import { fakeDesktop, ORIGIN } from '../fixtures/fake_page.js';
@@ -66,10 +66,17 @@ it('a job that tells its progress is alive, and so are those that wait for it', 
     for (let i = 1; i <= 6; i++) setTimeout(() => say(`part ${i}`), i * 60);
     return undefined;
   });
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const said: string[] = [];
   const first = ai.call(probe, { idleMs: 200, onProgress: (text) => said.push(text) });
   const second = ai.call(probe, { idleMs: 200 });
-  await expect(first).rejects.toMatchObject({ plain: true, message: expect.stringMatching(/took too long/) });
+  const late = expect(first).rejects.toMatchObject({
+    plain: true,
+    message: expect.stringMatching(/took too long/),
+  });
+  await vi.advanceTimersByTimeAsync(1000);
+  await late;
   expect(said).toHaveLength(6);
   expect(await second).toMatchObject({ cores: 2 });
   ai.close();

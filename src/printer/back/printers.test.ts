@@ -261,11 +261,13 @@ test.each([
 });
 
 test('a Klipper printer that heats answers a stop late: it was asked all the same', async () => {
-  LIM.requestMs = 500;
-  const printer = closing(await startMoonraker({ answersStop: 5000 }));
+  const printer = closing(await startMoonraker({ answersStop: 60_000 }));
   const { call, id } = await owner(web('moonraker', printer));
   printer.machine.start('x.gcode');
+  // Long enough for the question to arrive from a busy computer.
+  LIM.requestMs = 3000;
   expect(await call.stop_print(id)).toEqual({ ok: true });
+  Object.assign(LIM, limits);
   expect(await call.status(id)).toMatchObject({ status: { state: 'Stopped', minutesLeft: null } });
   printer.machine.end('fault');
   expect(await call.status(id)).toMatchObject({

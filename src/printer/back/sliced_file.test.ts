@@ -4,6 +4,7 @@ import { describe, expect, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { gcodeStats, parseDuration, sliceStats } from './sliced_file.js';
+import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 test.each<[name: string, seconds: number | null, text?: string]>([
   ['1d 2h 3m 4s', 93_784],
@@ -46,9 +47,8 @@ test('a file of a gigabyte is read at once', () => {
   const fd = openSync(file, 'w');
   writeSync(fd, ONE, 2 ** 30 - ONE.length);
   closeSync(fd);
-  const began = performance.now();
-  expect(sliceStats(file)).toMatchObject({ seconds: 7507, grams: 12.3 });
-  expect(performance.now() - began).toBeLessThan(1000);
+  const time = cpuTime(() => expect(sliceStats(file)).toMatchObject({ seconds: 7507, grams: 12.3 }));
+  expect(time).toBeLessThan(1000);
 });
 
 describe('a sliced 3MF', () => {

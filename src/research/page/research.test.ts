@@ -115,7 +115,7 @@ it('shows web links only, as text, and says next to one why it was not opened', 
   expect(row.querySelector('img')).toBeNull();
   expect(row.querySelector('.chip')!.textContent).toBe('[1] shop.example');
   row.querySelector<HTMLElement>('.chip')!.click();
-  await vi.waitFor(() => expect(row.textContent).toContain("That link can't be opened."));
+  await expect.poll(() => row.textContent).toContain("That link can't be opened.");
   expect(research.listHtml({}, false)).toContain('Not checked online');
   expect(research.listHtml({})).toBe('');
   row.remove();
@@ -159,7 +159,7 @@ it('answers print help from the notes and files it in the Inbox', async () => {
   const ask = () => $('#rhBox form').dispatchEvent(new Event('submit', { cancelable: true }));
   ask();
   ask();
-  await vi.waitFor(() => expect($('#rhBox').textContent).toContain('Saved in your Inbox too.'));
+  await expect.poll(() => $('#rhBox').textContent).toContain('Saved in your Inbox too.');
   expect(arrived).toEqual([
     expect.objectContaining({
       task: 'Print help: Corners lift',

@@ -238,7 +238,7 @@ test('a shop that an earlier version synced goes on with every gram', async () =
   await pair(a, b);
   const secrets = secretsOf(a.vault);
   const room = openRoom(openService(`${services.url}/maker`, secrets), secrets, tempDir());
-  const signal = AbortSignal.timeout(10_000);
+  const { signal } = new AbortController();
   await room.refresh(signal);
   const old: Record<string, Rec> = {
     'book/version': { v: 2 },

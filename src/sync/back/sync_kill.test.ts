@@ -22,7 +22,6 @@ const USER = `
   for (let first = true; ; first = false) {
     const sync = createSync(options);
     await sync.startup(20_000);
-    if (first) process.stdout.write('ready\\n');
     if (process.argv[5] === 'once') break;
     const shop = JSON.parse(readFileSync(book, 'utf8'));
     shop.spools[0].grams--;
@@ -33,6 +32,7 @@ const USER = `
     part.refills = { ...part.refills, [id]: 1 };
     writeFileSync(book + '.new', JSON.stringify(shop));
     renameSync(book + '.new', book);
+    if (first) process.stdout.write('ready\\n');
     await sync.flush(20_000);
   }
 `;

@@ -1,7 +1,7 @@
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { startServices, type Reply } from '../../../e2e/services/services.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -74,7 +74,7 @@ test('a signed update is downloaded once, checked, and installed when the owner 
     { state: 'downloading', version: '1.3.0' },
     { state: 'downloading', version: '1.3.0' },
   ]);
-  await vi.waitFor(() => expect(events).toEqual([['update-ready', '1.3.0']]));
+  await expect.poll(() => events).toEqual([['update-ready', '1.3.0']]);
   expect(asked().filter((path) => path === 'Pelmora.exe')).toHaveLength(1);
   expect(await updates.check()).toEqual({ state: 'ready', version: '1.3.0' });
   expect(updates.install()).toEqual({ ok: true });
@@ -103,8 +103,8 @@ test('a file other than the signed one is thrown away and not fetched again that
     'Pelmora.exe': Buffer.from('something else'),
   });
   expect(await updates.check()).toMatchObject({ state: 'downloading' });
-  await vi.waitFor(() => expect(refusals()).toEqual([`1.3.0|${SHA}`]));
-  await vi.waitFor(() => expect(readdirSync(join(dir, 'pelmora-update'))).toEqual([]));
+  await expect.poll(() => refusals()).toEqual([`1.3.0|${SHA}`]);
+  await expect.poll(() => readdirSync(join(dir, 'pelmora-update'))).toEqual([]);
   expect(await updates.check()).toMatchObject({ error: expect.stringContaining('safety check') });
   expect([events, taken]).toEqual([[], []]);
 });
@@ -118,7 +118,7 @@ test('a signature list that cannot be read is no refusal', async () => {
   expect(refusals()).toEqual([]);
   answers['signatures.json'] = [entry('1.3.0')];
   await updates.check();
-  await vi.waitFor(() => expect(events).toHaveLength(1));
+  await expect.poll(() => events).toHaveLength(1);
 });
 
 test('who asks no server, and what they say', async () => {

@@ -54,13 +54,8 @@ describe('an Image to SVG job', () => {
 
   it('ends at once when stopped, and after its time', async () => {
     const stopped = job();
-    const running = make(null, { image: logo }, dir, stopped, {
-      ...deps,
-      decode: async (path) => {
-        setTimeout(() => stopped.handle.abort(), 20);
-        return decode(path);
-      },
-    });
+    stopped.say = (text) => text === 'Tracing the shapes' && stopped.handle.abort();
+    const running = make(null, { image: logo }, dir, stopped, deps);
     await expect(running).rejects.toMatchObject({ stopped: true });
     const late = make(null, { image: logo }, dir, job(), { ...deps, timeout: 1 });
     await expect(late).rejects.toMatchObject({

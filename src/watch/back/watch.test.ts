@@ -83,7 +83,7 @@ test('checks that run at once never pass a limit together', async () => {
   ai.mockImplementation(() => new Promise((done) => waiting.push(done)));
   // Each is held at 0.00423 dollars.
   const running = [RUBY, PEARL].map((target) => watch.calls.check(request({ target })));
-  await vi.waitFor(() => expect(waiting).toHaveLength(2));
+  await expect.poll(() => waiting).toHaveLength(2);
   expect(await watch.calls.check(request())).toMatchObject({ busy: true });
   expect(await watch.calls.check(request({ target: 'usb0000000c' }))).toMatchObject({ budget: 'cap' });
   for (const done of waiting) done(answers());

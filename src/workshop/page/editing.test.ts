@@ -114,7 +114,7 @@ test('Undo pressed in the middle of a step takes that step back, and none after 
   editing.undo();
   answers[0](answer(1, ['a']));
   await adding;
-  await vi.waitFor(() => expect(editing.parts).toHaveLength(0));
+  await expect.poll(() => editing.parts).toHaveLength(0);
   editing.redo();
   expect(editing.parts).toHaveLength(1);
 
@@ -165,7 +165,7 @@ test('a setting that is typed is one step, passes over what came too fast, and l
   editing.place([{ id: 'a', matrix: at(5) }]);
   const saved = editing.settings().then(() => editing.now.snap);
   answers[0](1);
-  await vi.waitFor(() => expect(editApply).toHaveBeenCalledTimes(2));
+  await expect.poll(() => editApply).toHaveBeenCalledTimes(2);
   answers[1](2);
   await all;
   expect(await saved).toBe(2);

@@ -4,6 +4,7 @@ import { afterEach, describe, expect, it } from 'vitest';
 import { textOf } from './html_text.js';
 import { privateIp } from './public_ip.js';
 import { hasText, parse, readSite } from './site_reader.js';
+import { cpuTime } from '../../../base/fixtures/cpu_time.js';
 
 const close: (() => void)[] = [];
 afterEach(() => close.splice(0).forEach((end) => end()));
@@ -158,9 +159,11 @@ describe('page text', () => {
   });
 
   it('takes no longer than it should for a hostile page', () => {
-    const before = process.cpuUsage();
-    for (const piece of ['<script', '<!--', '<', ' \n', '&amp', '<svg><svg>']) textOf(piece.repeat(200_000));
-    expect(process.cpuUsage(before).user / 1000).toBeLessThan(2000);
+    const time = cpuTime(() => {
+      for (const piece of ['<script', '<!--', '<', ' \n', '&amp', '<svg><svg>'])
+        textOf(piece.repeat(200_000));
+    });
+    expect(time).toBeLessThan(2000);
   });
 });
 

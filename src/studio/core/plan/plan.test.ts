@@ -3,6 +3,7 @@ import { closeBraces, extractJson } from './answer.js';
 import { floorplan } from './floorplan.js';
 import { remodel } from './remodel.js';
 import { hex } from './rules.js';
+import { cpuTime } from '../../../base/fixtures/cpu_time.js';
 
 const plan = (answer: object) => JSON.parse(JSON.stringify(remodel.parse(answer))) as Plan;
 interface Plan {
@@ -32,15 +33,16 @@ it.each([
 it('refuses prose, and takes no longer for a nasty answer than for a nice one', () => {
   expect(() => extractJson('I see a kitchen [1, 2].')).toThrow("didn't contain a plan");
   const nasty = [`{"a"${' '.repeat(60_000)}:`, `{${',"a'.repeat(20_000)}`, `{"a":1}${'/'.repeat(60_000)}{`];
-  const began = performance.now();
-  for (const answer of nasty) closeBraces(answer);
-  for (const answer of nasty)
-    try {
-      extractJson(`\`\`\`${answer}`);
-    } catch {
-      // Only the time counts.
-    }
-  expect(performance.now() - began).toBeLessThan(1000);
+  const time = cpuTime(() => {
+    for (const answer of nasty) closeBraces(answer);
+    for (const answer of nasty)
+      try {
+        extractJson(`\`\`\`${answer}`);
+      } catch {
+        // Only the time counts.
+      }
+  });
+  expect(time).toBeLessThan(1000);
 });
 
 it.each([
