@@ -11,7 +11,7 @@ const log = vi.fn();
 
 beforeEach(() => {
   dir = tempDir();
-  now = Date.UTC(2026, 4, 1, 12);
+  now = new Date(2026, 4, 1, 12).getTime();
 });
 
 const store = () =>
