@@ -96,7 +96,7 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     });
     try {
       const address = await debugAddress(portFile, child);
-      const browser = await chromium.connectOverCDP(address, { noDefaults: true });
+      const browser = await chromium.connectOverCDP(address, { noDefaults: true, timeout: START_LIMIT });
       const page = await officePage(browser);
       return { child, browser, page, output: () => printed };
     } catch (e) {

@@ -153,6 +153,8 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   octo.machine.end('cancelled');
   await box.getByRole('button', { name: 'Send to Ruby and start' }).click();
   await column('Printing').getByText('Lee Nobody').waitFor();
+  // A print that nobody has seen going counts as done only after a while.
+  await column('Printing').getByText('Ruby · Printing').waitFor();
   octo.machine.end('done');
   await column('Done').getByText('Lee Nobody').waitFor();
   // The file that waits there and the one that was printed: neither took the other's place.
