@@ -169,6 +169,7 @@ test('the open model goes as one part a color, and a real slicer takes it as it 
   const gcode = join(home, 'two.gcode');
   const args = ['--export-gcode', '--center', '100,100', '-o', gcode, sent.file];
   const said = execFileSync(join(fetchedFolder(), prusa, 'prusa-slicer'), args, {
+    env: { ...process.env, LC_ALL: 'C.UTF-8' },
     encoding: 'utf8',
     stdio: 'pipe',
   });

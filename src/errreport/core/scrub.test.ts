@@ -106,6 +106,9 @@ test('hostile text takes no longer than plain text', () => {
     );
   for (const piece of pieces) {
     const text = piece.repeat(20_000 / piece.length);
-    expect(cpuTime(() => void scrubText(text, env)), JSON.stringify(piece)).toBeLessThan(500);
+    expect(
+      cpuTime(() => void scrubText(text, env)),
+      JSON.stringify(piece),
+    ).toBeLessThan(500);
   }
 });

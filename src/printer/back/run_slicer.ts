@@ -1,6 +1,10 @@
 import { spawn } from 'node:child_process';
+import { PLAT } from '../../base/back/platform.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
+
+/** PrusaSlicer ends at once when the owner's language isn't installed on their Linux; this one always is. */
+const LANGUAGE = PLAT === 'linux' ? { LC_ALL: 'C.UTF-8' } : {};
 
 export const slicingStopped = () => new UserError('Slicing was stopped.', { code: 'ABORT' });
 
@@ -13,7 +17,12 @@ export async function runSlicer(
   onPercent: (percent: number) => void,
 ): Promise<{ code: number | null; output: string }> {
   signal.throwIfAborted();
-  const child = spawn(exe, args, { cwd: dir, windowsHide: true, stdio: ['ignore', 'pipe', 'pipe'] });
+  const child = spawn(exe, args, {
+    cwd: dir,
+    env: { ...process.env, ...LANGUAGE },
+    windowsHide: true,
+    stdio: ['ignore', 'pipe', 'pipe'],
+  });
   const kill = () => void child.kill('SIGKILL');
   signal.addEventListener('abort', kill);
   let tooLong = false;

@@ -45,6 +45,7 @@ describe('with the real PrusaSlicer', () => {
   const plain = Object.entries(PRINTERS).filter(([, { family }]) => family === 'fff');
   test.each(plain)('a model becomes a print file for %s, with time and grams', async (printer, { name }) => {
     installSlicer();
+    vi.stubEnv('LC_ALL', 'xx_XX.UTF-8');
     const { slice, events, api } = withModel();
     const done = await slice({ preset: { printer }, title: '--Dragon: big/small?' });
     expect(done).toMatchObject({ ok: true, name: 'Dragon-big-small.gcode', kind: 'gcode', printer: name });
