@@ -54,7 +54,9 @@ describe('an Image to SVG job', () => {
 
   it('ends at once when stopped, and after its time', async () => {
     const stopped = job();
-    stopped.say = (text) => text === 'Tracing the shapes' && stopped.handle.abort();
+    stopped.say = (text) => {
+      if (text === 'Tracing the shapes') stopped.handle.abort();
+    };
     const running = make(null, { image: logo }, dir, stopped, deps);
     await expect(running).rejects.toMatchObject({ stopped: true });
     const late = make(null, { image: logo }, dir, job(), { ...deps, timeout: 1 });
