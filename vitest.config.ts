@@ -34,6 +34,8 @@ export default defineConfig({
           environment: 'node',
           globalSetup: 'e2e/build_first.ts',
           ...patience,
+          // More than the page gets for one step.
+          testTimeout: 600_000,
           // Each starts a browser: a few at a time, after the quick tests.
           maxWorkers: 3,
           sequence: { groupOrder: 1 },

@@ -20,7 +20,7 @@ const MAIN = join(DIST, 'shell', 'back', 'main.js');
 const START_LIMIT = 120_000;
 const END_LIMIT = 60_000;
 /** For whatever the page should show: with its engines running the computer is busy. */
-const PAGE_LIMIT = 120_000;
+const PAGE_LIMIT = 240_000;
 
 type Asked = Omit<DeskQuestion, 'id'>;
 
