@@ -285,6 +285,17 @@ test('what the products earned adds up to the cent', async () => {
   expect([sum('revenue'), sum('profit')]).toEqual([revenue, profit]);
 });
 
+test.each([
+  [24, { discount: 24, shipping: 5, revenue: 6 }],
+  [27, { discount: 25, shipping: 3, revenue: 3 }],
+  [30, { discount: 25, shipping: 0, revenue: 0 }],
+])('of $30 paid, $%i given back by hand are gone from the sums', async (discount, left) => {
+  const { id } = await order();
+  good(await shop.calls.order_save({ id, shipping: 5 }));
+  const { money, ...saved } = good(await shop.calls.order_save({ id, discount })).order;
+  expect({ ...saved, revenue: money.revenue }).toMatchObject(left);
+});
+
 test('sums that mix currencies say so, until the shop counts in that one', async () => {
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Currency';
   await shop.bringIn(`${head}\n1/2/26,8001,1,Vase,1,5,GBP\n1/2/26,8002,2,Vase,1,5,USD`);

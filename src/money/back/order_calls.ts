@@ -14,6 +14,7 @@ import { askedFor, isOutdated, isPrinted, materialOf } from '../core/plates.js';
 import { numberOf } from '../core/same_order.js';
 import { goingBy, linkItems, matcher } from '../core/match.js';
 import { inVain } from './filament.js';
+import { lessRefund } from './import/refund.js';
 import { findOrders, withItems, withOrder, withPlates } from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
@@ -107,6 +108,12 @@ export function orderCalls(
       const byHand = new Set(old?.byHand);
       for (const field of CORRECTED)
         if (field in typed && told(order, field) !== (old && told(old, field))) byHand.add(field);
+      const sales = r2(order.items.reduce((sum, { total }) => sum + total, 0));
+      if ('discount' in typed && order.discount > sales) {
+        // Who gave back more than the items cost gave back shipping.
+        Object.assign(order, lessRefund(sales, { ...order, discount: sales }, order.discount - sales));
+        byHand.add('shipping');
+      }
       order.byHand = [...byHand];
       if (old) {
         shop.change(withItems(book, old, order));
