@@ -582,6 +582,18 @@ test.each([
   expect(Math.abs(waving.volume / rest.volume - 1)).toBeLessThan(0.06);
 });
 
+test('a stretched part that takes another in is stretched no more: its hard edges would look round', async () => {
+  await send('reset');
+  const ids = (await apply(box, box)).parts.map((part) => part.id);
+  const stretched = [4, 0, 0, 0, 0, 0.1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+  await apply({ op: 'xform', items: [{ id: ids[0], matrix: stretched }] });
+  await apply({ op: 'union', id: ids[0], with: [ids[1]] });
+  await send('mesh_get', { part: ids[0], path: file('joined.bin') });
+  const { places } = readMesh(readFileSync(file('joined.bin')));
+  const sides = [0, 1, 2].map((axis) => places.filter((_, i) => i % 3 === axis));
+  expect(sides.map((side) => Math.max(...side) - Math.min(...side))).toEqual((await printed()).size);
+});
+
 test('Library settings change a placed design, which keeps its place and id', async () => {
   await send('reset');
   const placed = await apply({ op: 'part', part: 'pet_treat_jar_with_name', params: {}, plate: true });

@@ -2,6 +2,7 @@
 
 import numpy as np
 from edit import op
+from mathutils import Matrix
 from scene import colors, parts, solid, surface, textures
 from scene.mend import closed_part
 from wire import Refused
@@ -110,10 +111,15 @@ def settle(part, shape, palette, forget=False):
     part.modifiers.clear()
     used = np.unique(shape.colors)
     shape.colors = np.searchsorted(used, shape.colors)
+    posable = parts.facts(part)['kind'] in FIGURE and not forget
+    if not posable and not part.parent:
+        # Edges are told from curves by their angle, which a stretched part would falsify.
+        place, turn, _ = part.matrix_basis.decompose()
+        part.matrix_basis = Matrix.LocRotScale(place, turn, None)
     parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
     forget_points(part)
     gone = dict.fromkeys(('mods', 'exact', 'layers', 'under', 'letters'))
-    if parts.facts(part)['kind'] in FIGURE and not forget:
+    if posable:
         parts.note(part, edited=True, **gone)
     else:
         parts.note(part, kind='mesh', design=None, figure=None, on=None, **gone)
