@@ -7,6 +7,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { convert } from '../../src/editor/back/handoff.js';
 import { printedBy } from '../../src/editor/fixtures/prusa_slicer.js';
+import { measured } from '../../src/engine/fixtures/scene.js';
 import { loadCatalog } from '../../src/studio/back/catalog.js';
 import type { Values } from '../../src/studio/core/values.js';
 import { engineDoes, type Done, type Job } from './engine.js';
@@ -77,6 +78,15 @@ test('a cake topper typed on one line gets letters to read from across the table
   const size = (one?: Done) => /^[\d. ×]+ mm/.exec(one!.reply.summary!)![0];
   expect(size(typed)).toBe(size(laid));
   expect(typed!.reply.summary).toContain('on several lines');
+});
+
+test("an accent brings nothing but itself: the letter's own holes stay in place", async () => {
+  const toppers = await made(
+    ['Asamaria', 'Åsamaria'].map((text) => ['name_sign', { kind: 'cake_topper', font: 'great-vibes', text }]),
+  );
+  const [plain, accented] = toppers.map(({ reply }) => measured(reply.model!.stl!).volume);
+  // The ring and its stem.
+  expect(accented! - plain!).toBeLessThan(160);
 });
 
 test('letters without a plate are held together below, not by a bar between the words', async () => {

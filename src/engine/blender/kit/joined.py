@@ -8,7 +8,7 @@ import numpy as np
 from .glyphs import font
 from .outline import rect
 from .text import letter_by_letter
-from .work import area, box, move, rim, scale, tied, union
+from .work import area, box, diff, inter, move, rim, scale, tied, union
 
 HIGH = 20.0
 """Of the capitals; all lengths here are for that"""
@@ -106,15 +106,16 @@ def one_piece(letter, wide):
     if len(pieces) < 2:
         return letter
     body = pieces[-1]
-    rest = [line for line in letter if line is not body]
+    # The holes of an A stay where they are, that of its ring goes with it.
+    whole, rest = inter(letter, [body]), diff(letter, [body])
     if all(line[:, 1].mean() > body[:, 1].mean() for line in pieces[:-1]):
         # Slanted letters carry their accent beside their top: a stem needs something below it.
         top = body[body[:, 1] > body[:, 1].max() - 0.3 * np.ptp(body[:, 1])][:, 0]
         x0, _, x1, _ = box(rest)
         if x0 < top.min() or x1 > top.max():
             rest = move(rest, (top.min() + top.max() - x0 - x1) / 2)
-        rest = move(rest, 0, -min(max(gap([body], rest) - wide, 0), 1.6))
-    return tied([body, *rest], wide)
+        rest = move(rest, 0, -min(max(gap(whole, rest) - wide, 0), 1.6))
+    return tied([*whole, *rest], wide)
 
 
 def gap(first, then):
