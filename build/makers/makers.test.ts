@@ -190,6 +190,11 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   );
   const star = '<path d="M150 60 210 220 90 220z" fill="#fff"/>';
   const onPale = await picture('on_pale', `<circle cx="150" cy="150" r="130" fill="#f7c6d0"/>${star}`);
+  const darkOnPale = await picture(
+    'dark_on_pale',
+    `<rect width="300" height="300" fill="#fff"/><circle cx="150" cy="150" r="130" fill="#f6d7dc"/>
+     ${star.replace('#fff', '#5a3a22')}`,
+  );
   const text = join(folder, 'text.svg');
   await writeFile(text, '<svg><path d="M0 0h90v90h-90z"/><text y="120">Café Zoë</text></svg>');
   const images = [
@@ -200,11 +205,12 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
     pale,
     onPale,
     onPale.replace('.png', '.svg'),
+    darkOnPale,
     text,
   ];
   const done = await made(images.map((image) => ['cut_files', { image }]));
   const outlines = done.map(async ({ reply }) => (await readFile(reply.files![0]!.path, 'utf8')).match(/M/g));
-  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 2, 2, 1]);
+  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 2, 2, 1, 1]);
   expect(done.at(-1)!.reply.summary).toContain('Left out of your SVG: "Café Zoë".');
 
   // Strokes of a small brown name beside a large pink shape.
@@ -213,8 +219,14 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
     'name',
     `<circle cx="150" cy="130" r="120" fill="#f19bb5"/><path d="${strokes}" stroke="#5a2d14" stroke-width="3"/>`,
   );
-  const [sign] = await made([['logo_maker', { kind: 'sign', image: name }]]);
+  const page = `<rect width="300" height="300" fill="#f7c6d0"/>${star}`;
+  const [sign, white] = await made([
+    ['logo_maker', { kind: 'sign', image: name }],
+    ['logo_maker', { kind: 'sign', image: await picture('page', page) }],
+  ]);
   expect(readFileSync(sign!.reply.model!.glb!).includes('Logo color 2')).toBe(true);
+  expect(sign!.reply.summary).not.toContain('base color');
+  expect(white!.reply.summary).toContain('white hardly shows on this base: pick another base color.');
 });
 
 test('text goes on a jar, not across jar and lid', async () => {

@@ -26,6 +26,7 @@ from kit.work import (
 )
 
 from .shared.answer import asked, mm, model
+from .shared.tints import apart, named
 from .shared.trace import bolder, traced
 
 SIZES = {
@@ -33,6 +34,8 @@ SIZES = {
     'keychain': 'keychain_size', 'coaster': 'coaster_size',
 }  # fmt: skip
 PASTRY = '#7a55c4'
+SAME = 0.08
+"""How far apart colours are that look alike from across a room"""
 
 
 def run(params, out, say):
@@ -43,7 +46,17 @@ def run(params, out, say):
     logo = traced(p.image, p.detail, p.threshold, p.invert, 100, colored)
     say('Building it')
     title, bodies, tip, more = KINDS[p.kind](p, logo)
-    return model(out, bodies, title, tip + logo.note, say, look='logo', **more)
+    return model(out, bodies, title, tip + unseen(bodies) + logo.note, say, look='logo', **more)
+
+
+def unseen(bodies):
+    """A word about art in its base's colour: a white logo comes from a coloured page, and bases are white at first."""
+    tints = {body.name: body.color for body in bodies}
+    base = tints.pop('Base', None)
+    lost = base and next((c for c in tints.values() if apart(c, base) < SAME), None)
+    if not lost:
+        return ''
+    return f" The logo's {named(lost).lower()} hardly shows on this base: pick another base color."
 
 
 def whole(region, reach):

@@ -94,7 +94,9 @@ def inked(far, cut, blur):
     """Above 0 where there is ink. A thin line is paler than the cut; it counts where it stands out from its surroundings."""
     soft = blurred(far, blur)
     low, high = widest(soft, 4, np.minimum), widest(soft, 4, np.maximum)
-    fine = np.minimum(soft - (low + high) / 2, high - low - FAINT)
+    # The edge of a pale shape under dark art stands out as well, but it is no line.
+    thin = soft - widest(low, 4, np.maximum)
+    fine = np.minimum.reduce([soft - (low + high) / 2, high - low - FAINT, thin - FAINT / 2])
     return np.maximum.reduce([soft - cut, fine, pale_alone(soft, low, cut)])
 
 
