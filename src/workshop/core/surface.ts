@@ -160,12 +160,15 @@ export function shade({ places, tris, uv }: Surface): Shaded {
     }
   }
   const normals = new Float32Array(3 * points.length);
+  const weights = tris.length / 3 < MANY ? planeAreas(places, tris, flat, unit) : null;
   for (let corner = 0; corner < tris.length; corner++) {
     const t = 3 * Math.floor(corner / 3);
     const v = 3 * vertices[corner];
-    normals[v] += flat[t];
-    normals[v + 1] += flat[t + 1];
-    normals[v + 2] += flat[t + 2];
+    const way = weights ? unit : flat;
+    const weight = weights ? weights[t / 3] : 1;
+    normals[v] += weight * way[t];
+    normals[v + 1] += weight * way[t + 1];
+    normals[v + 2] += weight * way[t + 2];
   }
   const edges = hardEdges(tris, unit, around);
   return {
@@ -176,6 +179,38 @@ export function shade({ places, tris, uv }: Surface): Shaded {
     edges,
     around,
   };
+}
+
+/** So many triangles are small ones, and weighing them takes its time. */
+const MANY = 100_000;
+
+/**
+ * For each triangle, how much of the surface lies in its plane. A flat side counts as a whole at its rounded edges: by
+ * their own size, its long thin triangles would be tinted by the rounding, as streaks across the side.
+ */
+function planeAreas(places: Float32Array, tris: Uint32Array, flat: Float32Array, unit: Float32Array) {
+  const count = tris.length / 3;
+  const [ways, aways, area] = [new Int32Array(count), new Int32Array(count), new Float32Array(count)];
+  // The first triangle of each plane, found by its numbers: a Map would take many times as long.
+  const mask = 2 ** Math.ceil(Math.log2(2 * count + 2)) - 1;
+  const table = new Int32Array(mask + 1).fill(-1);
+  const first = new Int32Array(count);
+  // Off the middle, where most planes' numbers lie.
+  const step = (value: number, fine: number) => Math.round(value * fine + 0.137);
+  for (let i = 0, t = 0; i < count; i++, t += 3) {
+    const [x, y, z, p] = [unit[t], unit[t + 1], unit[t + 2], 3 * tris[t]];
+    const way = ((step(x, 500) + 501) << 20) | ((step(y, 500) + 501) << 10) | (step(z, 500) + 501);
+    const away = step(x * places[p] + y * places[p + 1] + z * places[p + 2], 20);
+    ways[i] = way;
+    aways[i] = away;
+    let slot = (Math.imul(way ^ (way >>> 15), 0x2c1b3c6d) ^ Math.imul(away, 0x297a2d39)) >>> 0;
+    for (slot = (slot ^ (slot >>> 13)) & mask; table[slot] >= 0; slot = (slot + 1) & mask)
+      if (ways[table[slot]] === way && aways[table[slot]] === away) break;
+    if (table[slot] < 0) table[slot] = i;
+    first[i] = table[slot];
+    area[first[i]] += Math.hypot(flat[t], flat[t + 1], flat[t + 2]);
+  }
+  return Float32Array.from(first, (one) => area[one]);
 }
 
 const sameUv = (uv: Float32Array, a: number, b: number) =>

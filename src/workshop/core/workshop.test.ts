@@ -78,6 +78,17 @@ test('a cube has twelve hard edges and three normals a corner; its faces can be 
   });
 });
 
+test('a flat side is even up to its rounded edge, whatever triangles it is made of', () => {
+  // A strip that bends down at x = 0; only a splinter of the large side touches its corner.
+  const strip = [0, 0, 0, 0, 10, 0, -1, 0, -0.3, -1, 10, -0.3];
+  const side = [0.5, 0, 0, 50, 90, 0, 50, -40, 0];
+  const tris = [0, 1, 2, 1, 3, 2, 0, 4, 1, 4, 5, 1, 4, 6, 5];
+  const places = Float32Array.from([...strip, ...side]);
+  const shaded = shade({ places, tris: Uint32Array.from(tris) } as never);
+  for (const corner of tris.keys())
+    if (corner > 5) expect(shaded.normals[3 * shaded.vertices[corner] + 2]).toBeGreaterThan(0.9999);
+});
+
 describe('clay', () => {
   const top = { at: [2, 0, 5], normal: [0, 0, 1], radius: 2.5, strength: 1 } as const;
   const height = (places: Float32Array) => {
