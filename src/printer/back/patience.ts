@@ -11,7 +11,7 @@ import { UserError } from './user_error.js';
 export class Patience {
   private readonly over = new AbortController();
   private readonly timers: NodeJS.Timeout[] = [];
-  private last = Date.now();
+  private last = performance.now();
 
   constructor(
     private readonly owner?: AbortSignal,
@@ -22,7 +22,7 @@ export class Patience {
     if (limit) this.timers.push(setTimeout(() => this.over.abort(limit.error()), limit.ms));
     this.timers.push(
       setInterval(() => {
-        if (Date.now() - this.last > LIM.stallMs)
+        if (performance.now() - this.last > LIM.stallMs)
           this.over.abort(
             new UserError('Sending stopped: the printer stopped answering.', { code: 'STALL' }),
           );
@@ -37,7 +37,7 @@ export class Patience {
   }
 
   moved(): void {
-    this.last = Date.now();
+    this.last = performance.now();
   }
 
   /** What Stop ended is no fault of the connection. */

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, describe, expect, onTestFinished, test } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startBambu, type BambuPrinter } from '../../../e2e/services/printers/bambu.js';
 import { ownCertificate } from '../../../e2e/services/printers/certificate.js';
 import { startMoonraker } from '../../../e2e/services/printers/moonraker.js';
@@ -211,6 +211,19 @@ describe.each([
     expect(await call.status(id)).toMatchObject({ code: 'CERT_CHANGED' });
     expect(printer.requests.length).toBe(before);
   });
+});
+
+test('a clock that is set right while a file is sent doesn’t end it', async () => {
+  const printer = closing(await startOctoPrint());
+  const { send, sending } = await owner(web('octoprint', printer), 40_000_000);
+  const sent = send();
+  await sending();
+  printer.network.dropFor(5000);
+  // Until every buffer on the way is full.
+  await new Promise((done) => setTimeout(done, 500));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  expect(await sent).toEqual({ ok: true, started: true });
 });
 
 test('OctoPrint refuses compact G-code with what to do instead', async () => {

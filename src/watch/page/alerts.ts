@@ -49,8 +49,10 @@ export async function addRow(row: NewEntry): Promise<WatchEntry | null> {
 export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: string): Promise<void> {
   const { id, name, connected, cfg } = target;
   const rt = run(id);
-  const { print } = rt;
-  const stop = connected && cfg.autoStop && print ? await stopPrint(target, print) : null;
+  const { print, status } = rt;
+  // Paused, it wastes nothing and can still go on, as with a new spool.
+  const toStop = connected && cfg.autoStop && status?.state !== 'Paused' && print;
+  const stop = toStop ? await stopPrint(target, toStop) : null;
   const row = { target: id, name, verdict, thumb };
   const entry = await addRow({ ...row, kind: 'alert' });
   if (entry) rt.lastEntry = entry.id;

@@ -50,6 +50,7 @@ let busy = 0;
 const stops: string[] = [];
 /** The print that each printer is at; empty for none. */
 let printOn = (id: string) => `${id} tonight`;
+let does = 'Printing';
 const night = () => Date.now() - START;
 const find = (id: unknown) => cameras.find((one) => one.id === id)!;
 
@@ -87,7 +88,7 @@ function printer(name: string, id: string, print?: unknown): unknown {
         ok: true,
         status: {
           printing: printOn(id) !== '' && !stops.includes(id),
-          state: 'Printing',
+          state: does,
           progress: 10,
           file: 'a.gcode',
           print: { id: printOn(id), own: true },
@@ -114,6 +115,7 @@ beforeEach(async () => {
   });
   watch = openWatch();
   busy = 0;
+  does = 'Printing';
   printOn = (id) => `${id} tonight`;
   stops.length = 0;
   phone.mockClear();
@@ -287,6 +289,14 @@ test('a printer that never has time is told so after half a minute, and the owne
   const rows = (await state()).history.length;
   await pass(HOUR);
   expect((await state()).history.length).toBe(rows);
+});
+
+test('a paused print is left to its owner: it can go on with a new spool', async () => {
+  does = 'Paused';
+  await begin([camera(1, 'Ruby', { verdict: () => ['failed', 'nothing_printing', 0.9] })]);
+  await pass(HOUR);
+  expect(stops).toEqual([]);
+  expect(watch.notices.map(({ body }) => body)).toEqual([expect.stringContaining('Check the printer now.')]);
 });
 
 test("what was seen of the night's print never stops the morning's", async () => {
