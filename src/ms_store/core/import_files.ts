@@ -49,6 +49,7 @@ export const FILES: readonly FileRule[] = [
     record([], [], ({ id }) => typeof id === 'string' && /^[\w-]{8,80}$/.test(id)),
   ),
   rule('printers.json', 4 * MiB, record(['printers'])),
+  rule('prints.json', 4 * MiB, record(['prints'])),
   rule('research.json', 4 * MiB),
   rule('design_usage.json', 4 * MiB),
   rule('error_reports.json', 4 * MiB),
