@@ -76,6 +76,7 @@ test.each([
   ['the code for the item without a file', ['1 vase', '1 gift'], 'Ava', '1 vase, 1 Ava'],
   ['products as they are', ['2 vase', '1 sign'], '', '2 vase, 1 sign'],
   ['what the note names last', ['1 sign < Ava'], 'Ava, Eva', '1 Eva'],
+  ['new names for all its lines', ['1 sign < Ava', '1 sign < Ben'], 'Cleo, Dan', '1 Cleo, 1 Dan'],
 ])('an order gets %s', (_what, items, note, pieces) => {
   const { doubt, missing } = decided(items, note);
   expect(shown(items, note).split(', ').toSorted()).toEqual(pieces.split(', ').toSorted());
@@ -91,6 +92,7 @@ test.each([
   ['too many codes for two products', ['1 gift', '1 thing'], 'Ava, Ben, Cleo', '1 Ben, 1 Cleo'],
   ['a code for one of two vases', ['1 vase', '1 vase'], 'Ava', '1 vase, 1 vase, 1 Ava'],
   ['the first name again, after another one', ['1 sign < Ava'], 'Eva, Ava', '1 Ava'],
+  ['one of its names said again', ['2 sign < Ava, Ben'], 'Ava', '1 Ava, 1 Ben'],
   ['a code for what was always printed as it is', ['1 vase'], 'Ava', '1 Ava'],
   ['a piece that always came with a code', ['1 ring'], '', '1 ring'],
   ['words that no code stands for', ['1 vase < Personalization:Ava'], '', '1 vase'],

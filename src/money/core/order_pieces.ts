@@ -58,6 +58,8 @@ interface Line {
   later: StandingCode[];
   /** The note says one of its own codes again, after another one. */
   back: boolean;
+  /** The note says some of its own codes again, and nothing else. */
+  partly: boolean;
   habit: Habit;
 }
 
@@ -81,14 +83,20 @@ export function piecesOf(
       codes: read(item.variations),
       later: [],
       back: false,
+      partly: false,
       habit: habitOf(item.productId),
     };
   });
   const carried = new Set(lines.flatMap(({ codes }) => codes.map(keyOf)));
   const isLoose = (code: StandingCode) => !carried.has(keyOf(code));
   const loose = noted.filter(isLoose);
-  const again = noted.slice(noted.findIndex(isLoose) + 1).map(keyOf);
-  for (const line of lines) line.back = line.codes.some((code) => again.includes(keyOf(code)));
+  const said = noted.map(keyOf);
+  const again = said.slice(noted.findIndex(isLoose) + 1);
+  for (const line of lines) {
+    const own = line.codes.map(keyOf);
+    line.back = own.some((code) => again.includes(code));
+    line.partly = loose.length === 0 && line.back && !own.every((code) => said.includes(code));
+  }
   replaceDamaged(lines, loose);
   const { joint, left } = spread(lines, loose);
 
@@ -113,9 +121,9 @@ export function piecesOf(
     doubts.push(
       "Part of the money went back to your buyer. If a piece was canceled, leave it out: the order's page at the marketplace says which.",
     );
-  const shared = joint.codes.map(({ code, times, ...more }): WantedPiece => {
-    const { item } = joint.lines.find((line) => fits({ code, times, ...more }, line)) ?? joint.lines[0]!;
-    return { code, productId: item.productId, name: item.name, count: times };
+  const shared = joint.codes.map((one): WantedPiece => {
+    const { item } = joint.lines.find((line) => fits(one, line)) ?? joint.lines[0]!;
+    return { code: one.code, productId: item.productId, name: item.name, count: one.times };
   });
   return {
     pieces: [
@@ -194,6 +202,10 @@ function spread(
     only.later = [...loose];
     return { joint: none, left: [] };
   }
+  // New names for all of one product, of which each has a line of its own.
+  const isOne = lines.every(({ item }) => item.name === only?.item.name);
+  if (isOne && open.length === 0 && good.length > 0 && sum(good) === sold(lines))
+    return { joint: { lines, codes: good, plain: [] }, left: [] };
   // A product that no code speaks of is printed as it is, when the codes name their own items.
   const named = open.filter((line) => !line.hasFile || good.some((code) => fits(code, line)));
   const wanted = good.every((code) => named.some((line) => fits(code, line))) ? named : open;
@@ -220,7 +232,7 @@ function spread(
 
 /** One item's pieces. */
 function settle(line: Line): OrderPieces {
-  const { item, codes, later, back } = line;
+  const { item, codes, later, back, partly } = line;
   const { name, qty, productId } = item;
   const piece = (code: string | null, count: number): WantedPiece => ({ code, productId, name, count });
   const all = back ? [...later, ...codes] : [...codes, ...later];
@@ -233,14 +245,19 @@ function settle(line: Line): OrderPieces {
   if (sure && (good.length === all.length || sum(sure) <= sum(good)))
     return {
       pieces: sure.map(({ code, times }) => piece(code, times)),
-      doubt: otherDesigns(sure, [line])[0],
+      doubt: partly
+        ? `The order's note names only some of the codes for "${name}".`
+        : otherDesigns(sure, [line])[0],
     };
   if (good.length < all.length)
     return { pieces: (timesFor(all, qty) ?? all).map(({ code, times }) => piece(code, times)) };
 
   return {
     pieces: newest(all, sum(all) > qty ? qty : Infinity).map(({ code, times }) => piece(code, times)),
-    doubt: `"${name}" was ordered ${qty === 1 ? 'once' : `${qty} times`}, and its codes ask for ${piecesIn(sum(all))}.`,
+    doubt:
+      sum(all) === qty
+        ? `"${name}" has codes of its own, and the order's note has others. Does it need them all?`
+        : `"${name}" was ordered ${qty === 1 ? 'once' : `${qty} times`}, and its codes ask for ${piecesIn(sum(all))}.`,
   };
 }
 

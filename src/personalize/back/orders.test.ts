@@ -65,6 +65,7 @@ describe('codes as they really arrive', () => {
 
   test.each([
     ['cut off', ava.slice(0, 8)],
+    ['cut off in its name', ava.slice(0, ava.indexOf('Ava') + 1)],
     ['cut off after its hash, with a small L', `${ava.slice(0, 8)} thanks`.replace('1', 'l')],
     ['with spaces and a slip', ava.replaceAll('-', ' - ').replace('Ava', 'Aav')],
     ['without a letter of its hash', ava.replace(ava[5], '')],

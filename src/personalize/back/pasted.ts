@@ -47,10 +47,10 @@ export function readPasted(
     const rest = text.slice(index, index + 250);
     const next = rest.search(/\sqx1\s*-/i);
     const here = next < 0 ? rest : rest.slice(0, next);
-    const whole = asTyped(here, offers);
+    const whole = asTyped(here, offers, hashes);
     // Two were pasted without a space, unless it is whole: a name may be "QX1" too.
     const alone = whole?.read.ok ? here : here.slice(0, 3) + here.slice(3).replace(/qx1-\w{4}-.*/is, '');
-    const typed = alone === here ? whole : asTyped(alone, offers);
+    const typed = alone === here ? whole : asTyped(alone, offers, hashes);
     const one: Found | null =
       (typed?.read.ok && typed) ||
       (tries++ < MOST_BROKEN && mend(alone, offers, hashes)) ||
@@ -70,14 +70,17 @@ export function readPasted(
 }
 
 /** The code that begins here as it stands, or without a word that was typed right behind it. */
-function asTyped(here: string, offers: readonly PageOffer[]): Found | null {
+function asTyped(here: string, offers: readonly PageOffer[], hashes: ReadonlySet<string>): Found | null {
   const [run] = codesIn(here);
   if (run === undefined || !here.startsWith(run)) return null;
   const read = decodeCode(run, offers);
   // The check at its end has two letters.
   const found = run.replace(/(-[a-z\d]{2})[\w.]+$/i, '$1');
   const shorter = read.ok || found === run ? read : decodeCode(found, offers);
-  return shorter === read || !shorter.ok ? { found: run, read } : { found, read: shorter };
+  if (shorter.ok && shorter !== read) return { found, read: shorter };
+  const [version, hash = ''] = run.split('-');
+  const isCutOff = !read.ok && read.code === 'format' && /1$/.test(version) && hashes.has(b32norm(hash));
+  return { found: run, read: isCutOff ? { ok: false, code: 'bad_crc', error: CODE_ERR.bad_crc } : read };
 }
 
 /**
