@@ -79,7 +79,7 @@ function asTyped(here: string, offers: readonly PageOffer[], hashes: ReadonlySet
   const shorter = read.ok || found === run ? read : decodeCode(found, offers);
   if (shorter.ok && shorter !== read) return { found, read: shorter };
   const [version, hash = ''] = run.split('-');
-  const isCutOff = !read.ok && read.code === 'format' && /1$/.test(version) && hashes.has(b32norm(hash));
+  const isCutOff = !read.ok && read.code === 'format' && version.endsWith('1') && hashes.has(b32norm(hash));
   return { found: run, read: isCutOff ? { ok: false, code: 'bad_crc', error: CODE_ERR.bad_crc } : read };
 }
 
