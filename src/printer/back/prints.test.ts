@@ -156,14 +156,15 @@ test('only files that nobody will print again are old', () => {
   add('stopped-for-order', { ...ended('stopped'), ...plate('2') });
   add('yesterday', ended('done', 1));
   add('waits', { started: null });
+  add('forgotten', { started: null, sent: START - 31 * DAY });
   add('queued', { started: null, queued: true });
   add('prints', {});
   for (let i = 0; i < 20; i++) add(`new${i}`, ended('done'));
   add('broken-off', { started: null, partial: true });
   const old = () => prints.oldFiles(PRINTER, START).map((file) => file.replace(/-\w{8}\.gcode$/, ''));
-  expect(old()).toEqual(['old', 'reprinted', 'new0', 'broken-off']);
+  expect(old()).toEqual(['old', 'reprinted', 'forgotten', 'new0', 'broken-off']);
   prints.removed(prints.oldFiles(PRINTER, START).slice(0, 1));
-  expect(old()).toEqual(['reprinted', 'new0', 'broken-off']);
+  expect(old()).toEqual(['reprinted', 'forgotten', 'new0', 'broken-off']);
   expect(prints.oldFiles('another', START)).toEqual([]);
 });
 

@@ -14,8 +14,10 @@ const STARTING = 90_000;
 const SHOWN = 30_000;
 /** Somebody else's print that nobody looked at for so long may be another one by now. */
 const FORGOTTEN = 60 * 60_000;
-/** What is over for so long isn't started again on the printer. */
-const LONG = 7 * 24 * 60 * 60_000;
+const DAY = 24 * 60 * 60_000;
+/** After so long nobody starts it on the printer any more: what was printed, and what only lies there. */
+const OVER = 7 * DAY;
+const UNUSED = 30 * DAY;
 /** Files that stay on each printer, and how many go at once. */
 const NEWEST = 20;
 const AT_ONCE = 20;
@@ -113,12 +115,12 @@ export class Prints {
     const files = [...new Set(there.map(({ file }) => file))];
     const newest = files.slice(-NEWEST);
     const printed = new Set(this.all().map(({ ended, for: whose }) => ended?.how === 'done' && whose?.plate));
-    const isNeeded = ({ file, ended, for: whose, partial }: Print) =>
-      !partial &&
-      (newest.includes(file) ||
-        ended === null ||
-        now - ended.at < LONG ||
-        (whose !== null && !printed.has(whose.plate)));
+    const isNeeded = (print: Print) => {
+      const { file, sent, ended, for: whose, partial } = print;
+      if (partial) return false;
+      const isFresh = ended ? now - ended.at < OVER : isComing(print) || now - sent < UNUSED;
+      return isFresh || newest.includes(file) || (whose !== null && !printed.has(whose.plate));
+    };
     const needed = new Set(there.filter(isNeeded).map(({ file }) => file));
     return files.filter((file) => !needed.has(file)).slice(0, AT_ONCE);
   }
