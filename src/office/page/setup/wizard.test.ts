@@ -6,7 +6,7 @@ import { officeHtml } from '../testing/office_html.js';
 vi.useFakeTimers();
 officeHtml();
 let stored: true | object = true;
-fakeBack({
+const back = fakeBack({
   'keys.status': () => ({}),
   'keys.test': () => ({ ok: true }),
   'keys.set': () => stored,
@@ -41,6 +41,23 @@ beforeEach(async () => {
   S.settings.setupDone = false;
   void office.openSetup();
   await vi.advanceTimersByTimeAsync(1);
+});
+
+test('a new computer begins with the backup of the old one', async () => {
+  let error = 'That is no Pelmora backup.';
+  const state = { settings: { setupDone: true, biz: { type: 'agency', name: 'Kepler' } } };
+  back.answers['app.restore'] = () => (error ? { ok: false, error } : { ok: true, state });
+  back.answers['state.saveNow'] = () => true;
+  vi.spyOn(location, 'reload').mockImplementation(() => {});
+  await press('Restore it');
+  expect(box.textContent).toContain(error);
+
+  error = '';
+  await press('Restore it');
+  await vi.advanceTimersByTimeAsync(2000);
+  const [office] = back.asked<[string]>('state.saveNow').at(-1)!;
+  expect(JSON.parse(office)).toMatchObject(state);
+  expect(location.reload).toHaveBeenCalled();
 });
 
 test('"later" keeps the business but leaves setup unfinished', async () => {

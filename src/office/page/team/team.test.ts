@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { watchEscape } from '../../../base/page/kit/escape.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
@@ -34,6 +35,22 @@ test('an emptied name stays, and only an explicit Live Research choice is kept',
   box('Can look things up').checked = false;
   saveForm();
   expect(S.team['01']!.research).toBe(false);
+});
+
+test('Escape closes the form, but not over typed instructions', () => {
+  watchEscape();
+  const layer = form.parentElement!;
+  const escape = () =>
+    document.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', cancelable: true }));
+  office.openAgent('01');
+  escape();
+  expect(layer.hidden).toBe(true);
+
+  office.openAgent('01');
+  box('Instructions').value = 'Always mention our workshop hours.';
+  box('Instructions').dispatchEvent(new Event('input'));
+  escape();
+  expect(layer.hidden).toBe(false);
 });
 
 test('a provider that lost its key stays the choice', () => {
