@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { mdHtml, plainText } from './md.js';
+import { mdHtml, plainText, unmarked } from './md.js';
 import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 const CASES: [name: string, text: string, html: string][] = [
@@ -50,6 +50,14 @@ test('a preview shows the words without their signs', () => {
   expect(plainText('# Offer\n\nFor **you**:\n- a_b\n---\n2*3\n| Mug | $9 |\n|--|--:|')).toBe(
     'Offer\nFor you:\n- a_b\n2*3\nMug · $9',
   );
+});
+
+test('a copied answer reads as on the screen', () => {
+  expect(
+    unmarked(
+      '## Offer\n\n**Subject:** Hi _Jo_\n\n1. a\n   - *b*\n\n| Mug | Price |\n|--|--:|\n| **Blue** | $9 |\n\n2*3 #1',
+    ),
+  ).toBe('Offer\n\nSubject: Hi _Jo_\n\n1. a\n   - b\n\nMug\tPrice\nBlue\t$9\n\n2*3 #1');
 });
 
 test('an answer full of blanks or signs is shown at once', () => {

@@ -86,25 +86,28 @@ function tableHtml({ align, rows }: TextTable): string {
   return `<div class="md-table"><table><thead>${head}</thead><tbody>${body.join('')}</tbody></table></div>`;
 }
 
-/** The start of an answer for a short preview: its words without the signs that format them. */
-export function plainText(text: string): string {
-  // Line by line: an agent may write blanks without end, and a search across them would hold up the page.
-  return text
-    .split('\n')
-    .map((line) => line.trim().replace(/^(?:[-*_]{3,}$|[|:-][-| :]*$|#{1,6}\s+)/, ''))
-    .map((line) =>
-      /^\|.*\|$/.test(line)
-        ? line
-            .slice(1, -1)
-            .split('|')
-            .map((cell) => cell.trim())
-            .join(' · ')
-        : line,
-    )
-    .filter(Boolean)
+/** The words without the signs that format them, as a message takes them. A table goes into the cells of a sheet. */
+export function unmarked(text: string, between = '\t'): string {
+  const lines = text.replaceAll('\r', '').split('\n');
+  const out: string[] = [];
+  for (let i = 0; i < lines.length; i++) {
+    const table = tableAt(lines, i);
+    if (table) {
+      out.push(...table.rows.map((cells) => cells.join(between).replaceAll('\n', ' ')));
+      i += table.lines - 1;
+    } else out.push(lines[i]!.replace(/^ {0,3}#{1,6}\s+/, ''));
+  }
+  return out
     .join('\n')
     .replace(/\*\*([^*\n]+)\*\*|__([^_\n]+)__/g, '$1$2')
     .replace(/(^|[\s(])\*([^\s*][^*\n]*)\*/gm, '$1$2');
+}
+
+/** The start of an answer for a short preview. */
+export function plainText(text: string): string {
+  // Line by line: an agent may write blanks without end, and a search across them would hold up the page.
+  const lines = text.split('\n').map((line) => line.trim().replace(/^[-*_]{3,}$/, ''));
+  return unmarked(lines.filter(Boolean).join('\n'), ' · ');
 }
 
 function spans(line: string): string {

@@ -1,5 +1,4 @@
 import { attempt } from '../../../base/page/attempt.js';
-import { copyText } from '../../../base/page/clipboard.js';
 import type { Result } from '../../../base/core/result.js';
 import type { InboxItem } from '../../core/state.js';
 import { shortTitle } from '../../core/short_title.js';
@@ -8,6 +7,7 @@ import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { pic } from '../room/agents.js';
 import { S, save } from '../state/office.js';
+import { copyAnswer } from '../view/take_out.js';
 import { retry } from './again.js';
 
 type Click = (item: InboxItem, button: HTMLElement) => void | Promise<void>;
@@ -58,8 +58,7 @@ export const CLICKS: Record<string, Click> = {
   stl: (item, button) => answerOn(button, plm.t3d.save(item.model?.stl ?? ''), 'Saved'),
 
   async copy(item, button) {
-    const text = item.text + (neighbours.research?.plainSources(item) ?? '');
-    flash(button, (await copyText(text)) ? 'Copied' : 'Select the text to copy');
+    flash(button, (await copyAnswer(item, item.text)) ? 'Copied' : 'Select the text to copy');
   },
   view: (item) => open(item, false),
   reply: (item) => open(item, true),

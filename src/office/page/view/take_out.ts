@@ -1,6 +1,7 @@
 import { longDate } from '../../../base/core/dates.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { copyText } from '../../../base/page/clipboard.js';
+import { mdHtml, unmarked } from '../../core/md.js';
 import type { InboxItem } from '../../core/state.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
@@ -18,9 +19,10 @@ function withSources(item: InboxItem, text: string): string {
   return item.kind ? text : text + (neighbours.research?.plainSources(item) ?? '');
 }
 
-export async function copyAnswer(item: InboxItem, text: string): Promise<Said> {
-  const copied = await copyText(withSources(item, text));
-  return { text: copied ? 'Copied.' : 'Select the text and press Ctrl+C.' };
+/** As it reads on the screen: a customer gets no stars and hashes. */
+export function copyAnswer(item: InboxItem, text: string): Promise<boolean> {
+  const whole = withSources(item, text);
+  return copyText(unmarked(whole), mdHtml(whole));
 }
 
 export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: string): Promise<Said> {
@@ -38,7 +40,7 @@ export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: stri
 export async function saveAsText(item: InboxItem, words: string): Promise<Said> {
   const name = agentOf(item).replace(/[^\p{L}\p{N}_]+/gu, '-');
   const day = new Date(item.at || Date.now()).toISOString().slice(0, 10);
-  const text = `Task: ${item.task}\n\n${withSources(item, words)}\n`;
+  const text = `Task: ${item.task}\n\n${unmarked(withSources(item, words), ' | ')}\n`;
   const answer = await attempt(
     plm.app.save(`${name}-${day}.txt`, text),
     "Pelmora couldn't save the file. Try again.",

@@ -27,7 +27,12 @@ const folds = h('div');
 const answer = h('div.vw-answer', { tabindex: -1 });
 const editor = h('textarea.input.vw-editor', { 'aria-label': 'The answer' });
 
-const copy = button('Copy', () => takeOut((item) => copyAnswer(item, currentText(item))));
+const copy = button('Copy', () =>
+  takeOut(async (item) => {
+    const copied = await copyAnswer(item, currentText(item));
+    return { text: copied ? 'Copied.' : 'Select the text and press Ctrl+C.' };
+  }),
+);
 const edit = button('Edit', toggleEdit);
 const cancelEdit = button('Cancel', () => {
   viewEditing = false;
