@@ -7,6 +7,7 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { convert } from '../../src/editor/back/handoff.js';
 import { printedBy } from '../../src/editor/fixtures/prusa_slicer.js';
+import { readStl } from '../../src/editor/core/stl.js';
 import { measured } from '../../src/engine/fixtures/scene.js';
 import { loadCatalog } from '../../src/studio/back/catalog.js';
 import type { Values } from '../../src/studio/core/values.js';
@@ -226,6 +227,17 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   ]);
   expect(readFileSync(sign!.reply.model!.glb!).includes('Logo color 2')).toBe(true);
   expect(sign!.reply.summary).not.toContain('base color');
+  // A small name below its emblem is on the plate as well.
+  const emblem = `<rect width="300" height="300" fill="#fff"/>${star.replace('#fff', '#5a3a22')}`;
+  const small = await picture('small', `${emblem}<path d="M20 262H280" stroke="#5a3a22" stroke-width="20"/>`);
+  const [keychain] = await made([['logo_maker', { kind: 'keychain', keychain_size: 30, image: small }]]);
+  const points = readStl(readFileSync(keychain!.reply.model!.stl!));
+  const lowest = (from: number, to: number) =>
+    points.reduce((low, y, i) => {
+      const z = points[i + 1]!;
+      return i % 3 === 1 && z >= from && z <= to ? Math.min(low, y) : low;
+    }, Infinity);
+  expect(lowest(0, 0.1)).toBeLessThan(lowest(3.5, 9));
   expect(white!.reply.summary).toContain('white hardly shows on this base: pick another base color.');
 });
 

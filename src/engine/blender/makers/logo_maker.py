@@ -65,7 +65,7 @@ def whole(region, reach):
     # Parts that lie apart are wrapped together, ever more loosely, until no narrow neck holds them.
     for more in (1, 1.7, 2.6, 4, 6, 9):
         wrap = filled(offset(filled(offset(region, reach * more)), -reach * more))
-        if len(filled(offset(wrap, -reach))) == 1:
+        if len(wrap) == len(filled(offset(wrap, -reach))) == 1:
             break
     else:
         wrap = filled(tied(wrap, reach * 2.5))
