@@ -160,8 +160,8 @@ function shipRow(order: OrderView): Drawn {
 async function remove({ id, ref, file }: OrderView): Promise<void> {
   const printed = file?.plates.some(({ state }) => state === 'printed');
   const stock = printed
-    ? 'Filament that was printed stays used; its parts and packaging go back.'
-    : 'Stock it used goes back.';
+    ? 'Filament that was printed stays used; its parts and packaging go back to your stock.'
+    : 'What it used goes back to your stock.';
   const yes = await own.office.confirm({
     title: 'Remove order',
     text: `Remove ${ref ? `order ${ref}` : 'this order'} from your shop book? ${stock}`,
