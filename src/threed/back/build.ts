@@ -51,6 +51,7 @@ export abstract class ModelBuild {
   protected stepNo = 0;
   private readonly ac = new AbortController();
   private bridge?: Bridge;
+  private limited = false;
   /** The project file, as last saved. A step that kills the engine must not take the paid work with it. */
   private kept: string | null = null;
 
@@ -88,8 +89,14 @@ export abstract class ModelBuild {
     this.bridge?.kill();
   }
 
+  /** The others may spend what was left when this build began. */
+  atLimit(): void {
+    this.limited = true;
+  }
+
   overBudget(extra = 0): boolean {
     const { budget } = this.options;
+    if (this.limited) return true;
     return budget !== null && this.cost() + this.othersSpent() + extra >= budget;
   }
 
@@ -229,7 +236,7 @@ export abstract class ModelBuild {
   private lastWords(stopped: boolean): string {
     if (this.summary) return this.summary;
     if (stopped) return "Stopped by you. Here's what was built so far.";
-    if (this.budgetHit) return "Stopped at this agent's budget. Here's what was built so far.";
+    if (this.budgetHit) return "Stopped at the spending limit. Here's what was built so far.";
     return this.finished
       ? "Here's the model as far as the agent got."
       : "The agent ran out of steps. Here's the model as far as it got. Send it back to keep refining.";

@@ -3,6 +3,8 @@ const MOST = 2;
 /** A build that takes one of the places, also while its engine is still being set up. */
 interface Running {
   stop(): void;
+  /** Nothing more may be spent. */
+  atLimit?(): void;
   /** Dollars so far. */
   cost(): number;
   /** Ends its engine at once. */
@@ -50,6 +52,9 @@ export class RunningBuilds {
 
   stop(id: unknown): void {
     if (typeof id === 'string') this.jobs.get(id)?.stop();
+  }
+  atLimit(id: unknown): void {
+    if (typeof id === 'string') this.jobs.get(id)?.atLimit?.();
   }
   stopAll(): void {
     for (const job of this.jobs.values()) job.stop();

@@ -160,8 +160,21 @@ test('the money ends a build, and what it paid for stays', async () => {
   expect(part).toMatchObject({
     type: 'done',
     finished: false,
-    summary: "Stopped at this agent's budget. Here's what was built so far.",
+    summary: "Stopped at the spending limit. Here's what was built so far.",
   });
+});
+
+test('when the other agents have spent the rest of the month, a build ends with what it has', async () => {
+  const { run, until, end, atLimit, services } = await workshop();
+  const answer = (await run()) as { jobId: string };
+  await until((event): event is Extract<typeof event, { type: 'model' }> => event.type === 'model');
+  const asked = services.requests.length;
+  await atLimit(answer.jobId);
+  expect(await end(answer.jobId)).toMatchObject({
+    type: 'done',
+    summary: expect.stringContaining('spending limit'),
+  });
+  expect(services.requests.length).toBeLessThanOrEqual(asked + 1);
 });
 
 test('an AI that only talks is asked twice to go on, then the build ends', async () => {

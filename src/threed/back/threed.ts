@@ -50,6 +50,10 @@ export function register(ctx: Context): void {
       running.stop(id);
       return true;
     },
+    atLimit(id) {
+      running.atLimit(id);
+      return true;
+    },
   });
 }
 

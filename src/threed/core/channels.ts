@@ -95,5 +95,7 @@ export type BuildEnd = { jobId: string } & (BuildDone | BuildError);
 export const BUILDS = {
   run: call<(request: BuildRequest) => BuildAnswer>('3d:run'),
   stop: call<(jobId: string) => true>('3d:stop'),
+  /** All agents together have reached the month's limit: the build ends with what it has. */
+  atLimit: call<(jobId: string) => true>('3d:at-limit'),
   onProgress: event<JobEvent>('3d:progress'),
 };

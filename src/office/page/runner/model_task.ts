@@ -131,6 +131,7 @@ function noteBill({ jobId, mayCost = 0 }: { jobId: string; mayCost?: number }): 
   if (mayCost) wsBills.set(jobId, mayBill(agent.id, mayCost));
   agent.job!.mayCost = mayCost;
   changed('active');
+  if (budgetLeft(agent.id) === 0) void plm.t3d.atLimit(jobId);
 }
 
 plm.t3d.onProgress((event) => {

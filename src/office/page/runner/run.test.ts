@@ -290,3 +290,17 @@ test('a picture under way counts against the limit too', async () => {
   expect(asked).toHaveLength(0);
   expect(S.inbox[0]!.text).toContain('Monthly limit of $20');
 });
+
+test('a 3D build hears that the month’s money is gone, whoever spent it', async () => {
+  S.team['04']!.t3d = true;
+  S.usage.cost = 19;
+  assign('04', 'A vase');
+  await settled();
+  const [{ jobId }] = back.asked<[{ jobId: string }]>('t3d.run').at(-1)!;
+  const spend = (cost: number) => back.emit('t3d.onProgress', { type: 'usage', jobId, cost });
+  spend(0.1);
+  expect(back.asked('t3d.atLimit')).toEqual([]);
+  S.usage.cost += 0.9;
+  spend(0.2);
+  expect(back.asked('t3d.atLimit')).toEqual([[jobId]]);
+});
