@@ -265,6 +265,15 @@ test('solids that touch are as closed in an opened STL as they were', async () =
   expect(made.volume).toBeCloseTo(20 * 30 * 100, -1);
 });
 
+test('a thousand objects are opened in seconds', async () => {
+  const shapes = Array.from({ length: 1000 }, (_, i) => `o a${i}\nf 1 2 3`);
+  writeFileSync(file('many.obj'), ['v 0 0 0', 'v 9 0 0', 'v 0 9 0', ...shapes].join('\n'));
+  const open = { path: file('many.obj'), fmt: 'obj', name: 'Many' };
+  const begun = performance.now();
+  expect(await send('user_import', open)).toMatchObject({ size: [9, 9, 0] });
+  expect(performance.now() - begun).toBeLessThan(30_000);
+});
+
 test('crumbs are cut as one part, not made hundreds of parts', async () => {
   await send('reset');
   const crumbs = Array.from({ length: 61 }, (_, i) => ({ ...box, size: [2, 2, 2], at: [4 * i, 0, 0] }));

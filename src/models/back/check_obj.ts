@@ -5,6 +5,10 @@ const LF = 10;
 const SPACE = 32;
 const V = 118;
 const F = 102;
+const O = 111;
+
+/** The engine takes minutes for them, and a small file may name millions. */
+const MOST_OBJECTS = 20_000;
 
 export function checkObj(file: FileReader): { faces: number; mtl: string | null } {
   if (file.at(0, 64 * 1024).includes(0))
@@ -13,6 +17,7 @@ export function checkObj(file: FileReader): { faces: number; mtl: string | null 
     );
   let vertices = 0;
   let faces = 0;
+  let objects = 0;
   let mtl: string | null = null;
 
   const line = (bytes: Buffer, from: number, to: number) => {
@@ -20,6 +25,7 @@ export function checkObj(file: FileReader): { faces: number; mtl: string | null 
     if (bytes[from + 1] === SPACE && to - from >= 2) {
       if (kind === V) vertices++;
       else if (kind === F) faces += Math.max(0, words(bytes, from + 2, to) - 2);
+      else if (kind === O) objects++;
     } else if (mtl === null && kind === 109 && bytes.toString('latin1', from, from + 7) === 'mtllib ')
       mtl = bytes.toString('utf8', from + 7, to).trim();
   };
@@ -41,6 +47,10 @@ export function checkObj(file: FileReader): { faces: number; mtl: string | null 
     begun.push(Buffer.from(piece.subarray(from)));
   }
   finish(Buffer.alloc(0));
+  if (objects > MOST_OBJECTS)
+    refuse(
+      'This model has more than 20,000 separate objects. Join some of them in the program it came from, then try again.',
+    );
   return vertices && faces ? { faces, mtl } : noShape();
 }
 

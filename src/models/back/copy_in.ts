@@ -26,7 +26,7 @@ const MATERIAL = /^\s*(?:newmtl|Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*$/;
 /** Shapes, their names and which color they have: nothing that names a file. The engine takes all up to 0x20 for blanks. */
 const SHAPE =
   /^(?:\xef\xbb\xbf)?[\0- ]*(?:#|(?:v[tnp]?|[flpogs]|usemtl|cstype|deg|curv|parm|end)(?:[\0- ]|$))/;
-const COLORS = /^[\0- ]*mtllib[\0- ](.*)$/;
+const COLORS = /^(?:\xef\xbb\xbf)?[\0- ]*mtllib[\0- ](.*)$/;
 const CONTROL = /[\0-\x08\x0b-\x1f]/g;
 const BATCH = 20_000;
 

@@ -145,7 +145,7 @@ describe('the copy that the engine opens', () => {
     file('my cup.mtl', 'newmtl red\r\n Kd 1 0 0\r\nmap_Kd /etc/x.png\nKd 1 /x\ndissolve 1\nd 1');
     file('second.mtl', 'newmtl blue');
     expect(
-      copied('mtllib my cup.mtl\r\n call x.sh\r\nmtllib second.mtl\r\no tassé\r\nusemtl red\nv 0 0 0'),
+      copied('\ufeffmtllib my cup.mtl\r\n call x.sh\r\nmtllib second.mtl\r\no tassé\r\nusemtl red\nv 0 0 0'),
     ).toEqual({
       obj: 'mtllib original.mtl\no tassé\nusemtl red\nv 0 0 0\n',
       mtl: 'newmtl red\n Kd 1 0 0\nd 1\n',

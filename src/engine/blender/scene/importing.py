@@ -61,12 +61,12 @@ def one_of(found):
             textures.bake(source)
             textures.plain(source)
             shape, names = surface.read(source), [colors.of(m) for m in source.materials] or [colors.PLAIN]
-            bpy.data.meshes.remove(source)
         else:
             names = source
         palette += [c for c in names if c not in palette]
         shape.colors = np.array([palette.index(c) for c in names])[np.minimum(shape.colors, len(names) - 1)]
         shapes.append(shape)
+    bpy.data.batch_remove([source for _, _, source in found if isinstance(source, bpy.types.Mesh)])
     return None, surface.merged(shapes), palette
 
 
@@ -94,21 +94,22 @@ def from_blender(path, fmt):
         scene.unit_settings.scale_length = units
     bpy.context.view_layer.update()
     new = [o for o in bpy.data.objects if o not in before]
+    # The reader of glTF adds a hidden ball, by which Blender shows a figure's bones.
+    shown = [o for o in new if o.type == 'MESH' and o.data.polygons and o.visible_get()]
+    # Asked for once: after each change Blender would go through all objects again.
+    now = bpy.context.evaluated_depsgraph_get()
+    meshes = [bpy.data.meshes.new_from_object(o.evaluated_get(now)) for o in shown]
     found = []
-    for o in new:
-        # The reader of glTF adds a hidden ball, by which Blender shows a figure's bones.
-        if o.type == 'MESH' and o.data.polygons and o.visible_get():
-            matrix = np.array(o.matrix_world)
-            mesh = bpy.data.meshes.new_from_object(o.evaluated_get(bpy.context.evaluated_depsgraph_get()))
-            if len(mesh.polygons) > MOST_FACES:
-                raise Refused(TOO_BIG)
-            # In our own GLB files the objects are called by their ids, and bring their names along.
-            name = o.get('name')
-            found.append((name if isinstance(name, str) and name else o.name, None, tidied(mesh, matrix)))
-    for o in new:
-        bpy.data.objects.remove(o)
-    for o in [a for a in bpy.data.armatures if not a.users]:
-        bpy.data.armatures.remove(o)
+    for o, mesh in zip(shown, meshes, strict=True):
+        if len(mesh.polygons) > MOST_FACES:
+            raise Refused(TOO_BIG)
+        # In our own GLB files the objects are called by their ids, and bring their names along.
+        name = o.get('name')
+        label = name if isinstance(name, str) and name else o.name
+        found.append((label, None, tidied(mesh, np.array(o.matrix_world))))
+    # One by one takes minutes with thousands.
+    bpy.data.batch_remove(new)
+    bpy.data.batch_remove([a for a in bpy.data.armatures if not a.users])
     return found
 
 
