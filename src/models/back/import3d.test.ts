@@ -120,7 +120,11 @@ describe('bad files are refused in one sentence', () => {
     ['a padded binary STL', () => check('stl', stl(1), 135), DAMAGED],
     ['another text', () => check('stl', 'x'.repeat(60)), "This doesn't look like an STL file."],
     ['an OBJ of points', () => check('obj', 'v 0 0 0\nv 1 1 1'), EMPTY],
-    ['an OBJ of crumbs', () => check('obj', `v 0 0 0\n${'o a\nf 1 1 1\n'.repeat(20_001)}`), 'separate objects'],
+    [
+      'an OBJ of crumbs',
+      () => check('obj', `v 0 0 0\n${'o a\nf 1 1 1\n'.repeat(20_001)}`),
+      'separate objects',
+    ],
     ['a binary OBJ', () => check('obj', 'v 0\0'), "This doesn't look like an OBJ file"],
     ['a PLY with whole-number places', () => check('ply', ply(1, 'int')), DAMAGED],
     ['a PLY without faces', () => check('ply', ply(0)), EMPTY],

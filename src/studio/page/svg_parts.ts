@@ -1,37 +1,102 @@
 const MOST_PARTS = 100_000;
+const REPEATS = /<(?:[\w-]+:)?(?:use|marker|pattern|mask|clipPath|image|feImage)\b|<!ENTITY/;
+/** They are painted over all that an element holds, unless that says otherwise. */
+const PAINT = /^(?:fill|stroke|marker(?:-start|-mid|-end)?)$/;
+/** What may stand in a style or in an attribute. */
+const STYLE = /^(?:fill|stroke|marker|mask|clip-path|filter)/;
 
 /**
  * Whether a drawing is one that can be shown. Parts that repeat parts that repeat others make billions of a few
  * kilobytes, and the page stands still while they are drawn.
  */
 export function isDrawable(svg: string): boolean {
-  if (!/<(?:[\w-]+:)?(?:use|marker)\b/.test(svg)) return true;
+  if (!REPEATS.test(svg)) return true;
   const drawing = new DOMParser().parseFromString(svg, 'image/svg+xml');
-  // Which elements a style sheet gives markers to isn't worth finding out.
-  if ([...drawing.querySelectorAll('style')].some(({ textContent }) => textContent.includes('marker:')))
-    return false;
-  const byId = new Map([...drawing.querySelectorAll('[id]')].map((one) => [one.id, one]));
+  const byId = new Map<string, Element>();
+  for (const one of drawing.querySelectorAll('[id]')) if (!byId.has(one.id)) byId.set(one.id, one);
+  const marked = [...drawing.querySelectorAll('*')].some(({ localName }) => localName === 'marker');
   const counts = new Map<Element, number>();
 
-  function count(element: Element): number {
-    const known = counts.get(element);
-    if (known !== undefined) return known;
-    // What repeats itself has no end.
-    counts.set(element, Infinity);
-    let sum = 1;
-    for (const child of element.children) sum += count(child);
-    for (const { value } of element.attributes)
-      for (const [, id] of value.includes('#') ? value.matchAll(/#([^\s"')]+)/g) : []) {
-        const repeated = byId.get(id!);
-        if (repeated) sum += count(repeated);
-      }
-    counts.set(element, sum);
-    return sum;
-  }
   try {
+    const styles = stylesOf(drawing);
     return count(drawing.documentElement) <= MOST_PARTS;
+
+    function count(element: Element): number {
+      const known = counts.get(element);
+      if (known !== undefined) return known;
+      // What repeats itself has no end.
+      counts.set(element, Infinity);
+      const settings = settingsOf(element, styles.get(element));
+      // Markers stand at each corner of a line.
+      const line = marked ? (element.getAttribute('d') ?? element.getAttribute('points') ?? '') : '';
+      let inside = 1 + line.length / 8;
+      for (const child of element.children) inside += count(child);
+      for (const [name, value] of settings) if (name.endsWith('href')) inside += repeated(value);
+      let sum = inside * (1 + paintOf(settings));
+      for (const [name, value] of settings)
+        if (!name.endsWith('href') && !PAINT.test(name)) sum += repeated(value);
+      counts.set(element, sum);
+      return sum;
+    }
+    function paintOf(settings: readonly Setting[]): number {
+      return settings.reduce((sum, [name, value]) => (PAINT.test(name) ? sum + repeated(value) : sum), 0);
+    }
+    /** How much is drawn for what a setting names. */
+    function repeated(value: string): number {
+      let sum = 0;
+      for (const [, id] of value.matchAll(/#([^"')]+)/g)) {
+        const target = byId.get(id!) ?? byId.get(decodeURIComponent(id!));
+        if (!target || target.localName.endsWith('Gradient')) continue;
+        let paint = 1;
+        for (let above = target.parentElement; above; above = above.parentElement)
+          paint += paintOf(settingsOf(above, styles.get(above)));
+        sum += paint * count(target);
+      }
+      return sum;
+    }
   } catch {
-    // Nested deeper than any drawing.
+    // Nested deeper than any drawing, or written so that nobody sees what it repeats.
     return false;
   }
+}
+
+type Setting = readonly [name: string, value: string];
+
+/** What an element says about itself that names another. */
+function settingsOf(element: Element, styles: string | undefined): Setting[] {
+  const found = styles ? declarations(styles) : [];
+  for (const { name, value } of element.attributes)
+    if (name === 'style') found.push(...declarations(value));
+    else if (/#|data:/i.test(value) || (value.includes('\\') && STYLE.test(name)))
+      found.push([name, plain(value)]);
+  return found;
+}
+
+function declarations(styles: string): Setting[] {
+  if (!/[#\\]|data:/i.test(styles)) return [];
+  return plain(styles)
+    .split(';')
+    .map((one) => {
+      const colon = one.indexOf(':');
+      return [one.slice(0, colon).trim().toLowerCase(), one.slice(colon + 1)];
+    });
+}
+
+/** Neither letters written as numbers nor a drawing within the drawing. */
+function plain(value: string): string {
+  if (/\\|data:image\/svg/i.test(value.replace(/[\t\r\n]/g, ''))) throw new Error('hidden');
+  return value;
+}
+
+/** What its style sheets say about each element. */
+function stylesOf(drawing: Document): Map<Element, string> {
+  const found = new Map<Element, string>();
+  for (const { textContent } of drawing.querySelectorAll('style'))
+    for (const [, selector, styles] of textContent
+      .replace(/\/\*[^]*?\*\//g, '')
+      .matchAll(/([^{}]*)\{([^{}]*)\}/g))
+      if (/url|\\/i.test(styles!))
+        for (const element of drawing.querySelectorAll(selector!))
+          found.set(element, `${found.get(element) ?? ''};${styles}`);
+  return found;
 }
