@@ -18,6 +18,8 @@ it('refuses a picture that claims too much, before it is decoded', () => {
   expect(() => checkPictureSize(png(50_000, 10), 'png')).toThrow('too big (50,000 × 10 pixels)');
   expect(() => checkPictureSize(png(8000, 8000), 'png')).toThrow('60 megapixels');
   expect(() => checkPictureSize(png(0, 10), 'png')).toThrow("can't be read");
+  const foreign = toUtf8('RIFF----WEBPEXIF <svg width="9" height="9">');
+  expect(() => checkPictureSize(foreign, 'jpg')).toThrow("can't be read");
   expect(() => checkPictureSize(toUtf8('not a picture, but long enough'), 'svg')).toThrow('That SVG picture');
 });
 

@@ -56,7 +56,8 @@ function svgSize(text: string): PictureSize | undefined {
 
 /** The picture's size, or a sentence for the owner when it can't be used. */
 export function checkPictureSize(bytes: Uint8Array, kind: 'png' | 'jpg' | 'svg'): PictureSize {
-  const size = imageSize(bytes);
+  // The words of a drawing may stand in any picture.
+  const size = kind === 'svg' || bytes[0]! > 0x7f ? imageSize(bytes) : undefined;
   const unreadable = new PlainError(
     kind === 'svg'
       ? "That SVG picture can't be read. Save it again from your design app and try again."

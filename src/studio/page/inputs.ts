@@ -1,3 +1,5 @@
+import { checkPictureSize } from '../../base/core/picture_size.js';
+import { plainly } from '../../base/page/attempt.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import type { MakerDescriptor } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
@@ -6,6 +8,7 @@ import { isDrawable } from './svg_parts.js';
 import { dataUrl, nameOf, shownModels, type StudioView } from './view.js';
 
 const MOST_BYTES = 40 << 20;
+const UNREADABLE = "That picture can't be read. Save it again as a PNG or JPG and try again.";
 const JPEG = /^data:image\/jpeg;base64,[A-Za-z0-9+/=]+$/;
 const KINDS: Record<string, string> = { '.png': 'image/png', '.jpg': 'image/jpeg', '.svg': 'image/svg+xml' };
 
@@ -93,9 +96,15 @@ async function stuPick(view: StudioView, file: File): Promise<void> {
     view.err = 'That SVG repeats its parts too often. Save it as a PNG from your design app and pick that.';
     return;
   }
+  try {
+    checkPictureSize(new Uint8Array(await file.arrayBuffer()), svg ? 'svg' : 'png');
+  } catch (error) {
+    view.err = plainly(error, UNREADABLE);
+    return;
+  }
   const data = await base64(file);
   if (!data) {
-    view.err = "That picture can't be read. Save it again as a PNG or JPG and try again.";
+    view.err = UNREADABLE;
     return;
   }
   const name = file.name.slice(0, 120);

@@ -1,4 +1,6 @@
 import { Vector3 } from 'three';
+import { checkPictureSize, imageSize } from '../../../base/core/picture_size.js';
+import { PlainError } from '../../../base/core/plain_error.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { Part } from '../../core/parts.js';
@@ -24,9 +26,18 @@ export function pickPicture(): Promise<boolean> {
     input.addEventListener('cancel', () => done(false));
     input.addEventListener('change', async () => {
       const [file] = input.files ?? [];
-      const image = file && (await createImageBitmap(file).catch(() => null));
-      if (!image) {
-        say("That picture can't be read. Pick a JPG or PNG.", true);
+      if (!file) return done(false);
+      let image: ImageBitmap;
+      try {
+        const bytes = new Uint8Array(await file.arrayBuffer());
+        // A small file may claim a size that takes gigabytes.
+        if (imageSize(bytes)) checkPictureSize(bytes, 'png');
+        image = await createImageBitmap(file);
+      } catch (error) {
+        say(
+          error instanceof PlainError ? error.message : "That picture can't be read. Pick a JPG or PNG.",
+          true,
+        );
         return done(false);
       }
       const scale = Math.min(1, MOST_PIXELS / Math.max(image.width, image.height));
