@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { zip } from '../../base/back/zip.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { isLandscape, toHtml } from '../core/html.js';
 import { documentXml } from '../core/word_xml.js';
@@ -36,6 +37,14 @@ other.writestr('word/document.xml', '<w:p w:a="1"><w:r><w:t>Mug</w:t><w:tab/><w:
 print(len(made.namelist()))`;
   expect(execFileSync('python3', ['-c', script, made, other], { encoding: 'utf8' })).toBe('6\n');
   expect(docxText(readFileSync(other))).toBe('Mug\t$9 &lt; Café\nBowl');
+});
+
+test('a Word file of a few kilobytes that unpacks to millions of paragraphs is read at once', () => {
+  const document = `<w:p><w:t>Mug</w:t></w:p>${'</w:p>'.repeat(6e6)}`;
+  const file = zip([{ name: 'word/document.xml', data: Buffer.from(document) }]);
+  const begun = performance.now();
+  expect(docxText(file)).toBe('Mug');
+  expect(performance.now() - begun).toBeLessThan(6000);
 });
 
 test('a page to print shows markup as text and goes on counting after a paragraph', () => {

@@ -2,6 +2,10 @@ import { unzipEntry } from '../../base/back/unzip.js';
 import { unesc } from '../../base/core/esc.js';
 
 const LONGEST = 40 * 1024 * 1024;
+/** More than anybody reads of a file. One of a few kilobytes may unpack to millions of paragraphs, or to an endless one. */
+const MOST_TEXT = 500_000;
+const MOST_PARAGRAPH = 2_000_000;
+const END = '</w:p>';
 
 /** The plain text of a Word file, a line for each paragraph. */
 export function docxText(file: Buffer): string {
@@ -9,9 +13,16 @@ export function docxText(file: Buffer): string {
   if (!document) throw new Error("That file isn't a Word document.");
   const xml = document.toString('utf8');
   if (xml.length > LONGEST) throw new Error('that Word file is too big to read');
-  return xml
-    .split('</w:p>')
-    .map(paragraphText)
+  const lines: string[] = [];
+  for (let at = 0, length = 0; at < xml.length && length < MOST_TEXT;) {
+    const end = xml.indexOf(END, at);
+    const next = end < 0 ? xml.length : end;
+    const line = paragraphText(xml.slice(at, Math.min(next, at + MOST_PARAGRAPH)));
+    lines.push(line);
+    length += line.length + 1;
+    at = next + END.length;
+  }
+  return lines
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim();
