@@ -207,7 +207,7 @@ test('a phone reads the QR picture, also printed small; a link too long for one 
   const modules = (await sharp(onScreen).metadata()).width;
   expect(await scan(onScreen, modules * 20)).toBe(link);
   expect(await calls.saveqr(id)).toEqual({ ok: true, path: target });
-  expect(asked).toEqual(['/desk/Cafe  Co  Mugs QR.png']);
+  expect(asked).toEqual([join('/desk', 'Cafe  Co  Mugs QR.png')]);
   expect(await scan(readFileSync(target), 1200)).toBe(link);
   // 30 mm at 300 dots an inch.
   expect(await scan(readFileSync(target), 354)).toBe(link);
