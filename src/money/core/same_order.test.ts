@@ -16,3 +16,10 @@ test.each([
   ] as const)
     expect(joined<object & typeof a>(a, b)).toMatchObject({ discount, processingActual: 1 });
 });
+
+test('a name that was changed on one computer is the one to print', () => {
+  const here = { note: 'Eva', codes: ['Eva'], byHand: ['note'] };
+  const there = { note: 'Ava', codes: ['Ava'], status: 'shipped' };
+  const [a, b] = [order('a', here), order('b', there)];
+  expect(joined<object & typeof a>(a, b)).toMatchObject({ note: 'Eva', codes: ['Eva'], status: 'shipped' });
+});

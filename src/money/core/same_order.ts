@@ -58,6 +58,8 @@ export function joined<O extends Numbered>(a: O, b: O): O {
   };
   const typist = [further, other].find((order) => isTyped(order, 'discount'));
   if (typist) whole.discount = typedDiscount(typist, paid);
+  const noted = [further, other].find((order) => isTyped(order, 'note'));
+  if (noted) whole.codes = noted.codes;
   return withItemsOf(whole, other);
 }
 

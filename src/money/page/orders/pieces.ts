@@ -41,15 +41,15 @@ const piecesOf = known(async (about): Promise<OrderPieces | null> => {
 
 /** The pieces that buyers have designed themselves, as they will look, and what has to be asked about the order. */
 export function buyerPieces(order: OrderView): Drawn {
-  const { id, items, note, codes, file, refunded } = order;
+  const { id, items, note, codes, file, refunded, status } = order;
   const files = shop().products.map(({ model }) => model !== null);
   const wanted = piecesOf(JSON.stringify([id, items, note, files, refunded]));
   if (!wanted) return null;
   const { doubt, missing } = wanted;
-  // The seller has answered when the file was made.
-  const open = file && !isOutdated(order) ? [] : [doubt, missing];
+  const isMade = file !== null && !isOutdated(order);
+  const open = isMade || !['new', 'file'].includes(status) ? [] : [doubt, missing];
   const pieces = wanted.pieces.flatMap(({ code, count }) =>
-    code !== null && (doubt || count > 0) ? [{ code, count: doubt ? 1 : count, row: rowOf(code) }] : [],
+    code !== null && (doubt || count > 0) ? [{ code, count, row: rowOf(code) }] : [],
   );
   if (codes.length === 0 && !open.some(Boolean)) return null;
   const one = pieces.length === 1;
@@ -69,6 +69,7 @@ export function buyerPieces(order: OrderView): Drawn {
           ),
       ),
     ),
+    isMade && doubt && el('p.hint', { key: 'chosen' }, 'Its file holds the pieces that you chose.'),
     open.map((words) => words && el('p.message.warn', { key: words }, words)),
     pieces.map(({ code, row }, i) => {
       if (!row) return null;
