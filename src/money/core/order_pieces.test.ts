@@ -93,7 +93,7 @@ test.each([
   ['a code for one of two vases', ['1 vase', '1 vase'], 'Ava', '1 vase, 1 vase, 1 Ava'],
   ['the first name again, after another one', ['1 sign < Ava'], 'Eva, Ava', '1 Ava'],
   ['one of its names said again', ['2 sign < Ava, Ben'], 'Ava', '1 Ava, 1 Ben'],
-  ['a code for what was always printed as it is', ['1 vase'], 'Ava', '1 Ava'],
+  ['a code for what was always printed as it is', ['1 vase'], 'Ava', '1 vase'],
   ['a piece that always came with a code', ['1 ring'], '', '1 ring'],
   ['words that no code stands for', ['1 vase < Personalization:Ava'], '', '1 vase'],
   ['another design than was ordered', ['1 sign'], 'tag:Ava', '1 Ava'],

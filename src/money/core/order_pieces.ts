@@ -121,9 +121,11 @@ export function piecesOf(
     doubts.push(
       "Part of the money went back to your buyer. If a piece was canceled, leave it out: the order's page at the marketplace says which.",
     );
+  // What nothing but its habit speaks for is likely printed as always.
+  const isUsual = lines.length === 1 && joint.plain.length > 0;
   const shared = joint.codes.map((one): WantedPiece => {
     const { item } = joint.lines.find((line) => fits(one, line)) ?? joint.lines[0]!;
-    return { code: one.code, productId: item.productId, name: item.name, count: one.times };
+    return { code: one.code, productId: item.productId, name: item.name, count: isUsual ? 0 : one.times };
   });
   return {
     pieces: [
@@ -139,7 +141,7 @@ export function piecesOf(
         code: null,
         productId: item.productId,
         name: item.name,
-        count: 0,
+        count: isUsual ? item.qty : 0,
       })),
     ],
     ...(doubts.length > 0 && { doubt: doubts.join(' ') }),
