@@ -294,6 +294,7 @@ test.each([
   ['more pieces meanwhile', ['print 0', 'qty 2', 'done', 'qty 3', 'restart'], [730, 47]],
   ['another recipe meanwhile', ['print 0', 'recipe 60', 'print 1', 'print 2', 'recipe 80'], [940, 49]],
   ['failed at 80 %', ['fail 0 80', 'print 0', 'print 1', 'print 2'], [886, 49]],
+  ['failed, and yet good', ['fail 0 80', 'said 0', 'print 1', 'print 2'], [910, 49]],
   ['failed, then canceled', ['print 0', 'fail 1 50', 'restart', 'cancelled'], [955, 50]],
   ['one broke', ['print 0', 'print 1', 'print 2', 'printing', 'again 1', 'print 1'], [880, 49]],
   ['all made anew', ['print 0', 'print 1', 'print 2', 'file', 'print 0', 'print 1', 'print 2'], [820, 49]],

@@ -1,6 +1,6 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { hundredths } from './records.js';
-import { moveStock, needs } from './stock.js';
+import { moveStock, needs, withMore } from './stock.js';
 
 const isFilament = ({ kind }: TakenLine): boolean => kind === 'spools';
 
@@ -51,6 +51,15 @@ export function inVain(book: ShopBook, order: ShopOrder, plate: Plate, part = 1)
     amount: hundredths(line.amount * part),
   }));
   return gone(moveStock(book, lost, -1), print, lost);
+}
+
+/** The book after the seller found good what a printer called failed or stopped: its order takes that filament. */
+export function notInVain(book: ShopBook, { print }: Plate): ShopBook {
+  const spools = book.spools.map((spool) => {
+    const noted = print && spool.refills?.[print];
+    return noted ? { ...withMore(spool, -noted), refills: { ...spool.refills, [print]: 0 } } : spool;
+  });
+  return { ...book, spools };
 }
 
 /** Notes what no order tells of anymore. Under the same name, two synced computers count it once. */

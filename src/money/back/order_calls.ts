@@ -6,14 +6,14 @@ import { fields, list, text } from '../../base/core/read.js';
 import { coloredBeside } from '../../models/back/api.js';
 import { codeReader } from '../../personalize/back/api.js';
 import { printers } from '../../printer/back/api.js';
-import type { Plate, ShopOrder } from '../core/book.js';
+import type { Plate, ShopBook, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import type { OrderItem } from '../core/orders.js';
 import { askedFor, isOutdated, isPrinted, materialOf } from '../core/plates.js';
 import { numberOf } from '../core/same_order.js';
 import { goingBy, linkItems, matcher } from '../core/match.js';
-import { inVain } from './filament.js';
+import { inVain, notInVain } from './filament.js';
 import { lessRefund } from './import/refund.js';
 import { findOrders, withItems, withOrder, withPlates } from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
@@ -58,13 +58,11 @@ export function orderCalls(
     shop.change(withOrder(shop.book, order));
     return { ok: true as const, order: shop.view(order) };
   };
-  /** The order with other plates in place of these. What a printer made of them before is printed once more. */
-  const replace = (plates: readonly Plate[], old: ShopOrder, order: ShopOrder) => {
-    const printed = plates.filter(({ state, print }) => state === 'printed' && print !== undefined);
-    const book = printed.reduce((left, plate) => inVain(left, old, plate), shop.book);
-    const low = shop.change(withPlates(book, order));
-    return { ok: true as const, order: shop.view(shop.order(order.id)), low };
-  };
+  /** The book without the filament of those plates that a printer has made, and has to make once more. */
+  const printedAgain = (order: ShopOrder, plates: readonly Plate[]): ShopBook =>
+    plates
+      .filter(({ state }) => state === 'printed')
+      .reduce((book, plate) => inVain(book, order, plate), shop.book);
 
   return {
     orders: (search) => {
@@ -186,10 +184,12 @@ export function orderCalls(
       });
       if (plates.length === 0) throw new PlainError('This order has nothing to print.');
       const changed = cleanOrder({ ...order, file: { madeFor: madeFor ?? askedFor(order), plates } });
-      const answer = replace(order.file?.plates ?? [], order, changed);
+      const book = printedAgain(order, order.file?.plates ?? []);
       // Nothing of this file is printed yet, whatever was printed before.
-      if (['file', 'shipped', 'cancelled'].includes(order.status)) return answer;
-      return { ok: true, ...shop.move(shop.order(id), 'file') };
+      if (!['file', 'shipped', 'cancelled'].includes(order.status))
+        return { ok: true, ...shop.move(changed, 'file', false, book) };
+      const low = shop.change(withPlates(book, changed));
+      return { ok: true, order: shop.view(shop.order(id)), low };
     },
 
     plate_sliced(id, plate, sliced) {
@@ -213,17 +213,19 @@ export function orderCalls(
 
     plate_is(id, plate, state) {
       const old = shop.order(id);
+      const isPrintedNow = state === 'printed';
       const order = withPlate(old, plate, (one) => ({
         ...one,
-        ...(state === 'printed' ? { state } : { id: newId('pl'), state: 'todo' }),
+        ...(isPrintedNow ? { state } : { id: newId('pl'), state: 'todo' }),
         print: undefined,
       }));
+      const judged = old.file!.plates.filter((one) => one.id === plate);
+      const book = isPrintedNow ? judged.reduce(notInVain, shop.book) : printedAgain(old, judged);
       const done = isPrinted(order.file!) && ['new', 'file', 'printing'].includes(order.status);
-      if (done) return { ok: true, order: shop.move(order, 'done').order };
-      const again = state === 'printed' ? [] : old.file!.plates.filter((one) => one.id === plate);
-      const answer = replace(again, old, order);
+      if (done) return { ok: true, order: shop.move(order, 'done', false, book).order };
+      shop.change(withPlates(book, order));
       follow();
-      return answer;
+      return { ok: true, order: shop.view(shop.order(id)) };
     },
 
     plate_job(id, plate) {

@@ -3,7 +3,7 @@ import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { FINISHED, searched, type OrderStatus } from '../core/orders.js';
 import { gone, printedOf } from './filament.js';
 import { CAP } from './records.js';
-import { moveStock, needs } from './stock.js';
+import { needs, takeInstead } from './stock.js';
 
 type Orders = ShopBook['orders'];
 
@@ -15,23 +15,27 @@ export function withOrder(book: ShopBook, order: ShopOrder): ShopBook {
 
 /**
  * What an order has of the stock once it is on that step. Finishing takes all that it needs, once. When it goes back or is
- * canceled, the filament of what was printed stays gone.
+ * canceled, only the filament of what was printed stays gone.
  */
 export function takenOn(book: ShopBook, order: ShopOrder, step: OrderStatus): TakenLine[] {
   const { status, taken } = order;
-  const [was, is] = [FINISHED.includes(status), FINISHED.includes(step)];
   const took = taken.length > 0;
-  if (was && is && (took || status === step)) return taken;
+  const wasFinished = FINISHED.includes(status);
+  if (took && !wasFinished && !areKnown(book, order.items)) return taken;
+
+  if (FINISHED.includes(step)) {
+    const isSettled = wasFinished && (took || step === status);
+    return isSettled ? taken : needs(book, order);
+  }
+  if (wasFinished) return printedOf(book, order, took ? taken : needs(book, order));
   // An order on its way takes everything at its end.
-  if (!was && !is && !took && step !== 'cancelled') return taken;
-  if (!was && took && !areKnown(book, order.items)) return taken;
-  const whole = was && took ? taken : needs(book, order);
-  return is ? whole : printedOf(book, order, whole);
+  const waits = !took && step !== 'cancelled';
+  return waits ? taken : printedOf(book, order, needs(book, order));
 }
 
 /** The order with something else taken from stock than `before`. */
 const withTaken = (book: ShopBook, before: readonly TakenLine[], order: ShopOrder): ShopBook =>
-  withOrder(moveStock(moveStock(book, before, 1), order.taken, -1), order);
+  withOrder(takeInstead(book, before, order.taken), order);
 
 /** The order after its plates have changed. */
 export const withPlates = (book: ShopBook, order: ShopOrder): ShopBook =>
@@ -40,7 +44,7 @@ export const withPlates = (book: ShopBook, order: ShopOrder): ShopBook =>
 /** Its stock comes back as when it is canceled. */
 export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
   const taken = takenOn(book, order, 'cancelled');
-  const next = gone(moveStock(moveStock(book, order.taken, 1), taken, -1), order.id, taken);
+  const next = gone(takeInstead(book, order.taken, taken), order.id, taken);
   return { ...next, orders: book.orders.filter(({ id }) => id !== order.id) };
 }
 

@@ -102,13 +102,18 @@ export class Shop {
     };
   }
 
-  /** Moves the order, with whatever else was changed about it, to a step. */
-  move(order: ShopOrder, step: unknown, auto = false): { order: OrderView; low: LowStockItem[] } {
+  /** Moves the order, with whatever else was changed about it and in the book, to a step. */
+  move(
+    order: ShopOrder,
+    step: unknown,
+    auto = false,
+    book = this.book,
+  ): { order: OrderView; low: LowStockItem[] } {
     if (!STATUSES.includes(step as OrderStatus)) throw new PlainError('Unknown order step.');
     const status = step as OrderStatus;
     this.store.check();
     if (order.status === status) return { order: this.view(order), low: [] };
-    const low = this.change(toStep(this.book, order, status, this.now()));
+    const low = this.change(toStep(book, order, status, this.now()));
     this.farm?.wake();
     this.emit({ what: 'changed', order: order.id, status, auto });
     return { order: this.view(this.order(order.id)), low };

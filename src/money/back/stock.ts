@@ -83,3 +83,10 @@ export function moveStock<B extends Stocked>(book: B, lines: readonly TakenLine[
     packaging: moved('packaging', book.packaging),
   };
 }
+
+/** Gives `before` back to stock and takes the other lines. */
+export const takeInstead = <B extends Stocked>(
+  book: B,
+  before: readonly TakenLine[],
+  lines: readonly TakenLine[],
+): B => moveStock(moveStock(book, before, 1), lines, -1);

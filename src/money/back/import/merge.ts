@@ -8,7 +8,7 @@ import { goingBy, matcher } from '../../core/match.js';
 import { takenOn, withItems } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
-import { moveStock } from '../stock.js';
+import { takeInstead } from '../stock.js';
 import { newId, str } from '../values.js';
 import type { ImportedOrder } from './rows.js';
 
@@ -76,7 +76,7 @@ export async function mergeFile(
     if (patch.status === 'cancelled' || (patch.status && order.taken.length > 0)) {
       const before = { ...order, ...patch, status: order.status };
       patch.taken = takenOn(stocked, before, patch.status);
-      stocked = moveStock(moveStock(stocked, before.taken, 1), patch.taken, -1);
+      stocked = takeInstead(stocked, before.taken, patch.taken);
     }
     if (Object.keys(patch).length > 0) orders[place] = { ...order, ...patch };
     updated++;
