@@ -367,7 +367,7 @@ test.each([
   );
 });
 
-test('a figure with bones comes alone, and one with a million movements not at all', async () => {
+test('a figure with bones comes alone; with a huge picture or a million movements not at all', async () => {
   const corners = Buffer.from(new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]).buffer).toString('base64');
   const figure = {
     asset: { version: '2.0' },
@@ -384,6 +384,17 @@ test('a figure with bones comes alone, and one with a million movements not at a
   const open = { path: file('figure.gltf'), fmt: 'gltf', name: 'Figure' };
   writeFileSync(open.path, JSON.stringify(figure));
   expect(await send('user_import', open)).toMatchObject({ size: [1, 0, 1], faces: 1 });
+  const grey = { create: { width: 11_000, height: 10_000, channels: 3, background: '#888' } } as const;
+  const huge = await sharp(grey).toColourspace('b-w').png({ compressionLevel: 1 }).toBuffer();
+  const uri = `data:image/png;base64,${huge.toString('base64')}`;
+  const painted = {
+    images: [{ uri }],
+    textures: [{ source: 0 }],
+    materials: [{ pbrMetallicRoughness: { baseColorTexture: { index: 0 } } }],
+    meshes: [{ primitives: [{ attributes: { POSITION: 0 }, material: 0 }] }],
+  };
+  writeFileSync(open.path, JSON.stringify({ ...figure, ...painted }));
+  expect(await refused('user_import', open)).toMatch(/pictures are too large/);
   const animations = [{ channels: Array.from({ length: 1e6 }, () => ({})) }];
   writeFileSync(open.path, JSON.stringify({ ...figure, animations }));
   expect(await refused('user_import', open)).toMatch(/too detailed/);

@@ -22,6 +22,7 @@ DAMAGED = 'This file looks damaged. Export it again from the program it came fro
 TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export it with fewer faces.'
 MOST_FACES = 10_000_000
 MOST_BYTES = 1_000_000_000
+MOST_PIXELS = 100_000_000
 MOST_PARTS = 60
 MOST_APART = 5000
 MOST_PLACED = 50_000
@@ -92,6 +93,10 @@ def from_blender(path, fmt):
         raise Refused(DAMAGED) from None
     finally:
         scene.unit_settings.scale_length = units
+    # A few kilobytes can claim gigabytes of pixels.
+    pictures = {textures.image_of(m) for m in bpy.data.materials} - {None}
+    if any(i.size[0] * i.size[1] > MOST_PIXELS for i in pictures):
+        raise Refused("This file's pictures are too large. Save it with pictures of up to 8192 × 8192 pixels.")
     bpy.context.view_layer.update()
     new = [o for o in bpy.data.objects if o not in before]
     # The reader of glTF adds a hidden ball, by which Blender shows a figure's bones.
