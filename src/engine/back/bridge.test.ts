@@ -84,9 +84,9 @@ describe('an engine that ends', () => {
     await engine.quit();
   });
 
-  test('a crash fails what waits', async () => {
+  test.each(['exit', 'flood'])('a crash, or a line without end, fails what waits: %s', async (cmd) => {
     const engine = await started();
-    await expect(engine.send({ cmd: 'exit' })).rejects.toThrow('closed unexpectedly');
+    await expect(engine.send({ cmd })).rejects.toThrow('closed unexpectedly');
     expect(engine.dead).toBe(true);
   });
 

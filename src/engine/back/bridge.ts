@@ -33,6 +33,8 @@ const NOT_RUNNING = 'The 3D engine is not running.';
 const TOO_MUCH_MEMORY = 'That 3D step needed too much memory, so it was stopped. Try a simpler shape.';
 const OPENS_OR_SAVES = new Set(['blend', 'open', 'edit_open']);
 const MOST_CHUNKS = 200;
+/** Of characters; files go another way. */
+const LONGEST_LINE = 50_000_000;
 
 /** One hidden engine process. Whoever makes a bridge ends it; a dead one stays dead. */
 export class Bridge {
@@ -173,6 +175,11 @@ export class Bridge {
 
   private read(chunk: string): void {
     this.buf += chunk;
+    if (this.buf.length > LONGEST_LINE) {
+      // Something foreign has got the better of the engine.
+      this.buf = '';
+      this.kill();
+    }
     if (!chunk.includes('\n')) return;
     const lines = this.buf.split('\n');
     this.buf = lines.pop()!;

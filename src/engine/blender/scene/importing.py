@@ -96,7 +96,9 @@ def from_blender(path, fmt):
     # A few kilobytes can claim gigabytes of pixels.
     pictures = {textures.image_of(m) for m in bpy.data.materials} - {None}
     if any(i.size[0] * i.size[1] > MOST_PIXELS for i in pictures):
-        raise Refused("This file's pictures are too large. Save it with pictures of up to 8192 × 8192 pixels.")
+        raise Refused(
+            "This file's pictures are too large. Save it with pictures of up to 8192 × 8192 pixels."
+        )
     bpy.context.view_layer.update()
     new = [o for o in bpy.data.objects if o not in before]
     # The reader of glTF adds a hidden ball, by which Blender shows a figure's bones.
