@@ -34,7 +34,8 @@ export default defineConfig({
           environment: 'node',
           globalSetup: 'e2e/build_first.ts',
           ...patience,
-          // More than the page gets for one step.
+          // Engine work may take a busy computer minutes; a test gets more than one step of it.
+          expect: { poll: { timeout: 240_000 } },
           testTimeout: 600_000,
           // Each starts a browser: a few at a time, after the quick tests.
           maxWorkers: 3,
