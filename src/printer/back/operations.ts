@@ -12,6 +12,7 @@ import type { Link, PrinterFamily, Sending } from './family.js';
 import type { Picture } from './http_call.js';
 import { moonraker } from './moonraker.js';
 import { octoprint } from './octoprint.js';
+import { oldFiles } from './old_files.js';
 import { known, sizeOf, type PrintJob } from './print_jobs.js';
 import type { Prints } from './prints.js';
 import type { PrinterRecord, SavedPrinters } from './saved_printers.js';
@@ -177,7 +178,7 @@ export class PrinterOperations {
   /** Removes Pelmora's own files that nobody needs any more, as far as the printer lets it. Never fails. */
   private async tidy(printer: PrinterRecord, signal: AbortSignal): Promise<string[]> {
     const removed: string[] = [];
-    const old = () => this.prints.oldFiles(printer.id);
+    const old = () => oldFiles(this.prints.all(), printer.id);
     if (old().length === 0) return removed;
     const work = this.talk(
       printer,

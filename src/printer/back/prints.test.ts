@@ -5,6 +5,7 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { PrinterStatus } from '../core/channels.js';
 import type { Print, PrintEnd } from '../core/prints.js';
 import { statusOf } from '../core/status.js';
+import { oldFiles } from './old_files.js';
 import { Prints } from './prints.js';
 
 const PRINTER = 'pr000000000001';
@@ -113,10 +114,13 @@ test('one that was started again between two looks is another print, of the same
     prints.see(PRINTER, { ...printing(bare(print), progress), state }, START).print!.id;
   // While it gets ready it tells the progress of the one before.
   const first = [at(100, 'Getting ready'), at(0), at(60), at(59)];
-  const second = [at(1, 'Getting ready'), at(2)];
-  expect([new Set(first).size, new Set(second).size, new Set([...first, ...second]).size]).toEqual([1, 1, 2]);
+  const second = [at(1, 'Getting ready'), at(2), at(50)];
+  const third = [at(50, 'Getting ready'), at(0)];
+  expect([first, second, third].map((run) => new Set(run).size)).toEqual([1, 1, 1]);
+  expect(new Set([...first, ...second, ...third]).size).toBe(3);
   prints.see(PRINTER, statusOf('Finished', { file: bare(print) }), START);
   expect(prints.all().map(({ ended, for: whose }) => [whose?.order, ended?.how])).toEqual([
+    ['order', 'unknown'],
     ['order', 'unknown'],
     ['order', 'done'],
   ]);
@@ -161,11 +165,11 @@ test('only files that nobody will print again are old', () => {
   add('prints', {});
   for (let i = 0; i < 20; i++) add(`new${i}`, ended('done'));
   add('broken-off', { started: null, partial: true });
-  const old = () => prints.oldFiles(PRINTER, START).map((file) => file.replace(/-\w{8}\.gcode$/, ''));
+  const old = () => oldFiles(prints.all(), PRINTER, START).map((file) => file.replace(/-\w{8}\.gcode$/, ''));
   expect(old()).toEqual(['old', 'reprinted', 'forgotten', 'new0', 'broken-off']);
-  prints.removed(prints.oldFiles(PRINTER, START).slice(0, 1));
+  prints.removed(oldFiles(prints.all(), PRINTER, START).slice(0, 1));
   expect(old()).toEqual(['reprinted', 'forgotten', 'new0', 'broken-off']);
-  expect(prints.oldFiles('another', START)).toEqual([]);
+  expect(oldFiles(prints.all(), 'another', START)).toEqual([]);
 });
 
 test('what was started on the printer itself and printed while nobody looked is done', () => {

@@ -1,10 +1,10 @@
-import { randomBytes } from 'node:crypto';
 import type { ModuleContext } from '../../base/back/context.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
 import { fields, list } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { PrinterStatus } from '../core/channels.js';
 import { isComing, isUnderWay, type Print, type PrintEnd, type PrintFor } from '../core/prints.js';
+import { newId, Runs } from './runs.js';
 
 const FILE = 'prints.json';
 const MOST = 500;
@@ -12,31 +12,12 @@ const MOST = 500;
 const STARTING = 90_000;
 /** By then what they print shows under its own name. */
 const SHOWN = 30_000;
-/** Somebody else's print that nobody looked at for so long may be another one by now. */
-const FORGOTTEN = 60 * 60_000;
-const DAY = 24 * 60 * 60_000;
-/** After so long nobody starts it on the printer any more: what was printed, and what only lies there. */
-const OVER = 7 * DAY;
-const UNUSED = 30 * DAY;
-/** Files that stay on each printer, and how many go at once. */
-const NEWEST = 20;
-const AT_ONCE = 20;
-/** Percent that a print may seem to go back. */
-const SLACK = 2;
-
-/** What a printer was last seen printing. */
-interface Run {
-  id: string;
-  file: string | null;
-  progress: number;
-  at: number;
-}
 
 type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
 
 /** Keeps the record of the prints, and reads out of what printers say which of them is meant. */
 export class Prints {
-  private readonly runs = new Map<string, Run>();
+  private readonly runs = new Runs();
   private readonly listeners: ((print: Print) => void)[] = [];
   /** Read once: a failing print has to be known, and stopped, also while another program holds the file. */
   private known: Print[] | undefined;
@@ -106,25 +87,7 @@ export class Prints {
     this.known = prints;
   }
 
-  /**
-   * Files on that printer which nobody will print again: of prints that are long over, and what came only in part. The
-   * newest stay.
-   */
-  oldFiles(printer: string, now = Date.now()): string[] {
-    const there = this.all().filter((print) => print.printer === printer && !print.removed);
-    const files = [...new Set(there.map(({ file }) => file))];
-    const newest = files.slice(-NEWEST);
-    const printed = new Set(this.all().map(({ ended, for: whose }) => ended?.how === 'done' && whose?.plate));
-    const isNeeded = (print: Print) => {
-      const { file, sent, ended, for: whose, partial } = print;
-      if (partial) return false;
-      const isFresh = ended ? now - ended.at < OVER : isComing(print) || now - sent < UNUSED;
-      return isFresh || newest.includes(file) || (whose !== null && !printed.has(whose.plate));
-    };
-    const needed = new Set(there.filter(isNeeded).map(({ file }) => file));
-    return files.filter((file) => !needed.has(file)).slice(0, AT_ONCE);
-  }
-
+  /** Those files are no longer on their printer. */
   removed(files: readonly string[]): void {
     this.keep(...this.all().flatMap((one) => (files.includes(one.file) ? { ...one, removed: true } : [])));
   }
@@ -137,19 +100,13 @@ export class Prints {
   /** They were printed or taken out while nobody looked. */
   leftQueue(printer: string, queue: readonly string[], now = Date.now()): void {
     const left = this.queued(printer).filter(({ file }) => !queue.includes(file));
-    if (left.length > 0)
-      this.keep(...left.map((print) => ({ ...print, ended: { how: 'unknown' as const, at: now } })));
+    if (left.length > 0) this.keep(...left.map((print) => endedAs('unknown', print, now)));
   }
 
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */
   stopped(printer: string): void {
     const print = this.starting(printer, Date.now());
-    if (print) this.keep({ ...print, ended: { how: 'stopped', at: Date.now() } });
-  }
-
-  /** Was told to print a moment ago and doesn't show it yet. */
-  private starting(printer: string, now: number): Print | undefined {
-    return this.all().findLast((print) => print.printer === printer && isStarting(print, now));
+    if (print) this.keep(endedAs('stopped', print, Date.now()));
   }
 
   /**
@@ -159,32 +116,34 @@ export class Prints {
   see(printer: string, status: PrinterStatus, now = Date.now()): PrinterStatus {
     // Nobody knows what a printer does that can't be asked.
     if (['Not connected to the printer', 'Busy'].includes(status.state)) return status;
-    const all = this.all();
-    const mine = all.filter((print) => print.printer === printer);
-    // Of whatever printer: this one may have been removed and saved again.
-    let found = all.findLast(({ file }) => sameFile(file, status.file));
-    // Some reports leave the name out.
-    if (!found && status.printing && !status.file) found = mine.findLast(isUnderWay);
-    const begun = mine.findLast((print) => isStarting(print, now));
+    const named = this.named(printer, status);
+    const begun = this.starting(printer, now);
     // It may show that it begins before it shows what.
-    const silent = begun !== undefined && (!status.printing || Boolean(found?.ended));
+    const isHidden = begun !== undefined && (!status.printing || Boolean(named?.ended));
 
-    const changed: Print[] = [];
-    const current = found && this.after(found, printer, status, now, silent);
-    if (found && current !== found) {
-      if (current!.id !== found.id && !found.ended)
-        changed.push({ ...found, ended: { how: 'unknown', at: now } });
-      changed.push(current!);
-    }
-    for (const print of mine) {
-      if (!isUnderWay(print) || print.id === found?.id) continue;
-      if (!isStarting(print, now)) changed.push({ ...print, ended: { how: 'unknown', at: now } });
-      // Somebody else was quicker, as from another computer: only its file lies there.
-      else if (!silent && now - print.started! > SHOWN) changed.push({ ...print, started: null });
-    }
+    let current = named && this.movedTo(printer, named);
+    if (current && !status.printing) current = atRest(current, status, now);
+    else if (current && !isHidden) current = this.atWork(current, printer, status, now);
+
+    // What else was under way there no longer is.
+    const left = this.all().filter(
+      (print) =>
+        isUnderWay(print) && print.id !== current?.id && (print.printer === printer || print === named),
+    );
+    const over = left.filter((print) => !isStarting(print, now));
+    // Somebody else was quicker, as from another computer: only its file lies there.
+    const late = isHidden
+      ? []
+      : left.filter((print) => isStarting(print, now) && now - print.started! > SHOWN);
+
+    const changed = [
+      ...(current && current !== named ? [current] : []),
+      ...over.map((print) => endedAs('unknown', print, now)),
+      ...late.map((print) => ({ ...print, started: null })),
+    ];
     if (changed.length > 0) this.keep(...changed);
 
-    if (begun && silent)
+    if (isHidden)
       return {
         ...status,
         state: 'Getting ready',
@@ -194,66 +153,55 @@ export class Prints {
         file: begun.name,
         print: { id: begun.id, own: true },
       };
-    const run = this.runOf(printer, status, now, current?.id);
+    const run = this.runs.note(printer, status, now, current?.id);
     if (current) return { ...status, file: current.name, print: { id: current.id, own: true } };
     return { ...status, print: run === null ? null : { id: run, own: false } };
   }
 
-  /** The print whose file the printer names, as that status tells of it; the same object when it tells nothing new. */
-  private after(print: Print, printer: string, status: PrinterStatus, now: number, silent: boolean): Print {
-    const isHere = print.printer === printer || this.isSaved(print.printer);
-    const here = isHere ? print : { ...print, printer };
-    const { ended } = here;
-    if (status.printing) {
-      if (silent) return here;
-      const last = this.runs.get(printer);
-      const again = ended !== null || (last?.id === print.id && isBack(last, status));
-      if (here.seen && !again) return here;
-      return {
-        ...here,
-        // Once it is printed, another one is nobody's.
-        ...(again && { id: newId(), for: ended?.how === 'done' ? null : here.for }),
-        started: (!again && here.started) || now,
-        seen: true,
-        partial: false,
-        ended: null,
-      };
-    }
-    if (isStarting(here, now)) return here;
-    if (isUnderWay(here)) return { ...here, ended: { how: endOf(status), at: now } };
-    // Started on the printer itself and printed before anybody asked.
-    return ended?.how !== 'done' && isDone(status) ? { ...here, ended: { how: 'done', at: now } } : here;
+  /** The print whose file the printer names. */
+  private named(printer: string, { file, printing }: PrinterStatus): Print | undefined {
+    // Of whatever printer: this one may have been removed and saved again.
+    const found = this.all().findLast((print) => isSameFile(print.file, file));
+    if (found || file || !printing) return found;
+    // Some reports leave the name out.
+    return this.all().findLast((print) => print.printer === printer && isUnderWay(print));
   }
 
-  /** The id of what it prints now, its own or somebody else's. */
-  private runOf(printer: string, status: PrinterStatus, now: number, own?: string): string | null {
-    const last = this.runs.get(printer);
-    if (!status.printing) {
-      this.runs.delete(printer);
-      return null;
-    }
-    const { file } = status;
-    const same = last?.file === file && !isBack(last, status) && now - last.at < FORGOTTEN;
-    const id = own ?? (same ? last.id : newId());
-    const before = last?.id === id ? last.progress : 0;
-    // While it gets ready it may still tell the progress of the one before.
-    const progress = status.state === 'Getting ready' ? 0 : (status.progress ?? before);
-    this.runs.set(printer, { id, file, progress, at: now });
-    return id;
+  /** Was told to print a moment ago and doesn't show it yet. */
+  private starting(printer: string, now: number): Print | undefined {
+    return this.all().findLast((print) => print.printer === printer && isStarting(print, now));
+  }
+
+  private movedTo(printer: string, print: Print): Print {
+    return print.printer === printer || this.isSaved(print.printer) ? print : { ...print, printer };
+  }
+
+  /** The print whose file is being printed: another one, where that was started again on the printer itself. */
+  private atWork(print: Print, printer: string, status: PrinterStatus, now: number): Print {
+    const { ended, for: whose } = print;
+    const begun = { ...print, seen: true, partial: false };
+    if (ended || this.runs.isAgain(printer, print.id, status))
+      // Once it is printed, another one is nobody's.
+      return { ...begun, id: newId(), for: ended?.how === 'done' ? null : whose, started: now, ended: null };
+    return print.seen ? print : { ...begun, started: print.started ?? now };
   }
 }
 
-/** What was farther before was started again. */
-const isBack = (last: Run, { progress }: PrinterStatus): boolean =>
-  progress !== null && progress < last.progress - SLACK;
+/** The print whose file the printer names while it prints nothing. */
+function atRest(print: Print, status: PrinterStatus, now: number): Print {
+  if (isStarting(print, now)) return print;
+  if (isUnderWay(print)) return endedAs(endOf(status), print, now);
+  // Started on the printer itself and printed before anybody asked.
+  return isDone(status) && print.ended?.how !== 'done' ? endedAs('done', print, now) : print;
+}
 
-const newId = () => randomBytes(4).toString('hex');
+const endedAs = (how: PrintEnd, print: Print, at: number): Print => ({ ...print, ended: { how, at } });
 
 const isStarting = (print: Print, now: number): boolean =>
   isUnderWay(print) && !print.seen && Math.abs(now - print.started!) < STARTING;
 
 /** Some printers leave the ending out. */
-function sameFile(file: string, told: string | null): boolean {
+function isSameFile(file: string, told: string | null): boolean {
   const bare = (name: string) => name.toLowerCase().replace(/(\.gcode)?\.\w{1,6}$/, '');
   return told !== null && bare(file) === bare(told);
 }

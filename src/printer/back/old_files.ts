@@ -1,0 +1,28 @@
+import { isComing, type Print } from '../core/prints.js';
+
+const DAY = 24 * 60 * 60_000;
+/** After so long nobody starts it on the printer any more: what was printed, and what only lies there. */
+const OVER = 7 * DAY;
+const UNUSED = 30 * DAY;
+/** Files that stay on each printer, and how many go at once. */
+const NEWEST = 20;
+const AT_ONCE = 20;
+
+/**
+ * Files on that printer which nobody will print again: of prints that are long over, and what came only in part. The
+ * newest stay.
+ */
+export function oldFiles(prints: readonly Print[], printer: string, now = Date.now()): string[] {
+  const there = prints.filter((print) => print.printer === printer && !print.removed);
+  const files = [...new Set(there.map(({ file }) => file))];
+  const newest = files.slice(-NEWEST);
+  const printed = new Set(prints.map(({ ended, for: whose }) => ended?.how === 'done' && whose?.plate));
+
+  const isRecent = (print: Print) =>
+    print.ended ? now - print.ended.at < OVER : isComing(print) || now - print.sent < UNUSED;
+  const isAwaited = ({ for: whose }: Print) => whose !== null && !printed.has(whose.plate);
+  const needed = there.filter(
+    (print) => !print.partial && (isRecent(print) || isAwaited(print) || newest.includes(print.file)),
+  );
+  return files.filter((file) => !needed.some((print) => print.file === file)).slice(0, AT_ONCE);
+}

@@ -1,0 +1,52 @@
+import { randomBytes } from 'node:crypto';
+import type { PrinterStatus } from '../core/channels.js';
+
+/** Somebody else's print that nobody looked at for so long may be another one by now. */
+const FORGOTTEN = 60 * 60_000;
+/** Percent that a print may seem to go back. */
+const SLACK = 2;
+
+/** What a printer was last seen printing. */
+interface Run {
+  id: string;
+  file: string | null;
+  progress: number;
+  at: number;
+}
+
+export const newId = () => randomBytes(4).toString('hex');
+
+/** Tells by their progress whether printers are still at the print that they were last seen at. */
+export class Runs {
+  private readonly last = new Map<string, Run>();
+
+  /** Whether that print was started again since: it was farther before. */
+  isAgain(printer: string, id: string, status: PrinterStatus): boolean {
+    const last = this.last.get(printer);
+    return last?.id === id && isBack(last, status);
+  }
+
+  /** Remembers what the printer is at, and answers its id. `own`: that of a print on record. */
+  note(printer: string, status: PrinterStatus, now: number, own?: string): string | null {
+    const last = this.last.get(printer);
+    if (!status.printing) {
+      this.last.delete(printer);
+      return null;
+    }
+    const { file } = status;
+    const isSame = last?.file === file && !isBack(last, status) && now - last.at < FORGOTTEN;
+    const id = own ?? (isSame ? last.id : newId());
+    const before = last?.id === id ? last.progress : 0;
+    this.last.set(printer, { id, file, progress: progressOf(status) ?? before, at: now });
+    return id;
+  }
+}
+
+/** While a printer gets ready it may still tell the progress of the print before. */
+const progressOf = ({ state, progress }: PrinterStatus): number | null =>
+  state === 'Getting ready' ? 0 : progress;
+
+function isBack(last: Run, status: PrinterStatus): boolean {
+  const progress = progressOf(status);
+  return progress !== null && progress < last.progress - SLACK;
+}
