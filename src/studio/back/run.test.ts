@@ -198,6 +198,8 @@ it("works on the owner's models", async () => {
   });
   expect(await run({ recipe: 'ar_files', model: blend })).toMatchObject({ ok: true });
   expect(asked.at(-1)).toMatchObject({ open: blend, params: { model_name: 'cute-dragon' } });
+  await run({ recipe: 'ar_files', model: blend, modelName: 'A vase that prints well. ' });
+  expect(asked.at(-1)!.params.model_name).toBe('A vase that prints well');
 
   const pieces = [0, 99, NaN].map((count) => ({ stl, name: 'A\nB', count }));
   await run({ recipe: 'batch_plate', models: [...pieces, ...Array.from({ length: 50 }, () => pieces[0]!)] });

@@ -179,7 +179,9 @@ class Work {
         throw new PlainError(
           'Pick one of your 3D models first. (If you picked one, its files were moved or deleted.)',
         );
-      return { open, model_name: (text(request.modelName) || titleOf(dirname(open))).slice(0, 80) };
+      // A task may name it, a whole sentence; more words follow.
+      const name = (text(request.modelName) || titleOf(dirname(open))).slice(0, 80);
+      return { open, model_name: name.replace(/[\s.]+$/, '') || name };
     }
     if (this.maker.needs !== 'models') return {};
     const picked = list(request.models).slice(0, MOST_MODELS).map(fields);
