@@ -20,7 +20,9 @@ export interface HttpAnswer {
 /** The connection broke, or was given up, after the whole request had gone out: the service may be at work on it. */
 export class Unanswered extends Error {}
 
-export class TooLong extends Error {}
+export class TooLong extends Unanswered {}
+/** Of bytes: several pictures, and far less than a text can hold. */
+const LONGEST = 256 * 2 ** 20;
 
 export type Send = (url: string, request: HttpRequest) => Promise<HttpAnswer>;
 
@@ -28,7 +30,7 @@ export type Send = (url: string, request: HttpRequest) => Promise<HttpAnswer>;
  * One request, its answer read whole. Not fetch: that gives up by itself after five minutes without an answer,
  * and a long piece of AI work may take longer.
  */
-export const send: Send = (url, { method = 'POST', headers, body, signal, most = Infinity }) =>
+export const send: Send = (url, { method = 'POST', headers, body, signal, most = LONGEST }) =>
   new Promise((resolve, reject) => {
     let sent = false;
     const failed = (error: Error) => reject(sent ? new Unanswered(error.message, { cause: error }) : error);

@@ -1,6 +1,10 @@
-import { describe, expect, it } from 'vitest';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { describe, expect, it, onTestFinished } from 'vitest';
 import { FakeOutside, type Reply } from '../fixtures/outside.js';
 import { whyOf } from './errors.js';
+import { send, Unanswered } from './http.js';
 import { createPost, type PostOptions } from './post.js';
 
 const BUSY = { status: 503, body: { error: { message: 'Overloaded' } } };
@@ -199,4 +203,19 @@ describe('posting to a provider', () => {
     const { error, why, sent } = await ask([{ status, body: { error: { message } } }], { provider });
     expect({ error, why, sent }).toEqual({ error: sentence, why: word, sent: [0] });
   });
+});
+
+it('gives an answer without end up before it fills the memory, and counts it as had', async () => {
+  const piece = Buffer.alloc(2 ** 20);
+  const endless = createServer((_, answer) => {
+    const more = () => {
+      while (answer.write(piece));
+    };
+    answer.on('drain', more).on('error', () => {});
+    more();
+  }).listen(0, '127.0.0.1');
+  onTestFinished(() => void endless.close());
+  await once(endless, 'listening');
+  const { port } = endless.address() as AddressInfo;
+  await expect(send(`http://127.0.0.1:${port}/`, { body: '{}' })).rejects.toThrow(Unanswered);
 });
