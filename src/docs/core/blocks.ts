@@ -1,3 +1,4 @@
+import { ONE_STAR, STARS, UNDERSCORES } from '../../base/core/text_marks.js';
 import { tableAt, type Align } from '../../base/core/text_table.js';
 
 /** Text with at most one mark. A line feed inside it is a line break. */
@@ -77,8 +78,7 @@ function unbroken(cell: string): string {
   return /^[^\p{L}\d]{0,6}\d[\d\s.,'’]*\D{0,6}$/u.test(cell) ? cell.replaceAll(' ', '\u00a0') : cell;
 }
 
-/** A star between two numbers is a size ("60*40*20"), and a row of underscores is a line to write on. */
-const MARKS = /\*\*([^*]+)\*\*|(?<!_)__([^_]+)__(?!_)|(?<![\p{L}\p{N}])\*([^*\s][^*]*)\*/gu;
+const MARKS = new RegExp([STARS, UNDERSCORES, ONE_STAR].map(({ source }) => source).join('|'), 'gu');
 
 export function runsOf(text: string): Run[] {
   const runs: Run[] = [];

@@ -30,6 +30,7 @@ const CASES: [name: string, text: string, html: string][] = [
     '<p><strong>now</strong> <strong>or</strong> <em>never</em> (<em>maybe</em>)</p>',
   ],
   ['sums are not italic', '2*3*4 = 24', '<p>2*3*4 = 24</p>'],
+  ['an address keeps its underscores', 'x.test/a__b__c', '<p>x.test/a__b__c</p>'],
   ['no span crosses a line', '**a\nb**', '<p>**a<br>b**</p>'],
   [
     'markup from an answer stays text',
@@ -58,6 +59,17 @@ test('a copied answer reads as on the screen', () => {
       '## Offer\n\n**Subject:** Hi _Jo_\n\n1. a\n   - *b*\n\n| Mug | Price |\n|--|--:|\n| **Blue** | $9 |\n\n2*3 #1',
     ),
   ).toBe('Offer\n\nSubject: Hi _Jo_\n\n1. a\n   - b\n\nMug\tPrice\nBlue\t$9\n\n2*3 #1');
+});
+
+test.each([
+  'def __init__(self, *args, **kwargs): f(*args, **kwargs)',
+  '2*3*4, 2**3 + 4**5, a ** b ** c, =A1*(C1 *D1)*2, 10 *12 * 8',
+  'Pick a *.stl/*.3mf or *.obj file',
+  '#gift #mug, $5*, $6* and 1.5*',
+  'Signed: ________ Date: ________',
+  'https://x.test/a__b__c',
+])('what only looks like a format is copied as it is: %s', (text) => {
+  expect(unmarked(text)).toBe(text);
 });
 
 test('an answer full of blanks or signs is shown at once', () => {

@@ -1,4 +1,5 @@
 import { esc } from '../../base/core/esc.js';
+import { ONE_STAR, STARS, UNDERSCORES } from '../../base/core/text_marks.js';
 import { tableAt, type TextTable } from '../../base/core/text_table.js';
 
 type List = 'ul' | 'ol';
@@ -86,7 +87,10 @@ function tableHtml({ align, rows }: TextTable): string {
   return `<div class="md-table"><table><thead>${head}</thead><tbody>${body.join('')}</tbody></table></div>`;
 }
 
-/** The words without the signs that format them, as a message takes them. A table goes into the cells of a sheet. */
+/**
+ * The words without the signs that format them, as a message takes them. A table goes into the cells of a sheet.
+ * Underscores stay: they may be a name's, as in `__init__`.
+ */
 export function unmarked(text: string, between = '\t'): string {
   const lines = text.replaceAll('\r', '').split('\n');
   const out: string[] = [];
@@ -97,10 +101,7 @@ export function unmarked(text: string, between = '\t'): string {
       i += table.lines - 1;
     } else out.push(lines[i]!.replace(/^ {0,3}#{1,6}\s+/, ''));
   }
-  return out
-    .join('\n')
-    .replace(/\*\*([^*\n]+)\*\*|__([^_\n]+)__/g, '$1$2')
-    .replace(/(^|[\s(])\*([^\s*][^*\n]*)\*/gm, '$1$2');
+  return out.map((line) => line.replace(STARS, '$1').replace(ONE_STAR, '$1')).join('\n');
 }
 
 /** The start of an answer for a short preview. */
@@ -112,6 +113,7 @@ export function plainText(text: string): string {
 
 function spans(line: string): string {
   return esc(line)
-    .replace(/\*\*([^*]+)\*\*|__([^_]+)__/g, (_all, stars, lines) => `<strong>${stars ?? lines}</strong>`)
-    .replace(/(^|[\s(])\*([^\s*][^*]*)\*/g, '$1<em>$2</em>');
+    .replace(STARS, '<strong>$1</strong>')
+    .replace(UNDERSCORES, '<strong>$1</strong>')
+    .replace(ONE_STAR, '<em>$1</em>');
 }

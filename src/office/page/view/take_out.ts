@@ -19,10 +19,13 @@ function withSources(item: InboxItem, text: string): string {
   return item.kind ? text : text + (neighbours.research?.plainSources(item) ?? '');
 }
 
+/** In code, stars and hashes mean something: it goes out to the letter. */
+const hasCode = (text: string): boolean => text.includes('```');
+
 /** As it reads on the screen: a customer gets no stars and hashes. */
 export function copyAnswer(item: InboxItem, text: string): Promise<boolean> {
   const whole = withSources(item, text);
-  return copyText(unmarked(whole), mdHtml(whole));
+  return hasCode(whole) ? copyText(whole) : copyText(unmarked(whole), mdHtml(whole));
 }
 
 export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: string): Promise<Said> {
@@ -40,7 +43,8 @@ export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: stri
 export async function saveAsText(item: InboxItem, words: string): Promise<Said> {
   const name = agentOf(item).replace(/[^\p{L}\p{N}_]+/gu, '-');
   const day = new Date(item.at || Date.now()).toISOString().slice(0, 10);
-  const text = `Task: ${item.task}\n\n${unmarked(withSources(item, words), ' | ')}\n`;
+  const whole = withSources(item, words);
+  const text = `Task: ${item.task}\n\n${hasCode(whole) ? whole : unmarked(whole, ' | ')}\n`;
   const answer = await attempt(
     plm.app.save(`${name}-${day}.txt`, text),
     "Pelmora couldn't save the file. Try again.",
