@@ -34,7 +34,8 @@ test.each([
   ['a drawing in the drawing', '<image href="data:image/svg+xml,%3Csvg/%3E"/>', false],
   [
     'what drawing programs write',
-    `<style>.b{fill:url(#c)} .d{clip-path:url(#e)}</style><linearGradient id="c"/><rect id="r"/>
+    `<style>@import url("f.css?a;b"); .b{fill:url(#c)} .d{clip-path:url(#e)} @font-face{src:url(f.woff)}</style>
+     <linearGradient id="c"/><rect id="r" data-name="#1, 50%"/><g data-file="C:\\Logos #2"/>
      <clipPath id="e"><use href="#r"/></clipPath><marker id="m"><path d="M0 0L9 9"/></marker>
      <g class="d" marker-end="url(#m)">${'<path class="b" d="M0 0L9 9z"/>'.repeat(500)}</g>`,
     true,

@@ -2,8 +2,8 @@ const MOST_PARTS = 100_000;
 const REPEATS = /<(?:[\w-]+:)?(?:use|marker|pattern|mask|clipPath|image|feImage)\b|<!ENTITY/;
 /** They are painted over all that an element holds, unless that says otherwise. */
 const PAINT = /^(?:fill|stroke|marker(?:-start|-mid|-end)?)$/;
-/** What may stand in a style or in an attribute. */
-const STYLE = /^(?:fill|stroke|marker|mask|clip-path|filter)/;
+/** Attributes that may name another part; `to` and its kind are an animation's. */
+const NAMING = /^(?:fill|stroke|marker|mask|clip-path|filter|to|from|by|values)/;
 
 /**
  * Whether a drawing is one that can be shown. Parts that repeat parts that repeat others make billions of a few
@@ -67,8 +67,9 @@ function settingsOf(element: Element, styles: string | undefined): Setting[] {
   const found = styles ? declarations(styles) : [];
   for (const { name, value } of element.attributes)
     if (name === 'style') found.push(...declarations(value));
-    else if (/#|data:/i.test(value) || (value.includes('\\') && STYLE.test(name)))
-      found.push([name, plain(value)]);
+    else if (NAMING.test(name)) found.push([name, plain(value)]);
+    // A picture may lie in a Windows folder.
+    else if (name.endsWith('href')) found.push([name, plain(value.replaceAll('\\', '/'))]);
   return found;
 }
 
@@ -91,12 +92,15 @@ function plain(value: string): string {
 /** What its style sheets say about each element. */
 function stylesOf(drawing: Document): Map<Element, string> {
   const found = new Map<Element, string>();
-  for (const { textContent } of drawing.querySelectorAll('style'))
-    for (const [, selector, styles] of textContent
-      .replace(/\/\*[^]*?\*\//g, '')
-      .matchAll(/([^{}]*)\{([^{}]*)\}/g))
-      if (/url|\\/i.test(styles!))
-        for (const element of drawing.querySelectorAll(selector!))
-          found.set(element, `${found.get(element) ?? ''};${styles}`);
+  for (const { textContent } of drawing.querySelectorAll('style')) {
+    const sheet = textContent.replace(/\/\*[^]*?\*\//g, '');
+    for (const [, before, styles] of sheet.matchAll(/([^{}]*)\{([^{}]*)\}/g)) {
+      // An @import may stand before it.
+      const selector = before!.split(';').at(-1)!.trim();
+      if (!/url|\\/i.test(styles!) || selector === '@font-face') continue;
+      for (const element of drawing.querySelectorAll(selector))
+        found.set(element, `${found.get(element) ?? ''};${styles}`);
+    }
+  }
   return found;
 }
