@@ -32,7 +32,7 @@ import { openUnderWay } from './office/under_way.js';
 import { answerStore } from './store_calls.js';
 import { reopened } from '../../sync/back/api.js';
 import { answerSync, officeAsk, openSync, sendLastChanges } from './sync_calls.js';
-import { ownersQuit, quitQuestion } from './window/quit.js';
+import { mayEnd, quitQuestion } from './window/quit.js';
 import { trayIcon } from './window/tray.js';
 import { openVault, syncCodes } from './vault.js';
 import { mainWindow } from './window/window.js';
@@ -102,7 +102,10 @@ const window = mainWindow({
   onSystemEnds: () => state.finish(),
   onCrash: (reason) => crash('page', { reason }),
 });
-const quit = ownersQuit(host, open, window.show);
+const ownerAgrees = mayEnd(host, open, window.show);
+const quit = async () => {
+  if (await ownerAgrees()) host.quit();
+};
 const tray = trayIcon(host, window.show, quit);
 const ask = officeAsk(window, log);
 const sync = openSync(host, data, folders, file, vault, window, ask, log);
@@ -132,7 +135,9 @@ const updates = openUpdates({
 answerKeys(channels, vault, log);
 answerApp(channels, host, folders, file, log, place.store);
 answerOffice(channels, host, folders, state, underWay, data, log);
-answerServices(channels, host, window, data, vault, log, place, updates);
+answerServices(channels, host, window, data, vault, log, place, updates, async () =>
+  (await ownerAgrees()) ? updates.install() : { ok: false },
+);
 answerStore(channels, host, data, window, place, broughtOver, log);
 answerDrafts(channels, drafts, folders, log);
 answerSync(channels, host, sync, ask);
@@ -169,7 +174,7 @@ async function start(): Promise<void> {
   setTimeout(() => void drafts.sweepAll(), 15_000).unref();
   host.allowCamera((page, video, audio) => isAppPage(page) && webcam.allows(video, audio));
   if (await offerMoveToApplications(host, file)) return;
-  host.macMenu(macMenuTemplate(host.packaged));
+  host.macMenu(macMenuTemplate(quit, host.packaged));
   // Before anything reads its files.
   await sync.startup(6000).catch((error: unknown) => log('sync startup', error));
   // Before the window: the page may call any module as soon as it loads.

@@ -27,7 +27,8 @@ export function answerServices(
   vault: Vault,
   log: Log,
   from: StorePaths,
-  updates: Updates,
+  updates: Pick<Updates, 'check'>,
+  installUpdate: () => Promise<{ ok: boolean }>,
 ): void {
   const post = postTo(makerApi(host.packaged));
   answerPage(channels, DOCUMENTS, {
@@ -37,7 +38,7 @@ export function answerServices(
   answerPage(channels, REPORT_AI, {
     reportAi: (about, how) => reportAi(host, log, from.store, about, how),
   });
-  answerPage(channels, UPDATES, { checkUpdate: updates.check, installUpdate: updates.install });
+  answerPage(channels, UPDATES, { checkUpdate: updates.check, installUpdate });
   answerPage(channels, SERVICES, {
     feedback: (form) => sendFeedback(form, host.version, data, vault, post),
     track: usageCounts(post),

@@ -1,7 +1,5 @@
 import { $, h } from '../../../base/page/dom.js';
 import { say } from '../../../base/page/kit/controls.js';
-import { office } from '../actions.js';
-import { A } from '../room/agents.js';
 
 /** Settings' App section: its message line and the two buttons about updates. Settings puts them in its place. */
 export const appLine = h('p.message#updMsg', { role: 'status' });
@@ -56,16 +54,9 @@ async function check(): Promise<void> {
   else write(error, state === 'error');
 }
 
-async function restart(): Promise<void> {
-  const working = Object.values(A).some(({ state, queue }) => state === 'working' || queue.length > 0);
-  const sure =
-    !working ||
-    (await office.confirm({
-      title: 'Your agents are still working',
-      text: 'Restarting now ends their work, and your AI service may bill it all the same. The update can wait.',
-      yes: 'Restart anyway',
-    }));
-  if (sure) void plm.app.installUpdate();
+/** The back end asks first where work would be lost. */
+function restart(): void {
+  void plm.app.installUpdate();
 }
 
 $('#updateBtn').addEventListener('click', restart);

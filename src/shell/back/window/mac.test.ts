@@ -3,9 +3,10 @@ import { macMenuTemplate, offerMoveToApplications } from './mac.js';
 import type { PrefsFile } from '../prefs.js';
 
 test('an installed Mac copy has four menus, and no way to reload or look inside', () => {
-  expect(macMenuTemplate()).toHaveLength(4);
-  expect(JSON.stringify(macMenuTemplate())).not.toMatch(/reload|DevTools/);
-  expect(JSON.stringify(macMenuTemplate(false))).toMatch(/reload.*DevTools/);
+  const menus = (packaged: boolean) => macMenuTemplate(() => {}, packaged);
+  expect(menus(true)).toHaveLength(4);
+  expect(JSON.stringify(menus(true))).not.toMatch(/reload|DevTools/);
+  expect(JSON.stringify(menus(false))).toMatch(/reload.*DevTools/);
 });
 
 test('the move to Applications is offered until it is declined', async () => {

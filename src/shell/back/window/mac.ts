@@ -6,11 +6,18 @@ const LINE = { type: 'separator' };
 const roles = (...names: string[]) => names.map((role) => ({ role }));
 
 /** The Mac's menu bar, made of the system's own items; an installed build has no reload and no developer tools. */
-export function macMenuTemplate(packaged = true, name = 'Pelmora'): object[] {
+export function macMenuTemplate(quit: () => unknown, packaged = true): object[] {
   return [
     {
-      label: name,
-      submenu: [...roles('about'), LINE, ...roles('hide', 'hideOthers', 'unhide'), LINE, ...roles('quit')],
+      label: 'Pelmora',
+      submenu: [
+        ...roles('about'),
+        LINE,
+        ...roles('hide', 'hideOthers', 'unhide'),
+        LINE,
+        // The system's own item would end work under way without a question.
+        { label: 'Quit Pelmora', accelerator: 'Command+Q', click: quit },
+      ],
     },
     { role: 'editMenu' },
     {

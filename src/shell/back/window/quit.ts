@@ -27,24 +27,22 @@ export function quitQuestion({ unsaved, tasks }: Open) {
   };
 }
 
-/** What the owner's Quit does: where something would be lost it asks first, and Pelmora stays unless told otherwise. */
-export function ownersQuit(
-  host: Pick<DesktopHost, 'ask' | 'quit'>,
-  open: Open,
-  show: () => void,
-): () => Promise<void> {
+/**
+ * What the owner's Quit and "Restart to update" ask first: whether Pelmora may end. Where something would be lost it
+ * stays unless told otherwise.
+ */
+export function mayEnd(host: Pick<DesktopHost, 'ask'>, open: Open, show: () => void): () => Promise<boolean> {
   let asking = false;
   return async () => {
-    if (asking) return;
     const question = quitQuestion(open);
-    if (question) {
-      asking = true;
-      show();
-      const answer = await host
-        .ask({ type: 'warning', ...question, defaultId: 0, cancelId: 0 })
-        .finally(() => (asking = false));
-      if (answer === 0) return;
-    }
-    host.quit();
+    if (!question) return true;
+    // Also when it is asked already: the question may lie behind other windows.
+    show();
+    if (asking) return false;
+    asking = true;
+    const answer = await host
+      .ask({ type: 'warning', ...question, defaultId: 0, cancelId: 0 })
+      .finally(() => (asking = false));
+    return answer !== 0;
   };
 }

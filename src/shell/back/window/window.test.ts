@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { openDataFolder } from '../../../base/back/data_folder.js';
 import { tempDir } from '../../../base/fixtures/temp_dir.js';
 import { fakeHost } from '../../fixtures/fake_host.js';
-import { ownersQuit } from './quit.js';
+import { mayEnd } from './quit.js';
 import { trayIcon } from './tray.js';
 import { mainWindow, shownPlatform } from './window.js';
 import { windowBounds } from './window_bounds.js';
@@ -72,20 +72,26 @@ test('changes that are only in the window, and work under way, are not closed wi
   expect(shown).toEqual(['asks before it quits']);
 
   const nothing = { unsaved: () => false, tasks: () => 0 };
-  /** The owner picks that button. */
+  /** The owner quits twice, and then picks that button. */
   const after = async (open: object, button: number) => {
-    const did: string[] = [];
-    const host = {
-      ask: ({ title }: { title?: string }) => (did.push(title!), Promise.resolve(button)),
-      quit: () => void did.push('quit'),
-    };
-    await ownersQuit(host, { ...nothing, ...open }, () => {})();
+    const did: unknown[] = [];
+    const ask = ({ title }: { title?: string }) => (did.push(title), Promise.resolve(button));
+    const agrees = mayEnd({ ask }, { ...nothing, ...open }, () => did.push('show'));
+    const first = agrees();
+    did.push(await agrees(), await first);
     return did;
   };
-  expect(await after({}, 0)).toEqual(['quit']);
-  expect(await after({ unsaved: () => true, tasks: () => 2 }, 0)).toEqual(['Changes not saved']);
-  expect(await after({ tasks: () => 2 }, 0)).toEqual(['Your agents are still working']);
-  expect(await after({ tasks: () => 2 }, 1)).toEqual(['Your agents are still working', 'quit']);
+  const working = 'Your agents are still working';
+  expect(await after({}, 0)).toEqual([true, true]);
+  expect(await after({ unsaved: () => true, tasks: () => 2 }, 0)).toEqual([
+    'show',
+    'Changes not saved',
+    'show',
+    false,
+    false,
+  ]);
+  expect(await after({ tasks: () => 2 }, 0)).toEqual(['show', working, 'show', false, false]);
+  expect(await after({ tasks: () => 2 }, 1)).toEqual(['show', working, 'show', false, true]);
 });
 
 test('a quiet start shows nothing until it is asked for', () => {
