@@ -36,6 +36,12 @@ export function numberOf({ source, ref }: Pick<Numbered, 'source' | 'ref'>): str
 }
 
 /**
+ * The refill that tells what a removed order had printed. One that an orders file brings back has been `added` anew: what
+ * the first one took stays gone beside it.
+ */
+export const removedAs = ({ id, added }: { id?: unknown; added?: unknown }): string => `${id} ${added}`;
+
+/**
  * One order that two books took in, each by itself: as the book that led it further knows it, with what only the other
  * one's orders file told. Where nothing speaks for either, the one with the smaller id is right, else `b`.
  */

@@ -127,6 +127,23 @@ test('what was printed of an order is gone once, on whichever computers it is ca
   expect((await settled(a, b)).left).toEqual([950, 50]);
 });
 
+test.each(['removed first', 'changed first'])(
+  'a printed order that is removed on one computer and changed on the other takes its filament once: %s',
+  async (order) => {
+    const { a, b, order: id } = await twoShops();
+    const { calls } = openShop(a.dir);
+    const { file } = good(await calls.order_file(id, [{ stl: join(a.dir, 'Models', 'vase.stl') }])).order;
+    good(await calls.plate_is(id, file!.plates[0]!.id, 'printed'));
+    await settled(a, b);
+    good(await openShop(a.dir).calls.order_remove(id));
+    good(await openShop(b.dir).calls.order_save({ id, note: 'For Ann' }));
+    const back = await settled(...((order === 'removed first' ? [a, b] : [b, a]) as [Computer, Computer]));
+    expect([back.board[0]?.note, ...back.left]).toEqual(['For Ann', 900, 49]);
+    good(await openShop(b.dir).calls.order_remove(id));
+    expect((await settled(a, b)).left).toEqual([900, 50]);
+  },
+);
+
 test('a damaged book that My shop opened from its backup takes no order from the other computer', async () => {
   const { a, b } = await twoShops();
   await b.restart();

@@ -2,7 +2,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { r2 } from '../../money/core/moneycalc.js';
 import { matcher } from '../../money/core/match.js';
-import { joined, numberOf, type Numbered } from '../../money/core/same_order.js';
+import { joined, numberOf, removedAs, type Numbered } from '../../money/core/same_order.js';
 import type { Changes, Rec } from './records.js';
 
 /** What is left of each kind of stock. */
@@ -64,6 +64,7 @@ export function changeShop(book: Fields, changes: Changes): Fields {
   next.fees = Object.fromEntries(fees);
   linkItems(lists.get('orders')!, lists.get('products')!, arrived, newProducts);
   joinOrders(lists.get('orders')!, arrived);
+  comeBack(lists.get('spools')!, [...lists.get('orders')!.values()].map(fields));
   const took = tookOf([...lists.get('orders')!.values()]);
   const order = fields(changes.get('order/shop'));
   for (const [name, records] of lists) {
@@ -135,6 +136,16 @@ function joinOrders(orders: Map<string, unknown>, arrived: string[]): void {
     orders.set(one.id, one);
     own.set(numberOf(one), one.id);
   }
+}
+
+/** An order that was removed on one computer and stays by a change on another tells of its filament itself again. */
+function comeBack(spools: Map<string, unknown>, orders: readonly Fields[]): void {
+  for (const order of orders)
+    for (const { id } of list(order.taken).map(fields)) {
+      const spool = fields(spools.get(text(id)));
+      const { [removedAs(order)]: told, ...refills } = fields(spool.refills);
+      if (told !== undefined) spools.set(text(id), { ...spool, refills });
+    }
 }
 
 /** A product that was made on another computer is found by the orders that came in here without knowing it. */
