@@ -50,7 +50,7 @@ export function inVain(book: ShopBook, order: ShopOrder, plate: Plate, part = 1)
     ...line,
     amount: hundredths(line.amount * part),
   }));
-  return gone(moveStock(book, lost, -1), print, lost);
+  return writtenOff(moveStock(book, lost, -1), print, lost);
 }
 
 /** The book after the seller found good what a printer called failed or stopped: its order takes that filament. */
@@ -63,7 +63,7 @@ export function notInVain(book: ShopBook, { print }: Plate): ShopBook {
 }
 
 /** Notes what no order tells of anymore. Under the same name, two synced computers count it once. */
-export function gone(book: ShopBook, name: string, lines: readonly TakenLine[]): ShopBook {
+export function writtenOff(book: ShopBook, name: string, lines: readonly TakenLine[]): ShopBook {
   const spools = book.spools.map((spool) => {
     const amount = lines.find(({ id }) => id === spool.id)?.amount;
     return amount ? { ...spool, refills: { ...spool.refills, [name]: -amount } } : spool;

@@ -2,7 +2,7 @@ import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { FINISHED, searched, type OrderStatus } from '../core/orders.js';
 import { removedAs } from '../core/same_order.js';
-import { gone, printedOf } from './filament.js';
+import { printedOf, writtenOff } from './filament.js';
 import { CAP } from './records.js';
 import { needs, takeInstead } from './stock.js';
 
@@ -45,7 +45,7 @@ export const withPlates = (book: ShopBook, order: ShopOrder): ShopBook =>
 /** Its stock comes back as when it is canceled. */
 export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
   const taken = takenOn(book, order, 'cancelled');
-  const next = gone(takeInstead(book, order.taken, taken), removedAs(order), taken);
+  const next = writtenOff(takeInstead(book, order.taken, taken), removedAs(order), taken);
   return { ...next, orders: book.orders.filter(({ id }) => id !== order.id) };
 }
 

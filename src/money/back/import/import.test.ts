@@ -253,7 +253,9 @@ describe('in the shop', () => {
 
   test('TikTok: an order whose buyer wished to cancel is back once a later file has it as wanted', async () => {
     const asked = sample(TIKTOK).replaceAll('Awaiting shipment,,', 'Awaiting shipment,Cancel,');
-    await shop.bringIn(asked);
+    await shop.bringIn(TIKTOK);
+    good(await shop.calls.order_status((await book(({ id }) => id))[101]!, 'file'));
+    expect((await shop.bringIn(asked)).preview).toMatchObject({ update: 1, same: 2 });
     const status = () => book((order) => order.status);
     expect(await status()).toMatchObject({ 101: 'cancelled' });
     // It may be older.

@@ -59,19 +59,13 @@ export class Imports {
       if (from.date < first) first = from.date;
       const old = known.get(numberOf(from));
       if (old) {
-        const { status, ...mended } = news(old, from, kind, last);
+        const patch = news(old, from, kind, last);
+        const { status, codes = old.codes } = patch;
         const added = missingLines(old, order.clean, kind).length > 0;
-        const changes =
-          kind === 'etsy_orders' ||
-          (old.status === 'new' && from.status !== 'new') ||
-          Object.keys(mended).length > 0 ||
-          status === 'new' ||
-          added;
-        if (changes) count.update++;
+        if (kind === 'etsy_orders' || Object.keys(patch).length > 0 || added) count.update++;
         if (status === 'shipped' && old.taken.length === 0 && needs(book, old).length > 0) untaken++;
         if (status === 'cancelled' && old.file?.plates.some(({ state }) => state === 'printing'))
           printing.push(from.ref);
-        const codes = mended.codes ?? old.codes;
         // Who has corrected the note and sent the parcel has answered.
         const isSettled = old.byHand?.includes('note') && FINISHED.includes(old.status);
         if (!added && !isSettled && order.clean.codes.some((code) => !codes.includes(code)))

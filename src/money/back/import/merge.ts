@@ -123,9 +123,9 @@ export function news(
     if (!free('discount') && discount !== order.discount) patch.discount = discount;
   }
   if (from.date !== order.date && !from.datesMoved && free('date')) patch.date = from.date;
-  const note = noteOf(order, from);
+  const note = str(noteOf(order, from), 1000);
   if (note !== order.note) {
-    patch.note = str(note, 1000);
+    patch.note = note;
     patch.codes = [...new Set([...order.codes, ...from.codes])].slice(0, CAP.codes);
   }
   if (from.tracking && !order.tracking) patch.tracking = str(from.tracking, 60);
