@@ -74,12 +74,13 @@ function asTyped(here: string, offers: readonly PageOffer[], hashes: ReadonlySet
   const [run] = codesIn(here);
   if (run === undefined || !here.startsWith(run)) return null;
   const read = decodeCode(run, offers);
+  if (read.ok) return { found: run, read };
   // The check at its end has two letters.
-  const found = run.replace(/(-[a-z\d]{2})[\w.]+$/i, '$1');
-  const shorter = read.ok || found === run ? read : decodeCode(found, offers);
-  if (shorter.ok && shorter !== read) return { found, read: shorter };
+  const bare = run.replace(/(-[a-z\d]{2})[\w.]+$/i, '$1');
+  const shorter = decodeCode(bare, offers);
+  if (shorter.ok) return { found: bare, read: shorter };
   const [version, hash = ''] = run.split('-');
-  const isCutOff = !read.ok && read.code === 'format' && version.endsWith('1') && hashes.has(b32norm(hash));
+  const isCutOff = read.code === 'format' && version.endsWith('1') && hashes.has(b32norm(hash));
   return { found: run, read: isCutOff ? { ok: false, code: 'bad_crc', error: CODE_ERR.bad_crc } : read };
 }
 
