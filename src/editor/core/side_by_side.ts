@@ -1,60 +1,91 @@
 import type { ColorTris } from './mesh.js';
 
-/** In millimetres. The engine leaves 8 between cut pieces; what stands closer belongs together. */
-const GAP = 4;
-const WIDEST = 100_000;
+/** In millimetres. */
+const WIDEST = 3000;
 
-/** Cut pieces that lie in rows on the plate, each on its own: first the rows are told apart, then what is in them. */
-export function sideBySide(colors: ColorTris[], axis = 1, left = 2): ColorTris[][] {
-  if (left === 0) return [colors];
-  const bands = bandsOf(colors, axis);
-  return bands.length > 1
-    ? bands.flatMap((band) => sideBySide(band, 1 - axis, 1))
-    : sideBySide(colors, 1 - axis, left - 1);
-}
+/**
+ * Pieces that lie on the plate in any order, each on its own. What a millimetre's raster of their shadows parts is
+ * loose: all that lies 2 mm apart.
+ */
+export function sideBySide(colors: ColorTris[]): ColorTris[][] {
+  const low = [Infinity, Infinity];
+  const high = [-Infinity, -Infinity];
+  for (const { f } of colors)
+    for (let i = 0; i < f.length; i += 3)
+      for (let axis = 0; axis < 2; axis++) {
+        low[axis] = Math.min(low[axis], f[i + axis]);
+        high[axis] = Math.max(high[axis], f[i + axis]);
+      }
+  if (!(Math.max(high[0] - low[0], high[1] - low[1]) < WIDEST)) return [colors];
+  // An empty cell all around spares looking for the edge.
+  const place = (value: number, axis: number) => value - low[axis] + 1;
+  const wide = Math.floor(place(high[0], 0)) + 2;
+  const cells = new Int32Array(wide * (Math.floor(place(high[1], 1)) + 2));
+  for (const { f } of colors) for (let i = 0; i < f.length; i += 9) shade(f, i, place, cells, wide);
+  const count = numbered(cells, wide);
+  if (count < 2) return [colors];
 
-/** Parted wherever a gap runs across everything. */
-function bandsOf(colors: ColorTris[], axis: number): ColorTris[][] {
-  let [low, high] = [Infinity, -Infinity];
-  for (const { f } of colors)
-    for (let i = axis; i < f.length; i += 3) {
-      low = Math.min(low, f[i]);
-      high = Math.max(high, f[i]);
-    }
-  if (!(high - low < WIDEST)) return [colors];
-  // One entry a millimetre.
-  const band = new Uint32Array(Math.floor(high - low) + 1);
-  for (const { f } of colors)
-    for (let i = axis; i < f.length; i += 9)
-      band.fill(
-        1,
-        Math.floor(Math.min(f[i], f[i + 3], f[i + 6]) - low),
-        Math.floor(Math.max(f[i], f[i + 3], f[i + 6]) - low) + 1,
-      );
-  let count = 1;
-  for (let at = 0, empty = 0; at < band.length; at++) {
-    if (band[at] === 0) empty++;
-    else {
-      if (empty >= GAP) count++;
-      empty = 0;
-      band[at] = count;
-    }
-  }
-  if (count === 1) return [colors];
-  const bands = Array.from({ length: count }, (): ColorTris[] => []);
+  const pieces = Array.from({ length: count }, (): ColorTris[] => []);
   for (const color of colors) {
     const { f } = color;
-    const bandOf = (i: number) => band[Math.floor(f[i + axis] - low)] - 1;
+    const pieceOf = (i: number) =>
+      cells[Math.floor(place(f[i + 1], 1)) * wide + Math.floor(place(f[i], 0))] - 1;
     const sizes = new Uint32Array(count);
-    for (let i = 0; i < f.length; i += 9) sizes[bandOf(i)] += 9;
+    for (let i = 0; i < f.length; i += 9) sizes[pieceOf(i)] += 9;
     const parts = [...sizes].map((size) => new Float32Array(size));
     const at = new Uint32Array(count);
     for (let i = 0; i < f.length; i += 9) {
-      const k = bandOf(i);
+      const k = pieceOf(i);
       parts[k].set(f.subarray(i, i + 9), at[k]);
       at[k] += 9;
     }
-    parts.forEach((part, k) => part.length > 0 && bands[k].push({ ...color, f: part }));
+    parts.forEach((part, k) => part.length > 0 && pieces[k].push({ ...color, f: part }));
   }
-  return bands;
+  return pieces;
+}
+
+/** Marks the cells below a triangle with -1. */
+function shade(
+  f: Float32Array,
+  i: number,
+  place: (value: number, axis: number) => number,
+  cells: Int32Array,
+  wide: number,
+): void {
+  const first = Math.floor(place(Math.min(f[i + 1], f[i + 4], f[i + 7]), 1));
+  const last = Math.floor(place(Math.max(f[i + 1], f[i + 4], f[i + 7]), 1));
+  for (let row = first; row <= last; row++) {
+    let [from, to] = [Infinity, -Infinity];
+    for (let k = 0; k < 9; k += 3) {
+      const next = i + ((k + 3) % 9);
+      const [xa, ya] = [place(f[i + k], 0), place(f[i + k + 1], 1)];
+      const [xb, yb] = [place(f[next], 0), place(f[next + 1], 1)];
+      if (Math.max(ya, yb) < row || Math.min(ya, yb) > row + 1) continue;
+      for (let y = row; y <= row + 1; y++) {
+        const x = ya === yb ? xa : xa + Math.min(1, Math.max(0, (y - ya) / (yb - ya))) * (xb - xa);
+        from = Math.min(from, x);
+        to = Math.max(to, x);
+      }
+    }
+    cells.fill(-1, row * wide + Math.floor(from), row * wide + Math.floor(to) + 1);
+  }
+}
+
+/** Gives marked cells that touch, also by a corner, the same number from 1 on; answers how many there are. */
+function numbered(cells: Int32Array, wide: number): number {
+  let count = 0;
+  for (let start = 0; start < cells.length; start++) {
+    if (cells[start] !== -1) continue;
+    cells[start] = ++count;
+    for (const open = [start]; open.length;) {
+      const cell = open.pop()!;
+      for (const row of [cell - wide, cell, cell + wide])
+        for (let near = row - 1; near <= row + 1; near++)
+          if (cells[near] === -1) {
+            cells[near] = count;
+            open.push(near);
+          }
+    }
+  }
+  return count;
 }

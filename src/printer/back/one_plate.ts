@@ -8,11 +8,10 @@ import { UserError } from './user_error.js';
 
 /** Between two pieces, with room for a brim around each. */
 const GAP = 8;
-const TOO_MANY =
-  "These pieces don't all fit on the plate at once. In Edit model, select the ones for the first plate and make their print file, then the others.";
+const TOO_MANY = `These pieces don't all fit on the plate at once. In Edit model, select the ones for the first plate and make their print file, then the others. If they are still one part, first click Cut, pick your printer and click "Split to fit".`;
 
 /**
- * Turns what fits only the other way round, and lays cut pieces closer together where they reach beyond the plate as
+ * Turns what fits only the other way round, and lays loose pieces closer together where they reach beyond the plate as
  * they lie. Tries to leave that much `room` around them, and answers how much there is.
  */
 export async function ontoPlate(file: string, [wide, deep]: Size, room = 0): Promise<number> {

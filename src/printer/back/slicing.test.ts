@@ -97,6 +97,16 @@ test.each([
   ['one that leaves no room for a skirt', [box([248, 208, 1])], false],
   ['one that leaves 3 mm for a brim', [box([244, 204, 1])], true],
   ['pieces whose skirt would run off as they lie', [0, 1, 2, 3].map((i) => box([56, 30, 2], 64 * i)), true],
+  [
+    'strips around a square wider than the plate',
+    [
+      cube(0, 0, 0, [215, 30, 3]),
+      cube(0, 223, 0, [30, 215, 3]),
+      cube(0, 38, 223, [215, 30, 3]),
+      cube(0, 0, 38, [30, 215, 3]),
+    ],
+    false,
+  ],
   // Laid out anew, in round sizes.
   ['five flat boxes in a row', [0, 1, 2, 3, 4].map((i) => box([40, 40, 3], 60 * i)), false],
 ])('%s prints within the plate', async (_what, boxes, brim) => {
