@@ -20,7 +20,7 @@ export interface ShopSettings {
   started: string | null;
 }
 
-/** Each under a name of its own. */
+/** Each under a name of its own. One below zero is what a failed print took, or a removed order. */
 export type Refills = Record<string, number>;
 
 export interface Spool {
@@ -30,7 +30,7 @@ export interface Spool {
   hex: string;
   brand: string;
   grams: number;
-  /** What was ever added by hand. With it, sync tells a refill from a count, and one computer's from another's. */
+  /** With them, sync tells a refill from a count, and one computer's from another's. */
   refills?: Refills;
   full: number;
   costPerKg: number;
@@ -134,7 +134,7 @@ export interface ShopOrder {
   note: string;
   codes: string[];
   file: OrderFile | null;
-  /** What finishing the order took from stock. */
+  /** What the order took from stock: all that it needs when it was finished, the filament of printed plates when it went back. */
   taken: TakenLine[];
   printState: { state: string; progress: number | null; at: number; problem: boolean } | null;
   history: { s: OrderStatus; at: number }[];

@@ -8,7 +8,7 @@ import {
   type Store,
 } from '../core/records.js';
 import { plan, type Plan } from '../core/plan.js';
-import { haveTotals, isNewer, withoutTotals } from '../core/shop_records.js';
+import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
 import { shop } from '../../money/back/api.js';
 import { uid } from '../../base/core/uid.js';
 import type { DataFile, Records } from './data_files.js';
@@ -65,7 +65,7 @@ export async function exchangeData(
       if (memory.base(file.store).size === 0 || room.unread(file.store, 'book/version')) continue;
     }
     const found = room.items(file.store);
-    const old = file.store === 'shop' && haveTotals(found);
+    const old = file.store === 'shop' && areOutdated(found);
     // How much orders took can be told only from all of them.
     if (old && room.unread('shop')) continue;
     const there = old ? renew(found) : found;
@@ -95,7 +95,7 @@ export async function exchangeData(
   function renew(found: ReadonlyMap<string, Item>): Map<string, Item> {
     const there = new Map(found);
     const base = new Map<string, Marks | null>();
-    for (const [key, value] of withoutTotals(found)) {
+    for (const [key, value] of renewed(found)) {
       const now = item(value, digest);
       const known = memory.base('shop').get(key);
       there.set(key, now);

@@ -250,7 +250,10 @@ test('items that were changed on both computers are written down in words', asyn
   expect(b.read(note!)).toContain('items: 3 x Vase for 50.00\n');
 });
 
-test('a shop that an earlier version synced goes on with every gram', async () => {
+test.each([
+  ['what was left of its stock', 2, { grams: 900 }],
+  ['one sum of all refills', 12, { counted: 950, refilled: 50, left: 900 }],
+])('a shop that an earlier version synced with %s goes on with every gram', async (_, v, spool) => {
   const [a, b] = [openComputer(services, 'aaaa'), openComputer(services, 'bbbb', { settings: {} })];
   await pair(a, b);
   const secrets = secretsOf(a.vault);
@@ -258,8 +261,8 @@ test('a shop that an earlier version synced goes on with every gram', async () =
   const { signal } = new AbortController();
   await room.refresh(signal);
   const old: Record<string, Rec> = {
-    'book/version': { v: 2 },
-    'spools/sp00000001': { id: 'sp00000001', grams: 900 },
+    'book/version': { v },
+    'spools/sp00000001': { id: 'sp00000001', ...spool },
     'orders/or00000001': {
       id: 'or00000001',
       status: 'done',

@@ -13,11 +13,10 @@ const LISTS = [...ARRANGED, 'orders'];
 
 /**
  * Added to the book's version, because stock travels in another way than it lies in the book. A Pelmora that knows only
- * an earlier way takes the shop for a newer one, and leaves it alone until it is updated.
+ * an earlier way takes the shop for a newer one, and leaves it alone until it is updated. Those were 0, what is left of
+ * the stock, and 10, one sum of all refills.
  */
 const TRAVELS = 20;
-/** Of records below, stock traveled as what was left of it; of those up to today's, with one sum of all refills. */
-const WITHOUT_TOTALS = 10;
 
 /**
  * The shop book's records. The book's version is one too: books of two versions never mix.
@@ -86,23 +85,23 @@ export function changeShop(book: Fields, changes: Changes): Fields {
 export const isNewer = (there: number, here: number): boolean =>
   there > here && !(there === TRAVELS + 3 && here === TRAVELS + 2);
 
-/** Whether these records are from before stock traveled without what orders took. */
-export function haveTotals(records: ReadonlyMap<string, { value: Rec }>): boolean {
+/** Whether stock traveled in an earlier way when these records were sent. */
+export function areOutdated(records: ReadonlyMap<string, { value: Rec }>): boolean {
   const version = records.get('book/version');
-  return version !== undefined && Number(version.value.v) < WITHOUT_TOTALS;
+  return version !== undefined && Number(version.value.v) < TRAVELS;
 }
 
-/** The records that have changed since, as they are now. */
-export function withoutTotals(records: ReadonlyMap<string, { value: Rec }>): Map<string, Rec> {
+/** The records that travel in another way today. */
+export function renewed(records: ReadonlyMap<string, { value: Rec }>): Map<string, Rec> {
   const orders = [...records].filter(([key]) => key.startsWith('orders/'));
   const took = tookOf(orders.map(([, { value }]) => value));
-  const renewed = new Map<string, Rec>();
+  const today = new Map<string, Rec>();
   for (const [key, { value }] of records) {
     const kind = key.split('/')[0]!;
-    if (LEFT[kind]) renewed.set(key, counted(kind, value, took) as Rec);
-    if (key === 'book/version') renewed.set(key, { v: Number(value.v) + TRAVELS });
+    if (LEFT[kind]) today.set(key, counted(kind, leftOf(kind, value, took), took) as Rec);
+    if (key === 'book/version') today.set(key, { v: (Number(value.v) % 10) + TRAVELS });
   }
-  return renewed;
+  return today;
 }
 
 /** Orders that are in the second list under another id. */
@@ -199,6 +198,7 @@ function counted(kind: string, item: unknown, took: ReadonlyMap<string, number>)
   return { ...rest, left, counted: r2(start) };
 }
 
+/** Also for records with one sum of all refills. */
 function leftOf(kind: string, item: unknown, took: ReadonlyMap<string, number>): unknown {
   const { counted: start, left: _, refilled, ...rest } = fields(item);
   if (!LEFT[kind] || typeof start !== 'number') return item;
