@@ -48,6 +48,11 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await box.getByLabel('Print time').fill('0');
   const costs = box.getByRole('complementary', { name: 'What one piece costs' });
   await costs.getByText('Total per piece$0.26').waitFor();
+  // A crash, or sync, loads the page anew.
+  await page.reload();
+  await openShop(page);
+  await tab('Products');
+  await costs.getByText('Total per piece$0.26').waitFor();
   await box.getByLabel('Grams, line 1').fill('100');
   await costs.getByText('Total per piece$2.63').waitFor();
   await box.getByRole('button', { name: 'Add the product' }).click();
@@ -59,7 +64,12 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await sale.getByLabel('Buyer').fill('Ada');
   await sale.getByLabel('How many').fill('2');
   await expect.poll(() => sale.getByLabel('Price paid').inputValue()).toBe('40.00');
-  await page.keyboard.press('Enter');
+  await page.reload();
+  await openShop(page);
+  await box.getByRole('button', { name: 'Add a sale by hand' }).click();
+  await sale.getByText('what you typed last time').waitFor();
+  expect(await sale.getByLabel('Price paid').inputValue()).toBe('40.00');
+  await sale.getByLabel('How many').press('Enter');
   await sale.waitFor({ state: 'hidden' });
   await tab('Orders');
   const card = box.locator('.order-card', { hasText: 'Ada' });

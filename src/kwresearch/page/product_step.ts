@@ -9,8 +9,6 @@ const PLACES = [
   ['tiktok', 'TikTok Shop', 'Title and description (TikTok Shop has no tags)'],
 ] as const;
 
-const typed = { product: '' };
-
 export function productStep(): Drawn {
   return el(
     'div.stack.kw-product',
@@ -43,8 +41,8 @@ export function productStep(): Drawn {
       el('input#kwProduct', {
         maxlength: 120,
         placeholder: 'Like: articulated dragon fidget toy, 3D printed',
-        value: typed.product,
-        oninput: (event: Event) => (typed.product = (event.target as HTMLInputElement).value),
+        value: ST.typedProduct,
+        oninput: (event: Event) => (ST.typedProduct = (event.target as HTMLInputElement).value),
       }),
     ),
     fieldOf(
@@ -63,7 +61,7 @@ export function productStep(): Drawn {
 
 /** Takes the form over; false when the product is missing. */
 export function readProduct(): boolean {
-  ST.product = clean(typed.product, 120);
+  ST.product = clean(ST.typedProduct, 120);
   ST.rows = withWords(ST.rows, ST.words);
   if (ST.product.length < 3) {
     own.say('Type what you\'re selling first, like "dragon fidget toy".', 'bad');

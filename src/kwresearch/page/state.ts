@@ -1,7 +1,11 @@
+import { fields } from '../../base/core/read.js';
+import { keep, kept } from '../../base/page/kept.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { ResearchSource } from '../../research/core/channels.js';
 import type { Listing, MarketplaceRule } from '../core/kwrules.js';
-import type { TableRow } from '../core/table.js';
+import { tableRow, type TableRow } from '../core/table.js';
+
+const PLACE = 'pelmora.listing';
 
 export type Step = 'product' | 'numbers' | 'results' | 'listing';
 
@@ -17,10 +21,12 @@ export type MarketCheck =
   | { state: 'error'; error: string }
   | { state: 'ok'; brief: string; sources: ResearchSource[]; answers: { text: string }[] };
 
-/** What the owner has typed and found so far. It lives as long as the page, so closing the dialog loses nothing. */
+/** What the owner has typed and found so far: neither closing the dialog nor the page's end loses it. */
 export const ST = {
   step: 'product' as Step,
   place: 'etsy' as MarketplaceRule['id'],
+  typedProduct: '',
+  /** What the next steps go by. */
   product: '',
   words: '',
   rows: [] as TableRow[],
@@ -35,6 +41,16 @@ export const ST = {
   busy: '' as '' | 'market' | 'write',
   jobId: '',
 };
+
+/** Etsy's numbers take a while to copy, and the listing is paid for. */
+export function keepFound(): void {
+  keep(PLACE, { ...ST, busy: '', market: ST.busy === 'market' ? null : ST.market });
+}
+
+export function bringFound(): void {
+  Object.assign(ST, fields(kept(PLACE)));
+  ST.rows = ST.rows.map((row) => ({ ...row, id: tableRow({}, true).id }));
+}
 
 /** What the steps use of the dialog around them. */
 export const own = {} as {

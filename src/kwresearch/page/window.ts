@@ -13,7 +13,7 @@ import { listingStep, write } from './listing_step.js';
 import { numbersStep, readNumbers } from './numbers_step.js';
 import { productStep, readProduct } from './product_step.js';
 import { check, resultsStep } from './results_step.js';
-import { own, ST, STEPS, type Step } from './state.js';
+import { bringFound, keepFound, own, ST, STEPS, type Step } from './state.js';
 
 const CONTENT = { product: productStep, numbers: numbersStep, results: resultsStep, listing: listingStep };
 
@@ -31,6 +31,8 @@ const layer = dialog({
 });
 layer.querySelector('.modal-head')!.append(way);
 const body = layer.querySelector('.modal-body')!;
+bringFound();
+layer.addEventListener('input', keepFound);
 
 /** The marketplace's own steps: only Etsy has numbers to copy. */
 const path = (): Step[] =>
@@ -50,6 +52,7 @@ function nextWords(): string {
 }
 
 function redraw(): void {
+  keepFound();
   const all = path();
   const now = all.indexOf(ST.step);
   draw(

@@ -7,6 +7,7 @@ import type { FeeTables } from '../core/fees.js';
 import { CURRENCIES } from '../core/moneycalc.js';
 import { dropSaved } from './sends.js';
 import { back, change, own, shop, ST } from './state.js';
+import { hasTyped } from './unsaved.js';
 import { FOR_ALL_SALES, when } from './words.js';
 
 type NumberKey = {
@@ -95,6 +96,7 @@ function costsCard(): Drawn {
   const save = async () => {
     const sent = { ...ST.settings };
     if (await change(back.settings(sent), 'Saved.')) dropSaved(ST.settings, sent);
+    own.redraw();
   };
   return card(
     { key: 'costs', title: 'Your costs' },
@@ -118,7 +120,7 @@ function costsCard(): Drawn {
       LOW.map(row),
     ),
     tickOf('Also tell my paired phones', settings.phoneAlerts, (phoneAlerts) => set({ phoneAlerts })),
-    el('div.row.end', press('Save', save, 'primary')),
+    el('div.row.end', unsaved(ST.settings), press('Save', save, 'primary')),
   );
 }
 
@@ -186,6 +188,9 @@ function feeCard(table: keyof FeeTables): Drawn {
         'push',
       ),
     ),
-    el('div.row.end', press('Reset', reset, 'quiet'), press('Save', save)),
+    el('div.row.end', unsaved(typed), press('Reset', reset, 'quiet'), press('Save', save)),
   );
 }
+
+/** What was typed weeks ago must not pass for what the sums use. */
+const unsaved = (typed: object): Drawn => hasTyped(typed) && el('span.hint', 'Changed, not saved yet');

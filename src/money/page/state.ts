@@ -18,8 +18,9 @@ export type Work =
   { is: 'busy'; line: string } | { is: 'done'; note: string } | { is: 'failed'; error: string };
 
 /**
- * What the dialog shows. It stays while the dialog is closed, and ends with the page. Forms keep only what was typed
- * into them (`typed`): the rest is always the book's, also when an order takes filament while a form is open.
+ * What the dialog shows. It stays while the dialog is closed, and ends with the page, but for what unsaved.ts keeps.
+ * Forms keep only what was typed into them (`typed`): the rest is always the book's, also when an order takes filament
+ * while a form is open.
  */
 export const ST = {
   open: false,

@@ -22,6 +22,7 @@ import { sign } from './signs.js';
 import { own, reload, shop, show, ST, stepOf, type ShopTab } from './state.js';
 import { stockTab } from './stock/stock.js';
 import { toast } from './toast.js';
+import { bringUnsaved, keepUnsaved } from './unsaved.js';
 
 const coin = h('span');
 draw(coin, sign('coin', 3));
@@ -43,7 +44,10 @@ const layer = dialog({
 const body = layer.querySelector('.modal-body')!;
 const closer = layer.querySelector('#shopClose')!;
 
+bringUnsaved();
+
 own.redraw = () => {
+  keepUnsaved();
   if (!ST.open) return;
   own.sheet?.();
   closer.toggleAttribute('data-escape', ST.busy === 0);

@@ -1,10 +1,12 @@
 import { dayKey } from '../../../base/core/dates.js';
+import { fields, list } from '../../../base/core/read.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { fieldOf, moneyOf, numberOf } from '../../../base/page/kit/form.js';
 import { news } from '../../../base/page/kit/news.js';
+import { keep, kept } from '../../../base/page/kept.js';
 import type { OrderForm, OrderView } from '../../core/channels.js';
 import { r2, SOURCES } from '../../core/moneycalc.js';
 import { askAboutPrices, askAboutTwin, itemsOf, repriced, type SaleRow } from './sale_items.js';
@@ -12,6 +14,9 @@ import { sendButton, sends } from '../sends.js';
 import { openSheet } from '../sheet.js';
 import { back, own, reload, shop } from '../state.js';
 import { toast } from '../toast.js';
+
+/** Where a new sale is kept until it is saved or left: it may have many items. */
+const PLACE = 'pelmora.sale';
 
 /** Opens the sheet for a sale typed by hand, or to change an order. */
 export function openSale(order?: OrderView): void {
@@ -23,7 +28,7 @@ export function openSale(order?: OrderView): void {
   const today = dayKey();
   const first = products[0];
   let nextKey = 0;
-  const newRow = (row: Omit<SaleRow, 'key'>): SaleRow => ({ key: nextKey++, ...row });
+  const newRow = (row: Omit<SaleRow, 'key'>): SaleRow => ({ ...row, key: nextKey++ });
   let rows = order
     ? order.items.map((item) => newRow({ ...item, usual: false }))
     : [
@@ -40,24 +45,40 @@ export function openSale(order?: OrderView): void {
   let changedItems = !order;
   let said = '';
   let touched = false;
+  const found = order ? {} : fields(kept(PLACE));
+  const fromLastTime = 'rows' in found;
+  if (fromLastTime) {
+    rows = (list(found.rows) as SaleRow[]).map(newRow);
+    Object.assign(typed, found.typed);
+    touched = true;
+  }
 
   const { onsubmit } = sends(save);
   const body = h('form.sale-form#saleForm', { onsubmit });
   const foot = h('div.kept');
-  const set = (change: OrderForm) => {
+  const touch = () => {
     touched = true;
+    if (!order) keep(PLACE, { rows, typed: { date: today, ...typed } });
+  };
+  const set = (change: OrderForm) => {
     Object.assign(typed, change);
+    touch();
   };
   const setRow = (row: SaleRow, change: Partial<SaleRow>) => {
-    touched = true;
     Object.assign(row, change);
     changedItems = true;
+    touch();
     show();
   };
 
   function show(): void {
     draw(
       body,
+      fromLastTime &&
+        el(
+          'p.notice',
+          "Here is what you typed last time. If this sale is on the board already, don't add it again.",
+        ),
       el(
         'div.sale-fields',
         choice('Sold on', Object.entries(SOURCES), typed.source ?? order?.source ?? 'manual', (source) =>
@@ -185,6 +206,7 @@ export function openSale(order?: OrderView): void {
           () => {
             rows = rows.filter((one) => one !== row);
             changedItems = true;
+            touch();
             show();
           },
           'quiet small remove',
@@ -225,7 +247,10 @@ export function openSale(order?: OrderView): void {
     title: order ? 'Edit order' : 'Add an order',
     body,
     foot,
-    onclose: own.redraw,
+    onclose() {
+      if (!order) keep(PLACE, null);
+      own.redraw();
+    },
     mayLeave: async () =>
       !touched ||
       own.office.confirm({

@@ -5,6 +5,7 @@ import { money } from '../../core/moneycalc.js';
 import type { OrderItem } from '../../core/orders.js';
 import { productForm } from './product_form.js';
 import { back, change, shop, show, ST } from '../state.js';
+import { hasTyped } from '../unsaved.js';
 
 export const newProduct = (): void => openProduct(null);
 
@@ -37,7 +38,7 @@ export function productsTab(): Drawn {
             products.map(({ id, name, price, cost }) => ({
               id,
               label: name,
-              about: hasTyped(id)
+              about: hasTyped(ST.products.get(id)?.typed)
                 ? 'Changed, not saved yet'
                 : `${money(cost.total)} per piece${price > 0 ? ` · sells for ${money(price)}` : ''}`,
             })),
@@ -50,8 +51,6 @@ export function productsTab(): Drawn {
     product ? productForm(product) : introduction(),
   );
 }
-
-const hasTyped = (id: string) => Object.keys(ST.products.get(id)?.typed ?? {}).length > 0;
 
 function introduction(): Drawn {
   return el(
