@@ -1,5 +1,6 @@
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { r2 } from '../core/moneycalc.js';
+import { typedNumber } from '../core/same_order.js';
 import { FINISHED, type MoneySummary, type ProductNumbers } from '../core/orders.js';
 import type { DayRange } from './api.js';
 import type { Sums } from './sums.js';
@@ -28,6 +29,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
   };
   const unlinked: string[] = [];
   const foreign: MoneySummary['foreign'] = {};
+  const typed = new Map<string, string>();
   const lines = new Map(
     book.products.map((product): [string, ProductNumbers & { cost: number }] => [
       product.id,
@@ -44,6 +46,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     total.unmatched += earned.unknown;
     if (earned.unknown > 0) unlinked.push(order.id);
     if (!FINISHED.includes(order.status)) total.open++;
+    if (typedNumber(order)) typed.set(typedNumber(order), order.id);
     const { currency } = order;
     if (currency && currency !== book.settings.currency) foreign[currency] = (foreign[currency] ?? 0) + 1;
     shareOut(order, earned);
@@ -67,6 +70,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     profit: r2(total.profit),
     tax: r2(total.tax),
     unmatchedOrders: unlinked.slice(-20).reverse(),
+    twice: twice(book, typed),
     foreign,
     perProduct: [...products].sort((a, b) => b.revenue - a.revenue),
     topProducts: products
@@ -101,4 +105,11 @@ function inCents(): (part: number) => number {
     sum += part;
     return r2(sum) - before;
   };
+}
+
+function twice({ orders }: ShopBook, typed: ReadonlyMap<string, string>): MoneySummary['twice'] {
+  if (typed.size === 0) return [];
+  return orders
+    .filter(({ source, status, ref }) => source !== 'manual' && status !== 'cancelled' && typed.has(ref))
+    .map(({ ref }) => ({ ref, id: typed.get(ref)! }));
 }

@@ -83,6 +83,8 @@ export interface MoneySummary {
   /** Pieces without a product, and the newest orders that hold them. */
   unmatched: number;
   unmatchedOrders: string[];
+  /** Sales typed by hand whose number a marketplace's order has too: typed on one computer, brought in on another. */
+  twice: { id: string; ref: string }[];
   /** Orders that are in another currency than the shop's, by currency. Their amounts are in the sums as they are. */
   foreign: Record<string, number>;
   open: number;

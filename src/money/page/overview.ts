@@ -33,7 +33,8 @@ export function overviewTab(): Drawn {
 }
 
 function moneyCard(report: MoneySummary): Drawn {
-  const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, tax, foreign } = report;
+  const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, twice, tax, foreign } =
+    report;
   const share = revenue === 0 ? '' : `${Math.round((profit / revenue) * 100)}% of money in, before postage`;
   return card(
     {
@@ -64,6 +65,20 @@ function moneyCard(report: MoneySummary): Drawn {
               'button.link',
               { type: 'button', 'data-id': 'unmatched', onclick: () => openOrder(unmatchedOrders[0]!) },
               'Open the order and pick the product.',
+            ),
+          ),
+        twice
+          .slice(0, 3)
+          .map(({ id, ref }) =>
+            el(
+              'p',
+              { key: id },
+              `Order #${ref} is here from the marketplace and once more typed by hand. If it's one sale, it counts twice. `,
+              el(
+                'button.link',
+                { type: 'button', onclick: () => openOrder(id) },
+                'Open the typed one to remove it.',
+              ),
             ),
           ),
         Object.entries(foreign).map(([code, orders]) =>

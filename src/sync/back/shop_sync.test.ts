@@ -218,6 +218,18 @@ test.each([
   expect(readdirSync(b.docs)).toEqual([]);
 });
 
+test('a sale typed on one computer and brought in on the other is told as counted twice', async () => {
+  const { a, b } = await twoShops();
+  await b.restart();
+  const typed = { ref: '#9000000106', items: [{ name: 'Tidy' }] };
+  const { order } = good(await openShop(a.dir).calls.order_save(typed));
+  await openShop(b.dir).bringIn('EtsySoldOrderItems2025-9.csv');
+  const { reports } = await settled(a, b);
+  expect(reports.all.twice).toEqual([{ id: order.id, ref: '9000000106' }]);
+  good(await openShop(b.dir).calls.order_remove(order.id));
+  expect((await settled(a, b)).reports.all.twice).toEqual([]);
+});
+
 test('a product made on one computer is found by the orders that came in on the other', async () => {
   const { a, b } = await twoShops();
   await b.restart();

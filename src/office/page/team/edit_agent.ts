@@ -1,5 +1,7 @@
+import { fields, text } from '../../../base/core/read.js';
 import { fill, h } from '../../../base/page/dom.js';
-import { field, tick } from '../../../base/page/kit/controls.js';
+import { keep, kept } from '../../../base/page/kept.js';
+import { field, say, tick } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
@@ -16,9 +18,18 @@ import { S, save } from '../state/office.js';
 const face = h('img.portrait', { alt: '' });
 const name = h('input', { maxlength: 80, autofocus: true });
 const role = h('input', { maxlength: 120 });
-const cancel = h('button.btn#cancelAgent', { type: 'button', onclick: () => (box.hidden = true) }, 'Cancel');
+const cancel = h('button.btn#cancelAgent', { type: 'button', onclick: close }, 'Cancel');
+/** Where instructions are kept until they are saved or cancelled. */
+const PLACE = 'pelmora.instructions';
 /** Once something is typed here, a stray Escape no longer closes the form. */
-const instr = h('textarea', { rows: 5, oninput: () => delete cancel.dataset.escape });
+const instr = h('textarea', {
+  rows: 5,
+  oninput() {
+    delete cancel.dataset.escape;
+    keep(PLACE, { id: editing, instr: instr.value });
+  },
+});
+const line = h('p.message', { role: 'status' });
 const runsOn = h('select', { onchange: showCost });
 const research = h('input', { type: 'checkbox', onchange: showCost });
 const web = h('input', { type: 'checkbox', onchange: showCost });
@@ -47,7 +58,7 @@ const box = dialog({
     field('Monthly budget for this agent ($, 0 = no separate limit)', budget),
     spentLine,
   ),
-  foot: [cancel, h('button.btn.primary', { type: 'submit' }, 'Save')],
+  foot: [line, cancel, h('button.btn.primary', { type: 'submit' }, 'Save')],
   onsubmit: saveAgent,
 });
 
@@ -73,6 +84,13 @@ function openAgent(id: string): void {
   spentLine.textContent = `Spent this month: about $${(S.usage.agents[id] ?? 0).toFixed(2)}.`;
   showCost();
   onEscape(cancel);
+  say(line);
+  const written = fields(kept(PLACE));
+  if (written.id === id) {
+    instr.value = text(written.instr);
+    delete cancel.dataset.escape;
+    say(line, "Here are the instructions you wrote last time. They aren't saved yet.");
+  }
   box.hidden = false;
   name.focus();
 }
@@ -116,8 +134,13 @@ function saveAgent(): void {
   agent.budget = Number(budget.value) || 0;
   agent.provider = runsOn.value as ProviderId | '';
   save();
-  box.hidden = true;
+  close();
   changed('team');
+}
+
+function close(): void {
+  box.hidden = true;
+  if (fields(kept(PLACE)).id === editing) keep(PLACE, null);
 }
 
 provide({ openAgent });

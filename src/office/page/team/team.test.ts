@@ -51,6 +51,14 @@ test('Escape closes the form, but not over typed instructions', () => {
   box('Instructions').dispatchEvent(new Event('input'));
   escape();
   expect(layer.hidden).toBe(false);
+
+  // As in a new page.
+  office.openAgent('02');
+  office.openAgent('01');
+  expect(box('Instructions').value).toBe('Always mention our workshop hours.');
+  [...form.querySelectorAll('button')].find(({ textContent }) => textContent === 'Cancel')!.click();
+  office.openAgent('01');
+  expect(box('Instructions').value).toBe(S.team['01']!.instr);
 });
 
 test('a provider that lost its key stays the choice', () => {
