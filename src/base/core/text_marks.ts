@@ -3,5 +3,5 @@
  * files (*.stl), and underscores to a name in code or a line to write on.
  */
 export const STARS = /(?<!\w)\*\*(?!\s)([^*]+)(?<!\s)\*\*/g;
-export const UNDERSCORES = /(?<!\w)__(?!\s)([^_]+)(?<!\s)__(?!\w)/g;
+export const UNDERSCORES = /(?<![\w`])__(?!\s)([^_]+)(?<!\s)__(?![\w(`])/g;
 export const ONE_STAR = /(?<![\p{L}\p{N}*)])\*(?!\s)([^*]+)(?<!\s)\*(?!\.?[\p{L}\p{N}])/gu;

@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
+import { cpuTime } from '../../base/fixtures/cpu_time.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { isLandscape, toHtml } from '../core/html.js';
 import { documentXml } from '../core/word_xml.js';
@@ -42,9 +43,7 @@ print(len(made.namelist()))`;
 test('a Word file of a few kilobytes that unpacks to millions of paragraphs is read at once', () => {
   const document = `<w:p><w:t>Mug</w:t></w:p>${'</w:p>'.repeat(6e6)}`;
   const file = zip([{ name: 'word/document.xml', data: Buffer.from(document) }]);
-  const begun = performance.now();
-  expect(docxText(file)).toBe('Mug');
-  expect(performance.now() - begun).toBeLessThan(6000);
+  expect(cpuTime(() => expect(docxText(file)).toBe('Mug'))).toBeLessThan(6000);
 });
 
 test('a page to print shows markup as text and goes on counting after a paragraph', () => {

@@ -51,3 +51,16 @@ test('wherever it ends, each task is in the Inbox once, and what it cost is coun
     expect(S.usage.cost, known).toBeCloseTo(told);
   }
 });
+
+test('a slow answer to an earlier note forgets nothing that ended since', async () => {
+  vi.resetModules();
+  const answers: ((noted: boolean) => void)[] = [];
+  fakeBack({ 'state.noteUnderWay': () => new Promise((done) => answers.push(done)) });
+  const { S } = await import('./office.js');
+  const { noteUnderWay } = await import('./under_way.js');
+  const [ann, ben] = [{ uid: 'ann' }, { uid: 'ben' }];
+  for (const tasks of [[ann], [ann, ben], [ann]]) noteUnderWay({ tasks });
+  answers[0]!(true);
+  await new Promise((done) => setTimeout(done));
+  expect(S.settled).toEqual(['ben']);
+});

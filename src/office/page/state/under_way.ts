@@ -44,8 +44,10 @@ async function put(): Promise<void> {
   if (written === last) return;
   last = written;
   const noted = await plm.state.noteUnderWay(note).catch(() => false);
+  // A later note may name more.
+  if (!noted || written !== last) return;
   const named = new Set([...note.tasks, ...note.bills].map(({ uid }) => uid));
-  if (noted) S.settled = S.settled.filter((uid) => named.has(uid));
+  S.settled = S.settled.filter((uid) => named.has(uid));
 }
 
 /** What the last run of the page left undone. It counts as settled from now on. */

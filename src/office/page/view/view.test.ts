@@ -77,3 +77,13 @@ test.each([
   question.value = '';
   click('Close');
 });
+
+test('code is copied to the letter', async () => {
+  const text = 'Run this:\n```\n# Sizes\nwide = 2**3 * **more\n```';
+  S.inbox[0]!.text = text;
+  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+  office.openView(S.inbox[0]!);
+  click('Copy');
+  await expect.poll(line).toBe('Copied.');
+  expect(write).toHaveBeenCalledWith(text);
+});
