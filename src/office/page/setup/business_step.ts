@@ -25,7 +25,11 @@ export const shareBox = h('input#wzShare', { type: 'checkbox' });
 const restoreLine = h('p.message', { role: 'status' });
 const fromBackup = h(
   'button.link',
-  { type: 'button', onclick: () => restore(restoreLine, { replaces: false }) },
+  {
+    type: 'button',
+    // Who has put the rest of the setup off may have orders and results here by now.
+    onclick: () => restore(restoreLine, { replaces: S.settings.typePicked === true }),
+  },
   'Restore it',
 );
 

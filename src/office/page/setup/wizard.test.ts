@@ -68,6 +68,18 @@ test('"later" keeps the business but leaves setup unfinished', async () => {
   expect(box.hidden).toBe(true);
 });
 
+test('an office that was in use since "later" is not replaced by a backup without a question', async () => {
+  S.settings.typePicked = true;
+  const confirm = vi.fn(() => Promise.resolve(false));
+  provide({ confirm });
+  back.answers['app.restore'] = () => ({ ok: true, state: {} });
+  const saved = back.asked('state.saveNow').length;
+  await press('Restore it');
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(confirm).toHaveBeenCalledOnce();
+  expect(back.asked('state.saveNow')).toHaveLength(saved);
+});
+
 test('a key that cannot be kept keeps the wizard open; two clicks hand the tasks out once', async () => {
   await press('Next');
   await press('Connect my AI');
