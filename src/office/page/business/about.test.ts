@@ -67,9 +67,10 @@ test('at the monthly limit no website is read', async () => {
 test('what was written before the page ended is there again, until it is saved or cancelled', async () => {
   field('about').value = 'Gifts in oak';
   field('about').dispatchEvent(new Event('input', { bubbles: true }));
-  // As a new page does.
+  // As a new page does, here with an office that another computer has changed.
+  S.settings.biz.hours = 'Mornings';
   void office.openAbout();
-  expect([field('about').value, field('hours').value]).toEqual(['Gifts in oak', 'Always']);
+  expect([field('about').value, field('hours').value]).toEqual(['Gifts in oak', 'Mornings']);
   expect(box.textContent).toContain("It isn't saved yet.");
   press('Cancel');
   void office.openAbout();

@@ -80,8 +80,10 @@ site.addEventListener('keydown', (event) => {
 /** Some write here for half an hour: what isn't saved yet outlasts the page. */
 const PLACE = 'pelmora.about';
 
+/** The fields whose box says something else than the office. Another computer may change the rest meanwhile. */
 function keepWritten(): void {
-  keep(PLACE, Object.fromEntries(ABOUT_FIELDS.map(({ name }) => [name, boxes[name].value])));
+  const written = ABOUT_FIELDS.filter(({ name }) => boxes[name].value !== (S.settings.biz[name] ?? ''));
+  keep(PLACE, Object.fromEntries(written.map(({ name }) => [name, boxes[name].value])));
 }
 
 function bringWritten(): void {
