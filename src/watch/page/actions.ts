@@ -1,4 +1,4 @@
-import { addRow, stopPrint, stopRow } from './alerts.js';
+import { stopAlerted } from './alerts.js';
 import { closeWebcam } from './camera.js';
 import { putTarget, setTarget, step } from './loop.js';
 import {
@@ -64,18 +64,12 @@ export async function askAutoStop(target: TargetView, on: boolean): Promise<void
 
 /** Stops the print that the alert is about, and no other. */
 export async function stopNow(target: TargetView, alert: Alert): Promise<void> {
-  const { id, name } = target;
   const sure = await own.office.confirm({
-    title: `Stop the print on ${name}?`,
+    title: `Stop the print on ${target.name}?`,
     text: "It can't be resumed.",
     yes: 'Stop the print',
   });
-  if (!sure || !alert.print) return;
-  const stop = await stopPrint(target, alert.print);
-  Object.assign(alert, { stopped: stop.ok, stopErr: stop.ok ? '' : stop.error });
-  const { verdict } = alert;
-  await addRow({ target: id, name, verdict, thumb: null, ...stopRow(stop) });
-  redraw();
+  if (sure) await stopAlerted(target, alert);
 }
 
 export async function removeWebcam({ id, name }: TargetView): Promise<void> {

@@ -8,7 +8,10 @@ import { pct } from './words.js';
 const STOP_PATIENCE = 30_000;
 const STOP_AGAIN = 1500;
 
-type Stopped = { ok: true } | { ok: false; error: string };
+/** The printer never heard of the stop, as when the Wi-Fi was gone. */
+const UNHEARD: readonly unknown[] = ['BUSY', 'NET', 'TIMEOUT'];
+
+type Stopped = { ok: true } | { ok: false; error: string; again: boolean };
 
 /**
  * Stops the print. A printer takes one request at a time and others ask it often, so a busy one is asked again: a
@@ -30,12 +33,14 @@ export async function stopPrint({ id, kind }: TargetView, print: string): Promis
       continue;
     }
     const error = answer.error || "The printer didn't take the stop.";
-    const told = 'code' in answer && ['DEVELOPER', 'OTHER_PRINT'].includes(answer.code ?? '');
+    const code = 'code' in answer ? answer.code : '';
+    if (UNHEARD.includes(code)) return { ok: false, error, again: true };
+    const told = ['DEVELOPER', 'OTHER_PRINT'].includes(code ?? '');
     const developer =
       kind === 'bambu' && !told
         ? ' Bambu Lab printers only take a stop from other apps when Developer mode is on (on the printer: Settings > Network).'
         : '';
-    return { ok: false, error: error + developer };
+    return { ok: false, error: error + developer, again: false };
   }
 }
 
@@ -61,21 +66,61 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
     at: Date.now(),
     print,
     verdict,
-    stopped: stop && stop.ok,
-    stopErr: stop && !stop.ok ? stop.error : '',
+    stopped: null,
+    stopErr: '',
+    stopAgain: false,
     entry: entry?.id ?? null,
     hidden: false,
   };
+  if (stop) note(alert, stop);
   rt.alert = alert;
-  void attempt(back.alert({ target: id, name, reason: verdict.reason, stopped: alert.stopped === true }));
-  const next = stop?.ok ? 'Pelmora stopped the print.' : alert.stopErr || 'Check the printer now.';
-  const short = stop?.ok ? 'The print was stopped.' : 'Check the printer.';
+  announce(target, alert);
+  redraw();
+}
+
+function note(alert: Alert, stop: Stopped): void {
+  const again = !stop.ok && stop.again;
+  const stopErr = stop.ok ? '' : stop.error + (again ? ' Pelmora keeps trying to stop the print.' : '');
+  Object.assign(alert, { stopped: stop.ok, stopErr, stopAgain: again });
+}
+
+/** The owner asked for it. */
+export async function stopAlerted(target: TargetView, alert: Alert): Promise<void> {
+  if (!alert.print || alert.stopped) return;
+  const stop = await stopPrint(target, alert.print);
+  // Another try was quicker.
+  if (alert.stopped) return;
+  note(alert, stop);
+  const { id, name } = target;
+  await addRow({ target: id, name, verdict: alert.verdict, thumb: null, ...stopRow(stop) });
+  redraw();
+}
+
+/** A stop that the printer didn't hear is tried at every look: a failing print goes on for hours. */
+export async function stopAgain(target: TargetView): Promise<void> {
+  const rt = run(target.id);
+  const { alert, status, statusErr } = rt;
+  if (!alert?.stopAgain || !alert.print || isPast(rt) || statusErr || status?.state === 'Paused') return;
+  const { id, name } = target;
+  const answer = await attempt(printer.stop_print(id, alert.print));
+  // The owner may have put the alert away, or stopped it by hand.
+  if (!answer.ok || alert.stopped) return;
+  note(alert, { ok: true });
+  rt.nextStatus = 0;
+  await addRow({ target: id, name, verdict: alert.verdict, thumb: null, kind: 'stopped' });
+  announce(target, alert);
+  redraw();
+}
+
+function announce({ id, name }: TargetView, { verdict, stopped, stopErr }: Alert): void {
+  void attempt(back.alert({ target: id, name, reason: verdict.reason, stopped: stopped === true }));
+  const next = stopped ? 'Pelmora stopped the print.' : stopErr || 'Check the printer now.';
+  const short = stopped ? 'The print was stopped.' : 'Check the printer.';
   const words = WORDS[verdict.reason];
   tellPhones(
     { title: 'Your print may have failed', body: `${name}: ${words}. ${short}` },
     { task: `${name}: your print may have failed`, text: `${words} (${pct(verdict)}). ${next}` },
   );
-  redraw();
 }
 
 /** Looks in a row; most are 20 seconds apart. */
@@ -101,7 +146,7 @@ export function noteSight({ id, name }: TargetView, missing: keyof typeof BLIND 
   );
 }
 
-export const stopRow = (stop: Stopped): Pick<NewEntry, 'kind' | 'error'> =>
+const stopRow = (stop: Stopped): Pick<NewEntry, 'kind' | 'error'> =>
   stop.ok ? { kind: 'stopped' } : { kind: 'stop_failed', error: stop.error };
 
 /** `notice` is what the phone's system shows, `more` what its list holds. */

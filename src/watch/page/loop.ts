@@ -4,7 +4,7 @@ import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { noteAi, plan, TIMING } from '../core/plan.js';
 import { precheck, T, type Frame } from '../core/precheck.js';
 import { effective, streak } from '../core/verdict.js';
-import { addRow, noteSight, raiseAlert } from './alerts.js';
+import { addRow, noteSight, raiseAlert, stopAgain } from './alerts.js';
 import { Busy, closeWebcam, grab } from './camera.js';
 import { pause, unpause } from './pause.js';
 import type { Shot } from './pictures.js';
@@ -111,7 +111,10 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     await setTarget(id, { on: false });
     return;
   }
-  if (connected && (force || Date.now() >= rt.nextStatus)) await askStatus(id);
+  if (connected && (force || Date.now() >= rt.nextStatus)) {
+    await askStatus(id);
+    await stopAgain(target);
+  }
   const printing = connected ? rt.status?.printing === true : true;
   if (!force && Date.now() < rt.nextFrame) return;
   rt.nextFrame = Date.now() + (printing ? TIMING.frame : TIMING.status);

@@ -47,6 +47,8 @@ let cameras: Camera[] = [];
 let watch: ReturnType<typeof openWatch>;
 /** Answers of a printer that is busy with others, still to come. */
 let busy = 0;
+/** The Wi-Fi between Pelmora and the printers is gone until then. */
+let gone = 0;
 const stops: string[] = [];
 /** The print that each printer is at; empty for none. */
 let printOn = (id: string) => `${id} tonight`;
@@ -75,6 +77,8 @@ const ai = vi.mocked(call);
 const phone = vi.fn((..._sent: unknown[]) => Promise.resolve(true));
 
 function printer(name: string, id: string, print?: unknown): unknown {
+  if (night() < gone && ['status', 'stop_print'].includes(name))
+    return { ok: false, code: 'TIMEOUT', error: 'The printer took too long to answer.' };
   switch (name) {
     case 'list':
       return {
@@ -115,6 +119,7 @@ beforeEach(async () => {
   });
   watch = openWatch();
   busy = 0;
+  gone = 0;
   does = 'Printing';
   printOn = (id) => `${id} tonight`;
   stops.length = 0;
@@ -289,6 +294,32 @@ test('a printer that never has time is told so after half a minute, and the owne
   const rows = (await state()).history.length;
   await pass(HOUR);
   expect((await state()).history.length).toBe(rows);
+});
+
+test('a stop that the Wi-Fi swallowed is tried until the printer hears it', async () => {
+  const ruby = camera(1, 'Ruby', {
+    verdict: (t) => (t < 5 * MIN ? fine() : ['failed', 'spaghetti', 0.9]),
+  });
+  await begin([ruby]);
+  await pass(4 * MIN);
+  gone = 15 * MIN;
+  await pass(10 * MIN);
+  expect(stops).toEqual([]);
+  expect(phone.mock.lastCall).toMatchObject([
+    null,
+    { item: { text: expect.stringContaining('keeps trying to stop the print') } },
+    {},
+  ]);
+  await pass(2 * MIN);
+  expect(stops).toEqual([ruby.id]);
+  expect((await state()).history.map(({ kind }) => kind)).toEqual(['stopped', 'stop_failed', 'alert', 'check']);
+  expect(phone.mock.lastCall).toMatchObject([
+    null,
+    {},
+    { notice: { body: expect.stringContaining('The print was stopped.') } },
+  ]);
+  await pass(HOUR);
+  expect(stops).toEqual([ruby.id]);
 });
 
 test('a paused print is left to its owner: it can go on with a new spool', async () => {

@@ -59,6 +59,8 @@ export interface Alert {
   /** Null: no stop was tried. */
   stopped: boolean | null;
   stopErr: string;
+  /** The printer hasn't heard of the stop yet. */
+  stopAgain: boolean;
   /** Its row in the history. */
   entry: string | null;
   /** The owner put its banner away. */

@@ -93,8 +93,8 @@ function alertBox(target: TargetView): Drawn {
   if (!alert) return null;
   const past = isPast(rt);
   const { verdict, stopped, stopErr, entry } = alert;
-  const look = past ? 'That print is over.' : 'Go and look at the printer.';
-  const next = stopped ? 'Pelmora stopped the print.' : stopErr || look;
+  const look = past ? 'That print is over.' : stopErr || 'Go and look at the printer.';
+  const next = stopped ? 'Pelmora stopped the print.' : look;
   return el(
     'div.watch-alert',
     { key: 'alert', ref: bringUp },
