@@ -78,6 +78,11 @@ test('from a model to a running print: printers are added, one with its own cert
   expect(ruby.machine.file).toMatch(/^Plate-\w{8}\.gcode$/);
   expect(ruby.files.get(ruby.machine.file!)!.toString()).toContain('; filament used [g] = ');
 
+  // Whoever comes back to a free printer hears that the print is done, not that it began.
+  await page.locator('.printer', { hasText: 'Ruby' }).getByText('%').waitFor();
+  ruby.machine.end('done');
+  await page.getByText('Ruby has finished.').waitFor();
+
   // It needs some seconds until it says so itself.
   pearl.silence = 5000;
   await page.getByRole('tab', { name: 'Slice', exact: true }).click();

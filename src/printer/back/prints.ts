@@ -3,7 +3,15 @@ import { plainLetters } from '../../base/core/plain_letters.js';
 import { fields, list } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { PrinterStatus } from '../core/channels.js';
-import { isComing, isUnderWay, type Print, type PrintEnd, type PrintFor } from '../core/prints.js';
+import {
+  endOf,
+  isComing,
+  isDone,
+  isUnderWay,
+  type Print,
+  type PrintEnd,
+  type PrintFor,
+} from '../core/prints.js';
 import { newId, Runs } from './runs.js';
 
 const FILE = 'prints.json';
@@ -204,13 +212,4 @@ const isStarting = (print: Print, now: number): boolean =>
 function isSameFile(file: string, told: string | null): boolean {
   const bare = (name: string) => name.toLowerCase().replace(/(\.gcode)?\.\w{1,6}$/, '');
   return told !== null && bare(file) === bare(told);
-}
-
-/** OctoPrint is simply ready again, and forgets the progress of what was canceled. */
-const isDone = ({ state, progress }: PrinterStatus): boolean =>
-  state === 'Finished' || (state === 'Ready' && progress === 100);
-
-function endOf(status: PrinterStatus): PrintEnd {
-  if (isDone(status)) return 'done';
-  return status.state === 'Stopped with a problem' ? 'failed' : 'stopped';
 }

@@ -1,3 +1,5 @@
+import type { PrinterStatus } from './channels.js';
+
 /** The plate of a shop order that a print makes. */
 export interface PrintFor {
   order: string;
@@ -37,3 +39,12 @@ export const isUnderWay = ({ started, ended }: Print): boolean => started !== nu
 /** On its way to be printed without anybody's doing. */
 export const isComing = (print: Print): boolean =>
   isUnderWay(print) || (print.queued === true && !print.ended);
+
+/** OctoPrint is simply ready again, and forgets the progress of what was canceled. */
+export const isDone = ({ state, progress }: PrinterStatus): boolean =>
+  state === 'Finished' || (state === 'Ready' && progress === 100);
+
+export function endOf(status: PrinterStatus): PrintEnd {
+  if (isDone(status)) return 'done';
+  return status.state === 'Stopped with a problem' ? 'failed' : 'stopped';
+}

@@ -312,7 +312,12 @@ test('a stop that the Wi-Fi swallowed is tried until the printer hears it', asyn
   ]);
   await pass(2 * MIN);
   expect(stops).toEqual([ruby.id]);
-  expect((await state()).history.map(({ kind }) => kind)).toEqual(['stopped', 'stop_failed', 'alert', 'check']);
+  expect((await state()).history.map(({ kind }) => kind)).toEqual([
+    'stopped',
+    'stop_failed',
+    'alert',
+    'check',
+  ]);
   expect(phone.mock.lastCall).toMatchObject([
     null,
     {},

@@ -1,6 +1,7 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
+import { endOf, type PrintEnd } from '../../../printer/core/prints.js';
 import { redraw } from '../shop.js';
 import { showPart } from './in_sight.js';
 import { choices } from './preset.js';
@@ -95,6 +96,10 @@ function take(id: string, answer: Answer): void {
   if (answer.code === 'BUSY') return;
   const status = (answer.ok && answer.status) || null;
   if (status && !status.printing) stopping.delete(id);
+  const before = printers.seen.get(id)?.status;
+  // "Ruby has started" beside a free printer would make the owner print it once more.
+  if (before?.printing && before.print && status?.print?.id === before.print.id && !status.printing)
+    sayEnd(id, endOf(status));
   printers.seen.set(id, {
     at: Date.now(),
     status,
@@ -102,6 +107,18 @@ function take(id: string, answer: Answer): void {
     code: answer.code,
   });
   redraw();
+}
+
+function sayEnd(id: string, how: PrintEnd): void {
+  const printer = chosenPrinter();
+  if (printer?.id !== id) return;
+  const { name } = printer;
+  printers.news =
+    how === 'done'
+      ? { text: `${name} has finished. Clear its plate before the next print.`, look: 'good' }
+      : how === 'failed'
+        ? { text: `${name} stopped with a problem. Go and look at it.`, look: 'bad' }
+        : { text: `The print on ${name} was stopped.`, look: '' };
 }
 
 /** A failed call in the owner's words; an unknown certificate becomes a question. */
