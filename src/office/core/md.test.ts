@@ -26,8 +26,8 @@ const CASES: [name: string, text: string, html: string][] = [
   ['a rule stands alone', 'a\n***\nb', '<p>a</p>\n<hr>\n<p>b</p>'],
   [
     'bold and italic',
-    '**now** __or__ *never* (*maybe*)',
-    '<p><strong>now</strong> <strong>or</strong> <em>never</em> (<em>maybe</em>)</p>',
+    '**now** __or__ *never* (*maybe*) **Total: **$5',
+    '<p><strong>now</strong> <strong>or</strong> <em>never</em> (<em>maybe</em>) <strong>Total: </strong>$5</p>',
   ],
   ['sums are not italic', '2*3*4 = 24', '<p>2*3*4 = 24</p>'],
   ['an address keeps its underscores', 'x.test/a__b__c', '<p>x.test/a__b__c</p>'],
@@ -63,7 +63,7 @@ test('a copied answer reads as on the screen', () => {
 
 test.each([
   'def __init__(self, *args, **kwargs): f(*args, **kwargs)',
-  '2*3*4, 2**3 + 4**5, a ** b ** c, =A1*(C1 *D1)*2, 10 *12 * 8',
+  '2*3*4, 2**3 + 4**5, (2)**3 + (4)**5, a ** b ** c, =A1*(C1 *D1)*2, 10 *12 * 8',
   'Pick a *.stl/*.3mf or *.obj file',
   '#gift #mug, $5*, $6* and 1.5*',
   'Signed: ________ Date: ________',
