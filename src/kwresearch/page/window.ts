@@ -69,8 +69,7 @@ function redraw(): void {
   nextButton.textContent = nextWords();
   closeButton.textContent = busy ? 'Stop' : 'Close';
   // Escape must not end what is being paid for.
-  if (busy) delete closeButton.dataset.escape;
-  else onEscape(closeButton);
+  onEscape(closeButton, !busy);
 }
 
 function show(step: Step): void {

@@ -1,8 +1,8 @@
 import { topLayer } from './layers.js';
 
-/** Escape presses this button while its dialog is on top. */
-export function onEscape<B extends HTMLElement>(button: B): B {
-  button.dataset.escape = '';
+/** Escape presses this button while its dialog is on top, or no longer does. */
+export function onEscape<B extends HTMLElement>(button: B, on = true): B {
+  button.toggleAttribute('data-escape', on);
   return button;
 }
 

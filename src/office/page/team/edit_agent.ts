@@ -25,7 +25,7 @@ const PLACE = 'pelmora.instructions';
 const instr = h('textarea', {
   rows: 5,
   oninput() {
-    delete cancel.dataset.escape;
+    onEscape(cancel, false);
     keep(PLACE, { id: editing, instr: instr.value });
   },
 });
@@ -88,7 +88,7 @@ function openAgent(id: string): void {
   const written = fields(kept(PLACE));
   if (written.id === id) {
     instr.value = text(written.instr);
-    delete cancel.dataset.escape;
+    onEscape(cancel, false);
     say(line, "Here are the instructions you wrote last time. They aren't saved yet.");
   }
   box.hidden = false;
