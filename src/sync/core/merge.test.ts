@@ -106,6 +106,22 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     { ...SALE, status: 'shipped', taken: [5], history: [1, 3] },
   ],
   [
+    'shipped here, finished there',
+    'orders/or',
+    { ...SALE, status: 'new', taken: [], history: [1] },
+    { ...SALE, status: 'shipped', taken: [5], history: [1, 3], shippedOn: '2026-09-02' },
+    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
+    { ...SALE, status: 'shipped', taken: [5], history: [1, 3], shippedOn: '2026-09-02' },
+  ],
+  [
+    'shipped here by an orders file that takes no stock, finished there',
+    'orders/or',
+    { ...SALE, status: 'new', taken: [], history: [1] },
+    { ...SALE, status: 'shipped', taken: [], history: [1, 3] },
+    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
+    { ...SALE, status: 'shipped', taken: [5], history: [1, 3] },
+  ],
+  [
     'named by the same orders file on both, finished here',
     'orders/or',
     { ...SALE, status: 'new', taken: [], history: [1], items: [{ name: 'Etsy order (1 item)' }] },

@@ -1,6 +1,6 @@
 import { list } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
-import { FINISHED } from '../../money/core/orders.js';
+import { FINISHED, STATUS_WORDS } from '../../money/core/orders.js';
 import { joinedFile } from '../../money/core/plates.js';
 import { joined, withItemsOf } from '../../money/core/same_order.js';
 import { canonical, kindOf, type Item, type Marks, type Rec } from './records.js';
@@ -61,13 +61,20 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
   // An orders file that doesn't know of it yet, or a step on the way to the printer, must not sell a canceled order again.
   const canceled = here.value.status === 'cancelled' && !hasTaken(there) && clashing.includes('status');
 
+  // What is made or sent must not be made or sent again.
+  const isFurther =
+    both('status') &&
+    !clashing.includes('items') &&
+    FINISHED.includes(String(here.value.status)) &&
+    stepOf(here) > stepOf(there);
+
   const value: Rec = {};
   const lost: Rec = {};
   for (const field of new Set([...Object.keys(there.value), ...Object.keys(here.value)])) {
     const [mine, theirs] = [here.value[field], there.value[field]];
     let chosen = theirs;
     if (clashing.includes(field)) {
-      if (canceled) chosen = mine;
+      if (canceled || isFurther) chosen = mine;
       else if (here.marks[field] !== there.marks[field]) lose(field, mine);
     } else if (there.marks[field] === base?.[field]) chosen = mine;
     else if (both(field) && kind === 'orders' && field === 'file') chosen = joinedFile(theirs, mine) as Json;
@@ -83,7 +90,7 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     if (chosen !== undefined) value[field] = chosen;
   }
   if (kind !== 'orders' || clashing.length === 0) return { value, lost };
-  const whole = withItemsOf(value, here.value);
+  const whole = withItemsOf(value, isFurther ? there.value : here.value);
   if (whole.items !== value.items) delete lost.items;
   return { value: whole, lost };
 
@@ -96,6 +103,9 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 /** Whether it is finished, with the stock for its items. Of one that isn't, only the filament of printed plates is gone. */
 const hasTaken = ({ value }: Item): boolean =>
   FINISHED.includes(String(value.status)) && list(value.taken).length > 0;
+
+/** How far on the board; canceled is furthest. */
+const stepOf = ({ value }: Item): number => Object.keys(STATUS_WORDS).indexOf(String(value.status));
 
 /** Whether two versions of an order have the same items, whichever products they lead to. */
 function haveSameItems(one: Item, other: Item): boolean {
