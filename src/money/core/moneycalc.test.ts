@@ -4,6 +4,7 @@ import {
   money,
   num,
   orderMoney,
+  partsInCents,
   pieceCost,
   printCost,
   pyFloat,
@@ -151,6 +152,8 @@ describe('an order’s money', () => {
       expect(profit).toBe(r2(revenue - fees - costs));
       expect(r2(Object.values(costParts).reduce((sum, part) => sum + part))).toBe(costs);
     }
+    const piece = { material: 0.2, power: 0.024, parts: 0, packaging: 0.5, labour: 0, failure: 0.0112 };
+    expect(partsInCents(piece, 0.74)).toEqual({ ...piece, power: 0.03, failure: 0.01 });
   });
 
   test('a suggested price leaves twice the cost, also of a small piece', () => {

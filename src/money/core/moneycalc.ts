@@ -212,15 +212,20 @@ export function suggestPrice(cost: number, feePct: number, markupPct: number, fi
   return (cost * (1 + pos(markupPct, 1000) / 100) + pos(fixed)) / (1 - Math.min(0.6, pos(feePct, 60) / 100));
 }
 
-/** The parts of a cost in cents, adding up to its total in cents: the largest part takes what rounding leaves. */
+/**
+ * The parts of a cost in cents, adding up to its total in cents. The part that lost most by rounding takes what is left: a
+ * box of 50 cents never costs 51.
+ */
 export function partsInCents(cost: CostParts, total: number): CostParts {
   const { material, power, parts, packaging, labour, failure } = cost;
-  const cents = Object.entries({ material, power, parts, packaging, labour, failure }).map(
-    ([name, amount]): [string, number] => [name, r2(amount)],
+  const rows = Object.entries({ material, power, parts, packaging, labour, failure }).map(
+    ([name, amount]) => ({ name, amount, cents: r2(amount) }),
   );
-  const largest = cents.reduce((most, part) => (part[1] > most[1] ? part : most));
-  largest[1] = r2(largest[1] + r2(total) - cents.reduce((sum, [, amount]) => sum + amount, 0));
-  return Object.fromEntries(cents) as unknown as CostParts;
+  const left = r2(r2(total) - rows.reduce((sum, { cents }) => sum + cents, 0));
+  const lost = ({ amount, cents }: (typeof rows)[0]) => (amount - cents) * Math.sign(left);
+  const most = rows.reduce((one, row) => (lost(row) > lost(one) ? row : one));
+  most.cents = r2(most.cents + left);
+  return Object.fromEntries(rows.map(({ name, cents }) => [name, cents])) as unknown as CostParts;
 }
 
 /** What the marketplace keeps of one order. */

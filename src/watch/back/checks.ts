@@ -141,12 +141,14 @@ export class Checks {
       const used = count(reply);
       const read = parseVerdict(reply.text);
       if (!read.ok) this.ctx.log('watch answer', read.why);
+      const { spend, day } = this.book.read();
       return {
         ok: true,
         ...used,
         verdict: read.ok ? read.v : null,
         unreadable: !read.ok,
-        spend: this.book.read().spend,
+        spend,
+        day,
       };
     } catch (error) {
       this.ctx.log('watch check', error);

@@ -90,7 +90,11 @@ export interface Used {
 
 /** Also a failed check may have been counted by the provider. */
 export type CheckAnswer =
-  | ({ ok: true; cost: number; verdict: Verdict | null; unreadable: boolean; spend: WatchSpend } & Used)
+  | ({ ok: true; cost: number; verdict: Verdict | null; unreadable: boolean } & Pick<
+      WatchSummary,
+      'spend' | 'day'
+    > &
+      Used)
   | (Omit<Failure, 'budget'> & { needAi?: true; hour?: true; budget?: Limit } & Partial<Used>);
 
 export interface WatchCalls {

@@ -224,6 +224,7 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   rt.sched = noteAi(rt.sched, now);
   rt.aiGray = gray;
   ST.spend = answer.spend;
+  ST.day = answer.day;
   unpause();
 
   const { verdict } = answer;

@@ -244,6 +244,8 @@ test('the night’s limit pauses the checks once and says so; a raised one takes
   // Before midnight.
   await pass(1.5 * HOUR);
   expect(ai).toHaveBeenCalledTimes(10);
+  const { ST } = await import('./state.js');
+  expect(ST.day.checks).toBe(10);
   expect(watch.notices.map(({ title }) => title)).toEqual(['Print watch paused for today']);
   expect(phone.mock.calls).toMatchObject([[null, {}, { notice: { title: 'Print watch paused for today' } }]]);
   expect(document.querySelector('#pwPause')?.textContent).toContain("Today's 10 AI checks are used up");

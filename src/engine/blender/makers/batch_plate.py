@@ -122,7 +122,8 @@ def read(row, bed):
     size = high - low
     if (size > np.add(bed, 0.01)).any() and (size[[1, 0, 2]] > np.add(bed, 0.01)).any():
         raise Refused(
-            f'"{row["name"]}" is {size[0]:.0f} × {size[1]:.0f} × {size[2]:.0f} mm: too big for that printer. Split it first.'
+            f'"{row["name"]}" is {size[0]:.0f} × {size[1]:.0f} × {size[2]:.0f} mm: too big for that printer. '
+            'Pick a larger one, or cut it with Split for printing in the 3D Studio first.'
         )
     shape.colors[:] = 0
     return shape
