@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -278,6 +278,30 @@ test('a plate that another computer prints again is not offered a second time he
   tell(first);
   expect((await seen(made.id)).plates).toEqual(['printing', 'todo']);
 });
+
+test.each([
+  ['done', 'printed', 900],
+  ['failed', 'failed', 960],
+] as const)(
+  'a print that is %s while the book can not be written counts soon after',
+  async (how, state, left) => {
+    status.mockResolvedValue(printing());
+    const one = await order();
+    good(await shop.calls.state());
+    const print = start(one);
+    await vi.advanceTimersByTimeAsync(2000);
+    const [book, aside] = [join(shop.dir, 'money.json'), join(shop.dir, 'aside')];
+    renameSync(book, aside);
+    mkdirSync(book);
+    end(print, how);
+    expect(await seen(one.id)).toMatchObject({ plates: ['printing'] });
+    rmdirSync(book);
+    renameSync(aside, book);
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(await seen(one.id)).toMatchObject({ plates: [state] });
+    expect(await grams()).toBe(left);
+  },
+);
 
 /** 90 g and a box for three plates, in the words of what happens. What is left of 1000 g and 50 boxes. */
 test.each([

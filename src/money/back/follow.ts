@@ -1,7 +1,7 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { PrinterApi } from '../../printer/back/api.js';
 import { isComing, type Print } from '../../printer/core/prints.js';
-import type { Plate, PlateState, ShopOrder } from '../core/book.js';
+import type { Plate, PlateState, ShopBook, ShopOrder } from '../core/book.js';
 import type { PlateLive } from '../core/orders.js';
 import { isOutdated, isPrinted } from '../core/plates.js';
 import { Farm } from './farm.js';
@@ -78,23 +78,28 @@ export class Follower {
     if (changed.length === 0) return;
 
     const { shop } = this;
-    const lost = changed.flatMap((plate) => {
-      const progress = shop.live.get(plate.id)?.progress;
-      return progress && ['stopped', 'failed'].includes(plate.state) ? [{ plate, part: progress / 100 }] : [];
-    });
-    // What its printer said was about an earlier print.
-    for (const { id } of changed) shop.live.delete(id);
     const next = { ...order, file: { ...file!, plates } };
-    const began = changed.some(({ id, state }) => state !== 'todo' && stateIn(order, id) !== 'printing');
+    const book = changed.reduce((left, plate) => this.afterPrint(left, next, plate), shop.book);
+    const began = changed.some(
+      ({ id, state }) => state !== 'todo' && plateIn(order, id)?.state !== 'printing',
+    );
     const step = began && isBefore(status) ? 'printing' : status;
     // What is printed isn't always what the order asks for by now.
-    if (step === 'printing' && isPrinted(next.file) && !isOutdated(next)) shop.move(next, 'done', true);
-    else if (step !== status) shop.move(next, step, true);
+    if (step === 'printing' && isPrinted(next.file) && !isOutdated(next)) shop.move(next, 'done', true, book);
+    else if (step !== status) shop.move(next, step, true, book);
     else {
-      const book = lost.reduce((left, { plate, part }) => inVain(left, next, plate, part), shop.book);
       shop.change(withPlates(book, next));
       shop.emit({ what: 'changed', order: order.id, status, auto: false });
     }
+    // What its printer said was about an earlier print.
+    for (const { id } of changed) shop.live.delete(id);
+  }
+
+  /** The book without the filament of a print that was broken off. */
+  private afterPrint(book: ShopBook, order: ShopOrder, plate: Plate): ShopBook {
+    const progress = this.shop.live.get(plate.id)?.progress;
+    if (!progress || !['stopped', 'failed'].includes(plate.state)) return book;
+    return inVain(book, order, plate, progress / 100);
   }
 
   /** Prints that still decide about a plate. Once the seller has moved an order on or back, they judge it themselves. */
@@ -102,11 +107,13 @@ export class Follower {
     const open = this.record().filter(({ ended }) => ended?.how !== 'done');
     return this.byOrder(open).flatMap(([order, prints]) =>
       prints.filter((print) => {
-        const state = stateIn(order, print.for!.plate);
-        if (isComing(print)) return state === 'printing' && order.status === 'printing';
-        const free = state !== undefined && state !== 'printing' && state !== 'printed';
+        const plate = plateIn(order, print.for!.plate);
+        if (!plate || plate.state === 'printed') return false;
+        if (isComing(print)) return plate.state === 'printing' && order.status === 'printing';
+        // When it ended, the book couldn't be written.
+        if (plate.state === 'printing') return plate.print === print.id;
         // One that was stopped may be started again on the printer itself.
-        return free && (order.status === 'printing' || (!print.ended && isBefore(order.status)));
+        return order.status === 'printing' || (!print.ended && isBefore(order.status));
       }),
     );
   }
@@ -149,8 +156,8 @@ export class Follower {
 
 const isBefore = (step: ShopOrder['status']): boolean => step === 'new' || step === 'file';
 
-const stateIn = ({ file }: ShopOrder, plate: string): PlateState | undefined =>
-  file?.plates.find(({ id }) => id === plate)?.state;
+const plateIn = ({ file }: ShopOrder, plate: string): Plate | undefined =>
+  file?.plates.find(({ id }) => id === plate);
 
 /** How a plate is after all prints that were made of it. What is printed stays so, whatever comes after. */
 function asPrinted(plate: Plate, prints: readonly Print[]): Plate {
