@@ -33,18 +33,32 @@ def limit_memory():
     resource.setrlimit(resource.RLIMIT_DATA, (most, most))
 
 
+MACHINES = {'x86_64': (0xC000003E, 317, 0), 'aarch64': (0xC00000B7, 277, 1)}
+"""The machine's number and that of seccomp, and where its own numbers stand in `CALLS`"""
 CALLS = {
-    # The machine's number and that of seccomp; then execve, execveat, socket, ptrace, process_vm_writev, io_uring_setup,
-    # all that ends another program, and all that closes a file to its owner, which Landlock leaves free.
-    'x86_64': (
-        0xC000003E, 317,
-        (59, 322, 41, 101, 311, 425, 62, 200, 234, 129, 297, 424, 90, 91, 268, 452, 188, 189, 190, 463),
-    ),
-    'aarch64': (
-        0xC00000B7, 277,
-        (221, 281, 198, 117, 271, 425, 129, 130, 131, 138, 240, 424, 52, 53, 452, 5, 6, 7, 463),
-    ),
-}  # fmt: skip
+    'execve': (59, 221),
+    'execveat': (322, 281),
+    'socket': (41, 198),
+    'ptrace': (101, 117),
+    'process_vm_writev': (311, 271),
+    'io_uring_setup': (425, 425),
+    # All that ends another program.
+    'kill': (62, 129),
+    'tkill': (200, 130),
+    'tgkill': (234, 131),
+    'rt_sigqueueinfo': (129, 138),
+    'rt_tgsigqueueinfo': (297, 240),
+    'pidfd_send_signal': (424, 424),
+    # All that closes a file to its owner, which Landlock leaves free.
+    'chmod': (90, None),
+    'fchmod': (91, 52),
+    'fchmodat': (268, 53),
+    'fchmodat2': (452, 452),
+    'setxattr': (188, 5),
+    'lsetxattr': (189, 6),
+    'fsetxattr': (190, 7),
+    'setxattrat': (463, 463),
+}
 NO_NEW_RIGHTS = 38
 ALL_THREADS, KEEP_SPEED = 1, 4
 LOAD, EQUAL, FROM, ANSWER = 0x20, 0x15, 0x35, 0x06
@@ -54,7 +68,8 @@ OTHER_NUMBERS = 0x40000000
 
 def forbid_calls():
     """A filter in the kernel, for all threads and for good."""
-    machine, seccomp, calls = CALLS[os.uname().machine]
+    machine, seccomp, column = MACHINES[os.uname().machine]
+    calls = [numbers[column] for numbers in CALLS.values() if numbers[column] is not None]
     refuse = 5 + len(calls)
     # What to do, how many steps to pass over if so and if not, with which number.
     steps = [
