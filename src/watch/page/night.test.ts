@@ -362,6 +362,7 @@ test("what was seen of the night's print never stops the morning's", async () =>
   printOn = (id) => `${id} morning`;
   await pass(2 * MIN);
   expect(buttons()).toContain('An earlier print may have failed');
+  expect(document.querySelector('#pwBanner b')?.textContent).toBe('Ruby: an earlier print may have failed');
   expect(buttons()).not.toContain('Stop the print');
   const { stopNow } = await import('./actions.js');
   const { own } = await import('./state.js');

@@ -4,7 +4,7 @@ import { draw, el } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { PAUSE_WORDS } from '../core/spend.js';
 import { WORDS } from '../core/verdict.js';
-import { redraw, runs, ST, targets, watched, whenDrawn } from './state.js';
+import { isPast, redraw, run, runs, ST, targets, watched, whenDrawn } from './state.js';
 
 /** What the office shows of the watch while its window is closed: two banners, and a dot on its button. */
 
@@ -20,13 +20,15 @@ function showAlert(): void {
   if (!newest || ST.open) return draw(alertBanner);
   const { id, alert } = newest;
   const name = targets().find((target) => target.id === id)?.name ?? 'Printer';
+  // Nobody should stop the good print that follows it.
+  const whose = isPast(run(id)) && run(id).print ? 'an earlier' : 'your';
   draw(
     alertBanner,
     el('i.sign', { 'aria-hidden': 'true' }, '!'),
     el(
       'div.grow',
       { key: id },
-      el('b', `${name}: your print may have failed`),
+      el('b', `${name}: ${whose} print may have failed`),
       el(
         'p',
         `${WORDS[alert.verdict.reason]}. ${alert.stopped ? 'Pelmora stopped the print.' : 'Check the printer.'}`,
