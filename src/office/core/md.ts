@@ -12,7 +12,7 @@ export function mdHtml(text: unknown): string {
   const out: string[] = [];
   let paragraph: string[] = [];
   let list: { tag: List; start: number; items: string[] } | null = null;
-  /** The last number shown: steps with bullets or blank lines between them go on counting. */
+  /** The number at which the last numbered list ended: steps with bullets or blank lines between them go on counting. */
   let last = 0;
 
   const endParagraph = (): void => {
@@ -23,6 +23,7 @@ export function mdHtml(text: unknown): string {
     if (list) {
       const { tag, start, items } = list;
       out.push(`<${tag}${start > 1 ? ` start="${start}"` : ''}>${items.join('')}</${tag}>`);
+      if (tag === 'ol') last = start + items.length - 1;
     }
     list = null;
   };
@@ -30,12 +31,10 @@ export function mdHtml(text: unknown): string {
     endParagraph();
     endList();
   };
-  const addItem = (tag: List, item: string, number = 0): void => {
+  const addItem = (tag: List, item: string, number = 1): void => {
     endParagraph();
     if (list?.tag !== tag) endList();
-    if (tag === 'ol' && !list && number !== last + 1) last = 0;
-    list ??= { tag, start: tag === 'ol' ? last + 1 : 1, items: [] };
-    if (tag === 'ol') last++;
+    list ??= { tag, start: number === last + 1 ? number : 1, items: [] };
     list.items.push(`<li>${spans(item)}</li>`);
   };
 
