@@ -1,5 +1,6 @@
 import type { Result } from '../../base/core/result.js';
 import type { Drawn } from '../../base/page/draw.js';
+import type { PhoneItem } from '../../phone/core/messages.js';
 import type { JobEvent } from '../../threed/core/channels.js';
 import type { AgentJob, JobExtra, RunningJob } from '../core/job.js';
 import type { Research } from '../core/research.js';
@@ -18,6 +19,8 @@ export interface Neighbours {
   studio?: Studio;
   photos?: { open(item: InboxItem): void };
   phone?: PhoneLink;
+  /** What Print watch told phones, which no Inbox holds. */
+  watch?: { told(uid: string): PhoneItem | undefined };
 }
 
 /** How a Business Manager job ended. `after` runs once its items are in the Inbox. */

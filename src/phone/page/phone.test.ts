@@ -5,7 +5,7 @@ import type { InboxItem } from '../../office/core/state.js';
 import { neighbours, startFeatures } from '../../office/page/api.js';
 import { fakeBack } from '../../office/page/testing/fake_back.js';
 import type { PhoneListEntry } from '../core/channels.js';
-import type { FromPhone, ToPhone } from '../core/messages.js';
+import type { FromPhone, PhoneItem, ToPhone } from '../core/messages.js';
 
 const CODE = { ok: true, room: 'new', url: '', qr: 'data:,', minutes: 10 };
 const entry = (more: Partial<PhoneListEntry> = {}): PhoneListEntry => ({
@@ -183,6 +183,13 @@ test('what a phone asks for is done under the rules of the desk', async () => {
     t: 'error',
     error: 'That item was removed on your PC.',
     re: 'q',
+  });
+  const alert = { uid: 'watch-00000001', kind: 'watch' } as PhoneItem;
+  neighbours.watch = { told: (uid) => (uid === alert.uid ? alert : undefined) };
+  expect(await answerTo({ t: 'get', uid: alert.uid })).toEqual({ t: 'item', item: alert, re: 'q' });
+  // From before the computer's last start.
+  expect(await answerTo({ t: 'get', uid: 'watch-00000002' })).toMatchObject({
+    error: 'That was an alert. Open Print watch on your PC to see more.',
   });
   Object.assign(plm, { platform: 'darwin' });
   expect(await answerTo({ t: 'want', uid: 'one' })).toEqual(no('That model was removed on your Mac.'));

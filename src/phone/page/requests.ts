@@ -3,13 +3,18 @@ import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { provName } from '../../office/core/providers.js';
+import { neighbours } from '../../office/page/api.js';
 import { shortTitle } from '../../office/core/short_title.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { PhoneCalls } from '../core/channels.js';
 import type { FromPhone, ToPhone } from '../core/messages.js';
 import { itemForPhone } from '../core/snapshot.js';
 
-const REMOVED = 'That item was removed on your PC.';
+/** Print watch's alerts never were in the Inbox. */
+const missing = (uid: string): string =>
+  uid.startsWith('watch-')
+    ? 'That was an alert. Open Print watch on your PC to see more.'
+    : 'That item was removed on your PC.';
 
 /** What a phone asked for was done, in a few words, or why it wasn't. */
 type Done = { ok: true; note: string } | { ok: false; error: string };
@@ -23,17 +28,18 @@ export async function answerPhone(office: OfficeApi, room: string, msg: FromPhon
   const item = office.S.inbox.find((one) => one.uid === uid);
   const ack = (done: Done): ToPhone => ({ t: 'ack', ...done, re });
   switch (msg.t) {
-    case 'get':
-      if (!item) return { t: 'error', error: REMOVED, re };
-      return { t: 'item', item: itemForPhone(item, office.S.team, 'whole'), re };
+    case 'get': {
+      const whole = item ? itemForPhone(item, office.S.team, 'whole') : neighbours.watch?.told(uid);
+      return whole ? { t: 'item', item: whole, re } : { t: 'error', error: missing(uid), re };
+    }
     case 'task':
       return ack(await giveTask(office, text(msg.agent), text(msg.task).trim().slice(0, 8000)));
     case 'want':
       return ack(await sendModel(room, item));
     case 'approve':
-      return ack(approve(office, item));
+      return ack(item ? approve(office, item) : no(missing(uid)));
     case 'redo':
-      return ack(sendBack(office, item, text(msg.feedback).trim().slice(0, 4000)));
+      return ack(item ? sendBack(office, item, text(msg.feedback).trim().slice(0, 4000)) : no(missing(uid)));
     default:
       return null;
   }
@@ -74,16 +80,14 @@ async function sendModel(room: string, item: InboxItem | undefined): Promise<Don
     : no(answer.error || 'Something went wrong. Try again.');
 }
 
-function approve(office: OfficeApi, item: InboxItem | undefined): Done {
-  if (!item) return no(REMOVED);
+function approve(office: OfficeApi, item: InboxItem): Done {
   item.status = 'approved';
   office.save();
   office.changed('inbox');
   return yes('Approved.');
 }
 
-function sendBack(office: OfficeApi, item: InboxItem | undefined, feedback: string): Done {
-  if (!item) return no(REMOVED);
+function sendBack(office: OfficeApi, item: InboxItem, feedback: string): Done {
   if (!feedback) return no('Say what should change.');
   const limit = office.overBudget(item.id);
   if (limit) return no(limit);

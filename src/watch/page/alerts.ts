@@ -173,6 +173,7 @@ export function tellPhones(
     thumb: null,
     model: null,
   };
+  ST.told = [item, ...ST.told].slice(0, 40);
   const { title, body } = notice;
   void plm.phone
     .send(null, { t: 'new', item }, { notice: { title, body: body.slice(0, 120), uid } })

@@ -2,6 +2,7 @@ import { calls } from '../../base/page/bridge.js';
 import { attempt } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import type { OfficeApi } from '../../office/core/context.js';
+import type { PhoneItem } from '../../phone/core/messages.js';
 import type { PrinterCalls, PrinterKind, PrinterStatus, PrinterView } from '../../printer/core/channels.js';
 import type {
   Limit,
@@ -34,6 +35,8 @@ export const ST = {
   /** Whether a printer model's camera gives single pictures. */
   camOf: new Map<string, boolean | null>(),
   phones: 0,
+  /** The latest alerts as phones got them, newest first. */
+  told: [] as PhoneItem[],
   usbOk: true,
   usbWhy: '',
   /** One line for the Printers tab, shown until the next change. */

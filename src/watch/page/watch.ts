@@ -48,5 +48,6 @@ addFeature({
     on(WATCH_OPEN, ({ tab }) => void open(tab ?? 'printers'));
     // The start of the office has more urgent things to do.
     setTimeout(() => void boot(), 4000);
+    return { watch: { told: (uid) => ST.told.find((item) => item.uid === uid) } };
   },
 });
