@@ -5,7 +5,7 @@ import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
-import { S, save } from '../state/office.js';
+import { S, save, saving } from '../state/office.js';
 import { syncView } from './sync_view.js';
 
 /** Two clicks on Run now are one. */
@@ -31,6 +31,8 @@ export function checkSchedules(): void {
     schedule.ranOn = dayKey(now);
     save();
     office.assign(schedule.agent, schedule.task, [], extras(schedule));
+    // Known only by a later save, it would run again after a crash.
+    void saving.flushSave();
     changed('schedules');
   }
 }
