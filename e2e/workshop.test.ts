@@ -136,6 +136,13 @@ test('a mini is printed alone, and its figure can be posed again after saving', 
   await page.locator('#libTopBtn').click();
   await page.locator('[data-tab="s:bodies"]').click();
   await page.locator('[data-id=body_child]').click();
+  // It is ready when the owner is at something else, and stays where it is.
+  await page.locator('#wsHide').click();
+  await page.locator('#task').click();
+  await page.waitForFunction(() => PLM_MODELS.list().length > 0);
+  await page.keyboard.type('Reply to Ann');
+  expect(await page.locator('#task').inputValue()).toBe('Reply to Ann');
+  await page.locator('#wsBtn').click();
   await page.locator('#wsPoseBtn').click();
   const size = () => page.locator('#wsDims').textContent();
   const large = await size();

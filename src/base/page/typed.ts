@@ -27,6 +27,14 @@ document.addEventListener(
   true,
 );
 
+const TEXT = 'input:not([type=checkbox], [type=radio], [type=range], [type=color]), textarea';
+
+/** The field in which the owner may be writing: what is done only then takes nobody's keys, and opens nothing by itself. */
+export function fieldInUse(): HTMLInputElement | HTMLTextAreaElement | null {
+  const at = document.activeElement;
+  return at?.matches(TEXT) ? (at as HTMLInputElement | HTMLTextAreaElement) : null;
+}
+
 export function keepTyped(tag: string, props: Props): Props {
   if (!/^(input|select|textarea)$/.test(tag) || props.oninput) return props;
   const name = /^(radio|checkbox)$/.test(String(props.type)) ? 'checked' : 'value';

@@ -120,7 +120,8 @@ export function printHelpBox(live: Live): () => void {
         sourceList(help.sources, help.checked),
       );
       output.hidden = false;
-      output.scrollIntoView({ block: 'start' });
+      // The next question may be half written by now.
+      if (problem.value.trim() === words) output.scrollIntoView({ block: 'start' });
     } finally {
       ask.disabled = false;
     }

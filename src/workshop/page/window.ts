@@ -1,5 +1,6 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
+import { fieldInUse } from '../../base/page/typed.js';
 import { engineText } from '../../engine/core/engine_text.js';
 import type { UnsavedModel } from '../../editor/core/channels.js';
 import { readGlb } from '../core/glb.js';
@@ -113,17 +114,21 @@ function wish(): () => boolean {
 
 export function watch(build: Build): void {
   const last = wish();
+  show();
   void leaving().then((left) => {
     if (!left || !last()) return;
     Object.assign(shop, { screen: 'build', build, item: null, parts: [], spin: true });
-    show();
+    redrawNow();
     if (has3d) stage().fit(undefined, FRONT, false);
   });
 }
 
-/** A build that has just begun is shown, but not for the price of unsaved work: its name in the top bar leads there. */
+/**
+ * A build that has just begun is shown, but not for the price of unsaved work, and not over what the owner writes: the
+ * office and the top bar lead there.
+ */
 export function watchNew(build: Build): void {
-  if (!losing()) watch(build);
+  if (!losing() && !fieldInUse()?.value) watch(build);
 }
 
 function hide(): void {
@@ -148,7 +153,12 @@ function models(): void {
 export async function view(item: Shown): Promise<Result> {
   if (!item.model?.glb) return { ok: false, error: "That model's file is missing." };
   if (!has3d) return { ok: false, error: "This PC can't show 3D. Update its graphics driver and try again." };
-  show();
+  // One that was just made may be ready only when the owner is back in the office.
+  if (straightToEdit !== item.uid) show();
+  return bring(item);
+}
+
+async function bring(item: Shown): Promise<Result> {
   if (shop.editing && shop.item?.uid === item.uid) return { ok: true };
   const last = wish();
   if (!(await leaving()) || !last()) return { ok: true };
@@ -156,7 +166,7 @@ export async function view(item: Shown): Promise<Result> {
   else {
     const answer = await wait(
       'Opening the model…',
-      attempt(plm.t3d.load(item.model.glb), "That model couldn't be opened. Try again."),
+      attempt(plm.t3d.load(item.model!.glb), "That model couldn't be opened. Try again."),
     );
     if (!last()) return { ok: true };
     if (!answer.ok) return answer;
@@ -195,7 +205,7 @@ async function edit(): Promise<Result> {
     if (before !== wishes) return failed;
     if (stopped && item.draft) noModel();
     else {
-      if (!shop.parts.length) await view(item);
+      if (!shop.parts.length) await bring(item);
       if (stopped) say();
       else told(answer);
     }
@@ -301,7 +311,6 @@ async function leaving(): Promise<boolean> {
     return false;
   }
   if (losing()) {
-    show();
     shop.asking?.(false);
     const discard = await new Promise<boolean>((answer) => {
       shop.asking = (yes) => {

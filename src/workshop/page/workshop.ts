@@ -52,7 +52,12 @@ addFeature({
         },
         stopping,
         view: async (item) => (await whole()).view(item),
-        openOwn: async (options) => (await whole()).openOwn(options),
+        openOwn: async (options) => {
+          const { open, openOwn } = await whole();
+          // How far the file is stands there.
+          open();
+          return openOwn(options);
+        },
       },
     };
   },

@@ -3,6 +3,7 @@ import { h } from '../../../base/page/dom.js';
 import { button, field, say, tick } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
+import { fieldInUse } from '../../../base/page/typed.js';
 import { TEMPLATES } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
 import { topLayer } from '../../../base/page/kit/layers.js';
@@ -68,7 +69,7 @@ function showName(): void {
 }
 
 function checkReview(): void {
-  if (!reviewDue(S, Date.now()) || topLayer()) return;
+  if (!reviewDue(S, Date.now()) || topLayer() || fieldInUse()) return;
   S.review.asked += 1;
   S.review.at = Date.now();
   save();

@@ -2,6 +2,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { fieldInUse } from '../../../base/page/typed.js';
 import { uid } from '../../../base/core/uid.js';
 import type { HelperCalls, HelperModel } from '../../../helper/core/channels.js';
 import { validate, type HelperPlan, type PlanStep, type RawPlan } from '../../../helper/core/plan_rules.js';
@@ -119,7 +120,7 @@ async function ask(text: string): Promise<void> {
   if (!plan.ok || !raw) return refuse(plan);
   state = { at: 'plan', raw, steps: plan.steps };
   redrawNow();
-  document.getElementById('hpGo')?.focus({ preventScroll: true });
+  if (!fieldInUse()) document.getElementById('hpGo')?.focus({ preventScroll: true });
 }
 
 function refuse(plan: HelperPlan): void {

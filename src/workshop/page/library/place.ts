@@ -1,4 +1,5 @@
 import { calls } from '../../../base/page/bridge.js';
+import { fieldInUse } from '../../../base/page/typed.js';
 import type { DesignsCalls } from '../../../parts/core/channels.js';
 import type { LibraryPart } from '../../../parts/core/catalogue.js';
 import type { Ware } from '../../../parts/core/shelves.js';
@@ -64,6 +65,7 @@ async function put(part: LibraryPart): Promise<void> {
       .catch(() => {});
   if (first) stage().fit(undefined, viewOf(stage().box()));
   redrawNow();
+  if (fieldInUse()) return;
   const text = document.querySelector<HTMLInputElement>('.wl-params :is(input[type=text].wl-text, textarea)');
   text?.focus({ preventScroll: true });
   text?.select();
