@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { request, type ClientRequest, type IncomingMessage } from 'node:http';
 import { isIPv6 } from 'node:net';
 import { toUtf8 } from '../../base/core/bytes.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { dropped, late, openSocket, stopped, type ConnectionTarget } from './connection.js';
 import { LIM } from './limits.js';
 import { Patience, sendFile, write } from './patience.js';
@@ -96,7 +97,7 @@ async function exchange(
     return await bodyOf(answer, max, patience);
   } catch (error) {
     const why = patience.why(error);
-    throw why instanceof UserError ? why : dropped();
+    throw why instanceof PlainError ? why : dropped();
   } finally {
     patience.end();
     sent.destroy();
@@ -134,7 +135,7 @@ async function sendForm(
     upload.beforeEnd();
     sent.end(form.tail);
   } catch (error) {
-    if (error instanceof UserError || patience.signal.aborted) throw error;
+    if (error instanceof PlainError || patience.signal.aborted) throw error;
     // Its answer, if it came through, says more than the closed door.
     await head.answer;
   }

@@ -179,20 +179,19 @@ export class PrinterOperations {
   private async tidy(printer: PrinterRecord, signal: AbortSignal): Promise<string[]> {
     const removed: string[] = [];
     const old = () => oldFiles(this.prints.all(), printer.id);
-    if (old().length === 0) return removed;
-    const work = this.talk(
-      printer,
-      async (link, family) => {
-        // Any of them may have been started again, or put into the queue, on the printer itself.
-        const { state, printing, print, file } = await this.statusOf(link, family);
-        if (state === 'Busy' || (printing && !print?.own && !file)) return;
-        const queue = (await family.queue?.(link)) ?? [];
-        const files = old().filter((one) => !queue.includes(one));
-        await family.remove(link, { files, gone: (one) => void removed.push(one), signal });
-      },
-      false,
-    );
-    await work.catch(() => {});
+    const remove = async (link: Link, family: PrinterFamily) => {
+      // Any of them may have been started again, or put into the queue, on the printer itself.
+      const { state, printing, print, file } = await this.statusOf(link, family);
+      if (state === 'Busy' || (printing && !print?.own && !file)) return;
+      const queue = (await family.queue?.(link)) ?? [];
+      const files = old().filter((one) => !queue.includes(one));
+      await family.remove(link, { files, gone: (one) => void removed.push(one), signal });
+    };
+    try {
+      if (old().length > 0) await this.talk(printer, remove, false);
+    } catch {
+      // The next send tries it again.
+    }
     if (removed.length > 0) this.prints.removed(removed);
     return removed;
   }

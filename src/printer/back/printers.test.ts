@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startBambu, type BambuPrinter } from '../../../e2e/services/printers/bambu.js';
@@ -224,6 +224,14 @@ test('a clock that is set right while a file is sent doesn’t end it', async ()
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 3_600_000 });
   onTestFinished(() => void vi.useRealTimers());
   expect(await sent).toEqual({ ok: true, started: true });
+});
+
+test('no print starts that nobody could remember, as while another program holds the record', async () => {
+  const printer = closing(await startOctoPrint());
+  const { send, dir } = await owner(web('octoprint', printer));
+  mkdirSync(join(dir, 'prints.json'));
+  expect(await send()).toMatchObject({ error: expect.stringContaining('another program') });
+  expect(printer.machine.file).toBe(null);
 });
 
 test('OctoPrint refuses compact G-code with what to do instead', async () => {
