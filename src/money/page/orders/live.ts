@@ -63,7 +63,7 @@ export function plateLine(order: OrderView, plate: Plate, before = ''): Drawn {
 const isBad = ({ live }: OrderView, { id, state }: Plate): boolean =>
   ['stopped', 'failed', 'unknown'].includes(state) || (state === 'printing' && Boolean(live[id]?.error));
 
-function plateWords({ live }: OrderView, { id, state }: Plate): string {
+function plateWords({ live, status }: OrderView, { id, state }: Plate): string {
   const now = live[id];
   const printer = printerName(now?.printer) ?? 'the printer';
   switch (state) {
@@ -78,6 +78,9 @@ function plateWords({ live }: OrderView, { id, state }: Plate): string {
     case 'unknown':
       return "Pelmora didn't see how the print ended: look at the printer";
     case 'printing':
+      // Who moved the order judges its print from then on.
+      if (!now && status !== 'printing')
+        return 'It was still printing when the order was moved: look at the printer';
       if (!now) return "It was sent, but this computer can't see how it's going";
       if (now.waits) return `Waits for its turn on ${printer}`;
       if (now.error) return `${printer}: ${now.error}`;
