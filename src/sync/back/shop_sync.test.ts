@@ -127,20 +127,26 @@ test('what was printed of an order is gone once, on whichever computers it is ca
   expect((await settled(a, b)).left).toEqual([950, 50]);
 });
 
-test.each(['removed first', 'changed first'])(
-  'a printed order that is removed on one computer and changed on the other takes its filament once: %s',
-  async (order) => {
+test.each([
+  ['removed', 1, [900, 49], [900, 50]],
+  ['changed', 1, [900, 49], [900, 50]],
+  // On its way, an order takes nothing yet.
+  ['removed', 2, [1000, 50], [950, 50]],
+])(
+  'an order that is removed on one computer and changed on the other takes its filament once: %s first, 1 of %i printed',
+  async (first, plates, back, gone) => {
     const { a, b, order: id } = await twoShops();
     const { calls } = openShop(a.dir);
-    const { file } = good(await calls.order_file(id, [{ stl: join(a.dir, 'Models', 'vase.stl') }])).order;
+    const files = Array.from({ length: plates }, (_, i) => ({ stl: join(a.dir, 'Models', `${i}.stl`) }));
+    const { file } = good(await calls.order_file(id, files)).order;
     good(await calls.plate_is(id, file!.plates[0]!.id, 'printed'));
     await settled(a, b);
     good(await openShop(a.dir).calls.order_remove(id));
     good(await openShop(b.dir).calls.order_save({ id, note: 'For Ann' }));
-    const back = await settled(...((order === 'removed first' ? [a, b] : [b, a]) as [Computer, Computer]));
-    expect([back.board[0]?.note, ...back.left]).toEqual(['For Ann', 900, 49]);
+    const { board, left } = await (first === 'removed' ? settled(a, b) : settled(b, a));
+    expect([board[0]?.note, left]).toEqual(['For Ann', back]);
     good(await openShop(b.dir).calls.order_remove(id));
-    expect((await settled(a, b)).left).toEqual([900, 50]);
+    expect((await settled(a, b)).left).toEqual(gone);
   },
 );
 

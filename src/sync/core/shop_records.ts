@@ -139,12 +139,12 @@ function joinOrders(orders: Map<string, unknown>, arrived: string[]): void {
 
 /** An order that was removed on one computer and stays by a change on another tells of its filament itself again. */
 function comeBack(spools: Map<string, unknown>, orders: readonly Fields[]): void {
-  for (const order of orders)
-    for (const { id } of list(order.taken).map(fields)) {
-      const spool = fields(spools.get(text(id)));
-      const { [removedAs(order)]: told, ...refills } = fields(spool.refills);
-      if (told !== undefined) spools.set(text(id), { ...spool, refills });
-    }
+  const back = new Set(orders.map(removedAs));
+  for (const [id, spool] of spools) {
+    const refills = Object.entries(fields(fields(spool).refills));
+    const left = refills.filter(([name]) => !back.has(name));
+    if (left.length < refills.length) spools.set(id, { ...fields(spool), refills: Object.fromEntries(left) });
+  }
 }
 
 /** A product that was made on another computer is found by the orders that came in here without knowing it. */
