@@ -102,6 +102,20 @@ test('a cut model is handed over as pieces side by side on the plate, and stays 
   );
 });
 
+test.each([
+  // What would be cut off once it fits is a slice of 7 mm.
+  ['castle_dice_tower', 150, 2],
+  // Roofs and towers whose surfaces cross themselves.
+  ['mountain_village_tower', 120, 4],
+])('%s is split for a bed of %i mm into few pieces that fit', async (part, side, count) => {
+  await send('reset');
+  const { parts } = await apply({ op: 'part', part, params: {}, plate: true });
+  const cut = await apply({ op: 'cut', ids: [parts[0]!.id], bed: [side, side, side], join: 'pegs' });
+  expect(cut.parts).toHaveLength(count);
+  const sides = cut.parts.flatMap(({ low, high }) => high.map((mm, i) => mm - low[i]!));
+  expect(Math.max(...sides)).toBeLessThanOrEqual(side);
+});
+
 test('paint prints as closed solids that fill the part together', async () => {
   await send('reset');
   const { parts } = await apply(box);

@@ -133,16 +133,21 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
         pieces = [piece for found in split if len(found) > 1 for piece in found]
         chosen = [piece for found in split for piece in found]
     names, sunk = [parts.facts(p)['name'] for p in chosen], depths(chosen)
-    for row in grouped(chosen):
-        planes = across([chosen[i] for i in row], bed, join) if bed else [(at, normal)]
-        found = {i: [chosen[i]] for i in row}
+
+    def sawn(found, planes):
+        """The pieces of each part, by its number, cut at every plane."""
         for place, way in counted('Cutting', planes):
             # Clothes and the body in them share their pegs: one part's peg would find the other in its hole.
             pins = []
-            for i in row:
-                done = [divide(p, place, way, join, magnet, notes, sunk[i], pins) for p in found[i]]
+            for i, old in found.items():
+                done = [divide(p, place, way, join, magnet, notes, sunk[i], pins) for p in old]
                 found[i] = [piece for made, _ in done for piece in made]
                 pins = pins + [pin for _, new in done for pin in new]
+        return found
+
+    for row in grouped(chosen):
+        whole = {i: [chosen[i]] for i in row}
+        found = fitted(whole, bed, join, sawn) if bed else sawn(whole, [(at, normal)])
         for i in row:
             if len(found[i]) > 1:
                 named(found[i], names[i])
@@ -260,21 +265,35 @@ def grouped(chosen):
     return [np.flatnonzero(label == k).tolist() for k in np.unique(label)]
 
 
-def across(group, bed, join):
-    """As many equal pieces as it takes; pegs need room too."""
-    planes = []
+def fitted(found, bed, join, sawn, axes=(0, 1, 2)):
+    """Cut first where it is too large by most. What fits then stays whole: planes through everything would take thin
+    slices off it."""
+    low, high = parts.bounds([piece for pieces in found.values() for piece in pieces])
+    span = high - low
+    over = [axis for axis in axes if span[axis] > bed[axis] + 1e-3]
+    if not over:
+        return found
+    axis = max(over, key=lambda a: span[a] / bed[a])
+    # As many equal pieces as it takes; pegs need room too.
     room = 9 if join == 'pegs' else 0
-    low, high = parts.bounds(group)
-    for axis in range(3):
-        span = high[axis] - low[axis]
-        if span <= bed[axis] + 1e-3:
-            continue
-        count = ceil(span / max(bed[axis] - room, 10))
-        for i in range(1, count):
-            at = (low + high) / 2
-            at[axis] = low[axis] + span * i / count
-            planes.append((at, np.eye(3)[axis]))
-    return planes
+    count = ceil(span[axis] / max(bed[axis] - room, 10))
+    planes = []
+    for i in range(1, count):
+        at = (low + high) / 2
+        at[axis] = low[axis] + span[axis] * i / count
+        planes.append((at, np.eye(3)[axis]))
+    blocks = [{} for _ in range(count)]
+    for i, pieces in sawn(found, planes).items():
+        for piece in pieces:
+            # Pegs only reach upwards, into the next block.
+            foot = parts.bounds([piece])[0][axis] + 0.1
+            blocks[sum(foot > at[axis] for at, _ in planes)].setdefault(i, []).append(piece)
+    out = {i: [] for i in found}
+    for block in blocks:
+        if block:
+            for i, pieces in fitted(block, bed, join, sawn, [a for a in axes if a != axis]).items():
+                out[i] += pieces
+    return out
 
 
 WALL = 0.4

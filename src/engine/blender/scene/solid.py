@@ -120,7 +120,9 @@ def _right(out, a, b, how):
         return max(va, vb) - slack <= v <= va + vb + slack
     if how == 'difference':
         return va - vb - slack <= v <= va + slack
-    return v <= min(va, vb) + slack
+    low, high = np.maximum(a.points.min(0), b.points.min(0)), np.minimum(a.points.max(0), b.points.max(0))
+    within = (out.points > low - 1e-2).all() and (out.points < high + 1e-2).all()
+    return within and v <= min(va, vb) + slack
 
 
 def overlap(a, b):
@@ -138,7 +140,7 @@ def pair(a, b, how):
         empty = a.faces_kept(np.zeros(len(a.sizes), bool))
         return {'union': lambda: surface.merged([a, b]), 'difference': lambda: a}.get(how, lambda: empty)()
     out = crossing.combined(a, b, how)
-    if _right(out, a, b, how):
+    if _right(out, a, b, how) and (len(out.sizes) or _whole(out, a, b, how)):
         return out
     say('These shapes are tricky, so this takes longer…')
     tries = [

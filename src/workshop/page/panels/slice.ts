@@ -48,7 +48,6 @@ const JOINS = [
   { id: 'flat', label: 'Nothing: flat faces for glue' },
 ] as const;
 const SIDES = ['too wide', 'too deep', 'too tall'];
-const COUNTS = ['No', 'One', 'Two', 'Three', 'Four', 'Five', 'Six', 'Seven', 'Eight', 'Nine', 'Ten'];
 
 const now = {
   way: 'exact' as (typeof WAYS)[number]['id'],
@@ -217,11 +216,10 @@ function cutting(box: Box): Drawn {
 }
 
 function fitting(found: Part[][]): Drawn {
-  const fit = fitOn(
+  const { over } = fitOn(
     bed(),
     found.map((thing) => together(thing.map(({ record }) => record))!),
   );
-  const { over, pieces } = fit;
   return el(
     'section.stack.tight',
     { key: 'fit' },
@@ -266,7 +264,7 @@ function fitting(found: Part[][]): Drawn {
       over
         ? [
             el('b.too-big', `${Math.ceil(over.mm)} mm ${SIDES[over.side]}.`),
-            ` ${COUNTS[pieces] ?? pieces} pieces will fit.`,
+            ' "Split to fit" makes pieces that do fit.',
           ]
         : el('b.fits', found.length > 1 ? 'Every piece fits.' : 'It fits.'),
     ),
