@@ -54,6 +54,7 @@ test('what the cards promise, measured on the files', async () => {
     ['name_sign', { kind: 'cake_topper', text: 'Happy Birthday\nJürgen', font: 'luckiest-guy' }],
     ['name_sign', { kind: 'cake_topper', text: 'José\nMaría', font: 'montserrat' }],
     ['name_sign', { kind: 'cake_topper', text: 'Zoë\n& Jürgen', font: 'great-vibes' }],
+    ['name_sign', { kind: 'cake_topper', text: "It's a Girl!\nMia", font: 'great-vibes' }],
     ['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }],
   ]);
   const faults = done.map(({ job, reply, faults: found }) => [job.recipe, reply.error ?? found]);

@@ -83,7 +83,16 @@ def splinters(p, t, beside):
     height = np.abs(cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])) / np.maximum(side.max(1), 1e-9)
     thin = np.nonzero(height < 3 * GRID)[0]
     thin = thin[np.argsort(-height[thin])]
-    along = beside[thin, side[thin].argmax(1)]
+    order = side[thin].argsort(1)
+    along = beside[thin, order[:, 2]]
+    to = np.full(len(t) + 1, -1)
+    to[thin] = along
+    # Two along each other would only swap what they have: the needle of them looks across its other long side.
+    second = np.append(np.sort(side, 1)[:, 1], 0)
+    pair = (to[along] == thin) & (
+        (second[thin] > second[along]) | ((second[thin] == second[along]) & (thin < along))
+    )
+    along[pair] = beside[thin[pair], order[pair, 1]]
     return thin[along >= 0], along[along >= 0]
 
 
