@@ -29,6 +29,17 @@ test('poses leave no trace: back in the first one, the figure and its clothes ar
   after.size.forEach((wide, i) => expect(wide).toBeCloseTo(before.size[i]!, 1));
 });
 
+test("an animal's ears lie under its hat, and stand up again without it", async () => {
+  await first.send('parts_starter', { starter: 'animal_bear' });
+  const { parts } = await first.apply();
+  const id = parts[0]!.id;
+  const high = ({ parts: [bear] }: { parts: typeof parts }) => bear!.high[2] - bear!.low[2];
+  const worn = await first.apply({ op: 'part', part: 'beanie', params: {}, on: id });
+  expect(high(worn)).toBeLessThan(high({ parts }) - 1);
+  const bare = await first.apply({ op: 'delete', ids: [worn.parts.at(-1)!.id] });
+  expect(high(bare)).toBeCloseTo(high({ parts }), 2);
+});
+
 test('a saved figure can be dressed and posed in another engine', async () => {
   await first.send('parts_starter', { starter: 'body_child' });
   const [figure] = (await first.apply()).parts;

@@ -261,7 +261,7 @@ def again(part, r, change, dressed=False):
             row[3] = P
         r['room'] = padding(fig, [row for o, *row in loose[1:] if covers(o)])
         new = moves(fig, r)
-    elif dressed and fig.four_legs and fig.a.get('hair'):
+    elif dressed and fig.four_legs:
         hat = any(more(o, 'hat') for o in group[1:])
         loose[0][3] = maned(fig, part, loose[0][3], fig.features(r['face'], r['strength']), hat)
     rows = all_posed(fig, loose, new)

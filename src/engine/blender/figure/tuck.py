@@ -58,14 +58,21 @@ def tucked(fig, rows, tail=False):
 
 
 def maned(fig, o, P, bits, hat):
-    """Resting points of an animal, its mane pressed down by a hat. `bits`: its features, which come last."""
+    """Resting points of an animal, its ears and mane pressed down by a hat. `bits`: its features, which come last."""
+    from .build import weights
+
     P = P - kept(o, len(P))
     shift = np.zeros_like(P)
+    # A bunny's are longer than any hat, and stand out of it.
+    if hat and fig.a['ears'] not in ('long', 'fin'):
+        names, W = weights(o.data) or ([], None)
+        if 'head' in names:
+            shift = (capped(fig, (P, None))[0] - P) * W[:, [names.index('head')]]
     at = len(P) - sum(len(p) for _, (p, _), _ in bits)
     for color, (p, f), _ in bits:
         own = P[at : at + len(p)]
         # Where the owner has cut or joined something, other points may have these numbers.
-        if hat and color == fig.a['hair'] and at >= 0 and np.median(np.abs(own - p)) < 1:
+        if hat and color == fig.a.get('hair') and at >= 0 and np.median(np.abs(own - p)) < 1:
             shift[at : at + len(p)] = capped(fig, (p, f))[0] - p
         at += len(p)
     keep(o, shift)
