@@ -63,8 +63,8 @@ def maned(fig, o, P, bits, hat):
 
     P = P - kept(o, len(P))
     shift = np.zeros_like(P)
-    # A bunny's are longer than any hat, and stand out of it.
-    if hat and fig.a['ears'] not in ('long', 'fin'):
+    # A bunny's are longer than any hat, and an elephant's hang beside it.
+    if hat and fig.a['ears'] in ('point', 'round', 'flop', 'horse'):
         names, W = weights(o.data) or ([], None)
         if 'head' in names:
             shift = (capped(fig, (P, None))[0] - P) * W[:, [names.index('head')]]
