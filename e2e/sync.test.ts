@@ -102,16 +102,7 @@ test('a result made in the first office appears in the second after Sync now', a
   expect(Date.now() - began).toBeLessThan(15_000);
 });
 
-test('cut off, killed and away for weeks, two offices still end alike', async () => {
-  const services = await play();
-  const firstDir = tempDir();
-  writeFileSync(
-    join(firstDir, 'state.json'),
-    JSON.stringify({ settings: { setupDone: true }, inbox: [item('one', 1), item('two', 2)] }),
-  );
-  let first = await open(services, firstDir);
-  let second = await open(services);
-  const secondDir = second.dataDir;
+async function joinOffice(first: App, second: App): Promise<void> {
   const code = await first.page.evaluate(async () => {
     await plm.sync.startOver();
     await plm.sync.now();
@@ -122,6 +113,42 @@ test('cut off, killed and away for weeks, two offices still end alike', async ()
   // The page goes away under the call when the office arrives.
   second.page.evaluate((typed) => plm.sync.join(typed), code).catch(() => {});
   await loaded;
+}
+
+test('My shop says that sales of the other computer are still missing, and has them after a restart', async () => {
+  const services = await play();
+  const dir = tempDir();
+  writeFileSync(join(dir, 'state.json'), JSON.stringify({ settings: { setupDone: true } }));
+  const first = await open(services, dir);
+  const second = await open(services);
+  await joinOffice(first, second);
+  const sell = { ref: 'Market day', items: [{ name: 'Vase', total: 20 }] };
+  for (const { page } of [second, first]) {
+    await page.evaluate((form) => plm.z48.call('z48:money:order_save', form), sell);
+    await page.evaluate(() => plm.sync.now());
+  }
+  await second.page.evaluate(() => plm.sync.now());
+  await second.page.evaluate('void PLM_SHOP.open()');
+  await second.page.getByText('Not everything is here yet.').waitFor();
+  const old = second.page;
+  await old.locator('#shopBox').getByRole('button', { name: 'Restart Pelmora' }).click();
+  await expect.poll(() => second.page === old).toBe(false);
+  await second.page.evaluate('void PLM_SHOP.open("orders")');
+  await expect.poll(() => second.page.locator('.order-card').count()).toBe(2);
+  expect(await second.page.getByText('Not everything is here yet.').count()).toBe(0);
+});
+
+test('cut off, killed and away for weeks, two offices still end alike', async () => {
+  const services = await play();
+  const firstDir = tempDir();
+  writeFileSync(
+    join(firstDir, 'state.json'),
+    JSON.stringify({ settings: { setupDone: true }, inbox: [item('one', 1), item('two', 2)] }),
+  );
+  let first = await open(services, firstDir);
+  let second = await open(services);
+  const secondDir = second.dataDir;
+  await joinOffice(first, second);
   const sync = (app: App) => app.page.evaluate(() => plm.sync.now());
   write(join(second.documents, 'Pelmora', 'old.md'), 'old');
   await sync(second);

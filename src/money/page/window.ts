@@ -11,6 +11,7 @@ import { panels, tabs } from '../../base/page/kit/choose.js';
 import { button } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
 import { press, running } from '../../base/page/kit/drawn.js';
+import type { SyncState } from '../../sync/core/status.js';
 import { MONEY_EVENT } from '../core/channels.js';
 import { boardTab } from './orders/board.js';
 import { pickOrders } from './orders/import_sheet.js';
@@ -29,6 +30,8 @@ draw(coin, sign('coin', 3));
 
 /** Not true of a shop that several computers share. */
 const here = h('span', ' Kept on this PC only.');
+/** Sales of another computer are still missing here. */
+let isBehind = false;
 
 const layer = dialog({
   id: 'shopBox',
@@ -110,6 +113,13 @@ function banner(): Drawn {
         ? "Your shop book couldn't be read and no backup could either, so it starts empty. The damaged file was kept in the app's data folder."
         : "Your shop book couldn't be read, so the newest backup was opened. Check your last few changes.",
     );
+  if (isBehind)
+    return strip(
+      '',
+      'Not everything is here yet.',
+      'My shop changed on your other computer. Restart Pelmora to load the changes. ',
+      press('Restart Pelmora', () => plm.sync.restart(), 'small'),
+    );
   if (low.length === 0) return null;
   const named = low
     .slice(0, 4)
@@ -131,12 +141,16 @@ export async function open(tab?: ShopTab): Promise<void> {
   ST.open = true;
   layer.hidden = false;
   own.redraw();
-  void plm.sync.status().then(
-    ({ on: synced }) => (here.hidden = synced),
-    () => {},
-  );
+  void plm.sync.status().then(hearSync, () => {});
   await reload();
 }
+
+function hearSync({ on: synced, restart }: SyncState): void {
+  here.hidden = synced;
+  isBehind = restart;
+  own.redraw();
+}
+plm.sync.onStatus(hearSync);
 
 /** What is being made or sent goes on. */
 export function close(): void {
