@@ -140,7 +140,7 @@ answerServices(channels, host, window, data, vault, log, place, updates, async (
 );
 answerStore(channels, host, data, window, place, broughtOver, log);
 answerDrafts(channels, drafts, folders, log);
-answerSync(channels, host, sync, ask);
+answerSync(channels, host, sync, ask, ownerAgrees);
 registerAi(contexts.forAi);
 
 host.onActivate(window.show);

@@ -107,6 +107,7 @@ export function answerSync(
   host: Pick<DesktopHost, 'relaunch' | 'quit'>,
   sync: Sync,
   ask: OfficeAsk,
+  mayEnd: () => Promise<boolean>,
 ): void {
   answerPage(channels, SYNC, {
     status: () => sync.status(),
@@ -120,10 +121,12 @@ export function answerSync(
     mass: (choice) => sync.mass(CHOICES.includes(text(choice)) ? text(choice) : ''),
     startOver: () => sync.startOver(),
     officeReady: ask.ready,
-    restart() {
-      host.relaunch();
-      host.quit();
-      return true;
+    async restart() {
+      if (await mayEnd()) {
+        host.relaunch();
+        host.quit();
+      }
+      return true as const;
     },
   });
 }
