@@ -43,6 +43,8 @@ export interface WebPrinter {
   camera: { port: number; requests: Asked[]; on: boolean; picture: Buffer };
   /** The memory card takes no more until something is removed. */
   full: boolean;
+  /** The web server in front of it gives up before a file is taken in. */
+  impatient: boolean;
   /** No printer at the end of the cable. */
   unplugged: boolean;
   close(): Promise<void>;
@@ -70,6 +72,7 @@ export async function startWebPrinter(
     requests: [],
     camera,
     full: false,
+    impatient: false,
     unplugged: false,
     async close() {
       await network.close();
@@ -79,7 +82,10 @@ export async function startWebPrinter(
   const web = listener(
     printer.requests,
     (asked) => early(printer, asked),
-    (asked) => service(printer, asked),
+    (asked) => {
+      const answer = service(printer, asked);
+      return printer.impatient && asked.path.includes('files') ? { status: 504 } : answer;
+    },
   );
   const pictures = listener(
     camera.requests,

@@ -164,6 +164,8 @@ export function multipart({ fields, name }: Pick<Upload, 'fields' | 'name'>): Fo
 }
 
 export function refusal(status: number): UserError {
+  // Only a web server in front of the printer lost patience: the printer may do it all the same.
+  if (status === 504) return late();
   const sentences: Record<number, string> = {
     401: 'The printer said no: check the API key.',
     403: 'The printer said no: check the API key.',

@@ -144,6 +144,15 @@ describe.each([
     expect([...printer.files.keys()]).toEqual([...stay, printer.machine.file]);
   });
 
+  test('that prints although its web server gave up waiting is looked at before anything is sent again', async () => {
+    const printer = closing(await start());
+    const { send, call, id } = await owner(web(kind, printer));
+    printer.impatient = true;
+    expect(await send()).toMatchObject({ error: expect.stringContaining('Look at the printer') });
+    expect(await call.status(id)).toMatchObject({ status: { printing: true, print: { own: true } } });
+    expect([...printer.files.keys()]).toEqual([printer.machine.file]);
+  });
+
   test('starts nothing after Stop', async () => {
     const printer = closing(await start());
     const { send, sending, call, id } = await owner(web(kind, printer), 40_000_000);

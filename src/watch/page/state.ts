@@ -94,7 +94,7 @@ export interface TargetRun {
   capped: boolean;
   /** Until then the AI is asked only by hand. */
   holdUntil: number;
-  /** Looks in a row that showed nothing of the print, and whether the owner knows. */
+  /** Looks in a row that nobody could judge, for want of a clear picture or an answer, and whether the owner knows. */
   blind: number;
   blindTold: boolean;
   /** The latest picture and when it was taken. */
