@@ -134,6 +134,19 @@ it('enlarges as many times as the form says, in words or numbers', async () => {
   ai.close();
 });
 
+it("gives the size of a phone's upright photo as it is seen, not as it is stored", async () => {
+  const { ai } = photoAi();
+  const dir = tempDir();
+  const image = join(dir, 'input.jpg');
+  const lying = sharp({ create: { width: 200, height: 150, channels: 3, background: '#a33' } });
+  await lying.withMetadata({ orientation: 6 }).toFile(image);
+  const summary = async (maker: { ai?: string }) =>
+    (await make(ai, maker, { image }, dir, job(), { aiDownload: true })).summary;
+  expect(await summary({ ai: 'enlarge' })).toContain('went from 150 × 200 to');
+  expect(await summary({})).toContain('Your photo is small (150 × 200 px)');
+  ai.close();
+});
+
 it('sharpens only small pictures for Image to SVG, and only where that is possible', async () => {
   const dir = tempDir();
   const { ai, jobs } = photoAi();

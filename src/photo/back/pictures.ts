@@ -2,6 +2,7 @@ import { readdirSync, statSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { checkPictureSize } from '../../base/core/picture_size.js';
+import { exifOrientation } from '../../vector/core/orientation.js';
 import { plainError } from './errors.js';
 
 const MAX_BYTES = 40 * 1024 * 1024;
@@ -9,6 +10,7 @@ const naturally = new Intl.Collator('en', { numeric: true, sensitivity: 'base' }
 
 interface Picture {
   buf: Uint8Array;
+  /** As it is seen: phones store an upright photo lying on its side. */
   w: number;
   h: number;
 }
@@ -23,7 +25,7 @@ export async function readInput(path: string): Promise<Picture> {
   const isJpg = buf.subarray(0, 3).equals(Buffer.of(0xff, 0xd8, 0xff));
   if (!isPng && !isJpg) throw plainError("That file isn't a PNG or JPG picture.");
   const { w, h } = checkPictureSize(buf, isPng ? 'png' : 'jpg');
-  return { buf, w, h };
+  return exifOrientation(buf) >= 5 ? { buf, w: h, h: w } : { buf, w, h };
 }
 
 /** A folder's pictures as a person would order them: photo 2 before photo 10. */
