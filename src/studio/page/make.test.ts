@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { draw } from '../../base/page/draw.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { MakerDescriptor, StudioResult } from '../core/channels.js';
 import { stuShowIf } from './fields.js';
 import { stuGo } from './make.js';
 import { own } from './own.js';
-import { stuPrintable } from './result.js';
+import { resultOf, stuPrintable, type Around } from './result.js';
 import { stuActiveHtml } from './runs.js';
 import { STU } from './state.js';
 import { newView } from './view.js';
@@ -173,4 +174,17 @@ test('a field shows while all that it waits for holds; a slicer gets the whole s
     '/a.stl',
     '/A.obj',
   ]);
+});
+
+test.each([
+  ['Open in my slicer', ['/sign.3mf', '/filaments.png']],
+  ['Show files', ['/logo.mp4', '/poster.png', '/logo.stl']],
+])('the likely next step is "%s" for %j', async (likely, paths) => {
+  vi.stubGlobal('PLM_SLICER', {});
+  run.mockResolvedValue({ ...good, files: paths.map((path) => ({ path, label: '', type: '' })) });
+  const place = document.createElement('div');
+  draw(place, resultOf(await start(maker()), {} as Around));
+  const buttons = [...place.querySelectorAll('button.primary')];
+  expect(buttons.map(({ textContent }) => textContent)).toEqual([likely]);
+  expect(place.textContent).toContain('Open in my slicer');
 });

@@ -66,7 +66,9 @@ export function resultOf(view: StudioView, around: Around): Drawn {
     else if (answer.error && !('none' in answer && answer.none)) say(answer.error);
   };
   const first = files[0]?.path ?? model?.blend ?? '';
-  const main = sliced.length > 0 ? 'slicer' : model ? 'view' : 'files';
+  // Beside a video the model to print is an extra.
+  const toPrint = sliced.length > 0 && (model || SLICED.test(first));
+  const main = toPrint ? 'slicer' : model ? 'view' : 'files';
   const look = (name: string) => (name === main ? 'primary' : '');
   const svg = d.local === 'vector' && files.find(({ type }) => type === 'svg');
   return done(
