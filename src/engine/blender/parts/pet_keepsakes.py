@@ -177,6 +177,7 @@ def bone_name_dog_tag(p):
         color('nose', 'Nose and ears', BLUSH),
     ],
     look={'tilt': 62, 'turn': -8},
+    thin=0.05,
 )
 def cat_head_name_tag(p):
     w = p.wide
