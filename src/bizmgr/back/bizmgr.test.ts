@@ -130,6 +130,15 @@ test('a plan makes neither what the note has replaced nor anything for a cancele
     await shop.calls.order_status(order.id, 'cancelled');
     expect(await calls.madefile(order.id, paulina)).toMatchObject({ ok: false });
   }
+
+  // Two codes for two pieces, but one of those is a coaster: the plan hands nothing over.
+  const items = [{ name: 'Keychain', variations: paula }, { name: 'Coaster' }];
+  const { order } = good(await shop.calls.order_save({ items, note: paulina }));
+  expect(good(await calls.today()).orders.find(({ id }) => id === order.id)!.codes).toEqual([paulina]);
+  expect(await calls.ordermade(order.id, paulina, printFile(dir, order.id))).toMatchObject({
+    pieces: [],
+    note: expect.stringContaining('has a question'),
+  });
   shop.quit();
 });
 

@@ -245,6 +245,16 @@ test('who brings in an orders file hears which canceled order is being printed',
   expect(preview.warnings).toContainEqual(expect.stringContaining('being printed now: #9000000105'));
 });
 
+test('who brings in an orders file hears which shipped order is only half printed', async () => {
+  const [half, untouched] = [await order(2), await order(2)];
+  good(await shop.calls.order_save({ id: half.id, source: 'etsy', ref: '9000000102' }));
+  good(await shop.calls.order_save({ id: untouched.id, source: 'etsy', ref: '9000000103' }));
+  good(await shop.calls.plate_is(half.id, half.plates[0]!, 'printed'));
+  const { preview } = await shop.bringIn('EtsySoldOrders2025-9.csv');
+  expect(preview.warnings).toContainEqual(expect.stringContaining('still unprinted: #9000000102. '));
+  expect(await seen(half.id)).toMatchObject({ step: 'shipped', plates: ['printed', 'todo'] });
+});
+
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {
   status.mockResolvedValue(printing());
   const [moved, anew] = [await order(), await order()];

@@ -12,107 +12,59 @@ export interface Line {
   /** Its product has a 3D file. */
   hasFile: boolean;
   habit: Habit;
-  /** The item's own codes, and those of the order's note that are for it: they came later. */
-  codes: StandingCode[];
+  /** What its buyer wrote for it, in case that is no code. */
+  words: string;
+  /** The item's own codes, and those of the order's note that are likely for it: they came later. */
+  own: StandingCode[];
   later: StandingCode[];
-  /** The note says one of its own codes again, after another one. */
-  isBack: boolean;
-  /** The note says some of its own codes again, and nothing else. */
-  isPartly: boolean;
-}
-
-/** Codes that are all the pieces of these items together, whichever is whose. */
-export interface Joint {
-  lines: readonly Line[];
-  codes: readonly StandingCode[];
-  /** Those of the items that could as well be printed as they are. */
-  plain: readonly Line[];
 }
 
 export const isRead = ({ asks }: StandingCode): boolean => asks !== null;
 export const sum = (codes: readonly StandingCode[]): number =>
   codes.reduce((all, { times }) => all + times, 0);
-export const sold = (lines: readonly Line[]): number => lines.reduce((all, { item }) => all + item.qty, 0);
-/** Nothing says how to print it. */
-export const isBare = ({ hasFile, codes, later }: Line): boolean =>
-  !hasFile && codes.length + later.length === 0;
-export const fits = ({ design }: StandingCode, { names }: Line): boolean => isNamed(design, names);
+export const isSame = (a: StandingCode, b: StandingCode): boolean =>
+  (a.asks ?? a.code) === (b.asks ?? b.code);
+export const codesOf = ({ own, later }: Line): StandingCode[] => [...own, ...later];
 
 /**
- * Finds the items that the note's codes are for, and gives them to those. `left`: codes that could belong to any of
- * several items.
+ * Gives each of the note's codes to the item that it is most likely for, and answers those that seem to be for none.
+ * It is a guess: among several items it only fills in the seller's question.
  */
-export function giveOut(
-  lines: readonly Line[],
-  noted: readonly StandingCode[],
-): { joint: Joint | null; left: readonly StandingCode[] } {
-  const fresh = newCodes(lines, noted);
-  const joint = jointOf(lines, fresh.filter(isRead));
-  if (joint) return { joint, left: [] };
-  const [only, another] = lines;
-  if (!only || another) return { joint, left: giveEach(lines, fresh) };
-  only.later = fresh;
-  return { joint, left: [] };
-}
-
-/** The note's codes that no item has. An item's code that can't be read gives way to the first of them that can. */
-function newCodes(lines: readonly Line[], noted: readonly StandingCode[]): StandingCode[] {
-  const said = noted.map(keyOf);
-  const carried = new Set(lines.flatMap(({ codes }) => codes.map(keyOf)));
-  const isNew = (code: StandingCode) => !carried.has(keyOf(code));
-  const fresh = noted.filter(isNew);
-  const afterNew = said.slice(noted.findIndex(isNew) + 1);
-  for (const line of lines) {
-    const own = line.codes.map(keyOf);
-    line.isBack = own.some((code) => afterNew.includes(code));
-    line.isPartly = fresh.length === 0 && line.isBack && !own.every((code) => said.includes(code));
-  }
-  for (const line of lines)
-    line.codes = line.codes.map((code) => {
-      const place = isRead(code) ? -1 : fresh.findIndex(isRead);
-      return place < 0 ? code : fresh.splice(place, 1)[0]!;
+export function giveOut(lines: readonly Line[], noted: readonly StandingCode[]): StandingCode[] {
+  const fits = (code: StandingCode, { names, own }: Line) => isNamed(code.design, names) || isIn(code, own);
+  const hasRoom = (line: Line) => codesOf(line).filter(isRead).length < line.item.qty;
+  const isCoded = (line: Line) => codesOf(line).length > 0;
+  const needs = (line: Line) =>
+    hasRoom(line) && (isCoded(line) || !line.hasFile || line.habit === 'code' || line.words !== '');
+  const alike = (code: StandingCode) => noted.filter((one) => isIn(code, [one])).length;
+  /** The best reason first. */
+  const reasons: ((code: StandingCode, line: Line) => boolean)[] = [
+    (code, { own }) => own.some((one) => isSame(one, code)),
+    (code, line) => fits(code, line) && hasRoom(line),
+    (code, line) => fits(code, line) && line.later.length < line.item.qty,
+    fits,
+    (code, line) => needs(line) && (isCoded(line) ? isIn(code, line.later) : line.item.qty === alike(code)),
+    (_, line) => needs(line),
+    (code, { later }) => isIn(code, later),
+    (_, line) => !isCoded(line) && line.habit !== 'file',
+    (_, line) => isCoded(line),
+  ];
+  // Codes that name their item take their places before the others look for one.
+  const isTold = (code: StandingCode) => Number(lines.some((line) => fits(code, line)));
+  const left = noted
+    .toSorted((a, b) => isTold(b) - isTold(a))
+    .filter((code) => {
+      const home = reasons.map((reason) => lines.find((line) => reason(code, line))).find(Boolean);
+      home?.later.push(code);
+      return !home;
     });
-  return fresh;
+  for (const line of lines) line.later = noted.filter((code) => line.later.includes(code));
+  return left;
 }
 
-const keyOf = ({ asks, code }: StandingCode): string => asks ?? code;
-
-function jointOf(lines: readonly Line[], codes: readonly StandingCode[]): Joint | null {
-  if (codes.length === 0) return null;
-  const [only, another] = lines;
-  const open = lines.filter((line) => line.codes.length === 0);
-  if (only && !another) {
-    const isUsual = only.hasFile && only.habit === 'file' && open.length > 0;
-    // An older order's code, perhaps.
-    return isUsual && !codes.some((code) => fits(code, only)) ? { lines, codes, plain: lines } : null;
-  }
-  // New names for all of one product, of which each has a line of its own.
-  const isOne = open.length === 0 && lines.every(({ item }) => item.name === only?.item.name);
-  if (isOne && sum(codes) === sold(lines)) return { lines, codes, plain: [] };
-
-  // A product that no code speaks of is printed as it is, when the codes name their own items.
-  const named = open.filter((line) => !line.hasFile || codes.some((code) => fits(code, line)));
-  const wanted = codes.every((code) => named.some((line) => fits(code, line))) ? named : open;
-  const covered = [wanted, open].find((some) => sum(codes) === sold(some));
-  return covered ? { lines: covered, codes, plain: covered.filter((line) => !wanted.includes(line)) } : null;
-}
-
-/** Gives each code to the item that it fits, and the others to the only one that needs a code. Answers what is left. */
-function giveEach(lines: readonly Line[], codes: readonly StandingCode[]): StandingCode[] {
-  const open = lines.filter((line) => line.codes.length === 0);
-  const left = codes.filter((code) => {
-    const homes = (open.length > 0 ? open : lines).filter((line) => fits(code, line));
-    const home = homes.find((line) => sum(line.later) < line.item.qty) ?? homes[0];
-    // Two items of that design have their codes already: either could be meant.
-    if (!home || (open.length === 0 && homes.length > 1)) return true;
-    home.later.push(code);
-    return false;
-  });
-  const [bare, another] = open.filter(isBare);
-  if (!bare || another) return left;
-  bare.later = left;
-  return [];
-}
+/** Whether one of the codes is of the same design. */
+const isIn = ({ design }: StandingCode, codes: readonly StandingCode[]): boolean =>
+  design !== '' && codes.some((code) => code.design === design);
 
 const wordsOf = (text: string): string[] =>
   text

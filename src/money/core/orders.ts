@@ -38,6 +38,17 @@ export interface OrderItem {
   codes: string[];
 }
 
+/** Money that went back where it may stand for a canceled piece: no orders file says which one that is. */
+export function refundForPieces({
+  items,
+  refunded = 0,
+}: {
+  items: readonly OrderItem[];
+  refunded?: number;
+}): number {
+  return items.reduce((all, { qty }) => all + qty, 0) > 1 ? refunded : 0;
+}
+
 /** What was last heard of a plate that is on a printer; never saved. */
 export interface PlateLive {
   printer: string;

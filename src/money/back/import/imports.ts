@@ -5,6 +5,7 @@ import { fields, text } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
 import type { ShopOrder } from '../../core/book.js';
 import { FINISHED, isSummaryLine } from '../../core/orders.js';
+import { isHalfPrinted } from '../../core/plates.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
 import { prepareBytes } from '../book_bytes.js';
 import { matcher } from '../../core/match.js';
@@ -14,7 +15,7 @@ import type { Shop } from '../shop.js';
 import { needs } from '../stock.js';
 import { incoming, mergeFile, missingLines, newestOf, news, type Choices, type Incoming } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
-import { otherCodes, otherCurrency, stillPrinted, stockNotTaken, UNNAMED } from './remarks.js';
+import { otherCodes, otherCurrency, shippedEarly, stillPrinted, stockNotTaken, UNNAMED } from './remarks.js';
 
 const KEPT_FOR = 3_600_000;
 const TWO_WEEKS = 14 * 86_400_000;
@@ -46,7 +47,7 @@ export class Imports {
     const count = { fresh: 0, update: 0, cancelled: 0, codes: 0 };
     const currencies = new Map<string, number>();
     let unnamed = false;
-    let untaken = 0;
+    const shipped: ShopOrder[] = [];
     const printing: string[] = [];
     const recoded: string[] = [];
     let first = '9999';
@@ -63,7 +64,7 @@ export class Imports {
         const { status, codes = old.codes } = patch;
         const added = missingLines(old, order.clean, kind).length > 0;
         if (kind === 'etsy_orders' || Object.keys(patch).length > 0 || added) count.update++;
-        if (status === 'shipped' && old.taken.length === 0 && needs(book, old).length > 0) untaken++;
+        if (status === 'shipped') shipped.push(old);
         if (status === 'cancelled' && old.file?.plates.some(({ state }) => state === 'printing'))
           printing.push(from.ref);
         // Who has corrected the note and sent the parcel has answered.
@@ -75,7 +76,7 @@ export class Imports {
       const sale = typed.get(from.ref);
       if (sale) {
         typedToo.push(from.ref);
-        if (news(sale, from, kind, last).status === 'shipped' && needs(book, sale).length > 0) untaken++;
+        if (news(sale, from, kind, last).status === 'shipped') shipped.push(sale);
         continue;
       }
       const { currency } = order.clean;
@@ -91,6 +92,10 @@ export class Imports {
       if (from.status === 'cancelled') count.cancelled++;
     }
 
+    const early = shipped.filter((order) => isHalfPrinted(order.file));
+    const untaken = shipped.filter(
+      (order) => !early.includes(order) && order.taken.length === 0 && needs(book, order).length > 0,
+    ).length;
     const range = last ? { from: first, to: last } : null;
     const { money } = shop.sums.of(book);
     return {
@@ -110,6 +115,7 @@ export class Imports {
       warnings: [
         ...[...currencies].map(([code, n]) => otherCurrency(code, n, book.settings.currency)),
         ...(printing.length > 0 ? [stillPrinted(printing)] : []),
+        ...(early.length > 0 ? [shippedEarly(early.map(({ ref }) => ref))] : []),
         ...(recoded.length > 0 ? [otherCodes(recoded)] : []),
         ...(untaken > 0 ? [stockNotTaken(untaken)] : []),
         ...file.warnings,

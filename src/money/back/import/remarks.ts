@@ -25,6 +25,12 @@ export function stockNotTaken(n: number): string {
 export const stillPrinted = (refs: readonly string[]): string =>
   `Canceled in this file, but being printed now: ${named(refs)}. Stop the print at its printer.`;
 
+/** The marketplaces call an order shipped as soon as its label is bought. */
+export function shippedEarly(refs: readonly string[]): string {
+  const [goes, it] = refs.length === 1 ? ['It goes', 'it'] : ['They go', 'them'];
+  return `Shipped in this file, but a plate is still unprinted: ${named(refs)}. ${goes} to Shipped. If you only bought the label early, move ${it} back to Printing and print the rest.`;
+}
+
 /** Lines that the book has already are never replaced: the file may be older than what the seller knows. */
 export const otherCodes = (refs: readonly string[]): string =>
   `This file has another personalization code than your book for ${named(refs)}. Ask your buyer which one is right, and paste it into the order's note (Edit order).`;

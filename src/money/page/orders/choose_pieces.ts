@@ -10,6 +10,8 @@ import { count } from '../words.js';
 
 export interface Choice {
   label: string;
+  /** The item that it stands for, or how it is made. */
+  about: string;
   picture: PreviewOf | undefined;
   count: number;
 }
@@ -32,12 +34,12 @@ export function choosePieces(
         orderNote(note),
         el(
           'ul.piece-choices',
-          choices.map(({ label, picture }, i) =>
+          choices.map(({ label, about, picture }, i) =>
             el(
               'li',
               { key: i, class: counts[i] === 0 ? 'none' : '' },
               el('span.piece-look', picture && piecePicture(picture)),
-              el('b.grow', label),
+              el('div.grow', el('b', label), el('p.hint', about)),
               numberIn({
                 label: `How many of ${label}`,
                 value: counts[i]!,

@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
 import { FINISHED } from '../../core/orders.js';
-import { isOutdated, isPrinted } from '../../core/plates.js';
+import { isHalfPrinted, isOutdated, isPrinted } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
 
@@ -35,6 +35,20 @@ export function changedWords(order: OrderView): string {
   return FINISHED.includes(order.status)
     ? 'The order was changed after its file was made. Compare the piece with the order before you ship it.'
     : 'The order was changed after its file was made. Make the file again.';
+}
+
+/** An orders file ships an order when its label is bought. Who moved it over Done has seen its pieces. */
+export function unprintedWords({ status, history, file }: OrderView): string {
+  if (status !== 'shipped' || FINISHED.includes(history.at(-2)?.s ?? '') || !isHalfPrinted(file)) return '';
+  const { plates } = file!;
+  const open = plates.flatMap(({ state }, i) => (state === 'printed' ? [] : [i + 1]));
+  const which =
+    open.length > 1
+      ? `${open.length} of ${plates.length} plates are`
+      : plates.length > 1
+        ? `Plate ${open[0]} of ${plates.length} is`
+        : 'Its plate is';
+  return `${which} still unprinted. To finish the order, move it back to Printing.`;
 }
 
 /** "Plate 1 of 3 is printed" */

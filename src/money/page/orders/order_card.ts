@@ -4,7 +4,7 @@ import type { OrderView } from '../../core/channels.js';
 import { money } from '../../core/moneycalc.js';
 import { STATUS_WORDS, type OrderItem } from '../../core/orders.js';
 import { dragged } from './drag.js';
-import { changedWords, liveLine } from './live.js';
+import { changedWords, liveLine, unprintedWords } from './live.js';
 import { makeFile } from './make_file.js';
 import { canSend, sendLabel, sendOrder } from './send_file.js';
 import { move, STEPS, type Step } from './move.js';
@@ -40,7 +40,7 @@ export async function goBack(order: OrderView): Promise<void> {
 export function orderCard(order: OrderView): Drawn {
   const { id, source, ref, date, buyer, items } = order;
   const step = stepOf(order) as Step;
-  const changed = changedWords(order);
+  const changed = changedWords(order) || unprintedWords(order);
   // One card at a time is in the way of the Tab key; the arrows go to the others.
   const tabindex = id === ST.card ? 0 : -1;
   return el(

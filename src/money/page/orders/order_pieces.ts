@@ -55,8 +55,9 @@ async function chosenPieces({ id, note }: OrderView): Promise<(WantedPiece & { r
     else read.push({ ...piece, row: wanted(await attempt(personalize.decode(piece.code)), UNREAD).rows[0] });
   }
   if (!doubt) return read;
-  const choices = read.map(({ row, name, count }) => ({
-    label: row?.texts?.filter(Boolean).join(', ') || row?.designName || name,
+  const choices = read.map(({ code, row, name, count }) => ({
+    label: row?.texts?.filter(Boolean).join(', ') || row?.designName || code || name,
+    about: code === null ? "From its product's 3D file" : row?.ok ? name : `${name}: the code can't be used`,
     picture: row?.preview,
     count,
   }));

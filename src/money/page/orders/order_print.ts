@@ -5,7 +5,7 @@ import { news } from '../../../base/page/kit/news.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { nextPlate } from '../../core/plates.js';
-import { changedWords, plateLine } from './live.js';
+import { changedWords, plateLine, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
 import { canSend, openSlicer, sendLabel, sendOrder } from './send_file.js';
 import { sign } from '../signs.js';
@@ -48,7 +48,7 @@ export function printPart(order: OrderView): Drawn {
     el('div', { key: 'work' }, news(busy && (work.line || 'Working…'))),
     el('div', { key: 'failed' }, news(work?.is === 'failed' && work.error, 'bad')),
     el('div', { key: 'note' }, news(work?.is === 'done' && work.note)),
-    el('div', { key: 'changed' }, news(changed, 'warn')),
+    el('div', { key: 'changed' }, news(changed || unprintedWords(order), 'warn')),
     file && [fileCard(order, busy), fileWays(order, printer, busy)],
     el(
       'details.fold',

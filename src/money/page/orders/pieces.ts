@@ -47,7 +47,8 @@ export function buyerPieces(order: OrderView): Drawn {
   if (!wanted) return null;
   const { doubt, missing } = wanted;
   const isMade = file !== null && !isOutdated(order);
-  const open = isMade || !['new', 'file'].includes(status) ? [] : [doubt, missing];
+  const isAsked = file ? !isMade : ['new', 'file'].includes(status);
+  const open = isAsked ? [doubt, missing] : [];
   const pieces = wanted.pieces.flatMap(({ code, count }) =>
     code !== null && (doubt || count > 0) ? [{ code, count, row: rowOf(code) }] : [],
   );
