@@ -1,9 +1,18 @@
 import { formOf, removeFile, startWebPrinter, type WebPrinter, type WebPrinterOptions } from './web.js';
 
-/** A Klipper printer behind Moonraker. `answersStop` is how long its running command goes on after a stop; with a `queue` it prints one after the other. */
-export function startMoonraker(
-  options: WebPrinterOptions & { answersStop?: number; queue?: string[] } = {},
-): Promise<WebPrinter> {
+interface Options extends WebPrinterOptions {
+  /** How long its running command goes on after a stop. */
+  answersStop?: number;
+  /** A stop does nothing yet. */
+  heats?: boolean;
+  /** With one it prints one after the other. */
+  queue?: string[];
+  /** The printer has no power; the computer that Klipper runs on has. */
+  off?: boolean;
+}
+
+/** A Klipper printer behind Moonraker. Its options may change while it runs. */
+export function startMoonraker(options: Options = {}): Promise<WebPrinter> {
   return startWebPrinter(
     options,
     ({ key }, { headers, path }) =>
@@ -20,10 +29,12 @@ export function startMoonraker(
             },
           };
         case 'GET /printer/objects/query':
-          return unplugged ? { status: 503 } : { body: { result: { status: objects(printer, asked.path) } } };
+          return unplugged
+            ? { status: 503 }
+            : { body: { result: { status: objects(printer, asked.path, options) } } };
         case 'POST /printer/print/cancel':
           if (unplugged) return { status: 503 };
-          if (machine.busy) machine.end('cancelled');
+          if (machine.busy && !options.heats) machine.end('cancelled');
           return { after: options.answersStop, body: { result: 'ok' } };
         case 'GET /server/job_queue/status':
           return {
@@ -61,12 +72,12 @@ export function startMoonraker(
 }
 
 /** Only what was asked for, as Klipper answers. */
-function objects({ machine }: WebPrinter, path: string) {
+function objects({ machine }: WebPrinter, path: string, { off }: Options) {
   const { busy, hot, state, progress, secondsLeft } = machine;
   const names = { idle: 'standby', done: 'complete', fault: 'paused' } as Record<string, string>;
   const heat = (target: number) => ({ temperature: hot ? target : 22.4, target: hot ? target : 0 });
   const all: Record<string, object> = {
-    webhooks: { state: state === 'fault' ? 'shutdown' : 'ready' },
+    webhooks: { state: off || state === 'fault' ? 'shutdown' : 'ready' },
     print_stats: {
       state: names[state] ?? state,
       filename: machine.file ?? '',

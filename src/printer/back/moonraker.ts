@@ -54,9 +54,16 @@ export const moonraker: PrinterFamily = {
     try {
       await call(link, { method: 'POST', path: '/printer/print/cancel' });
     } catch (error) {
-      // The answer comes when the running command ends, and heating takes minutes: the printer has heard it all the same.
       if (codeOf(error) !== 'TIMEOUT') throw error;
-      await moonraker.status(link);
+      // The answer comes when the running command ends, and heating takes minutes. Or the printer never heard of it.
+      const now = await moonraker.status(link).catch(() => null);
+      if (now?.printing)
+        throw new UserError(
+          "The printer hasn't stopped yet. If it is heating up, it stops after that. If not, stop it on its screen.",
+          { code: 'TIMEOUT' },
+        );
+      // Some printers' own way to cancel forgets the print.
+      if (now?.state !== 'Stopped' && now?.state !== 'Ready') throw error;
     }
   },
 
@@ -97,9 +104,12 @@ export function moonStatus(answer: unknown): PrinterStatus {
   });
 }
 
-/** After an emergency stop the print still calls itself paused: Klipper's own state comes first. */
+/**
+ * After an emergency stop the print still calls itself paused: Klipper's own state comes first. But what is complete
+ * stays so, as when a smart plug turns the printer off afterwards.
+ */
 function stateOf(klipper: string, print: string): PrinterState {
-  if (klipper === 'shutdown' || klipper === 'error') return 'Stopped with a problem';
+  if (['shutdown', 'error'].includes(klipper) && print !== 'complete') return 'Stopped with a problem';
   const states: Record<string, PrinterState | undefined> = {
     printing: 'Printing',
     paused: 'Paused',

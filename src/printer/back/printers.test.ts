@@ -305,6 +305,38 @@ test('a Klipper printer that heats answers a stop late: it was asked all the sam
   });
 });
 
+test('a Klipper printer that prints on is not said to have stopped', async () => {
+  const options = { answersStop: 60_000, heats: true };
+  const printer = closing(await startMoonraker(options));
+  const { call, id } = await owner(web('moonraker', printer));
+  printer.machine.start('x.gcode');
+  LIM.requestMs = 3000;
+  expect(await call.stop_print(id)).toMatchObject({
+    ok: false,
+    code: 'TIMEOUT',
+    error: expect.stringContaining("hasn't stopped yet"),
+  });
+  Object.assign(LIM, limits);
+  Object.assign(options, { answersStop: 0, heats: false });
+  expect(await call.stop_print(id)).toEqual({ ok: true });
+});
+
+test.each([
+  ['done', 'Finished', 'done'],
+  ['paused', 'Stopped with a problem', 'failed'],
+] as const)('a Klipper printer that is switched off when its print is %s: %s', async (end, state, how) => {
+  const options = { off: false };
+  const printer = closing(await startMoonraker(options));
+  const { call, id, send, dir } = await owner(web('moonraker', printer));
+  await send();
+  await call.status(id);
+  printer.machine.end(end);
+  options.off = true;
+  expect(await call.status(id)).toMatchObject({ status: { state, printing: false } });
+  const record: unknown = JSON.parse(readFileSync(join(dir, 'prints.json'), 'utf8'));
+  expect(record).toMatchObject({ prints: [{ ended: { how } }] });
+});
+
 test('a printer answers one call at a time, and others meanwhile', async () => {
   const [one, two] = [closing(await startOctoPrint()), closing(await startOctoPrint())];
   const { call, id, api } = await owner(web('octoprint', one));
