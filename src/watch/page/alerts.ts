@@ -9,7 +9,7 @@ const STOP_PATIENCE = 30_000;
 const STOP_AGAIN = 1500;
 
 /** The printer never heard of the stop, as when the Wi-Fi was gone. */
-const UNHEARD: readonly unknown[] = ['BUSY', 'NET', 'TIMEOUT'];
+const UNHEARD: readonly unknown[] = ['BUSY', 'NET', 'TIMEOUT', 'EHOSTUNREACH', 'ENETUNREACH'];
 
 type Stopped = { ok: true } | { ok: false; error: string; again: boolean };
 
@@ -28,9 +28,10 @@ export async function stopPrint({ id, kind }: TargetView, print: string): Promis
       run(id).nextStatus = 0;
       return { ok: true };
     }
-    if ('code' in answer && answer.code === 'BUSY' && Date.now() < until) {
+    if ('code' in answer && answer.code === 'BUSY') {
       await new Promise((done) => setTimeout(done, STOP_AGAIN));
-      continue;
+      // Only now: the computer may have slept meanwhile.
+      if (Date.now() < until) continue;
     }
     const error = answer.error || "The printer didn't take the stop.";
     const code = 'code' in answer ? answer.code : '';
@@ -54,7 +55,7 @@ export async function addRow(row: NewEntry): Promise<WatchEntry | null> {
 export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: string): Promise<void> {
   const { id, name, connected, cfg } = target;
   const rt = run(id);
-  const { print, status } = rt;
+  const { print, status, gaps } = rt;
   // Paused, it wastes nothing and can still go on, as with a new spool.
   const toStop = connected && cfg.autoStop && status?.state !== 'Paused' && print;
   const stop = toStop ? await stopPrint(target, toStop) : null;
@@ -69,6 +70,8 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
     stopped: null,
     stopErr: '',
     stopAgain: false,
+    gaps,
+    fine: false,
     entry: entry?.id ?? null,
     hidden: false,
   };
@@ -86,7 +89,7 @@ function note(alert: Alert, stop: Stopped): void {
 
 /** The owner asked for it. */
 export async function stopAlerted(target: TargetView, alert: Alert): Promise<void> {
-  if (!alert.print || alert.stopped) return;
+  if (!alert.print || alert.stopped || alert.fine) return;
   const stop = await stopPrint(target, alert.print);
   // Another try was quicker.
   if (alert.stopped) return;
@@ -96,11 +99,15 @@ export async function stopAlerted(target: TargetView, alert: Alert): Promise<voi
   redraw();
 }
 
-/** A stop that the printer didn't hear is tried at every look: a failing print goes on for hours. */
+/**
+ * A stop that the printer didn't hear is tried at every look: a failing print goes on for hours. After a gap it waits
+ * until the print has looked bad once more.
+ */
 export async function stopAgain(target: TargetView): Promise<void> {
   const rt = run(target.id);
   const { alert, status, statusErr } = rt;
   if (!alert?.stopAgain || !alert.print || isPast(rt) || statusErr || status?.state === 'Paused') return;
+  if (alert.gaps !== rt.gaps) return;
   const { id, name } = target;
   const answer = await attempt(printer.stop_print(id, alert.print));
   // The owner may have put the alert away, or stopped it by hand.

@@ -29,6 +29,8 @@ import {
 
 const TICK = 5000;
 const HOLD = 60_000;
+/** Time enough to stop a print at the printer and start it again. */
+const GAP = 120_000;
 let timer = 0;
 
 /** Brings the loop, the webcams and the back end in line with what is watched. */
@@ -167,6 +169,8 @@ async function askStatus(id: string): Promise<void> {
   const rt = run(id);
   const answer = await attempt(printer.status(id), 'Something went wrong talking to the printer.');
   rt.nextStatus = Date.now() + TIMING.status;
+  const isGap = Math.abs(Date.now() - rt.statusAt) > GAP;
+  if (isGap) rt.gaps++;
   if (!answer.ok) {
     // It answers somebody else, and is asked again at the next beat.
     if ('code' in answer && answer.code === 'BUSY') rt.nextStatus = 0;
@@ -176,6 +180,12 @@ async function askStatus(id: string): Promise<void> {
   const { printing, state, progress, file, print } = answer.status;
   rt.status = { printing, state, progress, file };
   rt.statusErr = '';
+  rt.statusAt = Date.now();
+  if (isGap && rt.alert && !isPast(rt)) {
+    // The alert waits for a look.
+    rt.nextFrame = 0;
+    rt.sched = { ...rt.sched, lastAi: 0, confirm: true };
+  }
   const now = printing && print ? print.id : null;
   if (now === rt.print) return;
   Object.assign(rt, NEW_PRINT);
@@ -186,7 +196,7 @@ async function askStatus(id: string): Promise<void> {
 async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<void> {
   const { id, name, connected } = target;
   const rt = run(id);
-  const { print } = rt;
+  const { print, gaps } = rt;
   const known = rt.pre?.diffAi === 0;
   const ai = provider();
   if (!ai) {
@@ -240,6 +250,13 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   const { st, alert, confirm } = streak(rt.streak, verdict, now);
   rt.streak = st;
   rt.sched.confirm = confirm === true;
+  if (rt.alert && rt.alert.gaps < gaps && !isPast(rt)) {
+    rt.alert.fine = eff === 'ok';
+    if (eff === 'failed') {
+      rt.alert.gaps = gaps;
+      await stopAgain(target);
+    }
+  }
   if (eff === 'ok') return;
   const thumb = shot.thumb();
   // The owner may have switched the watch off while the AI was looking.

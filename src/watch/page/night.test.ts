@@ -49,6 +49,7 @@ let watch: ReturnType<typeof openWatch>;
 let busy = 0;
 /** The Wi-Fi between Pelmora and the printers is gone until then. */
 let gone = 0;
+let goneAs = 'TIMEOUT';
 const stops: string[] = [];
 /** The print that each printer is at; empty for none. */
 let printOn = (id: string) => `${id} tonight`;
@@ -78,7 +79,7 @@ const phone = vi.fn((..._sent: unknown[]) => Promise.resolve(true));
 
 function printer(name: string, id: string, print?: unknown): unknown {
   if (night() < gone && ['status', 'stop_print'].includes(name))
-    return { ok: false, code: 'TIMEOUT', error: 'The printer took too long to answer.' };
+    return { ok: false, code: goneAs, error: 'The printer took too long to answer.' };
   switch (name) {
     case 'list':
       return {
@@ -120,6 +121,7 @@ beforeEach(async () => {
   watch = openWatch();
   busy = 0;
   gone = 0;
+  goneAs = 'TIMEOUT';
   does = 'Printing';
   printOn = (id) => `${id} tonight`;
   stops.length = 0;
@@ -168,6 +170,18 @@ const state = async () => {
   if (!answer.ok) throw new Error(answer.error);
   return answer;
 };
+
+/** Reads the headings and buttons of the first printer's tile. */
+async function firstTile() {
+  const { tile } = await import('./tile.js');
+  const { targets } = await import('./state.js');
+  const { draw } = await import('../../base/page/draw.js');
+  return () => {
+    const place = document.createElement('div');
+    draw(place, tile(targets()[0]!));
+    return [...place.querySelectorAll('h4, button')].map(({ textContent }) => textContent);
+  };
+}
 
 test('eight hours: the failing print is stopped, no other one is, and the bill is as the rules say', async () => {
   const dry = (t: number) => t > 5 * HOUR && t < 5.5 * HOUR;
@@ -298,35 +312,74 @@ test('a printer that never has time is told so after half a minute, and the owne
   expect((await state()).history.length).toBe(rows);
 });
 
-test('a stop that the Wi-Fi swallowed is tried until the printer hears it', async () => {
-  const ruby = camera(1, 'Ruby', {
-    verdict: (t) => (t < 5 * MIN ? fine() : ['failed', 'spaghetti', 0.9]),
-  });
-  await begin([ruby]);
-  await pass(4 * MIN);
-  gone = 15 * MIN;
-  await pass(10 * MIN);
-  expect(stops).toEqual([]);
-  expect(phone.mock.lastCall).toMatchObject([
-    null,
-    { item: { text: expect.stringContaining('keeps trying to stop the print') } },
-    {},
-  ]);
+test.each(['TIMEOUT', 'EHOSTUNREACH'])(
+  'a stop that the Wi-Fi swallowed (%s) is tried until the printer hears it',
+  async (code) => {
+    goneAs = code;
+    const ruby = camera(1, 'Ruby', {
+      verdict: (t) => (t < 5 * MIN ? fine() : ['failed', 'spaghetti', 0.9]),
+    });
+    await begin([ruby]);
+    await pass(4 * MIN);
+    gone = 15 * MIN;
+    await pass(10 * MIN);
+    expect(stops).toEqual([]);
+    expect(phone.mock.lastCall).toMatchObject([
+      null,
+      { item: { text: expect.stringContaining('keeps trying to stop the print') } },
+      {},
+    ]);
+    await pass(2 * MIN);
+    expect(stops).toEqual([ruby.id]);
+    expect((await state()).history.map(({ kind }) => kind)).toEqual([
+      'stopped',
+      'stop_failed',
+      'alert',
+      'check',
+    ]);
+    expect(phone.mock.lastCall).toMatchObject([
+      null,
+      {},
+      { notice: { body: expect.stringContaining('The print was stopped.') } },
+    ]);
+    await pass(HOUR);
+    expect(stops).toEqual([ruby.id]);
+  },
+);
+
+// The owner may have started the same file again meanwhile: no status tells that from the print that failed.
+test.each([
+  ['sleep', ['ok', 'none', 0.9], 'over'],
+  ['no Wi-Fi', ['ok', 'none', 0.9], 'over'],
+  ['sleep', ['warning', 'camera_blocked', 0.9], 'open'],
+  ['sleep', ['failed', 'spaghetti', 0.9], 'stopped'],
+] as const)('after %s and a look that says %j, an old alert is %s', async (gap, verdict, then) => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const { run } = await begin([ruby]);
+  const buttons = await firstTile();
+  await pass(30_000);
+  gone = HOUR;
   await pass(2 * MIN);
-  expect(stops).toEqual([ruby.id]);
-  expect((await state()).history.map(({ kind }) => kind)).toEqual([
-    'stopped',
-    'stop_failed',
-    'alert',
-    'check',
-  ]);
-  expect(phone.mock.lastCall).toMatchObject([
-    null,
-    {},
-    { notice: { body: expect.stringContaining('The print was stopped.') } },
-  ]);
+  const { alert } = run(ruby.id);
+  expect(alert).toMatchObject({ stopAgain: true });
+
+  ruby.verdict = () => [...verdict];
+  if (gap === 'sleep') vi.setSystemTime(Date.now() + HOUR + MIN);
+  else {
+    ruby.broken = (t) => t < HOUR;
+    await pass(HOUR + MIN - night());
+  }
+  await pass(40_000);
+  expect(buttons().includes('Stop the print')).toBe(then === 'open');
+  expect(stops).toEqual(then === 'stopped' ? [ruby.id] : []);
   await pass(HOUR);
-  expect(stops).toEqual([ruby.id]);
+  expect(stops).toEqual(then === 'stopped' ? [ruby.id] : []);
+
+  // Its question was on the screen all the while.
+  const { stopAlerted } = await import('./alerts.js');
+  const { targets } = await import('./state.js');
+  await stopAlerted(targets()[0]!, alert!);
+  expect(stops).toEqual(then === 'over' ? [] : [ruby.id]);
 });
 
 test('a paused print is left to its owner: it can go on with a new spool', async () => {
@@ -345,14 +398,8 @@ test("what was seen of the night's print never stops the morning's", async () =>
   const { run } = await begin([ruby], {
     targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } },
   });
-  const { tile } = await import('./tile.js');
   const { targets } = await import('./state.js');
-  const { draw } = await import('../../base/page/draw.js');
-  const buttons = () => {
-    const place = document.createElement('div');
-    draw(place, tile(targets()[0]!));
-    return [...place.querySelectorAll('h4, button')].map(({ textContent }) => textContent);
-  };
+  const buttons = await firstTile();
   await pass(10 * MIN);
   expect(buttons()).toContain('Stop the print');
   const { alert } = run(ruby.id);

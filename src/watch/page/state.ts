@@ -64,6 +64,10 @@ export interface Alert {
   stopErr: string;
   /** The printer hasn't heard of the stop yet. */
   stopAgain: boolean;
+  /** The printer's `gaps` when its print last looked bad. */
+  gaps: number;
+  /** It looked fine after a gap: what the printer is at isn't this alert's to stop. */
+  fine: boolean;
   /** Its row in the history. */
   entry: string | null;
   /** The owner put its banner away. */
@@ -88,6 +92,12 @@ export interface TargetRun {
   status: Pick<PrinterStatus, 'printing' | 'state' | 'progress' | 'file'> | null;
   /** The print that the printer is at. What was seen of one says nothing of the next. */
   print: string | null;
+  /**
+   * When the printer last told its status, and how often that was long ago. In such a gap the same file may have been
+   * started again, and then only a look can tell it from the print before.
+   */
+  statusAt: number;
+  gaps: number;
   statusErr: string;
   camErr: string;
   aiErr: string;
@@ -127,6 +137,8 @@ export function run(id: string): TargetRun {
     busy: false,
     status: null,
     print: null,
+    statusAt: 0,
+    gaps: 0,
     statusErr: '',
     camErr: '',
     aiErr: '',
@@ -152,8 +164,9 @@ export function run(id: string): TargetRun {
 /** What was seen of one print says nothing of the next. */
 export const NEW_PRINT = { streak: NO_STREAK, refGray: null, last: null, blind: 0, blindTold: false };
 
-/** An alert whose print is over: there is nothing left to stop. */
-export const isPast = ({ alert, print }: TargetRun): boolean => alert !== null && alert.print !== print;
+/** An alert whose print is over, or no longer to be seen: there is nothing left to stop. */
+export const isPast = ({ alert, print }: TargetRun): boolean =>
+  alert !== null && (alert.print !== print || alert.fine);
 export const runs = (): [string, TargetRun][] => [...RT];
 export const forget = (id: string): boolean => RT.delete(id);
 

@@ -93,7 +93,8 @@ function alertBox(target: TargetView): Drawn {
   if (!alert) return null;
   const past = isPast(rt);
   const { verdict, stopped, stopErr, entry } = alert;
-  const look = past ? 'That print is over.' : stopErr || 'Go and look at the printer.';
+  const over = alert.print === rt.print ? 'A later look found nothing wrong.' : 'That print is over.';
+  const look = past ? over : stopErr || 'Go and look at the printer.';
   const next = stopped ? 'Pelmora stopped the print.' : look;
   return el(
     'div.watch-alert',
