@@ -329,6 +329,16 @@ test.each([
   ['another recipe meanwhile', ['print 0', 'recipe 60', 'print 1', 'print 2', 'recipe 80'], [940, 49]],
   ['failed at 80 %', ['fail 0 80', 'print 0', 'print 1', 'print 2'], [886, 49]],
   ['failed, and yet good', ['fail 0 80', 'said 0', 'print 1', 'print 2'], [910, 49]],
+  ['stopped while it got ready', ['unready 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
+  ['failed at the very end, and done', ['print 0', 'print 1', 'fail 2 99.7', 'done', 'packed'], [910, 49]],
+  [
+    'failed, done, and yet made again',
+    ['fail 0 80', 'done', 'restart', 'printing', 'print 0', 'done'],
+    [886, 49],
+  ],
+  ['failed, done, back, and yet good', ['fail 0 80', 'done', 'printing', 'said 0', 'done'], [910, 49]],
+  ['failed, done, then removed', ['fail 0 80', 'done', 'remove'], [976, 50]],
+  ['failed, done, then canceled by a file', ['fail 0 80', 'done', 'import'], [976, 50]],
   ['failed, then canceled', ['print 0', 'fail 1 50', 'restart', 'cancelled'], [955, 50]],
   ['one broke', ['print 0', 'print 1', 'print 2', 'printing', 'again 1', 'print 1'], [880, 49]],
   ['all made anew', ['print 0', 'print 1', 'print 2', 'file', 'print 0', 'print 1', 'print 2'], [820, 49]],
@@ -346,17 +356,20 @@ test.each([
     return [spools[0]!.grams, packaging[0]!.qty];
   };
   const plates = async () => good(await shop.calls.orders(id)).orders[0]?.file!.plates ?? [];
+  async function breakOff(plate: number, says: Partial<PrinterStatus>, how: PrintEnd) {
+    const print = start(made, plate);
+    status.mockResolvedValue({ ...printing(print.id), ...says });
+    await vi.advanceTimersByTimeAsync(20_000);
+    end(print, how);
+  }
   let last: Print;
   const run: Record<string, (plate: number, value: number) => unknown> = {
     start: (plate) => (last = start(made, plate)),
     end: () => end(last, 'done'),
     print: (plate) => end(start(made, plate), 'done'),
-    async fail(plate, progress) {
-      const print = start(made, plate);
-      status.mockResolvedValue({ ...printing(print.id), progress });
-      await vi.advanceTimersByTimeAsync(20_000);
-      end(print, 'failed');
-    },
+    fail: (plate, progress) => breakOff(plate, { progress }, 'failed'),
+    // It still tells how far the print before has come.
+    unready: (plate) => breakOff(plate, { state: 'Getting ready', progress: 100 }, 'stopped'),
     said: (plate) => shop.calls.plate_is(id, made.plates[plate]!, 'printed'),
     again: (plate) => shop.calls.plate_is(id, made.plates[plate]!, 'todo'),
     file: async () =>
@@ -374,6 +387,11 @@ test.each([
         seconds: null,
         material: 'PLA',
       }),
+    async import() {
+      good(await shop.calls.order_save({ id, source: 'etsy', ref: '9000000105' }));
+      const file = readFileSync(join(SAMPLES, 'EtsySoldOrders2025-9.csv'), 'utf8');
+      await shop.bringIn(file.replace('70.70,,', '70.70,Canceled,'));
+    },
     remove: () => shop.calls.order_remove(id),
     restart() {
       shop.quit();

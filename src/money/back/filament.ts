@@ -1,8 +1,11 @@
-import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
+import type { Plate, PlateState, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
+import { FINISHED } from '../core/orders.js';
 import { hundredths } from './records.js';
 import { moveStock, needs, withMore } from './stock.js';
 
 const isFilament = ({ kind }: TakenLine): boolean => kind === 'spools';
+
+export const isBrokenOff = (state: PlateState): boolean => state === 'stopped' || state === 'failed';
 
 /** What one plate takes of all that its order takes: as much as the slicer said, else an equal part. */
 function ofPlate(
@@ -60,6 +63,23 @@ export function notInVain(book: ShopBook, { print }: Plate): ShopBook {
     return noted ? { ...withMore(spool, -noted), refills: { ...spool.refills, [print]: 0 } } : spool;
   });
   return { ...book, spools };
+}
+
+/**
+ * Who finishes an order keeps what was stopped or failed, and the order takes that filament: it isn't gone twice. Noted
+ * beside the loss, which counts again when the order goes back.
+ */
+export function withKept(book: ShopBook, { id, status, taken, file }: ShopOrder): ShopBook {
+  const name = `${id} kept`;
+  const plates = FINISHED.includes(status) && taken.length > 0 ? (file?.plates ?? []) : [];
+  const prints = plates.flatMap(({ state, print }) => (print && isBrokenOff(state) ? [print] : []));
+  const spools = book.spools.map((spool) => {
+    const { refills = {} } = spool;
+    const kept = hundredths(prints.reduce((sum, print) => sum - (refills[print] ?? 0), 0));
+    const more = kept - (refills[name] ?? 0);
+    return more ? { ...withMore(spool, more), refills: { ...refills, [name]: kept } } : spool;
+  });
+  return spools.some((spool, i) => spool !== book.spools[i]) ? { ...book, spools } : book;
 }
 
 /** Notes what no order tells of anymore. Under the same name, two synced computers count it once. */

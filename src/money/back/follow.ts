@@ -1,11 +1,11 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { PrinterApi } from '../../printer/back/api.js';
-import { isComing, type Print } from '../../printer/core/prints.js';
+import { isComing, progressOf, type Print } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopBook, ShopOrder } from '../core/book.js';
 import type { PlateLive } from '../core/orders.js';
 import { isOutdated, isPrinted } from '../core/plates.js';
 import { Farm } from './farm.js';
-import { inVain } from './filament.js';
+import { inVain, isBrokenOff } from './filament.js';
 import { withPlates } from './orders.js';
 import type { Shop } from './shop.js';
 
@@ -23,14 +23,15 @@ export class Follower {
     this.farm = new Farm({
       targets: () => [...new Set(this.awaited().map(({ printer }) => printer))],
       status: (printer) => printers.status(printer),
-      onStatus: ({ print, state, progress, minutesLeft }, printer) => {
+      onStatus: (status, printer) => {
+        const { print, state, minutesLeft } = status;
         // What couldn't be saved before.
         this.catchUp();
         // As good as no answer: how the print went, only the seller can say.
         const off = state === 'Not connected to the printer';
         this.tell(printer, ({ id }) => ({
           error: off ? 'The printer is off or not connected.' : null,
-          ...(id === print?.id && { state, progress, minutesLeft }),
+          ...(id === print?.id && { state, progress: progressOf(status), minutesLeft }),
         }));
       },
       onError: (error, printer) => {
@@ -98,7 +99,7 @@ export class Follower {
   /** The book without the filament of a print that was broken off. */
   private afterPrint(book: ShopBook, order: ShopOrder, plate: Plate): ShopBook {
     const progress = this.shop.live.get(plate.id)?.progress;
-    if (!progress || !['stopped', 'failed'].includes(plate.state)) return book;
+    if (!progress || !isBrokenOff(plate.state)) return book;
     return inVain(book, order, plate, progress / 100);
   }
 

@@ -2,7 +2,7 @@ import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { FINISHED, searched, type OrderStatus } from '../core/orders.js';
 import { removedAs } from '../core/same_order.js';
-import { printedOf, writtenOff } from './filament.js';
+import { printedOf, withKept, writtenOff } from './filament.js';
 import { CAP } from './records.js';
 import { needs, takeInstead } from './stock.js';
 
@@ -36,7 +36,7 @@ export function takenOn(book: ShopBook, order: ShopOrder, step: OrderStatus): Ta
 
 /** The order with something else taken from stock than `before`. */
 const withTaken = (book: ShopBook, before: readonly TakenLine[], order: ShopOrder): ShopBook =>
-  withOrder(takeInstead(book, before, order.taken), order);
+  withOrder(withKept(takeInstead(book, before, order.taken), order), order);
 
 /** The order after its plates have changed. */
 export const withPlates = (book: ShopBook, order: ShopOrder): ShopBook =>
@@ -45,7 +45,8 @@ export const withPlates = (book: ShopBook, order: ShopOrder): ShopBook =>
 /** Its stock comes back as when it is canceled. */
 export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
   const taken = takenOn(book, order, 'cancelled');
-  const next = writtenOff(takeInstead(book, order.taken, taken), removedAs(order), taken);
+  const canceled = withTaken(book, order.taken, { ...order, status: 'cancelled', taken });
+  const next = writtenOff(canceled, removedAs(order), taken);
   return { ...next, orders: book.orders.filter(({ id }) => id !== order.id) };
 }
 

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { PrinterStatus } from '../core/channels.js';
+import { progressOf } from '../core/prints.js';
 
 /** Somebody else's print that nobody looked at for so long may be another one by now. */
 const FORGOTTEN = 60 * 60_000;
@@ -41,10 +42,6 @@ export class Runs {
     return id;
   }
 }
-
-/** While a printer gets ready it may still tell the progress of the print before. */
-const progressOf = ({ state, progress }: PrinterStatus): number | null =>
-  state === 'Getting ready' ? 0 : progress;
 
 function isBack(last: Run, status: PrinterStatus): boolean {
   const progress = progressOf(status);

@@ -5,6 +5,7 @@ import type { ImportKind } from '../../core/channels.js';
 import { FINISHED, isSummaryLine, type OrderItem } from '../../core/orders.js';
 import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
+import { withKept } from '../filament.js';
 import { takenOn, withItems } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
@@ -77,6 +78,7 @@ export async function mergeFile(
       const before = { ...order, ...patch, status: order.status };
       patch.taken = takenOn(stocked, before, patch.status);
       stocked = takeInstead(stocked, before.taken, patch.taken);
+      if (patch.status === 'cancelled') stocked = withKept(stocked, { ...order, ...patch });
     }
     if (Object.keys(patch).length > 0) orders[place] = { ...order, ...patch };
     updated++;
