@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { chromium } from 'playwright-core';
 import sharp from 'sharp';
@@ -38,6 +38,18 @@ export const InferenceSession = {
   }),
 };`;
 
+async function mugPhoto(folder: string): Promise<string> {
+  const picture = join(folder, 'photo.jpg');
+  const mug = await sharp({ create: { width: 300, height: 500, channels: 3, background: '#223' } })
+    .png()
+    .toBuffer();
+  await sharp({ create: { width: 1200, height: 900, channels: 3, background: '#eee' } })
+    .composite([{ input: mug, left: 500, top: 200 }])
+    .jpeg()
+    .toFile(picture);
+  return picture;
+}
+
 test('a photo of one product comes back as a cut-out and a white listing photo, made in a page without a way out', async () => {
   const server = await fileServer();
   onTestFinished(server.close);
@@ -59,14 +71,7 @@ test('a photo of one product comes back as a cut-out and a white listing photo, 
 
   const folder = join(app.documents, 'Pelmora', 'Models', 'mug');
   mkdirSync(folder, { recursive: true });
-  const picture = join(folder, 'photo.jpg');
-  const mug = await sharp({ create: { width: 300, height: 500, channels: 3, background: '#223' } })
-    .png()
-    .toBuffer();
-  await sharp({ create: { width: 1200, height: 900, channels: 3, background: '#eee' } })
-    .composite([{ input: mug, left: 500, top: 200 }])
-    .jpeg()
-    .toFile(picture);
+  const picture = await mugPhoto(folder);
   const cutout = (options?: object) =>
     app.page.evaluate(([path, o]) => plm.z48.call('z48:photo:cutout', path, o), [picture, options] as const);
 
@@ -84,6 +89,79 @@ test('a photo of one product comes back as a cut-out and a white listing photo, 
   expect(Math.max(...at(1000, 1000))).toBeLessThan(70);
   const alone = await sharp(join(dirname(made.path), 'cutout.png')).metadata();
   expect(alone.hasAlpha).toBe(true);
+  expect(Math.abs(alone.width - 320)).toBeLessThan(30);
+});
+
+/**
+ * A runtime whose networks are one expression each, of a pixel's value. As with the real one, a page in which a network
+ * failed is of no use afterwards.
+ */
+const TINY = `
+export const env = { wasm: {} };
+export class Tensor {
+  constructor(type, data, dims) { Object.assign(this, { type, data, dims }); }
+}
+let spoiled = false;
+export const InferenceSession = {
+  async create(url) {
+    if (spoiled) throw new Error('Aborted()');
+    spoiled = url.includes('birefnet');
+    const { network } = await import(url);
+    return {
+      inputNames: ['in'],
+      outputNames: ['out'],
+      run: async ({ in: { data } }) => ({ out: new Tensor('float32', data.map(network)) }),
+      release: async () => {},
+    };
+  },
+};`;
+
+test.each([
+  ['fails to load', 'throw new Error("protobuf parsing failed");'],
+  ['fails to run', 'export const network = () => { throw new Error("failed to allocate a buffer"); };'],
+  // More than an array can hold: the browser ends the page at once.
+  ['ends its page', 'export const network = () => "x".repeat(2 ** 28).split("");'],
+  ['answers an empty mask', 'export const network = () => -20;'],
+  ['answers only zeros, as a graphics card that gave up', 'export const network = () => 0;'],
+])("when 'Best edges' %s, the fast model makes the cut-out", async (_how, network) => {
+  const server = await fileServer();
+  onTestFinished(server.close);
+  const root = tempDir();
+  const entry = server.add('ort.mjs', Buffer.from(TINY));
+  const model = (label: string, post: string, text: string) => ({
+    kind: 'model',
+    task: 'cutout',
+    label,
+    io: { size: [64, 64], post },
+    files: [server.add(`${label}.mjs`, Buffer.from(text))],
+  });
+  const packs = {
+    'ort-cpu': { kind: 'runtime', label: 'Engine', entry: entry.name, files: [entry] },
+    u2netp: model('Fast', 'minmax', 'export const network = (v) => -v;'),
+    'birefnet-lite': model('Best', 'sigmoid', network),
+  };
+  writeFileSync(join(root, 'models.json'), JSON.stringify({ packs }));
+  writeFileSync(join(root, 'state.json'), JSON.stringify({ settings: { setupDone: true } }));
+  const app = await openApp({ dataDir: root, env: { PELMORA_AI_MODELS: join(root, 'models.json') } });
+  onTestFinished(async () => {
+    await app.close();
+  });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.getByRole('button', { name: '3D Studio' }).click();
+  const box = page.getByRole('dialog', { name: '3D Studio' });
+  await box.locator('.picture-card', { hasText: 'Product photo studio' }).click();
+  await box.locator('input[type=file]').setInputFiles(await mugPhoto(root));
+  await box.getByLabel('Cut-out quality').selectOption('best');
+  await box.getByRole('button', { name: 'Make it', exact: true }).click();
+  await page.getByRole('button', { name: 'Download and make it' }).click();
+
+  const said = await box.locator('.stu-summary, .message.bad:not(:empty)').first().textContent();
+  expect(said).toContain('Made on this PC with Fast');
+  expect(said).toContain("'Best edges' didn't work on this PC");
+  const models = join(app.documents, 'Pelmora', 'Models');
+  const alone = await sharp(join(models, readdirSync(models)[0]!, 'cutout.png')).metadata();
   expect(Math.abs(alone.width - 320)).toBeLessThan(30);
 });
 

@@ -83,11 +83,12 @@ export async function doPhotos(m: Manager, _id: string, job: RunningJob): Promis
     allowDownload && !white.ok
       ? ` The one on white couldn't be made: ${white.error ?? ''} You can also make it later in 3D Studio, with the Product photo studio.`
       : '';
+  const notice = white.ok && white.notice ? ` ${white.notice}` : '';
   return {
     items: [],
     after() {
       changeCard(m, uid, done);
-      m.office.note(`The photos of ${card.product} are ready.${missing}`, missing !== '');
+      m.office.note(`The photos of ${card.product} are ready.${missing}${notice}`, missing !== '');
     },
   };
 }

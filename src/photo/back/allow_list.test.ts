@@ -12,7 +12,7 @@ describe('the allow-list', () => {
   it('is sound as shipped and offers only what can be checked', () => {
     expect(checkManifest(readAllowList())).toEqual([]);
     const list = new AllowList(readAllowList());
-    expect(list.availableIds()).toEqual(['ort-cpu', 'ort-gpu', 'u2netp']);
+    expect(list.availableIds()).toEqual(['ort-cpu', 'ort-gpu', 'u2netp', 'birefnet-lite']);
     expect(list.availableIds('enlarge')).toEqual([]);
   });
 
@@ -40,7 +40,7 @@ describe('the allow-list', () => {
   ])('never offers a pack with a problem: %s', (problem, change) => {
     const list = changed(change);
     expect(checkManifest(list)).toEqual([`u2netp: ${problem}`]);
-    expect(new AllowList(list).availableIds()).toEqual(['ort-cpu', 'ort-gpu']);
+    expect(new AllowList(list).availableIds()).toEqual(['ort-cpu', 'ort-gpu', 'birefnet-lite']);
   });
 
   it("adds the owner's own mirror, but only a pinned one", () => {

@@ -7,6 +7,8 @@ export interface Flags {
   offline?: true;
   fatal?: true;
   damaged?: true;
+  /** It may lie with the photo or with the page's start, so it says nothing of the model yet. */
+  blameless?: true;
   /** The tool can't run in this version at all. */
   notAvailable?: true;
   /** The owner has to agree to the one-time download first. */

@@ -13,6 +13,8 @@ export interface PhotoOptions {
   outDir?: string;
   signal?: AbortSignal;
   allowDownload?: boolean;
+  /** Hears what the owner should be told beside the photo. */
+  onNotice?: (notice: string) => void;
   /** The makers' form values: `background`, `size`, `quality` and so on. */
   [value: string]: unknown;
 }
@@ -50,7 +52,7 @@ async function photo(
   jobDir: (title: string) => string,
   task: 'cutout' | 'enlarge',
   picture: string,
-  { outDir, signal, allowDownload, ...values }: PhotoOptions,
+  { outDir, signal, allowDownload, onNotice, ...values }: PhotoOptions,
 ): Promise<string> {
   // Before any folder is made.
   await readInput(picture);
@@ -68,7 +70,7 @@ async function photo(
     },
   };
   try {
-    const deps = { aiDownload: allowDownload === true };
+    const deps = { aiDownload: allowDownload === true, onNotice };
     const made = await make(ai, { ai: task }, { ...values, image: picture }, dir, job, deps);
     return made.files![0]!.path;
   } catch (error) {

@@ -71,6 +71,8 @@ interface CallOptions {
   onProgress?: (text: string) => void;
   /** Without progress for so long the job counts as stuck. */
   idleMs?: number;
+  /** When it fails, the page's memory or its graphics card may be spent: the next job gets a new page. */
+  heavy?: boolean;
 }
 
 /** The one job that the page works on. */
@@ -116,7 +118,7 @@ export class HiddenPage {
       if (!job || !isRecord(data) || data.id !== job.id) return;
       const answer = data as unknown as AiDone;
       if (answer.ok) job.done(answer);
-      else if (answer.plain) job.fail(plainError(answer.error));
+      else if (answer.plain) job.fail(plainError(answer.error, answer.blameless ? { blameless: true } : {}));
       else job.fail(new Error(answer.error || 'Something went wrong.'));
     });
   }
@@ -130,6 +132,7 @@ export class HiddenPage {
       await this.open(signal);
       return (await this.run(work, options)) as unknown as Answer<W>;
     } catch (error) {
+      if (options.heavy) this.closeWorker();
       throw signal?.aborted ? stopError() : error;
     } finally {
       const next = this.waiting.shift();
@@ -186,7 +189,7 @@ export class HiddenPage {
     page.onGone((why) => {
       if (this.page === page) this.closeWorker(plainError(why === 'memory' ? NO_MEMORY : ENDED));
     });
-    const late = pause(START_MS, limit.signal).then(() => plainError(NOT_STARTED));
+    const late = pause(START_MS, limit.signal).then(() => plainError(NOT_STARTED, { blameless: true }));
     const failure = await Promise.race([outcome, late]);
     limit.abort();
     signal?.removeEventListener('abort', stop);

@@ -6,7 +6,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
 import type { RecipeFile, RecipeReply, StudioJob } from '../../studio/core/recipe_reply.js';
 import type { CutoutOptions, Made } from '../core/jobs.js';
-import { BACKGROUNDS, clamp, PRESETS } from '../core/photo_core.js';
+import { BACKGROUNDS, BEST_EDGES, clamp, PRESETS } from '../core/photo_core.js';
 import { plainError } from './errors.js';
 import type { AiJobContext, PhotoAi, PhotoChoice } from './photo_ai.js';
 import { readInput } from './pictures.js';
@@ -19,6 +19,8 @@ export interface PhotoBatch {
 interface MakerDeps {
   aiDownload?: boolean;
   batch?: PhotoBatch | null;
+  /** For callers that show no summary: hears that the fast model took over. */
+  onNotice?: (notice: string) => void;
 }
 
 type Values = Record<string, unknown>;
@@ -28,7 +30,7 @@ const NOTHING = 'Nothing was made. Try again.';
 const SMALL_FILE = 1000 * 1024;
 const SOFT_UNDER = 1000;
 const SHOWN = 12;
-const BEST = { cutout: 'birefnet-lite', enlarge: 'esrgan-x4plus' };
+const BEST = { cutout: BEST_EDGES, enlarge: 'esrgan-x4plus' };
 
 const BG_WORDS: Record<CutoutOptions['background'], string> = {
   transparent: 'a see-through background',
@@ -78,9 +80,11 @@ export async function make(
   await ai.prepare(task, choice, work);
   if (job.stopped) throw stopError();
   if (task === 'enlarge') return enlarged(ai, choice, values, dir, work);
-  return deps.batch
-    ? folderOf(ai, choice, values, deps.batch, dir, work)
-    : listing(ai, choice, values, dir, work);
+  const made = deps.batch
+    ? await folderOf(ai, choice, values, deps.batch, dir, work)
+    : await listing(ai, choice, values, dir, work);
+  if (choice.notice) deps.onNotice?.(choice.notice);
+  return made;
 }
 
 const fileOf = ({ files }: Made, ...names: string[]) =>
@@ -164,7 +168,8 @@ async function listing(
     '- Plus a see-through PNG of just your product, for mockups and your own designs.',
     `- ${madeHere(ai, choice, made.stats.ms)}`,
   ];
-  if (wanted(values) === 'best' && choice.model !== BEST.cutout)
+  if (choice.notice) summary.push(`- ${choice.notice}`);
+  else if (wanted(values) === 'best' && choice.model !== BEST.cutout)
     summary.push("- 'Best edges' isn't available on this version yet, so the next best model was used.");
   if (preset && Math.max(w, h) < SOFT_UNDER) {
     const advice = ai.available().enlarge
@@ -260,6 +265,7 @@ async function folderOf(
     `Made ${title} from "${batch.name}" on ${BG_WORDS[opts.background]}${size}, and a see-through cut-out of each.`,
     ...(failed.length > 0 ? [`- ${counted(failed.length, 'picture')} couldn't be used: ${names}`] : []),
     `- They're all in the "photos" folder (Show files). Made on this PC with ${ai.label(choice.model!)}${each}.`,
+    ...(choice.notice ? [`- ${choice.notice}`] : []),
   ];
   return {
     ok: true,

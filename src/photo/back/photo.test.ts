@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openDataFolder } from '../../base/back/data_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
 import type { AiJob, EnlargeJob } from '../core/jobs.js';
@@ -50,7 +51,8 @@ function photoAi({ enlarger = true, refuse = (): boolean => false } = {}) {
     return { files: names.map((name) => ({ name, data })), stats: { ms: 1500, out: [2000, 2000] } };
   };
   const desktop = fakeDesktop(work);
-  const ai = new PhotoAi({ app: desktop.app, DATA: tempDir }, ORIGIN, list);
+  const root = tempDir();
+  const ai = new PhotoAi({ app: desktop.app, ...openDataFolder(() => root), log() {} }, ORIGIN, list);
   return { ai, ...desktop };
 }
 
@@ -168,7 +170,7 @@ it('answers the page: what there is, and no picture outside the Models folder', 
   registerScheme({ privateScheme: () => ORIGIN });
   register({
     app,
-    DATA: () => root,
+    ...openDataFolder(() => root),
     dialogs: { openFile: async () => [join(root, 'inside')] } as never,
     handle: fromPage.handle,
     inModels: (path) => (typeof path === 'string' && dirname(path) === root ? path : null),
@@ -183,8 +185,8 @@ it('answers the page: what there is, and no picture outside the Models folder', 
     task: 'cutout',
     available: true,
     ready: false,
-    mb: 19,
-    bestCutout: false,
+    mb: 134,
+    bestCutout: true,
   });
   expect(await call('plan', 'lithophane', {})).toEqual({
     ok: false,

@@ -55,7 +55,16 @@ export const photoEnlarge = async (picture: string, options?: PhotoOptions): Pro
 export function register(
   ctx: Pick<
     ModuleContext,
-    'app' | 'DATA' | 'dialogs' | 'handle' | 'inModels' | 'jobDir' | 'log' | 'onPageReset'
+    | 'app'
+    | 'DATA'
+    | 'dialogs'
+    | 'handle'
+    | 'inModels'
+    | 'jobDir'
+    | 'log'
+    | 'onPageReset'
+    | 'readJSON'
+    | 'writeJSON'
   >,
 ): void {
   const ai = new PhotoAi(ctx, origin);
@@ -82,14 +91,16 @@ export function register(
         const picture = ctx.inModels(path);
         if (!picture || !existsSync(picture)) throw plainError("That picture isn't in your Models folder.");
         const { background, size, shadow, allowDownload } = fields(options);
+        let notice: string | undefined;
         const made = await photos.cutout(picture, {
           background: background === 'color' ? 'white' : background,
           size,
           shadow,
           allowDownload: allowDownload === true,
           outDir: dirname(picture),
+          onNotice: (text) => (notice = text),
         });
-        return { ok: true, path: made };
+        return { ok: true, path: made, notice };
       },
       forget_downloads: async () => ({ ok: await ai.forget() }) as { ok: true } | Failure,
     },

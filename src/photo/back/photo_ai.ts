@@ -2,8 +2,10 @@ import { availableParallelism, freemem, totalmem } from 'node:os';
 import { join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { wasStopped } from '../../base/back/stopped.js';
+import { fields } from '../../base/core/read.js';
 import type { AiWork, CutoutOptions, EnlargeOptions, Made } from '../core/jobs.js';
 import {
+  BEST_EDGES,
   maxOutMP,
   pickCutoutModel,
   pickEnlargeModel,
@@ -11,7 +13,7 @@ import {
   type AiPower,
 } from '../core/photo_core.js';
 import { AllowList, readAllowList } from './allow_list.js';
-import { plainError } from './errors.js';
+import { plainError, type Flags } from './errors.js';
 import { HiddenPage } from './hidden_page.js';
 import { Packs } from './packs.js';
 
@@ -25,6 +27,10 @@ export interface AiDevice extends AiPower {
 export interface PhotoChoice {
   env: AiDevice;
   model: string | null;
+  /** The fast model, downloaded with 'Best edges': it becomes the job's `model` when that one fails. */
+  spare: string | null;
+  /** For the owner, once that has happened. */
+  notice?: string;
   runtime: string | null;
   ids: string[];
   ready: boolean;
@@ -41,6 +47,8 @@ export interface AiJobContext {
   mayDownload: boolean;
 }
 
+type Context = Pick<ModuleContext, 'app' | 'DATA' | 'log' | 'readJSON' | 'writeJSON'>;
+
 const MB = 1_000_000;
 const SAY_EVERY = 400;
 const PROBE_MS = 30_000;
@@ -49,6 +57,12 @@ const SOON = {
   enlarge: "The photo enlarger is coming soon, in a free update. There's nothing to download for it yet.",
   cutout: 'The photo AI is coming soon, in a free update.',
 };
+
+/** What was learned about this computer. It must stay out of sync and backups: another computer may be stronger. */
+const LEARNED = 'photo_ai.json';
+const FAILED =
+  "'Best edges' didn't work on this PC, so the fast photo AI took over. From now on Pelmora picks the fast one here.";
+const NOT_FETCHED = "'Best edges' couldn't be downloaded this time, so the fast photo AI took over.";
 
 /** A developer's copy may bring an allow-list, and so a server, of its own. */
 function allowList(packaged: boolean): AllowList {
@@ -62,12 +76,15 @@ export class PhotoAi {
   private readonly page: HiddenPage;
   private readonly threads: number;
   private device: Promise<AiDevice> | undefined;
+  /** 'Best edges' failed, or couldn't be downloaded, since Pelmora started. */
+  private gaveWay = false;
 
   constructor(
-    { app, DATA }: Pick<ModuleContext, 'app' | 'DATA'>,
+    private readonly ctx: Context,
     origin: string,
-    list = allowList(app.packaged),
+    list = allowList(ctx.app.packaged),
   ) {
+    const { app, DATA } = ctx;
     this.packs = new Packs(list, join(DATA(), 'ai-runtime'), origin);
     this.page = new HiddenPage(app, origin, this.packs);
     this.threads = (!app.packaged && Number(process.env.PLM_TEST_AI_THREADS)) || 0;
@@ -116,19 +133,43 @@ export class PhotoAi {
     const env = await this.probe();
     const { list } = this.packs;
     const pick = task === 'enlarge' ? pickEnlargeModel : pickCutoutModel;
-    const model = pick(env, list.availableIds(task), want);
+    const models = list.availableIds(task);
+    const first = pick(env, models, want);
+    const others = models.filter((id) => id !== BEST_EDGES);
+    const fast = first === BEST_EDGES ? pickCutoutModel(env, others, 'fast') : null;
+    const [model, spare] = fast && want !== 'best' && this.failedHere() ? [fast, null] : [first, fast];
     const runtime = [pickRuntime(env), 'ort-cpu'].find((id) => list.pinned(id)) ?? null;
-    const ids = model && runtime ? [runtime, model] : [];
+    const ids = model && runtime ? [runtime, ...(spare ? [spare] : []), model] : [];
     return {
       env,
       model,
+      spare,
       runtime,
       ids,
       ready: ids.length > 0 && ids.every((id) => this.packs.installed(id)),
       mb: this.packs.mbOf(ids),
-      bestCutout: list.pinned('birefnet-lite'),
+      bestCutout: list.pinned(BEST_EDGES),
       bestEnlarge: env.webgpu === true && list.pinned('esrgan-x4plus'),
     };
+  }
+
+  private failedHere(): boolean {
+    return this.gaveWay || fields(this.ctx.readJSON(LEARNED, {})).bestFailed === true;
+  }
+
+  /** Hands the rest of a job from 'Best edges' to the fast model. */
+  private giveWay(choice: PhotoChoice, notice: string): void {
+    this.gaveWay = true;
+    Object.assign(choice, { model: choice.spare, spare: null, notice });
+  }
+
+  private rememberFailure(): void {
+    try {
+      this.ctx.writeJSON(LEARNED, { bestFailed: true });
+    } catch (error) {
+      // A full disk or a held file is no reason to end the job.
+      this.ctx.log('photo', LEARNED, error);
+    }
   }
 
   label(model: string): string {
@@ -136,13 +177,26 @@ export class PhotoAi {
   }
 
   /** Makes sure that what was chosen is there, downloading it if the owner agreed. */
-  async prepare(task: Task, { ids, ready, mb }: PhotoChoice, job: AiJobContext): Promise<void> {
+  async prepare(task: Task, choice: PhotoChoice, job: AiJobContext): Promise<void> {
+    const { ids, ready, mb, runtime, model, spare } = choice;
     if (ids.length === 0) throw plainError(SOON[task], { notAvailable: true });
     if (ready) return;
     if (!job.mayDownload)
       throw plainError(`The photo AI needs a one-time download (about ${mb} MB) first.`, {
         needsDownload: { mb },
       });
+    try {
+      await this.download(ids, job);
+    } catch (error) {
+      if (wasStopped(error) || !spare || !this.packs.installed(runtime!)) throw error;
+      this.ctx.log('photo', 'download', error);
+      // The two models come from different servers, and either makes a cut-out.
+      if (this.packs.installed(spare)) this.giveWay(choice, NOT_FETCHED);
+      else await this.download([model!], job);
+    }
+  }
+
+  private async download(ids: readonly string[], job: AiJobContext): Promise<void> {
     let said = 0;
     await this.packs.setup(ids, {
       signal: job.signal,
@@ -156,8 +210,36 @@ export class PhotoAi {
     });
   }
 
-  cutout(input: Uint8Array, choice: PhotoChoice, opts: CutoutOptions, job: AiJobContext): Promise<Made> {
-    return this.runOne({ op: 'cutout', input, ...this.tools(choice), opts }, job);
+  /** Every cut-out comes through here. When 'Best edges' fails, `choice` is changed for the job's other photos too. */
+  async cutout(
+    input: Uint8Array,
+    choice: PhotoChoice,
+    opts: CutoutOptions,
+    job: AiJobContext,
+  ): Promise<Made> {
+    const work = { op: 'cutout' as const, input, ...this.tools(choice), opts };
+    const { spare } = choice;
+    if (!spare) return this.runOne(work, job);
+    try {
+      return await this.runOne(work, job, true);
+    } catch (error) {
+      if (wasStopped(error)) throw error;
+      this.ctx.log('photo', choice.model, error);
+      const failed = () => {
+        this.rememberFailure();
+        this.giveWay(choice, FAILED);
+      };
+      // An empty mask is the model's fault only when the fast one finds a product in the same photo.
+      const { blameless } = error as Flags;
+      if (!blameless) failed();
+      job.say('Going on with the fast photo AI');
+      await this.download([spare], job);
+      // On the processor: the graphics card may have gone down with the large model.
+      const rt = { ...work.rt, gpu: false };
+      const made = await this.runOne({ ...work, model: this.packs.modelInfo(spare), rt }, job);
+      if (blameless) failed();
+      return made;
+    }
   }
 
   enlarge(
@@ -177,8 +259,9 @@ export class PhotoAi {
   private async runOne(
     work: Extract<AiWork, { input: Uint8Array }>,
     { say, signal }: AiJobContext,
+    heavy = false,
   ): Promise<Made> {
-    const { files, stats } = await this.page.call(work, { signal, onProgress: say });
+    const { files, stats } = await this.page.call(work, { signal, onProgress: say, heavy });
     return {
       files: files.filter(({ name, data }) => /^[a-z]+\.(png|jpg)$/.test(name) && data.length > 0),
       stats,

@@ -38,10 +38,10 @@ export interface PhotoCalls {
   pick_folder(): Result<PickedFolder>;
   /** Which photo tools this version can run at all. */
   avail(): Result<{ cutout: boolean; enlarge: boolean }>;
-  /** A listing photo of a picture in the Models folder. */
+  /** A listing photo of a picture in the Models folder. `notice` tells the owner that the fast model took over. */
   cutout(
     picture: string,
     options?: CutoutRequest,
-  ): Result<{ path: string }> & { needsDownload?: { mb: number }; notAvailable?: boolean };
+  ): Result<{ path: string; notice?: string }> & { needsDownload?: { mb: number }; notAvailable?: boolean };
   forget_downloads(): Result;
 }

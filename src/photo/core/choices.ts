@@ -14,9 +14,12 @@ export const PRESETS = Object.freeze({
 /** The longest side an enlarged picture may have. */
 export const ENLARGE_MAX_SIDE = 16000;
 
-const BEST = ['birefnet-lite', 'isnet', 'u2netp'];
-const FAST = ['u2netp', 'isnet', 'birefnet-lite'];
-const MIDDLE = ['isnet', 'u2netp', 'birefnet-lite'];
+/** 'Best edges'. It takes gigabytes of graphics memory, and only a try tells whether a computer has them. */
+export const BEST_EDGES = 'birefnet-lite';
+
+const BEST = [BEST_EDGES, 'isnet', 'u2netp'];
+const FAST = ['u2netp', 'isnet', BEST_EDGES];
+const MIDDLE = ['isnet', 'u2netp', BEST_EDGES];
 
 export function pickCutoutModel(device: AiPower, available: readonly string[], wish?: string): string | null {
   const slow = (device.cores ?? 0) < 4 || (device.memGB ?? 0) < 6;

@@ -94,8 +94,8 @@ export interface Made {
 
 export type AiDone =
   | ({ id: number; ok: true } & (Probed | Made))
-  /** `plain`: the sentence is for the owner. */
-  | { id: number; ok: false; plain: boolean; error: string };
+  /** `plain`: the sentence is for the owner. `blameless`: nothing broke, the page found the photo of no use. */
+  | { id: number; ok: false; plain: boolean; blameless?: boolean; error: string };
 
 export const AI_JOB = 'ai:job';
 export const AI_PROGRESS = 'ai:progress';

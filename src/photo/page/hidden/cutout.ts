@@ -54,6 +54,8 @@ export async function cutout(job: CutoutJob, say: (text: string) => void): Promi
 
   say('Cutting it out');
   const mask = toMask(found, sw * sh, post ?? 'minmax');
+  // A graphics card that gave up answers zeros, which would make the whole photo half see-through.
+  if (mask.every((alpha) => Math.abs(alpha - mask[0]!) < SOLID)) throw new PlainError(NOTHING);
   dropCrumbs(mask, sw, sh);
   const box = cut(photo, mask, sw, sh);
   const around = padBox(box, W, H, 0.02);

@@ -42,11 +42,12 @@ async function answer(job: AiJob): Promise<void> {
     plmAi.done({ id: job.id, ok: true, ...(await work(job)) });
   } catch (error) {
     const message = error instanceof Error ? error.message : String(error);
-    const full = !(error instanceof PlainError) && /memory|allocat|Aborted\(\)|OOM/i.test(message);
+    const blameless = error instanceof PlainError;
+    const full = !blameless && /memory|allocat|Aborted\(\)|OOM/i.test(message);
     const sentence = full
       ? "The photo AI ran out of memory. Try a smaller photo, or 'Fast' quality."
       : message.slice(0, 300);
-    plmAi.done({ id: job.id, ok: false, plain: full || error instanceof PlainError, error: sentence });
+    plmAi.done({ id: job.id, ok: false, plain: full || blameless, blameless, error: sentence });
   }
 }
 
