@@ -110,7 +110,9 @@ async function fetchInto(
     throw new Error(`server said ${answer.status}`);
   }
   const total = totalOf(answer);
-  if (total !== null && total !== size) return leave('wrong file');
+  // A page such as "prove that you are human" often doesn't say how long it is.
+  const isPage = /html/i.test(answer.headers.get('content-type') ?? '');
+  if (total === null ? isPage : total !== size) return leave('wrong file');
   // The server sends everything again, whatever was asked for.
   if (answer.status === 200) present = 0;
 
@@ -129,10 +131,13 @@ async function fetchInto(
     await pipeline(Readable.fromWeb(answer.body as never), counted, createWriteStream(file, { flags }));
   } catch (error) {
     if (!tooMuch) throw error;
-    rmSync(file, { force: true });
-    return 'wrong file';
   }
-  return 'done';
+  // An answer in chunks marks its own end, so this one wasn't cut off: it is all that the server has.
+  const tooLittle =
+    present < size && answer.status === 200 && total === null && answer.headers.has('transfer-encoding');
+  if (!tooMuch && !tooLittle) return 'done';
+  rmSync(file, { force: true });
+  return 'wrong file';
 }
 
 function totalOf({ status, headers }: Response): number | null {

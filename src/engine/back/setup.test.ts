@@ -4,6 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSy
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { basename, join } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { EngineState } from '../core/channels.js';
@@ -169,6 +170,24 @@ test('a server with another file is passed over, also when it does not say how l
   await expect(none.setup()).rejects.toThrow('refused (error wrong file).');
   expect(asked).toHaveLength(2);
   expect(none.status().state).toBe('missing');
+});
+
+const PAGE = '<!doctype html><title>Just a moment</title>Prove that you are human.';
+const HTML = { 'content-type': 'text/html; charset=UTF-8' };
+test.each([
+  ['refused', 403, HTML, PAGE, 1000],
+  ['of a known length', 200, { ...HTML, 'content-length': PAGE.length }, PAGE, 1000],
+  ['of no known length', 200, HTML, PAGE, 1000],
+  ['compressed', 200, { ...HTML, 'content-encoding': 'gzip' }, gzipSync(PAGE), 1000],
+  ['that is not called one', 200, {}, PAGE, 0],
+])('a web page in place of the file is passed over: %s', async (_name, status, headers, page, kept) => {
+  serve = (path, from, answer, request) =>
+    path === '/main' ? answer.writeHead(status, headers).end(page) : whole(path, from, answer, request);
+  const engine = setup(['good']);
+  mkdirSync(engine.root);
+  writeFileSync(engine.part, archive.subarray(0, 1000));
+  await engine.setup();
+  expect(asked).toEqual(['/main 1000', `/good ${kept}`]);
 });
 
 test.each([
