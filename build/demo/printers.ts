@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { startBambu } from '../../e2e/services/printers/bambu.js';
 import { startMoonraker } from '../../e2e/services/printers/moonraker.js';
@@ -6,7 +6,7 @@ import { startOctoPrint } from '../../e2e/services/printers/octoprint.js';
 import { seen } from '../../e2e/services/printers/seen.js';
 import { openDataFolder } from '../../src/base/back/data_folder.js';
 import { fileSealing } from '../../src/desktop/back/file_seal.js';
-import { fetchedFolder } from '../../src/engine/back/find.js';
+import { fetchedSlicer } from '../../src/engine/fixtures/real_slicer.js';
 import { Prints } from '../../src/printer/back/prints.js';
 import { SavedPrinters } from '../../src/printer/back/saved_printers.js';
 import { printsOn } from './shop.js';
@@ -50,14 +50,11 @@ export async function demoPrinters(dir: string) {
 }
 
 function slicerIn(root: string): Record<string, string> {
-  const folder = fetchedFolder();
-  const name = readdirSync(folder, { withFileTypes: true }).find((entry) =>
-    entry.name.startsWith('prusa-slicer'),
-  )?.name;
-  if (!name) return {};
+  const real = fetchedSlicer();
+  if (!real) return {};
   const exe = join(root, 'PrusaSlicer', 'prusa-slicer.exe');
   mkdirSync(join(root, 'PrusaSlicer'), { recursive: true });
-  writeFileSync(exe, `#!/bin/sh\nexec '${join(folder, name, 'prusa-slicer')}' "$@"\n`);
+  writeFileSync(exe, `#!/bin/sh\nexec '${real}' "$@"\n`);
   chmodSync(exe, 0o755);
   return { PLM_TEST_SLICER_ROOT: root };
 }

@@ -1,8 +1,6 @@
 import { execFile } from 'node:child_process';
-import { readdirSync } from 'node:fs';
-import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { fetchedFolder } from '../../src/engine/back/find.js';
+import { realSlicer } from '../../src/engine/fixtures/real_slicer.js';
 
 const run = promisify(execFile);
 
@@ -15,18 +13,11 @@ const COMMON = [
   ['--max-print-height', '256'],
 ].flat();
 
-function slicer(): string {
-  const folder = fetchedFolder();
-  const name = readdirSync(folder).find((n) => n.startsWith('prusa-slicer'));
-  if (!name) throw new Error('There is no PrusaSlicer. `npm test` fetches it.');
-  return join(folder, name, 'prusa-slicer');
-}
-
 /** What the slicer complains about: repairs, floating pieces, walls that it can't print. */
 export async function slicedWithout(file: string): Promise<string[]> {
   const args = ['--export-gcode', ...COMMON, '--output', `${file}.gcode`, file];
   try {
-    const { stdout, stderr } = await run(slicer(), args, { maxBuffer: 1 << 26 });
+    const { stdout, stderr } = await run(realSlicer(), args, { maxBuffer: 1 << 26 });
     const lines = `${stdout}\n${stderr}`.split('\n');
     return lines.filter((l) => /repair|issue|warning|floating|collaps|adhesion|outside|error/i.test(l));
   } catch (error) {

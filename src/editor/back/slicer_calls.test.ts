@@ -17,7 +17,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
-import { fetchedFolder } from '../../engine/back/find.js';
+import { realSlicer } from '../../engine/fixtures/real_slicer.js';
 import { realEngine } from '../../engine/fixtures/real_engine.js';
 import { Bridge } from '../../engine/back/api.js';
 import type { SlicerAnswer } from '../core/channels.js';
@@ -165,10 +165,9 @@ test('the open model goes as one part a color, and a real slicer takes it as it 
   expect(await stopped).toMatchObject({ ok: false, stopped: true });
   session.kill();
 
-  const prusa = readdirSync(fetchedFolder()).find((name) => name.startsWith('prusa-slicer-'))!;
   const gcode = join(home, 'two.gcode');
   const args = ['--export-gcode', '--center', '100,100', '-o', gcode, sent.file];
-  const said = execFileSync(join(fetchedFolder(), prusa, 'prusa-slicer'), args, {
+  const said = execFileSync(realSlicer(), args, {
     env: { ...process.env, LC_ALL: 'C.UTF-8' },
     encoding: 'utf8',
     stdio: 'pipe',
