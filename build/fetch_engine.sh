@@ -1,5 +1,5 @@
 #!/bin/bash
-# Fetches the 3D engine (Blender 4.2 or later) and the PrusaSlicer command line for Linux into one folder,
+# Fetches the 3D engine (Blender 4.2 or later) and the PrusaSlicer command line for Debian into one folder,
 # without root and without touching the system's own packages.
 #
 #   fetch_engine.sh [DEST]       default: $PELMORA_ENGINE, else ~/.cache/engine
@@ -12,8 +12,8 @@
 #   ENGINE_MIRROR=URL      another Debian mirror
 set -euo pipefail
 
-fail() { echo "fetch_engine: $*" >&2; exit 1; }
 say() { echo "fetch_engine: $*" >&2; }
+fail() { say "$@"; exit 1; }
 
 case "${1:-}" in
   -h|--help) sed -n '2,/^set/{/^#/s/^# \{0,1\}//p}' "$0"; exit 0;;
@@ -27,7 +27,7 @@ suite=${ENGINE_SUITE:-trixie}
 system=$(. /etc/os-release 2>/dev/null && echo "${ID:-} ${VERSION_ID:-}") || system=
 case $system in
   "debian 12"|"debian 13") ;;
-  *) fail "this works on Debian 12 and 13 only, not on '${system:-an unknown system}'";;
+  *) fail "this works on Debian 12 and 13 only, not on '${system:-an unknown system}'; there Pelmora and npm test fetch Blender's own build";;
 esac
 [ "$(dpkg --print-architecture)" = amd64 ] || fail "this works on 64-bit PCs (amd64) only"
 
@@ -54,26 +54,30 @@ if [ -e "$dest/.ready" ]; then
   finish
 fi
 
-# Pelmora reads here who is at it and how far.
+# Pelmora reads here who is at it and how far, and shows the owner why it was given up.
 step() { echo "$$ $1" >"$dest/.fetching"; }
+give_up() { echo "$*" >"$dest/.failed" || true; fail "$@"; }
+rm -f "$dest/.failed"
 trap 'rm -f "$dest/.fetching"' EXIT
 step downloading
 
 free=$(df -Pk "$dest" | awk 'NR==2 {print int($4/1024)}')
-[ "$free" -ge 3000 ] || fail "3 GB of free disk space needed in $dest, $free MB there"
+[ "$free" -ge 3000 ] ||
+  give_up "Setting up the 3D engine needs 3 GB of free disk space in $dest, which has $free MB. Free up some space."
 
 # ---- the packages, fetched by an apt of its own ------------------------------
 
 mirror=${ENGINE_MIRROR:-$(apt-get indextargets --format '$(RELEASE) $(REPO_URI)' 'Created-By: Packages' |
   awk '$1 ~ /^(bookworm|trixie|stable|oldstable)$/ {print $2; exit}')}
-[ -n "$mirror" ] || fail "no Debian mirror in this machine's apt sources; name one in ENGINE_MIRROR"
+[ -n "$mirror" ] ||
+  give_up "The 3D engine comes from Debian's servers, and this computer knows none. Run 'sudo apt-get update', or name one in ENGINE_MIRROR."
 
 rm -rf "$dest"/root "$dest"/blender-* "$dest"/prusa-slicer-*
 # Packages that an interrupted run has fetched are used again.
 work=$dest/.work
 mkdir -p "$work"/{etc/apt.conf.d,etc/preferences.d,lists/partial,cache/archives/partial}
 keys=$(ls /usr/share/keyrings/debian-archive-keyring.{gpg,pgp} 2>/dev/null | head -1) || true
-[ -n "$keys" ] || fail "the package debian-archive-keyring is missing"
+[ -n "$keys" ] || give_up "The 3D engine's download can't be checked without the package debian-archive-keyring. Install it."
 echo "deb [signed-by=$keys] $mirror $suite main" >"$work/etc/sources.list"
 
 # Big fonts of PrusaSlicer's window; slicing from the command line needs none.
@@ -105,10 +109,11 @@ END
 own_apt() { APT_CONFIG=$work/apt.conf apt-get -qq "$@"; }
 
 say "fetching Blender and PrusaSlicer of Debian $suite"
-own_apt update >&2 || fail "the package lists of $suite couldn't be fetched"
+own_apt update >&2 ||
+  give_up "Couldn't get the list of the 3D engine's packages from Debian's server. Check the internet connection and the computer's date."
 own_apt install -y --download-only blender prusa-slicer python3-numpy python3-cattr python3-requests \
   libegl1 libgl1 libegl-mesa0 libglx-mesa0 libgl1-mesa-dri >&2 </dev/null ||
-  fail "the packages couldn't be fetched"
+  give_up "Couldn't download the 3D engine from Debian's server. Check the internet connection."
 
 # ---- unpacking -----------------------------------------------------------------
 
@@ -132,7 +137,7 @@ export -f unpack
 export root
 printf '%s\0' "$work"/cache/archives/*.deb |
   xargs -0 -P "$(nproc)" -n 8 bash -c 'set -o pipefail; unpack "$@"' unpack ||
-  fail "a package couldn't be unpacked"
+  give_up "Couldn't unpack the 3D engine in $dest. Check that the disk has room."
 find "$root" -type f -perm /6000 -exec chmod ug-s {} +
 find "$root/usr/bin" -mindepth 1 ! -name blender ! -name prusa-slicer -delete
 
@@ -140,7 +145,8 @@ find "$root/usr/bin" -mindepth 1 ! -name blender ! -name prusa-slicer -delete
 
 version() { dpkg-deb -f "$(ls "$work/cache/archives/$1"_*.deb)" Version | sed 's/^[0-9]*://; s/[-+~].*//'; }
 bv=$(version blender) pv=$(version prusa-slicer)
-dpkg --compare-versions "$bv" ge 4.2 || fail "Debian $suite has Blender $bv, 4.2 or later is needed"
+dpkg --compare-versions "$bv" ge 4.2 ||
+  give_up "Debian $suite has Blender $bv, and the 3D engine needs 4.2 or later. Name a newer one in ENGINE_SUITE."
 
 launcher() {                               # file, program, extra environment
   cat >"$1" <<END

@@ -1,14 +1,20 @@
 import { spawn } from 'node:child_process';
 import { join } from 'node:path';
-import { findEngine } from '../src/engine/back/find.js';
+import { pinnedBuild } from '../src/engine/back/builds.js';
+import { usesDebianPackages } from '../src/engine/back/fetched.js';
+import { fetchedFolder, findEngine } from '../src/engine/back/find.js';
+import { engineSetup } from '../src/engine/back/setup.js';
 
 const needed = () => process.platform === 'linux' && !findEngine('');
 
 const SCRIPT = join(import.meta.dirname, 'fetch_engine.sh');
 
-/** Fetches the 3D engine while the office is already open, which finds it there. Answers how to stop. */
+/**
+ * On Debian, fetches the 3D engine while the office is already open, which finds it there, or the reason why not.
+ * Elsewhere Pelmora sets it up itself when it is first needed. Answers how to stop.
+ */
 export function fetchEngineBeside(): () => void {
-  if (!needed()) return () => {};
+  if (!needed() || !usesDebianPackages()) return () => {};
   console.log('The 3D engine is being fetched meanwhile (about 460 MB, once).');
   // A group of its own, so that all the programs of the script end together.
   const child = spawn('bash', [SCRIPT], { stdio: 'ignore', detached: true });
@@ -22,8 +28,20 @@ export function fetchEngineBeside(): () => void {
 /** For tests, which run on the real engine. */
 export async function fetchEngine(): Promise<void> {
   if (!needed()) return;
+  await (usesDebianPackages() ? fromDebian() : fromBlender());
+  if (needed()) console.error('There is no 3D engine: the tests that need one will fail.');
+}
+
+async function fromDebian(): Promise<void> {
   console.log('Fetching the 3D engine (about 460 MB, once)…');
   const child = spawn('bash', [SCRIPT], { stdio: ['ignore', 'ignore', 'inherit'] });
   await new Promise((done) => child.on('exit', done).on('error', done));
-  if (needed()) console.error('There is no 3D engine: the tests that need one will fail.');
+}
+
+async function fromBlender(): Promise<void> {
+  const pinned = engineSetup({ root: fetchedFolder, build: pinnedBuild() });
+  const { size } = pinned.status();
+  if (size !== undefined) console.log(`Fetching the 3D engine (about ${size} MB, once)…`);
+  await pinned.setup().catch((error: Error) => console.error(error.message));
+  console.error('PrusaSlicer is fetched on Debian only: the tests that need it will fail.');
 }

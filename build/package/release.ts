@@ -1,7 +1,5 @@
 import { spawnSync } from 'node:child_process';
 import { SITE, UPDATE_KEY } from '../../src/base/core/maker.js';
-import { WIN_ENGINE } from '../../src/engine/back/builds.js';
-import { MAC_ENGINE } from '../../src/engine/back/mac_engine.js';
 
 /** What owners would miss in a release that is made now, each with the place where it belongs. */
 export function missingForRelease(platform = process.platform, env = process.env): string[] {
@@ -9,8 +7,6 @@ export function missingForRelease(platform = process.platform, env = process.env
   const missing = [
     [SITE.endsWith('.example'), 'the web site: SITE in src/base/core/maker.ts'],
     [!UPDATE_KEY, 'the update key: UPDATE_KEY in src/base/core/maker.ts'],
-    [!mac && !WIN_ENGINE.sha256, "the 3D engine's digest: WIN_ENGINE in src/engine/back/builds.ts"],
-    [mac && !MAC_ENGINE.sha256, "the 3D engine's digest: MAC_ENGINE in src/engine/back/mac_engine.ts"],
     [mac && !hasCertificate(env), 'a Developer ID certificate: in the keychain, or named by CSC_LINK'],
     // Without it macOS won't open what was downloaded.
     [

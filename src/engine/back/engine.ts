@@ -8,13 +8,16 @@ import { engine as reportEngine } from '../../errreport/back/api.js';
 import { ENGINE, type EngineState } from '../core/channels.js';
 import { Bridge, ENGINE_TEMP } from './bridge.js';
 import { pinnedBuild } from './builds.js';
-import { fetchedEngine } from './fetched.js';
-import { findEngine } from './find.js';
+import { fetchedEngine, usesDebianPackages } from './fetched.js';
+import { fetchedFolder, findEngine } from './find.js';
 import { enginePlace } from './place.js';
 import { NOT_SET_UP } from './run.js';
 import { engineSetup, type EngineSetup } from './setup.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import { killSpare } from './spare.js';
+
+/** What contain.py says of each wall that it couldn't put up. */
+const NO_LIMIT = /The engine runs without a limit.*/g;
 
 interface Engine {
   /** The program to use now: the pinned engine, else a suitable one that is installed. */
@@ -39,10 +42,10 @@ interface Options {
 /** Chooses the engine and makes every Bridge start it in the right way. */
 function openEngine({ data, documents, packaged, preferred }: Options): Engine {
   const testUrl = packaged ? undefined : process.env.PLM_TEST_ENGINE_URL;
-  const fetched = PLAT === 'linux' && !testUrl;
-  const pinned = fetched
-    ? fetchedEngine()
-    : engineSetup({ root: () => join(data(), 'engine'), build: pinnedBuild(testUrl) });
+  // On Linux the office, the demo and the tests share one engine.
+  const root = () => (PLAT === 'linux' ? fetchedFolder() : join(data(), 'engine'));
+  const pinned =
+    usesDebianPackages() && !testUrl ? fetchedEngine() : engineSetup({ root, build: pinnedBuild(testUrl) });
   const place = enginePlace({
     data,
     documents,
@@ -101,8 +104,14 @@ export function register(ctx: ModuleContext): void {
   ctx.app.onWillQuit(killSpare);
   mine.onProgress((state) => ctx.toWin(ENGINE.onEngine, state));
   Bridge.photoDir = () => ctx.file('Library photos');
+  const logged = new Set<string>();
   Bridge.onStderr = (text) => {
     if (text.includes('Traceback (most recent call last)')) reportEngine(text);
+    // Every engine says it anew, and would crowd all else out of the log.
+    for (const line of text.match(NO_LIMIT) ?? []) {
+      if (!logged.has(line)) ctx.log(line);
+      logged.add(line);
+    }
   };
 
   answerPage(ctx, ENGINE, {

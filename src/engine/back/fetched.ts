@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { PLAT } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { EngineState } from '../core/channels.js';
 import { fetchedFolder, findEngine } from './find.js';
@@ -9,11 +10,22 @@ import { pause, stopError } from '../../base/back/stopped.js';
 
 /** About what the packages weigh. */
 const SIZE = 460e6;
-const NOT_HERE =
-  'The 3D engine could not be fetched. Check the internet connection, then close Pelmora and start it again.';
+
+/** The systems that build/fetch_engine.sh serves. Every other Linux gets the pinned build. */
+export function usesDebianPackages(
+  about = read('/etc/os-release'),
+  processor: string = process.arch,
+): boolean {
+  return (
+    PLAT === 'linux' &&
+    processor === 'x64' &&
+    /^ID=debian$/m.test(about) &&
+    /^VERSION_ID="1[23]"$/m.test(about)
+  );
+}
 
 /**
- * Linux has no pinned build: `npm start` fetches an engine beside the open office. This waits for it as the
+ * On Debian `npm start` fetches an engine from its packages beside the open office. This waits for it as the
  * set-up elsewhere does, and shows how far it is.
  */
 export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine('')): EngineSetup {
@@ -22,7 +34,7 @@ export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine(
   function status(): EngineState {
     if (find()) return { state: 'ready' };
     const [pid, step] = read(join(folder, '.fetching')).split(' ');
-    if (!pid || !isRunning(Number(pid))) return { state: 'error', error: NOT_HERE };
+    if (!pid || !isRunning(Number(pid))) return { state: 'error', error: whyNot(folder) };
     if (step !== 'downloading') return { state: 'unpacking' };
     const present = weight(join(folder, '.work', 'cache', 'archives'));
     const pct = Math.min(99, Math.floor((present * 100) / SIZE));
@@ -49,6 +61,14 @@ export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine(
       }
     },
   };
+}
+
+function whyNot(folder: string): string {
+  // The script leaves its reason, unless it was ended or couldn't write at all.
+  const reason =
+    read(join(folder, '.failed')) ||
+    `The 3D engine isn't being fetched. Check that you may write in ${folder} and that the disk has room.`;
+  return `${reason} Then close Pelmora and start it again.`;
 }
 
 function read(file: string): string {

@@ -43,14 +43,17 @@ function candidates({ platform = PLAT, env = process.env, home = homedir() }: Pl
   ];
 }
 
-/** Where `npm start` puts an engine on Linux; half of one lies there while it is being fetched. */
+/** Where the engine is put on Linux; half of one lies there while it is being fetched. */
 export function fetchedFolder(env = process.env, home = homedir()): string {
   return env.PELMORA_ENGINE ?? join(env.XDG_CACHE_HOME || join(home, '.cache'), 'engine');
 }
 
 function fetched(env: NodeJS.ProcessEnv, home: string): string[] {
   const folder = fetchedFolder(env, home);
-  return existsSync(join(folder, '.ready')) ? versions(folder).map((d) => join(d, 'blender')) : [];
+  // Debian's packages are marked as a whole, Blender's own build in its folder.
+  return versions(folder)
+    .filter((d) => existsSync(join(folder, '.ready')) || existsSync(join(d, '.ready')))
+    .map((d) => join(d, 'blender'));
 }
 
 /** The folders in a folder, highest version first. */

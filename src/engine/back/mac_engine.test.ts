@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { LINUX_ENGINE, pinnedBuild, WIN_ENGINE } from './builds.js';
 import { engineFor, INTEL_MAC, MAC_ENGINE } from './mac_engine.js';
 import { sandboxCommand } from './mac_sandbox.js';
 import { memoryWatch } from './memory_watch.js';
@@ -10,6 +11,20 @@ test('each computer gets its own engine build', () => {
   expect(engineFor(windows, 'linux')).toEqual(windows);
   expect(engineFor(windows, 'darwin', 'arm64')).toEqual(MAC_ENGINE);
   expect(engineFor(windows, 'darwin', 'x64').unsupported).toBe(INTEL_MAC);
+});
+
+test.each([
+  ['win32', 'x64', WIN_ENGINE],
+  ['darwin', 'arm64', MAC_ENGINE],
+  ['linux', 'x64', LINUX_ENGINE],
+])('%s on %s has a build that can be fetched and checked', (platform, processor, record) => {
+  const build = pinnedBuild(undefined, platform, processor);
+  expect(build).toEqual(record);
+  expect(build.sha256).toMatch(/^[0-9a-f]{64}$/);
+  expect(build.size).toBeGreaterThan(300e6);
+  const servers = [build.url, ...build.mirrors];
+  expect(new Set(servers.map((url) => new URL(url).host)).size).toBe(6);
+  for (const url of servers) expect(url).toContain(`/release/Blender5.2/${build.folder}.${build.kind}`);
 });
 
 test('the sandbox is told its folders in the order its profile expects', () => {

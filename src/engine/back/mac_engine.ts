@@ -1,4 +1,5 @@
 import { isMac } from '../../base/back/platform.js';
+import { published } from './servers.js';
 
 /** One downloadable build of the 3D engine. */
 export interface EngineBuild {
@@ -17,16 +18,12 @@ export interface EngineBuild {
   unsupported?: string;
 }
 
-const FILE = 'release/Blender5.2/blender-5.2.1-macos-arm64.dmg';
-
 export const MAC_ENGINE: EngineBuild = {
   version: '5.2.1',
   kind: 'dmg',
-  url: `https://download.blender.org/${FILE}`,
-  mirrors: [],
-  // TODO before a Mac release: Blender's published digest, size and mirrors. No file matches an empty digest.
-  sha256: '',
-  size: 0,
+  ...published('blender-5.2.1-macos-arm64.dmg'),
+  sha256: '6409e21de80994db5f4c4a34486b6fd43cea21085b912f7491c53e923acb65a3',
+  size: 346_264_899,
   folder: 'blender-5.2.1-macos-arm64',
   app: 'Blender.app',
   exe: 'Blender.app/Contents/MacOS/Blender',
@@ -37,11 +34,11 @@ export const INTEL_MAC =
 
 /** The engine build for this computer, as a copy that the caller may change. */
 export function engineFor(
-  windows: EngineBuild,
+  elsewhere: EngineBuild,
   platform?: string,
   processor: string = process.arch,
 ): EngineBuild {
-  const build = isMac(platform) ? MAC_ENGINE : windows;
+  const build = isMac(platform) ? MAC_ENGINE : elsewhere;
   const copy = { ...build, mirrors: [...build.mirrors] };
   return isMac(platform) && processor !== 'arm64' ? { ...copy, unsupported: INTEL_MAC } : copy;
 }

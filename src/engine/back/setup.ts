@@ -6,7 +6,7 @@ import { pipeline } from 'node:stream/promises';
 import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
 import { isFile } from '../../base/back/is_file.js';
 import { isRunning } from '../../base/back/is_running.js';
-import { isMac } from '../../base/back/platform.js';
+import { isMac, PLAT } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import type { EngineState } from '../core/channels.js';
@@ -14,7 +14,7 @@ import { NOT_SET_UP } from './run.js';
 import { download } from './download.js';
 import type { EngineBuild } from './mac_engine.js';
 import { stopError, wasStopped } from '../../base/back/stopped.js';
-import { unpackDmg, unzipTo, WRONG_PACKAGE } from './unpack.js';
+import { unpackDmg, untarTo, unzipTo, WRONG_PACKAGE } from './unpack.js';
 
 const NEEDED = 1_600_000_000;
 const NO_SPACE =
@@ -95,7 +95,7 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
           report(missing);
           throw error;
         }
-        const failure = inWords(error);
+        const failure = inWords(error, root());
         report({ state: 'error', error: failure.message });
         throw failure;
       })
@@ -131,7 +131,7 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     if (kind === 'dmg') {
       await whileHeld(() => rename(part, image), PATIENT);
       await unpackDmg(image, unpack, build.folder, build.app!).finally(() => rm(image, { force: true }));
-    } else await unzipTo(part, unpack);
+    } else await (kind === 'zip' ? unzipTo : untarTo)(part, unpack);
     if (!existsSync(join(unpack, build.folder, build.exe))) throw new PlainError(WRONG_PACKAGE);
 
     await whileHeld(() => rm(home(), { recursive: true, force: true }), PATIENT);
@@ -192,11 +192,16 @@ async function digest(file: string): Promise<string> {
   return hash.digest('hex');
 }
 
-function inWords(error: unknown): Error {
+function inWords(error: unknown, root: string): Error {
   const code = isRecord(error) ? error.code : undefined;
   if (typeof code !== 'string' || !/^E[A-Z]+$/.test(code))
     return error instanceof PlainError ? error : new PlainError(NOT_SET_UP, { cause: error });
   if (code === 'ENOSPC') return new PlainError(NO_SPACE, { cause: error });
+  if (PLAT === 'linux')
+    return new PlainError(
+      `The system didn't let Pelmora set up the 3D engine in ${root}. Check that you may write there, then try again.`,
+      { cause: error },
+    );
   const blocked = isMac()
     ? "macOS didn't let Pelmora set up the 3D engine in its data folder. Restart your Mac, then try again."
     : "Windows didn't let Pelmora set up the 3D engine in its data folder. Check your antivirus, then try again.";

@@ -31,6 +31,22 @@ export async function unzipTo(archive: string, folder: string, platform = PLAT):
           () => run('unzip', ['-q', '-o', archive, '-d', folder]),
           () => run('python3', ['-m', 'zipfile', '-e', archive, folder]),
         ];
+  await firstThatWorks(ways, NOT_UNPACKED);
+}
+
+/** Linux's archive. tar needs the program xz for it, which a bare system lacks. */
+export async function untarTo(archive: string, folder: string): Promise<void> {
+  const ways = [
+    () => run('tar', ['-xJf', archive, '-C', folder, '--no-same-owner']),
+    () => run('python3', ['-m', 'tarfile', '-e', archive, folder]),
+  ];
+  await firstThatWorks(
+    ways,
+    `${NOT_UNPACKED} Check that the disk has room and that the programs tar and xz are installed, then try again.`,
+  );
+}
+
+async function firstThatWorks(ways: (() => Promise<void>)[], otherwise: string): Promise<void> {
   let cause: unknown;
   for (const way of ways) {
     try {
@@ -39,7 +55,7 @@ export async function unzipTo(archive: string, folder: string, platform = PLAT):
       cause = error;
     }
   }
-  throw new PlainError(NOT_UNPACKED, { cause });
+  throw new PlainError(otherwise, { cause });
 }
 
 /** PowerShell unpacks only what is called ".zip". */

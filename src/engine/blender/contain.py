@@ -22,8 +22,8 @@ def shut_in():
         try:
             wall()
         except (OSError, AttributeError, KeyError) as error:
-            # Each holds without the others.
-            print(f'The engine runs without a limit: {error}', file=sys.stderr)
+            # Each holds without the others. The back end knows these words and puts them into the support log.
+            print(f'The engine runs without a limit: {wall.__name__}: {error}', file=sys.stderr, flush=True)
 
 
 def limit_memory():
