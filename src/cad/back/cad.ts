@@ -1,11 +1,11 @@
 import { statSync } from 'node:fs';
 import { basename } from 'node:path';
 import { answerSafely, type ModuleContext } from '../../base/back/context.js';
+import { freeFile } from '../../base/back/free_file.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import {
   outDir,
-  freeFile,
   MadeFiles,
   modelNow,
   onModel,

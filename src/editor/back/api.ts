@@ -2,7 +2,6 @@ export { editorLeft, sessionOf } from './open_sessions.js';
 export type { EditSession } from './session.js';
 export {
   outDir,
-  freeFile,
   MadeFiles,
   modelNow,
   onModel,

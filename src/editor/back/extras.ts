@@ -76,15 +76,6 @@ export function outDir(
   return dir;
 }
 
-/** Nothing the owner has is written over. */
-export function freeFile(dir: string, name: string, ext: string): string {
-  for (let n = 1; n < 500; n++) {
-    const path = join(dir, `${name}${n > 1 ? ` (${n})` : ''}${ext}`);
-    if (!existsSync(path)) return path;
-  }
-  return join(dir, `${name} ${randomBytes(3).toString('hex')}${ext}`);
-}
-
 /** Files made since the start. The page names them by tokens, never by paths. */
 export class MadeFiles {
   private readonly files = new Map<string, string>();

@@ -1,20 +1,13 @@
 import { existsSync, mkdirSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { answer, type ModuleContext } from '../../base/back/context.js';
+import { freeFile } from '../../base/back/free_file.js';
 import { failure } from '../../base/back/plain_errors.js';
 import { dropWorkFolder, sweepWorkFolders, workFolder } from '../../base/back/work_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
-import {
-  outDir,
-  freeFile,
-  MadeFiles,
-  modelNow,
-  onModel,
-  titleOf,
-  type ModelNow,
-} from '../../editor/back/api.js';
+import { outDir, MadeFiles, modelNow, onModel, titleOf, type ModelNow } from '../../editor/back/api.js';
 import { engineText, EngineRun, STOPPED_ANSWER } from '../../engine/back/api.js';
 import { MOTION_PROGRESS, type GameFile, type MotionCalls, type MotionFile } from '../core/channels.js';
 import { cleanGame, cleanSpec, type MotionSpec } from '../core/spec.js';

@@ -1,4 +1,6 @@
-import { basename, join } from 'node:path';
+import { existsSync, statSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { freeFile } from '../../../base/back/free_file.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import type { Box, DesktopHost } from '../host.js';
 
@@ -21,7 +23,7 @@ export function personDesk(
   show: (kind: Native, message: string, proposed?: string) => Promise<unknown>,
   open: Desk['open'],
 ): Desk {
-  return {
+  const desk: Desk = {
     open,
     async openFile({ title, dir, folder, many }) {
       const what = folder
@@ -35,8 +37,15 @@ export function personDesk(
       return paths.map((p) => p.trim()).filter((p) => p !== '');
     },
     async saveFile({ title, path }) {
-      const answer = await show('prompt', `${title ?? 'Save'}\n\nPath of the file:`, path ?? '');
-      return typeof answer === 'string' && answer.trim() !== '' ? answer.trim() : null;
+      const answer = await show('prompt', `${title ?? 'Save'}\n\nPath of the file:`, path && untaken(path));
+      const chosen = typeof answer === 'string' ? answer.trim() : '';
+      if (!existsSync(chosen) || !statSync(chosen).isFile()) return chosen || null;
+      const button = await desk.ask({
+        message: `"${basename(chosen)}" already exists. Replace it?`,
+        detail: 'What that file holds now will be lost.',
+        buttons: ['Replace it', 'Pick another name'],
+      });
+      return button === 0 ? chosen : desk.saveFile({ title, path: chosen });
     },
     async ask({ message, detail, buttons, defaultId = 0, cancelId = buttons.length - 1 }) {
       const text = detail ? `${message}\n\n${detail}` : message;
@@ -56,6 +65,14 @@ export function personDesk(
     leave: () => null,
     notify: () => false,
   };
+  return desk;
+}
+
+/** These dialogs show no folder, and Enter means OK in each: a name that is taken gets a number. */
+function untaken(path: string): string {
+  const name = basename(path);
+  const ending = /(?:\.gcode)?\.\w+$/.exec(name)?.[0] ?? '';
+  return freeFile(dirname(path), basename(name, ending), ending);
 }
 
 /** Without a display every question gets its safe answer. */

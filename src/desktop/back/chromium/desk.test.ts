@@ -1,0 +1,31 @@
+import { writeFileSync } from 'node:fs';
+import { join, sep } from 'node:path';
+import { expect, test } from 'vitest';
+import { tempDir } from '../../../base/fixtures/temp_dir.js';
+import { personDesk } from './desk.js';
+
+const AS_PROPOSED = Symbol('as proposed');
+
+test.each([
+  ['a new file is saved without a question', 'New.pdf', [AS_PROPOSED], 'New.pdf', 0],
+  ['a name that is taken is not proposed', 'Quote.pdf', [AS_PROPOSED], 'Quote (2).pdf', 0],
+  ['a sliced file keeps both its endings', 'Cup.gcode.3mf', [AS_PROPOSED], 'Cup (2).gcode.3mf', 0],
+  ['a file is replaced after a yes', 'New.pdf', ['Quote.pdf', true], 'Quote.pdf', 1],
+  ['after a no, a free name is proposed', 'New.pdf', ['Quote.pdf', false, AS_PROPOSED], 'Quote (2).pdf', 1],
+  ['after a no, saving can be canceled', 'New.pdf', ['Quote.pdf', false, null], null, 1],
+])('%s', async (_what, name, answers, saved, questions) => {
+  const dir = tempDir() + sep;
+  for (const taken of ['Quote.pdf', 'Cup.gcode.3mf']) writeFileSync(join(dir, taken), 'work');
+  const asked: string[] = [];
+  const left = [...answers];
+  const desk = personDesk(
+    async (kind, message, proposed) => {
+      if (kind === 'confirm') asked.push(message);
+      const answer = left.shift();
+      return answer === AS_PROPOSED ? proposed : typeof answer === 'string' ? dir + answer : answer;
+    },
+    async () => {},
+  );
+  expect(await desk.saveFile({ path: dir + name })).toBe(saved && dir + saved);
+  expect(asked).toEqual(Array(questions).fill(expect.stringContaining('Quote.pdf')));
+});
