@@ -53,3 +53,31 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   expect(await box.getByLabel('Wi-Fi password').inputValue()).toBe('');
   expect(await width.inputValue()).toBe('60');
 });
+
+// Here, because only a real browser reads prefixes as it draws them.
+test('a drawing that repeats its parts without end is refused, and one that repeats a few is shown', async () => {
+  const { app } = await ownersApp({ settings: { setupDone: true, biz: { type: 'printing3d' } } });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.getByRole('button', { name: '3D Studio' }).click();
+  const box = page.getByRole('dialog', { name: '3D Studio' });
+  await box.locator('.picture-card:visible', { hasText: 'Stencil' }).first().click();
+  const pick = (name: string, levels: number) => {
+    const groups = Array.from(
+      { length: levels },
+      (_, i) => `<g id="a)${i + 1}">${`<s.x:use href="#a)${i}"/>`.repeat(8)}</g>`,
+    );
+    const space = '"http://www.w3.org/2000/svg"';
+    const svg = `<svg xmlns=${space} xmlns:s.x=${space} width="90" height="90"><path id="a)0" d="M0 0h80v80z"/>${groups.join('')}</svg>`;
+    return box
+      .locator('input[type=file]')
+      .first()
+      .setInputFiles({ name, mimeType: 'image/svg+xml', buffer: Buffer.from(svg) });
+  };
+  await pick('few.svg', 2);
+  await box.getByText('few.svg').waitFor();
+  await pick('endless.svg', 9);
+  await box.getByText('That SVG repeats its parts too often.').waitFor();
+  expect(await box.getByText('few.svg').isVisible()).toBe(true);
+});

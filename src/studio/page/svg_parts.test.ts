@@ -15,6 +15,7 @@ const nested = (levels: number) =>
 
 test.each([
   ['a drawing without repeated parts', '<path d="M0 0L9 9"/>', true],
+  ['one that only speaks of them', '<!-- <use> --><text style="font-family:\\5b8b">Ann</text>', true],
   ['a leaf drawn 100 times', `<path id="g0"/>${nested(2)}`, true],
   ['a few kilobytes that draw a billion', `<path id="g0"/>${nested(9)}`, false],
   ['a part that repeats itself', '<g id="a"><use href="#a"/></g>', false],
@@ -25,6 +26,17 @@ test.each([
     false,
   ],
   ['by addresses in other letters', chain('g', (id) => `<use href="#${encodeURIComponent(id)}"/>`), false],
+  ...['a)', "a'", 'a#', 'a\\', 'a;'].map((name): [string, string, boolean] => [
+    `by ids such as ${name}1`,
+    nested(9).replace(/(id="|#)g/g, `$1${name}`),
+    false,
+  ]),
+  ['a leaf with such an id drawn 100 times', nested(2).replace(/(id="|#)g/g, '$1a)'), true],
+  [
+    'by masks with such ids',
+    chain('mask', (id) => `<rect mask="url('#${id}')"/>`).replaceAll('é', 'a)'),
+    false,
+  ],
   [
     'by a style sheet',
     `<style>${'.a{mask:url(#é1)}'}</style>${chain('mask', () => '<g class="a"/>')}`,

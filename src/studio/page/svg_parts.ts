@@ -1,5 +1,5 @@
 const MOST_PARTS = 100_000;
-const REPEATS = /<(?:[\w-]+:)?(?:use|marker|pattern|mask|clipPath|image|feImage)\b|<!ENTITY/;
+const REPEATING = new Set(['use', 'marker', 'pattern', 'mask', 'clipPath', 'image', 'feImage']);
 /** They are painted over all that an element holds, unless that says otherwise. */
 const PAINT = /^(?:fill|stroke|marker(?:-start|-mid|-end)?)$/;
 /** Attributes that may name another part; `to` and its kind are an animation's. */
@@ -10,11 +10,13 @@ const NAMING = /^(?:fill|stroke|marker|mask|clip-path|filter|to|from|by|values)/
  * kilobytes, and the page stands still while they are drawn.
  */
 export function isDrawable(svg: string): boolean {
-  if (!REPEATS.test(svg)) return true;
   const drawing = new DOMParser().parseFromString(svg, 'image/svg+xml');
+  const kinds = Array.from(drawing.querySelectorAll('*'), ({ localName }) => localName);
+  // More parts than its text has room for come from entities.
+  if (!kinds.some((kind) => REPEATING.has(kind)) && kinds.length * '<g/>'.length <= svg.length) return true;
   const byId = new Map<string, Element>();
   for (const one of drawing.querySelectorAll('[id]')) if (!byId.has(one.id)) byId.set(one.id, one);
-  const marked = [...drawing.querySelectorAll('*')].some(({ localName }) => localName === 'marker');
+  const marked = kinds.includes('marker');
   const counts = new Map<Element, number>();
 
   try {
@@ -31,21 +33,24 @@ export function isDrawable(svg: string): boolean {
       const line = marked ? (element.getAttribute('d') ?? element.getAttribute('points') ?? '') : '';
       let inside = 1 + line.length / 8;
       for (const child of element.children) inside += count(child);
-      for (const [name, value] of settings) if (name.endsWith('href')) inside += repeated(value);
+      for (const [name, value] of settings) if (name.endsWith('href')) inside += repeated([value]);
       let sum = inside * (1 + paintOf(settings));
       for (const [name, value] of settings)
-        if (!name.endsWith('href') && !PAINT.test(name)) sum += repeated(value);
+        if (!name.endsWith('href') && !PAINT.test(name)) sum += repeated(addressesIn(value));
       counts.set(element, sum);
       return sum;
     }
     function paintOf(settings: readonly Setting[]): number {
-      return settings.reduce((sum, [name, value]) => (PAINT.test(name) ? sum + repeated(value) : sum), 0);
+      return settings.reduce(
+        (sum, [name, value]) => (PAINT.test(name) ? sum + repeated(addressesIn(value)) : sum),
+        0,
+      );
     }
-    /** How much is drawn for what a setting names. */
-    function repeated(value: string): number {
+    /** How much is drawn for what these addresses name. */
+    function repeated(addresses: readonly string[]): number {
       let sum = 0;
-      for (const [, id] of value.matchAll(/#([^"')]+)/g)) {
-        const target = byId.get(id!) ?? byId.get(decodeURIComponent(id!));
+      for (const id of new Set(addresses.flatMap(idsOf))) {
+        const target = byId.get(id);
         if (!target || target.localName.endsWith('Gradient')) continue;
         let paint = 1;
         for (let above = target.parentElement; above; above = above.parentElement)
@@ -60,6 +65,23 @@ export function isDrawable(svg: string): boolean {
   }
 }
 
+/** What stands in url(), and what an animation lists. */
+function addressesIn(value: string): string[] {
+  const urls = [...value.matchAll(/url\(\s*(?:"([^"]*)|'([^']*)|([^)]*))/gi)];
+  return [...urls.map(([, double, single, bare]) => double ?? single ?? bare!), ...value.split(';')];
+}
+
+/** All that follows the #, as it is written and as a browser reads it: an id may hold any letter. */
+function idsOf(address: string): string[] {
+  if (!address.includes('#')) return [];
+  const written = address.slice(address.indexOf('#') + 1);
+  const read = written
+    .trimEnd()
+    .replace(/[\t\r\n]/g, '')
+    .replace(/(?:%[\da-f]{2})+/gi, decodeURIComponent);
+  return [written, read];
+}
+
 type Setting = readonly [name: string, value: string];
 
 /** What an element says about itself that names another. */
@@ -69,7 +91,8 @@ function settingsOf(element: Element, styles: string | undefined): Setting[] {
     if (name === 'style') found.push(...declarations(value));
     else if (NAMING.test(name)) found.push([name, plain(value)]);
     // A picture may lie in a Windows folder.
-    else if (name.endsWith('href')) found.push([name, plain(value.replaceAll('\\', '/'))]);
+    else if (name.endsWith('href'))
+      found.push([name, plain(value.replace(/^[^#]*/, (file) => file.replaceAll('\\', '/')))]);
   return found;
 }
 
