@@ -30,6 +30,45 @@ test('keeps what can be used of damaged lists', () => {
   expect(schedules[0]!.uid).toMatch(/^s[0-9a-z]{14,}$/);
 });
 
+test('a result whose id is unreadable is dropped, and of its files only the unreadable one', () => {
+  const inbox = [{ uid: { toString: 1 } }, { uid: 7, files: [{ toString: 1 }, 'a.csv'] }];
+  expect(open({ inbox }).inbox).toMatchObject([{ uid: '7', files: ['a.csv'] }]);
+});
+
+test.each([
+  ['what has no text', '{"toString":1}'],
+  ['a list of that', '[{"toString":1}]'],
+  ['a list without a bottom', '['.repeat(20_000) + ']'.repeat(20_000)],
+])('%s in any place costs nothing beside it, and the office can be saved', (_what, unreadable) => {
+  const office = defaults(NOW);
+  office.settings.budget = 5;
+  office.team['02']!.instr = 'Always add tax.';
+  office.usage = { ...office.usage, cost: 4, agents: { '01': 4 }, rs: { cost: 1, n: 2 } };
+  const turns = [{ ask: 'Warmer', answer: 'Dear Ann', at: 2, cost: 1 }];
+  office.inbox = [{ uid: 'a', id: '01', task: 'Write', text: 'Ann', files: ['a.csv'], at: 1, turns }];
+  const when = { freq: 'weekly', dow: '1', time: '09:00', created: 1, lastRun: 2 } as const;
+  office.schedules = [{ uid: 's', agent: '01', task: 'Plan', ...when }];
+  office.settled = ['b'];
+  const places = (value: unknown, path = ''): [path: string, value: unknown][] =>
+    typeof value === 'object' && value
+      ? [[path, 'whole'], ...Object.entries(value).flatMap(([key, one]) => places(one, `${path}${key}/`))]
+      : [[path, value]];
+
+  for (const [path] of places(office).slice(1)) {
+    const saved = structuredClone(office);
+    const keys = path.split('/').slice(0, -1);
+    const last = keys.pop()!;
+    const holder = keys.reduce<object>((at, key) => Reflect.get(at, key) as object, saved);
+    Reflect.set(holder, last, JSON.parse(unreadable));
+    const written = JSON.stringify(open(saved));
+    const kept = new Map(places(JSON.parse(written)));
+    // Without these nobody knows what the entry is.
+    const lost = path.replace(/(?<=^inbox\/0\/)uid\/$|(?<=^schedules\/0\/)time\/$/, '');
+    const changed = places(office).filter(([at, value]) => !at.startsWith(lost) && kept.get(at) !== value);
+    expect([path, changed, written.includes('toString')]).toEqual([path, [], false]);
+  }
+});
+
 test('a result with parts of the wrong kind can still be shown', () => {
   const { inbox } = open({
     inbox: [

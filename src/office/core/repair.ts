@@ -6,33 +6,42 @@ import { defaults, teamFrom } from './defaults.js';
 import { BASE_IDS } from './desks.js';
 import { MODELS, rateFor, ratesAt } from './providers.js';
 import { rollUsage } from './spend.js';
-import type { InboxItem, OfficeState, Rate, Schedule, TeamEntry } from './state.js';
+import type { BusinessType, InboxItem, OfficeState, Rate, Schedule, TeamEntry } from './state.js';
 import { stuKeep } from './secrets.js';
 import { TEMPLATES } from './templates/index.js';
 
-/** The saved office made whole: whatever the file holds, a working office comes out. */
+/** Far deeper than anything an office holds. */
+const DEEPEST = 50;
+
+/** The saved office made whole: whatever the file holds, a working office comes out, with all that can be read. */
 export function loadRepair(saved: unknown, now: number): OfficeState {
-  if (isRecord(saved))
-    try {
-      return repair({ ...defaults(now), ...saved }, now);
-    } catch {
-      // what can't be repaired must not stop the page
-    }
-  return defaults(now);
+  dropUnreadable(saved, 0);
+  return repair({ ...defaults(now), ...fields(saved) }, now);
+}
+
+/**
+ * Takes out what would throw wherever it is touched, here or later: a member named toString keeps its record from
+ * becoming a text or a number, and what is nested without end can't be saved.
+ */
+function dropUnreadable(value: unknown, depth: number): void {
+  if (typeof value !== 'object' || value === null) return;
+  for (const [key, part] of Object.entries(value))
+    if (key === 'toString' || depth > DEEPEST) Reflect.deleteProperty(value, key);
+    else dropUnreadable(part, depth + 1);
 }
 
 function repair(office: Fields, now: number): OfficeState {
   const fresh = defaults(now);
   const state = office as unknown as OfficeState;
   state.inbox = records(office.inbox)
-    .filter((item) => item.uid)
+    .filter((item) => item.uid && isName(item.uid))
     .map(repairItem);
   state.schedules = records(office.schedules)
     .filter((s) => typeof s.time === 'string' && s.agent)
     .map((s) => repairSchedule(s, now));
   state.settings = repairSettings(office.settings, fresh.settings);
   state.usage = repairUsage(office.usage, fresh.usage);
-  state.team = repairTeam(office.team);
+  state.team = repairTeam(office.team, state.settings.biz.type);
   refreshPrices(state, now);
   refreshTeam(state);
   rollUsage(state, now);
@@ -47,7 +56,7 @@ function repairItem(item: Fields): InboxItem {
   item.uid = String(item.uid);
   item.task = text(item.task);
   item.text = text(item.text);
-  item.files = list(item.files).map(String);
+  item.files = list(item.files).filter(isName).map(String);
   for (const key of ['turns', 'sources', 'pics']) if (key in item) item[key] = records(item[key]);
   if ('out' in item)
     item.out = isRecord(item.out) ? { ...item.out, files: outFiles(item.out.files) } : undefined;
@@ -85,7 +94,7 @@ function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeS
   const settings = {
     ...fresh,
     ...saved,
-    model: { ...fresh.model, ...fields(saved.model) },
+    model: { ...fresh.model, ...texts(fields(saved.model)) },
     rates,
     budget: amount(saved.budget, fresh.budget),
     biz: { ...fresh.biz, ...texts(fields(saved.biz)) },
@@ -99,6 +108,7 @@ function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeS
 function repairUsage(value: unknown, fresh: OfficeState['usage']): OfficeState['usage'] {
   const saved = fields(value);
   const usage = { ...fresh, ...saved } as OfficeState['usage'];
+  usage.month = text(saved.month) || fresh.month;
   for (const key of ['cost', 'inTok', 'outTok'] as const) usage[key] = amount(saved[key], 0);
   usage.agents = {};
   for (const [id, cost] of Object.entries(fields(saved.agents))) usage.agents[id] = amount(cost, 0);
@@ -108,8 +118,9 @@ function repairUsage(value: unknown, fresh: OfficeState['usage']): OfficeState['
   return usage;
 }
 
-function repairTeam(value: unknown): Record<string, TeamEntry> {
+function repairTeam(value: unknown, type: BusinessType): Record<string, TeamEntry> {
   if (!isRecord(value)) return teamFrom('contractor');
+  const desks = teamFrom(type);
   const team: Record<string, TeamEntry> = {};
   for (const [id, entry] of Object.entries(value))
     if (isRecord(entry))
@@ -120,6 +131,8 @@ function repairTeam(value: unknown): Record<string, TeamEntry> {
         instr: text(entry.instr),
         budget: amount(entry.budget, 0),
       };
+    // Left empty, it would have every other desk filled anew too.
+    else if (BASE_IDS.includes(id)) team[id] = desks[id]!;
   return team;
 }
 
@@ -158,6 +171,10 @@ function refreshTeam(state: OfficeState): void {
 
 function records(value: unknown): Fields[] {
   return list(value).filter(isRecord);
+}
+
+function isName(value: unknown): boolean {
+  return typeof value === 'string' || typeof value === 'number';
 }
 
 function texts(of: Fields): Fields {
