@@ -120,3 +120,51 @@ test('a picture that was under way when Pelmora closed is counted, and said to b
   await app.page.getByRole('button', { name: 'Try again' }).click();
   await app.page.getByText('The first try may have been billed too (about 8¢).').waitFor();
 });
+
+test('a task that waits behind an agent on the way is neither started nor counted by quitting', async () => {
+  const { app, services } = await ownersApp({ settings: { setupDone: true } });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  // However slow the computer, the walk is not over before the quit.
+  await page.evaluate(() => void (performance.now = () => 0));
+  await page.locator('#task').fill('Write to Ann');
+  await page.locator('#send').click();
+  await page.getByText('Bringing it to you').waitFor();
+  await page.locator('#task').fill('Write to Ben');
+  await page.locator('#send').click();
+  await page.getByText('1 more in queue').waitFor();
+  await app.restart();
+  await app.page.getByRole('tab', { name: 'Inbox' }).click();
+  expect(await app.page.getByText('Pelmora was closed before this was done.').textContent()).not.toContain(
+    'billed',
+  );
+  await app.close();
+  expect(services.requests.filter(({ raw }) => raw.includes('Write to Ben'))).toEqual([]);
+  const { inbox, usage } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
+  expect(usage.cost).toBe(inbox.find(({ task }) => task === 'Write to Ann')!.cost);
+});
+
+test('Ctrl+Z brings back what a ready-made task took the place of', async () => {
+  const { app } = await ownersApp({ settings: { setupDone: true } });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  const box = page.locator('#task');
+  const undo = page.getByRole('button', { name: 'Undo' });
+  const ideas = page.locator('.assign-ideas .chip');
+  await box.pressSequentially('Dear Ann,\nthe valve is in.');
+  await ideas.first().click();
+  const idea = await box.inputValue();
+  await page.keyboard.press('ControlOrMeta+z');
+  expect([await box.inputValue(), await undo.isVisible()]).toEqual(['Dear Ann,\nthe valve is in.', false]);
+  await page.keyboard.press('ControlOrMeta+Shift+z');
+  expect([await box.inputValue(), await undo.isVisible()]).toEqual([idea, true]);
+
+  // After a look at several, the owner's own words are still on offer.
+  await ideas.nth(1).click();
+  await page.keyboard.press('ControlOrMeta+z');
+  expect(await box.inputValue()).toBe(idea);
+  await undo.click();
+  expect(await box.inputValue()).toBe('Dear Ann,\nthe valve is in.');
+});

@@ -34,7 +34,6 @@ export function renderIdeas(id: string | null): void {
 
 function take(text: string, needsInput: boolean): void {
   fillTask(text);
-  taskBox.focus();
   taskBox.setSelectionRange(text.length, text.length);
   taskBox.scrollTop = taskBox.scrollHeight;
   office.note(

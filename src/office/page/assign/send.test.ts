@@ -61,6 +61,7 @@ test('what a ready-made task took the place of comes back, until the owner types
   undo().click();
   expect([form.taskBox.value, isOffered()]).toEqual(['My own words', false]);
   form.ideas.querySelector('button')!.click();
+  form.taskBox.value += 'Ann';
   form.taskBox.dispatchEvent(new Event('input'));
   expect(isOffered()).toBe(false);
 });

@@ -59,8 +59,12 @@ async function run(agent: AgentRuntime, job: AgentJob): Promise<void> {
   }
 }
 
+/** A page that ends is hidden first, and that frees its agents: what they began then would be paid for and lost. */
+let ending = false;
+addEventListener('pagehide', () => (ending = true));
+
 function nextInQueue(agent: AgentRuntime): void {
-  if (agent.state !== 'idle') return;
+  if (ending || agent.state !== 'idle') return;
   const job = agent.queue.shift();
   if (job) void run(agent, job);
 }
