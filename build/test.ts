@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { apt, hasApt } from './apt.js';
+import { apt, hasApt, SYSTEM_PYTHON } from './apt.js';
 import { buildApp, ROOT } from './build_app.js';
 import { runChecks, tool } from './checks.js';
 import { fetchEngine } from './fetch_engine.js';
@@ -14,10 +14,11 @@ mkdirSync(join(ROOT, '.cache'), { recursive: true });
 rmSync(report, { force: true });
 
 await installChromium();
-// Another program must be able to read the files that Pelmora packs.
-if (spawnSync('python3', ['-V']).error && hasApt()) {
+// Other programs must be able to read the files that Pelmora packs and draws.
+if (hasApt() && spawnSync(SYSTEM_PYTHON, ['-c', 'import ezdxf']).status !== 0) {
+  console.log('Installing Python and its DXF reader…');
   apt('update', '-qq');
-  apt('install', '-y', '-qq', '--no-install-recommends', 'python3');
+  apt('install', '-y', '-qq', '--no-install-recommends', 'python3', 'python3-ezdxf');
 }
 const [checked] = await Promise.all([runChecks(), buildApp(), fetchEngine()]);
 const code = await tool('vitest', [

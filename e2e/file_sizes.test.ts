@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { deflateSync } from 'node:zlib';
 import { chromium } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { hasApt, SYSTEM_PYTHON } from '../build/apt.js';
 import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { readFonts } from '../src/cutlib/back/fonts.js';
 import { files } from '../src/cutlib/core/job.js';
@@ -53,9 +54,10 @@ assert not drawing.audit().errors
 assert drawing.units == units.MM
 print(*bbox.extents(drawing.modelspace()).size)
 `;
-const python = (...args: string[]) => spawnSync('python3', args, { encoding: 'utf8' });
+const python = (...args: string[]) => spawnSync(SYSTEM_PYTHON, args, { encoding: 'utf8' });
 
-test.skipIf(python('-c', 'import ezdxf').status !== 0)(
+// Where there is apt, `npm test` has brought the reader.
+test.skipIf(!hasApt() && python('-c', 'import ezdxf').status !== 0)(
   'cut files open in a CAD program at their real size',
   () => {
     const dir = tempDir();
