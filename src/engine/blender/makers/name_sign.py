@@ -5,7 +5,7 @@ from itertools import combinations, pairwise
 
 import numpy as np
 from kit.cake import cake
-from kit.joined import HIGH, joined
+from kit.joined import HIGH, dipped, joined
 from kit.outline import circle, polygon, rect
 from kit.place import moved, turned
 from kit.props import key_ring
@@ -168,7 +168,7 @@ def topper(p, words):
     k = p.topper_width / size(text(words, HIGH, p.font))[0]
     for _ in range(2):
         # The bars' own width makes the letters a little smaller.
-        word = joined(words, p.font, POST / k)
+        word, pits = joined(words, p.font, POST / k)
         w, h = size(word)
         k = min(p.topper_width / w, p.topper_width * 0.8 / h)
     word = offset(scale(word, k), 0.35 if p.font == 'great-vibes' else 0.2)
@@ -177,12 +177,14 @@ def topper(p, words):
     mid = (box(word)[0] + box(word)[2]) / 2
     wide = 2 * max(mid - feet[0], feet[2] - mid, 12)
     y = 0.7 - bar
-    rail = move(rect(wide, bar, bar / 2), mid, y + bar / 2)
-    long = 65
+    pits = scale(pits, k)
+    rail = dipped(move(rect(wide, bar, bar / 2), mid, y + bar / 2), pits)
+    point = box(rail)[1] - 65
     stake = lambda x: polygon(
-        [(x - 2.4, y + 3), (x - 2.4, y - long + 9), (x, y - long), (x + 2.4, y - long + 9), (x + 2.4, y + 3)]
+        [(x - 2.4, y + 3), (x - 2.4, point + 9), (x, point), (x + 2.4, point + 9), (x + 2.4, y + 3)]
     )
-    whole = tied(union(word, rail, stake(mid - wide * 0.3), stake(mid + wide * 0.3)), 3)
+    stakes = diff(union(stake(mid - wide * 0.3), stake(mid + wide * 0.3)), pits)
+    whole = tied(union(word, rail, stakes), 3)
     bodies = cake([(center(whole), 0, THICK, 'Text', {'top': 0.4})], {'Text': p.text_color})
     high = size(whole)[1]
     tip = 'One piece; print it lying flat, in a food-safe filament.'
