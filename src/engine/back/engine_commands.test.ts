@@ -4,7 +4,7 @@ import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
 import { handoffBytes } from '../../editor/back/handoff.js';
-import { readMesh } from '../../editor/core/contract.js';
+import { readMesh, type ScenePart } from '../../editor/core/contract.js';
 import { printModel } from '../../editor/core/print_model.js';
 import { readStl } from '../../editor/core/stl.js';
 import { modelTo3mf } from '../../editor/core/threemf.js';
@@ -114,6 +114,27 @@ test.each([
   expect(cut.parts).toHaveLength(count);
   const sides = cut.parts.flatMap(({ low, high }) => high.map((mm, i) => mm - low[i]!));
   expect(Math.max(...sides)).toBeLessThanOrEqual(side);
+});
+
+test('pieces that fit only the other way round are turned, not cut, and lie clear of the rest', async () => {
+  await send('reset');
+  await apply({ ...box, size: [20, 20, 20] });
+  const { select } = await apply({ op: 'part', part: 'growth_chart', params: {}, plate: true });
+  const { parts } = await apply({ op: 'cut', ids: select!, bed: [250, 210, 220], join: 'flat' });
+  const sizes = parts.map(({ low, high }) => [0, 1].map((i) => Math.round(high[i]! - low[i]!)).join(' × '));
+  expect(sizes.toSorted()).toEqual(['20 × 20', '211 × 46', '211 × 46', '211 × 46', '211 × 46', '223 × 46']);
+  const meet = (a: ScenePart, b: ScenePart) =>
+    a !== b && [0, 1].every((i) => a.low[i]! < b.high[i]! && b.low[i]! < a.high[i]!);
+  expect(parts.filter((a) => parts.some((b) => meet(a, b)))).toEqual([]);
+});
+
+test('a model is turned where it then takes fewer pieces', async () => {
+  await send('reset');
+  const { parts } = await apply({ ...box, size: [400, 240, 10] });
+  const cut = await apply({ op: 'cut', ids: [parts[0]!.id], bed: [250, 210, 220], join: 'flat' });
+  expect(cut.parts).toHaveLength(2);
+  await send('stl', { path: file('turned.stl'), ids: [cut.parts[0]!.id] });
+  expect(measured(file('turned.stl')).size.map(Math.round)).toEqual([240, 200, 10]);
 });
 
 test('paint prints as closed solids that fill the part together', async () => {

@@ -26,21 +26,19 @@ export const PRINTERS: readonly { name: string; bed: Vec }[] = [
 const PEGS = 9;
 
 interface Fit {
-  /** The bed as the model best lies on it: perhaps turned by a quarter. */
-  bed: Vec;
   pieces: number;
   /** The side that sticks out most, and how far. Nothing when all fits. */
   over?: { side: 0 | 1 | 2; mm: number };
 }
 
-/** Each box is one thing to print by itself. */
+/** Each box is one thing to print by itself; they may lie turned by a quarter. */
 export function fitOn([width, depth, height]: Vec, things: readonly Box[]): Fit {
   const beds: Vec[] = [
     [width, depth, height],
     [depth, width, height],
   ];
   const fits = beds.map((bed) => {
-    const fit: Fit = { bed, pieces: 0 };
+    const fit: Fit = { pieces: 0 };
     for (const thing of things) {
       const size = sizeOf(thing);
       fit.pieces += size.reduce((all, mm, i) => all * (mm > bed[i] ? Math.ceil(mm / (bed[i] - PEGS)) : 1), 1);

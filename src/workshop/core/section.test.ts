@@ -36,7 +36,7 @@ test('what touches is printed as one thing; pieces and hole blocks are not taken
 
 test.each<[string, Vec, Vec, object]>([
   ['44 mm too tall', [215, 172, 300], [256, 256, 256], { pieces: 2, over: { side: 2, mm: 44 } }],
-  ['fits when it is turned', [200, 240, 20], [250, 210, 220], { pieces: 1, bed: [210, 250, 220] }],
+  ['fits when it is turned', [200, 240, 20], [250, 210, 220], { pieces: 1 }],
   ['pegs take room too', [510, 10, 10], [256, 256, 256], { pieces: 3 }],
 ])('%s', (_what, size, bed, fit) => {
   expect(fitOn(bed, [{ low: [0, 0, 0], high: size }])).toMatchObject(fit);

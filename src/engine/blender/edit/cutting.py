@@ -1,20 +1,18 @@
 """Cutting a model into printable pieces, and the pegs, holes and magnets that join them."""
 
-from math import ceil
-
 import numpy as np
 from edit import op
 from edit.whole import settle
 from mathutils import Vector
-from scene import parts, shapes, slice, solid, surface
+from scene import fitting, parts, shapes, slice, solid, surface
 from scene.mend import closed_part
 from scene.rays import Rays, room
 from wire import Refused, counted
 
 PLAY = 0.2
 """What a hole is wider than its peg, all round."""
-MOST_LOOSE = 60
-"""More things than that nobody wants to have as parts."""
+PEGS = 9
+"""What they take of the bed."""
 
 
 ROOM = 14.0
@@ -127,11 +125,14 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
         raise Refused('Pick where to cut first.')
     if bed and min(bed) < 20:
         raise Refused('The print bed must be at least 20 mm in each direction.')
-    pieces = []
+    pieces, pegs = [], PEGS if join == 'pegs' else 0
     if bed:
-        split = [[p] if fits(parts.bounds([p]), bed) else loosened(p) for p in chosen]
+        split = [[p] if fitting.fits(parts.bounds([p]), bed) else loosened(p) for p in chosen]
         pieces = [piece for found in split if len(found) > 1 for piece in found]
         chosen = [piece for found in split for piece in found]
+        turned = turn(chosen, bed, pegs)
+        notes += ['What fits better the other way round was turned.'] if turned else []
+        pieces += [piece for piece in turned if piece not in pieces]
     names, sunk = [parts.facts(p)['name'] for p in chosen], depths(chosen)
 
     def sawn(found, planes):
@@ -147,7 +148,7 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
 
     for row in grouped(chosen):
         whole = {i: [chosen[i]] for i in row}
-        found = fitted(whole, bed, join, sawn) if bed else sawn(whole, [(at, normal)])
+        found = fitted(whole, bed, pegs, sawn) if bed else sawn(whole, [(at, normal)])
         for i in row:
             if len(found[i]) > 1:
                 named(found[i], names[i])
@@ -237,23 +238,34 @@ def limb(target, chosen, join, size, notes):
     return {'select': made, 'notes': notes, 'info': {'pieces': made}}
 
 
-def fits(box, bed):
-    return all(high - low <= side + 1e-3 for low, high, side in zip(*box, bed))
-
-
 def loosened(part):
     """Things that lie beside each other in one part become parts of their own: [part] when there is but one, or crumbs."""
-    whole = parts.shape(part, True)
-    label = whole.apart()
-    if not 0 < label.max(initial=0) < MOST_LOOSE:
+    groups = fitting.loose(parts.shape(part, True))
+    if len(groups) == 1:
         return [part]
-    groups = [whole.faces_kept(label == i) for i in range(label.max() + 1)]
     name, palette = parts.facts(part)['name'], parts.palette(part)
     found = [part, *(parts.copy(part) for _ in groups[1:])]
     for piece, shape in zip(found, groups):
         settle(piece, shape, palette, forget=True)
     named(found, name, stands=True)
     return found
+
+
+def turn(chosen, bed, pegs):
+    """Turns what then takes fewer pieces, so that every slicer gets it as it fits. Gives those parts."""
+    things = [[chosen[i] for i in row] for row in grouped(chosen)]
+    others = [box for p in parts.solid() if p not in chosen and (box := parts.bounds([p]))]
+    turned = []
+    for i, move in fitting.turns([parts.bounds(thing) for thing in things], bed, pegs, others).items():
+        shapes = [parts.shape(p, True) for p in things[i]]
+        # Hole blocks stay in what they are meant for.
+        holes = [
+            h for h in parts.every(['hole']) if any(solid.boxes_meet(parts.shape(h, True), s) for s in shapes)
+        ]
+        for part in [*things[i], *holes]:
+            parts.place(part, move @ parts.matrix(part))
+        turned += things[i]
+    return turned
 
 
 def grouped(chosen):
@@ -265,18 +277,17 @@ def grouped(chosen):
     return [np.flatnonzero(label == k).tolist() for k in np.unique(label)]
 
 
-def fitted(found, bed, join, sawn, axes=(0, 1, 2)):
+def fitted(found, bed, pegs, sawn, axes=(0, 1, 2)):
     """Cut first where it is too large by most. What fits then stays whole: planes through everything would take thin
     slices off it."""
     low, high = parts.bounds([piece for pieces in found.values() for piece in pieces])
     span = high - low
-    over = [axis for axis in axes if span[axis] > bed[axis] + 1e-3]
+    counts = fitting.counts(span, bed, pegs)
+    over = [axis for axis in axes if counts[axis] > 1]
     if not over:
         return found
     axis = max(over, key=lambda a: span[a] / bed[a])
-    # As many equal pieces as it takes; pegs need room too.
-    room = 9 if join == 'pegs' else 0
-    count = ceil(span[axis] / max(bed[axis] - room, 10))
+    count = counts[axis]
     planes = []
     for i in range(1, count):
         at = (low + high) / 2
@@ -291,7 +302,7 @@ def fitted(found, bed, join, sawn, axes=(0, 1, 2)):
     out = {i: [] for i in found}
     for block in blocks:
         if block:
-            for i, pieces in fitted(block, bed, join, sawn, [a for a in axes if a != axis]).items():
+            for i, pieces in fitted(block, bed, pegs, sawn, [a for a in axes if a != axis]).items():
                 out[i] += pieces
     return out
 

@@ -2,8 +2,7 @@
 
 import re
 
-import numpy as np
-from scene import parts
+from scene import fitting, parts
 from wire import Refused
 
 from .shared import joints, pieces
@@ -21,25 +20,35 @@ def run(params, out, say):
     name = params.get('model_name') or 'Model'
     parts.drop(chosen)
     shape, palette = pieces.whole(chosen)
-    low, high = shape.points.min(0), shape.points.max(0)
     join = joints.Joining(p.connector, p.pin_d, p.clearance, p.magnet)
-    places = by_hand(p, low, high) if p.mode == 'manual' else joints.cuts(low, high, volume(p), join.room())
-    found = joints.divided(shape, places, join, say)
+    if p.mode == 'manual':
+        plans = [(shape, by_hand(p, *box(shape)))]
+    else:
+        plans = planned(shape, volume(p), join.room())
+    rows = [joints.divided(thing, places, join, say) for thing, places in plans]
+    found = [piece for row in rows for piece in row]
+    uncut = [row[0] for row in rows if len(row) == 1]
     for part in parts.every():
         parts.remove(part)
-    made = pieces.parted(found, name, palette)
+    made = pieces.parted(found, name, palette, uncut)
     pins = joints.separate_pins(join, TINT)
     if pins:
-        parted([b.moved(low[0], low[1] - 12 - 8 * (len(pins) // 10 + 1), 0) for b in pins])
+        low, _ = parts.bounds(made)
+        [lying] = parted([b.moved(low[0], low[1] - 12 - 8 * (len(pins) // 10 + 1), 0) for b in pins])
+        for move in fitting.turns([parts.bounds([lying])], volume(p), 0, [parts.bounds(made)]).values():
+            parts.place(lying, move)
     say('Writing each piece')
     files = pieces.files(parts.printed(), out)
     if len(found) == 1:
         note = 'It fits that printer in one piece, so nothing was cut.'
         title = name
+    elif len(uncut) == len(found):
+        title = f'{name}, split'
+        note = f'Each of its {len(found)} loose pieces fits that printer, so nothing was cut.'
     else:
         title = f'{name}, split'
-        note = f'{len(found)} pieces. {joints.words(join)} Lay each piece on its flat cut face.'
-    big = [parts.facts(part)['name'] for part in made if p.mode == 'manual' and too_big(part, volume(p))]
+        note = f'{len(found)} pieces. {joints.words(join)} Lay each {"cut " if uncut else ""}piece on its flat cut face.'
+    big = [part for part in made if p.mode == 'manual' and not fitting.fits(parts.bounds([part]), volume(p))]
     if big:
         note += f' {len(big)} of them {"is" if len(big) == 1 else "are"} still too big for that printer.'
     return model(
@@ -53,6 +62,18 @@ def run(params, out, say):
         colored=len(found) == 1,
         shot={'apart': made},
     )
+
+
+def box(shape):
+    return shape.points.min(0), shape.points.max(0)
+
+
+def planned(shape, bed, room):
+    """[(thing, where it is cut)]: loose things each by itself, lying as they fit best."""
+    things = [shape] if fitting.fits(box(shape), bed) else fitting.loose(shape)
+    for i, move in fitting.turns([box(thing) for thing in things], bed, room).items():
+        things[i] = things[i].moved(move)
+    return [(thing, joints.cuts(*box(thing), bed, room)) for thing in things]
 
 
 def by_hand(p, low, high):
@@ -69,9 +90,3 @@ def by_hand(p, low, high):
         return [(axis, low[axis] + v) for v in inside]
     n = round(p.count)
     return [(axis, low[axis] + span * i / n) for i in range(1, n)]
-
-
-def too_big(part, bed):
-    low, high = parts.bounds([part])
-    size = high - low
-    return bool((size > np.add(bed, 0.01)).any() and (size[[1, 0, 2]] > np.add(bed, 0.01)).any())

@@ -146,10 +146,8 @@ async function cutHere(): Promise<void> {
 async function splitToFit(): Promise<void> {
   const { found } = cuttable();
   const large = found.filter((thing) => fitOn(bed(), [together(thing.map(({ record }) => record))!]).over);
-  const boxes = large.map((thing) => together(thing.map(({ record }) => record))!);
   const ids = large.map(([largest]) => largest.id);
-  const fit = fitOn(bed(), boxes).bed;
-  if (await step('Splitting it to fit…', ...joined(large), { op: 'cut', ids, bed: fit, join: now.join }))
+  if (await step('Splitting it to fit…', ...joined(large), { op: 'cut', ids, bed: bed(), join: now.join }))
     set({ apart: 40, drawn: null });
 }
 

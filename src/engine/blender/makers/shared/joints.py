@@ -4,7 +4,7 @@ from dataclasses import dataclass, field
 
 import numpy as np
 from kit.solid import lathe
-from scene import slice, surface
+from scene import fitting, slice, surface
 from scene.mend import patched
 from scene.rays import Rays
 from wire import Refused
@@ -38,17 +38,7 @@ class Joining:
 def cuts(low, high, bed, room):
     """[(axis, place)]: the fewest equal pieces that fit the printer, its width and depth whichever way fits better."""
     span = high - low
-
-    def needed(bed_):
-        out = []
-        for axis in range(3):
-            n = 1
-            while n < 60 and span[axis] / n + (room if n > 1 else 0) > bed_[axis] + 1e-3:
-                n += 1
-            out.append(n)
-        return out
-
-    best = min((needed(b) for b in (bed, (bed[1], bed[0], bed[2]))), key=np.prod)
+    best = min((fitting.counts(span, b, room) for b in (bed, (bed[1], bed[0], bed[2]))), key=np.prod)
     if np.prod(best) > MOST:
         raise Refused(
             f'That would take {np.prod(best)} pieces. Make the model smaller first, or use a bigger printer.'

@@ -9,8 +9,8 @@ from . import threemf
 from .answer import entry, file_name
 
 
-def parted(found, name, palette):
-    """Replaces the model by its pieces as parts, standing where they belong."""
+def parted(found, name, palette, uncut=()):
+    """Replaces the model by its pieces as parts, standing where they belong. The `uncut` among them print as they stand."""
     made = []
     for i, shape in enumerate(found, 1):
         used = np.unique(shape.colors)
@@ -21,6 +21,7 @@ def parted(found, name, palette):
                 shape,
                 [palette[min(int(c), len(palette) - 1)] for c in used],
                 piece=True,
+                stands=any(shape is other for other in uncut) or None,
             )
         )
     return made

@@ -1,0 +1,51 @@
+"""What is done before anything is cut for a print bed: loose things are parted, and laid the way round they fit best."""
+
+from math import ceil, prod
+
+import numpy as np
+
+from .laid import GAP, rows
+
+MOST_LOOSE = 60
+"""More things than that nobody wants to have as parts."""
+QUARTER = np.array([[0.0, -1, 0, 0], [1, 0, 0, 0], [0, 0, 1, 0], [0, 0, 0, 1]])
+
+
+def counts(size, bed, room=0):
+    """As many equal pieces as it takes along each axis; pegs need `room` too."""
+    return [1 if mm <= side + 1e-3 else ceil(mm / max(side - room, 10)) for mm, side in zip(size, bed)]
+
+
+def fits(box, bed):
+    """As it lies, or turned by a quarter."""
+    size = box[1] - box[0]
+    return any(prod(counts(way, bed)) == 1 for way in (size, size[[1, 0, 2]]))
+
+
+def loose(whole):
+    """The things that lie beside each other in one surface: [whole] when there is but one, or crumbs."""
+    label = whole.apart()
+    if not 0 < label.max(initial=0) < MOST_LOOSE:
+        return [whole]
+    return [whole.faces_kept(label == i) for i in range(label.max() + 1)]
+
+
+def turns(boxes, bed, room, others=()):
+    """{number: matrix} for the things in these boxes that take fewer pieces when turned by a quarter. Where they lay they
+    would run into their neighbours, so they go behind the rest and the `others`."""
+    sizes = {i: (high - low)[[1, 0, 2]] for i, (low, high) in enumerate(boxes)}
+    better = lambda size: prod(counts(size, bed, room)) < prod(counts(size[[1, 0, 2]], bed, room))
+    sizes = {i: size for i, size in sizes.items() if better(size)}
+    if not sizes:
+        return {}
+    corners = np.array(rows(list(sizes.values())))
+    start = -np.max([corner + size[:2] for corner, size in zip(corners, sizes.values())], 0) / 2
+    staying = [*others, *(box for i, box in enumerate(boxes) if i not in sizes)]
+    if staying:
+        start[1] = max(high[1] for _, high in staying) + GAP
+    out = {}
+    for i, (x, y) in zip(sizes, corners + start):
+        low, high = boxes[i]
+        out[i] = QUARTER.copy()
+        out[i][:2, 3] = x + high[1], y - low[0]
+    return out
