@@ -79,7 +79,8 @@ def ring(reply, job):
     return [] if abs(real - wanted) < 0.12 else [f'is {real:.2f} mm wide inside instead of {wanted:.2f}']
 
 
-def fits_bed(job, shapes):
+def fits_bed(job, shapes, turned=True):
+    """`turned`: it is enough that they fit the other way round."""
     from makers.shared.answer import asked
     from makers.shared.beds import volume
 
@@ -87,7 +88,7 @@ def fits_bed(job, shapes):
     out = []
     for name, shape in shapes.items():
         size = np.ptp(shape.points, axis=0)
-        if (size > bed + 0.05).any() and (size[[1, 0, 2]] > bed + 0.05).any():
+        if (size > bed + 0.05).any() and (not turned or (size[[1, 0, 2]] > bed + 0.05).any()):
             out.append(f'{name} is {size.round(1).tolist()} mm: too big for the printer')
         out += sound(shape, name)
     return out
@@ -95,7 +96,7 @@ def fits_bed(job, shapes):
 
 def split(reply, job):
     p = job['params']
-    return (fits_bed(job, every_stl(job)) if p['mode'] == 'auto' else []) + joined(
+    return (fits_bed(job, every_stl(job), False) if p['mode'] == 'auto' else []) + joined(
         p['connector'], p['clearance']
     )
 

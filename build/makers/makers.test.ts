@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, statSync } from 'node:fs';
 import { copyFile, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -8,13 +8,15 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { convert } from '../../src/editor/back/handoff.js';
 import { printedBy } from '../../src/editor/fixtures/prusa_slicer.js';
 import { readStl } from '../../src/editor/core/stl.js';
-import { measured } from '../../src/engine/fixtures/scene.js';
+import { measured, openScene } from '../../src/engine/fixtures/scene.js';
 import { loadCatalog } from '../../src/studio/back/catalog.js';
 import type { Values } from '../../src/studio/core/values.js';
 import { engineDoes, type Done, type Job } from './engine.js';
 import { jobOf, makeSamples, type Samples } from './samples.js';
 
 const ROUGH = { scale: 0.08, samples: 0.04 };
+const makers = await loadCatalog();
+const scene = await openScene();
 let folder = '';
 let samples: Samples;
 let count = 0;
@@ -29,7 +31,6 @@ async function made(
   works: [id: string, values: Values, open?: string][],
   quality = ROUGH,
 ): Promise<(Done & { job: Job })[]> {
-  const makers = await loadCatalog();
   const jobs = works.map(([id, values, open]) => {
     const maker = makers.find((one) => one.id === id)!;
     const job = { ...jobOf(maker, values, samples, join(folder, String(++count))), judge: true, quality };
@@ -39,6 +40,17 @@ async function made(
   await engineDoes(jobs, (one) => done.push({ ...one, job: jobs[done.length]! }));
   return done;
 }
+
+test.each(makers.filter((maker) => !maker.local))(
+  '$id makes its files with its usual values',
+  async (maker) => {
+    const { reply, faults } = (await made([[maker.id, {}]]))[0]!;
+    expect(reply.detail ?? reply.error ?? faults).toEqual([]);
+    expect(reply.kind).toBe(maker.output);
+    const paths = [...reply.files!.map(({ path }) => path), ...Object.values(reply.model ?? {})];
+    expect(paths.filter((path) => statSync(path).size < 100)).toEqual([]);
+  },
+);
 
 test('what the cards promise, measured on the files', async () => {
   const done = await made([
@@ -55,6 +67,8 @@ test('what the cards promise, measured on the files', async () => {
     ['name_sign', { kind: 'cake_topper', text: 'José\nMaría', font: 'montserrat' }],
     ['name_sign', { kind: 'cake_topper', text: 'Zoë\n& Jürgen', font: 'great-vibes' }],
     ['name_sign', { kind: 'cake_topper', text: "It's a Girl!\nMia", font: 'great-vibes' }],
+    ['name_sign', { kind: 'cake_topper', text: 'Happy Birthday\nPeggy', font: 'montserrat' }],
+    ['name_sign', { kind: 'cake_topper', text: 'Happy 40th Birthday\nGrandpa Joseph', font: 'montserrat' }],
     ['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }],
   ]);
   const faults = done.map(({ job, reply, faults: found }) => [job.recipe, reply.error ?? found]);
@@ -80,6 +94,51 @@ test('a cake topper typed on one line gets letters to read from across the table
   const size = (one?: Done) => /^[\d. ×]+ mm/.exec(one!.reply.summary!)![0];
   expect(size(typed)).toBe(size(laid));
   expect(typed!.reply.summary).toContain('on several lines');
+});
+
+/** How many separate stretches of a flat model an upright line at x runs through. */
+function stretches(f: Float32Array, x: number): number {
+  const found: number[][] = [];
+  for (let i = 0; i < f.length; i += 9) {
+    const ys = [0, 3, 6].flatMap((k) => {
+      const [a, b] = [i + k, i + ((k + 3) % 9)];
+      if (f[a]! < x === f[b]! < x) return [];
+      return f[a + 1]! + ((x - f[a]!) / (f[b]! - f[a]!)) * (f[b + 1]! - f[a + 1]!);
+    });
+    if (ys.length) found.push(ys.toSorted((a, b) => a - b));
+  }
+  let [total, end] = [0, -Infinity];
+  for (const [from, to] of found.toSorted(([a], [b]) => a! - b!)) {
+    if (from! > end + 0.4) total++;
+    end = Math.max(end, to!);
+  }
+  return total;
+}
+
+test.each(['montserrat', 'roboto-slab'])("no bar of a topper in %s swallows a g's tail", async (font) => {
+  const text = 'Doug Hugh Hugo\nDoug Hugh Hugo';
+  const [topper] = await made([['name_sign', { kind: 'cake_topper', font, text }]]);
+  expect(topper!.faults).toEqual([]);
+  const points = readStl(readFileSync(topper!.reply.model!.stl!));
+  // Of these letters only a g has three: the top of its bowl, the bottom of its bowl, and its tail.
+  const counts = Array.from({ length: 130 }, (_, i) => stretches(points, i - 65));
+  expect(Math.max(...counts)).toBe(6);
+});
+
+test.each([
+  ['toadstool_lamp', 'ender3', 4, 'nothing was cut'],
+  // Its strips fit only the other way round.
+  ['growth_chart', 'mk4', 5, 'nothing was cut'],
+  ['growth_chart', 'mini', 10, '10 pieces.'],
+])('%s is split for the %s into %i pieces that fit as they lie', async (part, bed, pieces, words) => {
+  const path = scene.file(`${part}.blend`);
+  await scene.send('reset');
+  await scene.apply({ op: 'part', part, params: {}, plate: true });
+  await scene.send('blend', { path });
+  const { reply, faults } = (await made([['split_model', { bed, connector: 'none' }, path]]))[0]!;
+  expect(faults).toEqual([]);
+  expect(reply.summary).toContain(words);
+  expect(reply.files!.filter((file) => file.type === 'stl')).toHaveLength(pieces);
 });
 
 test("an accent brings nothing but itself: the letter's own holes stay in place", async () => {
