@@ -145,3 +145,9 @@ test('a row whose button is gone keeps the focus, so that a second Enter does no
   row(true);
   expect(document.activeElement?.localName).toBe('li');
 });
+
+test('a record of a damaged file, drawn in place of a text, can still be saved', () => {
+  const saved = JSON.parse('{"name":{}}') as { name: string };
+  draw(place, el('p', 'From ', saved.name));
+  expect([place.textContent, JSON.stringify(saved)]).toEqual(['From ', '{"name":{}}']);
+});

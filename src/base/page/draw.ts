@@ -119,7 +119,9 @@ const isChild = (first: object) => first instanceof Node || isValidElement(first
 
 function child(it: Drawn): ComponentChild {
   if (Array.isArray(it)) return it.map(child);
-  return it instanceof Node ? kept(it) : (it as ComponentChild);
+  if (it instanceof Node) return kept(it);
+  // A damaged file may hold a record for a text. Preact would tie its tree to it, and it could never be saved again.
+  return typeof it === 'object' && !isValidElement(it) ? null : it;
 }
 
 /** The wrapper has no box of its own, see .kept. */

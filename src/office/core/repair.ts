@@ -46,6 +46,7 @@ function repair(office: Fields, now: number): OfficeState {
   refreshTeam(state);
   rollUsage(state, now);
   state.stats = { ...fresh.stats, ...fields(office.stats) };
+  state.stats.delivered = amount(state.stats.delivered, 0);
   state.review = { ...fresh.review, ...fields(office.review) };
   state.settled = list(office.settled).map(text);
   return state;
@@ -62,7 +63,7 @@ function repairItem(item: Fields): InboxItem {
     item.out = isRecord(item.out) ? { ...item.out, files: outFiles(item.out.files) } : undefined;
   if ('model' in item)
     item.model = isRecord(item.model) ? { ...item.model, size: sizeOf(item.model.size) } : undefined;
-  for (const key of ['first', 'rsNote']) if (key in item) item[key] = text(item[key]);
+  for (const key of ['id', 'first', 'rsNote']) if (key in item) item[key] = text(item[key]);
   for (const key of ['cost', 'inTok', 'outTok']) if (key in item) item[key] = amount(item[key], 0);
   return item as unknown as InboxItem;
 }
