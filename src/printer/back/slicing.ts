@@ -1,4 +1,4 @@
-import { copyFile, readdir, rm, stat, writeFile } from 'node:fs/promises';
+import { copyFile, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
@@ -8,7 +8,9 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { detectSlicers, fileSlug, sessionOf, slicersOf } from '../../editor/back/api.js';
+import { readStl } from '../../editor/core/stl.js';
 import { PRINTER_PROGRESS, type Family, type Named, type Sliced } from '../core/channels.js';
+import { needsOf, type SliceNeed } from '../core/needs.js';
 import { checkPreset, PRINTERS } from '../core/tables.js';
 import type { SliceStats } from './api.js';
 import { LIM } from './limits.js';
@@ -75,6 +77,10 @@ export class Slicing {
     }
   }
 
+  async needs(stl: unknown): Promise<SliceNeed[]> {
+    return needsOf(readStl(await readFile(await this.stlOf([stl]))));
+  }
+
   private async sliceNow(request: Fields, signal: AbortSignal): Promise<SliceAnswer> {
     const preset = checkPreset(request.preset);
     const printer = PRINTERS[preset.printer];
@@ -137,8 +143,12 @@ export class Slicing {
     }
   }
 
-  /** Only plain triangles go to a slicer: a 3MF can carry settings, even a program to run afterwards. */
   private async fromFiles({ files }: Fields, model: string): Promise<void> {
+    await copyFile(await this.stlOf(files), model);
+  }
+
+  /** Only plain triangles go to a slicer: a 3MF can carry settings, even a program to run afterwards. */
+  private async stlOf(files: unknown): Promise<string> {
     const given = list(files).slice(0, 20);
     const usable = given
       .map((file) => this.ctx.inModels(file))
@@ -151,7 +161,7 @@ export class Slicing {
       );
     if ((await stat(usable[0])).size > LIM.model)
       throw new UserError('The model file is too big to slice here.');
-    await copyFile(usable[0], model);
+    return usable[0];
   }
 
   private tell(words: string, pct?: number): void {

@@ -1,5 +1,6 @@
 import { event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
+import type { SliceNeed } from './needs.js';
 import type { PrintFor } from './prints.js';
 
 /** A choice of a table, as every list of them is shown. */
@@ -164,6 +165,8 @@ export interface PrinterCalls {
     }
   >;
   slice_cancel(): Result;
+  /** What an STL of the Models folder needs that slicing here doesn't do. */
+  needs(stl: string): PrinterAnswer<{ needs: SliceNeed[] }>;
   pick_file(): PrinterAnswer<Sliced>;
   save_job(job: string): PrinterAnswer;
   /** `sending`: the printers that get a file now, and the percent of it that they have. */

@@ -1,11 +1,14 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { NEED_WORDS } from '../../../printer/core/words.js';
 import type { OrderView } from '../../core/channels.js';
 import { money } from '../../core/moneycalc.js';
 import { STATUS_WORDS, type OrderItem } from '../../core/orders.js';
+import { nextPlate } from '../../core/plates.js';
 import { dragged } from './drag.js';
 import { changedWords, liveLine, unprintedWords } from './live.js';
 import { makeFile } from './make_file.js';
+import { plateNeeds } from './plate_needs.js';
 import { canSend, sendLabel, sendOrder } from './send_file.js';
 import { move, STEPS, type Step } from './move.js';
 import { openOrder, openShipping } from './open_order.js';
@@ -145,6 +148,9 @@ function sendRest(order: OrderView, tabindex: number): Drawn {
   const printer = printerOf(order);
   const begun = file?.plates.some(({ state }) => state !== 'todo');
   if (!begun || !printer?.preset?.printer || !canSend(order) || ST.work.get(id)?.is === 'busy') return null;
+  // Such a plate is sent from the panel, which tells the way that works.
+  const [need] = plateNeeds(nextPlate(file)!);
+  if (need) return el('p.message.warn', { key: 'need' }, NEED_WORDS[need].title);
   return press(sendLabel(order, printer), () => sendOrder(id), 'small', { key: 'send', tabindex });
 }
 

@@ -7,6 +7,7 @@ import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { nextPlate } from '../../core/plates.js';
 import { changedWords, plateLine, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
+import { needNotices, plateNeeds } from './plate_needs.js';
 import { canSend, openSlicer, sendLabel, sendOrder } from './send_file.js';
 import { sign } from '../signs.js';
 import { back, change, orderOf, printerOf, shop, ST, stepOf } from '../state.js';
@@ -91,7 +92,7 @@ function fileCard(order: OrderView, busy: boolean): Drawn {
       'ul.grow',
       plates.map((plate, i) => {
         const { id, name, sliced } = plate;
-        const title = sliced ? 'Sliced file ready' : 'Print file ready';
+        const title = sliced && plateNeeds(plate).length === 0 ? 'Sliced file ready' : 'Print file ready';
         return el(
           'li',
           { key: id },
@@ -99,6 +100,7 @@ function fileCard(order: OrderView, busy: boolean): Drawn {
           el('span.hint', factsOf(plate) || name),
           el('div', plateLine(order, plate)),
           ownWord(order, plate, busy),
+          isOpen(order) && needNotices(plate, plate === nextPlate(order.file)),
         );
       }),
     ),
@@ -133,7 +135,10 @@ function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: bool
   const toPrint = printer && canSend(order);
   // Of several plates only the next one is sliced ahead.
   const sliced = file!.plates.some((plate) => plate.sliced);
+  const spoils = canSend(order) && plateNeeds(next!).length > 0;
+  const [look, anyway] = spoils ? ['block', ' anyway'] : ['primary big block', ''];
   return [
+    spoils && press('Open in my slicer', () => openSlicer(order), 'primary big block', { key: 'own' }),
     toPrint &&
       next!.colored &&
       el(
@@ -145,13 +150,13 @@ function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: bool
       !sliced &&
       next!.stl &&
       printer.preset?.printer &&
-      press(`Slice it for ${printer.name}`, () => void sliceFile(id), 'primary big block', {
+      press(`Slice it for ${printer.name}${anyway}`, () => void sliceFile(id), look, {
         key: 'slice',
         disabled: busy,
       }),
     toPrint &&
       sliced &&
-      press(`${sendLabel(order, printer)} and start`, () => void sendOrder(id), 'primary big block', {
+      press(`${sendLabel(order, printer)} and start${anyway}`, () => void sendOrder(id), look, {
         key: 'send',
         disabled: busy,
       }),
@@ -160,7 +165,7 @@ function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: bool
         'div.row.file-ways',
         { key: 'ways' },
         press('Open in Bambu Studio', () => openSlicer(order, 'bambu'), 'quiet small'),
-        press('Open in my slicer', () => openSlicer(order), 'quiet small'),
+        !spoils && press('Open in my slicer', () => openSlicer(order), 'quiet small'),
         press('Show in folder', () => plm.studio.file(stl, 'folder'), 'quiet small'),
       ),
   ];

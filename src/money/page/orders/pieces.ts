@@ -13,7 +13,7 @@ import { back, own, shop } from '../state.js';
 const personalize = calls<PersonalizeCalls>('personalize');
 
 /** Answers for what is drawn; null while they are on their way, and where there is none. */
-function known<T>(ask: (about: string) => Promise<T | null>): (about: string) => T | null {
+export function known<T>(ask: (about: string) => Promise<T | null>): (about: string) => T | null {
   const answers = new Map<string, T | null>();
   return (about) => {
     if (!answers.has(about)) {

@@ -171,7 +171,7 @@ export const print: Panel = {
       { id: 'wpTabs' },
     ),
     panels('wpTabs', tab, {
-      file: () => el('div.print-tab', making(toPrinters, [inSlicer(), modelToPhone()])),
+      file: () => el('div.print-tab', making(toPrinters, openSlicer, [inSlicer(), modelToPhone()])),
       send: () =>
         el(
           'div.print-tab',

@@ -12,14 +12,16 @@ import type {
   PrinterView,
   PrintPreset,
 } from '../../../printer/core/channels.js';
-import { chosen, chosenIds, cutHoles, uncut } from '../actions.js';
+import { NEED_WORDS } from '../../../printer/core/words.js';
+import { needsOfParts } from '../../core/needs.js';
+import { chosenIds, cutHoles, uncut } from '../actions.js';
 import { redraw, shop } from '../shop.js';
 import {
   fileNow,
   files,
   makeFile,
-  onlyChosen,
   pickFile,
+  printedParts,
   printer,
   saveFile,
   stopMaking,
@@ -127,7 +129,7 @@ function whichParts(): Drawn {
 }
 
 /** The six choices, the file that comes of them, and the slicer's own window for everything else. */
-export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
+export function making(toPrinter: () => void, openSlicer: () => unknown, inSlicer: Drawn): Drawn {
   const { preset } = choices;
   if (!tables || !preset) return el('p.hint.spinner', 'One moment…');
   const family = tables.printers.find(({ id }) => id === preset.printer)?.family;
@@ -137,7 +139,18 @@ export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
   const nothingThere = shop.editing?.parts.length === 0;
   const holes = uncut();
   const colors = colorsShown();
+  const needs = needsOfParts(printedParts());
+  const spoils = needs.length > 0;
   return [
+    spoils &&
+      el(
+        'div.notice.stack.tight#wpNeeds',
+        { key: 'needs' },
+        needs
+          .map((need) => NEED_WORDS[need])
+          .map(({ title, spoiled, way }) => el('p', el('b', title), ` ${spoiled} ${way}`)),
+        press('Open in my slicer', openSlicer, 'primary block'),
+      ),
     holes &&
       el(
         'div.notice.stack.tight',
@@ -176,12 +189,15 @@ export function making(toPrinter: () => void, inSlicer: Drawn): Drawn {
             news(files.trouble, 'bad'),
             file &&
               !file.old &&
-              press('Next: send it', toPrinter, 'primary block', { id: 'wpNext', key: 'next' }),
+              press('Next: send it', toPrinter, `block ${file.needs.length > 0 ? '' : 'primary'}`, {
+                id: 'wpNext',
+                key: 'next',
+              }),
             able &&
               press(
-                file ? 'Slice it again' : 'Slice it',
+                file ? 'Slice it again' : spoils ? 'Slice it anyway' : 'Slice it',
                 () => make(),
-                `block ${file && !file.old ? '' : 'primary'}`,
+                `block ${spoils || (file && !file.old) ? '' : 'primary'}`,
                 { id: 'wpMake', key: 'make', disabled: nothingThere },
               ),
             !able && !files.trouble && el('p.hint', { key: 'unable' }, missing(family)),
@@ -212,10 +228,8 @@ export function make(): Promise<boolean> {
 }
 
 function colorsShown(): number {
-  const parts = onlyChosen() ? chosen() : (shop.editing?.parts ?? shop.parts);
-  const printed = parts.filter((part) => !('record' in part) || part.record.kind !== 'hole');
-  return new Set(printed.flatMap(({ surface }) => surface.looks.map(({ color }) => color.toLowerCase())))
-    .size;
+  const looks = printedParts().flatMap(({ surface }) => surface.looks);
+  return new Set(looks.map(({ color }) => color.toLowerCase())).size;
 }
 
 const missing = (family?: Family) =>

@@ -8,7 +8,9 @@ import {
   type PrintPreset,
   type Sliced,
 } from '../../../printer/core/channels.js';
+import type { SliceNeed } from '../../../printer/core/needs.js';
 import { printTime } from '../../../printer/core/words.js';
+import { needsOfParts } from '../../core/needs.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
 import { redraw, shop } from '../shop.js';
 import { goOnAt, showPart } from './in_sight.js';
@@ -22,6 +24,8 @@ export interface PrintFile extends Sliced {
   /** "For Ruby · 3 h 12 min · 46 g · ≈ $1.10". */
   about: string;
   note: string | null;
+  /** What it was sliced without. */
+  needs: readonly SliceNeed[];
   /** What it was made with; null for a file of the owner's. */
   preset: PrintPreset | null;
   /** The model it was made of or picked for; a file of the owner's knows no more. */
@@ -47,6 +51,12 @@ const stepNow = () => shop.editing?.now ?? null;
 export const onlyChosen = () => choices.what === 'chosen' && chosenIds().length > 0;
 /** Empty: all of them. */
 const partsNow = () => (onlyChosen() ? String(chosenIds()) : '');
+
+/** What would be sliced now. */
+export const printedParts = () =>
+  (onlyChosen() ? chosen() : (shop.editing?.parts ?? shop.parts)).filter(
+    (part) => !('record' in part) || part.record.kind !== 'hole',
+  );
 
 /** The file for the model in view; one of another model would be the wrong thing to print. */
 export function fileNow(): (PrintFile & { old: { tag: string; why: string } | null }) | null {
@@ -83,10 +93,12 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
   const title = onlyChosen() ? partsName() : modelName();
   const request = { preset, title };
   let of = { uid: item.uid, step: stepNow() as unknown, parts: partsNow() };
+  let needs = needsOfParts(printedParts());
   const answer = await attempt(
     editing
       ? shownModel().then(([sid, base, ops]) => {
           of = { uid: item.uid, step: stepNow(), parts: partsNow() };
+          needs = needsOfParts(printedParts());
           const only = onlyChosen() ? { only: chosenIds() } : {};
           return printer.slice({ ...request, sid, base, ops: [...ops], ...only });
         })
@@ -104,6 +116,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
       ...answer,
       about: [...facts, cost].filter(Boolean).join(' · '),
       note,
+      needs,
       preset,
       of,
     };
@@ -136,7 +149,8 @@ export async function pickFile(): Promise<void> {
   const uid = shop.item?.uid ?? '';
   const answer = await attempt(printer.pick_file());
   files.trouble = '';
-  if (answer.ok) files.now = { ...answer, about: 'Your own file', note: null, preset: null, of: { uid } };
+  if (answer.ok)
+    files.now = { ...answer, about: 'Your own file', note: null, needs: [], preset: null, of: { uid } };
   else if (answer.error) files.trouble = answer.error;
   goOnAt(answer.ok ? ':is(#wpNext, #wpSend)' : '.message:not(:empty)');
 }

@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { news, nothing } from '../../../base/page/kit/news.js';
 import type { PrinterView } from '../../../printer/core/channels.js';
-import { statusLine } from '../../../printer/core/words.js';
+import { NEED_WORDS, statusLine } from '../../../printer/core/words.js';
 import { icon } from '../frame/icons.js';
 import { goOnAt, YOUR_PRINTERS } from './in_sight.js';
 import { fileNow, files, pickFile } from './print_file.js';
@@ -54,17 +54,21 @@ export function sending(toFile: () => void, make: () => unknown): Drawn {
 /** What would be sent now. */
 export function fileLine(): Drawn {
   const file = fileNow();
+  const doubt = file?.old?.tag ?? (file?.needs.length ? 'Check' : null);
   return (
     file &&
     el(
       'div.sliced-file',
       { key: 'file' },
-      el('span.tag', { class: file.old ? 'warn' : 'good' }, file.old?.tag ?? 'Ready'),
+      el('span.tag', { class: doubt ? 'warn' : 'good' }, doubt ?? 'Ready'),
       el(
         'div.grow',
         el('b.clip', { title: file.name }, file.name),
         el('p.hint', file.about),
         file.old && el('p.hint', file.old.why),
+        file.needs.map((need) =>
+          el('p.message.warn', `${NEED_WORDS[need].title} ${NEED_WORDS[need].spoiled}`),
+        ),
         file.note && el('p.hint', file.note),
       ),
     )
@@ -164,6 +168,7 @@ function actions(remake: () => unknown): Drawn {
   // Other machines have other beds and other first lines.
   const others = file?.preset && file.preset.printer !== printer.model;
   const old = Boolean(file?.old);
+  const spoiled = Boolean(file?.needs.length);
   const quiet = (label: string, work: () => unknown, key = label) =>
     press(label, work, 'quiet small', { key });
   const camera = (look: string) => press('Camera', () => showCamera(id), look, { key: 'camera' });
@@ -199,9 +204,9 @@ function actions(remake: () => unknown): Drawn {
       !status?.printing &&
       !busy &&
       press(
-        old ? 'Print the older file' : 'Send and print',
+        old ? 'Print the older file' : spoiled ? 'Print it anyway' : 'Send and print',
         () => sendTo(id, file, true),
-        `block ${old ? '' : 'primary'}`,
+        `block ${old || spoiled ? '' : 'primary'}`,
         { id: 'wpSend', key: 'send' },
       ),
     el(

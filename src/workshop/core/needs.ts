@@ -1,0 +1,23 @@
+import { needsOf, type SliceNeed } from '../../printer/core/needs.js';
+import type { ShownPart } from './glb.js';
+
+type Placed = Pick<ShownPart, 'matrix' | 'surface'>;
+
+/** Going through all triangles is only done once for a part: an edit makes a new one. */
+const known = new WeakMap<Placed, SliceNeed[]>();
+
+/** What these parts need of a slicer, as they stand now. */
+export function needsOfParts(parts: readonly Placed[]): SliceNeed[] {
+  for (const part of parts) if (!known.has(part)) known.set(part, needsOf(triangles(part)));
+  return [...new Set(parts.flatMap((part) => known.get(part)!))];
+}
+
+function triangles({ matrix: m, surface: { places, tris } }: Placed): Float32Array {
+  const f = new Float32Array(3 * tris.length);
+  tris.forEach((point, corner) => {
+    const [x, y, z] = [places[3 * point], places[3 * point + 1], places[3 * point + 2]];
+    for (let i = 0; i < 3; i++)
+      f[3 * corner + i] = m[4 * i] * x + m[4 * i + 1] * y + m[4 * i + 2] * z + m[4 * i + 3];
+  });
+  return f;
+}
