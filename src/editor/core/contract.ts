@@ -296,6 +296,8 @@ export interface ScenePart {
   };
   /** The figure it is worn or held by. */
   on?: string;
+  /** What to ask for in a shop: a screw is bought, so it shows in the model and is neither printed nor cut. */
+  buy?: string;
   /** It was cut off from another one, to be printed by itself. */
   piece?: boolean;
   /** Parts that the project file keeps out of the model while this one stands in their place. */
@@ -310,6 +312,9 @@ export interface ScenePart {
   /** Sculpting levels: how many there are and which one shows. */
   levels?: { count: number; now: number };
 }
+
+/** Whether a printer makes it: holes are cut out, and screws are bought. */
+export const isPrinted = ({ kind, buy }: ScenePart) => kind !== 'hole' && !buy;
 
 /** The selection after a `mesh` operation. */
 export interface MeshSelection {

@@ -58,6 +58,30 @@ print(f'{wide} mm, {len(box.data.vertices)} corners')
   expect(made.open).toBe(0);
 });
 
+test('wheels that hang on a car stay where they are while its files are written', async () => {
+  await send('reset');
+  const { scene } = await send('exec', {
+    code: `
+bpy.ops.mesh.primitive_cube_add(size=20, location=(0, 0, 15))
+car = bpy.context.object
+for x in (-10, 10):
+    bpy.ops.mesh.primitive_cylinder_add(radius=5, depth=4, location=(x, 0, -10))
+    bpy.context.object.parent = car
+`,
+  });
+  expect(scene).toMatchObject({ bounds_mm: { min: [-15, -10, 3], max: [15, 10, 25] } });
+  const made = await printed();
+  await send('glb', { path: file('car.glb') });
+  expect((await send('scene')).scene).toEqual(scene);
+
+  // Beside a piece of an earlier cut all of it is laid out for the printer, and then put back.
+  await send('exec', {
+    code: `wheel = bpy.context.object\nwheel['plm'] = wheel['plm'].replace('{', '{"piece": true, ', 1)`,
+  });
+  expect((await printed()).volume).toBeCloseTo(made.volume);
+  expect((await send('scene')).scene).toEqual(scene);
+});
+
 test('figures and Library designs are ready to use; a needless import is no reason to refuse a step', async () => {
   await send('reset');
   const code = `

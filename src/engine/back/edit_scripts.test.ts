@@ -437,6 +437,20 @@ test('what would go wrong in print is refused, or done as it was meant', async (
   expect(soft.parts.find(({ id }) => id === ball)!.low[2]).toBeCloseTo(0, 2);
 });
 
+test('a screw is neither drilled nor sawn, and what it becomes one with is printed', async () => {
+  await send('reset');
+  const screw = { op: 'cad_hw_place', hardware: 'screw', size: 'M4x16', at: [0, 0, 40] } as const;
+  const { parts } = await apply(box, screw, { ...screw, hole: true });
+  const bought = parts[1]!;
+  const drilled = await apply({ op: 'hole_cut' });
+  expect(drilled.parts).toMatchObject([{ kind: 'mesh' }, bought]);
+  expect((await printed()).volume).toBeLessThan(BOX - 200);
+  const cut = await apply({ op: 'cut', at: [0, 0, 30], normal: [0, 0, 1], join: 'flat' });
+  expect(cut.parts.filter(({ buy }) => buy)).toEqual([bought]);
+  await apply({ op: 'join', ids: [bought.id, cut.parts[0]!.id] });
+  expect((await printed([bought.id])).volume).toBeGreaterThan(10_000);
+});
+
 test('modifiers stay adjustable in their order until they are applied', async () => {
   await send('reset');
   const [part] = (await apply(box)).parts;

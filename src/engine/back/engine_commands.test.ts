@@ -173,6 +173,22 @@ test('for marketplaces the background is pure white, and the model keeps its col
   expect(shade.length).toBeGreaterThan(50);
 });
 
+test('a picture shows a bent bar as finely as it prints', async () => {
+  await send('reset');
+  const { parts } = await apply({ ...box, size: [80, 10, 6] });
+  const [{ id }] = parts as [ScenePart];
+  const look = async () => {
+    await send('preview', { path: file('bar.png'), view: 'front', size: 96, samples: 4 });
+    return sharp(file('bar.png')).raw().toBuffer();
+  };
+  await apply({ op: 'mod_add', id, kind: 'bend', settings: { angle: 150, axis: 'x' } });
+  const bent = await look();
+  await apply({ op: 'tomesh', ids: [id] });
+  const plain = await look();
+  const other = bent.filter((light, i) => Math.abs(light - plain[i]!) > 40);
+  expect(other.length).toBeLessThan(10);
+});
+
 test('pictures and a turning video', async () => {
   await send('reset');
   expect(await refused('preview', { path: file('p.png'), view: 'iso', size: 32 })).toBe(

@@ -1,4 +1,4 @@
-import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
+import { isPrinted, type Edit, type Matrix, type Vec } from '../../editor/core/contract.js';
 import type { Part } from './parts.js';
 import { middleOf, sizeOf, together, type Box } from './place.js';
 import type { Surface } from './surface.js';
@@ -80,8 +80,8 @@ const touch = (a: Box, b: Box) =>
 export function things(parts: readonly Part[]): Part[][] {
   const found: Part[][] = [];
   for (const part of parts) {
-    const { kind, piece, exact } = part.record;
-    if (kind === 'hole' || kind === 'support' || exact?.kind.startsWith('hw_')) continue;
+    const { kind, piece } = part.record;
+    if (!isPrinted(part.record) || kind === 'support') continue;
     const near = piece
       ? []
       : found.filter((thing) => thing.some(({ record }) => !record.piece && touch(record, part.record)));

@@ -117,7 +117,7 @@ def named(found, name, stands=None):
 
 @op('cut')
 def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None):
-    chosen = parts.dressed(ids) if ids else parts.solid()
+    chosen = [p for p in parts.dressed(ids) if not parts.bought(p)] if ids else parts.printed()
     notes = []
     if target:
         return limb(target, chosen, join, magnet, notes)

@@ -178,7 +178,7 @@ def hole_cut(ids=None):
         raise Refused('There are no hole blocks to cut.')
     cutters = [parts.shape(h, True) for h in holes]
     hit = []
-    for part in counted('Cutting', parts.solid()):
+    for part in counted('Cutting', parts.printed()):
         near = [c for c in cutters if solid.overlap(parts.shape(part, True), c)]
         if near:
             shape = closed_part(part)

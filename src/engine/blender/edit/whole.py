@@ -92,6 +92,8 @@ def taken_in(first, others):
     """The others are part of the first one now, and what they stood in place of comes back with it."""
     stowed = [id for p in (first, *others) for id in parts.facts(p).get('instead_of', ())]
     parts.note(first, instead_of=stowed or None)
+    if not all(parts.bought(p) for p in (first, *others)):
+        parts.note(first, buy=None)
     for other in others:
         parts.remove(other)
 

@@ -32,7 +32,7 @@ VIEWS['View'] = np.array(
 
 def write(path, chosen, title, sheet):
     pdf = Pdf(*SHEETS.get(sheet, SHEETS['A4']))
-    made = [p for p in chosen if 'buy' not in parts.facts(p)]
+    made = [p for p in chosen if not parts.bought(p)]
     rows, seen = [], {}
     for part in made:
         row = described(part)

@@ -291,7 +291,6 @@ class Cloth(Still):
         thick = part.modifiers.new('thick', 'SOLIDIFY')
         thick.thickness = size * 0.006
         part.modifiers.new('smooth', 'SUBSURF').levels = 1
-        part.modifiers['smooth'].render_levels = 1
         self.cloth = part
         self.shown = [*self.shown, part]
 

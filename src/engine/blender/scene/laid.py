@@ -20,15 +20,23 @@ def needed(chosen):
 @contextmanager
 def out(chosen):
     """Within it, pieces among these parts lie side by side; what was never cut stays as it stands."""
-    before = [parts.matrix(p) for p in chosen]
+    if not needed(chosen):
+        yield
+        return
+    before = [p.matrix_basis.copy() for p in chosen]
+    moved = [(p, way @ parts.matrix(p)) for p, way in zip(chosen, places(chosen))]
     try:
-        if needed(chosen):
-            for p, place in zip(chosen, places(chosen)):
-                parts.place(p, place @ parts.matrix(p))
+        # Whoever has others hanging on it first: it takes them along.
+        for p, there in sorted(moved, key=lambda row: ancestors(row[0])):
+            parts.place(p, there)
         yield
     finally:
         for p, old in zip(chosen, before):
-            parts.place(p, old)
+            p.matrix_basis = old
+
+
+def ancestors(part):
+    return 1 + ancestors(part.parent) if part.parent else 0
 
 
 def places(chosen):

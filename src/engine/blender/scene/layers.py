@@ -99,7 +99,7 @@ def skin_object(part, points, triangles, uv, image, amount):
     links.new(strength.outputs[0], node.inputs['Alpha'])
     mesh.materials.append(m)
     o = bpy.data.objects.new('skin', mesh)
-    o.matrix_basis = part.matrix_world
+    parts.place(o, parts.matrix(part))
     return o
 
 

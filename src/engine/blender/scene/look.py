@@ -69,6 +69,7 @@ class Studio:
         shapes = [parts.shape(part, True) for part in self.shown]
         self.look = _deeper(look if look in LOOKS else 'studio', self.shown, shapes)
         for part in self.shown:
+            parts.one_detail(part)
             self.scene.collection.objects.link(part)
             for skin in layers.skins(part):
                 o = layers.skin_object(part, *skin[:5])

@@ -109,9 +109,14 @@ def solid():
     return [o for o in every() if facts(o)['kind'] != 'hole']
 
 
+def bought(part):
+    """Screws and other things one buys: they show in the model, and nothing prints, cuts or joins them."""
+    return 'buy' in facts(part)
+
+
 def printed():
-    """What a printer makes: without screws and other things one buys."""
-    return [o for o in solid() if 'buy' not in facts(o)]
+    """What a printer makes."""
+    return [o for o in solid() if not bought(o)]
 
 
 def find(id):
@@ -235,12 +240,42 @@ def unstow(ids):
 
 
 def matrix(part):
-    """Its place in the world. Read from its own place: the world's is stale until the next redraw."""
-    return np.array(part.matrix_basis if not part.parent else part.matrix_world)
+    """Its place in the world. Read from its own place where it can be: the world's is stale until the next redraw."""
+    if not part.parent and not part.constraints:
+        return np.array(part.matrix_basis)
+    bpy.context.view_layer.update()
+    return np.array(part.matrix_world)
 
 
 def place(part, m):
-    part.matrix_basis = Matrix(np.asarray(m, float).tolist())
+    """Puts it there in the world; its children go along."""
+    m = Matrix(np.asarray(m, float).tolist())
+    if part.parent:
+        bpy.context.view_layer.update()
+        part.matrix_world = m
+    else:
+        part.matrix_basis = m
+
+
+RENDERED = {
+    'levels': 'render_levels',
+    'steps': 'render_steps',
+    'viewport_resolution': 'resolution',
+    'show_viewport': 'show_render',
+}
+
+
+def one_detail(part):
+    """Blender keeps one detail for the screen, which files get, and another for pictures: they show what is printed."""
+    for m in part.modifiers:
+        for screen, picture in RENDERED.items():
+            if hasattr(m, screen) and hasattr(m, picture):
+                setattr(m, picture, getattr(m, screen))
+    if part.type == 'META':
+        part.data.render_resolution = part.data.resolution
+    elif part.type != 'MESH':
+        # At 0 they are those of the screen.
+        part.data.render_resolution_u = part.data.render_resolution_v = 0
 
 
 def untouched(part):
@@ -361,6 +396,7 @@ def record(part):
         'strokes',
         'piece',
         'instead_of',
+        'buy',
     ):
         if key in f:
             row[key] = f[key]

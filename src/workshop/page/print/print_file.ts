@@ -2,6 +2,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { money, pieceCost } from '../../../money/core/moneycalc.js';
 import type { MoneyCalls } from '../../../money/core/channels.js';
+import { isPrinted } from '../../../editor/core/contract.js';
 import {
   PRINTER_PROGRESS,
   type PrinterCalls,
@@ -55,7 +56,7 @@ const partsNow = () => (onlyChosen() ? String(chosenIds()) : '');
 /** What would be sliced now. */
 export const printedParts = () =>
   (onlyChosen() ? chosen() : (shop.editing?.parts ?? shop.parts)).filter(
-    (part) => !('record' in part) || part.record.kind !== 'hole',
+    (part) => !('record' in part) || isPrinted(part.record),
   );
 
 /** The file for the model in view; one of another model would be the wrong thing to print. */
