@@ -1,6 +1,6 @@
 import type { ShopBook } from '../core/book.js';
 import { r2, SOURCES } from '../core/moneycalc.js';
-import { STATUS_WORDS } from '../core/orders.js';
+import { STEPS } from '../core/orders.js';
 import type { DayRange } from './api.js';
 import { inRange } from './summary.js';
 import type { Sums } from './sums.js';
@@ -47,7 +47,7 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
         order.date,
         SOURCES[order.source],
         order.ref,
-        STATUS_WORDS[order.status],
+        STEPS[order.status].word,
         [
           ...order.items.map((item) => `${item.qty} x ${item.name}`),
           ...(order.giftWrap > 0 ? ['Gift wrap'] : []),

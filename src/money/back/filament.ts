@@ -1,5 +1,5 @@
 import type { Plate, PlateState, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { FINISHED } from '../core/orders.js';
+import { isFinished } from '../core/orders.js';
 import { hundredths } from './records.js';
 import { moveStock, needs, withMore } from './stock.js';
 
@@ -71,7 +71,7 @@ export function notInVain(book: ShopBook, { print }: Plate): ShopBook {
  */
 export function withKept(book: ShopBook, { id, status, taken, file }: ShopOrder): ShopBook {
   const name = `${id} kept`;
-  const plates = FINISHED.includes(status) && taken.length > 0 ? (file?.plates ?? []) : [];
+  const plates = isFinished(status) && taken.length > 0 ? (file?.plates ?? []) : [];
   const prints = plates.flatMap(({ state, print }) => (print && isBrokenOff(state) ? [print] : []));
   const spools = book.spools.map((spool) => {
     const { refills = {} } = spool;

@@ -2,7 +2,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { PrinterApi } from '../../printer/back/api.js';
 import { isComing, progressOf, type Print } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopBook, ShopOrder } from '../core/book.js';
-import type { PlateLive } from '../core/orders.js';
+import { isBefore, type PlateLive } from '../core/orders.js';
 import { isOutdated, isPrinted } from '../core/plates.js';
 import { Farm } from './farm.js';
 import { inVain, isBrokenOff } from './filament.js';
@@ -84,7 +84,7 @@ export class Follower {
     const began = changed.some(
       ({ id, state }) => state !== 'todo' && plateIn(order, id)?.state !== 'printing',
     );
-    const step = began && isBefore(status) ? 'printing' : status;
+    const step = began && isBefore(status, 'printing') ? 'printing' : status;
     // What is printed isn't always what the order asks for by now.
     if (step === 'printing' && isPrinted(next.file) && !isOutdated(next)) shop.move(next, 'done', true, book);
     else if (step !== status) shop.move(next, step, true, book);
@@ -114,7 +114,7 @@ export class Follower {
         // When it ended, the book couldn't be written.
         if (plate.state === 'printing') return plate.print === print.id;
         // One that was stopped may be started again on the printer itself.
-        return order.status === 'printing' || (!print.ended && isBefore(order.status));
+        return order.status === 'printing' || (!print.ended && isBefore(order.status, 'printing'));
       }),
     );
   }
@@ -154,8 +154,6 @@ export class Follower {
     }
   }
 }
-
-const isBefore = (step: ShopOrder['status']): boolean => step === 'new' || step === 'file';
 
 const plateIn = ({ file }: ShopOrder, plate: string): Plate | undefined =>
   file?.plates.find(({ id }) => id === plate);

@@ -9,7 +9,7 @@ import { printers } from '../../printer/back/api.js';
 import type { Plate, ShopBook, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
-import type { OrderItem } from '../core/orders.js';
+import { isBefore, isOpen, type OrderItem } from '../core/orders.js';
 import { askedFor, isOutdated, isPrinted, materialOf } from '../core/plates.js';
 import { numberOf } from '../core/same_order.js';
 import { goingBy, linkItems, matcher } from '../core/match.js';
@@ -186,7 +186,7 @@ export function orderCalls(
       const changed = cleanOrder({ ...order, file: { madeFor: madeFor ?? askedFor(order), plates } });
       const book = printedAgain(order, order.file?.plates ?? []);
       // Nothing of this file is printed yet, whatever was printed before.
-      if (!['file', 'shipped', 'cancelled'].includes(order.status))
+      if (order.status !== 'file' && isBefore(order.status, 'cancelled'))
         return { ok: true, ...shop.move(changed, 'file', false, book) };
       const low = shop.change(withPlates(book, changed));
       return { ok: true, order: shop.view(shop.order(id)), low };
@@ -221,7 +221,7 @@ export function orderCalls(
       }));
       const judged = old.file!.plates.filter((one) => one.id === plate);
       const book = isPrintedNow ? judged.reduce(notInVain, shop.book) : printedAgain(old, judged);
-      const done = isPrinted(order.file!) && ['new', 'file', 'printing'].includes(order.status);
+      const done = isPrinted(order.file!) && isOpen(order.status);
       if (done) return { ok: true, order: shop.move(order, 'done', false, book).order };
       shop.change(withPlates(book, order));
       follow();

@@ -1,6 +1,6 @@
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { FINISHED, searched, type OrderStatus } from '../core/orders.js';
+import { isFinished, searched, type OrderStatus } from '../core/orders.js';
 import { removedAs } from '../core/same_order.js';
 import { printedOf, withKept, writtenOff } from './filament.js';
 import { CAP } from './records.js';
@@ -21,10 +21,10 @@ export function withOrder(book: ShopBook, order: ShopOrder): ShopBook {
 export function takenOn(book: ShopBook, order: ShopOrder, step: OrderStatus): TakenLine[] {
   const { status, taken } = order;
   const took = taken.length > 0;
-  const wasFinished = FINISHED.includes(status);
+  const wasFinished = isFinished(status);
   if (took && !wasFinished && !areKnown(book, order.items)) return taken;
 
-  if (FINISHED.includes(step)) {
+  if (isFinished(step)) {
     const isSettled = wasFinished && (took || step === status);
     return isSettled ? taken : needs(book, order);
   }
@@ -79,7 +79,7 @@ const areKnown = (book: ShopBook, items: ShopOrder['items']): boolean =>
 
 /** Whether its stock went while it was in the book: what a file brought in as shipped was printed before that. */
 const hasUsed = ({ source, taken, status, history }: ShopOrder): boolean =>
-  FINISHED.includes(status) &&
+  isFinished(status) &&
   (taken.length > 0 ||
     history.some(({ s }) => s === 'done' || s === 'packed' || (s === 'shipped' && source === 'manual')));
 

@@ -18,7 +18,7 @@ import type {
 } from '../core/book.js';
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
-import { FINISHED, STATUS_WORDS, type OrderItem, type OrderStatus, type StockKind } from '../core/orders.js';
+import { isFinished, isStep, STATUSES, type OrderItem, type StockKind } from '../core/orders.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
 
 /*
@@ -39,7 +39,6 @@ export const CAP = {
   plates: 200,
 } as const;
 
-export const STATUSES = Object.keys(STATUS_WORDS) as OrderStatus[];
 export const KINDS = ['spools', 'parts', 'packaging'] as const satisfies StockKind[];
 export const PREFIX = { spools: 'sp', parts: 'pa', packaging: 'pk' } as const;
 
@@ -195,11 +194,8 @@ function cleanFile(order: Fields): OrderFile | null {
 
 /** Up to the book's version 2 a file was one plate, and nobody knew how its print went but the order's step. */
 function onlyPlate({ id, status, sent }: Fields, file: Fields): Fields {
-  const state = FINISHED.includes(text(status))
-    ? 'printed'
-    : status === 'printing' && sent
-      ? 'printing'
-      : 'todo';
+  const state =
+    isStep(status) && isFinished(status) ? 'printed' : status === 'printing' && sent ? 'printing' : 'todo';
   // The same at every reading, so that a print can name it.
   return { ...file, id: text(id).replace(/^or/, 'pl'), state };
 }
@@ -272,9 +268,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
       : null,
     history: list(o.history)
       .filter(isRecord)
-      .flatMap(({ s, at }) =>
-        STATUSES.includes(s as OrderStatus) ? [{ s: s as OrderStatus, at: within(at, 0, LATEST, 0) }] : [],
-      )
+      .flatMap(({ s, at }) => (isStep(s) ? [{ s, at: within(at, 0, LATEST, 0) }] : []))
       .slice(-CAP.history),
     shippedOn: day(o.shippedOn),
     added: within(o.added, 0, LATEST, now),

@@ -4,12 +4,11 @@ import type { ShopBook, ShopOrder } from '../core/book.js';
 import { orderReader } from '../../personalize/back/api.js';
 import { habits, piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
-import { STATUS_WORDS, type LowStockItem, type OrderStatus, type PlateLive } from '../core/orders.js';
+import { isStep, STEPS, type LowStockItem, type PlateLive } from '../core/orders.js';
 import { prepareBytes } from './book_bytes.js';
 import type { Follower } from './follow.js';
 import { GONE, toStep, withoutOrder } from './orders.js';
 import type { Pace } from './pace.js';
-import { STATUSES } from './records.js';
 import { lowWords, noteLow } from './stock.js';
 import type { MoneyStore } from './store.js';
 import { Sums } from './sums.js';
@@ -98,7 +97,7 @@ export class Shop {
       ...order,
       money: this.sums.of(this.book).money(order),
       live: this.live.size > 0 ? this.liveOf(order) : {},
-      statusWord: STATUS_WORDS[order.status],
+      statusWord: STEPS[order.status].word,
     };
   }
 
@@ -109,13 +108,12 @@ export class Shop {
     auto = false,
     book = this.book,
   ): { order: OrderView; low: LowStockItem[] } {
-    if (!STATUSES.includes(step as OrderStatus)) throw new PlainError('Unknown order step.');
-    const status = step as OrderStatus;
+    if (!isStep(step)) throw new PlainError('Unknown order step.');
     this.store.check();
-    if (order.status === status) return { order: this.view(order), low: [] };
-    const low = this.change(toStep(book, order, status, this.now()));
+    if (order.status === step) return { order: this.view(order), low: [] };
+    const low = this.change(toStep(book, order, step, this.now()));
     this.farm?.wake();
-    this.emit({ what: 'changed', order: order.id, status, auto });
+    this.emit({ what: 'changed', order: order.id, status: step, auto });
     return { order: this.view(this.order(order.id)), low };
   }
 

@@ -1,7 +1,7 @@
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { r2 } from '../core/moneycalc.js';
 import { typedNumber } from '../core/same_order.js';
-import { FINISHED, type MoneySummary, type ProductNumbers } from '../core/orders.js';
+import { isFinished, type MoneySummary, type ProductNumbers } from '../core/orders.js';
 import type { DayRange } from './api.js';
 import type { Sums } from './sums.js';
 import { day } from './values.js';
@@ -45,7 +45,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     for (const key of ['revenue', 'fees', 'costs', 'profit', 'tax'] as const) total[key] += earned[key];
     total.unmatched += earned.unknown;
     if (earned.unknown > 0) unlinked.push(order.id);
-    if (!FINISHED.includes(order.status)) total.open++;
+    if (!isFinished(order.status)) total.open++;
     if (typedNumber(order)) typed.set(typedNumber(order), order.id);
     const { currency } = order;
     if (currency && currency !== book.settings.currency) foreign[currency] = (foreign[currency] ?? 0) + 1;

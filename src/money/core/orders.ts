@@ -1,18 +1,43 @@
 import type { OrderMoney } from './moneycalc.js';
 
-/** The steps of an order, in the board's order. */
-export const STATUS_WORDS = Object.freeze({
-  new: 'New',
-  file: 'File ready',
-  printing: 'Printing',
-  done: 'Done',
-  packed: 'Packed',
-  shipped: 'Shipped',
-  cancelled: 'Canceled',
-});
-export type OrderStatus = keyof typeof STATUS_WORDS;
-/** Steps in which an order has used its stock. */
-export const FINISHED: readonly string[] = ['done', 'packed', 'shipped'];
+interface Step {
+  word: string;
+  /** On the button that leads an order here; null where only its panel does. */
+  button: string | null;
+  /** Stands over its column of the board; null: it has none. */
+  icon: string | null;
+  /** Whether an order has used its stock by then. */
+  usesStock: boolean;
+}
+
+/**
+ * The steps in the order in which they are taken. Of two computers' steps the later one stands: what is canceled must not
+ * be made, and what was sent can't be canceled anymore.
+ */
+export const STEPS = {
+  new: { word: 'New', button: null, icon: 'sheet', usesStock: false },
+  file: { word: 'File ready', button: 'File ready', icon: 'model', usesStock: false },
+  printing: { word: 'Printing', button: 'Printing', icon: 'printer', usesStock: false },
+  done: { word: 'Done', button: 'Mark done', icon: 'tick', usesStock: true },
+  packed: { word: 'Packed', button: 'Packed', icon: 'box', usesStock: true },
+  cancelled: { word: 'Canceled', button: 'Mark canceled', icon: null, usesStock: false },
+  shipped: { word: 'Shipped', button: 'Shipped', icon: 'truck', usesStock: true },
+} as const satisfies Record<string, Step>;
+
+export type OrderStatus = keyof typeof STEPS;
+export type Column = {
+  [S in OrderStatus]: (typeof STEPS)[S]['icon'] extends null ? never : S;
+}[OrderStatus];
+
+export const STATUSES = Object.keys(STEPS) as OrderStatus[];
+export const COLUMNS = STATUSES.filter((step): step is Column => STEPS[step].icon !== null);
+
+export const isStep = (value: unknown): value is OrderStatus => STATUSES.includes(value as OrderStatus);
+export const isFinished = (step: OrderStatus): boolean => STEPS[step].usesStock;
+/** Still to be made. */
+export const isOpen = (step: OrderStatus): boolean => STEPS[step].icon !== null && !isFinished(step);
+export const isBefore = (step: OrderStatus, other: OrderStatus): boolean =>
+  STATUSES.indexOf(step) < STATUSES.indexOf(other);
 
 /** The one line of an order whose items its file didn't name. */
 export const summaryLine = (pieces: number): string =>

@@ -4,7 +4,7 @@ import { fnv1a } from '../../personalize/core/text.js';
 import type { Size } from '../../models/core/model.js';
 import type { OrderFile, Plate, ShopBook, ShopOrder } from './book.js';
 import type { ShopPrinter } from './channels.js';
-import { FINISHED, refundForPieces } from './orders.js';
+import { isFinished, refundForPieces } from './orders.js';
 
 type Asking = Pick<ShopOrder, 'items' | 'codes' | 'note' | 'refunded'>;
 
@@ -34,7 +34,7 @@ export function isOutdated({ file, status, ...order }: Asking & Pick<ShopOrder, 
   // Older files don't tell it in two words.
   if (made.length < 2) return refundForPieces(order) > 0;
   const [pieces, sold] = askedFor(order).split(' ');
-  const begun = FINISHED.includes(status) || !nextPlate(file);
+  const begun = isFinished(status) || !nextPlate(file);
   return made[0] !== pieces || (!begun && made[1] !== sold);
 }
 

@@ -1,5 +1,5 @@
 import { r2 } from './moneycalc.js';
-import { FINISHED, isSummaryLine } from './orders.js';
+import { isFinished, isStep, isSummaryLine } from './orders.js';
 
 /** What tells one order from another, whatever the book it stands in calls it. */
 export interface Numbered {
@@ -73,7 +73,7 @@ export function joined<O extends Numbered>(a: O, b: O): O {
 export function withItemsOf<O extends object>(order: O, other: O): O {
   const [one, two] = [order, other] as Known[] as [Known, Known];
   if (lines(one.taken).length > 0) return order;
-  const used = lines(two.taken).length > 0 && FINISHED.includes(String(one.status));
+  const used = lines(two.taken).length > 0 && isStep(one.status) && isFinished(one.status);
   if (!used && worth(one) >= worth(two)) return order;
   return { ...order, items: two.items, codes: two.codes, taken: used ? two.taken : [] };
 }

@@ -211,7 +211,7 @@ function goodToKnow({ topProducts: [best], slowProducts, open }: MoneySummary): 
           `${best.name}, ${money(best.profit)} profit before postage from ${best.qty} sold.`,
         ),
       still.length > 0 && line('moon', 'Not selling in this period:', `${still.join(', ')}.`),
-      open > 0 && line('printing', 'Still to finish:', `${count(open, 'order')} on the board.`),
+      open > 0 && line('printer', 'Still to finish:', `${count(open, 'order')} on the board.`),
       low.length > 0 &&
         line(
           'spool',
@@ -241,21 +241,21 @@ function startHere(): Drawn {
         newSpool,
       ),
       step(
-        'file',
+        'model',
         '2. Add what you sell',
         'A product says what one piece uses: grams of each color, print time, parts and packaging. Then every sale shows its real profit.',
         'Add a product',
         newProduct,
       ),
       step(
-        'new',
+        'sheet',
         '3. Bring in your orders',
         'Download your orders from Etsy (Orders and Order Items) or TikTok Shop (choose CSV in its Export window) and pick the file here. Or add a sale by hand.',
         'Import orders',
         pickOrders,
       ),
       step(
-        'shipped',
+        'truck',
         '4. Print, pack and ship',
         'Move each order across the board. Done takes the filament, parts and packaging from your stock.',
         'Open the board',

@@ -4,14 +4,15 @@ import { el } from '../../base/page/draw.js';
 /** Painted pixel by pixel; each letter is a color. */
 const SIGNS = {
   coin: '...aaaaaa... .aabbbbbbaa. .abwwbbbbba. abwbbaabbbba abbbaaaabbda abbbaabbbbda abbbbaaabbda abbbbbaaabda abbbaaaabbda .abbbaabdda. .aabdddddaa. ...aaaaaa...',
-  new: 'aaaaaaaaa. awwwwwwwa. awllllwwa. awwwwwwwa. awggggwwa. awwwwwwwa. awggggaaaa awwwwabbba aaaaaabbba .....abbba .....aaaaa',
-  file: '.....aa..... ...aabbaa... .aabbbbbbaa. abbbbbbbbbba adabbbbbbaea addaabbaaeea adddddaeeeea adddddeeeeea adddddeeeeea .aadddeeeaa. ...aadeaa... .....aa.....',
-  printing:
+  sheet:
+    'aaaaaaaaa. awwwwwwwa. awllllwwa. awwwwwwwa. awggggwwa. awwwwwwwa. awggggaaaa awwwwabbba aaaaaabbba .....abbba .....aaaaa',
+  model:
+    '.....aa..... ...aabbaa... .aabbbbbbaa. abbbbbbbbbba adabbbbbbaea addaabbaaeea adddddaeeeea adddddeeeeea adddddeeeeea .aadddeeeaa. ...aadeaa... .....aa.....',
+  printer:
     'aaaaaaaaaaaa agggggggggga aaaaaaaaaaaa awwwaggawwwa awwwwaawwwwa awwwwbbwwwwa awwwwwwwwwwa awwrrrrrrwwa awwrrrrrrwwa aaaaaaaaaaaa aggggggbbgga aaaaaaaaaaaa',
-  done: '..........aa .........afa ........affa .aa....affa. affa..affa.. afffaaffa... .affffffa... ..affffa.... ...affa..... ....aa......',
-  packed:
-    '.aaaaaaaaaa. akekkbbkkkea akkkkbbkkkka aaaaaaaaaaaa akkkkbbkkkka akkkkbbkkkka akkkkkkkkkka akkkkkkkwwka akkkkkkkwwka aaaaaaaaaaaa',
-  shipped:
+  tick: '..........aa .........afa ........affa .aa....affa. affa..affa.. afffaaffa... .affffffa... ..affffa.... ...affa..... ....aa......',
+  box: '.aaaaaaaaaa. akekkbbkkkea akkkkbbkkkka aaaaaaaaaaaa akkkkbbkkkka akkkkbbkkkka akkkkkkkkkka akkkkkkkwwka akkkkkkkwwka aaaaaaaaaaaa',
+  truck:
     'aaaaaaaa.... alllllla.... allllllaaaa. allwwllassa. allllllassaa allllllallla allllllallla aagaaaaaagaa .aga...aga.. ..a.....a...',
   star: '.....aa..... .....aba.... ....abba.... aaaaabbbaaaa abbbbbbbbbba .aabbbbbbaa. ...abbbba... ..abbbbbba.. ..abbaabba.. .aba....aba. .aa......aa.',
   moon: '....aaaa.... ..aabbaa.... .abbba...... .abba....... abbba....... abbba......a abbbba....aa .abbbbaaaaba .abbbbbbbba. ..aabbbbaa.. ....aaaa....',

@@ -63,7 +63,7 @@ test.each<
   [
     'cancel and ship the same order',
     ({ calls }, { order }, first) => calls.order_status(order, first ? 'cancelled' : 'shipped'),
-    [1000, 50],
+    [900, 49],
   ],
   [
     'finish an order of their own each',

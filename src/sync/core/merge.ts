@@ -1,6 +1,6 @@
 import { list } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
-import { FINISHED, STATUS_WORDS } from '../../money/core/orders.js';
+import { isFinished, isStep, STATUSES, type OrderStatus } from '../../money/core/orders.js';
 import { joinedFile } from '../../money/core/plates.js';
 import { joined, withItemsOf } from '../../money/core/same_order.js';
 import { canonical, kindOf, type Item, type Marks, type Rec } from './records.js';
@@ -65,7 +65,8 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
   const isFurther =
     both('status') &&
     !clashing.includes('items') &&
-    FINISHED.includes(String(here.value.status)) &&
+    isStep(here.value.status) &&
+    isFinished(here.value.status) &&
     stepOf(here) > stepOf(there);
 
   const value: Rec = {};
@@ -102,10 +103,9 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 
 /** Whether it is finished, with the stock for its items. Of one that isn't, only the filament of printed plates is gone. */
 const hasTaken = ({ value }: Item): boolean =>
-  FINISHED.includes(String(value.status)) && list(value.taken).length > 0;
+  isStep(value.status) && isFinished(value.status) && list(value.taken).length > 0;
 
-/** How far on the board; canceled is furthest. */
-const stepOf = ({ value }: Item): number => Object.keys(STATUS_WORDS).indexOf(String(value.status));
+const stepOf = ({ value }: Item): number => STATUSES.indexOf(value.status as OrderStatus);
 
 /** Whether two versions of an order have the same items, whichever products they lead to. */
 function haveSameItems(one: Item, other: Item): boolean {

@@ -4,7 +4,7 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { fields, text } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
 import type { ShopOrder } from '../../core/book.js';
-import { FINISHED, isSummaryLine } from '../../core/orders.js';
+import { isFinished, isSummaryLine } from '../../core/orders.js';
 import { isHalfPrinted } from '../../core/plates.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
 import { prepareBytes } from '../book_bytes.js';
@@ -68,7 +68,7 @@ export class Imports {
         if (status === 'cancelled' && old.file?.plates.some(({ state }) => state === 'printing'))
           printing.push(from.ref);
         // Who has corrected the note and sent the parcel has answered.
-        const isSettled = old.byHand?.includes('note') && FINISHED.includes(old.status);
+        const isSettled = old.byHand?.includes('note') && isFinished(old.status);
         if (!added && !isSettled && order.clean.codes.some((code) => !codes.includes(code)))
           recoded.push(from.ref);
         continue;

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
-import { FINISHED, isSummaryLine, type OrderItem } from '../../core/orders.js';
+import { isFinished, isSummaryLine, type OrderItem } from '../../core/orders.js';
 import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
 import { withKept } from '../filament.js';
@@ -140,7 +140,7 @@ export function news(
   const revived =
     order.status === 'cancelled' &&
     (!free('status') || !canceled || !from.shippedOn || from.shippedOn <= dayKey(canceled.at));
-  if (from.status === 'shipped' && !FINISHED.includes(order.status) && !revived) {
+  if (from.status === 'shipped' && !isFinished(order.status) && !revived) {
     patch.status = 'shipped';
     if (from.shippedOn) patch.shippedOn = from.shippedOn;
   }

@@ -1,12 +1,11 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { OrderView } from '../../core/channels.js';
-import { searched, STATUS_WORDS } from '../../core/orders.js';
+import { COLUMNS, searched, STEPS, type Column } from '../../core/orders.js';
 import { boardKeys } from './board_keys.js';
 import { goesOn, partOf } from './column_part.js';
 import { dropTarget } from './drag.js';
 import { pickOrders } from './import_sheet.js';
-import { STEPS, type Step } from './move.js';
 import { lookForOlder, olderOrders } from './older.js';
 import { orderCard } from './order_card.js';
 import { openSale } from './sale_sheet.js';
@@ -16,7 +15,7 @@ import { own, shop, ST, stepOf } from '../state.js';
 export function boardTab(): Drawn {
   const { board } = shop();
   const columns = byStep(board);
-  const cards = STEPS.flatMap((step) => columns[step]);
+  const cards = COLUMNS.flatMap((step) => columns[step]);
   if (!cards.some(({ id }) => id === ST.card)) ST.card = cards[0]?.id ?? null;
   return [
     el(
@@ -44,28 +43,23 @@ export function boardTab(): Drawn {
     el(
       'div.board',
       { key: 'board', class: ST.order ? 'beside-panel' : '', onkeydown: boardKeys },
-      STEPS.map((step) => column(step, columns[step])),
+      COLUMNS.map((step) => column(step, columns[step])),
     ),
   ];
 }
 
 /** The orders that the search finds, the newest first. */
-function byStep(board: readonly OrderView[]): Record<Step, OrderView[]> {
-  const columns: Record<Step, OrderView[]> = {
-    new: [],
-    file: [],
-    printing: [],
-    done: [],
-    packed: [],
-    shipped: [],
-  };
+function byStep(board: readonly OrderView[]): Record<Column, OrderView[]> {
+  const columns = Object.fromEntries(COLUMNS.map((step): [string, OrderView[]] => [step, []])) as Record<
+    Column,
+    OrderView[]
+  >;
   const q = searched(ST.q);
   const holds = (text: string) => text.toLowerCase().includes(q);
   for (const order of board) {
     const { ref, buyer, items } = order;
     if (q && !holds(ref) && !holds(buyer) && !items.some(({ name }) => holds(name))) continue;
-    const step = stepOf(order);
-    if (step !== 'cancelled') columns[step].push(order);
+    columns[stepOf(order) as Column]?.push(order);
   }
   // Orders of one file were added at the same moment.
   for (const orders of Object.values(columns))
@@ -73,12 +67,12 @@ function byStep(board: readonly OrderView[]): Record<Step, OrderView[]> {
   return columns;
 }
 
-function column(step: Step, orders: readonly OrderView[]): Drawn {
-  const label = STATUS_WORDS[step];
+function column(step: Column, orders: readonly OrderView[]): Drawn {
+  const { word, icon } = STEPS[step];
   return el(
     'section.column',
-    { key: step, 'aria-label': label, ...dropTarget(step) },
-    el('h3', sign(step), el('span.grow', label), el('span.num', orders.length)),
+    { key: step, 'aria-label': word, ...dropTarget(step) },
+    el('h3', sign(icon), el('span.grow', word), el('span.num', orders.length)),
     orders.length > 0
       ? el(
           'ul',

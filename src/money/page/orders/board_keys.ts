@@ -1,6 +1,6 @@
 import { goBack, goOn } from './order_card.js';
 import { showWhole } from './column_part.js';
-import type { Step } from './move.js';
+import type { Column } from '../../core/orders.js';
 import { openOrder } from './open_order.js';
 import { orderOf, own, ST, stepOf } from '../state.js';
 
@@ -25,7 +25,7 @@ export function boardKeys(event: KeyboardEvent): void {
     void openOrder(id);
     return;
   }
-  if (event.key === 'End') showWhole(stepOf(order) as Step);
+  if (event.key === 'End') showWhole(stepOf(order) as Column);
   const to = neighbour(card, event.key);
   if (to === undefined) return;
   event.preventDefault();

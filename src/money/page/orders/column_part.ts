@@ -1,5 +1,5 @@
 import type { OrderView } from '../../core/channels.js';
-import type { Step } from './move.js';
+import type { Column } from '../../core/orders.js';
 import { own, ST } from '../state.js';
 
 /*
@@ -8,15 +8,15 @@ import { own, ST } from '../state.js';
  */
 
 const FIRST = 25;
-const parts = new Map<Step, number>();
+const parts = new Map<Column, number>();
 
-export function partOf(step: Step, orders: readonly OrderView[]): readonly OrderView[] {
+export function partOf(step: Column, orders: readonly OrderView[]): readonly OrderView[] {
   const reached = orders.findIndex(({ id }) => id === ST.card);
   const opened = orders.findIndex(({ id }) => id === ST.order);
   return orders.slice(0, Math.max(parts.get(step) ?? FIRST, reached + FIRST, opened + FIRST));
 }
 
-export function goesOn(step: Step, { currentTarget }: Event): void {
+export function goesOn(step: Column, { currentTarget }: Event): void {
   const { scrollTop, clientHeight, scrollHeight } = currentTarget as HTMLElement;
   const shown = (currentTarget as HTMLElement).childElementCount;
   if (scrollHeight - scrollTop - clientHeight > 2 * clientHeight || (parts.get(step) ?? FIRST) > shown)
@@ -25,7 +25,7 @@ export function goesOn(step: Step, { currentTarget }: Event): void {
   own.redraw();
 }
 
-export function showWhole(step: Step): void {
+export function showWhole(step: Column): void {
   parts.set(step, Infinity);
   own.redraw();
 }

@@ -1,4 +1,5 @@
-import { move, type Step } from './move.js';
+import type { Column } from '../../core/orders.js';
+import { move } from './move.js';
 import { orderOf, stepOf } from '../state.js';
 
 const TYPE = 'text/x-plm-order';
@@ -34,7 +35,7 @@ export function dragged(id: string): Record<string, unknown> {
   };
 }
 
-export function dropTarget(step: Step): Record<string, unknown> {
+export function dropTarget(step: Column): Record<string, unknown> {
   const mine = ({ dataTransfer }: DragEvent) => dataTransfer?.types.includes(TYPE) ?? false;
   return {
     ondragover(event: DragEvent) {

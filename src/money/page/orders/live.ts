@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
-import { FINISHED } from '../../core/orders.js';
+import { isFinished } from '../../core/orders.js';
 import { isHalfPrinted, isOutdated, isPrinted } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
@@ -32,14 +32,14 @@ export function liveLine(order: OrderView): Drawn {
 /** Who changes a name late gets the old one otherwise. */
 export function changedWords(order: OrderView): string {
   if (!isOutdated(order)) return '';
-  return FINISHED.includes(order.status)
+  return isFinished(order.status)
     ? 'The order was changed after its file was made. Compare the piece with the order before you ship it.'
     : 'The order was changed after its file was made. Make the file again.';
 }
 
 /** An orders file ships an order when its label is bought. Who moved it over Done has seen its pieces. */
 export function unprintedWords({ status, history, file }: OrderView): string {
-  if (status !== 'shipped' || FINISHED.includes(history.at(-2)?.s ?? '') || !isHalfPrinted(file)) return '';
+  if (status !== 'shipped' || isFinished(history.at(-2)?.s ?? 'new') || !isHalfPrinted(file)) return '';
   const { plates } = file!;
   const open = plates.flatMap(({ state }, i) => (state === 'printed' ? [] : [i + 1]));
   const which =

@@ -1,12 +1,8 @@
 import { attempt } from '../../../base/page/attempt.js';
-import type { OrderStatus } from '../../core/orders.js';
-import { STATUS_WORDS } from '../../core/orders.js';
+import { STEPS, type OrderStatus } from '../../core/orders.js';
 import { lookForOlder } from './older.js';
 import { back, own, reload, ST, worked } from '../state.js';
 import { toast } from '../toast.js';
-
-export const STEPS = ['new', 'file', 'printing', 'done', 'packed', 'shipped'] as const;
-export type Step = (typeof STEPS)[number];
 
 /** The card is at its new place at once, and goes back when the book refuses. */
 export async function move(id: string, to: OrderStatus): Promise<void> {
@@ -21,7 +17,7 @@ export async function move(id: string, to: OrderStatus): Promise<void> {
   }
   if (ST.work.get(id)?.is !== 'busy') ST.work.delete(id);
   if (answer.low.length > 0) toast(`Running low: ${answer.low.map(({ name }) => name).join(', ')}`, 'warn');
-  else toast(`Moved to ${STATUS_WORDS[to]}.`);
+  else toast(`Moved to ${STEPS[to].word}.`);
   await reload();
   // A canceled order is found beside the board.
   lookForOlder();

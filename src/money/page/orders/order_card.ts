@@ -3,30 +3,23 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { NEED_WORDS } from '../../../printer/core/words.js';
 import type { OrderView } from '../../core/channels.js';
 import { money } from '../../core/moneycalc.js';
-import { STATUS_WORDS, type OrderItem } from '../../core/orders.js';
+import { COLUMNS, STEPS, type Column, type OrderItem } from '../../core/orders.js';
 import { nextPlate } from '../../core/plates.js';
 import { dragged } from './drag.js';
 import { changedWords, liveLine, unprintedWords } from './live.js';
 import { makeFile } from './make_file.js';
 import { plateNeeds } from './plate_needs.js';
 import { canSend, sendLabel, sendOrder } from './send_file.js';
-import { move, STEPS, type Step } from './move.js';
+import { move } from './move.js';
 import { openOrder, openShipping } from './open_order.js';
 import { arrow } from '../signs.js';
 import { costsMissing, own, printerOf, shop, ST, stepOf } from '../state.js';
 import { shortRef, when } from '../words.js';
 
 export const SRC = { etsy: 'Etsy', tiktok: 'TikTok', manual: 'By hand' };
-const NEXT: Partial<Record<Step, string>> = {
-  new: 'File ready',
-  file: 'Printing',
-  printing: 'Mark done',
-  done: 'Packed',
-  packed: 'Shipped',
-};
 
-const neighbour = (order: OrderView, by: 1 | -1): Step | undefined =>
-  STEPS[STEPS.indexOf(stepOf(order) as Step) + by];
+const neighbour = (order: OrderView, by: 1 | -1): Column | undefined =>
+  COLUMNS[COLUMNS.indexOf(stepOf(order) as Column) + by];
 
 /** What the card's button to the right does: a parcel is shipped with its tracking number. */
 export async function goOn(order: OrderView): Promise<void> {
@@ -42,7 +35,8 @@ export async function goBack(order: OrderView): Promise<void> {
 
 export function orderCard(order: OrderView): Drawn {
   const { id, source, ref, date, buyer, items } = order;
-  const step = stepOf(order) as Step;
+  const step = stepOf(order);
+  const [last, next] = [neighbour(order, -1), neighbour(order, 1)];
   const changed = changedWords(order) || unprintedWords(order);
   // One card at a time is in the way of the Tab key; the arrows go to the others.
   const tabindex = id === ST.card ? 0 : -1;
@@ -79,12 +73,12 @@ export function orderCard(order: OrderView): Drawn {
     sendRest(order, tabindex),
     el(
       'div.order-moves',
-      step !== 'new' &&
+      last &&
         press(arrow('left'), () => goBack(order), 'small', {
           key: 'back',
           tabindex,
           title: 'Move back a step',
-          'aria-label': `Move order ${ref} back to ${STATUS_WORDS[neighbour(order, -1)!]}`,
+          'aria-label': `Move order ${ref} back to ${STEPS[last].word}`,
         }),
       step === 'new' &&
         press(
@@ -96,8 +90,11 @@ export function orderCard(order: OrderView): Drawn {
           'small',
           { key: 'make', tabindex, disabled: ST.work.get(id)?.is === 'busy' },
         ),
-      NEXT[step] &&
-        press([NEXT[step], arrow('right')], () => goOn(order), 'small push', { key: 'next', tabindex }),
+      next &&
+        press([STEPS[next].button, arrow('right')], () => goOn(order), 'small push', {
+          key: 'next',
+          tabindex,
+        }),
     ),
   );
 }

@@ -5,12 +5,12 @@ import { sidePanel } from '../../../base/page/kit/places.js';
 import { attempt } from '../../../base/page/attempt.js';
 import type { OrderView } from '../../core/channels.js';
 import { money } from '../../core/moneycalc.js';
-import { isSummaryLine, STATUS_WORDS } from '../../core/orders.js';
+import { COLUMNS, isSummaryLine, STEPS } from '../../core/orders.js';
 import { productFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
 import { dots, SRC } from './order_card.js';
-import { move, STEPS } from './move.js';
+import { move } from './move.js';
 import { closeOrder } from './open_order.js';
 import { orderNote } from './order_note.js';
 import { buyerPieces } from './pieces.js';
@@ -55,7 +55,7 @@ export function orderPanel(): Drawn {
         'div.row',
         { key: 'end' },
         press('Edit order', () => openSale(order)),
-        !cancelled && press('Mark canceled', () => move(id, 'cancelled'), 'quiet'),
+        !cancelled && press(STEPS.cancelled.button, () => move(id, 'cancelled'), 'quiet'),
         press('Remove order', () => remove(order), 'quiet remove push'),
       ),
     ],
@@ -70,7 +70,7 @@ function stepRow(order: OrderView): Drawn {
   return el(
     'div.order-steps',
     { key: 'steps', role: 'group', 'aria-label': 'Step' },
-    STEPS.map((step) =>
+    COLUMNS.map((step) =>
       el(
         'button',
         {
@@ -79,8 +79,8 @@ function stepRow(order: OrderView): Drawn {
           'aria-current': step === now ? 'step' : undefined,
           onclick: () => step !== now && void move(order.id, step),
         },
-        sign(step),
-        STATUS_WORDS[step],
+        sign(STEPS[step].icon),
+        STEPS[step].word,
       ),
     ),
   );

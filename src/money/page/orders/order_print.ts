@@ -4,6 +4,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
+import { isOpen } from '../../core/orders.js';
 import { nextPlate } from '../../core/plates.js';
 import { changedWords, plateLine, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
@@ -42,7 +43,7 @@ export function printPart(order: OrderView): Drawn {
       press(
         file ? 'Make the file again' : 'Make the file',
         () => void makeFile(id),
-        isOpen(order) && (!file || changed) ? 'primary' : '',
+        isOpen(stepOf(order)) && (!file || changed) ? 'primary' : '',
         { disabled: busy },
       ),
     ),
@@ -80,14 +81,12 @@ async function pick(id: string, chosen: string): Promise<void> {
   if (sliced.ok && sliced.printer !== model) await sliceFile(id);
 }
 
-const isOpen = (order: OrderView): boolean => ['new', 'file', 'printing'].includes(stepOf(order));
-
 function fileCard(order: OrderView, busy: boolean): Drawn {
   const { plates } = order.file!;
   return el(
     'div.card.print-file',
     { key: 'file' },
-    sign('file'),
+    sign('model'),
     el(
       'ul.grow',
       plates.map((plate, i) => {
@@ -100,7 +99,7 @@ function fileCard(order: OrderView, busy: boolean): Drawn {
           el('span.hint', factsOf(plate) || name),
           el('div', plateLine(order, plate)),
           ownWord(order, plate, busy),
-          isOpen(order) && needNotices(plate, plate === nextPlate(order.file)),
+          isOpen(stepOf(order)) && needNotices(plate, plate === nextPlate(order.file)),
         );
       }),
     ),
@@ -117,7 +116,7 @@ function ownWord(order: OrderView, { id, state }: Plate, busy: boolean): Drawn {
   const live = order.live[id];
   const followed = state === 'printing' && live && !live.error && !live.waits;
   const only = state === 'todo' && order.file!.plates.length === 1;
-  if (followed || only || !isOpen(order)) return null;
+  if (followed || only || !isOpen(stepOf(order))) return null;
   const say = (word: 'printed' | 'todo') => change(back.plate_is(order.id, id, word));
   return el(
     'div',

@@ -3,6 +3,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
+import { isOpen } from '../../core/orders.js';
 import { isOutdated, nextPlate } from '../../core/plates.js';
 import { sliceNext } from './make_file.js';
 import { wanted } from './wanted.js';
@@ -20,9 +21,7 @@ on(PRINTER_PROGRESS, (event) => {
 });
 
 export const canSend = (order: OrderView): boolean =>
-  ['new', 'file', 'printing'].includes(stepOf(order)) &&
-  nextPlate(order.file) !== undefined &&
-  !isOutdated(order);
+  isOpen(stepOf(order)) && nextPlate(order.file) !== undefined && !isOutdated(order);
 
 export function sendLabel({ file }: OrderView, { name }: ShopPrinter): string {
   const { plates } = file!;

@@ -177,7 +177,7 @@ const enter = (input: HTMLElement | null) => input?.focus();
 function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model' | 'modelName'>): Drawn {
   return el(
     'div.card.row.product-model',
-    sign('file'),
+    sign('model'),
     el(
       'div.grow',
       el('b', '3D file (for Make the file on the board)'),
