@@ -95,6 +95,26 @@ describe('Claude', () => {
     expect(requests[1].body.messages).toHaveLength(2);
   });
 
+  it('leaves out what it says between searches, and lists what it cites', async () => {
+    const cites = [{ type: 'web_search_result_location', url: 'https://www.shop.test/mugs', title: 'Mugs' }];
+    const content = [
+      { type: 'text', text: "I'll look up current prices." },
+      { type: 'server_tool_use', name: 'web_search' },
+      { type: 'web_search_tool_result', content: [] },
+      { type: 'text', text: 'Let me check one more marketplace.' },
+      { type: 'server_tool_use', name: 'web_search' },
+      { type: 'web_search_tool_result', content: [] },
+      { type: 'text', text: '## Prices\n\nMugs cost ' },
+      { type: 'text', text: '$24', citations: [...cites, ...cites, { url: 'javascript:x' }] },
+      { type: 'text', text: '.' },
+    ];
+    const { answer } = await ask({ web: true }, () => ({ body: { content, stop_reason: 'end_turn' } }));
+    expect(answer).toMatchObject({
+      text: '## Prices\n\nMugs cost $24.',
+      sources: [{ url: 'https://www.shop.test/mugs', title: 'Mugs', domain: 'shop.test' }],
+    });
+  });
+
   it('tells a refusal from a result, and counts it', async () => {
     const { answer, requests } = await ask({}, () => piece('I would', 'refusal'));
     expect(answer).toMatchObject({

@@ -1,6 +1,7 @@
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
-import type { AiResult, Attachment } from '../core/request.js';
+import type { AiResult, Attachment, WebSource } from '../core/request.js';
+import { cleanUrl } from '../../base/back/web_link.js';
 import { base } from './addresses.js';
 import { checkPictures, isPdf, isPicture, withTexts } from './attachments.js';
 import { endingOf, unfinished } from './ending.js';
@@ -30,7 +31,7 @@ export async function askClaude(post: Post, request: KeyedRequest): Promise<AiRe
   ];
   const { url, headers } = claudeRequest(request.key);
   const used = { inTok: 0, outTok: 0, searches: 0 };
-  let answer = '';
+  const said: Fields[] = [];
   let ended: unknown;
   // A long turn, such as a long web search, comes in pieces: each is sent back to be continued.
   for (let turn = 0; turn < MOST_TURNS; turn++) {
@@ -48,11 +49,7 @@ export async function askClaude(post: Post, request: KeyedRequest): Promise<AiRe
       },
     );
     countUse(used, fields(data.usage));
-    answer += list(data.content)
-      .map(fields)
-      .filter((part) => part.type === 'text')
-      .map((part) => text(part.text))
-      .join('');
+    said.push(...list(data.content).map(fields));
     ended = data.stop_reason;
     if (ended !== 'pause_turn') break;
     messages.push({ role: 'assistant', content: data.content });
@@ -60,7 +57,36 @@ export async function askClaude(post: Post, request: KeyedRequest): Promise<AiRe
   const ending = endingOf(ended);
   const failure = unfinished(ending, 'anthropic', used);
   if (failure) throw failure;
-  return result(answer, used, ending === 'cut');
+  const answer = afterSearches(said);
+  const sources = cited(answer);
+  return {
+    ...result(answer.map((part) => text(part.text)).join(''), used, ending === 'cut'),
+    ...(sources.length > 0 && { sources }),
+  };
+}
+
+/** Between two searches the model only says what it looks up next. */
+function afterSearches(said: readonly Fields[]): Fields[] {
+  let answer: Fields[] = [];
+  let searched = false;
+  for (const part of said) {
+    if (part.type !== 'text') searched ||= part.type === 'server_tool_use';
+    else if (text(part.text).trim()) {
+      if (searched) answer = [];
+      searched = false;
+      answer.push(part);
+    } else if (!searched) answer.push(part);
+  }
+  return answer;
+}
+
+function cited(answer: readonly Fields[]): WebSource[] {
+  const found = new Map<string, WebSource>();
+  for (const { url, title } of answer.flatMap((part) => list(part.citations).map(fields))) {
+    const link = cleanUrl(url);
+    if (link) found.set(link.url, { ...link, title: text(title) || link.domain });
+  }
+  return [...found.values()];
 }
 
 function countUse(used: { inTok: number; outTok: number; searches: number }, usage: Fields): void {

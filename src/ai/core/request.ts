@@ -24,11 +24,20 @@ export interface AiRequest {
   maxTokens?: number;
 }
 
+export interface WebSource {
+  title: string;
+  url: string;
+  domain: string;
+  [field: string]: unknown;
+}
+
 export interface AiResult {
   text: string;
   inTok: number;
   outTok: number;
   searches: number;
+  /** The web pages that the answer rests on. */
+  sources?: WebSource[];
   /** It reached the length limit. */
   cut?: true;
   /** The model that answered, when it may be another than the one asked for, and why it is. */

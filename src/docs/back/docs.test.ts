@@ -20,7 +20,7 @@ test('a Word file holds the whole text, and nothing that XML forbids', () => {
     'Pottery · May',
   );
   expect(docxText(file)).toBe(
-    'Tom & "Jerry" <1>\nPottery · May\nDear \ufffdAnna,\nthanks\nTerms\n1.\tOne &amp; <b>\n•\ttwo\na\nb\nc\nd',
+    'Pottery · May\nDear \ufffdAnna,\nthanks\nTerms\n1.\tOne &amp; <b>\n•\ttwo\na\nb\nc\nd',
   );
 });
 
@@ -75,7 +75,7 @@ test('twelve months of amounts stand unbroken on a page that is turned for them'
   const text = row('Cost', 'Jan') + row('-', '-:') + row('Rent', '1 234,50 €');
   expect(isLandscape(text)).toBe(true);
   expect(toHtml('', text, '')).toContain('amount">1\u00a0234,50\u00a0€</td>');
-  expect(documentXml('', text, '')).toContain('w:orient="landscape"');
+  expect(documentXml(text, '')).toContain('w:orient="landscape"');
   expect(isLandscape('|Mug|Price|\n|-|-|\n|Blue|1 234,50 €|')).toBe(false);
 });
 
@@ -112,7 +112,7 @@ test.each([
   ['prices.txt', '\ufeffMug 9\r\nBowl 12\r\n', { ok: true, name: 'prices.txt', text: 'Mug 9\nBowl 12\n' }],
   ['excel.csv', Buffer.from('Größe;5 \x80', 'latin1'), { ok: true, name: 'excel.csv', text: 'Größe;5 €' }],
   ['unicode.txt', Buffer.from('\ufeffZoë', 'utf16le'), { ok: true, name: 'unicode.txt', text: 'Zoë' }],
-  ['Prices.DOCX', toDocx('Prices', 'Mug', ''), { ok: true, name: 'Prices.DOCX', text: 'Prices\nMug' }],
+  ['Prices.DOCX', toDocx('Prices', 'Mug', ''), { ok: true, name: 'Prices.DOCX', text: 'Mug' }],
   [
     'fake.docx',
     'not a zip, just some text',

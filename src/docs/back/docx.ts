@@ -26,7 +26,7 @@ export function toDocx(title: string, text: string, subtitle: string, now = Date
       ),
     ],
     ['word/_rels/document.xml.rels', links([`${OFFICE}/styles`, 'styles.xml'])],
-    ['word/document.xml', documentXml(title, text, subtitle)],
+    ['word/document.xml', documentXml(text, subtitle)],
     ['word/styles.xml', STYLES_XML],
     [
       'docProps/core.xml',

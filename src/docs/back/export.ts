@@ -1,5 +1,5 @@
 import { rm, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, parse } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { proposed } from '../../base/back/dialog_place.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
@@ -34,11 +34,13 @@ export async function exportDoc(
       filters: [{ name: KINDS[kind], extensions: [kind] }],
     });
     if (!path) return { ok: false };
+    // A customer's program shows it: it must not be what the owner told the agent.
+    const { name } = parse(path);
     saveChosen(
       path,
       kind === 'docx'
-        ? toDocx(title, body, subtitle)
-        : await pdf(host, toHtml(title, body, subtitle), isLandscape(body)),
+        ? toDocx(name, body, subtitle)
+        : await pdf(host, toHtml(name, body, subtitle), isLandscape(body)),
     );
     return { ok: true, path };
   } catch (error) {

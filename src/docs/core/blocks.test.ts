@@ -1,40 +1,68 @@
 import { expect, test } from 'vitest';
-import { blocks, type Run } from './blocks.js';
+import type { Block, Run } from '../../base/core/markdown.js';
 import { cpuTime } from '../../base/fixtures/cpu_time.js';
+import { blocks } from './blocks.js';
 
 const shown = (runs: Run[]) =>
-  runs.map(({ text, mark }) => (mark ? `<${mark}>${text}</${mark}>` : text)).join('');
+  runs.map(({ text, bold, italic }) => (bold ? `<b>${text}</b>` : italic ? `<i>${text}</i>` : text)).join('');
 
-const read = (markdown: string) =>
-  blocks(markdown).map((block) => {
-    if (block.kind === 'rule') return '---';
-    if (block.kind === 'table') return block.rows.map((cells) => cells.map(shown).join(' | '));
-    const about = 'level' in block ? block.level : 'indent' in block ? block.indent : '';
-    return `${block.kind}${'number' in block ? block.number : about}: ${shown(block.runs)}`;
-  });
+function line(block: Block): unknown {
+  switch (block.kind) {
+    case 'rule':
+      return '---';
+    case 'table':
+      return block.rows.map((cells) => cells.map(shown).join(' | '));
+    case 'list':
+      return block.items.map(({ number = '-', blocks }) => [number, ...blocks.map(line)]);
+    case 'quote':
+      return ['>', ...block.blocks.map(line)];
+    case 'code':
+      return `code: ${block.text}`;
+    case 'heading':
+      return `heading${block.level}: ${shown(block.runs)}`;
+    case 'paragraph':
+      return shown(block.runs);
+  }
+}
 
-test.each([
-  ['## Prices ##\n#### Small', ['heading2: Prices', 'heading3: Small']],
+const read = (text: string) => blocks(text).map(line);
+
+test.each<[string, unknown[]]>([
+  ['## Prices ##\n#### Small', ['heading2: Prices', 'heading4: Small']],
   [
-    'Hello\n\nWhat you get:\n- a\n  * b\n      • c',
-    ['paragraph: Hello', 'heading3: What you get:', 'bullet0: a', 'bullet1: b', 'bullet1: c'],
+    'Hello\n\nWhat you get:\n- a\n  * b\n      • c\nBye',
+    ['Hello', 'heading3: What you get:', [['-', 'a', [['-', 'b', [['-', 'c']]]]]], 'Bye'],
   ],
-  ['Hello\nWhat you get:', ['paragraph: Hello\nWhat you get:']],
-  ['It is done. See below:', ['paragraph: It is done. See below:']],
-  ['3) three\n1234. year', ['number3: three', 'paragraph: 1234. year']],
-  ['***\n* * *', ['---', 'bullet0: * *']],
-  ['**a** b *c*__d__ **e', ['paragraph: <bold>a</bold> b <italic>c</italic><bold>d</bold> **e']],
-  ['Box 60*40*20 mm, lid _x_', ['paragraph: Box 60*40*20 mm, lid _x_']],
-  ['Signed: ______ Date: ______', ['paragraph: Signed: ______ Date: ______']],
-  ['Best regards,\r\nAnna\r\n', ['paragraph: Best regards,\nAnna']],
+  ['Hello\nWhat you get:', ['Hello\nWhat you get:']],
+  ['It is done. See below:', ['It is done. See below:']],
   [
-    'Prices\n| Item | Price |\n|---|--:|\n| Mug | **$9** |\n| Bowl |\nThanks',
-    ['paragraph: Prices', ['Item | Price', 'Mug | <bold>$9</bold>', 'Bowl | '], 'paragraph: Thanks'],
+    '1. One\n  - a\n  more\n2. Two',
+    [
+      [
+        [1, 'One', [['-', 'a']], 'more'],
+        [2, 'Two'],
+      ],
+    ],
   ],
-  ['a | b\nc', ['paragraph: a | b\nc']],
+  ['3) three\n\nyear', [[[3, 'three']], 'year']],
+  ['***\nTotal\n---', ['---', 'Total', '---']],
+  ['**a** b *c*__d__ **e', ['<b>a</b> b <i>c</i><b>d</b> **e']],
+  ['Box 60*40*20 mm, lid _x_', ['Box 60*40*20 mm, lid _x_']],
+  ['Signed: ______ Date: ______', ['Signed: ______ Date: ______']],
+  ['Best regards,\r\nAnna\r\n', ['Best regards,\nAnna']],
+  ['> Hi\n> Jo\n\n```text\n*Hi*\n• a\n```', [['>', 'Hi\nJo'], 'code: *Hi*\n• a']],
+  [
+    'See [our shop](https://x.test/a_b) or <https://x.test>, `a*b`',
+    ['See our shop (https://x.test/a_b) or https://x.test, a*b'],
+  ],
+  [
+    'Prices\n| Item | Price |\n|---|--:|\n| Mug \\| cup | **$9** |\n| Bowl |\nThanks',
+    ['Prices', ['Item | Price', 'Mug | cup | <b>$9</b>', 'Bowl | '], 'Thanks'],
+  ],
+  ['a | b\nc', ['a | b\nc']],
   ['', []],
-])('%j', (markdown, expected) => {
-  expect(read(markdown)).toEqual(expected);
+])('%j', (text, expected) => {
+  expect(read(text)).toEqual(expected);
 });
 
 test('blanks before a line that no page breaks are read at once', () => {

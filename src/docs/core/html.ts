@@ -1,6 +1,7 @@
 import { esc } from '../../base/core/esc.js';
-import type { Align } from '../../base/core/text_table.js';
-import { blocks, plainOf, type Block, type Run } from './blocks.js';
+import { plainOf, type Align, type Block, type Run } from '../../base/core/markdown.js';
+import { htmlOf, spans } from '../../base/core/markdown_html.js';
+import { blocks } from './blocks.js';
 import { fitTable, needsLandscape, PADDING } from './table_fit.js';
 
 /** Letter paper, in inches and points. */
@@ -16,6 +17,10 @@ h1:first-child { margin-top: 0; }
 p { margin: 0 0 8pt; orphans: 2; widows: 2; }
 ul, ol { margin: 0 0 8pt; padding-left: 18pt; }
 li { margin-bottom: 3pt; }
+li :is(ul, ol) { margin: 3pt 0 0; }
+blockquote { margin: 0 0 8pt; padding-left: 10pt; border-left: 2pt solid #ccc; }
+pre { margin: 0 0 8pt; font: inherit; white-space: pre-wrap; }
+code { font: inherit; }
 hr { border: 0; border-top: 1px solid #ccc; margin: 12pt 0; }
 table { border-collapse: collapse; margin: 4pt 0 12pt; width: 100%; table-layout: fixed; }
 th, td { border: 1px solid #ccc; padding: 0.35em ${PADDING}em; vertical-align: top; text-align: left; overflow-wrap: anywhere; }
@@ -39,52 +44,21 @@ export function toHtml(title: string, text: string, subtitle: string): string {
 <style>${STYLE}</style>
 </head>
 <body>
-<h1>${esc(title)}</h1>
 ${subtitle ? `<p class="subtitle">${esc(subtitle)}</p>\n` : ''}${bodyOf(all, needsLandscape(all, WIDTH) ? LANDSCAPE_WIDTH : WIDTH)}
 </body>
 </html>
 `;
 }
 
-function bodyOf(all: readonly Block[], width: number): string {
-  const out: string[] = [];
-  let list = '';
-  /** The last number shown, so that steps with text between them go on counting. */
-  let last = 0;
-  for (const block of all) {
-    const tag = block.kind === 'bullet' ? 'ul' : block.kind === 'number' ? 'ol' : '';
-    if (tag !== list) {
-      if (list) out.push(`</${list}>`);
-      const goesOn = block.kind === 'number' && last > 0 && Number(block.number) === last + 1;
-      if (tag === 'ol' && !goesOn) last = 0;
-      if (tag) out.push(goesOn ? `<ol start="${last + 1}">` : `<${tag}>`);
-      list = tag;
-    }
-    if (block.kind === 'number') last++;
-    out.push(markup(block, width));
-  }
-  if (list) out.push(`</${list}>`);
-  return out.join('\n');
-}
-
-function markup(block: Block, width: number): string {
-  switch (block.kind) {
-    case 'rule':
-      return '<hr>';
-    case 'heading':
-      return `<h${block.level}>${spans(block.runs)}</h${block.level}>`;
-    case 'paragraph':
-      return `<p>${spans(block.runs)}</p>`;
-    case 'table': {
-      const [head = [], ...rows] = block.rows;
-      const row = (tag: string, cells: Run[][]) => `<tr>${cellsOf(tag, cells, block.align)}</tr>`;
-      const { shares, size } = fitTable(block.rows, width);
+const bodyOf = (all: readonly Block[], width: number): string =>
+  htmlOf(all, {
+    heading: (level) => Math.min(level, 3),
+    table({ align, rows: [head = [], ...rows] }) {
+      const row = (tag: string, cells: Run[][]) => `<tr>${cellsOf(tag, cells, align)}</tr>`;
+      const { shares, size } = fitTable([head, ...rows], width);
       return `<table style="font-size: ${size}pt">${columns(shares)}<thead>${row('th', head)}</thead><tbody>${rows.map((cells) => row('td', cells)).join('')}</tbody></table>`;
-    }
-    default:
-      return `<li>${spans(block.runs)}</li>`;
-  }
-}
+    },
+  });
 
 /** Their widths. Left to the browser, one long link would push the last columns off the page or break all words. */
 const columns = (shares: readonly number[]): string =>
@@ -95,15 +69,6 @@ function cellsOf(tag: string, cells: Run[][], align: Align[]): string {
     .map((cell, i) => {
       const amount = /^(?=.{0,15}\d)[^\p{L} ]{1,16}$/u.test(plainOf(cell)) ? ' amount' : '';
       return `<${tag} class="${align[i]}${amount}">${spans(cell)}</${tag}>`;
-    })
-    .join('');
-}
-
-function spans(runs: readonly Run[]): string {
-  return runs
-    .map(({ text, mark }) => {
-      const safe = esc(text).replaceAll('\n', '<br>');
-      return mark === 'bold' ? `<b>${safe}</b>` : mark === 'italic' ? `<i>${safe}</i>` : safe;
     })
     .join('');
 }

@@ -1,4 +1,4 @@
-import { plainOf, type Block, type Run } from './blocks.js';
+import { plainOf, type Block, type Run } from '../../base/core/markdown.js';
 
 /** How a table's columns share the page, and its letters' size in points. */
 export interface TableFit {

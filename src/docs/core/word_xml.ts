@@ -1,4 +1,5 @@
-import { blocks, type Block, type Run } from './blocks.js';
+import type { Block, ListItem, Run } from '../../base/core/markdown.js';
+import { blocks } from './blocks.js';
 import { fitTable, needsLandscape, PADDING } from './table_fit.js';
 
 /** Spaces, tab stops and widths are in twentieths of a point, font sizes in half-points. */
@@ -22,16 +23,15 @@ export function xmlText(text: string): string {
 }
 
 /** The text of a Word file: word/document.xml. */
-export function documentXml(title: string, text: string, subtitle: string): string {
+export function documentXml(text: string, subtitle: string): string {
   const all = blocks(text);
   // A wide table turns the page.
   const wide = needsLandscape(all, (PAGE.width - 2 * PAGE.margin) / POINT);
   const [width, height] = wide ? [PAGE.height, PAGE.width] : [PAGE.width, PAGE.height];
   const body = [
-    paragraph('<w:spacing w:after="80"/>', run({ text: title, mark: 'bold' }, { size: 36 })),
     subtitle &&
       paragraph('<w:spacing w:after="240"/>', run({ text: subtitle }, { size: 18, colour: '666666' })),
-    ...all.map((block, i) => blockXml(block, all[i + 1], width - 2 * PAGE.margin)),
+    blocksXml(all, { width: width - 2 * PAGE.margin, indent: 0, after: 160 }),
     `<w:sectPr><w:pgSz w:w="${width}" w:h="${height}"${wide ? ' w:orient="landscape"' : ''}/>` +
       `<w:pgMar w:top="${PAGE.margin}" w:right="${PAGE.margin}" w:bottom="${PAGE.margin}" w:left="${PAGE.margin}"` +
       ' w:header="708" w:footer="708" w:gutter="0"/></w:sectPr>',
@@ -46,11 +46,24 @@ export const STYLES_XML =
   '<w:pPrDefault><w:pPr><w:spacing w:after="120" w:line="276" w:lineRule="auto"/></w:pPr></w:pPrDefault>' +
   '</w:docDefaults><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style></w:styles>';
 
-const isItem = (block?: Block) => block?.kind === 'bullet' || block?.kind === 'number';
+/** Where a block stands in lists and quotes. */
+interface Place {
+  width: number;
+  indent: number;
+  /** The space below a paragraph. */
+  after: number;
+}
 
-function blockXml(block: Block, next: Block | undefined, width: number): string {
-  // Items stand close together, and what follows the list as far off as after a paragraph.
-  const after = isItem(next) ? 60 : 160;
+const STEP = 360;
+
+function blocksXml(all: readonly Block[], place: Place): string {
+  return all.map((block) => blockXml(block, place)).join('');
+}
+
+function blockXml(block: Block, place: Place): string {
+  const indent = place.indent ? `<w:ind w:left="${place.indent}"/>` : '';
+  const text = (content: readonly Run[]) =>
+    paragraph(`<w:spacing w:after="${place.after}"/>${indent}`, runs(content));
   switch (block.kind) {
     case 'rule':
       return paragraph(
@@ -58,42 +71,52 @@ function blockXml(block: Block, next: Block | undefined, width: number): string 
         '',
       );
     case 'heading': {
+      const level = Math.min(block.level, 3) as 1 | 2 | 3;
       // The outline level puts it into the word processor's list of headings.
-      const look = `<w:keepNext/><w:spacing w:before="240" w:after="80"/><w:outlineLvl w:val="${block.level - 1}"/>`;
-      const size = SIZES[block.level];
-      return paragraph(look, block.runs.map((r) => run({ ...r, mark: 'bold' }, { size })).join(''));
+      const look = `<w:keepNext/><w:spacing w:before="240" w:after="80"/>${indent}<w:outlineLvl w:val="${level - 1}"/>`;
+      const size = SIZES[level];
+      return paragraph(look, block.runs.map((r) => run({ ...r, bold: true }, { size })).join(''));
     }
-    case 'bullet':
-      return item('•', 360 + 360 * block.indent, after, block.runs);
-    case 'number':
-      return item(`${block.number}.`, 360, after, block.runs);
+    case 'list':
+      return block.items.map((one, i) => item(one, place, i === block.items.length - 1)).join('');
+    case 'quote':
+      return blocksXml(block.blocks, { ...place, indent: place.indent + STEP });
+    case 'code':
+      return text([{ text: block.text }]);
     case 'table':
-      return table(block.rows, block.align, width);
+      return table(block.rows, block.align, place.width);
     case 'paragraph':
-      return paragraph('<w:spacing w:after="160"/>', runs(block.runs));
+      return text(block.runs);
   }
+}
+
+/** Items stand close together, and what follows the list as far off as after a paragraph. */
+function item({ number, blocks: [first, ...more] }: ListItem, place: Place, isLast: boolean): string {
+  const indent = place.indent + STEP;
+  const inner = { ...place, indent, after: isLast ? place.after : 60 };
+  const words = first?.kind === 'paragraph' ? first.runs : [];
+  const rest = first && first.kind !== 'paragraph' ? [first, ...more] : more;
+  return (
+    paragraph(
+      `<w:tabs><w:tab w:val="left" w:pos="${indent}"/></w:tabs>` +
+        `<w:spacing w:after="${rest.length ? 60 : inner.after}"/><w:ind w:left="${indent}" w:hanging="${STEP}"/>`,
+      `<w:r><w:t xml:space="preserve">${number === undefined ? '•' : `${number}.`}</w:t><w:tab/></w:r>${runs(words)}`,
+    ) + blocksXml(rest, inner)
+  );
 }
 
 function paragraph(look: string, content: string): string {
   return `<w:p><w:pPr>${look}</w:pPr>${content}</w:p>`;
 }
 
-function item(sign: string, indent: number, after: number, content: readonly Run[]): string {
-  return paragraph(
-    `<w:tabs><w:tab w:val="left" w:pos="${indent}"/></w:tabs><w:spacing w:after="${after}"/>` +
-      `<w:ind w:left="${indent}" w:hanging="360"/>`,
-    `<w:r><w:t xml:space="preserve">${sign}</w:t><w:tab/></w:r>${runs(content)}`,
-  );
-}
-
 function runs(all: readonly Run[], look?: Parameters<typeof run>[1]): string {
   return all.map((one) => run(one, look)).join('');
 }
 
-function run({ text, mark }: Run, { size, colour }: { size?: number; colour?: string } = {}): string {
+function run({ text, bold, italic }: Run, { size, colour }: { size?: number; colour?: string } = {}): string {
   const look = [
-    mark === 'bold' && '<w:b/>',
-    mark === 'italic' && '<w:i/>',
+    bold && '<w:b/>',
+    italic && '<w:i/>',
     colour && `<w:color w:val="${colour}"/>`,
     size && `<w:sz w:val="${size}"/><w:szCs w:val="${size}"/>`,
   ].filter(Boolean);
@@ -110,7 +133,7 @@ function table(rows: readonly Run[][][], align: readonly string[], width: number
   const cell = (content: Run[], column: number, heading: boolean) =>
     `<w:tc><w:tcPr><w:tcW w:w="${widths[column]}" w:type="dxa"/></w:tcPr>${paragraph(
       `<w:spacing w:before="40" w:after="40" w:line="240" w:lineRule="auto"/><w:jc w:val="${align[column]}"/>`,
-      runs(heading ? content.map((r) => ({ ...r, mark: 'bold' as const })) : content, look),
+      runs(heading ? content.map((r) => ({ ...r, bold: true as const })) : content, look),
     )}</w:tc>`;
   const row = (cells: Run[][], i: number) =>
     `<w:tr><w:trPr><w:cantSplit/>${i === 0 ? '<w:tblHeader/>' : ''}</w:trPr>${cells

@@ -9,13 +9,13 @@ const CASES: [name: string, text: string, html: string][] = [
   [
     'lists of different sorts part',
     '5. a\n6) b\n- c\n• d',
-    '<ol><li>a</li><li>b</li></ol>\n<ul><li>c</li><li>d</li></ul>',
+    '<ol start="5"><li>a</li></ol>\n<ol start="6"><li>b</li></ol>\n<ul><li>c</li><li>d</li></ul>',
   ],
   ['a paragraph keeps its line breaks', 'Hi Ana,\r\nthanks!\n\nBye', '<p>Hi Ana,<br>thanks!</p>\n<p>Bye</p>'],
   [
-    'steps go on counting after bullets and blank lines, and a new list begins at 1',
+    'steps keep their numbers after bullets and blank lines',
     '1. a\n- b\n2. c\n\n3. d\n\n1. e',
-    '<ol><li>a</li></ol>\n<ul><li>b</li></ul>\n<ol start="2"><li>c</li></ol>\n<ol start="3"><li>d</li></ol>\n<ol><li>e</li></ol>',
+    '<ol><li>a</li></ol>\n<ul><li>b</li></ul>\n<ol start="2"><li>c</li><li>d</li><li value="1">e</li></ol>',
   ],
   [
     'a table',
@@ -31,7 +31,7 @@ const CASES: [name: string, text: string, html: string][] = [
   ],
   ['sums are not italic', '2*3*4 = 24', '<p>2*3*4 = 24</p>'],
   ['an address keeps its underscores', 'x.test/a__b__c', '<p>x.test/a__b__c</p>'],
-  ['no span crosses a line', '**a\nb**', '<p>**a<br>b**</p>'],
+  ['bold over two lines', '**a\nb**', '<p><strong>a<br>b</strong></p>'],
   [
     'markup from an answer stays text',
     '<img src=x onerror="a(\'b\')"> **<b>**\n[x](javascript:y)',

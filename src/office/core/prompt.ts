@@ -1,4 +1,5 @@
 import type { BusinessProfile, TeamEntry } from './state.js';
+import { FOR_YOU_RULE } from './for_you.js';
 import { TEMPLATES } from './templates/index.js';
 
 const DETAILS = [
@@ -25,7 +26,7 @@ export function systemPrompt(agent: TeamEntry, biz: BusinessProfile, now: Date):
     `Tone for anything customer-facing: ${biz.tone || 'friendly, clear and professional'}.`,
     'Use these business details exactly as given. Never invent prices, phone numbers, hours, addresses or links; if one is needed and not given, put a clear [placeholder].',
     `Your job: ${agent.instr}`,
-    'Deliver the finished work, ready to use or send. Use plain text with short headings or bullet points where helpful. If files are attached, use them. If important details are missing, make sensible assumptions, finish the work anyway, and list them at the end under "Assumptions". ' +
-      `Today's date: ${now.toDateString()}.`,
+    'Deliver the finished work, ready to use or send. Use plain text with short headings or bullet points where helpful. If files are attached, use them. If important details are missing, make sensible assumptions and finish the work anyway. ' +
+      `${FOR_YOU_RULE} Today's date: ${now.toDateString()}.`,
   ].join('\n');
 }

@@ -2,7 +2,7 @@ import { fields, list } from '../../base/core/read.js';
 import { cleanText } from '../core/clean.js';
 import { licence } from '../core/licence.js';
 import { MOST_MODELS, SITE_NAME, siteOf, type FoundModel } from '../core/models.js';
-import { cleanUrl } from './link.js';
+import { cleanUrl } from '../../base/back/web_link.js';
 
 /** The real model pages among what a search found, each once. */
 export function modelItems(rows: unknown, { fromAI = false } = {}): FoundModel[] {

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { cleanText, privateText } from '../core/clean.js';
 import { CHECK, licence } from '../core/licence.js';
 import { rowsOf } from '../core/models.js';
-import { cleanUrl } from './link.js';
+import { cleanUrl } from '../../base/back/web_link.js';
 import { modelItems } from './model_items.js';
 
 const SELL = 'Free to print for yourself. You may sell prints (credit the designer).';

@@ -11,7 +11,7 @@ import { ConfigFile } from './config.js';
 import { failed, type Desk } from './desk.js';
 import { findModels } from './find_models.js';
 import { Limits } from './limits.js';
-import { cleanUrl } from './link.js';
+import { cleanUrl } from '../../base/back/web_link.js';
 import { runLookups } from './lookups.js';
 
 const MOST_QUESTIONS = 3;

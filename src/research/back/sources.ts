@@ -1,6 +1,6 @@
 import { cleanText } from '../core/clean.js';
 import type { FoundSource } from '../core/brief.js';
-import { cleanUrl } from './link.js';
+import { cleanUrl } from '../../base/back/web_link.js';
 
 const MOST_SOURCES = 20;
 

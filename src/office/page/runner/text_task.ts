@@ -71,7 +71,10 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
     provider,
     model: usedModel,
     ...(notes.note && { rsNote: notes.note }),
-    ...(notes.brief && { sources: notes.sources ?? [], checked: true }),
+    ...((notes.brief || answer.sources) && {
+      sources: notes.sources ?? answer.sources ?? [],
+      checked: true,
+    }),
     ...(notes.hint && { rsHint: true }),
   };
   if (notes.hint) void neighbours.research?.hinted();

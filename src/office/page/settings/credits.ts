@@ -45,6 +45,12 @@ export const CREDITS: readonly Credit[] = [
     notice: 'Copyright (c) 2018 Garrett Johnson.',
   },
   {
+    name: 'markdown-it',
+    pkg: 'markdown-it',
+    license: 'MIT License',
+    notice: 'Copyright (c) 2014 Vitaly Puzrin, Alex Kocharin.',
+  },
+  {
     name: 'Clipper',
     pkg: 'clipper-lib',
     license: 'Boost Software License 1.0',

@@ -1,5 +1,6 @@
 import { shortDate } from '../../../base/core/dates.js';
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
+import { forYou } from '../../core/for_you.js';
 import { mdHtml } from '../../core/md.js';
 import type { InboxItem } from '../../core/state.js';
 import { followUps } from '../inbox/entry.js';
@@ -39,7 +40,19 @@ export function answerParts(item: InboxItem): Drawn[] {
   const views = item.kind ? undefined : neighbours.research;
   // Print help and listings claim facts, so they say when nobody checked them.
   const checked = item.kindNote ? item.checked === true : undefined;
-  return [formatted(item.text), markup(views?.noteHtml(item)), markup(views?.listHtml(item, checked))];
+  const { work, notes } = item.kind ? { work: item.text, notes: '' } : forYou(item.text);
+  return [
+    formatted(work),
+    notes &&
+      el(
+        'section.vw-notes',
+        el('h4', 'For you'),
+        el('p.hint', 'Copy, Word, PDF and text leave this part out.'),
+        formatted(notes),
+      ),
+    markup(views?.noteHtml(item)),
+    markup(views?.listHtml(item, checked)),
+  ];
 }
 
 function formatted(text: string): Drawn {

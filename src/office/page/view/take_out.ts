@@ -1,7 +1,9 @@
 import { longDate } from '../../../base/core/dates.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { copyText } from '../../../base/page/clipboard.js';
+import { forYou } from '../../core/for_you.js';
 import { mdHtml, unmarked } from '../../core/md.js';
+import { shortTitle } from '../../core/short_title.js';
 import type { InboxItem } from '../../core/state.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
@@ -15,24 +17,25 @@ export interface Said {
 
 const agentOf = (item: InboxItem): string => S.team[item.id]?.name || 'Agent';
 
-function withSources(item: InboxItem, text: string): string {
-  return item.kind ? text : text + (neighbours.research?.plainSources(item) ?? '');
+/** What may leave the office: the work, with its sources where it names them or is a report for the owner. */
+function workOf(item: InboxItem, text: string): string {
+  if (item.kind) return text;
+  const { work, notes } = forYou(text);
+  const sourced = !notes || /\[\d{1,2}\]/.test(work);
+  return sourced ? work + (neighbours.research?.plainSources(item) ?? '') : work;
 }
-
-/** In code, stars and hashes mean something: it goes out to the letter. */
-const hasCode = (text: string): boolean => text.includes('```');
 
 /** As it reads on the screen: a customer gets no stars and hashes. */
 export function copyAnswer(item: InboxItem, text: string): Promise<boolean> {
-  const whole = withSources(item, text);
-  return hasCode(whole) ? copyText(whole) : copyText(unmarked(whole), mdHtml(whole));
+  const work = workOf(item, text);
+  return copyText(unmarked(work), mdHtml(work));
 }
 
 export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: string): Promise<Said> {
-  const title = `${agentOf(item)}: ${item.task.replace(/\s+/g, ' ').trim().slice(0, 70)}`;
+  const title = `${agentOf(item)}: ${shortTitle(item.task.trim())}`;
   const subtitle = [S.settings.biz.name, longDate(item.at)].filter(Boolean).join(' · ');
   const answer = await attempt(
-    plm.app.exportDoc(kind, title, withSources(item, text), subtitle),
+    plm.app.exportDoc(kind, title, workOf(item, text), subtitle),
     "Pelmora couldn't save the document. Try again.",
   );
   if (!answer.ok) return { text: answer.error ?? '', bad: true };
@@ -43,8 +46,7 @@ export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: stri
 export async function saveAsText(item: InboxItem, words: string): Promise<Said> {
   const name = agentOf(item).replace(/[^\p{L}\p{N}_]+/gu, '-');
   const day = new Date(item.at || Date.now()).toISOString().slice(0, 10);
-  const whole = withSources(item, words);
-  const text = `Task: ${item.task}\n\n${hasCode(whole) ? whole : unmarked(whole, ' | ')}\n`;
+  const text = `${unmarked(workOf(item, words), ' | ')}\n`;
   const answer = await attempt(
     plm.app.save(`${name}-${day}.txt`, text),
     "Pelmora couldn't save the file. Try again.",

@@ -78,12 +78,12 @@ test.each([
   click('Close');
 });
 
-test('code is copied to the letter', async () => {
-  const text = 'Run this:\n```\n# Sizes\nwide = 2**3 * **more\n```';
-  S.inbox[0]!.text = text;
-  const write = vi.spyOn(navigator.clipboard, 'writeText').mockResolvedValue();
+test('a message and code are copied as they are meant, without what is said to the owner', async () => {
+  S.inbox[0]!.text = 'Run **this**:\n```\n# Sizes\nwide = 2**3 * **more\n```\n\nFor you:\nCheck the price.';
+  const written = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
   office.openView(S.inbox[0]!);
   click('Copy');
   await expect.poll(line).toBe('Copied.');
-  expect(write).toHaveBeenCalledWith(text);
+  const text = await written.mock.calls[0]![0][0]!.getType('text/plain');
+  expect(await text.text()).toBe('Run this:\n# Sizes\nwide = 2**3 * **more');
 });

@@ -1,0 +1,60 @@
+import { esc } from './esc.js';
+import type { Block, ListItem, Run } from './markdown.js';
+
+type Of<K extends Block['kind']> = Extract<Block, { kind: K }>;
+
+export interface HtmlParts {
+  /** The element's number for a heading of this level. */
+  heading(level: number): number;
+  table(table: Of<'table'>): string;
+}
+
+/** An agent's answer as markup. Every word is escaped, so none of its own ever reaches a page. */
+export function htmlOf(blocks: readonly Block[], parts: HtmlParts): string {
+  return blocks.map((block) => one(block, parts)).join('\n');
+}
+
+function one(block: Block, parts: HtmlParts): string {
+  switch (block.kind) {
+    case 'paragraph':
+      return `<p>${spans(block.runs)}</p>`;
+    case 'heading': {
+      const level = parts.heading(block.level);
+      return `<h${level}>${spans(block.runs)}</h${level}>`;
+    }
+    case 'list':
+      return listOf(block.items, parts);
+    case 'quote':
+      return `<blockquote>${htmlOf(block.blocks, parts)}</blockquote>`;
+    case 'code':
+      return `<pre>${esc(block.text)}</pre>`;
+    case 'rule':
+      return '<hr>';
+    case 'table':
+      return parts.table(block);
+  }
+}
+
+function listOf(items: readonly ListItem[], parts: HtmlParts): string {
+  const first = items[0]?.number;
+  let last = (first ?? 1) - 1;
+  const rows = items.map(({ number, blocks: [text, ...more] }) => {
+    const value = number === undefined || number === last + 1 ? '' : ` value="${number}"`;
+    last = number ?? last;
+    const words = text?.kind === 'paragraph' ? spans(text.runs) : text ? one(text, parts) : '';
+    return `<li${value}>${words}${htmlOf(more, parts)}</li>`;
+  });
+  if (first === undefined) return `<ul>${rows.join('')}</ul>`;
+  return `<ol${first === 1 ? '' : ` start="${first}"`}>${rows.join('')}</ol>`;
+}
+
+export function spans(runs: readonly Run[]): string {
+  return runs
+    .map(({ text, bold, italic, code }) => {
+      let html = esc(text).replaceAll('\n', '<br>');
+      if (code) html = `<code>${html}</code>`;
+      if (italic) html = `<em>${html}</em>`;
+      return bold ? `<strong>${html}</strong>` : html;
+    })
+    .join('');
+}
