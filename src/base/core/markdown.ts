@@ -112,16 +112,15 @@ export function markdown(text: string): Block[] {
     for (; tokens[at]!.type !== 'table_close'; at++) {
       const { type, attrs, children } = tokens[at]!;
       if (type === 'tr_open') rows.push([]);
-      if (type === 'th_open') align.push((/\w+$/.exec(String(attrs?.[0]?.[1] ?? ''))?.[0] ?? 'left') as Align);
+      if (type === 'th_open')
+        align.push((/\w+$/.exec(String(attrs?.[0]?.[1] ?? ''))?.[0] ?? 'left') as Align);
       if (type === 'inline')
-        rows
-          .at(-1)!
-          .push(
-            runsOf(children ?? []).map((run) => ({
-              ...run,
-              text: run.text.replaceAll(/ *<br ?\/?> */gi, '\n'),
-            })),
-          );
+        rows.at(-1)!.push(
+          runsOf(children ?? []).map((run) => ({
+            ...run,
+            text: run.text.replaceAll(/ *<br ?\/?> */gi, '\n'),
+          })),
+        );
     }
     at++;
     return { kind: 'table', align, rows };
@@ -164,7 +163,7 @@ function stars(state: StateInline, silent: boolean): boolean {
   let end = pos + 1;
   while (src[end] === sign) end++;
   const length = end - pos;
-  const [before = '', after = ''] = [src[pos - 1], src[end]];
+  const [before, after] = [src.charAt(pos - 1), src.charAt(end)];
   const [space, word] = [/^\s?$/, /[\p{L}\p{N}]/u];
   let open = !space.test(after);
   let close = !space.test(before);
