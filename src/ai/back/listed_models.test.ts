@@ -26,8 +26,8 @@ function office(ended: string[], files = new Map<string, unknown>()) {
   const start = () => {
     const providers = new Providers(outside);
     providers.models.keepIn({
-      readJSON: <T>(name: string, fallback?: T) => (files.get(name) ?? fallback) as T,
-      writeJSON: (name, value) => void files.set(name, structuredClone(value)),
+      readJSON: <T>({ name }: { name: string }, fallback?: T) => (files.get(name) ?? fallback) as T,
+      writeJSON: ({ name }, value) => void files.set(name, structuredClone(value)),
     });
     return providers;
   };

@@ -1,11 +1,11 @@
 import { MODELS } from '../../office/core/providers.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, number } from '../../base/core/read.js';
+import { ENDED } from '../core/data.js';
 import { ENDED_MODELS } from '../core/models.js';
 import type { ProviderId } from '../core/providers.js';
 import { AiError } from './errors.js';
 
-const FILE = 'ended_models.json';
 /** A service may only have stumbled, and the next model may cost more: the one asked for gets another try. */
 const ASK_AGAIN_MS = 7 * 24 * 3_600_000;
 
@@ -29,7 +29,7 @@ export class ListedModels {
 
   keepIn(files: Files): void {
     this.files = files;
-    const saved = Object.entries(fields(files.readJSON(FILE, {}))).map(([model, at]) => [model, number(at)]);
+    const saved = Object.entries(fields(files.readJSON(ENDED, {}))).map(([model, at]) => [model, number(at)]);
     this.ended = Object.fromEntries(saved.filter(([, at]) => Number.isFinite(at))) as Ended;
   }
 
@@ -70,7 +70,7 @@ export class ListedModels {
     for (const model of gone) this.ended[model] = this.now();
     delete this.ended[works];
     try {
-      this.files?.writeJSON(FILE, this.ended);
+      this.files?.writeJSON(ENDED, this.ended);
     } catch {
       // Known until Pelmora ends; the answer is what counts.
     }

@@ -1,6 +1,6 @@
 import type { DesktopHost, Sealing } from '../../desktop/back/host.js';
 import type { CallMember, Calls, EventMember, Handlers, PageHandlers, Sent } from '../core/channels.js';
-import type { ReadJSON } from './data_folder.js';
+import type { DataFolder, ReadJSON } from './data_folder.js';
 import type { Log } from './log.js';
 import { failure, type FailureWords } from './plain_errors.js';
 
@@ -32,7 +32,7 @@ export interface ModuleContext {
   /** A feature keeps its data in a file of its own: read it again before each change. */
   readJSON: ReadJSON;
   /** Replaces the file whole; fails when it can't, or when the last read couldn't open what is there. */
-  writeJSON(name: string, value: unknown): void;
+  writeJSON: DataFolder['writeJSON'];
   file(name: string): string;
   DATA(): string;
   prefs(): Record<string, unknown>;

@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { PlainError } from '../core/plain_error.js';
 import { isRecord } from '../core/result.js';
+import type { KeptFile } from '../../shell/core/data_files.js';
 import { openText, pause, replaceFile, setAside, SHORT_WAITS, type Pause } from './whole_file.js';
 
 export interface DataFolder {
@@ -14,9 +15,9 @@ export interface DataFolder {
    * first, and after a read that could not open the file it throws until a read succeeds, because the new
    * value was made without the old one. So read again before each change.
    */
-  writeJSON: (name: string, value: unknown) => void;
+  writeJSON: (to: KeptFile, value: unknown) => void;
   /** Which of these files were found damaged since Pelmora started. */
-  damaged: (names: readonly string[]) => string[];
+  damaged: (files: readonly KeptFile[]) => KeptFile[];
 }
 
 /**
@@ -25,8 +26,8 @@ export interface DataFolder {
  * damaged file gives the fallback or nothing.
  */
 export interface ReadJSON {
-  <T>(name: string, fallback: T): T;
-  (name: string): unknown;
+  <T>(from: KeptFile, fallback: T): T;
+  (from: KeptFile): unknown;
 }
 
 const BLOCKED =
@@ -75,7 +76,7 @@ export function openDataFolder(
   return {
     DATA,
     file,
-    readJSON<T>(name: string, ...fallback: T[]): T {
+    readJSON<T>({ name }: KeptFile, ...fallback: T[]): T {
       const path = file(name);
       const found = read(path);
       if (found === 'blocked') {
@@ -84,12 +85,12 @@ export function openDataFolder(
       } else unopened.delete(path);
       return typeof found === 'object' ? (found.value as T) : fallback[0]!;
     },
-    damaged: (names) =>
-      names.filter((name) => {
+    damaged: (files) =>
+      files.filter(({ name }) => {
         read(file(name));
         return damaged.has(file(name));
       }),
-    writeJSON(name, value) {
+    writeJSON({ name }, value) {
       const path = file(name);
       keepOldBytes(path, value);
       replaceFile(path, JSON.stringify(value, null, 2));

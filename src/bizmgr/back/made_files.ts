@@ -3,8 +3,8 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { fields } from '../../base/core/read.js';
 import type { PieceFile } from '../core/channels.js';
 import type { TodayOrder } from '../core/shop_data.js';
+import { MADE_FILES } from '../core/data.js';
 
-const FILE = 'bizmgr.json';
 const MOST = 500;
 
 /** What is saved of an order: the print file of each code, by the code in capitals. */
@@ -20,11 +20,11 @@ export const same = (code: string): string => code.toUpperCase();
 export function madeFiles(ctx: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'inModels'>) {
   const read = (): Map<string, Made> =>
     new Map(
-      Object.entries(fields(fields(ctx.readJSON(FILE)).orders)).map(([id, made]) => [id, fields(made)]),
+      Object.entries(fields(fields(ctx.readJSON(MADE_FILES)).orders)).map(([id, made]) => [id, fields(made)]),
     );
 
   function write(known: Map<string, Made>): void {
-    ctx.writeJSON(FILE, { orders: Object.fromEntries([...known].slice(-MOST)) });
+    ctx.writeJSON(MADE_FILES, { orders: Object.fromEntries([...known].slice(-MOST)) });
   }
 
   /** Null when it isn't there anymore, too. */

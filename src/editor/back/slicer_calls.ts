@@ -14,6 +14,7 @@ import { keepPrintFile, PRINTABLE, slicerFile } from './handoff_files.js';
 import { launchSlicer } from './launch.js';
 import { sessionOf } from './open_sessions.js';
 import { detectSlicers, SLICERS, slicersOf, type FoundSlicer, type SlicerIO } from './slicers.js';
+import { PREFS_FILE } from '../../shell/core/data.js';
 
 const FRESH = 60_000;
 
@@ -53,7 +54,7 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
     pick(id) {
       if (!SLICERS.some((slicer) => slicer.id === id)) return { ok: false };
       try {
-        ctx.writeJSON('prefs.json', { ...ctx.prefs(), slicer: id });
+        ctx.writeJSON(PREFS_FILE, { ...ctx.prefs(), slicer: id });
         return { ok: true };
       } catch (error) {
         const sorry = "Your choice couldn't be kept. Try again, or restart Pelmora.";

@@ -33,13 +33,13 @@ beforeEach(() => {
 const start = () =>
   reporter.start({
     data: {
-      readJSON: <T>(_name: string, ...fallback: T[]) => {
+      readJSON: <T>(_file: unknown, ...fallback: T[]) => {
         unopened = locked;
         if (!locked) return file as T;
         if (fallback.length === 0) throw new PlainError('The file is locked.');
         return fallback[0]!;
       },
-      writeJSON(_name, value) {
+      writeJSON(_file, value) {
         if (full || unopened) throw new Error('ENOSPC');
         file = structuredClone(value);
       },

@@ -12,6 +12,7 @@ import {
   type Reports,
 } from '../core/report.js';
 import type { ScrubEnv } from '../core/scrub_env.js';
+import { REPORTS } from '../core/data.js';
 
 const MINUTE = 60_000;
 const FIRST_SEND = 2 * MINUTE;
@@ -21,7 +22,6 @@ const RETRY = 30 * MINUTE;
 const SAVE_DELAY = 1500;
 const MAX_CAPTURE_HOUR = 200;
 const MAX_EARLY = 10;
-const FILE = 'error_reports.json';
 
 /** The server's answer; status 0 when there was none. */
 export type Post = (reports: ErrorReport[]) => Promise<{ status: number; retryAfter?: number }>;
@@ -73,7 +73,7 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
 
   const today = () => new Date(now()).toISOString().slice(0, 10);
   /** Fails while the file can't be read: then nobody knows what the owner chose, and nothing is kept or sent. */
-  const reports = () => (kept ??= clean(deps!.data.readJSON(FILE), today()));
+  const reports = () => (kept ??= clean(deps!.data.readJSON(REPORTS), today()));
 
   /** Also what could not be read has to take the owner's choice. */
   function known(): Reports {
@@ -89,8 +89,8 @@ export function createReporter(env: () => ScrubEnv, { now, later }: Clock): Repo
       const { readJSON, writeJSON } = deps!.data;
       const now = reports();
       // After a read that found the file locked, only another one lets it be replaced.
-      readJSON(FILE);
-      writeJSON(FILE, now);
+      readJSON(REPORTS);
+      writeJSON(REPORTS, now);
       saveFailed = false;
       unsaved = '';
     } catch (error) {

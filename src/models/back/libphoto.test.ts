@@ -4,9 +4,10 @@ import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { encodePng } from '../../base/core/png.js';
+import { PHOTO_INDEX } from '../core/data.js';
 import { cleanUnused } from './photo_cleanup.js';
 import { copyIn } from './photo_copy.js';
-import { INDEX, readIndex, recordUse, type PhotoIndex } from './photo_index.js';
+import { readIndex, recordUse, type PhotoIndex } from './photo_index.js';
 
 const DAY = 86_400_000;
 const png = (shade = 0) => encodePng(new Uint8Array(4).fill(shade), 1, 1, (bytes) => deflateSync(bytes));
@@ -87,7 +88,7 @@ test('in doubt it stays', () => {
   for (const user of users.slice(0, 200)) rmSync(user);
   expect(clean(later)).toEqual({ deleted: 0, kept: 1 });
 
-  const indexPath = join(dir, '..', INDEX);
+  const indexPath = join(dir, '..', PHOTO_INDEX.name);
   expect(cleanUnused({ dir, models: `${models} moved`, now: later }).skipped).toBe('models folder missing');
   writeFileSync(indexPath, readFileSync(indexPath, 'utf8').slice(0, -1));
   expect(clean(later).skipped).toBe('index damaged');

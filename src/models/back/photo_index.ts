@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { replaceFile } from '../../base/back/whole_file.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { reopened } from '../../sync/back/api.js';
+import { PHOTO_INDEX } from '../core/data.js';
 
 /**
  * Which Library photos there are, and which saved models use them. Lies beside the photos' folder. When in doubt a photo
@@ -17,14 +18,13 @@ export interface PhotoIndex {
   full?: string[];
 }
 
-export const INDEX = 'libphoto_index.json';
 /** The hash of its bytes; an earlier way gave random names half as long. */
 export const NAME_RE = /^(?:[0-9a-f]{64}|[0-9a-f]{24})\.(?:png|jpg)$/;
 const MAX_COPIES = 20_000;
 const MAX_REFS = 200;
 const MAX_PATH = 4096;
 
-const indexFile = (dir: string) => join(dirname(dir), INDEX);
+const indexFile = (dir: string) => join(dirname(dir), PHOTO_INDEX.name);
 
 export function readIndex(dir: string): PhotoIndex | 'damaged' | 'none' {
   let text: string;

@@ -21,6 +21,7 @@ import { reopened } from '../../sync/back/api.js';
 import type { ShopBook } from '../core/book.js';
 import { bookBytes } from './book_bytes.js';
 import { readBook, VERSION } from './whole_book.js';
+import { SHOP_BOOK } from '../core/data.js';
 
 export const NEWER_MSG = 'This shop book was saved by a newer Pelmora. Update Pelmora to change it.';
 export const IO_MSG =
@@ -53,7 +54,7 @@ export class MoneyStore {
     private readonly now: () => number = Date.now,
     private readonly wait: Pause = pause,
   ) {
-    this.path = join(dir, 'money.json');
+    this.path = join(dir, SHOP_BOOK.name);
   }
 
   get readOnlyMsg(): string {

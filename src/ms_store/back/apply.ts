@@ -1,9 +1,10 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
+import type { DataFile } from '../../base/core/data_file.js';
 import { list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
-import { FILES, GROUPS, PHOTOS } from '../core/import_files.js';
+import { FILES, PHOTOS } from '../core/import_files.js';
 import { halfMade } from './half_made.js';
 import { MARK, READY, STAGE } from './import_offer.js';
 
@@ -81,12 +82,12 @@ function readyIn(staged: string): unknown {
 
 /** Every name in copy order, with those that belong together side by side. */
 function groups(): string[][] {
-  const names = [...FILES.map(({ name }) => name), PHOTOS.folder];
-  return names.flatMap((name) => {
-    const group = GROUPS.find((one) => one.includes(name));
-    if (!group) return [[name]];
-    return group[0] === name ? [group] : [];
-  });
+  const groupOf = ({ name, group }: DataFile) => group ?? name;
+  const all = [...new Set(FILES.map(groupOf))];
+  return [
+    ...all.map((group) => FILES.filter((file) => groupOf(file) === group).map(({ name }) => name)),
+    [PHOTOS.folder],
+  ];
 }
 
 /** Moves new files in and the ones they replace to `before`; when one move fails, it takes all of them back. */

@@ -1,10 +1,13 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join, resolve, sep } from 'node:path';
+import type { DataFile } from '../../base/core/data_file.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
+import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
+import { VAULT } from '../../shell/core/data.js';
 import type { ImportOffer } from '../core/channels.js';
-import { PHOTOS, STATE, STATE_BACKUP } from '../core/import_files.js';
+import { PHOTOS } from '../core/import_files.js';
 import { look, readChecked } from './read_checked.js';
 
 export const STAGE = '.import-staged';
@@ -20,7 +23,7 @@ export async function check(oldDir: string | null, newDir: string, force: boolea
   if (!oldDir || overlap(oldDir, newDir)) return no('no other data folder');
   if (!force && (await answered(newDir))) return no('already answered');
   if (existsSync(join(newDir, STAGE, READY))) return no('waiting for a restart');
-  const office = (await stateIn(oldDir, STATE)) ?? (await stateIn(oldDir, STATE_BACKUP));
+  const office = (await stateIn(oldDir, OFFICE)) ?? (await stateIn(oldDir, OFFICE_BACKUP));
   if (!office) return no('no office in the downloaded version');
   const fresh = await freshOffice(newDir);
   if (!force && !fresh) return no('this office is already in use');
@@ -32,7 +35,7 @@ export async function check(oldDir: string | null, newDir: string, force: boolea
       business: text(fields(fields(office.settings).biz).name).slice(0, 60),
       results: list(office.inbox).length,
       schedules: list(office.schedules).length,
-      keys: existsSync(join(oldDir, 'vault.json')),
+      keys: existsSync(join(oldDir, VAULT.name)),
       photos: await photosIn(join(oldDir, PHOTOS.folder)),
     },
   };
@@ -55,18 +58,18 @@ function overlap(a: string, b: string): boolean {
 }
 
 async function answered(dir: string): Promise<boolean> {
-  const mark = await readChecked(join(dir, MARK), { ...STATE, name: MARK });
+  const mark = await readChecked(join(dir, MARK), OFFICE);
   return mark.state === 'fine' && Boolean(fields(mark.content).done || fields(mark.content).declined);
 }
 
-async function stateIn(dir: string, rule: typeof STATE): Promise<Fields | null> {
+async function stateIn(dir: string, rule: DataFile): Promise<Fields | null> {
   const state = await readChecked(join(dir, rule.name), rule);
   return state.state === 'fine' ? fields(state.content) : null;
 }
 
 /** Nothing was done here yet. A damaged office is one in use: its own recovery takes care of it. */
 async function freshOffice(dir: string): Promise<boolean> {
-  const state = await readChecked(join(dir, STATE.name), STATE);
+  const state = await readChecked(join(dir, OFFICE.name), OFFICE);
   if (state.state !== 'fine') return state.state === 'missing';
   const office = fields(state.content);
   return fields(office.settings).setupDone !== true && list(office.inbox).length === 0;

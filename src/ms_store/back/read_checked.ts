@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs';
 import { lstat, readFile } from 'node:fs/promises';
 import { isRecord } from '../../base/core/result.js';
-import type { FileRule } from '../core/import_files.js';
+import type { DataFile } from '../../base/core/data_file.js';
 
 type Checked =
   { state: 'missing' } | { state: 'bad'; reason: string } | { state: 'fine'; text: string; content: unknown };
@@ -9,7 +9,10 @@ type Checked =
 const bad = (reason: string): Checked => ({ state: 'bad', reason });
 
 /** Reads a JSON file of another installation, which may hold anything. Links are not followed. */
-export async function readChecked(path: string, { largest, accepts }: FileRule): Promise<Checked> {
+export async function readChecked(
+  path: string,
+  { largest, accepts }: Pick<DataFile, 'largest' | 'accepts'>,
+): Promise<Checked> {
   let text: string;
   try {
     const about = await lstat(path);

@@ -2,8 +2,10 @@ import { copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promise
 import { join } from 'node:path';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
+import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
+import { LOCAL_STATE, VAULT } from '../../shell/core/data.js';
 import type { ImportProgress } from '../core/channels.js';
-import { FILES, KEY_SET, PHOTOS, STATE, STATE_BACKUP } from '../core/import_files.js';
+import { FILES, PHOTOS } from '../core/import_files.js';
 import { check, READY, STAGE } from './import_offer.js';
 import { halfMade } from './half_made.js';
 import { look, readChecked } from './read_checked.js';
@@ -76,11 +78,11 @@ async function copyFiles(oldDir: string, side: string, { copied, skipped }: List
     if (read.state === 'fine') kept.set(rule.name, read.text);
     if (read.state === 'bad') skipped.push(`${rule.name}: ${read.reason}`);
   }
-  if (!kept.has(STATE.name) && !kept.has(STATE_BACKUP.name))
+  if (!kept.has(OFFICE.name) && !kept.has(OFFICE_BACKUP.name))
     throw new PlainError("The office in the downloaded Pelmora couldn't be read, so nothing was copied.");
-  if (!kept.has('vault.json') || !kept.has('Local State'))
-    for (const name of KEY_SET)
-      if (kept.delete(name))
+  if (!kept.has(VAULT.name) || !kept.has(LOCAL_STATE.name))
+    for (const { name, group } of FILES)
+      if (group === 'keys' && kept.delete(name))
         skipped.push(`${name}: kept back (the saved keys need vault.json and Local State together)`);
   for (const [name, text] of kept) {
     await writeFile(join(side, name), text);

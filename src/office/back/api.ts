@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import type { ModuleContext } from '../../base/back/context.js';
 import { monthKey } from '../../base/core/dates.js';
 import { amount, fields } from '../../base/core/read.js';
+import { OFFICE } from '../core/data.js';
 
 /** US dollars, all agents together. */
 export interface OfficeMoney {
@@ -23,10 +24,10 @@ export function officeMoney(
   let money: OfficeMoney;
   return () => {
     const month = monthKey(now());
-    const changed = statSync(file('state.json'), { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    const changed = statSync(file(OFFICE.name), { throwIfNoEntry: false })?.mtimeMs ?? 0;
     const state = `${month} ${changed}`;
     if (state !== readAs) {
-      const saved = readJSON<unknown>('state.json', null);
+      const saved = readJSON<unknown>(OFFICE, null);
       const { settings, usage } = fields(saved);
       const { budget } = fields(settings);
       const { month: counted, cost } = fields(usage);

@@ -1,6 +1,6 @@
-import { fields, number } from '../../base/core/read.js';
-import { isRecord } from '../../base/core/result.js';
 import { monthKey } from '../../base/core/dates.js';
+import { fields } from '../../base/core/read.js';
+import { higher } from '../../base/core/spent.js';
 import { isProvider } from '../../ai/core/providers.js';
 import { PROV } from './providers.js';
 import type { MonthlyUsage, OfficeSettings, OfficeState, Rate } from './state.js';
@@ -24,18 +24,6 @@ export function rollUsage(state: OfficeState, now: number): void {
 export function higherUsage(now: MonthlyUsage, other: unknown): MonthlyUsage {
   if (fields(other).month !== now.month) return now;
   return higher(now, other) as MonthlyUsage;
-}
-
-function higher(a: unknown, b: unknown): unknown {
-  if (typeof a === 'number') return Math.max(a, number(b) || 0);
-  if (a !== undefined && !isRecord(a)) return a;
-  const names = new Set([...Object.keys(fields(a)), ...Object.keys(fields(b))]);
-  return Object.fromEntries(
-    [...names].map((name) => [
-      name,
-      fields(a)[name] === undefined ? fields(b)[name] : higher(fields(a)[name], fields(b)[name]),
-    ]),
-  );
 }
 
 export interface Spent extends Partial<Tokens> {

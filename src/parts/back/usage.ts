@@ -3,18 +3,18 @@ import { makerApi } from '../../base/back/maker.js';
 import { fields, text } from '../../base/core/read.js';
 import type { DesignsCalls } from '../core/channels.js';
 import { clean, placed, without, type Usage } from './usage_counts.js';
+import { DESIGN_USAGE } from '../core/data.js';
 
 export { clean, designIds, MAX_COUNT, MAX_IDS, MAX_TOTAL } from './usage_counts.js';
 
-const FILE = 'design_usage.json';
 const FIRST = 3 * 60_000;
 const EVERY = 4 * 60 * 60_000;
 
 type Context = Pick<ModuleContext, 'handle' | 'app' | 'log' | 'readJSON' | 'writeJSON'>;
 
 export function registerUsage(ctx: Context): void {
-  const read = () => clean(ctx.readJSON<unknown>(FILE, {}));
-  const write = (usage: Usage) => ctx.writeJSON(FILE, clean(usage));
+  const read = () => clean(ctx.readJSON<unknown>(DESIGN_USAGE, {}));
+  const write = (usage: Usage) => ctx.writeJSON(DESIGN_USAGE, clean(usage));
   const safely =
     <T extends object>(name: string, work: (given?: unknown) => T) =>
     (given?: unknown) => {

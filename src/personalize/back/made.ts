@@ -4,8 +4,8 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { ModelFiles } from '../../models/core/model.js';
 import { keyOf, type OrderRow } from '../core/order_row.js';
+import { OFFERS_MADE } from '../core/data.js';
 
-const FILE = 'personalize_made.json';
 const MOST = 3000;
 
 type Files = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'inModels'>;
@@ -15,7 +15,7 @@ interface Made {
 }
 
 const readMade = (ctx: Files): Made[] =>
-  list(fields(ctx.readJSON(FILE)).made).filter(
+  list(fields(ctx.readJSON(OFFERS_MADE)).made).filter(
     (one): one is Made => isRecord(one) && typeof one.key === 'string' && isRecord(one.files),
   );
 
@@ -34,7 +34,7 @@ export function noteMade(ctx: Files, key: unknown, given: unknown): void {
     threemf: inside(more.threemf),
   };
   const others = readMade(ctx).filter((one) => one.key !== key);
-  ctx.writeJSON(FILE, { v: 1, made: [...others, { key: text(key), files }].slice(-MOST) });
+  ctx.writeJSON(OFFERS_MADE, { v: 1, made: [...others, { key: text(key), files }].slice(-MOST) });
 }
 
 /** The rows with the print files that they have already, unless the owner has deleted those. */

@@ -9,6 +9,7 @@ import { FONTS } from '../../base/core/fonts.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { loadCatalog } from '../../studio/back/api.js';
+import { MOST_OFFERS } from '../core/data.js';
 import type { OfferWithLink, PersonalizeCalls } from '../core/channels.js';
 import type { SavedOffer } from '../core/offer.js';
 import type { OfferSource } from '../core/source.js';
@@ -22,7 +23,7 @@ import { noteMade, withMade } from './made.js';
 import { linkOf, pageOffer } from './page_offer.js';
 import { fitsQr, qrPicture } from './qr.js';
 import { listSources } from './sources.js';
-import { MOST_OFFERS, readState, writeState, type State } from './store.js';
+import { readState, writeState, type State } from './store.js';
 
 const TOO_BIG: Failure = {
   ok: false,

@@ -6,9 +6,7 @@ import type { SavedOffer } from '../core/offer.js';
 import type { OfferSource } from '../core/source.js';
 import { cleanBlocked } from './blocked.js';
 import { buildOffer, isOfferId, refuse } from './offers.js';
-
-export const FILE = 'personalize.json';
-export const MOST_OFFERS = 300;
+import { MOST_OFFERS, OFFERS } from '../core/data.js';
 
 export interface State {
   offers: SavedOffer[];
@@ -35,12 +33,12 @@ export function cleanState(stored: unknown, sources: readonly OfferSource[]): St
 type Files = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
 
 export function readState(ctx: Files, sources: readonly OfferSource[]): State {
-  return cleanState(ctx.readJSON(FILE), sources);
+  return cleanState(ctx.readJSON(OFFERS), sources);
 }
 
 export function writeState(ctx: Files, { offers, aside, blocked }: State): void {
   try {
-    ctx.writeJSON(FILE, { v: 1, offers: [...aside, ...offers].slice(-MOST_OFFERS), blocked });
+    ctx.writeJSON(OFFERS, { v: 1, offers: [...aside, ...offers].slice(-MOST_OFFERS), blocked });
   } catch (error) {
     ctx.log('personalize save', error);
     refuse(plain(error));

@@ -1,7 +1,7 @@
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, list, text } from '../../base/core/read.js';
+import { PHONE_MAIL } from '../core/data.js';
 
-const FILE = 'phone_mail.json';
 const MOST_WAITING = 100;
 const MOST_ANSWERS = 200;
 /** Letters of one phone's answers: the newest are kept. */
@@ -31,7 +31,7 @@ export class MailFile {
   private readonly rooms = new Map<string, Mail>();
 
   constructor(private readonly files: Files) {
-    for (const [room, saved] of Object.entries(fields(files.readJSON(FILE, {})))) {
+    for (const [room, saved] of Object.entries(fields(files.readJSON(PHONE_MAIL, {})))) {
       const { queue, answers } = fields(saved);
       this.rooms.set(room, {
         queue: list(queue).flatMap(outgoing),
@@ -72,7 +72,7 @@ export class MailFile {
       { queue: queue.filter(({ now }) => !now), answers },
     ]);
     try {
-      this.files.writeJSON(FILE, Object.fromEntries(kept));
+      this.files.writeJSON(PHONE_MAIL, Object.fromEntries(kept));
     } catch {
       // It waits here until Pelmora ends.
     }

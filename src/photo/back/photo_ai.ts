@@ -16,6 +16,7 @@ import { AllowList, readAllowList } from './allow_list.js';
 import { plainError, type Flags } from './errors.js';
 import { HiddenPage } from './hidden_page.js';
 import { Packs } from './packs.js';
+import { LEARNED } from '../core/data.js';
 
 export type Task = 'cutout' | 'enlarge';
 
@@ -58,8 +59,6 @@ const SOON = {
   cutout: 'The photo AI is coming soon, in a free update.',
 };
 
-/** What was learned about this computer. It must stay out of sync and backups: another computer may be stronger. */
-const LEARNED = 'photo_ai.json';
 const FAILED =
   "'Best edges' didn't work on this PC, so the fast photo AI took over. From now on Pelmora picks the fast one here.";
 const NOT_FETCHED = "'Best edges' couldn't be downloaded this time, so the fast photo AI took over.";
@@ -168,7 +167,7 @@ export class PhotoAi {
       this.ctx.writeJSON(LEARNED, { bestFailed: true });
     } catch (error) {
       // A full disk or a held file is no reason to end the job.
-      this.ctx.log('photo', LEARNED, error);
+      this.ctx.log('photo', LEARNED.name, error);
     }
   }
 

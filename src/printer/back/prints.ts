@@ -13,8 +13,8 @@ import {
   type PrintFor,
 } from '../core/prints.js';
 import { newId, Runs } from './runs.js';
+import { PRINTS } from '../core/data.js';
 
-const FILE = 'prints.json';
 const MOST = 500;
 /** Printers take seconds to show that they have started, and say that they are idle meanwhile. */
 const STARTING = 90_000;
@@ -37,7 +37,7 @@ export class Prints {
 
   /** Oldest first. */
   all(): Print[] {
-    return (this.known ??= list(fields(this.ctx.readJSON(FILE)).prints).filter(
+    return (this.known ??= list(fields(this.ctx.readJSON(PRINTS)).prints).filter(
       (one): one is Print => isRecord(one) && typeof one.id === 'string' && typeof one.file === 'string',
     ));
   }
@@ -91,7 +91,7 @@ export class Prints {
     all.push(...changed.filter((print) => !all.includes(print)));
     let tooMany = all.length - MOST;
     const prints = all.filter((print) => isUnderWay(print) || tooMany-- <= 0);
-    this.ctx.writeJSON(FILE, { v: 1, prints });
+    this.ctx.writeJSON(PRINTS, { v: 1, prints });
     this.known = prints;
   }
 

@@ -9,8 +9,7 @@ import { checkPreset, isIn, KINDS, PRINTERS } from '../core/tables.js';
 import { parseAddress } from './address.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
-
-const FILE = 'printers.json';
+import { SAVED_PRINTERS } from '../core/data.js';
 
 /** A printer as printers.json holds it. */
 export interface PrinterRecord {
@@ -50,7 +49,7 @@ export class SavedPrinters {
   constructor(private readonly ctx: Context) {}
 
   private read(): Saved {
-    const found = fields(this.ctx.readJSON(FILE));
+    const found = fields(this.ctx.readJSON(SAVED_PRINTERS));
     const printers = list(found.printers).filter(
       (one): one is PrinterRecord => isRecord(one) && typeof one.id === 'string' && isIn(KINDS, one.kind),
     );
@@ -60,7 +59,7 @@ export class SavedPrinters {
   private change(edit: (saved: Saved) => void): void {
     const saved = this.read();
     edit(saved);
-    this.ctx.writeJSON(FILE, saved);
+    this.ctx.writeJSON(SAVED_PRINTERS, saved);
   }
 
   list(): PrinterRecord[] {

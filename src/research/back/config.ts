@@ -2,8 +2,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { dayKey, monthKey } from '../../base/core/dates.js';
 import { amount, count, fields } from '../../base/core/read.js';
 import type { ResearchChange } from '../core/channels.js';
-
-const FILE = 'research.json';
+import { RESEARCH } from '../core/data.js';
 
 /** The owner's settings, and what this module counted itself. */
 export interface ResearchConfig {
@@ -30,7 +29,7 @@ export class ConfigFile {
   ) {}
 
   read(): ResearchConfig {
-    const saved = fields(this.data.readJSON<unknown>(FILE, {}));
+    const saved = fields(this.data.readJSON<unknown>(RESEARCH, {}));
     const day = dayKey(this.now());
     const month = monthKey(this.now());
     const { unsaved } = this;
@@ -57,7 +56,7 @@ export class ConfigFile {
     if ('perTask' in change) config.perTask = perTask(change.perTask);
     if ('perDay' in change) config.perDay = perDay(change.perDay);
     if (change.hinted === true) config.hinted = true;
-    this.data.writeJSON(FILE, config);
+    this.data.writeJSON(RESEARCH, config);
     this.unsaved = null;
   }
 
@@ -70,7 +69,7 @@ export class ConfigFile {
     config.used += 1;
     config.spent = cents(config.spent + price);
     try {
-      this.data.writeJSON(FILE, config);
+      this.data.writeJSON(RESEARCH, config);
       this.unsaved = null;
     } catch {
       this.unsaved = config;

@@ -5,6 +5,7 @@ import { fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import type { Prefs } from '../core/channels.js';
+import { DEVICE, PREFS_FILE } from '../core/data.js';
 
 type Stored = Partial<Prefs> & Fields;
 
@@ -17,10 +18,10 @@ export interface PrefsFile {
 
 export function openPrefs(data: DataFolder): PrefsFile {
   function prefs(): Prefs & Fields {
-    const stored = fields(data.readJSON<unknown>('prefs.json', {}));
+    const stored = fields(data.readJSON<unknown>(PREFS_FILE, {}));
     return loginPrefs({ trayOnClose: true, startWithWindows: false, ...stored });
   }
-  return { prefs, change: (members) => data.writeJSON('prefs.json', { ...prefs(), ...members }) };
+  return { prefs, change: (members) => data.writeJSON(PREFS_FILE, { ...prefs(), ...members }) };
 }
 
 /** The page's choices: closing to the tray, and starting at login under both its names. */
@@ -62,9 +63,9 @@ export function applyLoginItem(
 
 /** This computer's random id, made on first need and never changed. */
 export function deviceSecret(data: DataFolder): string {
-  const known = text(fields(data.readJSON<unknown>('device.json', {})).id);
+  const known = text(fields(data.readJSON<unknown>(DEVICE, {})).id);
   if (known) return known;
   const id = randomUUID();
-  data.writeJSON('device.json', { id });
+  data.writeJSON(DEVICE, { id });
   return id;
 }

@@ -11,6 +11,7 @@ import type { Folders } from './folders.js';
 import { deviceSecret, type PrefsFile } from './prefs.js';
 import type { Vault } from './vault.js';
 import type { MainWindow } from './window/window.js';
+import { PREFS_FILE } from '../core/data.js';
 
 const ASK_LIMIT = 20_000;
 const QUIT_LIMIT = 4000;
@@ -37,7 +38,7 @@ export function openSync(
     setCode: (code) => vault.edit((secrets) => (secrets.syncCode = code)),
     api: () => makerApi(host.packaged),
     log,
-    prefs: () => fields(data.readJSON<unknown>('prefs.json', {})),
+    prefs: () => fields(data.readJSON<unknown>(PREFS_FILE, {})),
     savePrefs: file.change,
     trash: (path) => host.trash(path),
     toPage: page.toWin,
@@ -139,7 +140,7 @@ export function sendLastChanges(
 ): void {
   let held = false;
   host.onWillQuit((hold) => {
-    if (held || !fields(data.readJSON<unknown>('prefs.json', {})).sync) return;
+    if (held || !fields(data.readJSON<unknown>(PREFS_FILE, {})).sync) return;
     held = true;
     hold();
     sync.stop();

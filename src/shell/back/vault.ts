@@ -6,6 +6,7 @@ import { openText, pause, SHORT_WAITS, type Pause } from '../../base/back/whole_
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { Sealing } from '../../desktop/back/api.js';
+import { VAULT } from '../core/data.js';
 
 export interface Vault {
   /** What the vault holds; empty when it can't be used. */
@@ -37,7 +38,7 @@ export function openVault(
   log: Log,
   { wait = pause, now = Date.now }: { wait?: Pause; now?: () => number } = {},
 ): Vault {
-  const path = () => data.file('vault.json');
+  const path = () => data.file(VAULT.name);
 
   function look(): Found {
     const opened = openText(path(), SHORT_WAITS, wait);
@@ -54,7 +55,7 @@ export function openVault(
 
   function write(secrets: Fields): void {
     const enc = Buffer.from(seal.seal(JSON.stringify(secrets))).toString('base64');
-    data.writeJSON('vault.json', { enc });
+    data.writeJSON(VAULT, { enc });
   }
 
   return {

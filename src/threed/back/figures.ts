@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, number, text } from '../../base/core/read.js';
+import { FIGURES } from '../core/data.js';
 
-const FILE = 'meshy_figures.json';
 /** Meshy throws finished models away after three days. */
 const KEPT_MS = 2 * 24 * 3_600_000;
 /** A figure that never gets any further may itself be the reason. */
@@ -20,7 +20,7 @@ class Figures {
 
   keepIn(files: Files): void {
     this.files = files;
-    for (const [picture, order] of Object.entries(fields(files.readJSON(FILE, {})))) {
+    for (const [picture, order] of Object.entries(fields(files.readJSON(FIGURES, {})))) {
       const { id, at, tries } = fields(order);
       if (text(id))
         this.orders.set(picture, { id: text(id), at: number(at) || 0, tries: number(tries) || 0 });
@@ -56,7 +56,7 @@ class Figures {
   private save(): void {
     for (const [name, { at }] of this.orders) if (Date.now() - at >= KEPT_MS) this.orders.delete(name);
     try {
-      this.files?.writeJSON(FILE, Object.fromEntries(this.orders));
+      this.files?.writeJSON(FIGURES, Object.fromEntries(this.orders));
     } catch {
       // Known until Pelmora ends.
     }

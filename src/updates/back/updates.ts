@@ -11,8 +11,8 @@ import { refusedRecently, rememberRefusal } from '../core/refusals.js';
 import { fetchFile, fetchJson, sha512Of } from './fetch.js';
 import type { Installer } from './installer.js';
 import { verifyUpdate } from './verify.js';
+import { REFUSALS } from '../core/data.js';
 
-const REFUSALS = 'update_refusals.json';
 const FIRST_CHECK = 8000;
 const HOUR = 3_600_000;
 

@@ -6,6 +6,7 @@ import type { Limit, WatchEntry, WatchSettings, WatchSpend, WatchSummary } from 
 import { PAUSE_WORDS } from '../core/spend.js';
 import { REASONS } from '../core/verdict.js';
 import { cleanEntry, cleanSettings } from './clean.js';
+import { WATCH, WATCH_HISTORY } from '../core/data.js';
 
 interface Book {
   v: 1;
@@ -17,8 +18,6 @@ interface Book {
   paused: Partial<Record<Limit, string>>;
 }
 
-const FILE = 'watch.json';
-const HISTORY = 'watch_history.json';
 const MOST_ROWS = 120;
 const MOST = { cost: 10_000, checks: 10_000_000, tokens: 1e10, day: 1_000_000, feedback: 1_000_000 };
 
@@ -30,7 +29,7 @@ export class WatchBook {
   constructor(private readonly files: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>) {}
 
   read(): Book {
-    const { settings, spend, day, feedback, paused } = fields(this.files.readJSON(FILE));
+    const { settings, spend, day, feedback, paused } = fields(this.files.readJSON(WATCH));
     const { owed } = this;
     const saved = spendOf(fields(spend));
     const today = fields(day).date === dayKey() ? Math.min(MOST.day, count(fields(day).checks)) : 0;
@@ -60,7 +59,7 @@ export class WatchBook {
 
   change(more: Partial<Book>): Book {
     const book = { ...this.read(), ...more };
-    this.files.writeJSON(FILE, book);
+    this.files.writeJSON(WATCH, book);
     this.owed = { cost: 0, checks: 0, inTok: 0, outTok: 0, today: 0 };
     return book;
   }
@@ -83,7 +82,7 @@ export class WatchBook {
   }
 
   history(): WatchEntry[] {
-    return list(fields(this.files.readJSON(HISTORY)).items)
+    return list(fields(this.files.readJSON(WATCH_HISTORY)).items)
       .flatMap((row) => {
         const { id, at, falseAlarm } = fields(row);
         const entry = isEntryId(id) ? cleanEntry(row, id, amount(at)) : null;
@@ -93,7 +92,7 @@ export class WatchBook {
   }
 
   private keep(items: WatchEntry[]): void {
-    this.files.writeJSON(HISTORY, { v: 1, items: items.slice(0, MOST_ROWS) });
+    this.files.writeJSON(WATCH_HISTORY, { v: 1, items: items.slice(0, MOST_ROWS) });
   }
 
   add(row: unknown): WatchEntry | null {

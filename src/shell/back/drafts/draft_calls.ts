@@ -10,6 +10,7 @@ import type { Channels } from '../channels.js';
 import { createDrafts, type Drafts } from './drafts.js';
 import type { Folders } from '../folders.js';
 import type { PrefsFile } from '../prefs.js';
+import { PENDING_DRAFTS } from '../../core/data.js';
 
 const SWEEP_EVERY = 20_000;
 
@@ -22,7 +23,7 @@ export function openDrafts(
 ): Drafts {
   return createDrafts({
     modelsDir: folders.MODELS_DIR,
-    pendingFile: () => data.file('drafts_pending.json'),
+    pendingFile: () => data.file(PENDING_DRAFTS.name),
     log,
     isOpen: (dir) => [...edits.values()].some((edit) => sameFolder(edit.dir, dir)),
     busy: (dir) => dir === importFolder(),

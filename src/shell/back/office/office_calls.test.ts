@@ -4,6 +4,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { openDataFolder } from '../../../base/back/data_folder.js';
 import { tempDir } from '../../../base/fixtures/temp_dir.js';
 import { good, openShop } from '../../../money/fixtures/open_shop.js';
+import { UNDER_WAY } from '../../../office/core/data.js';
 import { PLM } from '../../core/plm.js';
 import { answerApp } from '../app_calls.js';
 import { openChannels } from '../channels.js';
@@ -46,7 +47,7 @@ test('work under way is on disk as soon as the page notes it, for a start after 
   expect(await call('state:under-way')).toEqual({});
   expect(await call('state:note-under-way', now)).toBe(true);
   const later = openDataFolder(() => dir);
-  expect(later.readJSON('under_way.json')).toEqual(now);
+  expect(later.readJSON(UNDER_WAY)).toEqual(now);
   expect(await call('state:under-way')).toEqual(now);
 });
 

@@ -16,13 +16,8 @@ import type { Channels } from '../channels.js';
 import type { Folders } from '../folders.js';
 import type { StateFile } from './state_file.js';
 import type { UnderWayFile } from './under_way.js';
-
-/** Files of the owner's work that start anew when they are damaged. The office and My shop tell for themselves. */
-const OWNERS: Record<string, string> = {
-  'personalize.json': 'personalized offers',
-  'printers.json': 'saved printers',
-  'watch.json': 'Print watch settings',
-};
+import { PREFS_FILE } from '../../core/data.js';
+import { DATA_FILES, type KeptFile } from '../../core/data_files.js';
 
 /** The office's file, its backups and the Inbox archive, as the page asks for them. */
 export function answerOffice(
@@ -34,7 +29,7 @@ export function answerOffice(
   data: DataFolder,
   log: Log,
 ): void {
-  const told = new Set<string>();
+  const told = new Set<KeptFile>();
   let picked: Fields = {};
   /** The next office that the page saves at once is the restored one. */
   let restoring = false;
@@ -63,14 +58,15 @@ export function answerOffice(
       }
     },
     damaged() {
-      const found = data.damaged(Object.keys(OWNERS)).filter((name) => !told.has(name));
-      for (const name of found) told.add(name);
-      return found.map((name) => OWNERS[name]!);
+      const owners = DATA_FILES.filter((file) => file.damaged && !told.has(file));
+      const found = data.damaged(owners);
+      for (const file of found) told.add(file);
+      return found.map((file) => file.damaged!);
     },
     archive(items) {
       try {
         const dir = folders.ARCHIVE_DIR();
-        const { sync } = fields(data.readJSON<unknown>('prefs.json', {}));
+        const { sync } = fields(data.readJSON<unknown>(PREFS_FILE, {}));
         archiveItems(dir, items, sync === true ? hostname() : '');
         return { ok: true, dir };
       } catch (error) {

@@ -6,6 +6,7 @@ import { isRecord } from '../../../base/core/result.js';
 import type { Ahead } from '../../../desktop/back/api.js';
 import type { LoadedState } from '../../core/channels.js';
 import { writeState, type StateWrite } from './state_write.js';
+import { OFFICE, OFFICE_BACKUP } from '../../../office/core/data.js';
 
 export interface StateFile {
   /** Null: there is no office yet. */
@@ -48,8 +49,8 @@ export function openStateFile(
     now = Date.now,
   }: Deps = {},
 ): StateFile {
-  const path = () => data.file('state.json');
-  const backupPath = () => data.file('state.bak.json');
+  const path = () => data.file(OFFICE.name);
+  const backupPath = () => data.file(OFFICE_BACKUP.name);
 
   let backupAt = 0;
   /** The backup is the best office there is until a good one has been written. */

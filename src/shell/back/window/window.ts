@@ -7,6 +7,7 @@ import type { Ahead, DesktopHost, Gone, HostWindow } from '../../../desktop/back
 import { STATE } from '../../core/channels.js';
 import { BUILT, ICON, PAGE_FILE } from '../folders.js';
 import { windowBounds } from './window_bounds.js';
+import { WINDOW } from '../../core/data.js';
 
 export interface MainWindow {
   open: () => void;
@@ -60,18 +61,18 @@ export function mainWindow(deps: Deps): MainWindow {
   function rememberBounds(): void {
     const state = alive()?.state();
     if (!state || state.minimized) return;
-    const before = fields(data.readJSON<unknown>('window.json', {}));
+    const before = fields(data.readJSON<unknown>(WINDOW, {}));
     const { x, y, width, height } = state.bounds;
     const now = state.maximized ? before : { x, y, width, height };
     try {
-      data.writeJSON('window.json', { ...now, max: state.maximized });
+      data.writeJSON(WINDOW, { ...now, max: state.maximized });
     } catch {
       // The next move tries again.
     }
   }
 
   function open(): void {
-    const { max, ...bounds } = windowBounds(data.readJSON<unknown>('window.json', {}), host.workAreas());
+    const { max, ...bounds } = windowBounds(data.readJSON<unknown>(WINDOW, {}), host.workAreas());
     const opened = host.openWindow({
       page: PAGE_FILE,
       bridge: join(BUILT, 'bridge.js'),

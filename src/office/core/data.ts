@@ -1,0 +1,40 @@
+import { dataFile, some } from '../../base/core/data_file.js';
+import { fields, text } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import { higherOf } from '../../base/core/spent.js';
+import { customized } from './customized.js';
+import { freshUsage } from './spend.js';
+
+const LARGEST_MIB = 300;
+
+function holds(office: Fields): string[] {
+  const { type: _, ...written } = fields(fields(office.settings).biz);
+  return [
+    some(office.inbox, 'result'),
+    some(office.schedules, 'schedule'),
+    Object.values(written).some((line) => text(line).trim()) ? 'the business details' : '',
+    customized(office) ? 'the changes to the team' : '',
+  ];
+}
+
+export const OFFICE = dataFile({
+  name: 'state.json',
+  backup: 'state',
+  sync: 'office',
+  group: 'office',
+  largestMiB: LARGEST_MIB,
+  holds,
+  merged: (next, here) => ({
+    ...next,
+    usage: { ...freshUsage(Date.now()), ...higherOf('month', here.usage, next.usage) },
+  }),
+});
+/** An earlier save of it, opened when that is damaged. */
+export const OFFICE_BACKUP = dataFile({
+  name: 'state.bak.json',
+  group: 'office',
+  largestMiB: LARGEST_MIB,
+});
+
+/** Not part of the office: another computer or a restored backup mustn't take this one's work for its own. */
+export const UNDER_WAY = dataFile({ name: 'under_way.json' });

@@ -1,0 +1,10 @@
+import { dataFile, record, some } from '../../base/core/data_file.js';
+
+export const SAVED_PRINTERS = dataFile({
+  name: 'printers.json',
+  damaged: 'saved printers',
+  holds: ({ printers }) => [some(printers, 'saved printer')],
+  accepts: record(['printers']),
+});
+
+export const PRINTS = dataFile({ name: 'prints.json', accepts: record(['prints']) });
