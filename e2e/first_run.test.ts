@@ -22,10 +22,15 @@ test('a new owner connects a key and the team does its first five pieces', async
   await next.click();
   await setup.getByRole('button', { name: 'Start my team' }).click();
 
+  const about = page.getByRole('dialog', { name: 'About your business' });
+  await about.getByLabel('What you do, where, and for whom').fill('We make oak toys.');
+  expect(services.requests.filter(({ body }) => body.system)).toEqual([]);
+  await about.getByRole('button', { name: 'Save' }).click();
+
   await page.getByText('Your team is on it: 5 starter pieces are being made.').waitFor();
   await page.locator('#unread').getByText('5').waitFor();
   const asked = services.requests.filter(({ path, body }) => path === '/v1/messages' && body.system);
-  expect(asked.filter(({ body }) => String(body.system).includes('Juniper & Oak'))).toHaveLength(5);
+  expect(asked.filter(({ body }) => /Juniper & Oak[^]*oak toys/.test(String(body.system)))).toHaveLength(5);
 
   // Finished setup never comes back, and the key is there.
   await app.restart();

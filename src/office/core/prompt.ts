@@ -24,6 +24,8 @@ export function systemPrompt(agent: TeamEntry, biz: BusinessProfile, now: Date):
     `About the business: ${biz.about || '(not provided)'}`,
     ...details,
     `Tone for anything customer-facing: ${biz.tone || 'friendly, clear and professional'}.`,
+    // Without a name, models end every letter with "[Your name]".
+    ...(biz.name ? [`Sign what goes out as ${biz.name}, unless the task or the details name a person.`] : []),
     'Use these business details exactly as given. Never invent prices, phone numbers, hours, addresses or links; if one is needed and not given, put a clear [placeholder].',
     `Your job: ${agent.instr}`,
     'Deliver the finished work, ready to use or send. Use plain text with short headings or bullet points where helpful. If files are attached, use them. If important details are missing, make sensible assumptions and finish the work anyway. ' +

@@ -32,7 +32,7 @@ const redirect =
     response.writeHead(status, { location: to }).end();
 
 describe('reading a website', () => {
-  it('reads the home page and three detail pages of the same site, each once', async () => {
+  it('reads the home page and the pages with details of the same site, each once, contact first', async () => {
     const links = [
       '/about-us',
       "/services'",
@@ -50,13 +50,13 @@ describe('reading a website', () => {
       '/pricing': 'From $20',
     });
     const text = await read(`http://${host}`);
-    expect(asked).toEqual(['/', '/about-us', '/services', '/contact', '/pricing']);
+    expect(asked).toEqual(['/', '/contact', '/pricing', '/about-us', '/services']);
     expect(text).toMatch(/^Website pages:\n\n\n=== http:\/\/127\.0\.0\.1:\d+\/ ===\n/);
     expect(text.match(/(?<====\n).*/g)).toEqual([
       expect.stringContaining('Hello'),
-      'We are two',
       'Call us',
       'From $20',
+      'We are two',
     ]);
     expect(hasText(text)).toBe(false);
   });

@@ -6,8 +6,16 @@ import { normalize, resolve } from './site_address.js';
 import { getPage, type Page, type Reading } from './site_page.js';
 
 const MAX_TEXT = 14_000;
-const MOST_PAGES = 4;
-const DETAILS = /about|service|pric|rate|faq|contact|area|hours|menu|shop|product/i;
+const MOST_PAGES = 7;
+/** What pages with details are called. The profile misses the first ones most. */
+const DETAILS = [
+  /contact|impressum|imprint|find-us|visit/i,
+  /service|pric|rate|menu/i,
+  /faq|question|help/i,
+  /shop|product|store|collection/i,
+  /area|hours|location|shipping|delivery|returns/i,
+  /about|story|who-we-are/i,
+];
 const LINK = /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')/gi;
 
 const FIELDS = ['name', 'about', 'services', 'area', 'hours', 'contact', 'tone', 'faq'] as const;
@@ -26,7 +34,7 @@ export const PROMPT = [
   'Use only what the website says. Leave a field as "" if the site doesn\'t say. Never invent prices, phone numbers or hours.',
 ].join('\n');
 
-/** The text of a website's home page and of up to three pages with details. */
+/** The text of a website's home page and of its best pages with details. */
 export async function readSite(typed: string, options: Partial<Reading> = {}): Promise<string> {
   const reading = { local: false, resolve, idleMs: 15_000, bodyMs: 20_000, ...options };
   const home = await getHome(typed, reading);
@@ -39,8 +47,14 @@ export async function readSite(typed: string, options: Partial<Reading> = {}): P
     const page = await getPage(link, reading).catch(() => null);
     if (page) pages.push(page);
   }
-  const texts = pages.map(({ url, html }) => `\n\n=== ${url.href} ===\n${textOf(html).slice(0, MAX_TEXT)}`);
-  return `Website pages:\n${texts.join('')}`.slice(0, 3 * MAX_TEXT);
+  let left = 3 * MAX_TEXT;
+  const texts = pages.map(({ url, html }, i) => {
+    // A long first page must not take the room of the others.
+    const words = textOf(html).slice(0, Math.min(MAX_TEXT, left / (pages.length - i)));
+    left -= words.length;
+    return `\n\n=== ${url.href} ===\n${words}`;
+  });
+  return `Website pages:\n${texts.join('')}`;
 }
 
 /** Whether the pages say enough to ask the AI about them. */
@@ -69,12 +83,26 @@ async function getHome(typed: string, reading: Reading): Promise<Page> {
   }
 }
 
-function* detailLinks({ url, html }: Page): Generator<URL> {
+/** The best page of each kind comes first: a menu may begin with twenty products. */
+function detailLinks(home: Page): URL[] {
+  const links = [...linksOf(home)].map((link) => ({
+    link,
+    kind: DETAILS.findIndex((kind) => kind.test(link.pathname)),
+  }));
+  const best = DETAILS.flatMap((_, kind) => {
+    const same = links.filter((one) => one.kind === kind);
+    // "/contact" rather than "/blog/how-we-contact-buyers".
+    return same.sort((a, b) => a.link.pathname.length - b.link.pathname.length)[0] ?? [];
+  });
+  return [...best, ...links.filter((one) => one.kind >= 0 && !best.includes(one))].map(({ link }) => link);
+}
+
+function* linksOf({ url, html }: Page): Generator<URL> {
   for (const [, double, single] of html.matchAll(LINK)) {
     const href = double ?? single;
     if (href.includes('#') || !URL.canParse(href, url.href)) continue;
     const link = new URL(href, url);
-    if (link.origin === url.origin && DETAILS.test(link.pathname)) yield link;
+    if (link.origin === url.origin) yield link;
   }
 }
 

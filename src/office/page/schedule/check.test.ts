@@ -1,16 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Schedule } from '../../core/state.js';
+import type { InboxItem, Schedule } from '../../core/state.js';
 import { provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 
 vi.useFakeTimers({ now: new Date(2026, 11, 21, 15) });
 const back = fakeBack();
 const started: string[] = [];
+let prompt: string | undefined;
 provide({
   note: () => {},
   working: () => {},
-  assign: (_id, task) => {
+  assign: (_id, task, _files, extra) => {
     started.push(task);
+    prompt = extra?.prompt;
     return 'started';
   },
 });
@@ -44,6 +46,22 @@ test('starts what is due once', () => {
   checkSchedules();
   checkSchedules();
   expect(started).toEqual(['due']);
+});
+
+test('a repeated task gets to see its last three results, without what they said to the owner', () => {
+  const result = (text: string, more = {}) =>
+    ({ uid: text, id: '01', task: 'Post', files: [], at: 1, status: 'new', text, ...more }) as InboxItem;
+  S.schedules = [schedule('Post')];
+  S.inbox = [];
+  checkSchedules();
+  expect(prompt).toBeUndefined();
+
+  const results = ['Tuesday\n\nFor you:\nnotes', 'Monday', 'Sunday', 'Saturday'].map((text) => result(text));
+  S.inbox = [result('failed', { error: true }), result('other', { task: 'Plan' }), ...results];
+  runNow(schedule('Post'));
+  expect(prompt).toMatch(/^Post\n[^]*Tuesday[^]*Monday[^]*Sunday/);
+  expect(prompt).not.toMatch(/notes|failed|other\n|Saturday/);
+  S.inbox = [];
 });
 
 test('with sync on, a schedule runs on one computer only', () => {

@@ -1,4 +1,5 @@
-import { dayKey } from '../../../base/core/dates.js';
+import { dayKey, longDate } from '../../../base/core/dates.js';
+import { forYou } from '../../core/for_you.js';
 import type { JobExtra } from '../../core/job.js';
 import { isDue, otherHost } from '../../core/schedule.js';
 import type { Schedule } from '../../core/state.js';
@@ -13,7 +14,26 @@ const DOUBLE_CLICK_MS = 1000;
 
 /** What a schedule's task needs beside its title. */
 export const extras = (schedule: Schedule): JobExtra =>
-  neighbours.manager?.sched(schedule) ?? neighbours.research?.schedExtra(schedule) ?? {};
+  neighbours.manager?.sched(schedule) ?? neighbours.research?.schedExtra(schedule) ?? again(schedule);
+
+const LAST_RESULTS = 3;
+
+/** Asked the same thing again, an agent writes the same thing again: it gets to see its last results. */
+function again({ agent, task }: Schedule): JobExtra {
+  const last = S.inbox
+    .filter((item) => item.id === agent && item.task === task && !item.error && !item.kind)
+    .slice(0, LAST_RESULTS)
+    .map(({ at, text }) => `[${longDate(at)}]\n${forYou(text).work.slice(0, 700)}`);
+  if (!last.length) return {};
+  return {
+    prompt: [
+      task,
+      'You do this task regularly. Your last results, newest first:',
+      ...last,
+      'Do it anew now. A post, an idea or a letter gets another subject, another first line and other examples than these.',
+    ].join('\n\n'),
+  };
+}
 
 /** Starts what is due. Called when the page has started, and then every 30 seconds. */
 export function checkSchedules(): void {

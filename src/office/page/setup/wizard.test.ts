@@ -20,6 +20,9 @@ provide({
   note: () => {},
   working: () => {},
   toast: () => {},
+  openAbout: async () => {
+    expect(assigned).toEqual([]);
+  },
   showTab: () => {},
 });
 

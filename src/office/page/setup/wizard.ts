@@ -3,6 +3,7 @@ import { fill, h } from '../../../base/page/dom.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { PROVIDERS } from '../../../ai/core/providers.js';
 import { office, provide } from '../actions.js';
+import { filledIn } from '../business/fields.js';
 import { track } from '../frame/notices.js';
 import { savedKeys, refreshKeys } from '../state/keys.js';
 import { S, save } from '../state/office.js';
@@ -120,6 +121,11 @@ async function finish(start: boolean): Promise<void> {
     return;
   }
   track('setup:done');
+  // The first pieces are to be about this business, and each costs money.
+  if (start) {
+    box.hidden = true;
+    await office.openAbout({ firstRun: true });
+  }
   close();
   S.starterDone = true;
   save();
@@ -132,6 +138,7 @@ async function finish(start: boolean): Promise<void> {
       `Your team is on it: ${n} starter pieces are being made. Watch them work, then they'll walk each one to your desk.`,
     );
   }
+  if (filledIn(S.settings.biz)) return;
   office.toast(
     'One more thing: tell your agents about your business',
     [
