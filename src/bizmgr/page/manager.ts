@@ -8,6 +8,7 @@ import { provName } from '../../office/core/providers.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { HIRES } from '../../office/core/templates/index.js';
 import { neighbours } from '../../office/page/api.js';
+import { LOOKUP_USD } from '../../research/core/price.js';
 import { businessLine } from '../../research/core/wants.js';
 import type { ManagerCalls } from '../core/channels.js';
 import {
@@ -85,7 +86,7 @@ export class Manager {
     return estimate(TYPES[type].steps, {
       cost: (inTok, outTok, searches) => this.office.cost(inTok, outTok, searches, provider),
       rsOn: this.looksUp,
-      rsCost: 0.01,
+      rsCost: LOOKUP_USD,
     });
   }
 

@@ -7,7 +7,7 @@ import { askAgent, neighbours, type ManagerEnd } from '../../office/page/api.js'
 import { designsFor } from '../../parts/core/search.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
-import type { LookupFailure, ResearchCalls } from '../../research/core/channels.js';
+import type { ResearchCalls } from '../../research/core/channels.js';
 import { NAMES_THAT_ARE_WORDS } from '../core/buyer_names.js';
 import { capLeft, typesFor } from '../core/jobs.js';
 import {
@@ -83,10 +83,9 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const rsOff = !m.looksUp;
   if (!rsOff) {
     const questions = trendQuestions(office.S.settings.biz);
-    const found = await calls<ResearchCalls>('research')
-      .lookup({ questions, ...m.lookupFor(id, jobId) })
-      .catch((): LookupFailure => ({ ok: false, reason: 'failed', cost: 0 }));
-    neighbours.research?.count(found, id);
+    const asked = { questions, ...m.lookupFor(id, jobId) };
+    const call = () => calls<ResearchCalls>('research').lookup(asked);
+    const found = await neighbours.research!.pays(call, id, jobId);
     cost += found.cost;
     if (found.ok)
       trend = {

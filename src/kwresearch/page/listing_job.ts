@@ -2,7 +2,7 @@ import { calls } from '../../base/page/bridge.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { askAgent, neighbours } from '../../office/page/api.js';
-import type { LookupFailure, LookupResult, ResearchCalls } from '../../research/core/channels.js';
+import type { LookupResult, ResearchCalls } from '../../research/core/channels.js';
 import { businessLine } from '../../research/core/wants.js';
 import { listingPrompt, parseListing, type Listing, type RankedPhrase } from '../core/kwrules.js';
 
@@ -14,21 +14,14 @@ export async function checkMarket(
   agent: string,
   what: { jobId: string; product: string; place: string },
 ): Promise<LookupResult> {
-  const asked = calls<ResearchCalls>('research').market({
+  const asked = {
     ...what,
     context: businessLine(S.settings.biz),
     left: budgetLeft(agent),
     model: S.settings.model.gemini ?? '',
-  });
-  const sorry = "I couldn't look this up right now.";
-  const answer = await asked.catch((): LookupFailure => ({
-    ok: false,
-    reason: 'failed',
-    error: sorry,
-    cost: 0,
-  }));
-  neighbours.research?.count(answer, agent);
-  return answer;
+  };
+  const call = () => calls<ResearchCalls>('research').market(asked);
+  return neighbours.research!.pays(call, agent, what.jobId);
 }
 
 export interface Written {

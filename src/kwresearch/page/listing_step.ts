@@ -268,6 +268,13 @@ export async function write(): Promise<void> {
   const { place, product } = ST;
   const market = ST.market?.state === 'ok' ? ST.market : null;
   const notes = market?.brief ?? '';
+  const done = office.atWork({
+    id: jobId,
+    by: agent,
+    state: 'Writing',
+    task: () => `${rule(place).name} listing: ${product}`,
+    stop: own.stop,
+  });
   try {
     const written = await writeListing(office, agent, { jobId, place, product, ranked: ranking(), notes });
     if (!written.ok) {
@@ -294,6 +301,7 @@ export async function write(): Promise<void> {
     reportError(error);
     ST.failed = "The AI couldn't answer right now.";
   } finally {
+    done();
     ST.busy = '';
     own.redraw();
   }

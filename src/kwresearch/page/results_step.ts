@@ -176,7 +176,15 @@ async function look(jobId: string): Promise<MarketCheck> {
   if (!agent) return { state: 'error', error: 'No agent can look this up right now.' };
   const over = office.overBudget(agent);
   if (over) return { state: 'error', error: over };
-  const found = await checkMarket(office, agent, { jobId, product: ST.product, place: ST.place });
+  const { product, place } = ST;
+  const done = office.atWork({
+    id: jobId,
+    by: agent,
+    state: 'Checking prices',
+    task: () => product,
+    stop: own.stop,
+  });
+  const found = await checkMarket(office, agent, { jobId, product, place }).finally(done);
   void neighbours.research.refresh();
   if (found.ok) return { state: 'ok', brief: found.brief, sources: found.sources, answers: found.answers };
   if (found.reason === 'off') return { state: 'off' };

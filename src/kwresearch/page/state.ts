@@ -59,6 +59,8 @@ export const own = {} as {
   redraw(): void;
   say(text?: string, look?: '' | 'good' | 'bad'): void;
   close(): void;
+  /** Ends what goes on. */
+  stop(): void;
 };
 
 export const keyNow = (): string => `${ST.place}|${ST.product}`;

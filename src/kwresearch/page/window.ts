@@ -97,14 +97,13 @@ function goBack(): void {
   if (before && !ST.busy) show(before);
 }
 
-function closeOrStop(): void {
-  if (ST.busy === 'market')
-    void calls<ResearchCalls>('research')
-      .stop(ST.jobId)
-      .catch(() => {});
-  else if (ST.busy === 'write') void plm.ai.stop(ST.jobId).catch(() => {});
-  else own.close();
+function stop(): void {
+  const stopped =
+    ST.busy === 'market' ? calls<ResearchCalls>('research').stop(ST.jobId) : plm.ai.stop(ST.jobId);
+  void Promise.resolve(stopped).catch(() => {});
 }
+
+const closeOrStop = (): void => (ST.busy ? stop() : own.close());
 
 export function open(office: OfficeApi): void {
   Object.assign(own, {
@@ -112,6 +111,7 @@ export function open(office: OfficeApi): void {
     redraw,
     say: (text = '', look: '' | 'good' | 'bad' = '') => say(line, text, look),
     close: () => (layer.hidden = true),
+    stop,
   });
   if (ST.step === 'listing' && !ST.listing && !ST.busy) ST.step = 'results';
   layer.hidden = false;

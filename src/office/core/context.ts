@@ -2,6 +2,7 @@ import type { Attachment } from '../../ai/core/request.js';
 import type { ProviderId } from '../../ai/core/providers.js';
 import type { AgentJob, AgentRuntime, JobExtra } from './job.js';
 import type { InboxItem, OfficeState, TeamEntry } from './state.js';
+import type { Work } from './work.js';
 
 /** Parts of the office that redraw themselves when told what changed. */
 export type Topic =
@@ -43,14 +44,19 @@ export interface Spending {
   /** Adds what an agent's work cost to the month, saves and redraws the meter. */
   countSpend(id: string, dollars: number, inTok?: number, outTok?: number): void;
   /**
-   * Notes what a service may bill from now on: should the page end before the price is known, the next start counts
-   * it, and tells `lost` in the Inbox. The result ends it.
+   * Notes what a service may bill from now on, for which job: should the page end before the price is known, the next
+   * start counts it. The result ends it.
    */
-  mayBill(id: string, dollars: number, lost?: InboxItem): () => void;
+  mayBill(id: string, dollars: number, jobId?: string): () => void;
 }
 
 /** Agents, their jobs, and what they bring to the Inbox. */
 export interface AgentWork {
+  /**
+   * Enters what a feature does beside the agents' tasks in the one list of what is under way: Working now shows it,
+   * closing and restarting ask about it, and sync waits for it. The result ends it.
+   */
+  atWork(work: Work): () => void;
   systemPrompt(agent: TeamEntry): string;
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
   /** The agent does the result again with the owner's feedback; `watch` shows a rebuild live. */

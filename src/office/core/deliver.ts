@@ -1,11 +1,23 @@
 import { uid } from '../../base/core/uid.js';
-import type { AgentJob, JobResult } from './job.js';
+import { extraOf, type AgentJob, type JobResult } from './job.js';
 import type { InboxItem } from './state.js';
 
 /** A new Inbox entry for an agent's job. */
 export function newItem(id: string, job: AgentJob, now: number, result: Partial<InboxItem>): InboxItem {
   const files = job.files.map((file) => file.name);
   return { uid: uid(), id, task: job.task, files, text: '', at: now, ...result };
+}
+
+/** A job that came to nothing. It keeps what is needed to try it again, but for its attachments. */
+export function failedItem(id: string, job: AgentJob, now: number, text: string, cost?: number): InboxItem {
+  const { threadOf, ...from } = extraOf(job);
+  return newItem(id, job, now, {
+    text,
+    error: true,
+    cost,
+    ...(threadOf && { threadOf }),
+    ...(Object.keys(from).length > 0 && { from }),
+  });
 }
 
 /** What an answer found on the web, as its Inbox entry keeps it. */

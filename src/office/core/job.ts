@@ -47,7 +47,29 @@ export interface ManagerWork {
   log?: { title: string; job?: string };
 }
 
-/** One task for one agent. Never saved. */
+const EXTRAS: Record<keyof JobExtra, true> = {
+  watch: true,
+  meshy: true,
+  pieces: true,
+  for3d: true,
+  from: true,
+  threadOf: true,
+  prompt: true,
+  report: true,
+  research: true,
+  rsQuestions: true,
+  biz: true,
+  bizFor: true,
+};
+
+/** What a job was started with, beside its task and its files. */
+export function extraOf(job: JobExtra): JobExtra {
+  return Object.fromEntries(
+    Object.entries(job).filter(([name, value]) => Object.hasOwn(EXTRAS, name) && value !== undefined),
+  );
+}
+
+/** One task for one agent. */
 export interface AgentJob extends JobExtra {
   /** What an agent got has one, by which the note of work under way knows it. */
   uid?: string;
@@ -78,8 +100,6 @@ export interface RunningJob extends AgentJob {
   t3d?: boolean;
   status?: string;
   looking?: boolean;
-  /** US dollars that a service may bill for it before the page knows the price. */
-  mayCost?: number;
   /** US dollars that were counted for it already. */
   spent?: number;
   /** Meshy is at work on its picture, and keeps what comes of it. */

@@ -1,3 +1,4 @@
+import type { LookupFailure } from '../../research/core/channels.js';
 import type { SyncView } from './schedule.js';
 import type { AgentJob, JobExtra } from './job.js';
 import type { InboxItem, ResearchSource, Schedule } from './state.js';
@@ -30,11 +31,12 @@ interface ResearchRuns {
   /** Once ever: a task would have looked something up, had Live Research been on. */
   offHint(): LookupOutcome | undefined;
   hinted(): Promise<void>;
-  /**
-   * Adds lookups that a feature asked the back end for itself to the month, whatever became of them: `answer` is
-   * what the call answered.
-   */
-  count(answer: { cost?: number; lookups?: number }, agentId?: string): void;
+  /** Counts the lookups that a feature asks the back end for itself, whatever becomes of them, for an agent's job. */
+  pays<T extends { cost?: number; lookups?: number }>(
+    call: () => Promise<T>,
+    agentId?: string,
+    jobId?: string,
+  ): Promise<T | LookupFailure>;
   /** What the weekly report's schedule adds to its task. */
   schedExtra(schedule: Schedule): JobExtra | undefined;
   /** Draws the weekly report's box into `#rsWeekly` on the Schedule tab. */

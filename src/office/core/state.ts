@@ -1,5 +1,6 @@
 import type { ProviderId } from '../../ai/core/providers.js';
 import type { ModelFiles, Size } from '../../models/core/model.js';
+import type { JobExtra } from './job.js';
 
 /** The whole office as the page keeps it in memory and the shell writes it to state.json. */
 export interface OfficeState {
@@ -112,6 +113,8 @@ export interface InboxItem {
   kind?: 'img' | '3d' | 'studio' | 'biz';
   thumb?: string | null;
   threadOf?: string;
+  /** On a failure: what its job was started with. */
+  from?: JobExtra;
   turns?: Turn[];
   first?: string;
   edited?: boolean;

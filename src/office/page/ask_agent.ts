@@ -20,7 +20,7 @@ export async function askAgent(
   const provider = provOf(id);
   const model = S.settings.model[provider] ?? '';
   const system = systemPrompt(S.team[id]!) + rules;
-  const billed = mayBill(id, priceOf(S.settings, TEXT_TASK, provider));
+  const billed = mayBill(id, priceOf(S.settings, TEXT_TASK, provider), jobId);
   const answer = await plm.ai
     .call({ jobId, provider, model, system, task, attachments: [], web: false })
     .catch((): AiAnswer => ({ ok: false }));

@@ -76,9 +76,6 @@ interface Studio {
   open(options: { tab?: string; modelUid?: string; recipe?: string }): Promise<void>;
   /** Opens the maker of this result with the settings that made it. */
   again?(item: InboxItem): Promise<void>;
-  /** Its running jobs at the top of Working now: safe markup, whose buttons the Studio answers itself. */
-  activeHtml?(): string;
-  activeIds?(): string[];
   /** Shows its header button and how many of its jobs run. */
   syncButton?(): void;
 }

@@ -4,13 +4,14 @@ import type { Fields } from '../../base/core/result.js';
 import { brief, withoutCites, type Answered } from '../core/brief.js';
 import type { LookupFailure, LookupResult } from '../core/channels.js';
 import { ResearchError } from '../core/failure.js';
+import { LOOKUP_USD } from '../core/price.js';
 import { cents } from './config.js';
 import { countFailed, failed, type Desk } from './desk.js';
 import { geminiLookup, SEARCH_USD } from './gemini_lookup.js';
 import { perplexityLookup } from './perplexity_lookup.js';
 
 /** US dollars for one lookup, or for one of the searches that Google ran for it. */
-const COST = { perplexity: 0.01, gemini: SEARCH_USD };
+const COST = { perplexity: LOOKUP_USD, gemini: SEARCH_USD };
 
 /** Looks up a task's questions one after the other, as many as the limits allow. */
 export async function runLookups(

@@ -2,10 +2,11 @@ import { fill, h } from '../../base/page/dom.js';
 import { button, say } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
+import { uid } from '../../base/core/uid.js';
 import { neighbours } from '../../office/page/api.js';
 import type { FoundModel } from '../core/models.js';
 import { printHelper } from '../core/print_help.js';
-import { back, reach, type Live } from './live.js';
+import { back, type Live } from './live.js';
 import { linkButton } from './sources.js';
 
 /** The Find me a model dialog; answers how to open it. */
@@ -98,9 +99,18 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     say(line, 'Searching free model sites…');
     show([]);
     ready();
-    const answer = await reach(back.models({ query, ...live.spending(payer) }));
+    const done = office.atWork({
+      id: uid(),
+      by: payer ?? '',
+      state: 'Searching',
+      task: () => `Find me a model: ${query}`,
+    });
+    const answer = await live.pays(async () => {
+      const found = await back.models({ query, ...live.spending(payer) });
+      return { ...found, lookups: found.ok ? 1 : 0 };
+    });
+    done();
     searching = false;
-    live.count({ cost: answer.cost, lookups: answer.ok ? 1 : 0 });
     void live.refresh().then(ready);
     ready();
     if (!answer.ok) {

@@ -2,6 +2,7 @@ import { calls } from '../../base/page/bridge.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { addSpend } from '../../office/core/spend.js';
 import type { LookupFailure, ResearchCalls, ResearchChange, ResearchStatus } from '../core/channels.js';
+import { LOOKUP_USD } from '../core/price.js';
 
 export const back = calls<ResearchCalls>('research');
 
@@ -13,6 +14,11 @@ export function reach<T>(call: Promise<T>): Promise<T | LookupFailure> {
     error: "I couldn't look this up right now.",
     cost: 0,
   }));
+}
+
+interface Spent {
+  cost?: number;
+  lookups?: number;
 }
 
 /** Live Research as the back end last told it, for everything on this page. */
@@ -65,8 +71,21 @@ export class Live {
     };
   }
 
-  /** Adds lookups to the month, also when they were stopped or failed. */
-  count({ cost = 0, lookups = 0 }: { cost?: number; lookups?: number }, agentId?: string): void {
+  /** Waits for what a call looks up. What it may cost is noted before, and what it did cost is counted after. */
+  async pays<T extends Spent>(
+    call: () => Promise<T>,
+    agentId?: string,
+    jobId?: string,
+  ): Promise<T | LookupFailure> {
+    const billed = this.office.mayBill(agentId ?? '', this.status.perTask * LOOKUP_USD, jobId);
+    const answer = await reach(call());
+    this.count(answer, agentId);
+    billed();
+    return answer;
+  }
+
+  /** Also when they were stopped or failed. */
+  private count({ cost = 0, lookups = 0 }: Spent, agentId?: string): void {
     if (!(cost > 0) && !lookups) return;
     const { office } = this;
     office.rollMonth();

@@ -25,8 +25,30 @@ export async function printHelp(
   if (over) return no(over);
   if (!office.KS[office.provOf(id)]) return no('Add an AI key in Settings first.');
 
-  const task = printTask(problem);
   const jobId = uid(16);
+  const said = problem.problem.slice(0, 300);
+  const done = office.atWork({
+    id: jobId,
+    by: id,
+    state: 'Answering',
+    task: () => `Print help: ${said}`,
+  });
+  try {
+    return await ask(live, id, jobId, problem, progress);
+  } finally {
+    done();
+  }
+}
+
+async function ask(
+  live: Live,
+  id: string,
+  jobId: string,
+  problem: PrintProblem,
+  progress: (text: string) => void,
+): Promise<Help> {
+  const { office } = live;
+  const task = printTask(problem);
   const job = { task, files: [], research: true, rsQuestions: [printQuestion(problem)] };
   const notes = (await lookUp(live, id, job, jobId)) ?? {};
   if (notes.stopped) return no('Stopped.');

@@ -50,6 +50,7 @@ const office = {
   cost: () => 0.02,
   countSpend: vi.fn(),
   mayBill: () => () => {},
+  atWork: () => () => {},
   systemPrompt: () => 'You are Ann.',
   arrive: (item: InboxItem) => arrived.push(item),
   assign,

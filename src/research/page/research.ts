@@ -40,7 +40,7 @@ function create(office: OfficeApi): Research {
     lookup: (...task) => lookUp(live, ...task),
     offHint: () => offHint(live),
     hinted: () => hinted(live),
-    count: (...spent) => live.count(...spent),
+    pays: (...lookup) => live.pays(...lookup),
     chipsHtml: ({ sources }) => html(chips(sources)),
     noteHtml: ({ rsNote }) => html(noteLine(rsNote)),
     listHtml: ({ sources }, checked) => html(sourceList(sources, checked)),

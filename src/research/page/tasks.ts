@@ -1,7 +1,7 @@
 import type { AgentJob } from '../../office/core/job.js';
 import type { LookupOutcome } from '../../office/core/research.js';
 import { businessLine, questionsOf } from '../core/wants.js';
-import { back, reach, type Live } from './live.js';
+import { back, type Live } from './live.js';
 
 /** Failures whose reason helps the owner. */
 const SAID = ['day', 'budget', 'credit', 'key', 'busy'];
@@ -14,15 +14,13 @@ export async function lookUp(
   jobId: string,
 ): Promise<LookupOutcome | undefined> {
   if (!live.available) return offHint(live);
-  const answer = await reach(
-    back.lookup({
-      jobId,
-      questions: questionsOf(job),
-      context: businessLine(live.office.S.settings.biz),
-      ...live.spending(agentId),
-    }),
-  );
-  live.count(answer, agentId);
+  const asked = {
+    jobId,
+    questions: questionsOf(job),
+    context: businessLine(live.office.S.settings.biz),
+    ...live.spending(agentId),
+  };
+  const answer = await live.pays(() => back.lookup(asked), agentId, jobId);
   if (!answer.ok && answer.stopped) return { stopped: true };
   void live.refresh();
   const { cost } = answer;

@@ -138,7 +138,7 @@ answerOffice(channels, host, folders, state, underWay, data, log);
 answerServices(channels, host, window, data, vault, log, place, updates, async () =>
   (await ownerAgrees()) ? updates.install() : { ok: false },
 );
-answerStore(channels, host, data, window, place, broughtOver, log);
+answerStore(channels, host, data, window, place, broughtOver, ownerAgrees, log);
 answerDrafts(channels, drafts, folders, log);
 answerSync(channels, host, sync, ask, ownerAgrees);
 registerAi(contexts.forAi);

@@ -18,6 +18,7 @@ export function answerStore(
   window: MainWindow,
   { store, oldData }: StorePaths,
   applied: Applied | null,
+  mayEnd: () => Promise<boolean>,
   log: Log,
 ): void {
   let news = applied;
@@ -50,6 +51,9 @@ export function answerStore(
       if (copying) return { ok: false, error: 'Your office is already being copied.' };
       copying = true;
       try {
+        // The restart ends all work, and the copy can't be taken back.
+        if (!(await mayEnd()))
+          return { ok: false, error: 'Nothing was copied. Try again when the work is done.' };
         const answer = await stage({
           oldDir: oldData,
           newDir: data.DATA(),

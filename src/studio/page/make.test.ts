@@ -2,12 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { draw } from '../../base/page/draw.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
+import type { Work } from '../../office/core/work.js';
 import type { MakerDescriptor, StudioResult } from '../core/channels.js';
 import { stuShowIf } from './fields.js';
 import { stuGo } from './make.js';
 import { own } from './own.js';
 import { resultOf, stuPrintable, type Around } from './result.js';
-import { stuActiveHtml } from './runs.js';
 import { STU } from './state.js';
 import { newView } from './view.js';
 
@@ -38,19 +38,38 @@ const good = {
 } satisfies StudioResult;
 
 const run = vi.fn<(request: unknown) => Promise<StudioResult>>();
-let office: Record<'countSpend' | 'arrive' | 'note' | 'overBudget', ReturnType<typeof vi.fn>>;
+let office: Record<'countSpend' | 'arrive' | 'note' | 'overBudget' | 'mayBill', ReturnType<typeof vi.fn>>;
+const working: Work[] = [];
+const atWork = (work: Work) => {
+  working.push(work);
+  return () => void working.splice(working.indexOf(work), 1);
+};
 const arrivals = () => office.arrive.mock.calls.map(([item]) => item as InboxItem);
 
 beforeEach(() => {
   run.mockReset().mockResolvedValue(good);
-  office = { countSpend: vi.fn(), arrive: vi.fn(), note: vi.fn(), overBudget: vi.fn(() => '') };
+  office = {
+    countSpend: vi.fn(),
+    arrive: vi.fn(),
+    note: vi.fn(),
+    overBudget: vi.fn(() => ''),
+    mayBill: vi.fn(() => () => {}),
+  };
   const S = {
     settings: { provider: 'anthropic', model: {}, rates: {} },
     stats: { delivered: 0 },
     inbox: [model('dragon'), model('open', null)],
   };
   const A = {};
-  own.office = { ...office, S, A, designerId: () => '04', changed() {}, track() {} } as unknown as OfficeApi;
+  own.office = {
+    ...office,
+    S,
+    A,
+    atWork,
+    designerId: () => '04',
+    changed() {},
+    track() {},
+  } as unknown as OfficeApi;
   Object.assign(globalThis, { plm: { studio: { run } } });
 });
 
@@ -83,15 +102,13 @@ test('a result lands in the Inbox with its cost, and remembers how to make anoth
 
 test('a figure that Meshy may bill is noted until its price is known', async () => {
   const billed = vi.fn();
-  const mayBill = vi.fn(() => billed);
-  Object.assign(own.office, { mayBill });
+  office.mayBill.mockReturnValue(billed);
   run.mockImplementation(async () => {
     expect(billed).not.toHaveBeenCalled();
+    expect(office.mayBill).toHaveBeenCalledWith('04', 0.6, working[0]!.id);
     return good;
   });
   await start({ ...maker(), pre: 'meshy' });
-  const lost = { error: true, cost: 0.6, text: expect.stringContaining('billed') };
-  expect(mayBill).toHaveBeenCalledWith('04', 0.6, expect.objectContaining(lost));
   expect(billed).toHaveBeenCalledOnce();
 });
 
@@ -142,17 +159,19 @@ test('what is missing is said before anything is sent', async () => {
   expect(run).not.toHaveBeenCalled();
 });
 
-test('sends the picked models by their files, and shows the run meanwhile', async () => {
+test('sends the picked models by their files, and is under way until the result is in the Inbox', async () => {
   let row = '';
   run.mockImplementation(async () => {
-    row = stuActiveHtml();
+    row = working[0]!.task();
     return good;
   });
+  office.arrive.mockImplementation(() => expect(working).toEqual([]));
   await start(maker({ needs: 'models' }), true, {
     models: [{ stl: '/dragon.stl', count: 3 }, { stl: '/gone.stl' }],
   });
   expect(run.mock.calls[0]![0]).toMatchObject({ models: [{ stl: '/dragon.stl', name: 'dragon', count: 3 }] });
-  expect(row).toContain('QR &lt;codes&gt; · Starting…');
+  expect(row).toBe('QR <codes> · Starting…');
+  expect(office.arrive).toHaveBeenCalledOnce();
 });
 
 test('a field shows while all that it waits for holds; a slicer gets the whole set first', () => {

@@ -4,13 +4,13 @@ import { uid } from '../../base/core/uid.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { CREDIT_USD, EST_CREDITS } from '../../threed/core/meshy_price.js';
-import { unfinished } from '../../office/core/unfinished.js';
 import { FIGURE_KEPT } from '../../threed/core/channels.js';
 import type { MakerDescriptor, StudioRequest, StudioResult } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
 import { own } from './own.js';
-import { runsChanged } from './runs.js';
-import { STU } from './state.js';
+import { runsChanged, stopRun } from './runs.js';
+import { signSvg } from './signs.js';
+import { STU, type StudioPageJob } from './state.js';
 import { nameOf, stuModels, type StudioRerun, type StudioView } from './view.js';
 
 const MOST = 2;
@@ -46,13 +46,24 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
     ...inputs(view),
     ...more,
   };
-  STU.jobs.set(id, { d: view.d, view, status: 'Starting…', started: Date.now() });
+  const run: StudioPageJob = { d: view.d, view, status: 'Starting…', started: Date.now() };
+  STU.jobs.set(id, run);
   Object.assign(view, { jobId: id, err: '', info: '', result: null });
   runsChanged();
   const agent = own.office.designerId();
   const cost = mayCost(view.d);
-  const lost = { text: unfinished({ mayCost: cost }), error: true, cost };
-  const billed = cost && own.office.mayBill(agent, cost, itemOf(request, view.d.title, lost));
+  const done = own.office.atWork({
+    id,
+    by: '3D Studio',
+    sign: `<span class="stu-sign ${view.d.group}">${signSvg(view.d.icon)}</span>`,
+    state: 'Making',
+    task: () => `${view.d.title} · ${run.status}`,
+    show: async () => (await import('./window.js')).openStudio({ jobId: id }),
+    stop: () => stopRun(id),
+    stopping: () => run.stopping === true,
+    lost: itemOf(request, view.d.title, {}),
+  });
+  const billed = cost && own.office.mayBill(agent, cost, id);
   const answer = await plm.studio
     .run(request)
     .catch((error: unknown): Refused => ({ ok: false, error: plainly(error) }));
@@ -60,8 +71,11 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
   view.jobId = null;
   own.office.countSpend(agent, answer.cost ?? 0, answer.inTok, answer.outTok);
   if (billed) billed();
-  if (answer.ok) await arrived(view, request, answer, onScreen());
-  else failed(view, request, answer, onScreen());
+  const item = answer.ok
+    ? await arrived(view, request, answer, onScreen())
+    : failed(view, request, answer, onScreen());
+  done();
+  if (item) own.office.arrive(item);
   runsChanged();
 }
 
@@ -133,7 +147,7 @@ async function arrived(
   request: StudioRequest,
   answer: Made,
   showing: boolean,
-): Promise<void> {
+): Promise<InboxItem> {
   const { office } = own;
   const { kind, title, summary, files, preview, model, dir, input, cost, inTok, outTok } = answer;
   const thumb = preview && (await office.thumbOf(preview, 'image/png', kind === 'files'));
@@ -149,7 +163,6 @@ async function arrived(
     ...(input && { studio: { input } }),
   });
   office.S.stats.delivered += 1;
-  office.arrive(item);
   office.track(`studio:${view.d.id}`);
   view.result = {
     uid: item.uid,
@@ -161,17 +174,24 @@ async function arrived(
     thumb: preview ? `data:image/png;base64,${preview}` : undefined,
   };
   if (!showing) office.note(`3D Studio finished: ${title}. It's in your inbox.`);
+  return item;
 }
 
-function failed(view: StudioView, request: StudioRequest, answer: Refused, showing: boolean): void {
+/** For the Inbox only when the owner isn't looking at the form, which says it too. */
+function failed(
+  view: StudioView,
+  request: StudioRequest,
+  answer: Refused,
+  showing: boolean,
+): InboxItem | null {
   if (answer.stopped) {
     view.info = answer.kept ? `Stopped. ${FIGURE_KEPT}` : 'Stopped. Nothing was made.';
-    return;
+    return null;
   }
   view.err = answer.error ?? 'Something went wrong.';
   if (answer.kept) view.err += ` ${FIGURE_KEPT}`;
   view.needKey = answer.needKey ?? null;
-  if (showing) return;
-  own.office.arrive(itemOf(request, view.d.title, { text: view.err, error: true }));
+  if (showing) return null;
   own.office.note(`3D Studio: ${view.err}`, true);
+  return itemOf(request, view.d.title, { text: view.err, error: true });
 }

@@ -1,6 +1,4 @@
-import { esc } from '../../base/page/dom.js';
 import { own } from './own.js';
-import { signSvg } from './signs.js';
 import { STU } from './state.js';
 
 const listeners = new Set<() => void>();
@@ -35,24 +33,4 @@ export function stuBtnSync(): void {
   if (!dot) return;
   dot.textContent = STU.jobs.size > 0 ? String(STU.jobs.size) : '';
   dot.hidden = STU.jobs.size === 0;
-}
-
-/** The rows at the top of Working now. */
-export function stuActiveHtml(): string {
-  return [...STU.jobs]
-    .map(
-      ([id, { d, status, stopping }]) => `
-    <div class="card working-row">
-      <span class="stu-sign ${d.group}">${signSvg(d.icon)}</span>
-      <div class="grow">
-        <div class="working-head"><strong>3D Studio</strong><span class="tag warn">Making</span></div>
-        <p class="working-task">${esc(`${d.title} · ${status}`)}</p>
-        <div class="row">
-          <button type="button" class="btn small" data-studio-show="${id}">Show</button>
-          <button type="button" class="btn small" data-studio-stop="${id}"${stopping ? ' disabled' : ''}>${stopping ? 'Stopping…' : 'Stop'}</button>
-        </div>
-      </div>
-    </div>`,
-    )
-    .join('');
 }

@@ -5,7 +5,7 @@ import type { StudioScreen } from '../core/photo_hooks.js';
 import type { MakerRequest } from './api.js';
 import { own } from './own.js';
 import type { StudioOpenOptions } from './view.js';
-import { listen, stopRun, stuActiveHtml, stuBtnSync } from './runs.js';
+import { listen, stuBtnSync } from './runs.js';
 import { STU } from './state.js';
 
 let screen: typeof import('./window.js') | undefined;
@@ -42,18 +42,10 @@ addFeature({
   create(office) {
     own.office = office;
     listen();
-    document.addEventListener('click', ({ target }) => {
-      const { studioShow, studioStop } =
-        (target as Element).closest<HTMLElement>('[data-studio-show], [data-studio-stop]')?.dataset ?? {};
-      if (studioStop) stopRun(studioStop);
-      if (studioShow) void whole().then(({ openStudio }) => openStudio({ jobId: studioShow }));
-    });
     globalThis.PLM_STUDIO_OPEN = openFor;
     const studio = {
       open: async (options: StudioOpenOptions) => (await whole()).openStudio(options),
       again: async (item: InboxItem) => (await whole()).stuAgain(item),
-      activeHtml: stuActiveHtml,
-      activeIds: () => [...STU.jobs.keys()],
       syncButton: stuBtnSync,
       // For the photo makers' add-on.
       view: () => STU.view,

@@ -1,11 +1,13 @@
 import { h } from '../../../base/page/dom.js';
 import { draw, el, markup, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import type { Work } from '../../core/work.js';
 import { office } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { A, IDS, pic } from '../room/agents.js';
 import { S } from '../state/office.js';
+import { otherWork } from '../state/under_way.js';
 import { activeRow, isBusy, type ActiveRow } from './active_row.js';
 import { forgetStopped, isStopping, markStopping } from './stopping.js';
 
@@ -17,18 +19,33 @@ export function renderActive(): void {
   neighbours.phone?.stateSoon?.();
   if (document.hidden) return;
   const busy = IDS.map((id) => A[id]!).filter(isBusy);
-  const { studio } = neighbours;
-  forgetStopped([
-    ...busy.flatMap(({ job }) => [job?.aiId, job?.imgId, job?.wsId]),
-    ...(studio?.activeIds?.() ?? []),
-  ]);
-  // The 3D Studio draws its own running jobs, and answers their buttons.
-  const studioJobs = studio?.activeHtml?.() ?? '';
+  const others = otherWork();
+  forgetStopped(busy.flatMap(({ job }) => [job?.aiId, job?.imgId, job?.wsId]));
   draw(
     rows,
-    studioJobs && markup(studioJobs, 'li.stack'),
+    others.map(otherRow),
     busy.map((agent) => row(activeRow(agent, Date.now()))),
-    !studioJobs && busy.length === 0 && el('li.empty', 'Nobody is working on anything yet.'),
+    others.length + busy.length === 0 && el('li.empty', 'Nobody is working on anything yet.'),
+  );
+}
+
+function otherRow({ id, by, sign, state, task, show, stop, stopping }: Work): Drawn {
+  const isStopping = stopping?.() === true;
+  return el(
+    'li.card.working-row',
+    { key: id },
+    sign ? markup(sign, 'span') : el('img.portrait', { src: pic(by), alt: '' }),
+    el(
+      'div.grow',
+      el('div.working-head', el('strong', S.team[by]?.name ?? by), el('span.tag.warn', state)),
+      el('p.working-task', { 'data-raw': true }, task()),
+      (show || stop) &&
+        el(
+          'div.row',
+          show && press('Show', show, 'small'),
+          stop && press(isStopping ? 'Stopping…' : 'Stop', stop, 'small', { disabled: isStopping }),
+        ),
+    ),
   );
 }
 

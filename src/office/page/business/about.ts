@@ -2,6 +2,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import './about.css';
 import type { Used } from '../../../ai/core/channels.js';
 import { PROVIDERS } from '../../../ai/core/providers.js';
+import { TEXT_TASK } from '../../../ai/core/request.js';
 import { fields, text } from '../../../base/core/read.js';
 import { h } from '../../../base/page/dom.js';
 import { keep, kept } from '../../../base/page/kept.js';
@@ -13,6 +14,7 @@ import { aboutSummary, nameBox } from '../settings/business_part.js';
 import { refreshKeys } from '../state/keys.js';
 import { cost, rollMonth, S, save } from '../state/office.js';
 import { addToMonth } from '../state/spend.js';
+import { mayBill } from '../state/under_way.js';
 import { EXAMPLES } from './examples.js';
 import { ABOUT_FIELDS, type AboutField } from './fields.js';
 import { addFile } from './from_file.js';
@@ -178,6 +180,7 @@ async function readSite(): Promise<void> {
     );
 
   say(line, 'Reading your website…');
+  const billed = mayBill('', cost(TEXT_TASK.inTok, TEXT_TASK.outTok, 0, provider));
   const answer = await attempt(
     plm.app.fromSite(url, provider, settings.model[provider] ?? ''),
     "That website couldn't be read. Try again.",
@@ -185,6 +188,7 @@ async function readSite(): Promise<void> {
   // An answer that nobody could read was paid for too.
   const { inTok = 0, outTok = 0, model } = answer as Partial<Used>;
   if (inTok || outTok) addToMonth({ cost: cost(inTok, outTok, 0, provider, model), inTok, outTok });
+  billed();
   if (!answer.ok) return say(line, answer.error ?? '', 'bad');
   if (layer.hidden) return;
   const filled = fillEmpty(answer.fields);

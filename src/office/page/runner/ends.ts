@@ -1,5 +1,5 @@
 import { CHIEF } from '../../core/desks.js';
-import { newItem } from '../../core/deliver.js';
+import { failedItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime, RunningJob } from '../../core/job.js';
 import { routeToMaster } from '../../core/routes.js';
 import { office } from '../actions.js';
@@ -36,8 +36,7 @@ export function stopped(agent: AgentRuntime, more = ''): void {
 /** Ends a job as a failure in the Inbox, from where the owner can try it again. `cost`: what was spent on it. */
 export function fail(agent: AgentRuntime, job: AgentJob, sentence: string, cost?: number): void {
   agent.errorUntil = performance.now() + ERROR_MS;
-  const item = newItem(agent.id, job, Date.now(), { text: sentence, error: true, cost });
-  if (job.threadOf) item.threadOf = job.threadOf;
+  const item = failedItem(agent.id, job, Date.now(), sentence, cost);
   keepJob(item.uid, job);
   arrive(item);
   // A job can fail before assign() returns, and whoever sent it then says that the agent is on it.

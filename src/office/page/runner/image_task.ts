@@ -7,7 +7,8 @@ import type { AgentJob, AgentRuntime } from '../../core/job.js';
 import { picturePrompt } from '../../core/picture_prompt.js';
 import { savedKeys, provOf } from '../state/keys.js';
 import { S } from '../state/office.js';
-import { countSpend, mayBill } from '../state/spend.js';
+import { countSpend } from '../state/spend.js';
+import { mayBill } from '../state/under_way.js';
 import { deliverItem } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { thumbOf } from './thumb.js';
@@ -26,8 +27,8 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
   const imgId = uid();
   const prompt = picturePrompt(job, me, S.settings.biz);
   const estimate = PICTURE_USD[provider][shapeFor(prompt)];
-  begin(agent, job, { imgId, mayCost: estimate });
-  const billed = mayBill(id, estimate);
+  begin(agent, job, { imgId });
+  const billed = mayBill(id, estimate, imgId);
   const answer: ImageAnswer = await attempt(
     plm.img.generate({
       jobId: imgId,

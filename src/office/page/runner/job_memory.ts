@@ -1,4 +1,4 @@
-import type { AgentJob, RunningJob } from '../../core/job.js';
+import { extraOf, type AgentJob } from '../../core/job.js';
 import { provide } from '../actions.js';
 
 /** Attachments are never saved, so what Try again and follow-ups resend lives here, until the page goes. */
@@ -8,30 +8,12 @@ const MOST_JOBS = 60;
 /** Characters of base64 in all. */
 const MOST_DATA = 150_000_000;
 
-const OF_THE_RUN = [
-  'started',
-  'result',
-  'wsId',
-  't3d',
-  'status',
-  'looking',
-  'mayCost',
-  'spent',
-  'figure',
-  'built',
-  'stopAsked',
-  'aiId',
-  'imgId',
-] as const;
-
 function jobBytes(job: AgentJob): number {
   return job.files.reduce((sum, file) => sum + file.data.length, 0);
 }
 
 export function keepJob(uid: string, job: AgentJob): void {
-  const kept: AgentJob & Partial<RunningJob> = { ...job };
-  for (const field of OF_THE_RUN) delete kept[field];
-  JOBS.set(uid, kept);
+  JOBS.set(uid, { ...extraOf(job), task: job.task, files: job.files });
   let bytes = 0;
   for (const kept of JOBS.values()) bytes += jobBytes(kept);
   for (const [oldest, kept] of JOBS) {

@@ -15,7 +15,8 @@ import { neighbours } from '../neighbours.js';
 import { A, pic } from '../room/agents.js';
 import { provOf } from '../state/keys.js';
 import { budgetLeft, S } from '../state/office.js';
-import { countSpend, mayBill } from '../state/spend.js';
+import { countSpend } from '../state/spend.js';
+import { mayBill } from '../state/under_way.js';
 import { deliverItem } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { thumbOf } from './thumb.js';
@@ -128,9 +129,7 @@ function noteBill({ jobId, mayCost = 0 }: { jobId: string; mayCost?: number }): 
   if (!agent) return;
   wsBills.get(jobId)?.();
   wsBills.delete(jobId);
-  if (mayCost) wsBills.set(jobId, mayBill(agent.id, mayCost));
-  agent.job!.mayCost = mayCost;
-  changed('active');
+  if (mayCost) wsBills.set(jobId, mayBill(agent.id, mayCost, jobId));
   if (budgetLeft(agent.id) === 0) void plm.t3d.atLimit(jobId);
 }
 

@@ -11,7 +11,8 @@ import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
 import { provOf } from '../state/keys.js';
 import { S } from '../state/office.js';
-import { countSpend, mayBill } from '../state/spend.js';
+import { countSpend } from '../state/spend.js';
+import { mayBill } from '../state/under_way.js';
 import { deliver } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { saySwitched } from './switched.js';
@@ -25,8 +26,8 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   const web = me.web && PROV[provider].web;
   const aiId = uid();
   const estimate = priceOf(S.settings, web ? WEB_TASK : TEXT_TASK, provider);
-  const running = begin(agent, job, { aiId, mayCost: estimate });
-  const billed = mayBill(id, estimate);
+  const running = begin(agent, job, { aiId });
+  const billed = mayBill(id, estimate, aiId);
 
   let notes: LookupOutcome = {};
   let answer: AiAnswer;

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
 import { provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
+import { officeHtml } from '../testing/office_html.js';
 
+officeHtml();
 const never = () => new Promise(() => {});
 const back = fakeBack({
   'keys.status': () => ({ anthropic: true, openai: true, meshy: true }),
@@ -10,6 +12,48 @@ const back = fakeBack({
   'state.underWay': () => back.asked('state.noteUnderWay').at(-1)?.[0] ?? {},
 });
 provide({ note: () => {}, freshResult: () => {}, checkReview: () => {} });
+
+test('whatever else is under way is told of too, and keeps sync from loading another office', async () => {
+  const { S } = await import('../state/office.js');
+  const { A, enableHire } = await import('../room/agents.js');
+  const { atWork, mayBill } = await import('../state/under_way.js');
+  const { neighbours } = await import('../neighbours.js');
+  const { assign } = await import('./run.js');
+  const { tellUnfinished } = await import('./unfinished.js');
+  await import('../state/sync_swap.js');
+  provide({ filesWaiting: () => false });
+  enableHire('18');
+  neighbours.manager = { usesAi: () => true, run: never } as never;
+  await tellUnfinished();
+  const plan = { biz: 'listing', bizFor: { product: 'Vase' } };
+  assign('18', 'Etsy listing: Vase', [], plan);
+  expect(PLM_SYNC.busy()).toBe(true);
+  const lost = { uid: 'x', id: '04', task: '3D Studio · Mascot', files: [], text: '', at: 0 };
+  const work = { by: '3D Studio', state: 'Making', task: () => 'Mascot' };
+  const ends = [atWork({ ...work, id: 'run', lost }), atWork({ ...work, id: 'search' })];
+  mayBill('04', 0.6, 'run');
+  mayBill('08', 0.02, 'search');
+  Object.assign(A['18']!, { state: 'idle', job: null });
+  expect(PLM_SYNC.busy()).toBe(true);
+  Object.assign(A['18']!, {
+    state: 'working',
+    job: { ...plan, uid: 'm', task: 'Etsy listing: Vase', files: [] },
+  });
+
+  const [noted] = back.asked<[{ tasks: object[] }]>('state.noteUnderWay').at(-1)!;
+  expect(noted.tasks).toHaveLength(3);
+  await tellUnfinished();
+  expect(S.inbox).toMatchObject([
+    { id: '18', task: 'Etsy listing: Vase', error: true, from: plan },
+    { id: '04', task: '3D Studio · Mascot', cost: 0.6, text: expect.stringMatching(/may have been billed/) },
+  ]);
+  expect(S.usage.agents).toEqual({ '04': 0.6, '08': 0.02 });
+  Object.assign(A['18']!, { state: 'idle', job: null });
+  for (const end of ends) end();
+  expect(PLM_SYNC.busy()).toBe(false);
+  S.inbox = [];
+  S.usage = { ...S.usage, cost: 0, agents: {} };
+});
 
 test('tasks that a closed page took with it are in the Inbox at the next start, and what they cost is counted', async () => {
   const { S } = await import('../state/office.js');

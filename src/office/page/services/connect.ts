@@ -13,7 +13,8 @@ import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
 import { savedKeys, provOf, refreshKeys } from '../state/keys.js';
 import { budgetLeft, cost, rollMonth, S, save } from '../state/office.js';
-import { countSpend, mayBill, overBudget } from '../state/spend.js';
+import { countSpend, overBudget } from '../state/spend.js';
+import { atWork, mayBill } from '../state/under_way.js';
 
 const api: OfficeApi = {
   S,
@@ -33,6 +34,7 @@ const api: OfficeApi = {
   overBudget,
   countSpend,
   mayBill,
+  atWork,
   systemPrompt: (agent) => systemPrompt(agent, S.settings.biz, new Date()),
   assign: (...job) => office.assign(...job),
   sendBack: (...redo) => office.sendBack(...redo),

@@ -1,6 +1,5 @@
 import { number, text } from '../../../base/core/read.js';
 import { isRecord, type Fields } from '../../../base/core/result.js';
-import { uid } from '../../../base/core/uid.js';
 import { costNote as costNoteOf } from '../../core/typical_cost.js';
 import { addSpend, limitReached, type Spent } from '../../core/spend.js';
 import type { InboxItem } from '../../core/state.js';
@@ -8,20 +7,7 @@ import { provide } from '../actions.js';
 import { changed } from '../events.js';
 import { savedKeys, provOf } from './keys.js';
 import { rollMonth, S, save } from './office.js';
-import { noteUnderWay } from './under_way.js';
-
-/** Bills that may come of work under way. They outlive the page, which may end at any moment. */
-const open = new Set<{ uid: string; agent: string; cost: number; lost?: InboxItem }>();
-
-/** Notes what a service may bill from now on. Call the result once the real price is counted. */
-export function mayBill(agent: string, cost: number, lost?: InboxItem): () => void {
-  const bill = { uid: uid(), agent, cost, lost };
-  open.add(bill);
-  noteUnderWay({ bills: [...open] });
-  return () => {
-    if (open.delete(bill)) noteUnderWay({ bills: [...open] });
-  };
-}
+import { reserved } from './under_way.js';
 
 /** At a start: counts what the last run of the page couldn't count any more, and returns what to tell of it. */
 export function countBills(bills: readonly Fields[]): InboxItem[] {
@@ -33,11 +19,7 @@ export function countBills(bills: readonly Fields[]): InboxItem[] {
 export function overBudget(id: string): string {
   rollMonth();
   // What runs now must not pass the monthly limit together either.
-  return limitReached(
-    S,
-    id,
-    [...open].reduce((sum, { cost }) => sum + cost, 0),
-  );
+  return limitReached(S, id, reserved());
 }
 
 /** Adds to the month and tells the meter. */

@@ -2,6 +2,7 @@ import { office } from '../actions.js';
 import { comeBackTo } from '../frame/tabs.js';
 import { A, IDS } from '../room/agents.js';
 import { S, saving } from './office.js';
+import { isAtWork } from './under_way.js';
 
 /** Dialogs that hold nothing which a reload would lose. */
 const HARMLESS = ['obOffer', 'settings'];
@@ -26,11 +27,8 @@ function typing(): boolean {
 
 /** Something is going on that a reload would lose. */
 function busy(): boolean {
-  const working = IDS.some((id) => {
-    const { state, queue, path } = A[id]!;
-    return state !== 'idle' || queue.length > 0 || path;
-  });
-  if (working || office.filesWaiting() || typing()) return true;
+  const walking = IDS.some((id) => A[id]!.state !== 'idle' || A[id]!.path);
+  if (isAtWork() || walking || office.filesWaiting() || typing()) return true;
   return [...document.querySelectorAll('[role="dialog"], [role="alertdialog"]')].some(
     (box) =>
       box.checkVisibility() &&

@@ -1,67 +1,89 @@
-import { list, text } from '../../../base/core/read.js';
-import { isRecord, type Fields } from '../../../base/core/result.js';
-import type { UnderWay } from '../../../shell/core/channels.js';
-import { S, saving } from './office.js';
+import { uid } from '../../../base/core/uid.js';
+import { failedItem } from '../../core/deliver.js';
+import type { AgentJob, AgentRuntime, RunningJob } from '../../core/job.js';
+import { unfinished } from '../../core/unfinished.js';
+import type { Work } from '../../core/work.js';
+import { changed, whenChanged } from '../events.js';
+import { A } from '../room/records.js';
+import { noteUnderWay } from './noted.js';
 
-type Noted = UnderWay['tasks'][number];
-const KINDS = ['tasks', 'bills'] as const;
+interface Bill {
+  uid: string;
+  agent: string;
+  /** US dollars. */
+  cost: number;
+  job?: string;
+}
 
-const now: UnderWay = { tasks: [], bills: [] };
-/** It stays noted until what came of it is on disk. A crash in between: `S.settled` tells it from lost work. */
-const settling: Record<keyof UnderWay, Noted[]> = { tasks: [], bills: [] };
-let last = '';
+const entered = new Map<string, Work>();
+const open = new Set<Bill>();
+let noting = false;
+
+/** What features do beside the agents' tasks. */
+export const otherWork = (): Work[] => [...entered.values()];
+
+/** Whether the end of this page would take work along. */
+export const isAtWork = (): boolean =>
+  entered.size > 0 || Object.values(A).some((agent) => jobsOf(agent).length > 0);
 
 /**
- * Noted by the back end, and so on disk before any service is asked: the browser writes its own storage only
- * seconds later, and a power cut would take the work away without a word.
+ * Enters work in the one list of what is under way: Working now shows it, closing and restarting ask about it, sync
+ * waits for it, and the next start tells what became of it. The result ends it.
  */
-export function noteUnderWay(part: Partial<UnderWay>): void {
-  for (const kind of KINDS) {
-    const next = part[kind];
-    if (!next) continue;
-    const open = new Set(next.map(({ uid }) => uid));
-    const ended = now[kind].filter(({ uid }) => !open.has(uid));
-    now[kind] = next;
-    settle(kind, ended);
-  }
-  void put();
+export function atWork(work: Work): () => void {
+  const id = uid();
+  entered.set(id, work);
+  changed('active');
+  return () => {
+    if (entered.delete(id)) changed('active');
+  };
 }
 
-/** Call it in the same breath as what came of it changes the office: one save takes both to the disk. */
-function settle(kind: keyof UnderWay, ended: readonly Noted[]): void {
-  if (ended.length === 0) return;
-  S.settled.push(...ended.map(({ uid }) => uid));
-  settling[kind].push(...ended);
-  saving.saveThen(() => {
-    settling[kind] = settling[kind].filter((one) => !ended.includes(one));
-    void put();
+/**
+ * Notes what a service may bill from now on, for which job. Call the result once the real price is counted: should the
+ * page end before, the next start counts it.
+ */
+export function mayBill(agent: string, cost: number, job?: string): () => void {
+  const bill = { uid: uid(), agent, cost, ...(job && { job }) };
+  open.add(bill);
+  note();
+  return () => {
+    // The work that it was for may end in the same breath.
+    if (open.delete(bill)) queueMicrotask(note);
+  };
+}
+
+/** What the work under way may still cost, all together. */
+export const reserved = (): number => dollars([...open]);
+
+const dollars = (bills: readonly Bill[]): number => bills.reduce((sum, { cost }) => sum + cost, 0);
+
+type Job = AgentJob & Partial<RunningJob>;
+
+/** What an agent works on and has in the queue. A job that was stopped on purpose is nothing to tell of. */
+const jobsOf = ({ state, job, queue }: AgentRuntime): Job[] =>
+  [...(state === 'working' && job ? [job] : []), ...queue].filter(({ stopAsked }: Job) => !stopAsked);
+
+/** Once what the last run of the page left behind was read: its note is written over from now on. */
+export function startNoting(): void {
+  if (!noting) whenChanged('active', note);
+  noting = true;
+  note();
+}
+
+function note(): void {
+  if (!noting) return;
+  const billed = (job?: string) => dollars([...open].filter((bill) => job !== undefined && bill.job === job));
+  const tasks = Object.values(A).flatMap(({ id, ...agent }) =>
+    jobsOf({ id, ...agent }).map((job) => {
+      const mayCost = billed(job.aiId ?? job.imgId ?? job.wsId);
+      const cost = (job.spent ?? 0) + mayCost;
+      return { ...failedItem(id, job, 0, unfinished({ ...job, mayCost }), cost), uid: job.uid! };
+    }),
+  );
+  const others = [...entered].map(([uid, { id, lost }]) => {
+    const cost = billed(id);
+    return { ...(lost && { ...lost, text: unfinished({ mayCost: cost }), error: true, cost }), uid };
   });
-}
-
-async function put(): Promise<void> {
-  const note = { tasks: [...settling.tasks, ...now.tasks], bills: [...settling.bills, ...now.bills] };
-  const written = JSON.stringify(note);
-  if (written === last) return;
-  last = written;
-  const noted = await plm.state.noteUnderWay(note).catch(() => false);
-  // A later note may name more.
-  if (!noted || written !== last) return;
-  const named = new Set([...note.tasks, ...note.bills].map(({ uid }) => uid));
-  S.settled = S.settled.filter((uid) => named.has(uid));
-}
-
-/** What the last run of the page left undone. It counts as settled from now on. */
-export async function leftUnderWay(): Promise<Record<keyof UnderWay, Fields[]>> {
-  const noted = await plm.state.underWay().catch((): Fields => ({}));
-  const [tasks, bills] = KINDS.map((kind) => {
-    const left = list(noted[kind])
-      .filter(isRecord)
-      .filter(({ uid }) => !S.settled.includes(text(uid)));
-    settle(
-      kind,
-      left.map((one) => ({ ...one, uid: text(one.uid) })),
-    );
-    return left;
-  });
-  return { tasks: tasks!, bills: bills! };
+  noteUnderWay({ tasks: [...tasks, ...others], bills: [...open] });
 }

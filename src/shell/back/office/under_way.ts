@@ -9,7 +9,7 @@ export interface UnderWayFile {
   read: () => Fields;
   /** False when it wasn't kept. */
   write: (now: unknown) => boolean;
-  /** How many tasks agents have now. */
+  /** How many pieces of work the page is at. */
   tasks: () => number;
 }
 

@@ -4,7 +4,7 @@ import type { DesktopHost } from '../../../desktop/back/api.js';
 interface Open {
   /** On a full disk the latest changes may be in the open window alone. */
   unsaved: () => boolean;
-  /** Tasks that agents have. */
+  /** What agents and features are at. */
   tasks: () => number;
 }
 
@@ -20,7 +20,7 @@ export function quitQuestion({ unsaved, tasks }: Open) {
   const n = tasks();
   if (n === 0) return null;
   return {
-    title: 'Your agents are still working',
+    title: 'Pelmora is still working',
     message: n === 1 ? "One task isn't done yet." : `${n} tasks aren't done yet.`,
     detail: 'Closing Pelmora ends the work, and your AI service may bill it all the same.',
     buttons: ['Keep Pelmora open', 'Close anyway'],

@@ -81,7 +81,7 @@ test('changes that are only in the window, and work under way, are not closed wi
     did.push(await agrees(), await first);
     return did;
   };
-  const working = 'Your agents are still working';
+  const working = 'Pelmora is still working';
   expect(await after({}, 0)).toEqual([true, true]);
   expect(await after({ unsaved: () => true, tasks: () => 2 }, 0)).toEqual([
     'show',

@@ -57,7 +57,7 @@ test('a slow answer to an earlier note forgets nothing that ended since', async 
   const answers: ((noted: boolean) => void)[] = [];
   fakeBack({ 'state.noteUnderWay': () => new Promise((done) => answers.push(done)) });
   const { S } = await import('./office.js');
-  const { noteUnderWay } = await import('./under_way.js');
+  const { noteUnderWay } = await import('./noted.js');
   const [ann, ben] = [{ uid: 'ann' }, { uid: 'ben' }];
   for (const tasks of [[ann], [ann, ben], [ann]]) noteUnderWay({ tasks });
   answers[0]!(true);
