@@ -273,7 +273,7 @@ export async function write(): Promise<void> {
     by: agent,
     state: 'Writing',
     task: () => `${rule(place).name} listing: ${product}`,
-    stop: own.stop,
+    stop: () => own.stop(),
   });
   try {
     const written = await writeListing(office, agent, { jobId, place, product, ranked: ranking(), notes });

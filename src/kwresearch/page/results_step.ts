@@ -182,7 +182,7 @@ async function look(jobId: string): Promise<MarketCheck> {
     by: agent,
     state: 'Checking prices',
     task: () => product,
-    stop: own.stop,
+    stop: () => own.stop(),
   });
   const found = await checkMarket(office, agent, { jobId, product, place }).finally(done);
   void neighbours.research.refresh();
