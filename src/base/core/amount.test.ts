@@ -23,6 +23,14 @@ test.each([
 });
 
 test.each([
+  ['1,000', 1000],
+  ['+1.000', 1000],
+  ['-2', -2],
+])('%s pieces are %i', (typed, pieces) => {
+  expect(readAmount(typed, 'pcs')).toBe(pieces);
+});
+
+test.each([
   ['1 kg', 1000],
   ['0,75kg', 750],
   ['2 lbs', 907.2],

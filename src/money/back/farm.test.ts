@@ -69,7 +69,8 @@ function start(whose: { id: string; plates: string[] }, plate = 0, more: Partial
   };
   return write({ ...print, for: { order: whose.id, plate: whose.plates[plate]! }, ...more });
 }
-const end = (print: Print, how: PrintEnd) => write({ ...print, ended: { how, at: Date.now() } });
+const end = (print: Print, how: PrintEnd, progress: number | null = null) =>
+  write({ ...print, ended: { how, at: Date.now(), progress } });
 const printing = (id = '0') =>
   ({ state: 'Printing', printing: true, progress: 40, minutesLeft: 9, print: { id, own: true } }) as const;
 const seen = async (id: string) => {
@@ -139,7 +140,7 @@ test.each(['stopped', 'failed', 'unknown'] as const)(
     good(await shop.calls.plate_is(two.id, two.plates[0]!, 'printed'));
     expect((await seen(two.id)).step).toBe('done');
     // Reading the record anew changes nothing.
-    expect(await grams()).toBe(800);
+    expect(await grams()).toBe(how === 'unknown' ? 800 : 700);
   },
 );
 
@@ -303,7 +304,7 @@ test.each([
     const [book, aside] = [join(shop.dir, 'money.json'), join(shop.dir, 'aside')];
     renameSync(book, aside);
     mkdirSync(book);
-    end(print, how);
+    end(print, how, 40);
     expect(await seen(one.id)).toMatchObject({ plates: ['printing'] });
     rmdirSync(book);
     renameSync(aside, book);
@@ -329,7 +330,7 @@ test.each([
   ['another recipe meanwhile', ['print 0', 'recipe 60', 'print 1', 'print 2', 'recipe 80'], [940, 49]],
   ['failed at 80 %', ['fail 0 80', 'print 0', 'print 1', 'print 2'], [886, 49]],
   ['failed, and yet good', ['fail 0 80', 'said 0', 'print 1', 'print 2'], [910, 49]],
-  ['stopped while it got ready', ['unready 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
+  ['stopped while it got ready', ['fail 0 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
   ['failed at the very end, and done', ['print 0', 'print 1', 'fail 2 99.7', 'done', 'packed'], [910, 49]],
   [
     'failed, done, and yet made again',
@@ -342,6 +343,19 @@ test.each([
   ['failed, then canceled', ['print 0', 'fail 1 50', 'restart', 'cancelled'], [955, 50]],
   ['one broke', ['print 0', 'print 1', 'print 2', 'printing', 'again 1', 'print 1'], [880, 49]],
   ['all made anew', ['print 0', 'print 1', 'print 2', 'file', 'print 0', 'print 1', 'print 2'], [820, 49]],
+  ['failed while nobody looked', ['unseen 0', 'print 0', 'print 1', 'print 2'], [880, 49]],
+  [
+    'all said to be printed, and made anew',
+    ['said 0', 'said 1', 'said 2', 'file', 'said 0', 'said 1', 'said 2'],
+    [820, 49],
+  ],
+  ['sent, and a new file', ['print 0', 'print 1', 'print 2', 'shipped', 'file'], [910, 49]],
+  [
+    'sent, and one plate printed once more',
+    ['print 0', 'print 1', 'print 2', 'shipped', 'file', 'fail 0 50', 'print 0'],
+    [865, 49],
+  ],
+  ['sent, made once more and sent again', ['done', 'shipped', 'file', 'printing', 'done'], [820, 48]],
   ['a word taken back', ['said 0', 'again 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
 ])('stock after %s', async (_, events, left) => {
   const made = await order(3);
@@ -356,20 +370,13 @@ test.each([
     return [spools[0]!.grams, packaging[0]!.qty];
   };
   const plates = async () => good(await shop.calls.orders(id)).orders[0]?.file!.plates ?? [];
-  async function breakOff(plate: number, says: Partial<PrinterStatus>, how: PrintEnd) {
-    const print = start(made, plate);
-    status.mockResolvedValue({ ...printing(print.id), ...says });
-    await vi.advanceTimersByTimeAsync(20_000);
-    end(print, how);
-  }
   let last: Print;
   const run: Record<string, (plate: number, value: number) => unknown> = {
     start: (plate) => (last = start(made, plate)),
     end: () => end(last, 'done'),
     print: (plate) => end(start(made, plate), 'done'),
-    fail: (plate, progress) => breakOff(plate, { progress }, 'failed'),
-    // It still tells how far the print before has come.
-    unready: (plate) => breakOff(plate, { state: 'Getting ready', progress: 100 }, 'stopped'),
+    fail: (plate, progress) => end(start(made, plate), 'failed', progress),
+    unseen: (plate) => end(start(made, plate), 'failed'),
     said: (plate) => shop.calls.plate_is(id, made.plates[plate]!, 'printed'),
     again: (plate) => shop.calls.plate_is(id, made.plates[plate]!, 'todo'),
     file: async () =>

@@ -1,11 +1,8 @@
-import type { Plate, PlateState, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { isFinished } from '../core/orders.js';
+import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { hundredths } from './records.js';
-import { moveStock, needs, withMore } from './stock.js';
+import { needs } from './stock.js';
 
 const isFilament = ({ kind }: TakenLine): boolean => kind === 'spools';
-
-export const isBrokenOff = (state: PlateState): boolean => state === 'stopped' || state === 'failed';
 
 /** What one plate takes of all that its order takes: as much as the slicer said, else an equal part. */
 function ofPlate(
@@ -43,50 +40,14 @@ export function printedOf(
 }
 
 /**
- * The book after a plate was printed in vain, up to that part of it. The order needs as much as ever, so this is taken
- * off as the seller would by hand; what it costs is in the allowance for failed prints.
+ * The order after a plate was printed in vain, up to that part of it. It needs as much as ever beside that; what it costs
+ * is in the allowance for failed prints.
  */
-export function inVain(book: ShopBook, order: ShopOrder, plate: Plate, part = 1): ShopBook {
-  const { print } = plate;
-  if (!print || book.spools.some(({ refills }) => refills?.[print] !== undefined)) return book;
-  const lost = ofPlate(book, order.file!.plates, plate, needs(book, order)).map((line) => ({
+export function inVain(book: ShopBook, order: ShopOrder, plate: Plate, part = 1): ShopOrder {
+  if (part === 0) return order;
+  const lines = ofPlate(book, order.file!.plates, plate, needs(book, order)).map((line) => ({
     ...line,
     amount: hundredths(line.amount * part),
   }));
-  return writtenOff(moveStock(book, lost, -1), print, lost);
-}
-
-/** The book after the seller found good what a printer called failed or stopped: its order takes that filament. */
-export function notInVain(book: ShopBook, { print }: Plate): ShopBook {
-  const spools = book.spools.map((spool) => {
-    const noted = print && spool.refills?.[print];
-    return noted ? { ...withMore(spool, -noted), refills: { ...spool.refills, [print]: 0 } } : spool;
-  });
-  return { ...book, spools };
-}
-
-/**
- * Who finishes an order keeps what was stopped or failed, and the order takes that filament: it isn't gone twice. Noted
- * beside the loss, which counts again when the order goes back.
- */
-export function withKept(book: ShopBook, { id, status, taken, file }: ShopOrder): ShopBook {
-  const name = `${id} kept`;
-  const plates = isFinished(status) && taken.length > 0 ? (file?.plates ?? []) : [];
-  const prints = plates.flatMap(({ state, print }) => (print && isBrokenOff(state) ? [print] : []));
-  const spools = book.spools.map((spool) => {
-    const { refills = {} } = spool;
-    const kept = hundredths(prints.reduce((sum, print) => sum - (refills[print] ?? 0), 0));
-    const more = kept - (refills[name] ?? 0);
-    return more ? { ...withMore(spool, more), refills: { ...refills, [name]: kept } } : spool;
-  });
-  return spools.some((spool, i) => spool !== book.spools[i]) ? { ...book, spools } : book;
-}
-
-/** Notes what no order tells of anymore. Under the same name, two synced computers count it once. */
-export function writtenOff(book: ShopBook, name: string, lines: readonly TakenLine[]): ShopBook {
-  const spools = book.spools.map((spool) => {
-    const amount = lines.find(({ id }) => id === spool.id)?.amount;
-    return amount ? { ...spool, refills: { ...spool.refills, [name]: -amount } } : spool;
-  });
-  return { ...book, spools };
+  return { ...order, lost: { ...order.lost, [plate.print ?? plate.id]: lines } };
 }

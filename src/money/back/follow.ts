@@ -1,12 +1,13 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { PrinterApi } from '../../printer/back/api.js';
 import { isComing, progressOf, type Print } from '../../printer/core/prints.js';
-import type { Plate, PlateState, ShopBook, ShopOrder } from '../core/book.js';
+import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import { isBefore, type PlateLive } from '../core/orders.js';
-import { isOutdated, isPrinted } from '../core/plates.js';
+import { isOutdated, isPrinted, isPrinting } from '../core/plates.js';
+import { isBrokenOff } from '../core/used.js';
 import { Farm } from './farm.js';
-import { inVain, isBrokenOff } from './filament.js';
-import { withPlates } from './orders.js';
+import { inVain } from './filament.js';
+import { changeOrder } from './orders.js';
 import type { Shop } from './shop.js';
 
 /**
@@ -79,28 +80,24 @@ export class Follower {
     if (changed.length === 0) return;
 
     const { shop } = this;
-    const next = { ...order, file: { ...file!, plates } };
-    const book = changed.reduce((left, plate) => this.afterPrint(left, next, plate), shop.book);
+    let next: ShopOrder = { ...order, file: { ...file!, plates } };
+    for (const plate of changed) {
+      const over = prints.find(({ id }) => id === plate.print)?.ended;
+      if (over && isBrokenOff(plate.state)) next = inVain(shop.book, next, plate, partOf(over));
+    }
     const began = changed.some(
       ({ id, state }) => state !== 'todo' && plateIn(order, id)?.state !== 'printing',
     );
     const step = began && isBefore(status, 'printing') ? 'printing' : status;
     // What is printed isn't always what the order asks for by now.
-    if (step === 'printing' && isPrinted(next.file) && !isOutdated(next)) shop.move(next, 'done', true, book);
-    else if (step !== status) shop.move(next, step, true, book);
+    if (step === 'printing' && isPrinted(next.file!) && !isOutdated(next)) shop.move(next, 'done', true);
+    else if (step !== status) shop.move(next, step, true);
     else {
-      shop.change(withPlates(book, next));
+      shop.change(changeOrder(shop.book, order, next));
       shop.emit({ what: 'changed', order: order.id, status, auto: false });
     }
     // What its printer said was about an earlier print.
     for (const { id } of changed) shop.live.delete(id);
-  }
-
-  /** The book without the filament of a print that was broken off. */
-  private afterPrint(book: ShopBook, order: ShopOrder, plate: Plate): ShopBook {
-    const progress = this.shop.live.get(plate.id)?.progress;
-    if (!progress || !isBrokenOff(plate.state)) return book;
-    return inVain(book, order, plate, progress / 100);
   }
 
   /** Prints that still decide about a plate. Once the seller has moved an order on or back, they judge it themselves. */
@@ -110,11 +107,11 @@ export class Follower {
       prints.filter((print) => {
         const plate = plateIn(order, print.for!.plate);
         if (!plate || plate.state === 'printed') return false;
-        if (isComing(print)) return plate.state === 'printing' && order.status === 'printing';
+        if (isComing(print)) return plate.state === 'printing' && isPrinting(order);
         // When it ended, the book couldn't be written.
         if (plate.state === 'printing') return plate.print === print.id;
         // One that was stopped may be started again on the printer itself.
-        return order.status === 'printing' || (!print.ended && isBefore(order.status, 'printing'));
+        return isPrinting(order) || (!print.ended && isBefore(order.status, 'printing'));
       }),
     );
   }
@@ -130,15 +127,16 @@ export class Follower {
   }
 
   private byOrder(prints: readonly Print[]): [ShopOrder, Print[]][] {
+    // By their plates: an order that two computers took in may have got the other one's id since.
     const found = new Map<string, Print[]>();
     for (const print of prints) {
-      const { order } = print.for!;
-      found.set(order, [...(found.get(order) ?? []), print]);
+      const { plate } = print.for!;
+      found.set(plate, [...(found.get(plate) ?? []), print]);
     }
     if (found.size === 0) return [];
     return this.shop.book.orders.flatMap((order) => {
-      const own = found.get(order.id);
-      return own ? [[order, own]] : [];
+      const own = order.file?.plates.flatMap(({ id }) => found.get(id) ?? []) ?? [];
+      return own.length > 0 ? [[order, own]] : [];
     });
   }
 
@@ -173,5 +171,9 @@ function asPrinted(plate: Plate, prints: readonly Print[]): Plate {
   const last = own.reduce((latest, print) => (at(print) > at(latest) ? print : latest));
   return as((last.ended?.how as PlateState | undefined) ?? 'todo', last);
 }
+
+/** Where nobody knows how far it came, the book must not promise filament that is gone. */
+const partOf = ({ how, progress }: NonNullable<Print['ended']>): number =>
+  (progress ?? (how === 'unknown' ? 0 : 100)) / 100;
 
 const at = ({ ended, started, sent }: Print): number => ended?.at ?? started ?? sent;

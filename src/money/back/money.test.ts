@@ -140,6 +140,25 @@ test('a product that was removed and added again has its costs in finished order
   expect(await stock()).toEqual([939.5, 9]);
 });
 
+test.each([
+  [
+    'a new product',
+    () => shop.calls.product_save({ name: 'Gift', recipe: { colors: [{ spool, grams: 10 }] } }),
+  ],
+  [
+    'an item that is to be remembered',
+    async () => {
+      const { id } = good(await shop.calls.order_save({ items: [{ name: 'Gift' }] })).order;
+      return shop.calls.order_link(id, 0, vase, true);
+    },
+  ],
+])('orders that were sent take their filament when %s finds their items', async (how, find) => {
+  for (const step of ['shipped', 'new'] as const)
+    await move(good(await shop.calls.order_save({ items: [{ name: 'Gift' }] })).order.id, step);
+  good(await find());
+  expect((await stock())[0]).toBe(how === 'a new product' ? 990 : 969.75);
+});
+
 test("damaged buyers' codes are read as in Sell personalized, from a file and from a note", async () => {
   const name = { label: 'Name', max: 14, req: true };
   const none = { fonts: [], colors: [], selects: [], sizes: [], checks: [] };
@@ -286,15 +305,19 @@ test('what the products earned adds up to the cent', async () => {
 });
 
 test.each([
-  [24, { discount: 24, shipping: 5, revenue: 6 }],
-  [27, { discount: 25, shipping: 3, revenue: 3 }],
-  [30, { discount: 25, shipping: 0, revenue: 0 }],
-])('of $30 paid, $%i given back by hand are gone from the sums', async (discount, left) => {
-  const { id } = await order();
-  good(await shop.calls.order_save({ id, shipping: 5 }));
-  const { money, ...saved } = good(await shop.calls.order_save({ id, discount })).order;
-  expect({ ...saved, revenue: money.revenue }).toMatchObject(left);
-});
+  [24, 6],
+  [27, 3],
+  [30, 0],
+])(
+  'of $30 paid, $%i given back by hand are gone from the sums, until it is corrected',
+  async (discount, left) => {
+    const { id } = await order();
+    good(await shop.calls.order_save({ id, shipping: 5 }));
+    const revenue = async (typed: number) =>
+      good(await shop.calls.order_save({ id, discount: typed })).order.money.revenue;
+    expect([await revenue(discount), await revenue(3)]).toEqual([left, 27]);
+  },
+);
 
 test('sums that mix currencies say so, until the shop counts in that one', async () => {
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Currency';

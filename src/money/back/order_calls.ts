@@ -6,16 +6,15 @@ import { fields, list, text } from '../../base/core/read.js';
 import { coloredBeside } from '../../models/back/api.js';
 import { codeReader } from '../../personalize/back/api.js';
 import { printers } from '../../printer/back/api.js';
-import type { Plate, ShopBook, ShopOrder } from '../core/book.js';
+import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import { isBefore, isOpen, type OrderItem } from '../core/orders.js';
 import { askedFor, isOutdated, isPrinted, materialOf } from '../core/plates.js';
 import { numberOf } from '../core/same_order.js';
-import { goingBy, linkItems, matcher } from '../core/match.js';
-import { inVain, notInVain } from './filament.js';
-import { lessRefund } from './import/refund.js';
-import { findOrders, withItems, withOrder, withPlates } from './orders.js';
+import { goingBy, matcher } from '../core/match.js';
+import { inVain } from './filament.js';
+import { changeOrder, findOrders, linkOrders, withOrder } from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
 import { day, newId, str } from './values.js';
@@ -58,11 +57,11 @@ export function orderCalls(
     shop.change(withOrder(shop.book, order));
     return { ok: true as const, order: shop.view(order) };
   };
-  /** The book without the filament of those plates that a printer has made, and has to make once more. */
-  const printedAgain = (order: ShopOrder, plates: readonly Plate[]): ShopBook =>
+  /** The order with those plates in vain that are printed, and have to be made once more. */
+  const printedAgain = (order: ShopOrder, plates: readonly Plate[]): ShopOrder =>
     plates
       .filter(({ state }) => state === 'printed')
-      .reduce((book, plate) => inVain(book, order, plate), shop.book);
+      .reduce((after, plate) => inVain(shop.book, after, plate), order);
 
   return {
     orders: (search) => {
@@ -106,15 +105,9 @@ export function orderCalls(
       const byHand = new Set(old?.byHand);
       for (const field of CORRECTED)
         if (field in typed && told(order, field) !== (old && told(old, field))) byHand.add(field);
-      const sales = r2(order.items.reduce((sum, { total }) => sum + total, 0));
-      if ('discount' in typed && order.discount > sales) {
-        // Who gave back more than the items cost gave back shipping.
-        Object.assign(order, lessRefund(sales, { ...order, discount: sales }, order.discount - sales));
-        byHand.add('shipping');
-      }
       order.byHand = [...byHand];
       if (old) {
-        shop.change(withItems(book, old, order));
+        shop.change(changeOrder(book, old, order));
         return { ok: true, order: shop.view(shop.order(old.id)) };
       }
       shop.change({ ...book, orders: [...book.orders, order] });
@@ -142,11 +135,11 @@ export function orderCalls(
       const linked = order.items.map((one) =>
         one === item ? { ...one, productId: product?.id ?? null } : one,
       );
-      let next = withItems(book, order, { ...order, items: linked });
+      let next = changeOrder(book, order, { ...order, items: linked });
       if (product && remember === true) {
         const known = goingBy(product, str(item.sku || item.name, 200), CAP.match);
         const products = book.products.map((one) => (one === product ? known : one));
-        next = { ...next, products, orders: linkItems(next.orders, products, product.id).orders };
+        next = linkOrders({ ...next, products }, product.id).book;
       }
       shop.change(next);
       return { ok: true, order: shop.view(shop.order(id)) };
@@ -183,12 +176,17 @@ export function orderCalls(
         });
       });
       if (plates.length === 0) throw new PlainError('This order has nothing to print.');
-      const changed = cleanOrder({ ...order, file: { madeFor: madeFor ?? askedFor(order), plates } });
-      const book = printedAgain(order, order.file?.plates ?? []);
-      // Nothing of this file is printed yet, whatever was printed before.
+      const old = order.file?.plates ?? [];
+      const again = order.status === 'shipped';
+      // Nothing of this file is printed yet, whatever was printed before. What the first parcel took stays gone.
+      const before = again
+        ? { ...order, lost: { ...order.lost, [old[0]?.id ?? order.id]: order.taken } }
+        : printedAgain(order, old);
+      const file = { madeFor: madeFor ?? askedFor(order), plates, again };
+      const changed = cleanOrder({ ...before, file });
       if (order.status !== 'file' && isBefore(order.status, 'cancelled'))
-        return { ok: true, ...shop.move(changed, 'file', false, book) };
-      const low = shop.change(withPlates(book, changed));
+        return { ok: true, ...shop.move(changed, 'file') };
+      const low = shop.change(changeOrder(shop.book, order, changed));
       return { ok: true, order: shop.view(shop.order(id)), low };
     },
 
@@ -213,17 +211,16 @@ export function orderCalls(
 
     plate_is(id, plate, state) {
       const old = shop.order(id);
+      const judged = old.file?.plates.filter((one) => one.id === plate) ?? [];
       const isPrintedNow = state === 'printed';
-      const order = withPlate(old, plate, (one) => ({
-        ...one,
-        ...(isPrintedNow ? { state } : { id: newId('pl'), state: 'todo' }),
-        print: undefined,
-      }));
-      const judged = old.file!.plates.filter((one) => one.id === plate);
-      const book = isPrintedNow ? judged.reduce(notInVain, shop.book) : printedAgain(old, judged);
+      // What only the seller called printed was a word, which they take back.
+      const again = judged.filter(({ print }) => print && !isPrintedNow);
+      const order = withPlate(printedAgain(old, again), plate, (one) =>
+        isPrintedNow ? { ...one, state } : { ...one, id: newId('pl'), state: 'todo', print: undefined },
+      );
       const done = isPrinted(order.file!) && isOpen(order.status);
-      if (done) return { ok: true, order: shop.move(order, 'done', false, book).order };
-      shop.change(withPlates(book, order));
+      if (done) return { ok: true, order: shop.move(order, 'done').order };
+      shop.change(changeOrder(shop.book, old, order));
       follow();
       return { ok: true, order: shop.view(shop.order(id)) };
     },

@@ -10,7 +10,7 @@ import { fields } from '../../base/core/read.js';
 import { printers } from '../../printer/back/api.js';
 import type { Product } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
-import { linkItems } from '../core/match.js';
+import { linkOrders } from './orders.js';
 import { CAP, cleanProduct } from './records.js';
 import type { Shop } from './shop.js';
 import { newId } from './values.js';
@@ -46,8 +46,8 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
         created: old ? old.created : dayKey(shop.now()),
       };
       const products = old ? withProduct(saved) : [...book.products, saved];
-      const { orders, linked } = linkItems(book.orders, products, saved.id);
-      shop.change({ ...book, products, orders });
+      const { book: next, linked } = linkOrders({ ...book, products }, saved.id);
+      shop.change(next);
       return { ok: true, product: saved, linked };
     },
 

@@ -189,7 +189,11 @@ function cleanFile(order: Fields): OrderFile | null {
   const { file } = order;
   if (!isRecord(file)) return null;
   const plates = Array.isArray(file.plates) ? file.plates : [onlyPlate(order, file)];
-  return { madeFor: str(file.madeFor, 64), plates: plates.slice(0, CAP.plates).map(cleanPlate) };
+  return {
+    madeFor: str(file.madeFor, 64),
+    plates: plates.slice(0, CAP.plates).map(cleanPlate),
+    ...(file.again === true && { again: true }),
+  };
 }
 
 /** Up to the book's version 2 a file was one plate, and nobody knew how its print went but the order's step. */
@@ -234,6 +238,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   const o = fields(value);
   const fee = (of: unknown) => maybe(of, (n) => amount(n));
   const byHand = BY_HAND.filter((field) => list(o.byHand).includes(field));
+  const lost = Object.entries(fields(o.lost)).map(([print, lines]) => [str(print, 40), cleanTaken(lines)]);
   return {
     id: ownId(o.id, 'or'),
     source: oneOf(o.source, Object.keys(SOURCES) as Source[], 'manual'),
@@ -258,6 +263,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     codes: cleanCodes(o.codes, CAP.codes),
     file: cleanFile(o),
     taken: cleanTaken(o.taken),
+    ...(lost.length > 0 && { lost: Object.fromEntries(lost) }),
     printState: isRecord(o.printState)
       ? {
           state: str(o.printState.state, 40),

@@ -7,7 +7,7 @@ import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { isStep, STEPS, type LowStockItem, type PlateLive } from '../core/orders.js';
 import { prepareBytes } from './book_bytes.js';
 import type { Follower } from './follow.js';
-import { GONE, toStep, withoutOrder } from './orders.js';
+import { changeOrder, GONE, onStep, withoutOrder } from './orders.js';
 import type { Pace } from './pace.js';
 import { lowWords, noteLow } from './stock.js';
 import type { MoneyStore } from './store.js';
@@ -101,17 +101,12 @@ export class Shop {
     };
   }
 
-  /** Moves the order, with whatever else was changed about it and in the book, to a step. */
-  move(
-    order: ShopOrder,
-    step: unknown,
-    auto = false,
-    book = this.book,
-  ): { order: OrderView; low: LowStockItem[] } {
+  /** Moves the order, with whatever else was changed about it, to a step. */
+  move(order: ShopOrder, step: unknown, auto = false): { order: OrderView; low: LowStockItem[] } {
     if (!isStep(step)) throw new PlainError('Unknown order step.');
     this.store.check();
     if (order.status === step) return { order: this.view(order), low: [] };
-    const low = this.change(toStep(book, order, step, this.now()));
+    const low = this.change(changeOrder(this.book, this.order(order.id), onStep(order, step, this.now())));
     this.farm?.wake();
     this.emit({ what: 'changed', order: order.id, status: step, auto });
     return { order: this.view(this.order(order.id)), low };

@@ -70,7 +70,9 @@ export function needs(book: ShopBook, order: Pick<ShopOrder, 'items'>): TakenLin
 /** Takes the lines from stock (-1) or gives them back (1); stock that is gone is passed over. */
 export function moveStock<B extends Stocked>(book: B, lines: readonly TakenLine[], sign: 1 | -1): B {
   if (lines.length === 0) return book;
-  const amounts = new Map(lines.map(({ kind, id, amount }) => [`${kind} ${id}`, sign * amount]));
+  const amounts = new Map<string, number>();
+  for (const { kind, id, amount } of lines)
+    amounts.set(`${kind} ${id}`, (amounts.get(`${kind} ${id}`) ?? 0) + sign * amount);
   const moved = <T extends Spool | StockItem>(kind: StockKind, items: readonly T[]) =>
     items.map((item) => {
       const amount = amounts.get(`${kind} ${item.id}`);

@@ -20,7 +20,7 @@ export interface ShopSettings {
   started: string | null;
 }
 
-/** Each under a name of its own. One below zero is what a failed print took, or a removed order. */
+/** Each under a name of its own. One below zero is what a removed order had printed. */
 export type Refills = Record<string, number>;
 
 export interface Spool {
@@ -97,6 +97,8 @@ export interface OrderFile {
   /** What the order asked for when it was made (`askedFor`); empty where that isn't known. */
   madeFor: string;
   plates: Plate[];
+  /** Made for an order that was sent already, and goes on being so while it is printed once more. */
+  again?: boolean;
 }
 
 /** Grams of a spool, or a count of the others. */
@@ -136,6 +138,8 @@ export interface ShopOrder {
   file: OrderFile | null;
   /** What the order took from stock: all that it needs when it was finished, the filament of printed plates when it went back. */
   taken: TakenLine[];
+  /** What was printed in vain, by the print, or by the plate where only the seller told of one. */
+  lost?: Record<string, TakenLine[]>;
   printState: { state: string; progress: number | null; at: number; problem: boolean } | null;
   history: { s: OrderStatus; at: number }[];
   shippedOn: string | null;

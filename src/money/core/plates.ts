@@ -4,7 +4,7 @@ import { fnv1a } from '../../personalize/core/text.js';
 import type { Size } from '../../models/core/model.js';
 import type { OrderFile, Plate, ShopBook, ShopOrder } from './book.js';
 import type { ShopPrinter } from './channels.js';
-import { isFinished, refundForPieces } from './orders.js';
+import { isFinished, isOpen, refundForPieces } from './orders.js';
 
 type Asking = Pick<ShopOrder, 'items' | 'codes' | 'note' | 'refunded'>;
 
@@ -39,6 +39,14 @@ export function isOutdated({ file, status, ...order }: Asking & Pick<ShopOrder, 
 }
 
 export const isPrinted = ({ plates }: OrderFile): boolean => plates.every(({ state }) => state === 'printed');
+
+/** Whether its plates may be sent to a printer: one that was sent is made once more for the same buyer. */
+export const isToPrint = ({ status, file }: Pick<ShopOrder, 'status' | 'file'>): boolean =>
+  isOpen(status) || file?.again === true;
+
+/** Whether its printers are followed. */
+export const isPrinting = ({ status, file }: Pick<ShopOrder, 'status' | 'file'>): boolean =>
+  status === 'printing' || (file?.again === true && isFinished(status));
 
 /** Its printing has begun, and not come to an end. */
 export const isHalfPrinted = (file: OrderFile | null): boolean =>

@@ -83,6 +83,20 @@ describe.each([
   });
 });
 
+test.each([
+  ['Ready', 'Printing', 40, 40],
+  ['Stopped with a problem', 'Printing', null, 60],
+  ['Stopped', 'Getting ready', 100, 0],
+] as const)('a print that ends "%s" after "%s" keeps how far it came', (over, before, last, progress) => {
+  const prints = record().open();
+  const print = begin(prints, 'order');
+  if (last !== null) prints.see(PRINTER, { ...printing(bare(print), last), state: before }, START);
+  // OctoPrint forgets it with the print.
+  const told = last === null ? 60 : null;
+  prints.see(PRINTER, statusOf(over, { file: bare(print), progress: told }), START + 60 * MINUTE);
+  expect(prints.all()[0]!.ended).toMatchObject({ progress });
+});
+
 test('a print that nobody saw end is not done when the printer has finished another', () => {
   const prints = record().open();
   const evening = begin(prints, 'evening');

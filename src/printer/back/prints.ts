@@ -8,6 +8,7 @@ import {
   isComing,
   isDone,
   isUnderWay,
+  progressOf,
   type Print,
   type PrintEnd,
   type PrintFor,
@@ -26,6 +27,8 @@ type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
 /** Keeps the record of the prints, and reads out of what printers say which of them is meant. */
 export class Prints {
   private readonly runs = new Runs();
+  /** How far each one was when its printer was last seen at it: many forget that with the print. */
+  private readonly progress = new Map<string, number>();
   private readonly listeners: ((print: Print) => void)[] = [];
   /** Read once: a failing print has to be known, and stopped, also while another program holds the file. */
   private known: Print[] | undefined;
@@ -108,13 +111,13 @@ export class Prints {
   /** They were printed or taken out while nobody looked. */
   leftQueue(printer: string, queue: readonly string[], now = Date.now()): void {
     const left = this.queued(printer).filter(({ file }) => !queue.includes(file));
-    if (left.length > 0) this.keep(...left.map((print) => endedAs('unknown', print, now)));
+    if (left.length > 0) this.keep(...left.map((print) => endedAs('unknown', print, now, null)));
   }
 
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */
   stopped(printer: string): void {
     const print = this.starting(printer, Date.now());
-    if (print) this.keep(endedAs('stopped', print, Date.now()));
+    if (print) this.keep(endedAs('stopped', print, Date.now(), 0));
   }
 
   /**
@@ -130,8 +133,11 @@ export class Prints {
     const isHidden = begun !== undefined && (!status.printing || Boolean(named?.ended));
 
     let current = named && this.movedTo(printer, named);
-    if (current && !status.printing) current = atRest(current, status, now);
-    else if (current && !isHidden) current = this.atWork(current, printer, status, now);
+    if (current && !status.printing) current = this.atRest(current, status, now);
+    else if (current && !isHidden) {
+      current = this.atWork(current, printer, status, now);
+      this.progress.set(current.id, progressOf(status) ?? this.progress.get(current.id) ?? 0);
+    }
 
     // What else was under way there no longer is.
     const left = this.all().filter(
@@ -146,7 +152,7 @@ export class Prints {
 
     const changed = [
       ...(current && current !== named ? [current] : []),
-      ...over.map((print) => endedAs('unknown', print, now)),
+      ...over.map((print) => endedAs('unknown', print, now, this.progress.get(print.id) ?? null)),
       ...late.map((print) => ({ ...print, started: null })),
     ];
     if (changed.length > 0) this.keep(...changed);
@@ -184,6 +190,15 @@ export class Prints {
     return print.printer === printer || this.isSaved(print.printer) ? print : { ...print, printer };
   }
 
+  /** The print whose file the printer names while it prints nothing. */
+  private atRest(print: Print, status: PrinterStatus, now: number): Print {
+    if (isStarting(print, now)) return print;
+    const progress = this.progress.get(print.id) ?? status.progress;
+    if (isUnderWay(print)) return endedAs(endOf(status), print, now, progress);
+    // Started on the printer itself and printed before anybody asked.
+    return isDone(status) && print.ended?.how !== 'done' ? endedAs('done', print, now, progress) : print;
+  }
+
   /** The print whose file is being printed: another one, where that was started again on the printer itself. */
   private atWork(print: Print, printer: string, status: PrinterStatus, now: number): Print {
     const { ended, for: whose } = print;
@@ -195,15 +210,10 @@ export class Prints {
   }
 }
 
-/** The print whose file the printer names while it prints nothing. */
-function atRest(print: Print, status: PrinterStatus, now: number): Print {
-  if (isStarting(print, now)) return print;
-  if (isUnderWay(print)) return endedAs(endOf(status), print, now);
-  // Started on the printer itself and printed before anybody asked.
-  return isDone(status) && print.ended?.how !== 'done' ? endedAs('done', print, now) : print;
-}
-
-const endedAs = (how: PrintEnd, print: Print, at: number): Print => ({ ...print, ended: { how, at } });
+const endedAs = (how: PrintEnd, print: Print, at: number, progress: number | null): Print => ({
+  ...print,
+  ended: { how, at, progress },
+});
 
 const isStarting = (print: Print, now: number): boolean =>
   isUnderWay(print) && !print.seen && Math.abs(now - print.started!) < STARTING;

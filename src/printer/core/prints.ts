@@ -30,7 +30,8 @@ export interface Print {
   queued?: boolean;
   /** Its printer has been seen at it. */
   seen: boolean;
-  ended: { how: PrintEnd; at: number } | null;
+  /** `progress`: how far it came, in percent, where its printer told. */
+  ended: { how: PrintEnd; at: number; progress?: number | null } | null;
 }
 
 /** Told to start, and not known to be over. */

@@ -3,6 +3,7 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import { r2 } from '../../money/core/moneycalc.js';
 import { matcher } from '../../money/core/match.js';
 import { joined, numberOf, removedAs, type Numbered } from '../../money/core/same_order.js';
+import { usedBy } from '../../money/core/used.js';
 import type { Changes, Rec } from './records.js';
 
 /** What is left of each kind of stock. */
@@ -184,9 +185,9 @@ export function numbered(order: unknown): Numbered {
 function tookOf(orders: unknown[]): Map<string, number> {
   const took = new Map<string, number>();
   for (const order of orders)
-    for (const line of list(fields(order).taken).map(fields)) {
-      const key = `${text(line.kind)}/${text(line.id)}`;
-      took.set(key, (took.get(key) ?? 0) + (Number(line.amount) || 0));
+    for (const { kind, id, amount } of usedBy(fields(order))) {
+      const key = `${kind}/${id}`;
+      took.set(key, (took.get(key) ?? 0) + (Number(amount) || 0));
     }
   return took;
 }

@@ -74,7 +74,8 @@ function box(parts: Omit<NumberParts, 'label'> & { fixed?: boolean }, name?: str
   const { id, placeholder, disabled, required } = parts;
   const shown = (n: number | null) =>
     n === null ? '' : fixed ? n.toFixed(decimals) : String(+n.toFixed(decimals));
-  const read = (event: Event) => readAmount((event.target as HTMLInputElement).value, unit);
+  const read = (event: Event) =>
+    readAmount((event.target as HTMLInputElement).value, unit ?? (decimals === 0 ? 'pcs' : ''));
   return el(
     'span.amount',
     {

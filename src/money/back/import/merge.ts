@@ -5,11 +5,9 @@ import type { ImportKind } from '../../core/channels.js';
 import { isFinished, isSummaryLine, type OrderItem } from '../../core/orders.js';
 import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
-import { withKept } from '../filament.js';
-import { takenOn, withItems } from '../orders.js';
+import { withStock } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
-import { takeInstead } from '../stock.js';
 import { newId, str } from '../values.js';
 import type { ImportedOrder } from './rows.js';
 
@@ -69,18 +67,13 @@ export async function mergeFile(
     if (lines.length > 0) {
       patch.items = [...named(order), ...linked(lines)];
       patch.codes = [...new Set([...order.codes, ...clean.codes])].slice(0, CAP.codes);
-      stocked = withItems({ ...stocked, orders: [order] }, order, { ...order, ...patch });
-      patch.taken = stocked.orders[0]!.taken;
     }
     if (patch.status) patch.history = [...order.history, { s: patch.status, at: now }].slice(-CAP.history);
+    const changed = { ...order, ...patch };
     // What a file has as shipped takes no stock, but for an order that has begun to.
-    if (patch.status === 'cancelled' || (patch.status && order.taken.length > 0)) {
-      const before = { ...order, ...patch, status: order.status };
-      patch.taken = takenOn(stocked, before, patch.status);
-      stocked = takeInstead(stocked, before.taken, patch.taken);
-      if (patch.status === 'cancelled') stocked = withKept(stocked, { ...order, ...patch });
-    }
-    if (Object.keys(patch).length > 0) orders[place] = { ...order, ...patch };
+    if (patch.status === 'shipped' && order.taken.length === 0) orders[place] = changed;
+    else if (patch.status || patch.items) [stocked, orders[place]] = withStock(stocked, order, changed);
+    else if (Object.keys(patch).length > 0) orders[place] = changed;
     updated++;
   }
   return {

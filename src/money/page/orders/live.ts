@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
 import { isFinished } from '../../core/orders.js';
-import { isHalfPrinted, isOutdated, isPrinted } from '../../core/plates.js';
+import { isHalfPrinted, isOutdated, isPrinted, isPrinting } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
 
@@ -77,7 +77,7 @@ export function plateLine(order: OrderView, plate: Plate, before = ''): Drawn {
 const isBad = ({ live }: OrderView, { id, state }: Plate): boolean =>
   ['stopped', 'failed', 'unknown'].includes(state) || (state === 'printing' && Boolean(live[id]?.error));
 
-function plateWords({ live, status }: OrderView, { id, state }: Plate): string {
+function plateWords({ live, status, file }: OrderView, { id, state }: Plate): string {
   const now = live[id];
   const printer = printerName(now?.printer) ?? 'the printer';
   switch (state) {
@@ -93,7 +93,7 @@ function plateWords({ live, status }: OrderView, { id, state }: Plate): string {
       return "Pelmora didn't see how the print ended: look at the printer";
     case 'printing':
       // Who moved the order judges its print from then on.
-      if (!now && status !== 'printing')
+      if (!now && !isPrinting({ status, file }))
         return 'It was still printing when the order was moved: look at the printer';
       if (!now) return "It was sent, but this computer can't see how it's going";
       if (now.waits) return `Waits for its turn on ${printer}`;

@@ -4,14 +4,13 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
-import { isOpen } from '../../core/orders.js';
 import { nextPlate } from '../../core/plates.js';
 import { changedWords, plateLine, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
 import { needNotices, plateNeeds } from './plate_needs.js';
-import { canSend, openSlicer, sendLabel, sendOrder } from './send_file.js';
+import { canSend, mayPrint, openSlicer, sendLabel, sendOrder } from './send_file.js';
 import { sign } from '../signs.js';
-import { back, change, orderOf, printerOf, shop, ST, stepOf } from '../state.js';
+import { back, change, orderOf, printerOf, shop, ST } from '../state.js';
 import { hm } from '../words.js';
 
 export function printPart(order: OrderView): Drawn {
@@ -43,7 +42,7 @@ export function printPart(order: OrderView): Drawn {
       press(
         file ? 'Make the file again' : 'Make the file',
         () => void makeFile(id),
-        isOpen(stepOf(order)) && (!file || changed) ? 'primary' : '',
+        mayPrint(order) && (!file || changed) ? 'primary' : '',
         { disabled: busy },
       ),
     ),
@@ -99,7 +98,7 @@ function fileCard(order: OrderView, busy: boolean): Drawn {
           el('span.hint', factsOf(plate) || name),
           el('div', plateLine(order, plate)),
           ownWord(order, plate, busy),
-          isOpen(stepOf(order)) && needNotices(plate, plate === nextPlate(order.file)),
+          mayPrint(order) && needNotices(plate, plate === nextPlate(order.file)),
         );
       }),
     ),
@@ -116,7 +115,7 @@ function ownWord(order: OrderView, { id, state }: Plate, busy: boolean): Drawn {
   const live = order.live[id];
   const followed = state === 'printing' && live && !live.error && !live.waits;
   const only = state === 'todo' && order.file!.plates.length === 1;
-  if (followed || only || !isOpen(stepOf(order))) return null;
+  if (followed || only || !mayPrint(order)) return null;
   const say = (word: 'printed' | 'todo') => change(back.plate_is(order.id, id, word));
   return el(
     'div',

@@ -3,8 +3,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
-import { isOpen } from '../../core/orders.js';
-import { isOutdated, nextPlate } from '../../core/plates.js';
+import { isOutdated, isToPrint, nextPlate } from '../../core/plates.js';
 import { sliceNext } from './make_file.js';
 import { wanted } from './wanted.js';
 import { setWork, work } from './work.js';
@@ -20,8 +19,10 @@ on(PRINTER_PROGRESS, (event) => {
   if (order) setWork(order, { is: 'busy', line: `Sending… ${Math.round(event.pct)}%` });
 });
 
+export const mayPrint = (order: OrderView): boolean => isToPrint({ ...order, status: stepOf(order) });
+
 export const canSend = (order: OrderView): boolean =>
-  isOpen(stepOf(order)) && nextPlate(order.file) !== undefined && !isOutdated(order);
+  mayPrint(order) && nextPlate(order.file) !== undefined && !isOutdated(order);
 
 export function sendLabel({ file }: OrderView, { name }: ShopPrinter): string {
   const { plates } = file!;

@@ -88,7 +88,7 @@ function thingRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem): Dr
           // Also comes for Enter, and only once for each entry.
           onchange: ({ target }: Event) => {
             const field = target as HTMLInputElement;
-            const amount = Math.round(Number(field.value.replace(/^\+/, '')));
+            const amount = Math.round(readAmount(field.value, 'pcs') ?? 0);
             field.value = '';
             if (amount) void add(amount);
           },
