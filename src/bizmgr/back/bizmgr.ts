@@ -84,8 +84,9 @@ export function register(ctx: Context): void {
     files.made(id, String(code), { stl: text(stl), colored: text(colored) });
     // Printed, packed or shipped by now: it has its file, and going back would give its stock back.
     const piecesOf = await shop().orders.pieces();
-    const order = newOrders().find((one) => one.id === id);
-    if (!order || waiting([order], piecesOf)[0]?.codes.length) return { ok: true, pieces: [] };
+    const order = shop().orders.one(id);
+    if (order?.status !== 'new' || waiting([order], piecesOf)[0]?.codes.length)
+      return { ok: true, pieces: [] };
     const { pieces, doubt, missing } = piecesOf(order);
     if (doubt || missing) return { ok: true, pieces: [], note: IN_DOUBT };
     const whole = pieces.flatMap(({ code, name, count }) => {
@@ -102,9 +103,7 @@ export function register(ctx: Context): void {
     code: unknown,
   ): Promise<Awaited<ReturnType<Handlers<ManagerCalls>['madefile']>>> {
     const piecesOf = await shop().orders.pieces();
-    const order = shop()
-      .orders.list()
-      .find((one) => one.id === id);
+    const order = shop().orders.one(String(id));
     if (shopOpen() && (!order || order.status === 'cancelled')) return { ok: false, error: CANCELED };
     const wanted = order?.status === 'new' ? codesIn(piecesOf(order)).map(same) : null;
     if (wanted && !wanted.includes(same(String(code)))) return { ok: false, error: OTHER_CODE };

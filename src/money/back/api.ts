@@ -20,7 +20,8 @@ interface ShopApi {
   /** Another book was put in the file's place. */
   reread(): void;
   orders: {
-    /** Without a step: every order; at most the last 5000. */
+    one(id: string): OrderSummary | undefined;
+    /** Without a step: every order; at most the newest 5000, the oldest of them first. */
     list(filter?: { status?: OrderStatus | OrderStatus[] }): OrderSummary[];
     /** Says what an order's print file has to hold, with the offers as they are saved now. */
     pieces(): Promise<PiecesOf>;
@@ -42,6 +43,7 @@ const CLOSED: ShopApi = {
     throw new PlainError(CLOSED_MSG);
   },
   orders: {
+    one: () => undefined,
     list: () => [],
     pieces: () => Promise.resolve(() => ({ pieces: [] })),
     layout: () => ({ title: 'order', bed: null }),

@@ -209,6 +209,20 @@ test('an order is the same with and without the sign before its number', async (
   expect([ref, good(await shop.calls.orders('#800')).orders.length]).toEqual(['8001', 1]);
 });
 
+test('the newest order is the one with the last date, wherever its file had it', async () => {
+  const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price';
+  const rows = Array.from(
+    { length: 320 },
+    (_, i) => `1/${30 - Math.floor(i / 16)}/26,${9000 - i},${i},Cup,1,5`,
+  );
+  good(await shop.calls.order_save({ ref: '1', date: '2026-01-02', items: [{ name: 'Cup' }] }));
+  await shop.bringIn([head, ...rows].join('\n'));
+  const { orders } = good(await shop.calls.orders('Cup'));
+  expect([orders.length, orders[0]!.ref, orders.at(-1)!.ref]).toEqual([300, '8701', '9000']);
+  expect(api().summary()!.unmatchedOrders[0]).toBe(orders.at(-1)!.id);
+  expect(api().orders.one(good(await shop.calls.orders('1')).orders[0]!.id)).toBeDefined();
+});
+
 test('a sale typed by hand and the order of that number in a file are one if the seller says so', async () => {
   const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
   for (const [typedToo, kept] of [
@@ -216,8 +230,8 @@ test('a sale typed by hand and the order of that number in a file are one if the
     [
       false,
       [
-        ['manual', 'Ada', 7],
         ['etsy', '', 5],
+        ['manual', 'Ada', 7],
       ],
     ],
   ] as const) {

@@ -40,6 +40,10 @@ export function register(ctx: Context): void {
     reread: () => shop.reread(),
     putBack: (book) => shop.putBack(book),
     orders: {
+      one: (id) => {
+        const order = shop.book.orders.find((one) => one.id === id);
+        return order && shop.view(order);
+      },
       list: ({ status } = {}) =>
         findOrders(shop.book.orders, status === undefined ? null : [status].flat())
           .slice(-5000)

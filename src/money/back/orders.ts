@@ -1,6 +1,6 @@
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { isFinished, isOpen, searched, type OrderStatus } from '../core/orders.js';
+import { byDate, isFinished, isOpen, searched, type OrderStatus } from '../core/orders.js';
 import { linkItems } from '../core/match.js';
 import { removedAs } from '../core/same_order.js';
 import { usedBy } from '../core/used.js';
@@ -99,13 +99,15 @@ const hasUsed = ({ source, taken, status, history }: ShopOrder): boolean =>
   isFinished(status) &&
   (taken.length > 0 || history.some(({ s }) => isFinished(s) && (s !== 'shipped' || source === 'manual')));
 
-/** Orders in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
-export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders {
+/** The orders, oldest first, in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
+export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders[number][] {
   const q = searched(search);
   const holds = (text: string) => text.toLowerCase().includes(q);
-  return orders.filter(
-    ({ id, status, ref, buyer, items }) =>
-      (!steps || steps.includes(status)) &&
-      (q === '' || id === q || holds(ref) || holds(buyer) || items.some(({ name }) => holds(name))),
-  );
+  return orders
+    .filter(
+      ({ id, status, ref, buyer, items }) =>
+        (!steps || steps.includes(status)) &&
+        (q === '' || id === q || holds(ref) || holds(buyer) || items.some(({ name }) => holds(name))),
+    )
+    .sort(byDate);
 }

@@ -2,6 +2,7 @@ import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook } from '../core/book.js';
 import type { ShopPrinter, ShopState } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
+import { byDate } from '../core/orders.js';
 import type { Shop } from './shop.js';
 import { lowStock } from './stock.js';
 import { summarize } from './summary.js';
@@ -46,10 +47,12 @@ export function shopState(shop: Shop, printers: ShopPrinter[]): ShopState {
 
 /** Where there are too many cards, shipped ones give way first: an order that still has work must not vanish. */
 function onBoard(orders: ShopBook['orders'], now: number): ShopBook['orders'] {
-  const cards = orders.filter(
-    ({ status, history, added }) =>
-      status !== 'cancelled' && (status !== 'shipped' || now - (history.at(-1)?.at ?? added) < TWO_WEEKS),
-  );
+  const cards = orders
+    .filter(
+      ({ status, history, added }) =>
+        status !== 'cancelled' && (status !== 'shipped' || now - (history.at(-1)?.at ?? added) < TWO_WEEKS),
+    )
+    .sort(byDate);
   let tooMany = cards.length - MOST_CARDS;
   return cards.filter(({ status }) => status !== 'shipped' || tooMany-- <= 0).slice(-MOST_CARDS);
 }

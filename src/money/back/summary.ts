@@ -1,7 +1,7 @@
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { r2 } from '../core/moneycalc.js';
 import { typedNumber } from '../core/same_order.js';
-import { isFinished, type MoneySummary, type ProductNumbers } from '../core/orders.js';
+import { byDate, isFinished, type MoneySummary, type ProductNumbers } from '../core/orders.js';
 import type { DayRange } from './api.js';
 import type { Sums } from './sums.js';
 import { day } from './values.js';
@@ -27,7 +27,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     unmatched: 0,
     open: 0,
   };
-  const unlinked: string[] = [];
+  const unlinked: ShopOrder[] = [];
   const foreign: MoneySummary['foreign'] = {};
   const typed = new Map<string, string>();
   const lines = new Map(
@@ -44,7 +44,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     total.items += earned.qty;
     for (const key of ['revenue', 'fees', 'costs', 'profit', 'tax'] as const) total[key] += earned[key];
     total.unmatched += earned.unknown;
-    if (earned.unknown > 0) unlinked.push(order.id);
+    if (earned.unknown > 0) unlinked.push(order);
     if (!isFinished(order.status)) total.open++;
     if (typedNumber(order)) typed.set(typedNumber(order), order.id);
     const { currency } = order;
@@ -69,7 +69,11 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     costs: r2(total.costs),
     profit: r2(total.profit),
     tax: r2(total.tax),
-    unmatchedOrders: unlinked.slice(-20).reverse(),
+    unmatchedOrders: unlinked
+      .sort(byDate)
+      .slice(-20)
+      .reverse()
+      .map(({ id }) => id),
     twice: twice(book, typed),
     foreign,
     perProduct: [...products].sort((a, b) => b.revenue - a.revenue),

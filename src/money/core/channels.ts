@@ -133,7 +133,7 @@ export interface MoneyCalls {
   state(): Result<ShopState>;
   low(): Result<{ low: LowStockItem[] }>;
   report(from: string | null, to: string | null): Result<{ report: MoneySummary }>;
-  /** The last 300 orders, of every step, whose number, buyer or items hold the text; or the one with that id. */
+  /** The newest 300 orders, of every step and the oldest first, whose number, buyer or items hold the text; or the one with that id. */
   orders(search?: string): Result<{ orders: OrderView[] }>;
 
   settings(patch: Partial<ShopSettings>): Result<{ settings: ShopSettings }>;

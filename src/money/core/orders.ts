@@ -39,6 +39,18 @@ export const isOpen = (step: OrderStatus): boolean => STEPS[step].icon !== null 
 export const isBefore = (step: OrderStatus, other: OrderStatus): boolean =>
   STATUSES.indexOf(step) < STATUSES.indexOf(other);
 
+interface Dated {
+  date: string;
+  added: number;
+  ref: string;
+}
+
+/** The oldest first. Where an order stands in the book says nothing: Etsy's files begin with the newest. */
+export function byDate(a: Dated, b: Dated): number {
+  if (a.date !== b.date) return a.date < b.date ? -1 : 1;
+  return a.added - b.added || (a.ref < b.ref ? -1 : Number(a.ref > b.ref));
+}
+
 /** The one line of an order whose items its file didn't name. */
 export const summaryLine = (pieces: number): string =>
   `Etsy order (${pieces} item${pieces === 1 ? '' : 's'})`;

@@ -390,8 +390,8 @@ describe('in the shop', () => {
       [],
       expect.stringContaining('Order Items'),
     ]);
-    const last = (await all()).at(-1)!;
-    good(await shop.calls.order_link(last.id, 0, product.id, true));
+    const [one] = await all();
+    good(await shop.calls.order_link(one!.id, 0, product.id, true));
     expect((await all()).filter(({ money }) => money.unknown === 0)).toHaveLength(1);
   });
 

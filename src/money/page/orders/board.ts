@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { OrderView } from '../../core/channels.js';
-import { COLUMNS, searched, STEPS, type Column } from '../../core/orders.js';
+import { byDate, COLUMNS, searched, STEPS, type Column } from '../../core/orders.js';
 import { boardKeys } from './board_keys.js';
 import { goesOn, partOf } from './column_part.js';
 import { dropTarget } from './drag.js';
@@ -61,9 +61,7 @@ function byStep(board: readonly OrderView[]): Record<Column, OrderView[]> {
     if (q && !holds(ref) && !holds(buyer) && !items.some(({ name }) => holds(name))) continue;
     columns[stepOf(order) as Column]?.push(order);
   }
-  // Orders of one file were added at the same moment.
-  for (const orders of Object.values(columns))
-    orders.reverse().sort((a, b) => b.added - a.added || b.date.localeCompare(a.date));
+  for (const orders of Object.values(columns)) orders.sort(byDate).reverse();
   return columns;
 }
 

@@ -33,13 +33,15 @@ test.each([
 });
 
 test('a print file made here tells of one piece where it holds all of them', () => {
-  const order = (id: string, qty: number, added: number, plates = 1) => ({
+  const order = (id: string, qty: number, day: number, plates = 1) => ({
     id,
-    added,
+    date: `2026-09-0${day}`,
+    added: 0,
+    ref: '',
     items: [{ productId: 'vase', qty } as OrderItem],
     file: { plates: Array(plates).fill({ grams: 60, seconds: 7200 }) } as unknown as OrderFile,
   });
-  const orders = [order('old', 1, 1), order('whole', 4, 2), order('first plate', 8, 3, 2)];
+  const orders = [order('whole', 4, 2), order('old', 1, 1), order('first plate', 8, 3, 2)];
   expect(pieceOf('vase', orders)).toMatchObject({
     order: { id: 'whole' },
     slice: { grams: 15, hours: 0.5 },

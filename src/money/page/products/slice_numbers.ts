@@ -1,5 +1,6 @@
 import type { Recipe, Spool } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
+import { byDate } from '../../core/orders.js';
 
 export interface SliceNumbers {
   grams: number;
@@ -8,17 +9,18 @@ export interface SliceNumbers {
 }
 
 /** What the newest print file made for an order says of one piece, where it holds nothing but that product. */
-export function pieceOf<O extends Pick<OrderView, 'items' | 'file' | 'added'>>(
+export function pieceOf<O extends Pick<OrderView, 'items' | 'file' | 'date' | 'added' | 'ref'>>(
   product: string | null,
   orders: readonly O[],
 ): { order: O; slice: SliceNumbers } | null {
-  const [order] = orders
+  const order = orders
     .filter(({ items, file }) => {
       const [only, ...others] = items;
       const one = others.length === 0 && product !== null && only?.productId === product;
       return one && file?.plates.length === 1 && file.plates[0]!.seconds;
     })
-    .sort((a, b) => b.added - a.added);
+    .sort(byDate)
+    .at(-1);
   if (!order) return null;
   const { grams, seconds } = order.file!.plates[0]!;
   const each = (amount: number) => Math.round((amount / order.items[0]!.qty) * 100) / 100;
