@@ -50,16 +50,23 @@ test.each([
   if (step.op === 'deform') expect(made.low[2]).toBeCloseTo(0, 3);
 });
 
-test('letters grow as much as asked for, and a fine surface becomes a wire with open meshes', async () => {
-  const letters = { ...box, shape: 'text', text: 'AVWM', size: [0, 20, 5] } as const;
-  const text = await only(letters);
-  const { size } = await printed();
-  await apply({ op: 'mod_add', id: text, kind: 'thicken', settings: { thickness: 2 } });
-  const grown = await printed();
-  expect(grown.open).toBe(0);
-  expect(grown.size[2]! - size[2]!).toBeCloseTo(2);
-  expect(grown.size[0]! - size[0]!).toBeLessThan(4);
+test.each([undefined, 'bevel', 'twist', 'smooth'])(
+  'letters grow as much as asked for, after %s',
+  async (kind) => {
+    for (const font of ['montserrat', 'pacifico']) {
+      const id = await only({ ...box, shape: 'text', text: 'AnVM', font, size: [0, 20, 5] });
+      if (kind) await apply({ op: 'mod_add', id, kind });
+      const { size } = await printed();
+      await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 2 } });
+      const grown = await printed();
+      expect(grown.open).toBe(0);
+      if (!kind) expect(grown.size[2]! - size[2]!).toBeCloseTo(2);
+      for (const i of [0, 1, 2]) expect(grown.size[i]! - size[i]!).toBeLessThan(4);
+    }
+  },
+);
 
+test('a fine surface becomes a wire with open meshes', async () => {
   const ball = await only({ ...box, shape: 'sphere', size: [30, 30, 30] });
   const { volume } = await printed();
   await apply({ op: 'mod_add', id: ball, kind: 'wire', settings: { thickness: 1.5 } });

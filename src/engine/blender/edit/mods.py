@@ -10,7 +10,7 @@ from edit import op
 from edit.tools import thinner
 from edit.whole import settle
 from mathutils import Matrix
-from scene import parts
+from scene import outwards, parts
 from wire import Refused
 
 
@@ -45,55 +45,17 @@ def _bevel(part, s):
     m.use_clamp_overlap = True
 
 
-SPIKE = 4
-"""How many times as far as its faces a sharp corner may move."""
-
-
 def _thicken(part, s):
     shape = parts.shape(part)
-    solid = not shape.open_edges()
-    m = part.modifiers.new('thicken', 'SOLIDIFY')
-    m.thickness = s['thickness'] / 2 if solid else s['thickness']
-    m.offset = 1 if solid else 0
-    m.use_even_offset = True
-    if solid:
-        # The plain way moves the corners of letters far up and down.
-        m.solidify_mode, m.nonmanifold_thickness_mode = 'NON_MANIFOLD', 'CONSTRAINTS'
-        m.nonmanifold_boundary_mode = 'NONE'
-        blunted(part, m, shape)
-        # Sheets get a thickness, but a solid would become hollow: of its two skins only the outer one stays.
-        m.shell_vertex_group = part.vertex_groups.new(name='inner').name
-        outer = part.modifiers.new('outer', 'MASK')
-        outer.vertex_group, outer.invert_vertex_group = m.shell_vertex_group, True
-
-
-def blunted(part, m, shape):
-    """Holds the tips of cones and spikes back."""
-    if len(shape.points) != len(part.data.vertices):
+    if not shape.open_edges():
+        part.modifiers.new('thicken', 'NODES').node_group = outwards.group(s['thickness'] / 2)
         return
-    normal = shape.normals()
-    normal /= np.maximum(np.linalg.norm(normal, axis=1, keepdims=True), 1e-12)
-    faces = np.repeat(np.arange(len(shape.sizes)), shape.sizes)
-    # Each face counts by the angle it has at the point.
-    at, after = (shape.points[i] for i in shape.edges())
-    ahead = after - at
-    ahead /= np.maximum(np.linalg.norm(ahead, axis=1, keepdims=True), 1e-12)
-    before = np.arange(len(faces)) - 1
-    before[shape.starts()] = np.cumsum(shape.sizes) - 1
-    weight = np.arccos(np.clip(-(ahead * ahead[before]).sum(1), -1, 1))
-    mean = np.stack(
-        [np.bincount(shape.corners, weight * normal[faces, i], len(shape.points)) for i in range(3)], 1
-    )
-    mean /= np.maximum(np.linalg.norm(mean, axis=1, keepdims=True), 1e-12)
-    least = np.ones(len(shape.points))
-    np.minimum.at(least, shape.corners, (normal[faces] * mean[shape.corners]).sum(1))
-    sharp = np.flatnonzero(least < 1 / SPIKE)
-    if len(sharp):
-        group = part.vertex_groups.new(name='blunt')
-        group.add(np.flatnonzero(least >= 1 / SPIKE).tolist(), 1, 'REPLACE')
-        for i in sharp.tolist():
-            group.add([i], max(least[i] * SPIKE, 0.1), 'REPLACE')
-        m.vertex_group = group.name
+    # A sheet gets its thickness on both sides.
+    m = part.modifiers.new('thicken', 'SOLIDIFY')
+    m.thickness, m.offset, m.use_even_offset = s['thickness'], 0, True
+    grown = np.ptp(parts.shape(part).points, axis=0) - np.ptp(shape.points, axis=0)
+    # Even offsets shoot far out of sharp corners.
+    m.use_even_offset = bool(grown.max() < outwards.SPIKE * abs(s['thickness']))
 
 
 def _finer(part):
@@ -206,7 +168,6 @@ def _wire(part, s):
     # It counts from corner to corner of its wires, which are half as thick across.
     m.thickness = 2 * thick
     m.use_boundary = True
-    # Even offsets shoot far out of sharp corners.
     m.use_even_offset = False
 
 

@@ -1,0 +1,92 @@
+"""A modifier that moves a closed surface outwards, each of its faces equally far, whatever the modifiers before it made."""
+
+from math import radians
+
+import bpy
+
+from . import surface
+
+SPIKE = 2.0
+"""How many times as far as its faces a sharp corner may move."""
+CALM = 1e-3
+"""Faces that look almost the same way would else send their corner far off sideways."""
+SLIVER = 2e-3
+"""In mm²: soft edges that found no room are strips without a width, whose faces look anywhere."""
+
+
+def group(far):
+    """The modifier's nodes, for so many millimetres."""
+    name = f'Outwards {far:.7g}'
+    found = bpy.data.node_groups.get(name)
+    if found:
+        return found
+    tree = bpy.data.node_groups.new(name, 'GeometryNodeTree')
+    for end in ('INPUT', 'OUTPUT'):
+        tree.interface.new_socket('Geometry', in_out=end, socket_type='NodeSocketGeometry')
+    f = _Fields(tree)
+    begin = tree.nodes.new('NodeGroupInput').outputs[0]
+    moved = f.add('GeometryNodeSetPosition', begin, Offset=f.vector('SCALE', _way(f), Scale=far))
+    steep = f.math('GREATER_THAN', f.add('GeometryNodeInputMeshEdgeAngle'), radians(surface.SHARP))
+    shaded = f.add('GeometryNodeSetShadeSmooth', moved, steep, False, domain='EDGE')
+    tree.links.new(shaded, tree.nodes.new('NodeGroupOutput').inputs[0])
+    return tree
+
+
+def _way(f):
+    """Where a point goes so that each face around it moves by 1: the x with n·x = 1 for every face's normal n, as near
+    as can be, by the normal equations (Σ n nᵀ) x = Σ n."""
+    normal = f.add('GeometryNodeInputNormal')
+    area = f.add('GeometryNodeInputMeshFaceArea')
+    square = f.math('MULTIPLY', area, area)
+    sure = f.math('DIVIDE', square, f.math('ADD', square, SLIVER**2))
+    weighted = f.vector('SCALE', normal, Scale=sure)
+    # A face's value read at a point is the mean of all faces there.
+    mean = f.of_faces(weighted)
+    goal = f.vector('ADD', mean, f.vector('SCALE', f.vector('NORMALIZE', mean), Scale=CALM))
+    rows = [
+        f.vector('ADD', f.of_faces(f.vector('SCALE', weighted, Scale=n)), [CALM * (i == k) for k in range(3)])
+        for i, n in enumerate(f.parts(normal))
+    ]
+    sides = [f.vector('CROSS_PRODUCT', rows[i - 2], rows[i - 1]) for i in range(3)]
+    size = f.vector('DOT_PRODUCT', rows[0], sides[0])
+    a, b, c = (
+        f.vector('SCALE', side, Scale=f.math('DIVIDE', part, size))
+        for side, part in zip(sides, f.parts(goal))
+    )
+    way = f.vector('ADD', f.vector('ADD', a, b), c)
+    long = f.math('MAXIMUM', f.vector('LENGTH', way), SPIKE)
+    way = f.vector('SCALE', way, Scale=f.math('DIVIDE', SPIKE, long))
+    # Among slivers a point goes where its neighbours go.
+    lost = f.math('SUBTRACT', 1.0, f.vector('LENGTH', f.of_faces(f.vector('SCALE', [1, 0, 0], Scale=sure))))
+    return f.add('GeometryNodeBlurAttribute', way, 8, f.math('POWER', lost, 4.0), data_type='FLOAT_VECTOR')
+
+
+class _Fields:
+    """Sums over the surface as nodes. A value is another node's output, or plain."""
+
+    def __init__(self, tree):
+        self.tree = tree
+
+    def add(self, kind, *values, **named):
+        node = self.tree.nodes.new(kind)
+        for key in [key for key in named if key.islower()]:
+            setattr(node, key, named.pop(key))
+        sockets = [s for s in node.inputs if s.enabled]
+        for socket, value in [*zip(sockets, values), *((node.inputs[key], v) for key, v in named.items())]:
+            if isinstance(value, bpy.types.NodeSocket):
+                self.tree.links.new(value, socket)
+            else:
+                socket.default_value = value
+        return next(s for s in node.outputs if s.enabled)
+
+    def math(self, do, *values):
+        return self.add('ShaderNodeMath', *values, operation=do)
+
+    def vector(self, do, *values, **named):
+        return self.add('ShaderNodeVectorMath', *values, operation=do, **named)
+
+    def of_faces(self, value):
+        return self.add('GeometryNodeFieldOnDomain', value, data_type='FLOAT_VECTOR', domain='FACE')
+
+    def parts(self, value):
+        return list(self.add('ShaderNodeSeparateXYZ', value).node.outputs)
