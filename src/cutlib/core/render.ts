@@ -7,6 +7,7 @@ import { kit, type DesignLayer, type SetWords } from './helpers.js';
 import { get, type Template } from './library.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Sheet, SheetLayer } from './sheet.js';
+import { unknown } from './text.js';
 import type { Use, Values } from './catalog.js';
 
 /** Empty sheet around the design, in mm. */
@@ -43,7 +44,9 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
   const values = complete(template.fields, input);
   kit.notes.length = 0;
   const drawn = template.build(values).filter((layer) => layer.shape.length > 0);
-  if (drawn.length === 0) throw new PlainError('Type something in the boxes first.');
+  const missing = leftOut(template, values);
+  if (drawn.length === 0)
+    throw new PlainError(['Type something in the boxes first.', ...missing].join(' '));
 
   const box = bbox(drawn.flatMap((layer) => layer.shape));
   const wanted = size !== undefined && Number.isFinite(size) && size > 0 ? size : template.size;
@@ -69,7 +72,7 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
     base: baseName(template, values),
     values,
     template: template.id,
-    warnings: warnings(kit.notes, drawn, template.use, k),
+    warnings: [...missing, ...warnings(kit.notes, drawn, template.use, k)],
   };
 }
 
@@ -78,6 +81,12 @@ const tenths = (mm: number): number => Math.round(mm * 10) / 10;
 /** Rounded up to the cut files' grid, but not for the last bit of a sum. */
 function sheetSide(mm: number): number {
   return Math.ceil((mm + 2 * MARGIN) * 100 - 1e-6) / 100;
+}
+
+function leftOut({ fields }: Template, values: Values): string[] {
+  const typed = fields.filter(({ type }) => type === 'text').map(({ key }) => values[key]);
+  const signs = unknown(typed.join(''));
+  return signs.length > 0 ? [`Left out, as no font here has it: ${signs.join(' ')}`] : [];
 }
 
 type FittedWords = NonNullable<SetWords['fitted']>;

@@ -2,14 +2,15 @@ import { beforeAll, describe, expect, it } from 'vitest';
 import { FONTS } from '../../base/core/fonts.js';
 import { readFonts } from '../back/fonts.js';
 import * as G from './geom.js';
-import { arcText, clean, fitText, line, setFontBytes, width } from './text.js';
+import { arcText, clean, fitText, line, setFontBytes, unknown, width } from './text.js';
 
 beforeAll(() => setFontBytes(readFonts()));
 
 describe('words to cut', () => {
   it.each([
     ['“Hi” – it’s\u00A0me…', 'montserrat', '"Hi" - it\'s me...'],
-    ['Zoë Ạ 🎂 b', 'luckiest-guy', 'ZOË A B'],
+    ['Zoë Ạ 🎂 b', 'luckiest-guy', 'ZOË Ạ B'],
+    ['Đurđa Мария', 'permanent-marker', 'Đurđa Мария'],
     ['Straße', 'bebas', 'STRASSE'],
     ['a\u0000 \t b\n', 'montserrat', 'a b'],
     ['\u0007', 'montserrat', ''],
@@ -27,6 +28,12 @@ describe('words to cut', () => {
     // So small that its lines grow.
     const small = G.bbox(fitText('Olivia', font, 0, 0, 12, 30));
     expect([small.cx, small.cy]).toEqual([expect.closeTo(6, 2), expect.closeTo(15, 2)]);
+  });
+
+  it('borrow what their font lacks from another, as tall as the rest', () => {
+    const [own, borrowed] = ['BE', 'ЖЕ'].map((words) => G.bbox(line(words, 'bebas', 50).shape));
+    expect(borrowed.h / own.h).toBeCloseTo(1, 1);
+    expect(unknown('Ж, 日本 🎂 日?')).toEqual(['日', '本', '🎂']);
   });
 
   it('stand still where there is nothing to set or no room', () => {

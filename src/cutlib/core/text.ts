@@ -62,26 +62,44 @@ export interface Cleaning {
   max?: number;
 }
 
-/** The words as they can be cut: only characters that the font has, so that no empty box is ever cut. */
-export function clean(str: string, id: string, { upper = false, max = 60 }: Cleaning = {}): string {
-  const f = font(id);
-  const has = (char: string): boolean => f.hasGlyphForCodePoint(char.codePointAt(0)!);
-  const draw = (char: string): string => {
-    if (char === ' ' || has(char)) return char;
-    const plain = [...char.normalize('NFD').replace(/[\u0300-\u036F]/g, '')];
-    return plain.every(has) ? plain.join('') : '';
-  };
-  const text = str
+/** The lettering that draws a character: the chosen one, or the first that has it, as in the 3D makers. */
+function faceOf(char: string, id: string): string | undefined {
+  const has = (face: string): boolean => font(face).hasGlyphForCodePoint(char.codePointAt(0)!);
+  return has(id) ? id : FONTS.find((face) => has(face.id))?.id;
+}
+
+/** The character, else its plain letter where only the accent is unknown, else nothing. */
+function drawable(char: string, id: string): string {
+  if (char === ' ' || faceOf(char, id)) return char;
+  const plain = [...char.normalize('NFD').replace(/\p{M}/gu, '')];
+  return plain.every((letter) => faceOf(letter, id)) ? plain.join('') : '';
+}
+
+function tidy(str: string): string {
+  return str
     .normalize('NFC')
     .replace(/[\u0000-\u001F\u007F-\u009F]/g, ' ')
     .replace(/./gsu, (char) => SWAP[char] ?? char)
     .replace(/\s+/g, ' ');
-  const drawn = [...(upper || CAPITALS.has(id) ? text.toUpperCase() : text)].map(draw).join('');
-  return [...drawn.replace(/\s+/g, ' ').trim()].slice(0, max).join('');
+}
+
+/** The words as they can be cut: only characters that some font has, so that no empty box is ever cut. */
+export function clean(str: string, id: string, { upper = false, max = 60 }: Cleaning = {}): string {
+  const text = tidy(str);
+  const drawn = [...(upper || CAPITALS.has(id) ? text.toUpperCase() : text)].map((c) => drawable(c, id));
+  return [...drawn.join('').replace(/\s+/g, ' ').trim()].slice(0, max).join('');
+}
+
+/** The characters that no font has and `clean` leaves out. */
+export function unknown(words: string): string[] {
+  const signs = new Set(tidy(words).replace(/[\p{M}\p{C}]/gu, ''));
+  return [...signs].filter((char) => drawable(char, DEFAULT_FONT) === '');
 }
 
 interface Letter {
   glyph: Glyph;
+  /** Millimetres per unit of its font. */
+  k: number;
   /** Its own advance, in mm. */
   advance: number;
   /** How far the pen moves on to the next letter, kerning and spacing included. */
@@ -91,19 +109,35 @@ interface Letter {
   dy: number;
 }
 
-function letters(str: string, id: string, size: number, spacing: number): { k: number; set: Letter[] } {
-  const f = font(id);
-  const k = size / f.unitsPerEm;
-  const apart = spacing + (APART[id] ?? 0);
-  const { glyphs, positions } = f.layout(str);
-  const set = glyphs.map((glyph, i): Letter => {
-    const advance = glyph.advanceWidth * k;
-    const last = i === glyphs.length - 1;
-    const { xAdvance, xOffset, yOffset } = positions[i];
-    const step = last ? advance : xAdvance * k + apart * size;
-    return { glyph, advance, step, dx: xOffset * k, dy: -yOffset * k };
+/** Runs of letters that one font draws. */
+function runs(str: string, id: string): { face: string; text: string }[] {
+  const found: { face: string; text: string }[] = [];
+  for (const char of str) {
+    const face = faceOf(char, id) ?? id;
+    const last = found.at(-1);
+    if (last?.face === face) last.text += char;
+    else found.push({ face, text: char });
+  }
+  return found;
+}
+
+function letters(str: string, id: string, size: number, spacing: number): Letter[] {
+  const set = runs(str, id).flatMap(({ face, text }) => {
+    const f = font(face);
+    // Borrowed letters are as tall as the others.
+    const em = face === id ? size : (size * capHeight(id, 1)) / capHeight(face, 1);
+    const k = em / f.unitsPerEm;
+    const { glyphs, positions } = f.layout(text);
+    const apart = (spacing + (APART[face] ?? 0)) * size;
+    return glyphs.map((glyph, i): Letter => {
+      const { xAdvance, xOffset, yOffset } = positions[i];
+      const advance = glyph.advanceWidth * k;
+      return { glyph, k, advance, step: xAdvance * k + apart, dx: xOffset * k, dy: -yOffset * k };
+    });
   });
-  return { k, set };
+  const last = set.at(-1);
+  if (last) last.step = last.advance;
+  return set;
 }
 
 /** Flattens an outline in font units (y up) into closed point lists in mm (y down). */
@@ -136,10 +170,9 @@ interface Line<T> {
 
 /** One line's outlines, starting at x = 0 with the baseline on y = 0. */
 function glyphRings(str: string, id: string, size: number, spacing = 0, tol = TOL): Line<Point[][]> {
-  const { k, set } = letters(str, id, size, spacing);
   const drawn: Point[][] = [];
   let pen = 0;
-  for (const { glyph, step, dx, dy } of set) {
+  for (const { glyph, k, step, dx, dy } of letters(str, id, size, spacing)) {
     drawn.push(...flatten(glyph.path.commands, k, pen + dx, dy, tol));
     pen += step;
   }
@@ -158,7 +191,7 @@ export function line(
 }
 
 export function width(str: string, id: string, size: number, spacing = 0): number {
-  return letters(str, id, size, spacing).set.reduce((sum, letter) => sum + letter.step, 0);
+  return letters(str, id, size, spacing).reduce((sum, letter) => sum + letter.step, 0);
 }
 
 export function capHeight(id: string, size: number): number {
@@ -267,11 +300,11 @@ export function arcText(
   size: number,
   { side = 'top', spacing = 0.04 }: ArcSetting = {},
 ): Shape {
-  const { k, set } = letters(str, id, size, spacing);
+  const set = letters(str, id, size, spacing);
   let pen = 0;
   let inkLeft: number | undefined;
   let inkRight = 0;
-  for (const { glyph, step } of set) {
+  for (const { glyph, k, step } of set) {
     if (glyph.path.commands.length > 0) {
       inkLeft ??= pen + glyph.bbox.minX * k;
       inkRight = pen + glyph.bbox.maxX * k;
@@ -283,7 +316,7 @@ export function arcText(
   pen = -(inkLeft + inkRight) / 2;
   const up = side === 'top' ? 1 : -1;
   const rings: Point[][] = [];
-  for (const { glyph, advance, step, dx, dy } of set) {
+  for (const { glyph, k, advance, step, dx, dy } of set) {
     const angle = (pen + advance / 2) / r;
     pen += step;
     const [px, py] = [cx + r * Math.sin(angle), cy - up * r * Math.cos(angle)];
