@@ -82,7 +82,7 @@ function fit(
   const s = T.fitText(words, font, x, y, w, h, options);
   if (s.length === 0) return s;
   const box = G.bbox(s);
-  const size = box.w / T.width(words, font, 1, options.spacing);
+  const size = sizeOf(s, str, font, options);
   return note(s, { h: box.h, font, line: T.thinnest(font, size) });
 }
 
@@ -117,6 +117,48 @@ function clear(s: Shape, from: Shape, [dx, dy]: Point, gap = 1.2): Shape {
     else near = d;
   }
   return G.move(s, dx * far, dy * far);
+}
+
+/** Mm per em at which words came out that `fit` set. */
+function sizeOf(words: Shape, str: string, font: string, options: T.Cleaning & T.Fitting): number {
+  return G.bbox(words).w / T.width(T.clean(str, font, options), font, 1, options.spacing);
+}
+
+/** Each of the words in a box of its own, and all in one size. */
+function alike(
+  all: readonly string[],
+  font: string,
+  w: number,
+  h: number,
+  options: T.Cleaning & T.Fitting = {},
+): Shape[] {
+  const sizes = all.flatMap((str) => {
+    const words = T.fitText(T.clean(str, font, options), font, 0, 0, w, h, options);
+    return words.length > 0 ? [sizeOf(words, str, font, options)] : [];
+  });
+  const maxSize = Math.min(...sizes);
+  return all.map((str) => fit(str, font, 0, 0, w, h, { ...options, maxSize }));
+}
+
+/** A list: one name under the other from `y` on, `step` mm apart, in the middle and all in one size. */
+function list(
+  names: readonly string[],
+  font: string,
+  y: number,
+  w: number,
+  h: number,
+  step: number,
+  options: T.Cleaning = {},
+): Shape[] {
+  const rows = alike(names, font, w, h, options);
+  return rows.map((row, i) => {
+    if (row.length === 0) return row;
+    const size = sizeOf(row, names[i]!, font, options);
+    const top = G.bbox(T.line(T.clean(names[i]!, font, options), font, size).shape).y;
+    const baseline = y + step * i + (h + T.capHeight(font, size)) / 2;
+    const { cx, y: now } = G.bbox(row);
+    return G.move(row, -cx, baseline + top - now);
+  });
 }
 
 type ArcOptions = T.Cleaning & T.ArcSetting;
@@ -209,6 +251,11 @@ function tie(outers: Shape, w: number): Shape {
   );
 }
 
+/** One whole piece to glue parts on that lie side by side: of cardstock they would fall apart. */
+function under(...parts: Shape[]): Shape {
+  return joinAll(G.offset(G.offset(G.union(...parts), 0.6), -0.6), 2.5);
+}
+
 /** A ring to hang a piece by: a hole of radius `r` with a rim `w` mm wide. */
 function hangRing(cx: number, cy: number, r: number, w: number): Shape {
   return G.ringShape(cx, cy, r + w, r);
@@ -279,6 +326,8 @@ export const kit = {
   C,
   fit,
   within,
+  alike,
+  list,
   clear,
   arc,
   arcFit,
@@ -286,6 +335,7 @@ export const kit = {
   backing,
   joined,
   joinAll,
+  under,
   hangRing,
   stakes,
   onStakes,

@@ -45,8 +45,7 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
   kit.notes.length = 0;
   const drawn = template.build(values).filter((layer) => layer.shape.length > 0);
   const missing = leftOut(template, values);
-  if (drawn.length === 0)
-    throw new PlainError(['Type something in the boxes first.', ...missing].join(' '));
+  if (drawn.length === 0) throw new PlainError(['Type something in the boxes first.', ...missing].join(' '));
 
   const box = bbox(drawn.flatMap((layer) => layer.shape));
   const wanted = size !== undefined && Number.isFinite(size) && size > 0 ? size : template.size;

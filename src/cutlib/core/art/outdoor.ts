@@ -2,7 +2,7 @@ import type { Shape } from '../geom/clip.js';
 import { arcPts, bez, quad } from '../geom/curves.js';
 import { circle, ellipse, poly, rect } from '../geom/figures.js';
 import { diff, inter, mirror, move, offset, rotate, stroke, union, type Point } from '../geom/shape.js';
-import { closed, placeParts, pol, sym, times } from './tools.js';
+import { closed, opened, placeParts, pol, sym, times } from './tools.js';
 
 /** A pointed leaf, upright unless it is turned. */
 export function leaf(cx: number, cy: number, len: number, wid: number, rot = 0, { vein = true } = {}): Shape {
@@ -93,7 +93,9 @@ export function pumpkin(
   );
   const stem = union(stalk, leaf(-0.28 * u, -0.7 * u, 0.4 * u, 0.2 * u, -60, { vein: false }));
   const cuts = face ? pumpkinFace(u) : pumpkinRidges(u);
-  return placeParts({ pumpkin: diff(body, offset(stem, 0.02 * u), cuts), stem }, cx, cy);
+  // Beside the stem a thin spike would be left.
+  const round = opened(diff(body, offset(stem, 0.02 * u)), 0.02 * u);
+  return placeParts({ pumpkin: diff(round, cuts), stem }, cx, cy);
 }
 
 function pumpkinRidges(u: number): Shape {

@@ -141,8 +141,10 @@ export function cake(
     return closed(poly([[-half, y - 0.05 * u], ...edge, [half, y - 0.05 * u]]), 0.03 * u);
   };
   const icing = inter(union(drips(u, 0.15 * u, 10), drips(0.7 * u, -0.35 * u, 8)), offset(tiers, 0.005 * u));
+  // Many candles need more room than a few, or they'd be one block.
+  const wide = Math.max(0.8, 0.15 * (candles - 1)) * u;
   const xs = Array.from({ length: candles }, (_, i) =>
-    candles === 1 ? 0 : -0.4 * u + (0.8 * u * i) / (candles - 1),
+    candles === 1 ? 0 : -wide / 2 + (wide * i) / (candles - 1),
   );
   const parts = {
     cake: diff(tiers, offset(icing, 0.012 * u)),

@@ -5,7 +5,7 @@ import { stacked, topper } from './topper.js';
 const AGE = (def: number) => number('age', 'Age', def, 0, 120);
 
 export function birthday(kit: TemplateKit): TemplateRecord[] {
-  const { G, T, A, C, fit, clear, L, grid } = kit;
+  const { G, T, A, C, fit, clear, under, L, grid } = kit;
 
   return [
     template({
@@ -73,8 +73,11 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
           6,
         );
         const marks = chars.map((char, i) => {
-          const flag = G.bbox(flags[i]);
-          return fit(char, font, flag.cx - 20, flag.y + 14, 40, 36);
+          const { cx, y } = G.bbox(flags[i]);
+          if (/[\p{L}\p{N}]/u.test(char)) return fit(char, font, cx - 20, y + 14, 40, 36);
+          // An apostrophe or a dot stays as small as it is beside letters, and at its height.
+          const sign = T.line(char, font, 36 / T.capHeight(font, 1)).shape;
+          return G.move(sign, cx - G.bbox(sign).cx, y + 50);
         });
         return [L('Flags', C.pink, G.union(...flags)), L('Letters', C.white, G.union(...marks))];
       },
@@ -83,7 +86,7 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       id: 'bday-balloon-name',
       name: 'Balloon with a name',
       tags: ['balloon', 'name', 'party', 'decal'],
-      use: 'layered',
+      use: 'vinyl',
       size: 140,
       fields: [text('name', 'Name', 'Max', 10), letters('luckiest-guy')],
       build: ({ name, font }) => {
@@ -119,7 +122,7 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       id: 'bday-crown-name',
       name: 'Crown with a name',
       tags: ['crown', 'name', 'prince', 'princess', 'king', 'queen'],
-      use: 'layered',
+      use: 'vinyl',
       size: 140,
       fields: [text('name', 'Name', 'Sophia', 12), letters('great-vibes')],
       build: ({ name, font }) => [
@@ -136,8 +139,12 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       fields: [text('name', 'Name', 'Ava', 10), number('candles', 'Candles', 3, 1, 9), letters('pacifico')],
       build: ({ name, candles, font }) => {
         const drawn = A.cake(0, 0, 110, { candles });
+        const wicks = G.pieces(drawn.flames).map((flame) => {
+          const { cx, y1 } = G.bbox(flame);
+          return G.rect(cx - 1, y1 - 3, 2, 8);
+        });
         return [
-          L('Cake', C.pink, drawn.cake),
+          L('Cake', C.pink, under(...Object.values(drawn), ...wicks)),
           L('Icing', C.white, drawn.icing),
           L('Candles', C.sky, drawn.candles),
           L('Flames', C.yellow, drawn.flames),
@@ -219,7 +226,7 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       id: 'bday-party-hat-name',
       name: 'Party hat with a name',
       tags: ['party hat', 'name', 'party'],
-      use: 'layered',
+      use: 'vinyl',
       size: 120,
       fields: [text('name', 'Name', 'Theo', 10), letters('luckiest-guy')],
       build: ({ name, font }) => {
@@ -235,7 +242,7 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
       id: 'bday-lets-celebrate-sign',
       name: "Let's celebrate party sign",
       tags: ['party', 'sign', 'celebrate', 'balloons'],
-      use: 'layered',
+      use: 'vinyl',
       size: 250,
       fields: [
         text('line1', 'Top words', "Let's", 12),

@@ -12,18 +12,20 @@ const SNOW = choice('flake', 'Snowflake', [
 ]);
 
 export function christmas(kit: TemplateKit): TemplateRecord[] {
-  const { G, A, C, fit, within, clear, arcFit, hangRing, solid, L } = kit;
+  const { G, A, C, fit, within, clear, arcFit, hangRing, solid, under, L } = kit;
   const { circle, union, diff, offset } = G;
 
   /** A thin line just inside a circle. */
   const ringLine = (r: number, w: number): Shape => A.outline(circle(0, 0, r), w);
   const frameLine = (s: Shape, inside: number, w: number): Shape => A.outline(offset(s, -inside), w);
+  const largest = (s: Shape): Shape => G.pieces(s).toSorted((a, b) => G.area(b) - G.area(a))[0]!;
   /** It stops at both sides of the punched hole. */
   const tagFrame = (tag: Shape, inside: number): Shape => {
     const whole = solid(tag);
-    const line = diff(frameLine(whole, inside, 0.8), offset(diff(whole, tag), 1.6));
-    return G.pieces(line).toSorted((a, b) => G.area(b) - G.area(a))[0]!;
+    return largest(diff(frameLine(whole, inside, 0.8), offset(diff(whole, tag), 1.6)));
   };
+  /** Without the crumbs of leaves that the bow's edge would leave. */
+  const behind = (wreath: Shape, bow: Shape): Shape => largest(diff(wreath, offset(solid(bow), 1.2)));
 
   return [
     template({
@@ -54,7 +56,9 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       size: 70,
       fields: [NAME('Mason'), YEAR, letters('pacifico'), SNOW],
       build: ({ name, year, font, flake }) => {
-        const sides = year ? [A.snowflake(-19, 21, 3.4, +flake), A.snowflake(19, 21, 3.4, +flake)] : [];
+        // So small that the lines would tear as they are.
+        const small = (x: number): Shape => offset(A.snowflake(x, 21, 4.6, +flake), 0.06);
+        const sides = year ? [small(-20), small(20)] : [];
         return [
           L(
             'Decal',
@@ -109,13 +113,14 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       size: 90,
       fields: [text('initial', 'Initial', 'E', 1), SNOW, letters('roboto-slab')],
       build: ({ initial, flake, font }) => {
-        const disc = diff(circle(0, 0, 15), G.ringShape(0, 0, 13.5, 12.5));
+        const held = G.radial(G.rect(-1.5, -15, 3, 15), 6, 0, 0, 30);
+        const disc = diff(circle(0, 0, 15), diff(G.ringShape(0, 0, 13.5, 12.5), held));
         const arms = diff(A.snowflake(0, 0, 45, +flake), circle(0, 0, 14));
         // The arms end lower in some patterns; the ring stands on whichever tip there is.
         const top = G.bbox(arms).y;
         return [
           L('Snowflake', C.sky, union(arms, disc, hangRing(0, top - 2.4, 2.8, 1.8))),
-          L('Initial', C.navy, within(circle(0, 0, 11.8), initial, font, -9, -9, 18, 18)),
+          L('Initial', C.navy, within(circle(0, 0, 11.4), initial, font, -9, -9, 18, 18)),
         ];
       },
     }),
@@ -211,8 +216,8 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
         const { stocking, cuff, heel, toe } = A.stocking(0, 0, 100);
         const trim = union(cuff, heel, toe);
         return [
-          L('Stocking', C.red, diff(stocking, trim)),
-          L('Cuff, heel and toe', C.white, union(trim, hangRing(-18, -53, 2.6, 1.8))),
+          L('Stocking', C.red, union(stocking, hangRing(-18, -53, 2.6, 1.8))),
+          L('Cuff, heel and toe', C.white, trim),
           L('Name', C.red, fit(name, font, -19, -47, 38, 16)),
         ];
       },
@@ -239,7 +244,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       id: 'xmas-merry-christmas-sign',
       name: 'Merry Christmas sign with holly',
       tags: ['sign', 'merry christmas', 'holly', 'words'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [
         text('line1', 'Top words', 'Merry', 14),
@@ -262,7 +267,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       id: 'xmas-family-wreath-sign',
       name: 'Family wreath sign',
       tags: ['wreath', 'family', 'sign', 'round', 'year'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [
         text('family', 'Family name', 'Johnson', 14),
@@ -273,7 +278,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       build: ({ family, top, year, font }) => {
         const bow = A.bow(0, 80, 46);
         return [
-          L('Wreath', C.green, diff(A.wreath(0, 0, 80), offset(bow, 1.2))),
+          L('Wreath', C.green, behind(A.wreath(0, 0, 80), bow)),
           L(
             'Bow and words',
             C.red,
@@ -358,7 +363,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       build: ({ name, font }) => {
         const { snow, hat, nose, coal } = A.snowman(0, 0, 100);
         return [
-          L('Snow', C.white, diff(snow, offset(coal, 0.6))),
+          L('Snow', C.white, under(snow, hat)),
           L('Hat and eyes', C.black, union(hat, G.inter(coal, snow), fit(name, font, -17, 21, 34, 15))),
           L('Nose', C.orange, nose),
         ];
@@ -392,7 +397,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       build: ({ name, font }) => {
         const { hat, trim } = A.santaHat(0, 0, 100);
         return [
-          L('Hat', C.red, hat),
+          L('Hat', C.red, under(hat, trim)),
           L('Fur trim', C.white, trim),
           L('Name', C.red, fit(name, font, -38, 9.5, 76, 13)),
         ];
@@ -402,13 +407,13 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       id: 'xmas-wreath-initial',
       name: 'Wreath with an initial',
       tags: ['wreath', 'monogram', 'initial', 'door'],
-      use: 'layered',
+      use: 'vinyl',
       size: 150,
       fields: [text('initial', 'Initial', 'M', 1), letters('great-vibes')],
       build: ({ initial, font }) => {
         const bow = A.bow(0, 60, 38);
         return [
-          L('Wreath', C.green, diff(A.wreath(0, 0, 60), offset(bow, 1.2))),
+          L('Wreath', C.green, behind(A.wreath(0, 0, 60), bow)),
           L('Bow and initial', C.red, union(bow, fit(initial, font, -30, -32, 60, 60))),
         ];
       },
@@ -417,7 +422,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       id: 'xmas-eve-box-label',
       name: 'Christmas Eve box label',
       tags: ['christmas eve', 'box', 'label', 'name'],
-      use: 'layered',
+      use: 'vinyl',
       size: 180,
       fields: [
         text('name', 'Name', "Harper's", 14, { hint: "Add 's if you like: Harper's" }),

@@ -4,7 +4,7 @@ import { letters, template, text, type TemplateRecord } from '../template.js';
 
 const NAME = (def: string, max = 12) => text('name', 'Name', def, max);
 
-export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRecord[] {
+export function halloween({ G, A, C, fit, within, under, L }: TemplateKit): TemplateRecord[] {
   const { circle, union, diff, offset } = G;
 
   /** A spider on a thread, to hang in a corner web of radius 90. */
@@ -29,7 +29,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
     const thread = G.stroke(
       [
         [70, 62],
-        [64, 50],
+        [61, 44],
       ],
       0.8,
     );
@@ -48,7 +48,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
         const { pumpkin, stem } = A.pumpkin(0, 0, 100);
         const plate = G.rect(-36, -4, 72, 20, 6);
         return [
-          L('Pumpkin', C.orange, diff(pumpkin, plate)),
+          L('Pumpkin', C.orange, under(pumpkin, stem)),
           L('Stem and leaf', C.green, stem),
           L('Name plate', C.cream, plate),
           L('Name', C.black, fit(name, font, -32, -0.5, 64, 13)),
@@ -64,7 +64,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       fields: [],
       build: () => {
         const { pumpkin, stem } = A.pumpkin(0, 0, 100, { face: true });
-        return [L('Pumpkin', C.orange, pumpkin), L('Stem and leaf', C.green, stem)];
+        return [L('Pumpkin', C.orange, under(pumpkin, stem)), L('Stem and leaf', C.green, stem)];
       },
     }),
     template({
@@ -92,7 +92,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       id: 'hw-boo-ghost',
       name: 'Ghost saying Boo',
       tags: ['ghost', 'boo', 'halloween', 'cute'],
-      use: 'layered',
+      use: 'vinyl',
       size: 140,
       fields: [text('words', 'Words', 'Boo!', 10), letters('luckiest-guy')],
       build: ({ words, font }) => {
@@ -129,7 +129,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       id: 'hw-witch-hat-name',
       name: 'Witch hat with a name',
       tags: ['witch', 'hat', 'name', 'halloween'],
-      use: 'layered',
+      use: 'vinyl',
       size: 120,
       fields: [NAME('Luna'), letters('great-vibes')],
       build: ({ name, font }) => {
@@ -157,7 +157,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       id: 'hw-happy-halloween-sign',
       name: 'Happy Halloween sign with bats',
       tags: ['happy halloween', 'sign', 'bats', 'moon'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [
         text('line1', 'Top words', 'Happy', 12),
@@ -178,7 +178,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       id: 'hw-moon-bats',
       name: 'Moon with flying bats',
       tags: ['moon', 'bats', 'night', 'halloween'],
-      use: 'layered',
+      use: 'vinyl',
       size: 150,
       fields: [],
       build: () => [
@@ -190,7 +190,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       id: 'hw-black-cat-name',
       name: 'Black cat with a name',
       tags: ['cat', 'black cat', 'name', 'halloween'],
-      use: 'layered',
+      use: 'vinyl',
       size: 130,
       fields: [NAME('Salem'), letters('pacifico')],
       build: ({ name, font }) => {
@@ -219,7 +219,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       id: 'fall-thankful-sign',
       name: 'Thankful sign with leaves',
       tags: ['thankful', 'thanksgiving', 'fall', 'sign'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [
         text('words', 'Words', 'Thankful', 14),
@@ -243,7 +243,7 @@ export function halloween({ G, A, C, fit, within, L }: TemplateKit): TemplateRec
       id: 'fall-happy-fall-sign',
       name: 'Happy fall sign with a pumpkin',
       tags: ['happy fall', 'pumpkin', 'autumn', 'sign'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [
         text('line1', 'Top words', 'Happy', 12),

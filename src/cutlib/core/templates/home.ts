@@ -4,7 +4,7 @@ import { entries } from './entries.js';
 
 const SCRIPT = letters('great-vibes');
 
-export function home({ G, A, C, fit, clear, L, grid }: TemplateKit): TemplateRecord[] {
+export function home({ G, A, C, alike, fit, clear, L, grid }: TemplateKit): TemplateRecord[] {
   const { circle, heart, rect, union, diff } = G;
 
   return [
@@ -115,9 +115,7 @@ export function home({ G, A, C, fit, clear, L, grid }: TemplateKit): TemplateRec
       size: 220,
       fields: [text('items', 'Labels (with commas)', 'Flour, Sugar, Rice, Pasta, Oats, Coffee', 60), SCRIPT],
       build: ({ items, font }) => {
-        const labels = entries(items, 8)
-          .map((item) => fit(item, font, 0, 0, 90, 26))
-          .filter((label) => label.length > 0);
+        const labels = alike(entries(items, 8), font, 90, 26).filter((label) => label.length > 0);
         return labels.length > 0 ? [L('Labels', C.charcoal, union(...grid(labels, 2, 10)))] : [];
       },
     }),
@@ -197,7 +195,7 @@ export function home({ G, A, C, fit, clear, L, grid }: TemplateKit): TemplateRec
       id: 'home-bloom-planted',
       name: 'Bloom where you are planted',
       tags: ['bloom', 'flower', 'proverb', 'garden', 'quote'],
-      use: 'layered',
+      use: 'vinyl',
       size: 220,
       fields: [
         text('line1', 'Script words', 'Bloom', 12),
@@ -284,7 +282,7 @@ export function home({ G, A, C, fit, clear, L, grid }: TemplateKit): TemplateRec
       id: 'home-good-morning-sun',
       name: 'Good morning with a sun',
       tags: ['good morning', 'sun', 'kitchen', 'sign'],
-      use: 'layered',
+      use: 'vinyl',
       size: 220,
       fields: [text('line1', 'Top words', 'Good', 10), text('line2', 'Script words', 'morning', 12), SCRIPT],
       build: ({ line1, line2, font }) => [

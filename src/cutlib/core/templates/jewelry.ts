@@ -187,17 +187,18 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
         letters('great-vibes'),
       ],
       build: ({ initial, name, font }) => {
-        const around = { side: 'bottom', spacing: 0.15, upper: true } as const;
+        const setting = { side: 'bottom', spacing: 0.15, upper: true } as const;
+        const along = (r: number): Shape => arcFit(name, 'montserrat', 0, 0, r, 5, 120, setting);
+        // A Q or a comma reaches down to the ring.
+        const low = Math.max(0, ...along(19.8).flatMap((path) => path.map(({ X, Y }) => Math.hypot(X, Y))));
+        const around = along(Math.min(19.8, 19.8 - (low / G.K - 20.2)));
+        const room = diff(circle(0, 0, 20), G.offset(around, 1));
         return [
           L('Cut', CUT, diff(union(circle(0, 0, 24), circle(0, -24, 6.2)), circle(0, -25, KEY_HOLE))),
           L(
             'Engrave',
             ENG,
-            union(
-              fit(initial, font, -12, -14, 24, 26),
-              arcFit(name, 'montserrat', 0, 0, 19.8, 5, 120, around),
-              A.outline(circle(0, 0, 21.5), 0.6),
-            ),
+            union(within(room, initial, font, -12, -14, 24, 26), around, A.outline(circle(0, 0, 21.5), 0.6)),
           ),
         ];
       },

@@ -10,7 +10,7 @@ const THREE = (first: string, last: string, middle: string) =>
     INIT('middle', 'Middle initial', middle),
   ] as const;
 
-export function monogram({ G, A, C, fit, arcFit, solid, L }: TemplateKit): TemplateRecord[] {
+export function monogram({ G, A, C, fit, list: rows, arcFit, solid, L }: TemplateKit): TemplateRecord[] {
   const { circle, rect, union, diff, offset } = G;
 
   return [
@@ -190,7 +190,7 @@ export function monogram({ G, A, C, fit, arcFit, solid, L }: TemplateKit): Templ
       id: 'mono-initial-flowers',
       name: 'Initial with flowers',
       tags: ['initial', 'flowers', 'monogram', 'spring'],
-      use: 'layered',
+      use: 'vinyl',
       size: 110,
       fields: [INIT('initial', 'Initial', 'B'), letters('roboto-slab')],
       build: ({ initial, font }) => {
@@ -217,9 +217,7 @@ export function monogram({ G, A, C, fit, arcFit, solid, L }: TemplateKit): Templ
         letters('great-vibes'),
       ],
       build: ({ top, list, font }) => {
-        const names = entries(list, 6).map((name, i) =>
-          fit(name, 'montserrat', -40, -4 + 13 * i, 80, 8, { upper: true }),
-        );
+        const names = rows(entries(list, 6), 'montserrat', -4, 80, 8, 13, { upper: true });
         return [L('Words', C.charcoal, union(fit(top, font, -60, -50, 120, 40), ...names))];
       },
     }),

@@ -6,7 +6,7 @@ import { entries } from './entries.js';
 const MOST_NAMES = 5;
 const KIDS = (def: string) => text('kids', 'Names (with commas)', def, 48);
 
-export function parents({ G, A, C, fit, clear, L }: TemplateKit): TemplateRecord[] {
+export function parents({ G, A, C, fit, list, clear, L }: TemplateKit): TemplateRecord[] {
   const { heart, rect, union } = G;
   const both = (s: Shape): Shape => union(s, G.mirror(s));
 
@@ -49,7 +49,7 @@ export function parents({ G, A, C, fit, clear, L }: TemplateKit): TemplateRecord
       id: 'mom-garden-sign',
       name: 'Garden sign with flowers',
       tags: ['garden', 'grandma', 'mom', 'flowers', 'sign'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [
         text('name', 'Whose garden', "Grandma's", 14),
@@ -74,9 +74,7 @@ export function parents({ G, A, C, fit, clear, L }: TemplateKit): TemplateRecord
       size: 140,
       fields: [text('words', 'Big word', 'Mom', 10), KIDS('Ava, Liam, Noah'), letters('great-vibes')],
       build: ({ words, kids, font }) => {
-        const names = entries(kids, MOST_NAMES).map((name, i) =>
-          fit(name, 'montserrat', -40, 12 + 11 * i, 80, 8),
-        );
+        const names = list(entries(kids, MOST_NAMES), 'montserrat', 12, 80, 8, 11);
         const word = fit(words, font, -55, -40, 110, 44);
         return [L('Words', C.rose, union(word, clear(union(heart(0, 6, 8), ...names), word, [0, 1])))];
       },
@@ -214,7 +212,7 @@ export function parents({ G, A, C, fit, clear, L }: TemplateKit): TemplateRecord
       id: 'dad-fishing-spot',
       name: "Dad's fishing spot sign",
       tags: ['fishing', 'dad', 'fish', 'sign', 'lake'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [
         text('name', 'Whose spot', "Dad's", 14),
@@ -247,9 +245,7 @@ export function parents({ G, A, C, fit, clear, L }: TemplateKit): TemplateRecord
       size: 140,
       fields: [text('words', 'Big word', 'Papa', 10), KIDS('Mia, Owen')],
       build: ({ words, kids }) => {
-        const names = entries(kids, MOST_NAMES).map((name, i) =>
-          fit(name, 'great-vibes', -40, 8 + 14 * i, 80, 12),
-        );
+        const names = list(entries(kids, MOST_NAMES), 'great-vibes', 8, 80, 12, 14);
         const word = fit(words, 'bebas', -50, -42, 100, 42, { upper: true });
         return [L('Words', C.charcoal, union(word, rect(-50, 4, 100, 1.4), ...names))];
       },
@@ -258,7 +254,7 @@ export function parents({ G, A, C, fit, clear, L }: TemplateKit): TemplateRecord
       id: 'mom-happy-mothers-day-sign',
       name: "Happy Mother's Day sign",
       tags: ['mothers day', 'sign', 'flowers', 'words'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [
         text('line1', 'Top words', 'Happy', 12),

@@ -52,7 +52,7 @@ export function pets({ G, A, C, fit, within, clear, L }: TemplateKit): TemplateR
       id: 'pet-cat-face-name',
       name: 'Cat face with a name',
       tags: ['cat', 'face', 'name', 'kitty'],
-      use: 'layered',
+      use: 'vinyl',
       size: 110,
       fields: [PET('Luna'), letters('pacifico')],
       build: ({ name, font }) => [

@@ -3,7 +3,7 @@ import { letters, template, text, type TemplateRecord } from '../template.js';
 
 const NAME = (def: string, max = 16, label = 'Name') => text('name', label, def, max);
 
-export function school({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[] {
+export function school({ G, A, C, fit, under, L, grid }: TemplateKit): TemplateRecord[] {
   const { rect, union, diff } = G;
 
   return [
@@ -17,7 +17,7 @@ export function school({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[]
       build: ({ name, font }) => {
         const { apple, leaf } = A.apple(0, 0, 100);
         return [
-          L('Apple', C.red, apple),
+          L('Apple', C.red, under(apple, leaf)),
           L('Leaf', C.green, leaf),
           L('Name', C.white, fit(name, font, -36, -2, 72, 22)),
         ];
@@ -33,7 +33,7 @@ export function school({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[]
       build: ({ name, font }) => {
         const { wood, tip, lead, band, eraser } = A.pencil(0, 0, 200, 34);
         return [
-          L('Pencil', C.yellow, wood),
+          L('Pencil', C.yellow, under(wood, tip, lead, band, eraser)),
           L('Wood tip', C.tan, tip),
           L('Lead and band', C.charcoal, union(lead, band)),
           L('Eraser', C.pink, eraser),
@@ -74,7 +74,8 @@ export function school({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[]
       size: 200,
       fields: [NAME('Emma Brown'), letters('luckiest-guy')],
       build: ({ name, font }) => {
-        const label = union(fit(name, font, 0, 0, 80, 14), A.star5(-7, 7, 4));
+        const words = fit(name, font, 0, 0, 80, 14);
+        const label = union(words, A.star5(G.bbox(words).x - 7, 7, 4));
         const eight = Array.from({ length: 8 }, () => label);
         return [L('Labels', C.navy, union(...grid(eight, 2, 10)))];
       },
@@ -158,7 +159,7 @@ export function school({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[]
       build: ({ name, font }) => {
         const { crayon, label } = A.crayon(0, 0, 180, 40);
         return [
-          L('Crayon', C.purple, crayon),
+          L('Crayon', C.purple, under(crayon, label)),
           L('Label', C.white, label),
           L('Name', C.purple, fit(name, font, -54, -9, 56, 18)),
         ];
@@ -168,7 +169,7 @@ export function school({ G, A, C, fit, L, grid }: TemplateKit): TemplateRecord[]
       id: 'school-grad-cap-class',
       name: 'Graduation cap, class of',
       tags: ['graduation', 'grad cap', 'class of', 'year'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [text('top', 'Words', 'Class of', 12), text('year', 'Year', '2027', 6), letters('great-vibes')],
       build: ({ top, year, font }) => {

@@ -96,10 +96,9 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
       fields: [text('a', 'First initial', 'J', 2), text('b', 'Second initial', 'M', 2), letters('lobster')],
       build: ({ a, b, font }) => {
         const whole = heart(0, 0, 90);
-        const ends = union(rect(-80, -60, 32, 120), rect(42, -60, 40, 120));
         return [
+          L('Arrow', C.gold, A.arrow(-62, 30, 62, -30, 3.4)),
           L('Heart', C.red, whole),
-          L('Arrow', C.gold, diff(G.inter(A.arrow(-62, 30, 62, -30, 3.4), ends), whole)),
           L('Initials', C.white, fit(`${a} + ${b}`, font, -28, -16, 56, 22)),
         ];
       },
@@ -108,7 +107,7 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
       id: 'val-happy-valentines-sign',
       name: "Happy Valentine's Day sign",
       tags: ['happy valentines day', 'sign', 'hearts', 'words'],
-      use: 'layered',
+      use: 'vinyl',
       size: 200,
       fields: [
         text('line1', 'Top words', 'Happy', 12),
@@ -127,14 +126,17 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
       id: 'val-heart-of-hearts',
       name: 'Heart of little hearts with a name',
       tags: ['heart', 'hearts', 'wreath', 'name'],
-      use: 'layered',
+      use: 'vinyl',
       size: 150,
       fields: [text('name', 'Name or words', 'Sophie', 12), letters('great-vibes')],
       build: ({ name, font }) => {
-        const hearts = A.heartPoints(0, 0, 130, 26).map(([x, y], i) => heart(x, y, i % 2 ? 11 : 15));
+        // Beside the lowest one there is only room for small ones.
+        const small = (i: number): boolean => i % 2 === 1 || i === 12 || i === 14;
+        const hearts = A.heartPoints(0, 0, 130, 26).map(([x, y], i) => heart(x, y, small(i) ? 11 : 15));
+        const room = diff(rect(-60, -40, 120, 120), offset(union(...hearts), 1.5));
         return [
           L('Little hearts', C.pink, union(...hearts)),
-          L('Name', C.red, fit(name, font, -38, -3, 76, 26)),
+          L('Name', C.red, within(room, name, font, -38, -3, 76, 26)),
         ];
       },
     }),
@@ -194,7 +196,7 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
       id: 'val-linked-hearts',
       name: 'Two linked hearts with initials',
       tags: ['hearts', 'linked', 'couple', 'initials', 'ornament'],
-      use: 'any',
+      use: 'vinyl',
       size: 120,
       fields: [text('a', 'Left initial', 'A', 1), text('b', 'Right initial', 'B', 1), letters('roboto-slab')],
       build: ({ a, b, font }) => {

@@ -155,9 +155,12 @@ export function wedding(kit: TemplateKit): TemplateRecord[] {
       build: ({ a, b, font }) => {
         const plate = (x: number): Shape =>
           diff(rect(x - 45, -30, 90, 60, 30), G.circle(x - 33, 0, 2.5), G.circle(x + 33, 0, 2.5));
+        const [left, right] = [plate(-50), plate(50)];
+        const on = (sign: Shape, words: string, x: number): Shape =>
+          within(G.offset(sign, -2.5), words, font, x, -20, 60, 36);
         return [
-          L('Signs', C.white, union(plate(-50), plate(50))),
-          L('Words', C.charcoal, union(fit(a, font, -80, -20, 60, 36), fit(b, font, 20, -20, 60, 36))),
+          L('Signs', C.white, union(left, right)),
+          L('Words', C.charcoal, union(on(left, a, -80), on(right, b, 20))),
         ];
       },
     }),
