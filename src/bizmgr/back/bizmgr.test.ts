@@ -5,7 +5,7 @@ import { openDataFolder } from '../../base/back/data_folder.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
-import { askedFor } from '../../money/core/plates.js';
+import { madeOf } from '../../money/core/made_for.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { offerCodes } from '../../personalize/back/api.js';
@@ -89,7 +89,10 @@ test('an order is handed over with the files of all its codes, and only while it
     pieces,
     layout: { title: 'order 8001', bed },
     // A name changed from now on is seen to be missing in the file.
-    madeFor: askedFor(two),
+    madeFor: {
+      ...madeOf(two, [], []),
+      pieces: CODES.map((code) => expect.objectContaining({ code, count: 1 })),
+    },
   });
 
   expect(await next.calls.ordermade(shipped.id, CODES[0]!, theo)).toMatchObject({ pieces: [{ count: 3 }] });
@@ -125,7 +128,7 @@ test('a plan makes neither what the note has replaced nor anything for a cancele
     expect(await calls.madefile(order.id, old)).toMatchObject({ ok: false });
     expect(await calls.madefile(order.id, paulina)).toEqual({ ok: true, file: null });
     const made = await calls.ordermade(order.id, paulina, printFile(dir, order.id));
-    expect(made).toMatchObject({ pieces: [{ count: 1 }] });
+    expect(made).toMatchObject({ pieces: [], note: expect.stringContaining('has a question') });
 
     await shop.calls.order_status(order.id, 'cancelled');
     expect(await calls.madefile(order.id, paulina)).toMatchObject({ ok: false });

@@ -3,8 +3,8 @@ import type { Handlers } from '../../base/core/channels.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { shop, shopOpen } from '../../money/back/api.js';
 import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
-import type { OrderSummary } from '../../money/core/orders.js';
-import { askedFor } from '../../money/core/plates.js';
+import { wantedIn, type OrderSummary } from '../../money/core/orders.js';
+import { madeOf } from '../../money/core/made_for.js';
 import type { ManagerCalls } from '../core/channels.js';
 import { namesBuyer } from '../core/buyer_names.js';
 import { LIM } from '../core/limits.js';
@@ -32,7 +32,8 @@ export function register(ctx: Context): void {
   /** New orders with the codes whose files are still to be made. */
   const waiting = (orders: readonly OrderSummary[], piecesOf: PiecesOf) => {
     const codes = new Map(orders.map((order) => [order.id, codesIn(piecesOf(order))]));
-    return files.open(normOrders(orders).map((order) => ({ ...order, codes: codes.get(order.id) ?? [] })));
+    const toMake = orders.map((order) => ({ ...order, items: wantedIn(order.items) }));
+    return files.open(normOrders(toMake).map((order) => ({ ...order, codes: codes.get(order.id) ?? [] })));
   };
 
   async function today(): Promise<Awaited<ReturnType<Handlers<ManagerCalls>['today']>>> {
@@ -87,14 +88,14 @@ export function register(ctx: Context): void {
     const order = shop().orders.one(id);
     if (order?.status !== 'new' || waiting([order], piecesOf)[0]?.codes.length)
       return { ok: true, pieces: [] };
-    const { pieces, doubt, missing } = piecesOf(order);
-    if (doubt || missing) return { ok: true, pieces: [], note: IN_DOUBT };
+    const { pieces, doubt } = piecesOf(order);
+    if (doubt) return { ok: true, pieces: [], note: IN_DOUBT };
     const whole = pieces.flatMap(({ code, name, count }) => {
       const file = code === null ? null : files.of(id, code);
       return file ? [{ ...file, name, count }] : [];
     });
     return whole.length === pieces.length
-      ? { ok: true, pieces: whole, madeFor: askedFor(order), layout: shop().orders.layout(id) }
+      ? { ok: true, pieces: whole, madeFor: madeOf(order, pieces, []), layout: shop().orders.layout(id) }
       : { ok: true, pieces: [], note: OTHER_ITEMS };
   }
 

@@ -1,5 +1,6 @@
 import type { Result } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
+import type { MadeFor } from '../../money/core/made_for.js';
 import type { StockLine, TodayOrder, WeekNumbers } from './shop_data.js';
 
 /** What the Business Manager's page asks of My shop. No answer holds anything about a buyer. */
@@ -40,7 +41,7 @@ export interface ManagerCalls {
   ): Result<{
     pieces: OrderPiece[];
     layout?: { title: string; bed: Size | null };
-    madeFor?: string;
+    madeFor?: MadeFor;
     note?: string;
   }>;
   /** Which of the texts name a buyer of a new order. Words that are common in the shop come in small letters. */

@@ -1,6 +1,6 @@
 import type { ShopBook } from '../core/book.js';
 import { r2, SOURCES } from '../core/moneycalc.js';
-import { STEPS } from '../core/orders.js';
+import { STEPS, wantedIn } from '../core/orders.js';
 import type { DayRange } from './api.js';
 import { inRange } from './summary.js';
 import type { Sums } from './sums.js';
@@ -49,7 +49,7 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
         order.ref,
         STEPS[order.status].word,
         [
-          ...order.items.map((item) => `${item.qty} x ${item.name}`),
+          ...wantedIn(order.items).map((item) => `${item.qty} x ${item.name}`),
           ...(order.giftWrap > 0 ? ['Gift wrap'] : []),
         ].join(' + '),
         qty,

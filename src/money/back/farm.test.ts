@@ -5,7 +5,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { offerPrinters, type PrinterApi } from '../../printer/back/api.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 import type { Print, PrintEnd } from '../../printer/core/prints.js';
-import { isOutdated } from '../core/plates.js';
+import { isOutdated } from '../core/made_for.js';
 import { good, openShop, SAMPLES } from '../fixtures/open_shop.js';
 
 const PRINTER = 'pr000000000001';
@@ -217,7 +217,7 @@ test('an order whose name was changed while it printed is not done, and its new 
 
   expect((await seen(linked.id)).step).toBe('done');
   const renamed = good(await shop.calls.order_save({ id: linked.id, note: 'QX1-TYE5-0-Eva-CE' }));
-  expect(isOutdated(renamed.order)).toBe(true);
+  expect(isOutdated(renamed.order, { products: [], spools: [] })).toBe(true);
 });
 
 test('pieces of two materials are not taken as one plate; an item without a recipe goes with the others', async () => {

@@ -2,8 +2,9 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { PrinterApi } from '../../printer/back/api.js';
 import { isComing, progressOf, type Print } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
+import { isOutdated } from '../core/made_for.js';
 import { isBefore, type PlateLive } from '../core/orders.js';
-import { isOutdated, isPrinted, isPrinting } from '../core/plates.js';
+import { isPrinted, isPrinting } from '../core/plates.js';
 import { isBrokenOff } from '../core/used.js';
 import { Farm } from './farm.js';
 import { inVain } from './filament.js';
@@ -90,7 +91,8 @@ export class Follower {
     );
     const step = began && isBefore(status, 'printing') ? 'printing' : status;
     // What is printed isn't always what the order asks for by now.
-    if (step === 'printing' && isPrinted(next.file!) && !isOutdated(next)) shop.move(next, 'done', true);
+    if (step === 'printing' && isPrinted(next.file!) && !isOutdated(next, shop.book))
+      shop.move(next, 'done', true);
     else if (step !== status) shop.move(next, step, true);
     else {
       shop.change(changeOrder(shop.book, order, next));

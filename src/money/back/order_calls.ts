@@ -9,11 +9,13 @@ import { printers } from '../../printer/back/api.js';
 import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
+import { isOutdated, madeOf, materialsOf } from '../core/made_for.js';
 import { isBefore, isOpen, type OrderItem } from '../core/orders.js';
-import { askedFor, isOutdated, isPrinted, materialOf } from '../core/plates.js';
+import { isPrinted } from '../core/plates.js';
 import { numberOf } from '../core/same_order.js';
 import { goingBy, matcher } from '../core/match.js';
 import { inVain } from './filament.js';
+import { withCodes } from './order_codes.js';
 import { changeOrder, findOrders, linkOrders, withOrder } from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
@@ -86,7 +88,7 @@ export function orderCalls(
         refunded: 0,
       };
       const wanted = TYPED.filter((key) => typed[key] != null).map((key) => [key, typed[key]]);
-      const order = cleanOrder(
+      const cleaned = cleanOrder(
         {
           ...start,
           ...Object.fromEntries(wanted),
@@ -96,12 +98,12 @@ export function orderCalls(
         },
         now,
       );
+      const order = withCodes(cleaned, codesIn, old);
       if (order.items.length === 0) throw new PlainError('Add at least one item.');
       const number = numberOf(order);
       const renumbered = number && (!old || numberOf(old) !== number);
       if (renumbered && book.orders.some((one) => numberOf(one) === number))
         throw new PlainError(`Order #${order.ref} is in your shop book already.`);
-      order.codes = codesIn([order.note, ...order.items.map((item) => item.variations)], CAP.codes);
       const byHand = new Set(old?.byHand);
       for (const field of CORRECTED)
         if (field in typed && told(order, field) !== (old && told(old, field))) byHand.add(field);
@@ -158,13 +160,12 @@ export function orderCalls(
     order_file(id, made, madeFor) {
       shop.store.check();
       const order = shop.order(id);
-      const materials = new Set(order.items.map(({ productId }) => materialOf(productId, shop.book)));
-      materials.delete('');
+      const materials = materialsOf(order.items, shop.book);
       const [only = ''] = materials;
       const plates = list(made).map((value) => {
         const { stl, colored, material } = fields(value);
-        if (material == null && materials.size > 1)
-          throw new PlainError(`These pieces need different plates: ${[...materials].join(' and ')}.`);
+        if (material == null && materials.length > 1)
+          throw new PlainError(`These pieces need different plates: ${materials.join(' and ')}.`);
         const path = ctx.inModels(stl);
         const inColors = colored ? ctx.inModels(colored) : path && coloredBeside(path);
         if (!path || (colored && !inColors)) throw new PlainError("That file isn't in your Models folder.");
@@ -182,7 +183,7 @@ export function orderCalls(
       const before = again
         ? { ...order, lost: { ...order.lost, [old[0]?.id ?? order.id]: order.taken } }
         : printedAgain(order, old);
-      const file = { madeFor: madeFor ?? askedFor(order), plates, again };
+      const file = { madeFor: madeFor ?? madeOf(order, [], shop.book.products), plates, again };
       const changed = cleanOrder({ ...before, file });
       if (order.status !== 'file' && isBefore(order.status, 'cancelled'))
         return { ok: true, ...shop.move(changed, 'file') };
@@ -218,7 +219,7 @@ export function orderCalls(
       const order = withPlate(printedAgain(old, again), plate, (one) =>
         isPrintedNow ? { ...one, state } : { ...one, id: newId('pl'), state: 'todo', print: undefined },
       );
-      const done = isPrinted(order.file!) && isOpen(order.status);
+      const done = isPrinted(order.file!) && isOpen(order.status) && !isOutdated(order, shop.book);
       if (done) return { ok: true, order: shop.move(order, 'done').order };
       shop.change(changeOrder(shop.book, old, order));
       follow();
@@ -227,7 +228,7 @@ export function orderCalls(
 
     plate_job(id, plate) {
       const order = shop.order(id);
-      if (isOutdated(order))
+      if (isOutdated(order, shop.book))
         throw new PlainError('The order was changed after its file was made. Make the file again.');
       const found = order.file?.plates.find((one) => one.id === plate);
       if (!found || found.state === 'printing' || found.state === 'printed')

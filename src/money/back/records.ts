@@ -17,8 +17,10 @@ import type {
   TakenLine,
 } from '../core/book.js';
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
+import type { MadeFor } from '../core/made_for.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
 import { isFinished, isStep, STATUSES, type OrderItem, type StockKind } from '../core/orders.js';
+import { madeBefore } from './made_before.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
 
 /*
@@ -35,7 +37,7 @@ export const CAP = {
   match: 12,
   items: 200,
   history: 30,
-  codes: 20,
+  codes: 200,
   plates: 200,
 } as const;
 
@@ -163,11 +165,11 @@ export function cleanProduct(value: unknown): Product {
   };
 }
 
-function cleanCodes(value: unknown, most: number): string[] {
+function cleanCodes(value: unknown): string[] {
   return list(value)
-    .map((code) => str(code))
+    .map((code) => str(code, 300))
     .filter((code) => /^qx ?[\dil|]/i.test(code))
-    .slice(0, most);
+    .slice(0, CAP.codes);
 }
 
 export function cleanItem(value: unknown): OrderItem {
@@ -181,18 +183,40 @@ export function cleanItem(value: unknown): OrderItem {
     unit: amount(i.unit, 1e8, 0, -1e8),
     total: amount(i.total),
     productId: isId(i.productId) ? i.productId : null,
-    codes: cleanCodes(i.codes, 10),
+    codes: cleanCodes(i.codes),
+    ...(Number(i.canceled) > 0 && { canceled: whole(i.canceled, 0, 100_000, 0) }),
   };
 }
 
-function cleanFile(order: Fields): OrderFile | null {
-  const { file } = order;
+function cleanFile(raw: Fields, order: Omit<ShopOrder, 'file'>): OrderFile | null {
+  const { file } = raw;
   if (!isRecord(file)) return null;
-  const plates = Array.isArray(file.plates) ? file.plates : [onlyPlate(order, file)];
+  const plates = Array.isArray(file.plates) ? file.plates : [onlyPlate(raw, file)];
   return {
-    madeFor: str(file.madeFor, 64),
+    madeFor: isRecord(file.madeFor) ? cleanMadeFor(file.madeFor) : madeBefore(order, text(file.madeFor)),
     plates: plates.slice(0, CAP.plates).map(cleanPlate),
     ...(file.again === true && { again: true }),
+  };
+}
+
+function cleanMadeFor({ note, items, pieces }: Fields): MadeFor {
+  const count = (of: unknown) => whole(of, 0, 100_000, 0);
+  return {
+    note: str(note, 20),
+    items: list(items)
+      .map(fields)
+      .slice(0, CAP.items)
+      .map((item) => ({ count: count(item.count), names: str(item.names, 20), file: str(item.file, 300) })),
+    pieces: list(pieces)
+      .map(fields)
+      .slice(0, CAP.items + CAP.codes)
+      .map((piece) => ({
+        code: str(piece.code, 300) || null,
+        name: str(piece.name, 200),
+        productId: isId(piece.productId) ? piece.productId : null,
+        count: count(piece.count),
+        ...(piece.design !== undefined && { design: piece.design === null ? null : str(piece.design, 60) }),
+      })),
   };
 }
 
@@ -239,7 +263,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   const fee = (of: unknown) => maybe(of, (n) => amount(n));
   const byHand = BY_HAND.filter((field) => list(o.byHand).includes(field));
   const lost = Object.entries(fields(o.lost)).map(([print, lines]) => [str(print, 40), cleanTaken(lines)]);
-  return {
+  const order: Omit<ShopOrder, 'file'> = {
     id: ownId(o.id, 'or'),
     source: oneOf(o.source, Object.keys(SOURCES) as Source[], 'manual'),
     // Marketplaces show it with the sign, and write it without into their files.
@@ -260,8 +284,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     printer: typeof o.printer === 'string' && /^pr[0-9a-f]{12}$/.test(o.printer) ? o.printer : null,
     tracking: str(o.tracking, 60),
     note: str(o.note, 1000),
-    codes: cleanCodes(o.codes, CAP.codes),
-    file: cleanFile(o),
+    codes: cleanCodes(o.codes),
     taken: cleanTaken(o.taken),
     ...(lost.length > 0 && { lost: Object.fromEntries(lost) }),
     printState: isRecord(o.printState)
@@ -280,4 +303,5 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     added: within(o.added, 0, LATEST, now),
     ...(byHand.length > 0 && { byHand }),
   };
+  return { ...order, file: cleanFile(o, order) };
 }

@@ -2,7 +2,8 @@ import type { Log } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { orderReader } from '../../personalize/back/api.js';
-import { habits, piecesOf, type PiecesOf } from '../core/order_pieces.js';
+import { madeSoFar } from '../core/made_for.js';
+import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { isStep, STEPS, type LowStockItem, type PlateLive } from '../core/orders.js';
 import { prepareBytes } from './book_bytes.js';
@@ -86,10 +87,10 @@ export class Shop {
 
   /** Says what an order's print file has to hold. */
   async pieces(): Promise<PiecesOf> {
-    const read = await orderReader();
+    const { read, isOffering } = await orderReader();
     const { orders, products } = this.book;
-    const habitOf = habits(orders);
-    return (order) => piecesOf(order, products, read, habitOf);
+    const { habitOf, isMadeOf } = madeSoFar(orders, isOffering);
+    return (order) => piecesOf(order, products, read, habitOf, isMadeOf);
   }
 
   view(order: ShopOrder): OrderView {

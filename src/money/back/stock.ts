@@ -1,5 +1,5 @@
 import type { ShopBook, ShopOrder, Spool, StockItem, TakenLine } from '../core/book.js';
-import type { LowStockItem, StockKind } from '../core/orders.js';
+import { wantedIn, type LowStockItem, type StockKind } from '../core/orders.js';
 import { hundredths, KINDS } from './records.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
@@ -58,7 +58,7 @@ export function needs(book: ShopBook, order: Pick<ShopOrder, 'items'>): TakenLin
     const line = lines.get(id) ?? { kind, id, amount: 0 };
     lines.set(id, { ...line, amount: hundredths(line.amount + amount) });
   };
-  for (const { productId, qty } of order.items) {
+  for (const { productId, qty } of wantedIn(order.items)) {
     const recipe = book.products.find(({ id }) => id === productId)?.recipe;
     for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * qty);
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * qty);

@@ -1,7 +1,7 @@
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { r2 } from '../core/moneycalc.js';
 import { typedNumber } from '../core/same_order.js';
-import { byDate, isFinished, type MoneySummary, type ProductNumbers } from '../core/orders.js';
+import { byDate, isFinished, wantedOf, type MoneySummary, type ProductNumbers } from '../core/orders.js';
 import type { DayRange } from './api.js';
 import type { Sums } from './sums.js';
 import { day } from './values.js';
@@ -92,9 +92,9 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
       const line = lines.get(item.productId ?? '');
       const share = item.total / sales;
       const income = ofRevenue(revenue * share);
-      const profit = income - ofFees(fees * share) - ofCosts((line?.cost ?? 0) * item.qty);
+      const profit = income - ofFees(fees * share) - ofCosts((line?.cost ?? 0) * wantedOf(item));
       if (!line) continue;
-      line.qty += item.qty;
+      line.qty += wantedOf(item);
       line.revenue += income;
       line.profit += profit;
     }

@@ -1,4 +1,5 @@
 import type { FeeTables } from './fees.js';
+import type { MadeFor } from './made_for.js';
 import type { OrderItem, OrderStatus, StockKind } from './orders.js';
 import type { MATERIALS, SOURCES } from './moneycalc.js';
 
@@ -94,8 +95,8 @@ export interface Plate {
 
 /** The print file made for an order. */
 export interface OrderFile {
-  /** What the order asked for when it was made (`askedFor`); empty where that isn't known. */
-  madeFor: string;
+  /** Null where that isn't known. */
+  madeFor: MadeFor | null;
   plates: Plate[];
   /** Made for an order that was sent already, and goes on being so while it is printed once more. */
   again?: boolean;

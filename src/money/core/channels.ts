@@ -4,6 +4,7 @@ import type { Size } from '../../models/core/model.js';
 import type { Family, PrinterKind } from '../../printer/core/channels.js';
 import type { Product, Recipe, ShopOrder, ShopSettings, Source, Spool, StockItem } from './book.js';
 import type { FeeTables } from './fees.js';
+import type { MadeFor } from './made_for.js';
 import type { OrderMoney, PieceCost } from './moneycalc.js';
 import type { OrderPieces } from './order_pieces.js';
 import type { LowStockItem, MoneySummary, OrderStatus, PlateLive, StockKind } from './orders.js';
@@ -173,13 +174,13 @@ export interface MoneyCalls {
   /** What the order's print file has to hold, from its products and its buyer's codes. */
   order_pieces(id: string): Result<OrderPieces>;
   /**
-   * The print file was made, with these plates; the order goes to "File ready". `madeFor`: what the order asked
-   * for when that began, where it isn't what it asks for now.
+   * The print file was made, with these plates; the order goes to "File ready". `madeFor`: what it
+   * holds, and what the order asked for when that began.
    */
   order_file(
     id: string,
     plates: { stl: string; colored?: string | null; material?: string }[],
-    madeFor?: string,
+    madeFor?: MadeFor,
   ): Result<{ order: OrderView; low: LowStockItem[] }>;
   plate_sliced(
     id: string,

@@ -1,5 +1,6 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { FEE_DEFAULTS, type FeeTables } from './fees.js';
+import { wantedOf } from './orders.js';
 
 /**
  * The one place where My shop turns numbers into money. Page and back end load the same functions, so a
@@ -79,7 +80,7 @@ interface Sale {
 }
 interface OrderSums {
   source: string;
-  items?: readonly { qty: number; total: number; productId?: string | null }[];
+  items?: readonly { qty: number; canceled?: number; total: number; productId?: string | null }[];
   shipping?: number;
   giftWrap?: number;
   tax?: number;
@@ -279,7 +280,7 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
   let sales = 0;
   let costs = 0;
   for (const item of order.items ?? []) {
-    const pieces = Math.round(pos(item.qty, 100_000));
+    const pieces = Math.round(pos(wantedOf(item), 100_000));
     qty += pieces;
     sales += pos(item.total, most);
     const product = item.productId ? context.products?.find((p) => p.id === item.productId) : undefined;

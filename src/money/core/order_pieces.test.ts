@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { habits, piecesOf } from './order_pieces.js';
+import { madeOf, madeSoFar } from './made_for.js';
+import { piecesOf } from './order_pieces.js';
 
 const PRODUCTS = [
   { id: 'vase', name: 'Vase', model: 'vase.stl' },
@@ -41,14 +42,16 @@ const read = (text: string) =>
       };
     });
 
-/** Vases were sold as they are before, rings with a code. */
-const habitOf = habits([
-  { items: [item('1 vase')], codes: [] },
-  { items: [item('1 ring')], codes: ['Mia'] },
-  { items: [item('1 ring'), item('1 vase')], codes: [] },
-]);
+/** Vases were made from their file before, signs and rings from a code for a sign. */
+const made = (name: string, design: string | null) => {
+  const items = [item(`1 ${name}`)];
+  const piece = { name, productId: items[0]!.productId, design, code: design && 'Mia', count: 1 };
+  return { items, file: { madeFor: madeOf({ items, note: '' }, [piece], PRODUCTS) } };
+};
+const ORDERS = [made('vase', null), made('sign', 'Sign'), made('ring', 'Sign'), made('name', 'Sign')];
+const { habitOf, isMadeOf } = madeSoFar(ORDERS, true);
 const decided = (items: string[], note: string, refunded = 0) =>
-  piecesOf({ items: items.map(item), note, refunded }, PRODUCTS, read, habitOf);
+  piecesOf({ items: items.map(item), note, refunded }, PRODUCTS, read, habitOf, isMadeOf);
 const shown = (items: string[], note: string) =>
   decided(items, note)
     .pieces.filter(({ count }) => count > 0)
@@ -56,71 +59,48 @@ const shown = (items: string[], note: string) =>
     .join(', ');
 
 test.each([
-  ['one piece for each of its codes', ['3 sign < 2x Ava, Ben'], '', '2 Ava, 1 Ben'],
-  ['as often as the buyer writes', ['3 name'], '2x Eve, Ian', '2 Eve, 1 Ian'],
-  ['the changed name only', ['1 sign < Paula'], 'Paulina', '1 Paulina'],
+  ['one piece for each of its codes', ['2 sign < Ava, Ben'], '', '1 Ava, 1 Ben'],
+  ['as often as the buyer writes', ['2 name'], '2x Eve', '2 Eve'],
   ['once what the note says again', ['1 sign < Ava'], 'Ava', '1 Ava'],
-  ['once what was pasted twice', ['1 name'], '2x Ava', '1 Ava'],
+  ['once what was pasted twice', ['2 name'], '2x Ava, 2x Ben', '1 Ava, 1 Ben'],
   ['what was sent for a damaged code', ['1 sign < typo'], 'Ava', '1 Ava'],
   ['what was sent for one in the note', ['1 name'], 'typo, Ava', '1 Ava'],
   ['nothing without the code that is damaged', ['2 sign < Ava, typo'], '', '1 Ava, 1 typo'],
-  ['products as they are', ['2 vase', '1 sign'], '', '2 vase, 1 sign'],
+  ['a plain product beside a code for another one', ['2 vase', '1 sign'], 'Ava', '2 vase, 1 Ava'],
 ])('an order gets %s', (_what, items, note, pieces) => {
-  const { doubt, missing } = decided(items, note);
   expect(shown(items, note)).toBe(pieces);
-  expect({ doubt, missing }).toEqual({});
+  expect(decided(items, note).doubt).toBeUndefined();
 });
 
 test.each([
-  ['a new name beside a plain item', ['1 sign < Paula', '1 cup'], 'Paulina', '1 Paulina, 1 cup'],
-  ['a code pasted twice beside a plain item', ['1 gift', '1 cup'], '2x Ava', '1 Ava, 1 cup'],
-  ['two codes beside a forgotten one', ['1 sign', '1 pet tag'], 'Ava, Ben', '1 Ben, 1 pet tag'],
-  ['a new name beside a forgotten one', ['1 gift < Ava', '1 pet tag'], 'Eva', '1 Eva, 1 pet tag'],
+  ['a changed name', ['1 sign < Paula'], 'Paulina', '1 Paulina'],
+  ['a changed name that the note quotes, too', ['1 sign < Ava'], 'Eva, Ava', '1 Eva'],
+  ['one code for all', ['3 sign < Ava'], '', '3 Ava'],
+  ['one of two names said again', ['2 sign < Ava, Ben'], 'Ava', '1 Ava, 1 Ben'],
   ['one of two lines without its code', ['1 sign < Ava', '1 sign'], '', '1 Ava, 1 sign'],
-  ['one code for all of an item', ['3 sign < Ava'], '', '3 Ava'],
-  ['what an answered mail repeats', ['2 name'], '2x Ava, 2x Ben', '1 Ava, 1 Ben'],
-  ['all changed names', ['2 sign < Ava, Ben'], 'Cleo, Dan', '1 Cleo, 1 Dan'],
-  ['new names for all its lines', ['1 sign < Ava', '1 sign < Ben'], 'Cleo, Dan', '1 Cleo, 1 Dan'],
-  ['what was sent for a damaged code', ['1 vase', '1 sign < typo'], 'Ava', '1 vase, 1 Ava'],
-  ['a new name whose code is damaged', ['1 sign < Ava'], 'typo', '1 typo'],
-  ['a code for each personalized product', ['1 sign', '1 pet tag'], 'Ava, tag:Rex', '1 Ava, 1 Rex'],
-  ['codes that replace the files of other buyers', ['1 sign', '1 vase'], 'Ava, vase:Ben', '1 Ava, 1 Ben'],
-  [
-    'each design for its own product',
-    ['2 sign', '1 pet tag', '1 vase'],
-    'Ava, tag:Rex',
-    '2 Ava, 1 Rex, 1 vase',
-  ],
-  ['designs that no product names', ['2 gift', '1 thing'], 'tag:Rex, Ava, Ben', '1 Ava, 1 Ben, 1 Rex'],
-  ['the code for the item without a file', ['1 vase', '1 gift'], 'Ava', '1 vase, 1 Ava'],
-  ['what the note names last', ['1 sign < Ava'], 'Ava, Eva', '1 Eva'],
-  ['the right one, after a wrong one', ['1 name'], 'Wrong, Right', '1 Right'],
-  ['a name beside another', ['2 sign < Paula'], 'Paulina', '1 Paula, 1 Paulina'],
-  ['one of two names', ['2 sign < Ava, Ben'], 'Benny', '1 Ben, 1 Benny'],
-  ['codes of one design for two products', ['1 sign', '1 vase'], 'Ava, Ben', '1 Ben, 1 vase'],
-  ['too few codes', ['3 name'], 'Ava, Ben', '1 Ava, 1 Ben'],
-  ['too many codes for two products', ['1 gift', '1 thing'], 'Ava, Ben, Cleo', '1 Cleo, 1 Ben'],
-  ['a code for one of two vases', ['1 vase', '1 vase'], 'Ava', '1 vase, 1 vase'],
-  ['the first name again, after another one', ['1 sign < Ava'], 'Eva, Ava', '1 Ava'],
-  ['one of its names said again', ['2 sign < Ava, Ben'], 'Ava', '1 Ben, 1 Ava'],
-  ['a code for what was always printed as it is', ['1 vase'], 'Ava', '1 vase'],
-  ['a piece that always came with a code', ['1 ring'], '', '1 ring'],
+  ['a set, with several names for one piece', ['1 sign < Ava, Ben'], '', '1 Ava, 1 Ben'],
+  ['a code for two products', ['1 sign', '1 ring'], 'Ava', '1 Ava, 1 ring'],
+  ['a code of another order', ['1 vase'], 'Ava', '1 vase'],
+  ['a code of another order beside the right one', ['1 sign < Ava'], 'tag:Rex', '1 Ava'],
+  ['another design than was ordered', ['1 sign < tag:Rex'], '', '1 tag:Rex'],
+  ['a forgotten code', ['1 ring'], '', '1 ring'],
+  ['the first order of a product', ['1 cup'], '', '1 cup'],
   ['words that no code stands for', ['1 vase < Personalization:Ava'], '', '1 vase'],
-  ['another design than was ordered', ['1 sign'], 'tag:Ava', '1 Ava'],
 ])('asks about %s, with what is likely', (_what, items, note, pieces) => {
   expect(decided(items, note).doubt).toBeTruthy();
-  expect(shown(items, note)).toBe(pieces);
+  expect(shown(items, note)).toBe(pieces.replace('tag:', ''));
 });
 
-test('an order whose code was forgotten does not make its product a plain one', () => {
-  const forgotten = { items: [item('1 ring')], codes: [] };
-  const among = [{ ...item('1 ring'), codes: ['Mia'] }, item('1 vase')];
-  for (const items of [[item('1 ring')], among])
-    expect(['ring', 'vase'].map(habits([{ items, codes: ['Mia'] }, forgotten]))).toEqual(['code', null]);
+test('what was canceled is not made, and its code is asked about', () => {
+  const items = [item('1 vase'), { ...item('2 sign'), canceled: 2 }];
+  const order = (note: string) => piecesOf({ items, note }, PRODUCTS, read, habitOf, isMadeOf);
+  expect(order('')).toEqual({ pieces: [expect.objectContaining({ name: 'vase', count: 1 })] });
+  expect(order('Ava').doubt).toBeTruthy();
 });
 
-test('one code for two products without a file makes neither', () => {
-  expect(decided(['1 gift', '1 thing'], 'Ava')).toMatchObject({ pieces: [], missing: expect.any(String) });
+test('who sells nothing personalized is asked nothing', () => {
+  const plain = madeSoFar([], false);
+  expect(piecesOf({ items: [item('1 cup')], note: '' }, PRODUCTS, read, plain.habitOf).doubt).toBeUndefined();
 });
 
 test('part of the money went back: which of several pieces is still wanted is asked', () => {

@@ -1,6 +1,7 @@
 import type { StandingCode } from '../../personalize/core/order_row.js';
-import { codesOf, giveOut, isNamed, isRead, isSame, sum, type Habit, type Line } from './note_codes.js';
-import { refundForPieces, type OrderItem } from './orders.js';
+import type { ShopBook } from './book.js';
+import { keyOf, type Habit } from './made_for.js';
+import { refundForPieces, wantedIn, type OrderItem } from './orders.js';
 
 interface Order {
   items: readonly OrderItem[];
@@ -9,8 +10,9 @@ interface Order {
 }
 
 export interface WantedPiece {
-  /** The buyer's code to make it from; null: it is the product's own 3D file. */
+  /** The buyer's code to make it from, and its design's name; null: it is the product's own 3D file. */
   code: string | null;
+  design: string | null;
   productId: string | null;
   /** What the order calls it. */
   name: string;
@@ -23,137 +25,184 @@ export interface OrderPieces {
   pieces: WantedPiece[];
   /** Why the owner has to look at it: the counts are only likely. */
   doubt?: string;
-  /** What is missing, so that nothing can be made. */
-  missing?: string;
 }
 
 export type PiecesOf = (order: Order) => OrderPieces;
 
-/** What the orders tell of each product. The note of an order with several items doesn't say whose its codes are. */
-export function habits(
-  orders: readonly { items: readonly OrderItem[]; codes: readonly string[] }[],
-): (productId: string | null) => Habit {
-  const coded = new Map<string, number>();
-  for (const { items, codes } of orders)
-    for (const { productId, codes: own } of items)
-      if (productId && (items.length === 1 || own.length > 0))
-        coded.set(productId, (coded.get(productId) ?? 0) + (codes.length > 0 ? 1 : -1));
-  return (productId) => {
-    const more = coded.get(productId ?? '');
-    // The order whose code was forgotten is counted too, and must not outweigh the one before it.
-    return more === undefined ? null : more >= 0 ? 'code' : 'file';
-  };
+/** A product of an order with all that says how it is printed. */
+interface Line {
+  name: string;
+  productId: string | null;
+  qty: number;
+  hasFile: boolean;
+  habit: Habit;
+  /** What the buyer typed for it, in case that is no code. */
+  words: string;
+  /** The order or the shop calls it by the code's design. */
+  isNamed: (code: StandingCode) => boolean;
+  /** It was made from that design before, or its name says that it is. */
+  fits: (code: StandingCode) => boolean;
+  /** Its own codes, and those of the note that are likely for it. */
+  own: StandingCode[];
+  noted: StandingCode[];
 }
 
 /**
- * Decides what is printed for an order. It is sure only where the order leaves no choice; everything else is a doubt
- * with the likely pieces, as a wrong name costs more than a question. Counts that add up prove nothing about whose a
- * code in the note is.
+ * Decides what is printed for an order. A product is settled when it has as many codes as were sold, all from one place and
+ * each of a design that belongs to it; or when it is always made from its own 3D file. Everything else is a doubt with the
+ * likely pieces, as a wrong name costs more than a question. Where nobody remembers what was made, the order is taken at
+ * its word.
  */
 export function piecesOf(
   order: Order,
-  products: readonly { id: string; name: string; model: string | null }[],
+  products: readonly Pick<ShopBook['products'][number], 'id' | 'name' | 'model'>[],
   read: (text: string) => StandingCode[],
-  habitOf: (productId: string | null) => Habit = () => null,
+  habitOf: (product: string) => Habit = () => null,
+  isMadeOf: (product: string, design: string) => boolean = () => true,
 ): OrderPieces {
-  const lines = order.items.map((item): Line => {
-    const product = products.find(({ id }) => id === item.productId);
-    const [, words = ''] = /personali[sz]ation:\s*(?!\s|not requested)(.+)/is.exec(item.variations) ?? [];
+  // A damaged code that a right one follows was sent again.
+  const codesIn = (text: string) =>
+    read(text).filter((code, i, all) => isRead(code) || !all.slice(i).some(isRead));
+  const lines = grouped(wantedIn(order.items), codesIn).map((items): Line => {
+    const { name, productId } = items[0]!;
+    const key = keyOf(items[0]!);
+    const product = products.find(({ id }) => id === productId);
+    const [hasFile, habit] = [Boolean(product?.model), habitOf(key)];
+    const isNamed = ({ design }: StandingCode) => holdsWords(`${name} ${product?.name ?? ''}`, design);
+    // A plain product may be called like the design of a personalized one.
+    const isPlain = hasFile && (habit === 'file' || habit === 'new');
     return {
-      item,
-      names: `${item.name} ${item.variations} ${product?.name ?? ''}`,
-      hasFile: Boolean(product?.model),
-      habit: habitOf(item.productId),
-      words,
-      own: read(item.variations),
-      later: [],
+      name,
+      productId,
+      qty: items.reduce((all, item) => all + item.qty, 0),
+      hasFile,
+      habit,
+      words: items.map(({ variations }) => TYPED.exec(variations)?.[1]).find(Boolean) ?? '',
+      isNamed,
+      fits: (code) => (isNamed(code) && !isPlain) || isMadeOf(key, code.design),
+      own: items.flatMap(({ variations }) => codesIn(variations)),
+      noted: [],
     };
   });
-  const noted = read(order.note);
-  // Without a file, an item that nobody takes for personalized only lacks that file, and making it says so.
-  const bare = lines.filter((line) => !line.hasFile && line.own.length === 0);
-  const lacking = noted.length > 0 ? bare : bare.filter((line) => isUsuallyCoded(line, lines));
-  if (lacking.length > sum(noted)) {
-    const names = lacking.map(({ item }) => `"${item.name}"`).join(', ');
-    const why = "there is no 3D file to print, and the order has too few buyer's codes";
-    return { pieces: [], missing: `${names} can't be made yet: ${why}. ${ASK_BUYER}` };
-  }
-
-  const left = giveOut(lines, noted);
+  const noted = codesIn(order.note);
+  const left = noted.filter((code) => !giveOut(code, lines));
   const doubts = [
-    noted.length > 0 && lines.length > 1 && "The codes in the note don't say which items they are for.",
     left.length > 0 && 'A code in the note fits nothing that was ordered.',
-    ...lines.flatMap((line) => (codesOf(line).length > 0 ? doubtsOfCodes(line) : uncoded(line, lines))),
+    noted.length > 0 &&
+      order.items.some(({ canceled }) => canceled) &&
+      'A piece was canceled. Was one of the codes for it?',
+    ...lines.map((line) => doubtOf(line, lines)),
     refundForPieces(order) > 0 &&
       "Part of the money went back to your buyer. If a piece was canceled, leave it out: the order's page at the marketplace says which.",
   ].filter(Boolean);
   const productId = order.items[0]?.productId ?? null;
   const pieces = [
     ...lines.flatMap(likelyPieces),
-    ...left.map(({ code, design }) => ({ code, productId, name: design || code, count: 0 })),
+    ...left.map(({ code, design }) => ({ code, design, productId, name: design || code, count: 0 })),
   ];
   return doubts.length > 0
-    ? { pieces, doubt: [...new Set(doubts)].join(' ') }
+    ? { pieces, doubt: doubts.join(' ') }
     : { pieces: pieces.filter(({ count }) => count > 0) };
 }
 
-const ASK_BUYER = "Ask your buyer for what is missing, and paste it into the order's note (Edit order).";
-
-/** All that the item could be printed as. What was written last is likely what the buyer means. */
-function likelyPieces(line: Line): WantedPiece[] {
-  const { item, own, later, hasFile } = line;
-  const { name, qty, productId } = item;
-  const piece = (code: string | null, count: number): WantedPiece => ({ code, productId, name, count });
-  const all = [...own.filter((code) => !later.some((one) => isSame(one, code))), ...later];
-  if (all.length === 0) return [piece(null, qty)];
-  const asItIs = hasFile && own.length === 0 ? [piece(null, 0)] : [];
-  if (all.length === 1) return [piece(all[0]!.code, qty), ...asItIs];
-
-  // A damaged code that another one follows was sent again.
-  const isKept = (code: StandingCode) => Number(isRead(code) || code === all.at(-1));
-  const meant = later.every(isRead) && sum(later) === qty ? later : all;
-  const newest = meant.toReversed().toSorted((a, b) => isKept(b) - isKept(a));
-  // Each name once, before one is taken again: it may only have been pasted twice.
-  const again = newest.flatMap((code) => Array<StandingCode>(code.times - 1).fill(code));
-  const chosen = all.some(isRead) ? [...newest, ...again].slice(0, qty) : all;
-  return [...all.map((code) => piece(code.code, chosen.filter((one) => one === code).length)), ...asItIs];
+/** By product. Codes in the note may be for any of its items; those in an item's own text are for that one alone. */
+function grouped(
+  items: readonly OrderItem[],
+  codesIn: (text: string) => readonly StandingCode[],
+): OrderItem[][] {
+  const groups = new Map<unknown, OrderItem[]>();
+  for (const item of items) {
+    const group = codesIn(item.variations).length > 0 ? item : keyOf(item);
+    groups.set(group, [...(groups.get(group) ?? []), item]);
+  }
+  return [...groups.values()];
 }
 
-/** Why the item's codes don't settle its pieces. */
-function doubtsOfCodes({ item: { name, qty }, names, own, later }: Line): string[] {
-  // Nothing to choose from: making them says why each can't be read.
-  if (!own.some(isRead) && !later.some(isRead)) return [];
-  const said = later.length > 0 ? later : own;
-  const doubts = said
-    .filter((code) => !isNamed(code.design, names) && code.offered.some((one) => isNamed(one, names)))
-    .map(({ design }) => `"${name}" was ordered, but the code is for "${design}".`);
-  // The only piece has one new code, however often that was pasted.
-  if (qty === 1 && said.find(isRead) === said.at(-1)) return doubts;
-  if (own.length > 0 && later.length > 0)
-    return [`"${name}" has codes of its own, and the order's note has more. Which ones count?`, ...doubts];
-  const total = sum(said);
-  if (total === qty) return doubts;
-  const ordered = qty === 1 ? 'once' : `${qty} times`;
+/** "Personalization:Ava", or the answer to a question that the listing asks. */
+const TYPED =
+  /(?:^|,)[^:,]*\b(?:personali[sz]ation|name|text|initials?)\b[^:,]*:\s*(?!\s|not requested)(.+)/is;
+
+const isRead = ({ asks }: StandingCode): boolean => asks !== null;
+const isIn = (code: StandingCode, codes: readonly StandingCode[]): boolean =>
+  codes.some((one) => (one.asks ?? one.code) === (code.asks ?? code.code));
+
+/** Gives a code of the note to the product that it is most likely for; false where it seems to be for none. */
+function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
+  const home =
+    lines.find((line) => line.isNamed(code) && line.fits(code)) ??
+    lines.find(({ own }) => own.some(({ design }) => design === code.design)) ??
+    lines.find((line) => line.fits(code)) ??
+    lines.find((line) => line.isNamed(code) && line.habit !== 'file') ??
+    lines.find(({ hasFile, own, noted, qty }) => !hasFile && [...own, ...noted].filter(isRead).length < qty);
+  home?.noted.push(code);
+  return home !== undefined;
+}
+
+/** All that a product could be printed as. What was written last is likely what the buyer means. */
+function likelyPieces({ name, productId, qty, own, noted, hasFile }: Line): WantedPiece[] {
+  const all = [...own, ...noted.filter((code) => !isIn(code, own))];
+  // Each name once, before one is taken again: it may only have been pasted twice.
+  const again = all.flatMap((code) => Array<StandingCode>(code.times - 1).fill(code));
+  // Several names in its own field may be for one piece that is sold as a set.
+  const isSet = noted.length === 0 && !own.some(({ instead }) => instead);
+  const most = isSet || !all.some(isRead) ? Math.max(qty, all.length) : qty;
+  const chosen = [...again, ...all].slice(-most);
+  const countOf = (code: StandingCode) =>
+    all.length === 1 ? qty : chosen.filter((one) => one === code).length;
+  const asItIs = { code: null, design: null, productId, name, count: all.length === 0 ? qty : 0 };
   return [
-    `"${name}" was ordered ${ordered}, and its codes ask for ${total} piece${total === 1 ? '' : 's'}.`,
-    ...doubts,
+    ...all.map((one) => ({ ...asItIs, code: one.code, design: one.design, count: countOf(one) })),
+    ...(all.length === 0 || (hasFile && own.length === 0) ? [asItIs] : []),
   ];
 }
 
-/** Why a product's own 3D file may be the wrong piece: it shows another buyer's name, or none. */
-function uncoded(line: Line, lines: readonly Line[]): string[] {
-  const { item, words, hasFile } = line;
-  if (words && hasFile)
-    return [
-      `Your buyer wrote "${words.trim().slice(0, 80)}" for "${item.name}", and its 3D file doesn't show that. To print the words, make a code of them in Sell personalized > Etsy fields and paste it into the order's note (Edit order).`,
-    ];
-  return isUsuallyCoded(line, lines)
-    ? [`"${item.name}" is usually made from a buyer's code, and this order has none for it. ${ASK_BUYER}`]
-    : [];
+/** Why a product isn't settled. */
+function doubtOf(line: Line, lines: readonly Line[]): string | false {
+  const { name, qty, own, noted, fits } = line;
+  const codes = noted.length > 0 ? noted : own;
+  if (!codes.some(isRead)) {
+    // Making it says what is wrong with a damaged code, and that a 3D file is missing.
+    const isDamaged = codes.length > 0 && (own.length > 0 || !line.hasFile);
+    return !isDamaged && uncoded(line);
+  }
+  const strange = codes.find((code) => isRead(code) && !fits(code));
+  if (strange) return `"${name}" was ordered, but the code is for "${strange.design}". Is it the right one?`;
+  const isRepeated = noted.length === own.length && noted.every((code) => isIn(code, own));
+  const isFromOnePlace = noted.length === 0 || !own.some(isRead) || isRepeated;
+  // Each name once, however often the whole of them was pasted; or one name for all.
+  const [{ times }] = codes as [StandingCode];
+  const isEven = codes.length === qty && codes.every((code) => code.times === times);
+  const isWhole = isEven || (codes.length === 1 && times === qty);
+  const isListed = qty === 1 || !codes.some(({ instead }) => instead);
+  const isOpen = noted.some((code) => lines.some((other) => other !== line && other.fits(code)));
+  if (isFromOnePlace && isWhole && isListed && !isOpen) return false;
+  return `"${name}" was ordered ${qty === 1 ? 'once' : `${qty} times`}. Which of the codes count?`;
 }
 
-/** Earlier orders say so, or else the codes of this order's other items, whose offer has such a design. */
-function isUsuallyCoded({ habit, names }: Line, lines: readonly Line[]): boolean {
-  const offered = lines.flatMap(codesOf).flatMap((code) => code.offered);
-  return habit ? habit === 'code' : offered.some((design) => isNamed(design, names));
+/** Why a product's own 3D file may be the wrong piece: it may show another buyer's name, or a sample. */
+function uncoded({ name, words, habit, hasFile }: Line): string | false {
+  const paste = "paste it into the order's note (Edit order)";
+  if (words)
+    return `Your buyer wrote "${words.trim().slice(0, 80)}" for "${name}". To print that, make a code of it in Sell personalized > Etsy fields, and ${paste}.`;
+  if (habit === 'code')
+    return `"${name}" is made from buyers' codes, and this order has none for it. Ask your buyer for it, and ${paste}.`;
+  return (
+    habit === 'new' &&
+    hasFile &&
+    `Is "${name}" printed as it is, without a buyer's name? Then go on: you won't be asked again. Otherwise ask your buyer for the code, and ${paste}.`
+  );
+}
+
+const wordsOf = (text: string): string[] =>
+  text
+    .toLowerCase()
+    .normalize('NFKD')
+    .replace(/\p{M}/gu, '')
+    .match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** "Personalized name keychains, oak" holds "Name keychain". */
+function holdsWords(name: string, design: string): boolean {
+  const words = wordsOf(name);
+  const wanted = wordsOf(design);
+  return wanted.length > 0 && wanted.every((word) => words.some((one) => one.startsWith(word)));
 }

@@ -82,15 +82,17 @@ function play(basket: readonly Bought[], market: string) {
   ].join(' ');
   // Without its code, only earlier orders tell a personalized product from a plain one.
   const habitOf = (id: string | null) => (basket[Number(id)]!.event === 'forgotten' ? 'code' : null);
-  const { pieces, doubt, missing } = piecesOf({ items, note }, products, read, habitOf);
+  const { pieces, doubt } = piecesOf({ items, note }, products, read, habitOf);
   const made = pieces.flatMap(({ code, productId, count }) =>
     Array<string>(count).fill(code ?? `file ${productId}`),
   );
   const wanted = stories.flatMap((story) => story.wanted);
   return {
-    isAsked: Boolean(doubt || missing),
+    // Making a product without a file says that it has none.
+    isAsked:
+      Boolean(doubt) || pieces.some((one) => one.code === null && !basket[Number(one.productId)]!.hasFile),
     isTrue: made.toSorted().join() === wanted.toSorted().join(),
-    isWhole: Boolean(missing) || items.every(({ name }) => pieces.some((piece) => piece.name === name)),
+    isWhole: items.every(({ name }) => pieces.some((piece) => piece.name === name)),
   };
 }
 

@@ -73,7 +73,19 @@ export interface OrderItem {
   productId: string | null;
   /** Buyers' codes of personalized offers found in the line. */
   codes: string[];
+  /** How many of them were canceled. */
+  canceled?: number;
 }
+
+export const wantedOf = ({ qty, canceled = 0 }: Pick<OrderItem, 'qty' | 'canceled'>): number =>
+  Math.max(0, qty - canceled);
+
+/** What is to be made and sent: the items without their canceled pieces. */
+export const wantedIn = (items: readonly OrderItem[]): OrderItem[] =>
+  items.flatMap(({ canceled, ...item }) => {
+    const qty = wantedOf({ ...item, canceled });
+    return qty > 0 ? [{ ...item, qty }] : [];
+  });
 
 /** Money that went back where it may stand for a canceled piece: no orders file says which one that is. */
 export function refundForPieces({
@@ -83,7 +95,7 @@ export function refundForPieces({
   items: readonly OrderItem[];
   refunded?: number;
 }): number {
-  return items.reduce((all, { qty }) => all + qty, 0) > 1 ? refunded : 0;
+  return items.reduce((all, item) => all + wantedOf(item), 0) > 1 ? refunded : 0;
 }
 
 /** What was last heard of a plate that is on a printer; never saved. */

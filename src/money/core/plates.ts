@@ -1,42 +1,9 @@
 import { fields, list } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
-import { fnv1a } from '../../personalize/core/text.js';
 import type { Size } from '../../models/core/model.js';
 import type { OrderFile, Plate, ShopBook, ShopOrder } from './book.js';
 import type { ShopPrinter } from './channels.js';
-import { isFinished, isOpen, refundForPieces } from './orders.js';
-
-type Asking = Pick<ShopOrder, 'items' | 'codes' | 'note' | 'refunded'>;
-
-/**
- * What decides which pieces an order's file holds, to be compared with what it was when the file was made: in the first
- * word the pieces, in the second also what they are sold as, which tells their filament.
- */
-export function askedFor(order: Asking): string {
-  const { items, codes, note } = order;
-  // Without a refund the words must stay what they were: saved files are compared with them.
-  const refund = [refundForPieces(order)].filter(Boolean);
-  const word = (lines: string[]) =>
-    fnv1a(JSON.stringify([lines.toSorted(), codes.toSorted(), namesIn(note), ...refund])).toString(36);
-  const sold = items.map(({ qty, productId, variations }) => [qty, productId, ...namesIn(variations)].join());
-  const named = items.map(({ qty, variations }) => [qty, ...namesIn(variations)].join());
-  return `${word(codes.length > 0 ? named : sold)} ${word(sold)}`;
-}
-
-/** Buyers' codes as they stand there, and "2x" before one. */
-const namesIn = (text: string): string[] =>
-  (/qx ?[\dil|]/i.test(text) && text.match(/qx ?[\dil|]\S*|\d+ ?[x×]/gi)) || [];
-
-/** Codes or items were changed since the file was made, or a piece may have been canceled. */
-export function isOutdated({ file, status, ...order }: Asking & Pick<ShopOrder, 'file' | 'status'>): boolean {
-  if (!file || status === 'shipped' || status === 'cancelled') return false;
-  const made = file.madeFor.split(' ');
-  // Older files don't tell it in two words.
-  if (made.length < 2) return refundForPieces(order) > 0;
-  const [pieces, sold] = askedFor(order).split(' ');
-  const begun = isFinished(status) || !nextPlate(file);
-  return made[0] !== pieces || (!begun && made[1] !== sold);
-}
+import { isFinished, isOpen } from './orders.js';
 
 export const isPrinted = ({ plates }: OrderFile): boolean => plates.every(({ state }) => state === 'printed');
 

@@ -16,10 +16,13 @@ export async function codeReader(): Promise<CodeReader> {
   return (texts, most) => codesOf(texts, offers, most);
 }
 
-/** The same for one text of an order, with how many pieces of each code it asks for. */
-export async function orderReader(): Promise<(text: string) => StandingCode[]> {
+/** The same for one text of an order, with how many pieces of each code it asks for; and whether there are offers at all. */
+export async function orderReader() {
   const offers = await savedOffers();
-  return (text) => standingIn(text, offers, 200);
+  return {
+    read: (text: string): StandingCode[] => standingIn(text, offers, 200),
+    isOffering: offers.length > 0,
+  };
 }
 
 export function offerCodes(offers: typeof savedOffers): void {

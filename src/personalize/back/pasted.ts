@@ -23,6 +23,7 @@ interface Found extends Read {
 export interface Pasted extends Found {
   /** How often it is asked for: two buyers may want the very same piece, or one wants "2x" of it. */
   times: number;
+  instead: boolean;
 }
 
 /**
@@ -59,12 +60,13 @@ export function readPasted(
     if (!one) continue;
     const end = index + one.found.length;
     const times = timesBy(text.slice(Math.max(at, index - 60), index), text.slice(end, end + 12));
+    const instead = at > 0 && !isListed(text.slice(at, index), one.found);
     at = end;
     const key = one.read.ok ? one.read.code : one.found;
     const known = codes.get(key);
     if (known) known.times += times;
     else if (codes.size === most) return { codes: [...codes.values()], truncated: true };
-    else codes.set(key, { ...one, times });
+    else codes.set(key, { ...one, times, instead });
   }
   return { codes: [...codes.values()], truncated: false };
 }
@@ -90,9 +92,10 @@ function asTyped(here: string, offers: readonly PageOffer[], hashes: ReadonlySet
  */
 export function standingIn(text: string, offers: readonly PageOffer[], most: number): StandingCode[] {
   if (!/qx/i.test(text)) return [];
-  return readPasted(text, offers, most).codes.map(({ found, read, mended, times }) => ({
+  return readPasted(text, offers, most).codes.map(({ found, read, mended, times, instead }) => ({
     code: read.ok && !mended ? read.code : found,
     times,
+    instead,
     asks: read.ok ? read.code : null,
     design: read.ok ? read.design.name : '',
     offered: read.ok ? read.offer.designs.map(({ name }) => name) : [],
@@ -103,6 +106,12 @@ export function standingIn(text: string, offers: readonly PageOffer[], most: num
 export function codesOf(texts: readonly string[], offers: readonly PageOffer[], most: number): string[] {
   const found = texts.flatMap((text) => standingIn(text, offers, most)).map(({ code }) => code);
   return [...new Set(found)].slice(0, most);
+}
+
+/** Between two codes of one list stands "and" at most, or the next one's name. */
+function isListed(between: string, next: string): boolean {
+  const words = between.match(/[\p{L}\p{M}]+|[^\p{L}\p{M} \d,;:.&+()#-]/gu) ?? [];
+  return words.every((word) => /^(?:and|und|et|y|e|en|x)$/i.test(word) || next.split(/[-_]/).includes(word));
 }
 
 /** "2x" in front of a code, with a name between them perhaps, or right behind it; 1 where nothing is said. */

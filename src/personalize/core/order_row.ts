@@ -67,4 +67,6 @@ export interface StandingCode {
   /** The name of its design, and of all that its buyer could pick from. */
   design: string;
   offered: string[];
+  /** Words or a new line part it from the code before it, which it may replace. */
+  instead?: boolean;
 }

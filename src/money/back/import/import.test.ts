@@ -247,8 +247,12 @@ describe('in the shop', () => {
         ',Awaiting shipment,Cancel,Normal,999100000000001011',
       )
       .replace(',2,0,22.5', ',2,1,22.5');
+    const canceled = () => book(({ items }) => items.reduce((sum, item) => sum + (item.canceled ?? 0), 0));
     await shop.bringIn(part.replace(/^.*999100000000001010.*\n/m, ''));
     expect(await book(({ status }) => status)).toMatchObject({ 101: 'new', 103: 'cancelled' });
+    expect(await canceled()).toMatchObject({ 101: 1 });
+    await shop.bringIn(TIKTOK);
+    expect(await canceled()).toMatchObject({ 101: 0 });
   });
 
   test('TikTok: an order whose buyer wished to cancel is back once a later file has it as wanted', async () => {

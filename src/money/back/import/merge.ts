@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
-import { isFinished, isSummaryLine, type OrderItem } from '../../core/orders.js';
+import { isFinished, isSummaryLine, wantedOf, type OrderItem } from '../../core/orders.js';
 import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
 import { withStock } from '../orders.js';
@@ -68,6 +68,9 @@ export async function mergeFile(
       patch.items = [...named(order), ...linked(lines)];
       patch.codes = [...new Set([...order.codes, ...clean.codes])].slice(0, CAP.codes);
     }
+    // What was canceled of a finished order was made all the same, so its stock stays as it is.
+    if (kind === 'tiktok' && [...order.items, ...clean.items].some(({ canceled }) => canceled))
+      patch.items = (patch.items ?? order.items).map((item) => lessCanceled(item, clean.items));
     if (patch.status) patch.history = [...order.history, { s: patch.status, at: now }].slice(-CAP.history);
     const changed = { ...order, ...patch };
     // What a file has as shipped takes no stock, but for an order that has begun to.
@@ -177,6 +180,13 @@ export function missingLines(order: ShopOrder, clean: ShopOrder, kind: ImportKin
 
 const isSameLine = (a: OrderItem, b: OrderItem): boolean =>
   a.variations === b.variations && (a.name === b.name || (a.listingId !== '' && a.listingId === b.listingId));
+
+/** The item with as many canceled pieces as the file has. The seller may have taken them out already. */
+function lessCanceled(item: OrderItem, file: ShopOrder['items']): OrderItem {
+  const line = file.find((one) => isSameLine(one, item));
+  if (!line) return item;
+  return { ...item, canceled: line.canceled ? Math.max(0, item.qty - wantedOf(line)) : 0 };
+}
 
 /** The products, going by the item names that the seller has given to them. */
 function withLinks(

@@ -3,6 +3,7 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { codeReader } from '../../../personalize/back/api.js';
 import type { ImportKind, SkippedRow } from '../../core/channels.js';
 import { parseDate } from './cells.js';
+import { withCodes } from '../order_codes.js';
 import { part, type Pace } from '../pace.js';
 import { parseCSV, type Table } from './csv.js';
 import { etsyItems } from './etsy_items.js';
@@ -65,9 +66,7 @@ export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersF
   const codesIn = await codeReader();
   for (const [i, order] of orders.entries()) {
     if (i % 200 === 0) await pace(1);
-    for (const item of order.items) item.codes = codesIn([item.variations], 10);
-    const codes = [...order.items.flatMap((item) => item.codes), ...codesIn([order.note ?? ''], 10)];
-    order.codes = [...new Set(codes)].slice(0, 20);
+    orders[i] = withCodes(order, codesIn);
   }
   const moved = kind === 'tiktok' ? [] : await datesMoved(table, pace);
   if (moved.length > 0) for (const order of orders) order.datesMoved = true;

@@ -98,6 +98,7 @@ function itemOf(row: Row) {
       qty,
       unit: price ?? r2(total / qty),
       total,
+      canceled: isCancelled(row) ? qty : Math.min(qty, row.amount('skuquantityofreturn') ?? 0),
     },
     // TikTok pays its own discounts back, so only the seller's counts.
     discount: before === null ? 0 : Math.abs(row.amount('skusellerdiscount') ?? 0),
@@ -166,6 +167,8 @@ function settle({ order, lines, amount, refund, cancelled, shipped, spoilt }: Wh
   const paid = amount ?? (goods === null ? null : r2(goods + money.shipping + money.tax));
   const all = refund > 0 && paid !== null && refund >= paid - 0.01;
   order.status = cancelled || all ? 'cancelled' : shipped ? 'shipped' : 'new';
+  // Who brings a canceled order back wants all of it.
+  if (order.status === 'cancelled') for (const item of order.items) item.canceled = 0;
   const items = order.items.reduce((sum, item) => sum + item.total, 0);
   const { discount, shipping } = lessRefund(
     items,

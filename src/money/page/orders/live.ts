@@ -1,8 +1,9 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
+import { isOutdated } from '../../core/made_for.js';
 import { isFinished } from '../../core/orders.js';
-import { isHalfPrinted, isOutdated, isPrinted, isPrinting } from '../../core/plates.js';
+import { isHalfPrinted, isPrinted, isPrinting } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
 
@@ -31,7 +32,7 @@ export function liveLine(order: OrderView): Drawn {
 
 /** Who changes a name late gets the old one otherwise. */
 export function changedWords(order: OrderView): string {
-  if (!isOutdated(order)) return '';
+  if (!isOutdated(order, shop())) return '';
   return isFinished(order.status)
     ? 'The order was changed after its file was made. Compare the piece with the order before you ship it.'
     : 'The order was changed after its file was made. Make the file again.';
@@ -55,7 +56,7 @@ export function unprintedWords({ status, history, file }: OrderView): string {
 function printedWords(order: OrderView): string {
   const file = order.file!;
   const { plates } = file;
-  if (isPrinted(file)) return isOutdated(order) ? 'Printed' : "It's printed · move it to Done";
+  if (isPrinted(file)) return isOutdated(order, shop()) ? 'Printed' : "It's printed · move it to Done";
   const done = plates.flatMap(({ state }, i) => (state === 'printed' ? [i + 1] : []));
   return done.length === 1
     ? `Plate ${done[0]} of ${plates.length} is printed`

@@ -4,7 +4,8 @@ import { calls } from '../../../base/page/bridge.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
 import { onPlates } from '../../../studio/page/api.js';
 import type { OrderView } from '../../core/channels.js';
-import { askedFor, filamentFor, layoutOf, materialOf, nextPlate } from '../../core/plates.js';
+import { filamentFor, layoutOf, materialOf, nextPlate } from '../../core/plates.js';
+import { madeOf, materialsOf } from '../../core/made_for.js';
 import { back, orderOf, own, printerOf, reload, settled, shop, ST } from '../state.js';
 import { piecesOf } from './order_pieces.js';
 import { wanted } from './wanted.js';
@@ -27,10 +28,15 @@ export async function makeFile(id: string): Promise<void> {
     for (const [material, own] of byMaterial(pieces)) {
       // Chosen while the pieces were made, perhaps.
       const layout = layoutOf(orderOf(id) ?? order, shop().printers);
-      const made = wanted(await onPlates(own, layout, tell), "The pieces couldn't be arranged on the plate.");
-      plates.push(...made.plates.map((plate) => ({ ...plate, material })));
+      const named = own.map(({ title, ...piece }) => ({ ...piece, name: title }));
+      const laid = wanted(
+        await onPlates(named, layout, tell),
+        "The pieces couldn't be arranged on the plate.",
+      );
+      plates.push(...laid.plates.map((plate) => ({ ...plate, material })));
     }
-    wanted(await attempt(back.order_file(id, plates, askedFor(order))), "The file couldn't be made.");
+    const made = madeOf(order, pieces, shop().products);
+    wanted(await attempt(back.order_file(id, plates, made)), "The file couldn't be made.");
     await reload();
     return sliceNext(id, tell);
   });
@@ -82,9 +88,12 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
       ? 'Pick a printer above to slice it too.'
       : 'The print file is ready: open it in your slicer, or save a printer in 3D Workshop > Print to send files from here.';
   const presets = wanted(await attempt(printer.presets()), "Slicing didn't work.");
-  const filament = plate.material ? filamentFor(plate.material, presets.materials) : presets.last.material;
+  // A recipe may have come after the file.
+  const [only = '', ...others] = materialsOf(order.items, shop());
+  const needed = plate.material || (others.length === 0 ? only : '');
+  const filament = needed ? filamentFor(needed, presets.materials) : presets.last.material;
   if (!filament)
-    return `Pelmora has no slicer settings for ${plate.material}. The print file is ready: open it in your slicer.`;
+    return `Pelmora has no slicer settings for ${needed}. The print file is ready: open it in your slicer.`;
   tell(`Slicing for ${chosen.name}…`);
   const preset = { ...presets.last, printer: model, material: filament };
   const request = { files: [plate.stl], preset, title: `order-${order.ref || 'file'}`, once: true };
@@ -96,7 +105,7 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
   }
   if (answer.ok) {
     const { job, grams, seconds } = answer;
-    const material = plate.material || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
+    const material = needed || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
     const sliced = { job, grams, seconds, material };
     wanted(await attempt(back.plate_sliced(id, plate.id, sliced)), "Slicing didn't work.");
     return '';

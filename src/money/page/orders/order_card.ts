@@ -3,7 +3,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { NEED_WORDS } from '../../../printer/core/words.js';
 import type { OrderView } from '../../core/channels.js';
 import { money } from '../../core/moneycalc.js';
-import { COLUMNS, STEPS, type Column, type OrderItem } from '../../core/orders.js';
+import { COLUMNS, STEPS, wantedIn, type Column, type OrderItem } from '../../core/orders.js';
 import { nextPlate } from '../../core/plates.js';
 import { dragged } from './drag.js';
 import { changedWords, liveLine, unprintedWords } from './live.js';
@@ -34,7 +34,8 @@ export async function goBack(order: OrderView): Promise<void> {
 }
 
 export function orderCard(order: OrderView): Drawn {
-  const { id, source, ref, date, buyer, items } = order;
+  const { id, source, ref, date, buyer } = order;
+  const items = wantedIn(order.items);
   const step = stepOf(order);
   const [last, next] = [neighbour(order, -1), neighbour(order, 1)];
   const changed = changedWords(order) || unprintedWords(order);

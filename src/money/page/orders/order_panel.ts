@@ -5,7 +5,7 @@ import { sidePanel } from '../../../base/page/kit/places.js';
 import { attempt } from '../../../base/page/attempt.js';
 import type { OrderView } from '../../core/channels.js';
 import { money } from '../../core/moneycalc.js';
-import { COLUMNS, isSummaryLine, STEPS } from '../../core/orders.js';
+import { COLUMNS, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
 import { productFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
@@ -92,13 +92,20 @@ const once = new Set<string>();
 function itemRow(order: OrderView, i: number): Drawn {
   const item = order.items[i]!;
   const { name, qty, variations, sku, total, productId } = item;
+  const left = wantedOf(item);
   const key = `${order.id} ${i}`;
   const isLinked = shop().products.some(({ id }) => id === productId);
   const link = (product: string) => change(back.order_link(order.id, i, product || null, !once.has(key)));
   return el(
     'div.order-item',
     { key: i, 'data-raw': true },
-    el('p.row', dots(item), el('span.grow', `${qty} × ${name}`), el('b.num', money(total))),
+    el(
+      'p.row',
+      dots(item),
+      el('span.grow', `${left || qty} × ${name}`),
+      left < qty && el('span.tag.bad', left > 0 ? `${qty - left} more canceled` : 'Canceled'),
+      el('b.num', money(total)),
+    ),
     (variations || sku) && el('p.hint', [variations, sku && `SKU ${sku}`].filter(Boolean).join(' · ')),
     el(
       'div.row',

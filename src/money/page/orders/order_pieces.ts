@@ -7,6 +7,7 @@ import { doubtQuestion, doubtsOf } from '../../../personalize/core/doubts.js';
 import type { OrderRow, ReadyRow } from '../../../personalize/core/order_row.js';
 import { pieceFile } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
+import { isOutdated, type MadePiece } from '../../core/made_for.js';
 import type { WantedPiece } from '../../core/order_pieces.js';
 import { back, own, shop } from '../state.js';
 import { choosePieces } from './choose_pieces.js';
@@ -15,55 +16,62 @@ import { wanted } from './wanted.js';
 const personalize = calls<PersonalizeCalls>('personalize');
 const UNREAD = "The personalization code can't be read.";
 
-interface Piece {
+interface Piece extends WantedPiece {
   stl: string;
   /** The same with its colors. */
   colored?: string | null;
-  name: string;
-  count: number;
-  /** What it is sold as. */
-  productId: string | null;
+  /** What it is called on its plate. */
+  title: string;
 }
 
 /** What the order's print file has to hold, made where it isn't yet. */
 export async function piecesOf(order: OrderView, tell: (line: string) => void): Promise<Piece[]> {
   const chosen = await chosenPieces(order);
-  const ready: (Pick<Piece, 'count' | 'productId'> & { row: ReadyRow })[] = [];
+  const ready: (WantedPiece & { row: ReadyRow })[] = [];
   const pieces: Piece[] = [];
-  for (const { code, row, ...piece } of chosen)
-    if (code === null) pieces.push(productPiece(piece));
-    else ready.push({ ...piece, row: await agreedTo(code, row) });
-  for (const { row, count, productId } of ready) {
+  for (const { row, ...piece } of chosen)
+    if (piece.code === null) pieces.push(productPiece(piece));
+    else ready.push({ ...piece, row: await agreedTo(piece.code, row) });
+  for (const { row, ...piece } of ready) {
     tell(`Making ${row.designName}…`);
     // Made in Sell personalized already, perhaps. Who makes the order's file again wants a new one.
     const made = !order.file && row.made?.stl ? { files: row.made } : null;
     const { files } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new PlainError("The file couldn't be saved.");
-    pieces.push({ stl: files.stl, colored: coloredFile(files), name: row.designName, count, productId });
+    pieces.push({ ...piece, stl: files.stl, colored: coloredFile(files), title: row.designName });
   }
   if (pieces.length === 0) throw new PlainError('This order has nothing to print.');
   return pieces;
 }
 
 /** The order's pieces with what their codes ask for. Where that is in doubt, the seller says how many of each. */
-async function chosenPieces({ id, note }: OrderView): Promise<(WantedPiece & { row?: OrderRow })[]> {
-  const { pieces, doubt, missing } = wanted(await attempt(back.order_pieces(id)), UNREAD);
-  if (missing) throw new PlainError(missing);
+async function chosenPieces(order: OrderView): Promise<(WantedPiece & { row?: OrderRow })[]> {
+  const { id, note } = order;
+  const { pieces, doubt } = wanted(await attempt(back.order_pieces(id)), UNREAD);
   const read: (WantedPiece & { row?: OrderRow })[] = [];
   for (const piece of pieces) {
     if (piece.code === null) read.push(piece);
     else read.push({ ...piece, row: wanted(await attempt(personalize.decode(piece.code)), UNREAD).rows[0] });
   }
   if (!doubt) return read;
-  const choices = read.map(({ code, row, name, count }) => ({
+  const before = chosenBefore(order, pieces);
+  const choices = read.map(({ code, row, name, count }, i) => ({
     label: row?.texts?.filter(Boolean).join(', ') || row?.designName || code || name,
     about: code === null ? "From its product's 3D file" : row?.ok ? name : `${name}: the code can't be used`,
     picture: row?.preview,
-    count,
+    count: before?.[i] ?? count,
   }));
   const counts = await choosePieces(doubt, note, choices);
   if (!counts) throw new PlainError(`Nothing was made. ${doubt}`);
   return read.map((piece, i) => ({ ...piece, count: counts[i]! })).filter(({ count }) => count > 0);
+}
+
+/** How many of each the seller has chosen for the file that is there, while the order is still the same. */
+function chosenBefore(order: OrderView, pieces: readonly WantedPiece[]): number[] | null {
+  const made = (!isOutdated(order, shop()) && order.file?.madeFor?.pieces) || [];
+  const isSame = (a: MadePiece) => (b: MadePiece) => a.code === b.code && a.name === b.name;
+  if (made.length === 0 || made.some((one) => one.design === '' || !pieces.some(isSame(one)))) return null;
+  return pieces.map((piece) => made.find(isSame(piece))?.count ?? 0);
 }
 
 /** What a code asks for, once the seller has looked at what is doubtful about it. */
@@ -79,7 +87,8 @@ async function agreedTo(code: string, row: OrderRow | undefined): Promise<ReadyR
   throw new PlainError(`"${row.texts.filter(Boolean).join(', ')}" wasn't made. ${doubtsOf(row).join(' ')}`);
 }
 
-function productPiece({ name, productId, count }: Omit<WantedPiece, 'code'>): Piece {
+function productPiece(piece: WantedPiece): Piece {
+  const { name, productId } = piece;
   const { products, board } = shop();
   const product = products.find(({ id }) => id === productId);
   const orCode = board.some(({ codes }) => codes.length > 0)
@@ -91,5 +100,5 @@ function productPiece({ name, productId, count }: Omit<WantedPiece, 'code'>): Pi
     );
   if (!product.model)
     throw new PlainError(`"${product.name}" has no 3D file yet. Add one under Products.${orCode}`);
-  return { stl: product.model, name: product.name, count, productId };
+  return { ...piece, stl: product.model, title: product.name };
 }

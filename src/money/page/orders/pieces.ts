@@ -7,7 +7,7 @@ import type { OrderRow } from '../../../personalize/core/order_row.js';
 import { piecePicture } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
 import type { OrderPieces } from '../../core/order_pieces.js';
-import { isOutdated } from '../../core/plates.js';
+import { isOutdated } from '../../core/made_for.js';
 import { back, own, shop } from '../state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
@@ -33,7 +33,7 @@ const rowOf = known(async (code): Promise<OrderRow | null> => {
   return (answer.ok && answer.rows[0]) || null;
 });
 
-/** By the order's id and what else decides: another note may replace a name, and a product may have got its 3D file. */
+/** By the order's id and what else decides: its note, its products' 3D files, and what was made of them before. */
 const piecesOf = known(async (about): Promise<OrderPieces | null> => {
   const answer = await attempt(back.order_pieces((JSON.parse(about) as [string])[0]));
   return answer.ok ? answer : null;
@@ -43,16 +43,16 @@ const piecesOf = known(async (about): Promise<OrderPieces | null> => {
 export function buyerPieces(order: OrderView): Drawn {
   const { id, items, note, codes, file, refunded, status } = order;
   const files = shop().products.map(({ model }) => model !== null);
-  const wanted = piecesOf(JSON.stringify([id, items, note, files, refunded]));
+  const made = shop().board.map((one) => one.file?.plates[0]?.id);
+  const wanted = piecesOf(JSON.stringify([id, items, note, files, made, refunded]));
   if (!wanted) return null;
-  const { doubt, missing } = wanted;
-  const isMade = file !== null && !isOutdated(order);
+  const { doubt } = wanted;
+  const isMade = file !== null && !isOutdated(order, shop());
   const isAsked = file ? !isMade : ['new', 'file'].includes(status);
-  const open = isAsked ? [doubt, missing] : [];
   const pieces = wanted.pieces.flatMap(({ code, count }) =>
     code !== null && (doubt || count > 0) ? [{ code, count, row: rowOf(code) }] : [],
   );
-  if (codes.length === 0 && !open.some(Boolean)) return null;
+  if (codes.length === 0 && !(isAsked && doubt)) return null;
   const one = pieces.length === 1;
   return el(
     'div.stack',
@@ -71,7 +71,7 @@ export function buyerPieces(order: OrderView): Drawn {
       ),
     ),
     isMade && doubt && el('p.hint', { key: 'chosen' }, 'Its file holds the pieces that you chose.'),
-    open.map((words) => words && el('p.message.warn', { key: words }, words)),
+    isAsked && doubt && el('p.message.warn', { key: 'doubt' }, doubt),
     pieces.map(({ code, row }, i) => {
       if (!row) return null;
       if (!row.ok) return el('p.message.bad', { key: `${i}` }, one ? row.error : `${code}: ${row.error}`);

@@ -3,11 +3,12 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
-import { isOutdated, isToPrint, nextPlate } from '../../core/plates.js';
+import { isOutdated } from '../../core/made_for.js';
+import { isToPrint, nextPlate } from '../../core/plates.js';
 import { sliceNext } from './make_file.js';
 import { wanted } from './wanted.js';
 import { setWork, work } from './work.js';
-import { back, orderOf, printerOf, ST, stepOf } from '../state.js';
+import { back, orderOf, printerOf, shop, ST, stepOf } from '../state.js';
 import { toast } from '../toast.js';
 
 const printer = calls<PrinterCalls>('printer');
@@ -22,7 +23,7 @@ on(PRINTER_PROGRESS, (event) => {
 export const mayPrint = (order: OrderView): boolean => isToPrint({ ...order, status: stepOf(order) });
 
 export const canSend = (order: OrderView): boolean =>
-  mayPrint(order) && nextPlate(order.file) !== undefined && !isOutdated(order);
+  mayPrint(order) && nextPlate(order.file) !== undefined && !isOutdated(order, shop());
 
 export function sendLabel({ file }: OrderView, { name }: ShopPrinter): string {
   const { plates } = file!;

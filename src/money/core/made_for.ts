@@ -1,0 +1,170 @@
+import { fnv1a } from '../../personalize/core/text.js';
+import type { ShopBook, ShopOrder } from './book.js';
+import type { WantedPiece } from './order_pieces.js';
+import { isFinished, refundForPieces, wantedIn, type OrderItem } from './orders.js';
+import { materialOf, nextPlate } from './plates.js';
+
+/** A piece that a print file holds. */
+export interface MadePiece extends Pick<WantedPiece, 'code' | 'name' | 'productId' | 'count'> {
+  /** Its design; null: it is the product's own 3D file. Missing where several items leave open whose the code was. */
+  design?: string | null;
+}
+
+/** What a print file holds, and what its order asked for when it was made. */
+export interface MadeFor {
+  /** Buyers' names in the note, and a refund that may stand for a piece. */
+  note: string;
+  items: AskedItem[];
+  pieces: MadePiece[];
+}
+
+interface AskedItem {
+  count: number;
+  /** Buyers' names in its own text. */
+  names: string;
+  /** The 3D file that it is printed from; empty for a buyer's code, and where its product is gone. */
+  file: string;
+}
+
+type Asking = Pick<ShopOrder, 'items' | 'note' | 'refunded'>;
+type Products = readonly Pick<ShopBook['products'][number], 'id' | 'model'>[];
+
+/** What is remembered of an item goes by its product; or by its name, while it has none. */
+export const keyOf = ({ productId, name }: Pick<OrderItem, 'productId' | 'name'>): string =>
+  productId ?? name;
+
+/** To be kept with a file that is made of these pieces. */
+export function madeOf(order: Asking, pieces: readonly WantedPiece[], products: Products): MadeFor {
+  const isOne = new Set(order.items.map(keyOf)).size === 1;
+  return {
+    ...askedFor(order, products, (item) =>
+      pieces.some((piece) => piece.code === null && piece.count > 0 && keyOf(piece) === keyOf(item)),
+    ),
+    pieces: pieces.map(({ code, design, name, productId, count }) => ({
+      code,
+      name,
+      productId,
+      count,
+      ...((isOne || code === null) && { design }),
+    })),
+  };
+}
+
+function askedFor(
+  { items, note, refunded }: Asking,
+  products: Products,
+  isPlain: (item: OrderItem) => boolean,
+): Omit<MadeFor, 'pieces'> {
+  const refund = refundForPieces({ items, refunded });
+  return {
+    note: shortened([...namesIn(note), ...(refund > 0 ? [`-${refund}`] : [])]),
+    items: wantedIn(items).map((item) => ({
+      count: item.qty,
+      names: shortened(namesIn(item.variations)),
+      file: isPlain(item) ? fileOf(products.find(({ id }) => id === item.productId)?.model) : '',
+    })),
+  };
+}
+
+/** Buyers' codes as they stand there, and "2x" before one. */
+export const namesIn = (text: string): string[] =>
+  (/qx ?[\dil|]/i.test(text) && text.match(/qx ?[\dil|]\S*|\d+ ?[x×]/gi)) || [];
+
+const shortened = (names: readonly string[]): string =>
+  names.length > 0 ? fnv1a(names.join('\n')).toString(36) : '';
+
+/** The same on every computer of the owner's. */
+const fileOf = (model: string | null | undefined): string => model?.split(/[\\/]/).slice(-2).join('/') ?? '';
+
+/**
+ * Whether the order needs other pieces by now than its file holds, or another filament than that is for. A product that
+ * is new or gone changes neither.
+ */
+export function isOutdated(
+  order: Asking & Pick<ShopOrder, 'file' | 'status'>,
+  book: Pick<ShopBook, 'products' | 'spools'>,
+): boolean {
+  const { file, status, items } = order;
+  if (!file || status === 'shipped' || status === 'cancelled') return false;
+  const made = file.madeFor;
+  if (
+    made
+      ? !isSame(
+          made,
+          askedFor(order, book.products, () => true),
+        )
+      : refundForPieces(order) > 0
+  )
+    return true;
+  const isBegun = isFinished(status) || !nextPlate(file);
+  return (
+    !isBegun &&
+    !isOf(
+      materialsOf(items, book),
+      file.plates.map(({ material }) => material),
+    )
+  );
+}
+
+function isSame(made: MadeFor, now: Omit<MadeFor, 'pieces'>): boolean {
+  if (made.note !== now.note || made.items.length !== now.items.length) return false;
+  const left = [...now.items];
+  // Those whose 3D file is known have less to choose from.
+  return made.items
+    .toSorted((a, b) => b.file.localeCompare(a.file))
+    .every(({ count, names, file }) => {
+      const isFree = (one: AskedItem) => one.count === count && one.names === names;
+      const same = left.findIndex((one) => isFree(one) && one.file === file);
+      const place =
+        same >= 0 ? same : left.findIndex((one) => isFree(one) && (file === '' || one.file === ''));
+      if (place >= 0) left.splice(place, 1);
+      return place >= 0;
+    });
+}
+
+/** The materials that the order's pieces are made of, as far as their recipes tell. */
+export const materialsOf = (
+  items: readonly OrderItem[],
+  book: Pick<ShopBook, 'products' | 'spools'>,
+): string[] => [...new Set(wantedIn(items).flatMap(({ productId }) => materialOf(productId, book) || []))];
+
+/** Whether plates of these materials are what such pieces need. One without any takes the order's, if that is a single one. */
+function isOf(needed: readonly string[], plates: readonly string[]): boolean {
+  const isFor = (plate: string, material: string) =>
+    plate === '' ? needed.length < 2 : plate.split(' / ').includes(material);
+  return (
+    needed.length === 0 ||
+    (needed.every((material) => plates.some((plate) => isFor(plate, material))) &&
+      plates.every((plate) => needed.some((material) => isFor(plate, material))))
+  );
+}
+
+/** What earlier print files tell of a product. Null: there are none, and the shop sells nothing personalized. */
+export type Habit = 'code' | 'file' | 'new' | null;
+
+/** So many files later, a product that was made from a code once may be a plain one. */
+const REMEMBERED = 10;
+
+/** What the shop's products were made from, so that what the seller has answered once isn't asked again. */
+export function madeSoFar(
+  orders: readonly { items: readonly OrderItem[]; file: { madeFor: MadeFor | null } | null }[],
+  isOffering: boolean,
+) {
+  const made = new Map<string, (string | null)[]>();
+  for (const { items, file } of orders)
+    for (const { name, productId, design, count } of file?.madeFor?.pieces ?? []) {
+      if (design === undefined || count === 0) continue;
+      // Its product may have come later.
+      const item = items.find((one) => one.name === name && (productId ?? one.productId) === one.productId);
+      const key = keyOf(item ?? { name, productId });
+      if (!made.get(key)?.push(design)) made.set(key, [design]);
+    }
+  return {
+    habitOf: (product: string): Habit => {
+      const designs = made.get(product);
+      if (!designs) return isOffering ? 'new' : null;
+      return designs.slice(-REMEMBERED).every((design) => design === null) ? 'file' : 'code';
+    },
+    isMadeOf: (product: string, design: string) => made.get(product)?.includes(design) ?? false,
+  };
+}
