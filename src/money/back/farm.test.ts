@@ -198,6 +198,16 @@ test('a file made before codes or items were changed is not sent; a thank-you in
   }
 });
 
+test('an order is done although its product was removed while it printed', async () => {
+  const one = await order();
+  good(await shop.calls.state());
+  const print = start(one);
+  const [{ id }] = good(await shop.calls.state()).products as [{ id: string }];
+  good(await shop.calls.product_remove(id));
+  end(print, 'done');
+  expect((await seen(one.id)).step).toBe('done');
+});
+
 test('an order whose name was changed while it printed is not done, and its new file is to be printed', async () => {
   const [late, linked] = [await order(), await order()];
   good(await shop.calls.state());
@@ -210,6 +220,8 @@ test('an order whose name was changed while it printed is not done, and its new 
   good(await shop.calls.order_link(linked.id, 0, null));
   for (const print of prints) end(print, 'done');
   expect(await seen(late.id)).toMatchObject({ step: 'printing', plates: ['printed'] });
+  good(await shop.calls.plate_is(late.id, late.plates[0]!, 'printed'));
+  expect((await seen(late.id)).step).toBe('printing');
   for (const file of [[{ stl }], [{ stl }, { stl }]]) {
     good(await shop.calls.order_file(late.id, file));
     expect(await seen(late.id)).toMatchObject({ step: 'file', plates: file.map(() => 'todo') });

@@ -4,6 +4,8 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { offerPhones } from '../../phone/back/offer.js';
 import { offerCodes } from '../../personalize/back/api.js';
 import { checkOffer, encodeCode } from '../../personalize/core/pcodec.js';
+import type { OrderView } from '../core/channels.js';
+import { isOutdated, madeOf } from '../core/made_for.js';
 import { r2 } from '../core/moneycalc.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 import { cell } from './accountant.js';
@@ -159,7 +161,8 @@ test.each([
   expect((await stock())[0]).toBe(how === 'a new product' ? 990 : 969.75);
 });
 
-test("damaged buyers' codes are read as in Sell personalized, from a file and from a note", async () => {
+/** Offers tags with a name until the test ends, and makes their buyers' codes. */
+function offerTags(): (name: string) => string {
   const name = { label: 'Name', max: 14, req: true };
   const none = { fonts: [], colors: [], selects: [], sizes: [], checks: [] };
   const offer = checkOffer({
@@ -171,8 +174,15 @@ test("damaged buyers' codes are read as in Sell personalized, from a file and fr
   });
   offerCodes(() => Promise.resolve([offer]));
   onTestFinished(() => offerCodes(() => Promise.resolve([])));
-  const made = encodeCode(offer, { d: 0, texts: ['Zoë'] });
-  const code = made.ok ? made.code : '';
+  return (text) => {
+    const made = encodeCode(offer, { d: 0, texts: [text] });
+    if (!made.ok) throw new Error(made.error);
+    return made.code;
+  };
+}
+
+test("damaged buyers' codes are read as in Sell personalized, from a file and from a note", async () => {
+  const code = offerTags()('Zoë');
   const typo = code.replace('Zo', 'Zp');
   const told = [code.replaceAll('-', ' – '), code.replace('QX1', 'QXl'), typo, code.toUpperCase()];
   const rows = told.map((one, i) => `${i},Tag,1,1/2/26,"Personalization:${one}"`);
@@ -182,6 +192,23 @@ test("damaged buyers' codes are read as in Sell personalized, from a file and fr
   expect(orders.map(({ codes }) => codes)).toEqual([[code], [code], [typo], [code.toUpperCase()]]);
   const typed = { items: [{ name: 'Tag' }], note: `Hi! ${code.replaceAll('-', ' - ')} Thanks` };
   expect(good(await shop.calls.order_save(typed)).order.codes).toEqual([code]);
+});
+
+test('an order of 60 names keeps them and its file, also where their offer is missing', async () => {
+  const codeOf = offerTags();
+  const codes = Array.from({ length: 60 }, (_, i) => codeOf(`Ava Rose ${i}`));
+  const row = `1,Tag,1,1/2/26,60,"Personalization:${codes.join(' ')}"`;
+  await shop.bringIn(`Order ID,Item Name,Listing ID,Date Paid,Quantity,Variations\n${row}`);
+  const [order] = good(await shop.calls.orders()).orders as [OrderView];
+  expect(order.codes).toEqual(codes);
+  const { pieces, doubt } = good(await shop.calls.order_pieces(order.id));
+  expect([pieces.map(({ code }) => code), doubt]).toEqual([codes, undefined]);
+
+  const file = { madeFor: madeOf(order, pieces, []), plates: [] };
+  offerCodes(() => Promise.resolve([]));
+  const saved = good(await shop.calls.order_save({ id: order.id, offsite: true, tracking: '1Z' })).order;
+  expect(saved.codes).toEqual(codes);
+  expect(isOutdated({ ...saved, file }, { products: [], spools: [] })).toBe(false);
 });
 
 test('an order keeps what its form leaves out, and typed fees go back to the tables', async () => {

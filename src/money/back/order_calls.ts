@@ -229,7 +229,9 @@ export function orderCalls(
     plate_job(id, plate) {
       const order = shop.order(id);
       if (isOutdated(order, shop.book))
-        throw new PlainError('The order was changed after its file was made. Make the file again.');
+        throw new PlainError(
+          'The order, or one of its products, was changed after its file was made. Make the file again.',
+        );
       const found = order.file?.plates.find((one) => one.id === plate);
       if (!found || found.state === 'printing' || found.state === 'printed')
         throw new PlainError(

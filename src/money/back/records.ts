@@ -19,7 +19,7 @@ import type {
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
 import type { MadeFor } from '../core/made_for.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
-import { isFinished, isStep, STATUSES, type OrderItem, type StockKind } from '../core/orders.js';
+import { isFinished, isStep, MOST_WORDS, STATUSES, type OrderItem, type StockKind } from '../core/orders.js';
 import { madeBefore } from './made_before.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
 
@@ -178,7 +178,7 @@ export function cleanItem(value: unknown): OrderItem {
     name: str(i.name, 200) || 'Item',
     sku: str(i.sku, 64),
     listingId: str(i.listingId, 24),
-    variations: str(i.variations, 1000),
+    variations: str(i.variations, MOST_WORDS),
     qty: whole(i.qty, 1, 100_000, 1),
     unit: amount(i.unit, 1e8, 0, -1e8),
     total: amount(i.total),
@@ -283,7 +283,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     status: oneOf(o.status, STATUSES, 'new'),
     printer: typeof o.printer === 'string' && /^pr[0-9a-f]{12}$/.test(o.printer) ? o.printer : null,
     tracking: str(o.tracking, 60),
-    note: str(o.note, 1000),
+    note: str(o.note, MOST_WORDS),
     codes: cleanCodes(o.codes),
     taken: cleanTaken(o.taken),
     ...(lost.length > 0 && { lost: Object.fromEntries(lost) }),

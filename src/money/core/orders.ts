@@ -60,6 +60,9 @@ export const isSummaryLine = (name: string): boolean => name.startsWith('Etsy or
 export const searched = (typed: string): string =>
   typed.trim().toLowerCase().slice(0, 60).replace(/^#\s*/, '');
 
+/** Letters in an order's note and in an item's text: room for the codes of a whole wedding. */
+export const MOST_WORDS = 5000;
+
 export type StockKind = 'spools' | 'parts' | 'packaging';
 
 export interface OrderItem {

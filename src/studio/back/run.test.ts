@@ -201,15 +201,14 @@ it("works on the owner's models", async () => {
   await run({ recipe: 'ar_files', model: blend, modelName: 'A vase that prints well. ' });
   expect(asked.at(-1)!.params.model_name).toBe('A vase that prints well');
 
-  const pieces = [0, 99, NaN].map((count) => ({ stl, name: 'A\nB', count }));
-  await run({ recipe: 'batch_plate', models: [...pieces, ...Array.from({ length: 50 }, () => pieces[0]!)] });
-  const sent = asked.at(-1)!.params.models as { name: string; count: number }[];
-  expect(sent).toHaveLength(40);
-  expect(sent.slice(0, 3).map(({ name, count }) => [name, count])).toEqual([
-    ['A B', 1],
-    ['A B', 50],
-    ['A B', 1],
-  ]);
+  const pieces = [0, 50, NaN].map((count) => ({ stl, name: 'A\nB', count }));
+  await run({ recipe: 'batch_plate', models: pieces });
+  expect(asked.at(-1)!.params.models).toMatchObject([1, 50, 1].map((count) => ({ name: 'A B', count })));
+  // Never fewer than asked for.
+  for (const many of [[{ ...pieces[0]!, count: 51 }], Array.from({ length: 41 }, () => pieces[0]!)])
+    expect(await run({ recipe: 'batch_plate', models: many })).toMatchObject({
+      error: expect.stringContaining('too much for one go'),
+    });
   const colored = made(dir, 'model.obj');
   await run({ recipe: 'batch_plate', models: [pieces[0]!] });
   expect(asked.at(-1)!.params.models).toMatchObject([{ stl, colored }]);

@@ -18,7 +18,7 @@ import * as photo from '../../photo/back/api.js';
 import { figures, grab, imageTo3d, running as builds } from '../../threed/back/api.js';
 import { CREDIT_USD } from '../../threed/core/meshy_price.js';
 import * as vector from '../../vector/back/api.js';
-import type { MakerDescriptor, StudioResult } from '../core/channels.js';
+import { ONE_RUN, type MakerDescriptor, type StudioResult } from '../core/channels.js';
 import { makeQr } from '../core/qr.js';
 import type { RecipeReply } from '../core/recipe_reply.js';
 import { sanitize, takesPicture, type Values } from '../core/values.js';
@@ -43,7 +43,6 @@ type Params = Record<string, unknown>;
 type Refused = Extract<StudioResult, { ok: false }>;
 
 const MINUTE = 60_000;
-const MOST_MODELS = 40;
 const jobs = new Map<string, Job>();
 
 export const running = (): number => jobs.size;
@@ -184,9 +183,16 @@ class Work {
       return { open, model_name: name.replace(/[\s.]+$/, '') || name };
     }
     if (this.maker.needs !== 'models') return {};
-    const picked = list(request.models).slice(0, MOST_MODELS).map(fields);
+    const picked = list(request.models).map(fields);
     if (picked.length === 0) throw new PlainError('Pick at least one of your 3D models first.');
-    const models = picked.map(({ stl: path, colored: inColors, name, count }) => {
+    const countOf = ({ count }: Fields) => Math.max(1, Math.round(Number(count)) || 1);
+    // Whoever asked for more would miss the rest only in the parcel.
+    if (picked.length > ONE_RUN.models || picked.some((model) => countOf(model) > ONE_RUN.copies))
+      throw new PlainError(
+        `That's too much for one go. Take up to ${ONE_RUN.models} models and up to ${ONE_RUN.copies} of each, and make the rest after that.`,
+      );
+    const models = picked.map((model) => {
+      const { stl: path, colored: inColors, name } = model;
       const stl = find(path, '.stl');
       if (!stl) throw new PlainError('One of the models you picked was moved or deleted. Pick them again.');
       // eslint-disable-next-line no-control-regex
@@ -196,7 +202,7 @@ class Work {
         stl,
         ...(colored && { colored }),
         name: called,
-        count: Math.min(50, Math.max(1, Math.round(Number(count)) || 1)),
+        count: countOf(model),
       };
     });
     return { models };

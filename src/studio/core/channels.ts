@@ -22,6 +22,9 @@ export interface MakerField {
   placeholder?: string;
 }
 
+/** How many models a maker takes at once, and how many copies of each. */
+export const ONE_RUN = { models: 40, copies: 50 } as const;
+
 export interface MakerDescriptor {
   id: string;
   group: string;
@@ -65,6 +68,7 @@ export interface StudioRequest {
   /** A project file. */
   model?: string;
   modelName?: string;
+  /** At most `ONE_RUN`. */
   models?: { stl: string; colored?: string | null; name: string; count: number }[];
   /** A folder picked for a run over all its photos. */
   batchToken?: string;

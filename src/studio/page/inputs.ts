@@ -1,7 +1,7 @@
 import { checkPictureSize } from '../../base/core/picture_size.js';
 import { plainly } from '../../base/page/attempt.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
-import type { MakerDescriptor } from '../core/channels.js';
+import { ONE_RUN, type MakerDescriptor } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
 import { UPLOAD_SVG } from './signs.js';
 import { isDrawable } from './svg_parts.js';
@@ -185,7 +185,7 @@ function models(view: StudioView, changed: () => void): Drawn {
 function howMany(view: StudioView, uid: string, changed: () => void): Drawn {
   const set = ({ target }: Event) => {
     const n = Math.round(Number((target as HTMLInputElement).value)) || 1;
-    view.models.set(uid, Math.min(50, Math.max(1, n)));
+    view.models.set(uid, Math.min(ONE_RUN.copies, Math.max(1, n)));
   };
   return el(
     'label.stu-count',
@@ -193,7 +193,7 @@ function howMany(view: StudioView, uid: string, changed: () => void): Drawn {
     el('input.input', {
       type: 'number',
       min: 1,
-      max: 50,
+      max: ONE_RUN.copies,
       'aria-label': 'How many',
       defaultValue: view.models.get(uid),
       oninput: set,

@@ -1,4 +1,5 @@
 import type { Result } from '../../base/core/result.js';
+import { ONE_RUN } from '../core/channels.js';
 import { runMaker } from './run_maker.js';
 
 interface Piece {
@@ -15,7 +16,7 @@ interface Plate {
   colored?: string | null;
 }
 
-/** Several pieces are laid out on build plates. One piece is its own. */
+/** Several pieces are laid out on build plates, however many there are. One piece is its own. */
 export async function onPlates(
   pieces: readonly Piece[],
   { title, bed }: { title: string; bed?: readonly number[] | null },
@@ -25,24 +26,42 @@ export async function onPlates(
   const [{ stl, colored }] = pieces as [Piece];
   if (total === 1) return { ok: true, plates: [{ stl, colored }] };
   tell(`Arranging ${total} pieces on the build plate…`);
-  const answer = await runMaker(
-    {
-      recipe: 'batch_plate',
-      title,
-      ...(bed && { params: { bed: 'custom', bed_w: bed[0]!, bed_d: bed[1]!, bed_h: bed[2]! } }),
-      models: [...pieces],
-    },
-    tell,
-  );
-  if (!answer.ok)
-    return { ok: false, error: answer.error || "The pieces couldn't be arranged on the plate." };
-  const paths = answer.files.map(({ path }) => path);
-  const plates = paths
-    .filter((path) => /plate_\d+\.stl$/i.test(path))
-    .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }))
-    .map((plate) => ({ stl: plate, colored: paths.find((path) => path === plate.replace(/stl$/i, '3mf')) }));
-  if (plates.length === 0 && answer.model?.stl) plates.push({ stl: answer.model.stl, colored: undefined });
-  return plates.length > 0
-    ? { ok: true, plates }
-    : { ok: false, error: "The plate wasn't saved. Try again." };
+  const plates: Plate[] = [];
+  for (const models of runsOf(pieces)) {
+    const answer = await runMaker(
+      {
+        recipe: 'batch_plate',
+        title,
+        ...(bed && { params: { bed: 'custom', bed_w: bed[0]!, bed_d: bed[1]!, bed_h: bed[2]! } }),
+        models,
+      },
+      tell,
+    );
+    if (!answer.ok)
+      return { ok: false, error: answer.error || "The pieces couldn't be arranged on the plate." };
+    const paths = answer.files.map(({ path }) => path);
+    const made = paths
+      .filter((path) => /plate_\d+\.stl$/i.test(path))
+      .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }))
+      .map((plate) => ({
+        stl: plate,
+        colored: paths.find((path) => path === plate.replace(/stl$/i, '3mf')),
+      }));
+    if (made.length === 0 && answer.model?.stl) made.push({ stl: answer.model.stl, colored: undefined });
+    if (made.length === 0) return { ok: false, error: "The plate wasn't saved. Try again." };
+    plates.push(...made);
+  }
+  return { ok: true, plates };
+}
+
+function runsOf(pieces: readonly Piece[]): Piece[][] {
+  const models = pieces.flatMap((piece) => {
+    const rows = Math.ceil(piece.count / ONE_RUN.copies);
+    return Array.from({ length: rows }, (_, i) => ({
+      ...piece,
+      count: Math.min(ONE_RUN.copies, piece.count - i * ONE_RUN.copies),
+    }));
+  });
+  const runs = Math.ceil(models.length / ONE_RUN.models);
+  return Array.from({ length: runs }, (_, i) => models.slice(i * ONE_RUN.models, (i + 1) * ONE_RUN.models));
 }

@@ -1,4 +1,5 @@
 import { r2 } from '../../core/moneycalc.js';
+import { MOST_WORDS } from '../../core/orders.js';
 import { spoiltAmount, unsure } from './spoilt.js';
 import type { ImportedOrder, Row, RowReader } from './rows.js';
 
@@ -31,7 +32,7 @@ export function etsyItems(): RowReader {
         name: row.text(200, 'itemname') || 'Item',
         sku: row.text(64, 'sku'),
         listingId: row.text(24, 'listingid'),
-        variations: row.text(1000, 'variations'),
+        variations: row.text(MOST_WORDS, 'variations'),
         qty,
         unit: price ?? r2((sum ?? 0) / qty),
         total: sum ?? r2((price ?? 0) * qty),

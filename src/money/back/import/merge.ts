@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
-import { isFinished, isSummaryLine, wantedOf, type OrderItem } from '../../core/orders.js';
+import { isFinished, isSummaryLine, MOST_WORDS, wantedOf, type OrderItem } from '../../core/orders.js';
 import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
 import { withStock } from '../orders.js';
@@ -121,7 +121,7 @@ export function news(
     if (!free('discount') && discount !== order.discount) patch.discount = discount;
   }
   if (from.date !== order.date && !from.datesMoved && free('date')) patch.date = from.date;
-  const note = str(noteOf(order, from), 1000);
+  const note = str(noteOf(order, from), MOST_WORDS);
   if (note !== order.note) {
     patch.note = note;
     patch.codes = [...new Set([...order.codes, ...from.codes])].slice(0, CAP.codes);

@@ -1,4 +1,5 @@
 import { r2 } from '../../core/moneycalc.js';
+import { MOST_WORDS } from '../../core/orders.js';
 import { isShortened } from './cells.js';
 import type { ImportedOrder, Row, RowReader } from './rows.js';
 import { lessRefund } from './refund.js';
@@ -94,7 +95,7 @@ function itemOf(row: Row) {
       sku: row.text(64, 'sellersku'),
       // Shortened by a spreadsheet, all products would share it.
       listingId: isShortened(sku) ? '' : sku,
-      variations: row.text(1000, 'variation'),
+      variations: row.text(MOST_WORDS, 'variation'),
       qty,
       unit: price ?? r2(total / qty),
       total,
@@ -117,10 +118,10 @@ function start(row: Row, ref: string, date: string): Whole {
     status: 'new',
     shippedOn: row.date('shippedtime'),
     tracking: isShortened(tracking) ? '' : tracking,
-    note: [row.text(1000, 'buyermessage'), row.text(1000, 'sellernote')]
+    note: [row.text(MOST_WORDS, 'buyermessage'), row.text(MOST_WORDS, 'sellernote')]
       .filter((note) => note !== '')
       .join(' · ')
-      .slice(0, 1000),
+      .slice(0, MOST_WORDS),
     codes: [],
   };
   return { order, lines: [], amount: null, refund: 0, cancelled: true, shipped: false, spoilt: false };

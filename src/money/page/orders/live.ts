@@ -34,8 +34,8 @@ export function liveLine(order: OrderView): Drawn {
 export function changedWords(order: OrderView): string {
   if (!isOutdated(order, shop())) return '';
   return isFinished(order.status)
-    ? 'The order was changed after its file was made. Compare the piece with the order before you ship it.'
-    : 'The order was changed after its file was made. Make the file again.';
+    ? 'The order, or one of its products, was changed after its file was made. Compare the piece with the order before you ship it.'
+    : 'The order, or one of its products, was changed after its file was made. Make the file again.';
 }
 
 /** An orders file ships an order when its label is bought. Who moved it over Done has seen its pieces. */

@@ -9,6 +9,7 @@ import { news } from '../../../base/page/kit/news.js';
 import { keep, kept } from '../../../base/page/kept.js';
 import type { OrderForm, OrderView } from '../../core/channels.js';
 import { r2, SOURCES } from '../../core/moneycalc.js';
+import { MOST_WORDS } from '../../core/orders.js';
 import { askAboutPrices, askAboutTwin, itemsOf, repriced, type SaleRow } from './sale_items.js';
 import { sendButton, sends } from '../sends.js';
 import { openSheet } from '../sheet.js';
@@ -114,7 +115,7 @@ export function openSale(order?: OrderView): void {
         'Note (paste personalization codes here)',
         el('textarea', {
           rows: 2,
-          maxlength: 1000,
+          maxlength: MOST_WORDS,
           value: typed.note ?? order?.note ?? '',
           oninput: ({ target }: Event) => {
             set({ note: (target as HTMLTextAreaElement).value });

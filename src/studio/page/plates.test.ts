@@ -1,0 +1,22 @@
+import { expect, test, vi } from 'vitest';
+import { ONE_RUN, type StudioRequest } from '../core/channels.js';
+import { onPlates } from './plates.js';
+
+test('an order of any size comes onto its plates whole', async () => {
+  const made: NonNullable<StudioRequest['models']> = [];
+  let runs = 0;
+  const run = ({ models = [] }: StudioRequest) => {
+    expect(models.length).toBeLessThanOrEqual(ONE_RUN.models);
+    for (const { count } of models) expect(count).toBeLessThanOrEqual(ONE_RUN.copies);
+    made.push(...models);
+    runs++;
+    return Promise.resolve({ ok: true, files: [{ path: `/run ${runs}/plate_1.stl` }] });
+  };
+  vi.stubGlobal('plm', { studio: { run, onProgress() {} } });
+  const names = Array.from({ length: 60 }, (_, i) => ({ stl: `/${i}.stl`, name: `Name ${i}`, count: 1 }));
+  const pieces = [{ stl: '/vase.stl', name: 'Vase', count: 130 }, ...names];
+  const answer = await onPlates(pieces, { title: 'order 8001' }, () => {});
+  expect(answer).toEqual({ ok: true, plates: [1, 2].map((n) => ({ stl: `/run ${n}/plate_1.stl` })) });
+  for (const { stl, count } of pieces)
+    expect(made.filter((one) => one.stl === stl).reduce((sum, one) => sum + one.count, 0)).toBe(count);
+});
