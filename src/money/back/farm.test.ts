@@ -202,7 +202,7 @@ test('an order is done although its product was removed while it printed', async
   const one = await order();
   good(await shop.calls.state());
   const print = start(one);
-  const [{ id }] = good(await shop.calls.state()).products as [{ id: string }];
+  const { id } = good(await shop.calls.state()).products[0]!;
   good(await shop.calls.product_remove(id));
   end(print, 'done');
   expect((await seen(one.id)).step).toBe('done');
