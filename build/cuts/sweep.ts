@@ -25,7 +25,11 @@ function tries({ fields }: Template): { what: string; values: Values }[] {
     for (const { key } of texts.filter(({ optional }) => optional)) add({ [key]: '' });
   }
   for (const field of fields) {
-    if (field.type === 'font') for (const { id } of FONTS) if (id !== field.def) add({ [field.key]: id });
+    if (field.type === 'font')
+      for (const { id } of FONTS) {
+        if (id !== field.def) add({ [field.key]: id });
+        add({ ...typed('Peggy'), [field.key]: id });
+      }
     if (field.type === 'choice') for (const [value] of field.options) add({ [field.key]: value });
     if (field.type === 'number')
       for (const n of [field.min, field.min + 1, 9, Math.round(field.max / 2), field.max])

@@ -82,7 +82,7 @@ function fit(
   const s = T.fitText(words, font, x, y, w, h, options);
   if (s.length === 0) return s;
   const box = G.bbox(s);
-  const size = sizeOf(s, str, font, options);
+  const size = sizeOf(s, words, font, options.spacing);
   return note(s, { h: box.h, font, line: T.thinnest(font, size) });
 }
 
@@ -119,25 +119,9 @@ function clear(s: Shape, from: Shape, [dx, dy]: Point, gap = 1.2): Shape {
   return G.move(s, dx * far, dy * far);
 }
 
-/** Mm per em at which words came out that `fit` set. */
-function sizeOf(words: Shape, str: string, font: string, options: T.Cleaning & T.Fitting): number {
-  return G.bbox(words).w / T.width(T.clean(str, font, options), font, 1, options.spacing);
-}
-
-/** Each of the words in a box of its own, and all in one size. */
-function alike(
-  all: readonly string[],
-  font: string,
-  w: number,
-  h: number,
-  options: T.Cleaning & T.Fitting = {},
-): Shape[] {
-  const sizes = all.flatMap((str) => {
-    const words = T.fitText(T.clean(str, font, options), font, 0, 0, w, h, options);
-    return words.length > 0 ? [sizeOf(words, str, font, options)] : [];
-  });
-  const maxSize = Math.min(...sizes);
-  return all.map((str) => fit(str, font, 0, 0, w, h, { ...options, maxSize }));
+/** Mm per em at which words came out that were fitted. */
+function sizeOf(words: Shape, str: string, font: string, spacing?: number): number {
+  return G.bbox(words).w / T.width(str, font, 1, spacing);
 }
 
 /** A list: one name under the other from `y` on, `step` mm apart, in the middle and all in one size. */
@@ -150,14 +134,13 @@ function list(
   step: number,
   options: T.Cleaning = {},
 ): Shape[] {
-  const rows = alike(names, font, w, h, options);
-  return rows.map((row, i) => {
-    if (row.length === 0) return row;
-    const size = sizeOf(row, names[i]!, font, options);
-    const top = G.bbox(T.line(T.clean(names[i]!, font, options), font, size).shape).y;
+  const rows = names.map((name) => T.clean(name, font, options)).filter((name) => name !== '');
+  const size = Math.min(...rows.map((name) => sizeOf(T.fitText(name, font, 0, 0, w, h), name, font)));
+  return rows.map((name, i) => {
+    const row = fit(name, font, 0, 0, w, h, { maxSize: size });
+    const { cx, y: top } = G.bbox(row);
     const baseline = y + step * i + (h + T.capHeight(font, size)) / 2;
-    const { cx, y: now } = G.bbox(row);
-    return G.move(row, -cx, baseline + top - now);
+    return G.move(row, -cx, baseline + G.bbox(T.line(name, font, size).shape).y - top);
   });
 }
 
@@ -326,7 +309,6 @@ export const kit = {
   C,
   fit,
   within,
-  alike,
   list,
   clear,
   arc,

@@ -123,6 +123,8 @@ const THINNEST_LINE = 0.35;
 const HAIRLINE = 0.3;
 /** Where a piece is narrower it tears, in mm. */
 const THINNEST_PLACE = 0.4;
+/** What a laser still engraves, in mm. */
+export const ENGRAVED = 0.25;
 
 function thinLines(
   words: readonly FittedWords[],
@@ -134,8 +136,8 @@ function thinLines(
     use === 'laser' ? SCRIPTS.has(font) && line * k < HAIRLINE : line * k < THINNEST_LINE,
   );
   // Only words differ from one owner to the next: what the library draws has been looked at.
-  if (!thin && !(words.length > 0 && layers.some(({ shape }) => frail(shape, THINNEST_PLACE / k))))
-    return undefined;
+  const wall = use === 'laser' ? ENGRAVED : THINNEST_PLACE;
+  if (!thin && !(words.length > 0 && layers.some(({ shape }) => frail(shape, wall / k)))) return undefined;
   return [
     'Some lines of the letters come out very thin. Make it bigger or pick bolder letters so they cut cleanly.',
   ];

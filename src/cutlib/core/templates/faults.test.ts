@@ -1,6 +1,7 @@
 import { beforeAll, expect, it } from 'vitest';
 import { readFonts } from '../../back/fonts.js';
-import { faultsOf, templates } from '../../fixtures/faults.js';
+import { faultsOf, misfits, templates } from '../../fixtures/faults.js';
+import type { Values } from '../catalog.js';
 import { render } from '../render.js';
 import { setFontBytes } from '../text.js';
 
@@ -29,9 +30,44 @@ it.each<[string, Record<string, string>]>([
   ['wed-table-number', { word: 'Mommy', font: 'pacifico' }],
   ['wed-place-card', { name: 'Olivia Carter' }],
   ['fall-place-card', { name: 'Max', font: 'luckiest-guy' }],
+  ['key-initial-circle', { initial: 'Q', name: 'Jacqueline' }],
+  ['wed-mr-mrs-chair-signs', { a: 'Peggy', b: 'Mia' }],
+  ['xmas-ornament-decal', { flake: '3' }],
+  ['val-heart-of-hearts', { name: 'Q' }],
 ])('%s with %j comes off the cutter as it was drawn', (id, values) => {
   const template = templates.find((one) => one.id === id)!;
   expect(faultsOf(template, values)).toEqual([]);
+});
+
+it('everything holds together, as the templates are', () => {
+  const faults = templates.map((template) => [template.id, misfits(template, {})]);
+  expect(faults.filter(([, found]) => found!.length > 0)).toEqual([]);
+});
+
+it.each([1, 2, 9])('%d candles stand apart, and fall off no cake', (candles) => {
+  const cake = templates.find(({ id }) => id === 'bday-cake-name')!;
+  expect(misfits(cake, { candles })).toEqual([]);
+  const count = render('bday-cake-name', { candles }).layers.map(({ rings }) => rings.length);
+  expect(count.slice(2, 4)).toEqual([candles, candles]);
+});
+
+it('names in one list are of one size, and signs as small as beside letters', () => {
+  const heights = (id: string, values: Values, layer: string): number[] =>
+    render(id, values)
+      .layers.find(({ name }) => name === layer)!
+      .rings.filter(({ hole }) => !hole)
+      .map(({ pts }) => pts.map(([, y]) => y))
+      .map((ys) => Math.max(...ys) - Math.min(...ys));
+  const [apostrophe, ...letters] = heights('bday-letter-banner', { words: "IT'S" }, 'Letters').sort(
+    (a, b) => a - b,
+  );
+  expect(apostrophe).toBeLessThan(0.5 * letters[0]!);
+  const list = heights(
+    'mono-family-names-list',
+    { list: 'I, IIIIIIIIIIIIIIIIIII', top: 'I', font: 'bebas' },
+    'Words',
+  );
+  expect(new Set(list.map((h) => h.toFixed(1))).size).toBe(2);
 });
 
 it('tells of lines that get too thin for a blade', () => {

@@ -4,7 +4,7 @@ import { entries } from './entries.js';
 
 const SCRIPT = letters('great-vibes');
 
-export function home({ G, A, C, alike, fit, clear, L, grid }: TemplateKit): TemplateRecord[] {
+export function home({ G, A, C, fit, clear, L, grid }: TemplateKit): TemplateRecord[] {
   const { circle, heart, rect, union, diff } = G;
 
   return [
@@ -115,7 +115,9 @@ export function home({ G, A, C, alike, fit, clear, L, grid }: TemplateKit): Temp
       size: 220,
       fields: [text('items', 'Labels (with commas)', 'Flour, Sugar, Rice, Pasta, Oats, Coffee', 60), SCRIPT],
       build: ({ items, font }) => {
-        const labels = alike(entries(items, 8), font, 90, 26).filter((label) => label.length > 0);
+        const labels = entries(items, 8)
+          .map((item) => fit(item, font, 0, 0, 90, 26))
+          .filter((label) => label.length > 0);
         return labels.length > 0 ? [L('Labels', C.charcoal, union(...grid(labels, 2, 10)))] : [];
       },
     }),
