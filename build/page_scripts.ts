@@ -4,7 +4,6 @@
  * read the globals of those before it.
  */
 export const PAGE_SCRIPTS = [
-  'office/page/platform_ui',
   'office/page/data',
   // Features that the office knows from its first drawing on. Every new one stands here.
   'research/page/research',

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { dayKey } from '../../base/core/dates.js';
 import { LIM } from './limits.js';
 import { fin } from './values.js';
@@ -163,7 +164,7 @@ export function estimate(
 
 export function money(lo: number, hi: number, paid: boolean): string {
   const one = (v: number) => (v >= 1 ? `$${v.toFixed(2)}` : `${Math.max(1, Math.round(v * 100))}¢`);
-  if (!paid) return 'free (it runs on this PC)';
+  if (!paid) return sysText`free (it runs on this PC)`;
   if (hi < 0.01) return 'under 1¢';
   if (one(lo) === one(hi)) return `about ${one(lo)}`;
   return `about ${hi < 1 ? one(lo).slice(0, -1) : one(lo)}–${one(hi)}`;

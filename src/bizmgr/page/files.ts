@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { MANAGER } from '../../office/core/desks.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
@@ -43,7 +44,7 @@ export async function photoAsk(m: Manager): Promise<boolean> {
   const mb = Math.round(plan.mb || 0);
   return m.office.confirm({
     title: 'Also make a clean white-background photo?',
-    text: `${m.nameOf(MANAGER)} can also make a listing photo on a pure white background with the Product photo studio. It runs on this PC and is free, but the first time it needs a one-time download of the photo AI: about ${mb} MB.\n\nCancel: only the studio photos of your model are made, nothing is downloaded.`,
+    text: sysText`${m.nameOf(MANAGER)} can also make a listing photo on a pure white background with the Product photo studio. It runs on this PC and is free, but the first time it needs a one-time download of the photo AI: about ${mb} MB.\n\nCancel: only the studio photos of your model are made, nothing is downloaded.`,
     yes: `Download (about ${mb} MB) and make it`,
     danger: false,
   });

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import { coloredFile } from '../../models/core/model.js';
@@ -22,7 +23,8 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
   const before = orderId ? await attempt(back.madefile(orderId, code)) : null;
   if (before && !before.ok) return { error: before.error || NOT_MADE };
   const row = await decode(code);
-  if (!row?.ok) return { error: row?.error || "That order code doesn't match an offer saved on this PC." };
+  if (!row?.ok)
+    return { error: row?.error || sysText`That order code doesn't match an offer saved on this PC.` };
   // Tried again from the Inbox, where nobody has asked yet.
   if (row.flagged && !row.made && !agreed && !(await m.office.confirm(doubtQuestion(row))))
     return { error: doubtsOf(row).join(' ') };

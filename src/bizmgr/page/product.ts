@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { MANAGER } from '../../office/core/desks.js';
 import { clean } from '../../kwresearch/core/kwrules.js';
 import type { RunningJob } from '../../office/core/job.js';
@@ -73,14 +74,14 @@ export const CARD_STEPS: Record<CardStep, (m: Manager, uid: string, card: Produc
     if (!catalogue?.parts.some((part) => part.kind === 'design' && part.id === design))
       return m.office.note("That design isn't in your Library anymore. Pick another one.", true);
     start(m, uid, 'file', `Make the print file: ${product}`, `Print file: ${product}`, {
-      said: 'is making the print file on this PC (the 3D engine). It lands in your Inbox.',
+      said: sysText`is making the print file on this PC (the 3D engine). It lands in your Inbox.`,
     });
   },
   async photos(m, uid, { product }) {
     const photoDl = await photoAsk(m);
     start(m, uid, 'photos', `Product photos: ${product}`, `Photos: ${product}`, {
       photoDl,
-      said: 'is taking product photos on this PC.',
+      said: sysText`is taking product photos on this PC.`,
     });
   },
   async listing(m, uid, { product }) {

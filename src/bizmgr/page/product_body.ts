@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
@@ -37,7 +38,7 @@ export function productBody(m: Manager, item: InboxItem, card: ProductCard): Dra
 
   const photos = doing('photos', {
     go: 'Make photos',
-    hint: 'Studio photos on this PC: free',
+    hint: sysText`Studio photos on this PC: free`,
     busy: 'Taking photos…',
     see: 'See photos',
   });
@@ -72,7 +73,7 @@ export function productBody(m: Manager, item: InboxItem, card: ProductCard): Dra
           label: 'Print file',
           ...doing('file', {
             go: 'Make the print file',
-            hint: 'On this PC with the 3D engine: free',
+            hint: sysText`On this PC with the 3D engine: free`,
             busy: 'Making…',
             see: 'View in 3D',
           }),

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { existsSync } from 'node:fs';
 import { copyFile, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
@@ -65,7 +66,7 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
       const request = fields(given);
       const slicer = request.slicer ? await picked(text(request.slicer)) : undefined;
       if (request.slicer && !slicer)
-        return { ok: false, error: "That slicer isn't on this PC anymore. Pick another one." };
+        return { ok: false, error: sysText`That slicer isn't on this PC anymore. Pick another one.` };
       const title = (text(request.title) || 'model').slice(0, 80);
       const making = new AbortController();
       converting.add(making);
@@ -86,7 +87,7 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
       if (!slicer) {
         const folder = join(ctx.app.path('documents'), 'Pelmora', 'Print files');
         const kept = await keepPrintFile(file, folder, title, { log: ctx.log });
-        const error = 'No slicer was found on this PC.';
+        const error = sysText`No slicer was found on this PC.`;
         return { ok: false, none: true, kept: kept.ok, file: kept.ok ? kept.file : file, error };
       }
       try {

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { createHash } from 'node:crypto';
 import { createReadStream, existsSync, mkdirSync, readdirSync, statfsSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
@@ -204,7 +205,7 @@ function inWords(error: unknown, root: string): Error {
     );
   const blocked = isMac()
     ? "macOS didn't let Pelmora set up the 3D engine in its data folder. Restart your Mac, then try again."
-    : "Windows didn't let Pelmora set up the 3D engine in its data folder. Check your antivirus, then try again.";
+    : sysText`Windows didn't let Pelmora set up the 3D engine in its data folder. Check your antivirus, then try again.`;
   return new PlainError(blocked, { cause: error });
 }
 

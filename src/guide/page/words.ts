@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import type { EngineState } from '../../engine/core/channels.js';
 import { DESIGNS } from '../core/printers.js';
@@ -60,11 +61,11 @@ export function textOf(run: GuideRun, seen: Seen, now: number, engine: EngineSta
       return [
         'Click ',
         b(seen.slicerButton),
-        '. Your slicer opens with it, ready to slice and print. No slicer on this PC? We save the print file for you.',
+        sysText`. Your slicer opens with it, ready to slice and print. No slicer on this PC? We save the print file for you.`,
       ];
     case 'saved':
       return [
-        'No slicer on this PC yet, so your print file is saved',
+        sysText`No slicer on this PC yet, so your print file is saved`,
         run.kept && [' in ', b('Documents > Pelmora > Print files')],
         '. Click ',
         b('Next'),

@@ -28,7 +28,7 @@ export function overviewTab(): Drawn {
     'div.shelf.stack.shop-overview',
     spools.length + products.length + orderCount === 0 && startHere(),
     moneyCard(report),
-    el('div.shop-pair', { 'data-raw': true }, perProduct(report), goodToKnow(report)),
+    el('div.shop-pair', perProduct(report), goodToKnow(report)),
   );
 }
 

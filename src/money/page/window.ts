@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import './money.css';
 import './orders/board.css';
 import './stock/stock.css';
@@ -29,7 +30,7 @@ const coin = h('span');
 draw(coin, sign('coin', 3));
 
 /** Not true of a shop that several computers share. */
-const here = h('span', ' Kept on this PC only.');
+const here = h('span', sysText` Kept on this PC only.`);
 /** Sales of another computer are still missing here. */
 let isBehind = false;
 
@@ -127,11 +128,7 @@ function banner(): Drawn {
   return strip(
     '',
     'Running low:',
-    el(
-      'span',
-      { 'data-raw': true },
-      named.join(', ') + (low.length > 4 ? ` and ${low.length - 4} more` : ''),
-    ),
+    el('span', named.join(', ') + (low.length > 4 ? ` and ${low.length - 4} more` : '')),
     ST.tab !== 'stock' && press('See stock', () => show({ tab: 'stock', order: null }), 'small'),
   );
 }

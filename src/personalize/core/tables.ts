@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 /**
  * The tables that fix the offer link and the buyer code. Links and codes already given out depend on their
  * order: entries are only ever appended, never moved or removed.
@@ -57,8 +58,7 @@ export type LinkError = keyof typeof ERR;
 export const CODE_ERR = Object.freeze({
   format: "This isn't a personalization code.",
   too_long: 'This code is too long to be a personalization code.',
-  unknown_offer:
-    "This code is for a personalized offer that isn't saved on this PC. Make the file on the computer where you made the offer.",
+  unknown_offer: sysText`This code is for a personalized offer that isn't saved on this PC. Make the file on the computer where you made the offer.`,
   bad_crc: 'This code has a typo or was cut off.',
   range: "This code asks for a choice that isn't in the offer.",
   text_count: 'This code has the wrong number of text parts.',

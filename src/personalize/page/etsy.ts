@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { copyText } from '../../base/page/clipboard.js';
 import { el, type Drawn } from '../../base/page/draw.js';
@@ -107,7 +108,7 @@ let refused = false;
 
 async function copy(text: string): Promise<void> {
   refused = !(await copyText(text));
-  said = refused ? "Couldn't copy. Select it and press Ctrl+C." : 'Copied.';
+  said = refused ? sysText`Couldn't copy. Select it and press Ctrl+C.` : 'Copied.';
   own.redraw();
 }
 

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { slicerFiles } from '../../models/core/model.js';
 import type { SavedPicture } from '../../editor/core/channels.js';
@@ -113,7 +114,7 @@ export async function openInSlicer(row: ReadyRow): Promise<void> {
   if (made?.is !== 'made') return;
   const { list, pick } = await plm.slicer.list().catch(() => ({ list: [], pick: null }));
   const slicer = pick ?? list[0]?.id;
-  if (slicer === undefined) made.error = 'No slicer was found on this PC. Use Save STL instead.';
+  if (slicer === undefined) made.error = sysText`No slicer was found on this PC. Use Save STL instead.`;
   else {
     const sorry = "The slicer couldn't be opened.";
     const answer = await attempt(

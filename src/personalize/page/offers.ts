@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { sharpQr } from '../../base/page/kit/sharp_qr.js';
 import { attempt } from '../../base/page/attempt.js';
 import { copyText } from '../../base/page/clipboard.js';
@@ -117,7 +118,7 @@ function tell(words: string, bad = false): void {
 
 async function copy(text: string, words: string): Promise<void> {
   const copied = await copyText(text);
-  tell(copied ? words : "Couldn't copy. Select it and press Ctrl+C.", !copied);
+  tell(copied ? words : sysText`Couldn't copy. Select it and press Ctrl+C.`, !copied);
 }
 
 function detail(offer: OfferWithLink): Drawn {

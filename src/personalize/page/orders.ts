@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import { el, type Drawn } from '../../base/page/draw.js';
@@ -51,7 +52,7 @@ export function makeOrders(): Drawn {
       nothing(
         offers.length > 0
           ? 'Paste codes above and press Check codes.'
-          : 'Build an offer first (My offers): codes can only be read for offers saved on this PC.',
+          : sysText`Build an offer first (My offers): codes can only be read for offers saved on this PC.`,
       ),
     blockedWords(),
   );
@@ -122,7 +123,7 @@ function blockedWords(): Drawn {
       'div.stack',
       el(
         'p.hint',
-        'Codes whose text contains one of these words are held back, so you can look before making the file. Kept on this PC only.',
+        sysText`Codes whose text contains one of these words are held back, so you can look before making the file. Kept on this PC only.`,
       ),
       el('textarea.input', {
         rows: 3,

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { createECDH, randomBytes } from 'node:crypto';
 import { hostname } from 'node:os';
 import { qrPicture } from '../../base/back/qr_picture.js';
@@ -18,7 +19,7 @@ const CODE_MINUTES = 10;
 
 const ENDED = 'This pairing was canceled or ran out of time. Pair the phone again.';
 const NOT_SCANNED = 'No phone has scanned the code yet.';
-const NOT_KEPT = "The phone couldn't be saved on this PC. Restart Pelmora, then pair it again.";
+const NOT_KEPT = sysText`The phone couldn't be saved on this PC. Restart Pelmora, then pair it again.`;
 
 interface PairingCode {
   room: string;
@@ -159,7 +160,9 @@ export class Pairing {
 
   private drop(room: string, op: 'cancel' | 'unpair'): void {
     if (!this.rooms.leave(room, op))
-      throw new PlainError("The phone couldn't be removed from this PC. Restart Pelmora, then try again.");
+      throw new PlainError(
+        sysText`The phone couldn't be removed from this PC. Restart Pelmora, then try again.`,
+      );
   }
 }
 

@@ -1,6 +1,5 @@
 import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
-import { systemText } from '../../office/core/system_words.js';
 import type { FromPhone } from '../core/messages.js';
 import { itemForPhone, officeForPhone } from '../core/snapshot.js';
 import { answerPhone } from './requests.js';
@@ -51,9 +50,7 @@ export function tellPhones(office: OfficeApi) {
       return { t: 'ack', ok: false, error: 'Something went wrong. Try again.', re: msg.i } as const;
     });
     if (!reply) return;
-    // On this page they are rewritten as they are shown; on the phone nobody does that.
-    const read = 'error' in reply ? { ...reply, error: systemText(reply.error, plm.platform) } : reply;
-    await plm.phone.send(room, read);
+    await plm.phone.send(room, reply);
     if (msg.t !== 'get' && msg.t !== 'want') anew();
   }
 

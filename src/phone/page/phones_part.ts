@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import './phones_part.css';
 import { attempt } from '../../base/page/attempt.js';
 import { $, h } from '../../base/page/dom.js';
@@ -27,7 +28,7 @@ export function phonesPart({ refresh }: { refresh: () => Promise<void> }) {
     h('legend', 'Phone'),
     h(
       'p.hint',
-      'Send tasks and see finished work from your phone. Messages are encrypted on your phone and on this PC, so nobody in between can read them, including us. Your PC needs to be on with Pelmora running.',
+      sysText`Send tasks and see finished work from your phone. Messages are encrypted on your phone and on this PC, so nobody in between can read them, including us. Your PC needs to be on with Pelmora running.`,
     ),
     list,
     h('div.row', pair, message),

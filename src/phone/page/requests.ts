@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { text } from '../../base/core/read.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
@@ -13,8 +14,8 @@ import { itemForPhone } from '../core/snapshot.js';
 /** Print watch's alerts never were in the Inbox. */
 const missing = (uid: string): string =>
   uid.startsWith('watch-')
-    ? 'That was an alert. Open Print watch on your PC to see more.'
-    : 'That item was removed on your PC.';
+    ? sysText`That was an alert. Open Print watch on your PC to see more.`
+    : sysText`That item was removed on your PC.`;
 
 /** What a phone asked for was done, in a few words, or why it wasn't. */
 type Done = { ok: true; note: string } | { ok: false; error: string };
@@ -50,7 +51,8 @@ async function giveTask(office: OfficeApi, id: string, task: string): Promise<Do
   // Without an answer the keys last seen still hold.
   await office.refreshKeys().catch(() => {});
   const provider = office.provOf(id);
-  if (!office.KS[provider]) return no(`Add your ${provName(provider)} key in Settings on your PC first.`);
+  if (!office.KS[provider])
+    return no(sysText`Add your ${provName(provider)} key in Settings on your PC first.`);
   const limit = office.overBudget(id);
   if (limit) return no(limit);
   const name = office.S.team[id]?.name;
@@ -64,7 +66,7 @@ const inQueue = (name = 'The agent') => `${name} is busy, so it's next in their 
 
 async function sendModel(room: string, item: InboxItem | undefined): Promise<Done> {
   const blend = item?.kind === '3d' && item.model?.blend;
-  if (!blend) return no('That model was removed on your PC.');
+  if (!blend) return no(sysText`That model was removed on your PC.`);
   const { task, thumb, uid, studio } = item;
   const request = {
     blend,

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { mkdirSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { basename, extname, join, parse } from 'node:path';
@@ -97,7 +98,7 @@ async function save(dir: string, name: string, data: Uint8Array): Promise<string
 }
 
 const madeHere = (ai: PhotoAi, choice: PhotoChoice, ms: number) =>
-  `Made on this PC with ${ai.label(choice.model!)}${ms ? `, in ${timeOf(ms)}` : ''}. Nothing was uploaded.`;
+  sysText`Made on this PC with ${ai.label(choice.model!)}${ms ? `, in ${timeOf(ms)}` : ''}. Nothing was uploaded.`;
 
 async function enlarged(
   ai: PhotoAi,
@@ -120,7 +121,9 @@ async function enlarged(
     `- ${madeHere(ai, choice, made.stats.ms)}`,
   ];
   if (wanted(values) === 'best' && choice.model !== BEST.enlarge)
-    summary.push("- 'Best' needs a graphics card this PC doesn't have, so the standard model was used.");
+    summary.push(
+      sysText`- 'Best' needs a graphics card this PC doesn't have, so the standard model was used.`,
+    );
   return {
     ok: true,
     kind: 'files',
@@ -264,7 +267,7 @@ async function folderOf(
   const summary = [
     `Made ${title} from "${batch.name}" on ${BG_WORDS[opts.background]}${size}, and a see-through cut-out of each.`,
     ...(failed.length > 0 ? [`- ${counted(failed.length, 'picture')} couldn't be used: ${names}`] : []),
-    `- They're all in the "photos" folder (Show files). Made on this PC with ${ai.label(choice.model!)}${each}.`,
+    sysText`- They're all in the "photos" folder (Show files). Made on this PC with ${ai.label(choice.model!)}${each}.`,
     ...(choice.notice ? [`- ${choice.notice}`] : []),
   ];
   return {

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { availableParallelism, freemem, totalmem } from 'node:os';
 import { join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
@@ -59,8 +60,7 @@ const SOON = {
   cutout: 'The photo AI is coming soon, in a free update.',
 };
 
-const FAILED =
-  "'Best edges' didn't work on this PC, so the fast photo AI took over. From now on Pelmora picks the fast one here.";
+const FAILED = sysText`'Best edges' didn't work on this PC, so the fast photo AI took over. From now on Pelmora picks the fast one here.`;
 const NOT_FETCHED = "'Best edges' couldn't be downloaded this time, so the fast photo AI took over.";
 
 /** A developer's copy may bring an allow-list, and so a server, of its own. */

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { h } from '../../base/page/dom.js';
 import { button } from '../../base/page/kit/controls.js';
 import { dialog, openOver } from '../../base/page/kit/dialog.js';
@@ -21,7 +22,7 @@ export function askForDownload({ mb, parts }: PhotoPlan, maker: string): Promise
       body: h('div.stack', [
         h(
           'p',
-          `${maker} runs on this PC, so your photos never leave it and it's free to use. The first time, Pelmora downloads the photo AI once: `,
+          sysText`${maker} runs on this PC, so your photos never leave it and it's free to use. The first time, Pelmora downloads the photo AI once: `,
           h('b', `about ${mb} MB`),
           '.',
         ),

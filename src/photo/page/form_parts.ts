@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import type { Result } from '../../base/core/result.js';
@@ -82,7 +83,7 @@ function smallNote(studio: StudioScreen, view: PhotoForm, enough: number): Drawn
   return el(
     'div.notice.stack',
     head,
-    el('span', `${soft}. Enlarge it first: 4 times bigger and sharper, on this PC.`),
+    el('span', sysText`${soft}. Enlarge it first: 4 times bigger and sharper, on this PC.`),
     el(
       'div.row',
       press('Enlarge it first', () => enlargeFirst(studio, view), 'small'),

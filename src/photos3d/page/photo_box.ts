@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import './photo_box.css';
 import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
@@ -52,7 +53,7 @@ const box = dialog({
     h('div.row', photos, spin),
     h(
       'p.hint',
-      "Made on this PC by the built-in 3D engine, so they're free. A photo takes under a minute with a graphics card, a few minutes without; the spin video takes longer.",
+      sysText`Made on this PC by the built-in 3D engine, so they're free. A photo takes under a minute with a graphics card, a few minutes without; the spin video takes longer.`,
     ),
     h('div.row.photo-run', bar, stop),
     message,

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { randomBytes } from 'node:crypto';
 import { isIPv6 } from 'node:net';
 import type { ModuleContext } from '../../base/back/context.js';
@@ -172,7 +173,7 @@ export class SavedPrinters {
       return this.ctx.seal.unseal(Buffer.from(secret, 'base64'));
     } catch {
       throw new UserError(
-        "The saved code can't be read on this PC anymore. Edit the printer and type it again.",
+        sysText`The saved code can't be read on this PC anymore. Edit the printer and type it again.`,
       );
     }
   }

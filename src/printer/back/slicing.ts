@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { copyFile, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
@@ -125,8 +126,8 @@ export class Slicing {
     if (slicer) return slicer;
     throw new UserError(
       family === 'bambu'
-        ? 'Slicing for Bambu Lab printers here needs Bambu Studio or OrcaSlicer on this PC (both are free).'
-        : 'Slicing here needs PrusaSlicer on this PC (it\'s free). Or use "Open in my slicer".',
+        ? sysText`Slicing for Bambu Lab printers here needs Bambu Studio or OrcaSlicer on this PC (both are free).`
+        : sysText`Slicing here needs PrusaSlicer on this PC (it's free). Or use "Open in my slicer".`,
       { code: 'NO_SLICER' },
     );
   }

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { $, fill, h } from '../../base/page/dom.js';
 import { shortDate } from '../../base/core/dates.js';
 import { uid } from '../../base/core/uid.js';
@@ -99,7 +100,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
       h(
         'div.row',
         button('Run now', () => runNow(on), 'small'),
-        here !== '' && button('Run on this PC', () => runHere(on, here), 'small'),
+        here !== '' && button(sysText`Run on this PC`, () => runHere(on, here), 'small'),
         button('Change', () => change(on), 'small'),
         button('Turn off', () => remove(on), 'small quiet'),
       ),

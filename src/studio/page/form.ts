@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { oneOpen, press, running } from '../../base/page/kit/drawn.js';
 import { PROVIDER_FACTS } from '../../ai/core/providers.js';
@@ -115,7 +116,7 @@ function terms(d: MakerDescriptor): string {
     ? `Uses your ${PROVIDER_FACTS[provider].label} key: a few cents.`
     : usesMeshy(d)
       ? 'Uses about 30 Meshy credits (roughly $0.60).'
-      : 'Made on this PC: free.';
+      : sysText`Made on this PC: free.`;
   return [d.est && `Takes ${d.est}.`, cost, 'Lands in your inbox.'].filter(Boolean).join(' ');
 }
 

@@ -63,11 +63,7 @@ function picture(view: StudioView, changed: () => void): Drawn {
       pic
         ? [
             el('img', { src: pic.url, alt: '' }),
-            el(
-              'span',
-              el('b', { 'data-raw': true }, pic.name),
-              el('small', 'Click or drop another picture to change it'),
-            ),
+            el('span', el('b', pic.name), el('small', 'Click or drop another picture to change it')),
           ]
         : [
             markup(UPLOAD_SVG, 'i'),
@@ -172,7 +168,7 @@ function models(view: StudioView, changed: () => void): Drawn {
           thumbOf(item.thumb) ? el('img', { src: thumbOf(item.thumb), alt: '' }) : el('i'),
           el(
             'span.grow',
-            el('b.clip', { 'data-raw': true }, nameOf(item).slice(0, 90)),
+            el('b.clip', nameOf(item).slice(0, 90)),
             el('small.hint', [stuWhen(at), size && `${size} mm`].filter(Boolean).join(' · ')),
           ),
           several && picked && howMany(view, uid, changed),

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import '../../base/page/letterings.css';
 import './studio.css';
 import { h } from '../../base/page/dom.js';
@@ -25,7 +26,7 @@ const STU_GROUPS = [
   {
     id: 'photo',
     label: 'Photos',
-    about: 'Product photos and sharper, bigger pictures, made on this PC',
+    about: sysText`Product photos and sharper, bigger pictures, made on this PC`,
   },
 ];
 const STU_NEEDS: Record<string, string> = {
@@ -54,7 +55,7 @@ const layer = dialog({
   id: 'studioBox',
   prefix: 'stu',
   title: '3D Studio',
-  about: "Ready-made makers. Pick one, fill in a few things, and it's made on your PC.",
+  about: sysText`Ready-made makers. Pick one, fill in a few things, and it's made on your PC.`,
   size: 'full',
   search: find,
   close: closeStudio,

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { randomBytes } from 'node:crypto';
 import type { Log, ToWin } from '../../base/back/context.js';
 import { PLAT } from '../../base/back/platform.js';
@@ -45,7 +46,7 @@ const LONGEST_WAIT = 30 * MINUTE;
 const AFTER_SAVE = 3000;
 const JOIN_LIMIT = 20_000;
 
-const NO_CODE = 'This PC has no sync code yet.';
+const NO_CODE = sysText`This PC has no sync code yet.`;
 const WRONG_CODE = "That isn't a sync code. Compare it with the one on your other computer, sign by sign.";
 const UNKNOWN_CODE =
   'No office is synced with that code. On your other computer, open Settings › Sync across computers and click Show sync code.';

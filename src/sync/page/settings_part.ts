@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { $, h } from '../../base/page/dom.js';
 import { button, say, tick } from '../../base/page/kit/controls.js';
 import type { Result } from '../../base/core/result.js';
@@ -16,13 +17,13 @@ const noCode = button("I don't have the code", () => void act(noCode, () => plm.
 const use = button('Use this code', () => void useCode());
 const codeRow = h('div.row', { hidden: true }, typed, use, noCode);
 
-const again = button('Start over from this PC', () => void startOver());
+const again = button(sysText`Start over from this PC`, () => void startOver());
 const againRow = h(
   'div.notice.stack',
   { hidden: true },
   h(
     'p',
-    'If this stays for more than a day, start over: this PC sends its office anew. Your other computers then need the new sync code.',
+    sysText`If this stays for more than a day, start over: this PC sends its office anew. Your other computers then need the new sync code.`,
   ),
   h('div.row', again),
 );
@@ -41,15 +42,15 @@ const now = button('Sync now', () => void act(now, () => letIn('unless typing', 
 const show = button('Show sync code', () => void showCode());
 const load = button('Load changes now', () => void loadNow());
 const restart = button('Restart Pelmora', () => void plm.sync.restart());
-const code = h('p.sync-code.num', { hidden: true, 'data-raw': true });
+const code = h('p.sync-code.num', { hidden: true });
 
 $('#syncSet').append(
   h('legend', 'Sync across computers'),
   h(
     'p.hint',
-    "Keeps your team of agents, Inbox, schedules, business details and My shop the same on all your computers, and every file in Documents\\Pelmora up to 250 MB. It's encrypted on this PC with a sync code only your computers have, so nobody else can read it, including us. AI keys and printer access codes aren't synced: enter them once on each computer.",
+    sysText`Keeps your team of agents, Inbox, schedules, business details and My shop the same on all your computers, and every file in Documents\\Pelmora up to 250 MB. It's encrypted on this PC with a sync code only your computers have, so nobody else can read it, including us. AI keys and printer access codes aren't synced: enter them once on each computer.`,
   ),
-  tick(on, 'Sync this PC', undefined, 'switch'),
+  tick(on, sysText`Sync this PC`, undefined, 'switch'),
   news,
   againRow,
   mass.there,

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import type { SyncState } from '../core/status.js';
 
 const KINDS: Record<string, [one: string, more: string]> = {
@@ -29,7 +30,7 @@ export function newsOf(status: SyncState, time: (ms: number) => string): { text:
     return { text: 'My shop changed on your other computer. Restart Pelmora to load the changes.' };
   if (state === 'busy') return { text: left ? `Syncing. ${count(left, 'file')} to go.` : 'Syncing…' };
   const big = tooBig
-    ? ` ${count(tooBig, 'file')} over 250 MB ${tooBig === 1 ? 'stays' : 'stay'} on this PC only.`
+    ? sysText` ${count(tooBig, 'file')} over 250 MB ${tooBig === 1 ? 'stays' : 'stay'} on this PC only.`
     : '';
   return { text: `Up to date. Last synced ${time(last)}.${big}` };
 }

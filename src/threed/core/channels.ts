@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { call, event } from '../../base/core/channels.js';
 import type { Failure } from '../../base/core/result.js';
@@ -35,7 +36,7 @@ export type BuildRefused = Omit<Failure, 'needKey'> & { needKey?: string | boole
 
 export const FIGURE_KEPT =
   'The figure from Meshy is paid for and kept: make it again with the same picture, and it goes on from there at no further cost.';
-export const BUILT_KEPT = 'What was built so far is saved in Documents\\Pelmora\\Models.';
+export const BUILT_KEPT = sysText`What was built so far is saved in Documents\\Pelmora\\Models.`;
 
 export interface BuildUsage {
   inTok: number;

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import type { Rate } from '../../office/core/state.js';
 
 /** What a check costs, in tokens and in plain words, and when spending stops. */
@@ -109,12 +110,13 @@ export const PAUSE_WORDS: Readonly<
   cap: {
     title: 'Print watch paused: monthly limit reached',
     body: (cap = 0) =>
-      `Print watch reached its monthly limit${cap > 0 ? ` of $${cap.toFixed(2)}` : ''}. The free check on this PC keeps running, but there are no AI checks or failure alerts until you raise the limit under Print watch > Settings.`,
+      `Print watch reached its monthly limit${cap > 0 ? ` of $${cap.toFixed(2)}` : ''}. ` +
+      sysText`The free check on this PC keeps running, but there are no AI checks or failure alerts until you raise the limit under Print watch > Settings.`,
   },
   office: {
     title: 'Print watch paused: monthly limit reached',
     body: () =>
-      'Your app-wide monthly AI limit (Settings) is reached. The free check on this PC keeps running, but there are no AI checks or failure alerts until you raise it.',
+      sysText`Your app-wide monthly AI limit (Settings) is reached. The free check on this PC keeps running, but there are no AI checks or failure alerts until you raise it.`,
   },
   day: {
     title: 'Print watch paused for today',

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
@@ -51,7 +52,7 @@ async function streamOf({ id, cfg }: TargetView): Promise<Open> {
   if (known?.stream.getVideoTracks().some(({ readyState }) => readyState === 'live')) return known;
   closeWebcam(id);
   const devices = navigator.mediaDevices as MediaDevices | undefined;
-  if (!devices) throw new PlainError("This PC can't open a USB webcam here.");
+  if (!devices) throw new PlainError(sysText`This PC can't open a USB webcam here.`);
   const all = await webcams();
   const device = all.find(({ label }) => label === cfg.usbLabel) ?? all[0];
   const stream = await openStream(devices, {
@@ -96,7 +97,7 @@ function sorry(error: unknown): string {
     return "The USB webcam isn't plugged in (or another app is using it).";
   if (name === 'NotReadableError') return 'Another app is using the USB webcam. Close it and try again.';
   return plm.platform === 'win32'
-    ? "Windows didn't let Pelmora use the webcam. Open Windows Settings > Privacy & security > Camera and allow desktop apps to use it."
+    ? sysText`Windows didn't let Pelmora use the webcam. Open Windows Settings > Privacy & security > Camera and allow desktop apps to use it.`
     : "The system didn't let Pelmora use the webcam. Allow it in the system's settings, then try again.";
 }
 

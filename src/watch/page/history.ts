@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { shortDate } from '../../base/core/dates.js';
 import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
@@ -20,7 +21,7 @@ export function historyTab(): Drawn {
     'div.shelf.stack',
     el(
       'p.hint',
-      'Warnings and alerts from Print watch (fine checks aren\'t listed). If the AI got it wrong, click "False alarm": the mark stays on this PC and helps tune the watch later.',
+      sysText`Warnings and alerts from Print watch (fine checks aren't listed). If the AI got it wrong, click "False alarm": the mark stays on this PC and helps tune the watch later.`,
     ),
     history.length
       ? el('ul.watch-rows', { key: 'rows' }, history.map(row))

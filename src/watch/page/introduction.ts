@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { MAKER } from '../../base/core/maker.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
@@ -21,8 +22,7 @@ export function introduction(): Drawn {
         [
           {
             label: 'Pelmora looks at the camera picture every 20 seconds',
-            about:
-              'This check runs on this PC and is free. It notices when the picture suddenly changes, like a tangle of loose plastic.',
+            about: sysText`This check runs on this PC and is free. It notices when the picture suddenly changes, like a tangle of loose plastic.`,
           },
           {
             label: 'Every 3 minutes, your own AI takes a look',
@@ -30,8 +30,7 @@ export function introduction(): Drawn {
           },
           {
             label: 'Two "failed" answers in a row: you get an alert',
-            about:
-              'A Windows notification and a notice on your paired phone. If you want, Pelmora can also stop the print for you (off until you turn it on).',
+            about: sysText`A Windows notification and a notice on your paired phone. If you want, Pelmora can also stop the print for you (off until you turn it on).`,
           },
         ],
         { down: true },
@@ -41,7 +40,7 @@ export function introduction(): Drawn {
         el('b', 'Your pictures stay yours'),
         el(
           'p',
-          `Pictures go only from this PC to the AI company you pick (for example Google or OpenAI), using your own key. They are never sent to ${MAKER}. `,
+          sysText`Pictures go only from this PC to the AI company you pick (for example Google or OpenAI), using your own key. They are never sent to ${MAKER}. `,
           ai
             ? `Cost: about ${money(hourCost(ai).typ)} per printer for each hour it prints, paid to ${aiName(ai)} on your key. Nothing while the printer isn't printing. You set a monthly limit.`
             : "You need a Claude, ChatGPT, Gemini or Grok key (Settings). DeepSeek can't look at pictures.",

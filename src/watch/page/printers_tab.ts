@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { MAKER } from '../../base/core/maker.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
@@ -45,7 +46,7 @@ export function printersTab(leave: () => void): Drawn {
     el(
       'p.hint',
       { key: 'foot' },
-      `Pictures go only from this PC to the AI you picked, never to ${MAKER}. The free check every 20 seconds runs on this PC.`,
+      sysText`Pictures go only from this PC to the AI you picked, never to ${MAKER}. The free check every 20 seconds runs on this PC.`,
     ),
   );
 }
@@ -91,7 +92,7 @@ function webcamCard(): Drawn {
     ST.usbOk
       ? el(
           'p',
-          "Watch it with a USB webcam on this PC. You get the same alerts, but Pelmora can't see if it's printing or stop it, so pick how long to watch.",
+          sysText`Watch it with a USB webcam on this PC. You get the same alerts, but Pelmora can't see if it's printing or stop it, so pick how long to watch.`,
         )
       : el('p', ST.usbWhy),
     ST.usbOk &&

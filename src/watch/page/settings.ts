@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { MAKER } from '../../base/core/maker.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { moneyOf, numberOf, tickOf } from '../../base/page/kit/form.js';
@@ -155,7 +156,7 @@ function alerts(): Drawn {
     { key: 'alerts', title: 'Alerts' },
     el(
       'p',
-      'A Windows notification always. Two "failed" answers in a row (each at least 60% sure) make an alert.',
+      sysText`A Windows notification always. Two "failed" answers in a row (each at least 60% sure) make an alert.`,
     ),
     tickOf(
       `Also send the alert to my phone (${paired})`,
@@ -180,6 +181,6 @@ const privacy = () =>
     { key: 'privacy', title: 'Privacy' },
     el(
       'p',
-      `Pictures go only from this PC straight to the AI company you picked, with your own key. They are never sent to ${MAKER}. The history (small pictures) and your false-alarm marks stay on this PC.`,
+      sysText`Pictures go only from this PC straight to the AI company you picked, with your own key. They are never sent to ${MAKER}. The history (small pictures) and your false-alarm marks stay on this PC.`,
     ),
   );

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import './watch.css';
 import './signals.js';
 import { h } from '../../base/page/dom.js';
@@ -21,8 +22,7 @@ const layer = dialog({
   id: 'pwBox',
   prefix: 'pw',
   title: 'Print watch',
-  about:
-    "Your printer's camera is checked while it prints. If the print fails, you get an alert on this PC and on your phone.",
+  about: sysText`Your printer's camera is checked while it prints. If the print fails, you get an alert on this PC and on your phone.`,
   sign: eye,
   size: 'full',
   close: () => close(),

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { draw, el } from '../../base/page/draw.js';
 import { h } from '../../base/page/dom.js';
@@ -42,7 +43,7 @@ export async function pickSlicer(list: readonly SlicerView[], pick: string | nul
       el('p', 'Which slicer do you use? Pelmora remembers it.'),
       el(
         'fieldset.choices',
-        { 'aria-label': 'Slicers on this PC' },
+        { 'aria-label': sysText`Slicers on this PC` },
         list.map(({ id, name }) =>
           el(
             'label.choice',
@@ -80,7 +81,7 @@ function tellNone({ kept, file: path }: { kept?: boolean; file?: string }): void
   file = path ?? '';
   draw(
     body,
-    el('p#wspNone', 'No slicer was found on this PC. A slicer turns a model into a print.'),
+    el('p#wspNone', sysText`No slicer was found on this PC. A slicer turns a model into a print.`),
     el(
       'p',
       kept

@@ -1,3 +1,4 @@
+import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import { fieldInUse } from '../../base/page/typed.js';
@@ -152,7 +153,8 @@ function models(): void {
 /** Shows a finished model. */
 export async function view(item: Shown): Promise<Result> {
   if (!item.model?.glb) return { ok: false, error: "That model's file is missing." };
-  if (!has3d) return { ok: false, error: "This PC can't show 3D. Update its graphics driver and try again." };
+  if (!has3d)
+    return { ok: false, error: sysText`This PC can't show 3D. Update its graphics driver and try again.` };
   // One that was just made may be ready only when the owner is back in the office.
   if (straightToEdit !== item.uid) show();
   return bring(item);

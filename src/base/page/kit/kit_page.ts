@@ -1,3 +1,4 @@
+import { sysText } from '../../core/system_words.js';
 import './kit_page.css';
 import { h, type Child } from '../dom.js';
 import { button } from './controls.js';
@@ -110,7 +111,7 @@ function choices(): HTMLElement {
     h(
       'label.switch',
       h('input', { type: 'checkbox', role: 'switch' }),
-      h('span', 'Keep running in the system tray'),
+      h('span', sysText`Keep running in the system tray`),
     ),
     h(
       'fieldset.choices',

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { app } from 'electron';
 import { isMac } from '../../../base/back/platform.js';
 import { PlainError } from '../../../base/core/plain_error.js';
@@ -19,7 +20,7 @@ export const folder: DesktopHost['path'] = (name) => {
     throw new PlainError(
       isMac()
         ? `Your Mac can't find your ${shown} folder. Check it in Finder, then try again.`
-        : `Windows can't find your ${shown} folder: it may be on a drive that isn't connected, or OneDrive has left it. Connect the drive, or right-click ${shown} in File Explorer, choose Properties > Location > Restore Default, then try again.`,
+        : sysText`Windows can't find your ${shown} folder: it may be on a drive that isn't connected, or OneDrive has left it. Connect the drive, or right-click ${shown} in File Explorer, choose Properties > Location > Restore Default, then try again.`,
       { cause },
     );
   }

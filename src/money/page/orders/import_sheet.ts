@@ -168,7 +168,6 @@ function whichProducts({ unmatched }: ImportPreview, links: Map<string, string>,
     },
     el(
       'ul.import-links',
-      { 'data-raw': true },
       unmatched.map(({ name, qty }) =>
         el(
           'li',
@@ -214,7 +213,6 @@ function sample({ sample: orders }: ImportPreview): Drawn {
       ),
       el(
         'tbody',
-        { 'data-raw': true },
         orders.map(({ ref, date, items, status, money: { revenue, profit, unknown } }, i) =>
           el(
             'tr',

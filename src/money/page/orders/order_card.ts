@@ -63,7 +63,6 @@ export function orderCard(order: OrderView): Drawn {
     el('p.hint', [when(date, shop().today), buyer].filter(Boolean).join(' · ')),
     el(
       'ul.order-items',
-      { 'data-raw': true },
       items.slice(0, 3).map((item, i) => el('li', { key: i }, dots(item), `${item.qty} × ${item.name}`)),
       items.length > 3 && el('li', { key: 'more' }, `and ${items.length - 3} more`),
     ),

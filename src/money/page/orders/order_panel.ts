@@ -98,7 +98,7 @@ function itemRow(order: OrderView, i: number): Drawn {
   const link = (product: string) => change(back.order_link(order.id, i, product || null, !once.has(key)));
   return el(
     'div.order-item',
-    { key: i, 'data-raw': true },
+    { key: i },
     el(
       'p.row',
       dots(item),

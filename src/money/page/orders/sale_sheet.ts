@@ -164,7 +164,6 @@ export function openSale(order?: OrderView): void {
       { key: row.key },
       el(
         'div.sale-name',
-        { 'data-raw': true },
         choice(
           'Product',
           [

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
@@ -88,8 +89,8 @@ export async function openSlicer({ ref, file }: OrderView, want?: 'bambu'): Prom
   if (!slicer)
     return toast(
       want
-        ? "Bambu Studio wasn't found on this PC. It's free from Bambu Lab's website. Or use Open in my slicer."
-        : 'No slicer was found on this PC. Use Show in folder instead.',
+        ? sysText`Bambu Studio wasn't found on this PC. It's free from Bambu Lab's website. Or use Open in my slicer.`
+        : sysText`No slicer was found on this PC. Use Show in folder instead.`,
       'bad',
     );
   const sorry = "The slicer couldn't be opened.";

@@ -30,7 +30,6 @@ export function productsTab(): Drawn {
     'div.beside-list.products',
     el(
       'div.list-side',
-      { 'data-raw': true },
       press('Add a product', newProduct),
       products.length > 0
         ? sideList(

@@ -62,7 +62,7 @@ export function recipeLines(kind: Kind, recipe: Recipe, set: (change: Partial<Re
       const item = stock.find((one) => one.id === id);
       return el(
         'div.recipe-line',
-        { key: i, 'data-raw': true },
+        { key: i },
         colors && el('i.spool-dot', { 'aria-hidden': 'true', style: { background: item?.hex ?? '#b9b2a4' } }),
         el(
           'select.input',

@@ -48,7 +48,7 @@ function spoolTile(spool: Spool): Drawn {
   const part = Math.min(1, Math.max(0, grams / full));
   return el(
     'li.card.spool',
-    { key: id, class: low ? 'warn' : '', 'aria-label': name, 'data-raw': true },
+    { key: id, class: low ? 'warn' : '', 'aria-label': name },
     el(
       'svg.picture',
       { viewBox: '0 0 48 48', width: 46, height: 46, 'aria-hidden': 'true' },

@@ -33,7 +33,6 @@ export function thingCard(kind: Kind): Drawn {
     things.length > 0 &&
       el(
         'table.table.things',
-        { 'data-raw': true },
         el(
           'thead',
           el(

@@ -38,7 +38,7 @@ function otherRow({ id, by, sign, state, task, show, stop, stopping }: Work): Dr
     el(
       'div.grow',
       el('div.working-head', el('strong', S.team[by]?.name ?? by), el('span.tag.warn', state)),
-      el('p.working-task', { 'data-raw': true }, task()),
+      el('p.working-task', task()),
       (show || stop) &&
         el(
           'div.row',
@@ -57,7 +57,7 @@ function row({ id, job, building, queued, task, state, look }: ActiveRow): Drawn
     el(
       'div.grow',
       el('div.working-head', el('strong', S.team[id]!.name), el('span.tag', { class: look }, state)),
-      task && el('p.working-task', { 'data-raw': true }, task),
+      task && el('p.working-task', task),
       job &&
         el(
           'div.row',

@@ -84,7 +84,7 @@ function renderFiles(): void {
     pending.map((file) => {
       const remove = button('×', () => takeOff(file), 'quiet sign small');
       remove.setAttribute('aria-label', `Remove ${file.name}`);
-      return h('li.chip', { 'data-raw': true }, h('span.clip', { title: file.name }, file.name), remove);
+      return h('li.chip', h('span.clip', { title: file.name }, file.name), remove);
     }),
   );
   chips.hidden = pending.length === 0;

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { h } from '../../../base/page/dom.js';
 import { DAYS } from '../../core/schedule.js';
 import { noteLine } from '../frame/note.js';
@@ -14,7 +15,7 @@ export const ideas = h('div.assign-ideas', { hidden: true });
 export const taskBox = h('textarea.input#task', {
   rows: 4,
   'aria-label': 'Task',
-  placeholder: 'Describe the task. You can drop files here too (PDF, images, text or CSV). Ctrl+Enter sends.',
+  placeholder: sysText`Describe the task. You can drop files here too (PDF, images, text or CSV). Ctrl+Enter sends.`,
 });
 
 export const pictureUse = h(

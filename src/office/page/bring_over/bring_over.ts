@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import './bring_over.css';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
@@ -20,7 +21,7 @@ const box = dialog({
     'div.stack',
     h(
       'p',
-      "You've used Pelmora from our website on this PC before. This Microsoft Store version can copy that " +
+      sysText`You've used Pelmora from our website on this PC before. This Microsoft Store version can copy that ` +
         'office, so you carry on where you left off:',
     ),
     list,

@@ -19,7 +19,7 @@ export function entry(item: InboxItem): Drawn {
       el('strong.grow.clip', S.team[item.id]?.name || item.id),
       el('span.hint.num.entry-when', shortDate(item.at), el('span', costTag(item.cost))),
     ),
-    el('p.entry-task', { 'data-raw': true }, task(item)),
+    el('p.entry-task', task(item)),
     marks(item),
     research(item),
     body(item),

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { copyText } from '../../../base/page/clipboard.js';
 import { SUPPORT_EMAIL } from '../../../base/core/maker.js';
 import { isRecord } from '../../../base/core/result.js';
@@ -56,7 +57,7 @@ const box = dialog({
     tick(include, 'Include the task and the start of the answer (so we can see what happened)'),
     h(
       'p.hint',
-      'No email app on this PC? Click ',
+      sysText`No email app on this PC? Click `,
       h('strong', 'Copy the report'),
       ', then paste it into the form on our ',
       h('a#raPage', { href: '#', onclick: openPage }, 'support page'),

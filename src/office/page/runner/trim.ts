@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { archiveItem, MAX_INBOX, MOST_ARCHIVED } from '../../core/archive.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
@@ -23,13 +24,13 @@ export async function trimInbox(): Promise<void> {
     changed('inbox');
     if (!S.archivedNote)
       office.note(
-        'Your inbox is full, so the oldest results were moved to Documents\\Pelmora\\Inbox archive.',
+        sysText`Your inbox is full, so the oldest results were moved to Documents\\Pelmora\\Inbox archive.`,
       );
     S.archivedNote = true;
   } else {
     if (!S.archiveWarned)
       office.note(
-        "Your inbox has over 500 results, and the oldest couldn't be moved to Documents\\Pelmora\\Inbox archive (Windows may be blocking that folder). They're kept for now.",
+        sysText`Your inbox has over 500 results, and the oldest couldn't be moved to Documents\\Pelmora\\Inbox archive (Windows may be blocking that folder). They're kept for now.`,
         true,
       );
     S.archiveWarned = true;

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import './schedule.css';
 import { $, h } from '../../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
@@ -49,13 +50,14 @@ function item(schedule: Schedule): Drawn {
       'div.grow',
       el('h4.clip', known?.name ?? "An agent who isn't in your office"),
       el('p.schedule-when', when),
-      el('p.schedule-task', { 'data-raw': true }, task.slice(0, 220)),
+      el('p.schedule-task', task.slice(0, 220)),
       el('p.hint', lastRun ? `Last run ${shortDate(lastRun)}` : "Hasn't run yet"),
       el(
         'div.row',
         press('Run now', () => runNow(schedule), 'small'),
         press(paused ? 'Resume' : 'Pause', () => change(() => (schedule.paused = !paused)), 'small'),
-        elsewhere && press('Run on this PC', () => change(() => (schedule.host = syncView.host)), 'small'),
+        elsewhere &&
+          press(sysText`Run on this PC`, () => change(() => (schedule.host = syncView.host)), 'small'),
         press('Delete', () => change(() => remove(schedule)), 'quiet small remove'),
       ),
     ),
@@ -81,7 +83,7 @@ $('#tab-schedule').append(
     'div.stack',
     h(
       'p.hint',
-      'Scheduled jobs run while Pelmora is open or in the system tray. If the PC was off at the scheduled time, the job runs the next time the app starts that day.',
+      sysText`Scheduled jobs run while Pelmora is open or in the system tray. If the PC was off at the scheduled time, the job runs the next time the app starts that day.`,
     ),
     question,
     weekly,

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import type { ErrreportCalls } from '../../../errreport/core/channels.js';
@@ -31,12 +32,17 @@ const version = h('span.hint.num');
 /** Switches whose setting lives in a feature's back end: one that could not be read must not be written. */
 const remote = new Set<HTMLInputElement>();
 
-export const loginRow = tick(login, 'Start Pelmora in the tray when Windows starts', undefined, 'switch');
+export const loginRow = tick(
+  login,
+  sysText`Start Pelmora in the tray when Windows starts`,
+  undefined,
+  'switch',
+);
 
 export const appPart = [
   tick(
     tray,
-    'Keep running in the system tray when I close the window (needed for scheduled jobs)',
+    sysText`Keep running in the system tray when I close the window (needed for scheduled jobs)`,
     undefined,
     'switch',
   ),
@@ -44,7 +50,7 @@ export const appPart = [
   storeStartUp,
   tick(
     notify,
-    'Show a Windows notification when an agent finishes while Pelmora is in the background',
+    sysText`Show a Windows notification when an agent finishes while Pelmora is in the background`,
     undefined,
     'switch',
   ),
@@ -70,7 +76,7 @@ export const appPart = [
     ),
     errorsLine,
   ),
-  h('div.set-group', h('h4', 'Your office on this PC'), backupPart, bringOver, backupLine, forgetPart),
+  h('div.set-group', h('h4', sysText`Your office on this PC`), backupPart, bringOver, backupLine, forgetPart),
   h(
     'div.set-group',
     h(

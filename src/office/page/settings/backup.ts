@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
@@ -47,7 +48,7 @@ function isSure(at?: number | string): Promise<boolean> {
     title: 'Replace your office with the backup?',
     text:
       "This office's team, inbox, schedules, business details and My shop are replaced with the backup from " +
-      `${date}. Your personalized offers stay, and the backup's are added. Your AI keys, models and spending limits on this PC stay as they are.`,
+      sysText`${date}. Your personalized offers stay, and the backup's are added. Your AI keys, models and spending limits on this PC stay as they are.`,
     yes: 'Replace my office',
   });
 }

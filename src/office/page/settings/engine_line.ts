@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import type { EngineState } from '../../../engine/core/channels.js';
 
 type Status = Partial<EngineState> & { found?: boolean; engine?: EngineState };
@@ -22,7 +23,7 @@ export function engineLook(status: Status, dir?: string): EngineLook {
   const pct = engine.pct ?? 0;
   return {
     text: ready
-      ? `3D engine: ready. Models are saved in ${dir || 'Documents\\Pelmora\\Models'}.`
+      ? `3D engine: ready. Models are saved in ${dir || sysText`Documents\\Pelmora\\Models`}.`
       : words(engine, pct),
     error: !ready && state === 'error',
     button: ready || busy ? '' : state === 'error' ? 'Try again' : 'Set up the 3D engine now',

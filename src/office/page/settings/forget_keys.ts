@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
@@ -19,7 +20,7 @@ export const forgetPart = [
   ),
   h(
     'p.hint',
-    'Removes every AI key saved on this PC: Claude, ChatGPT, Gemini, Grok, DeepSeek, Tripo, Meshy and Live ' +
+    sysText`Removes every AI key saved on this PC: Claude, ChatGPT, Gemini, Grok, DeepSeek, Tripo, Meshy and Live ` +
       'Research. Your team and inbox stay.',
   ),
 ];
@@ -29,7 +30,7 @@ async function forget(): Promise<void> {
   const sure = await office.confirm({
     title: 'Remove all your AI keys?',
     text:
-      "Every AI key saved on this PC is removed. Your agents can't work until you paste a key again. Your team and " +
+      sysText`Every AI key saved on this PC is removed. Your agents can't work until you paste a key again. Your team and ` +
       'inbox stay.',
     yes: 'Remove all keys',
   });
@@ -48,5 +49,5 @@ async function forget(): Promise<void> {
     research.value = '';
     research.placeholder = 'Paste your research key';
   }
-  say(line, 'Done. No AI keys are saved on this PC now.');
+  say(line, sysText`Done. No AI keys are saved on this PC now.`);
 }

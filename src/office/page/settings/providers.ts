@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { PROVIDERS, type ProviderId } from '../../../ai/core/providers.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, field, say } from '../../../base/page/kit/controls.js';
@@ -88,7 +89,7 @@ export function syncProviderFields(id: ProviderId, fresh = false): void {
     ? 'Saved and encrypted. Paste a new key to replace it.'
     : `Paste your ${label} key`;
   keyLabel.textContent = `${label} API key (${co})`;
-  help.textContent = `${about} It's stored encrypted on this PC and only sent to ${co}.`;
+  help.textContent = sysText`${about} It's stored encrypted on this PC and only sent to ${co}.`;
   keyPage.textContent = free ? 'Get a free Gemini key' : `Get a ${label} key`;
   model.value = boxes.model;
   priceIn.value = boxes.in;

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { $, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { offerOffice } from '../bring_over/bring_over.js';
@@ -12,7 +13,7 @@ export const storeStartUp = h(
   { hidden: true },
   h(
     'p.hint',
-    'To start Pelmora in the tray when you sign in to Windows, turn it on in Windows Settings › Apps › Startup.',
+    sysText`To start Pelmora in the tray when you sign in to Windows, turn it on in Windows Settings › Apps › Startup.`,
   ),
   h(
     'div.row',
@@ -39,7 +40,8 @@ export function applyStoreUi(loginRow: HTMLElement): void {
 async function bring(): Promise<void> {
   say(backupLine);
   const offer = await plm.store.importCheck(true).catch(() => null);
-  if (!offer?.offer) return say(backupLine, "There's no office from the downloaded Pelmora on this PC.");
+  if (!offer?.offer)
+    return say(backupLine, sysText`There's no office from the downloaded Pelmora on this PC.`);
   $('#settings').hidden = true;
   await offerOffice(offer);
 }

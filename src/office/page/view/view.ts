@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import './view.css';
 import { h } from '../../../base/page/dom.js';
 import { draw } from '../../../base/page/draw.js';
@@ -30,7 +31,7 @@ const editor = h('textarea.input.vw-editor', { 'aria-label': 'The answer' });
 const copy = button('Copy', () =>
   takeOut(async (item) => {
     const copied = await copyAnswer(item, currentText(item));
-    return { text: copied ? 'Copied.' : 'Select the text and press Ctrl+C.' };
+    return { text: copied ? 'Copied.' : sysText`Select the text and press Ctrl+C.` };
   }),
 );
 const edit = button('Edit', toggleEdit);
@@ -58,7 +59,11 @@ const question = h('textarea.input#vwAsk', {
 const send = button('Send to agent', sendAsk, 'primary');
 const asking = h(
   'div.vw-asking',
-  h('div.vw-ask-head', askLabel, h('span.hint', 'The agent sees this whole conversation. Ctrl+Enter sends.')),
+  h(
+    'div.vw-ask-head',
+    askLabel,
+    h('span.hint', sysText`The agent sees this whole conversation. Ctrl+Enter sends.`),
+  ),
   h('div.vw-ask-row', question, send),
 );
 const line = h('p.message', { role: 'status' });

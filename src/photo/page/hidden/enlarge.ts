@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import type { EnlargeJob, Made } from '../../core/jobs.js';
 import { enlargeTarget, pasteTile, regionTensor, tilePlan } from '../../core/photo_core.js';
@@ -16,7 +17,7 @@ export async function enlarge(job: EnlargeJob, say: (text: string) => void): Pro
   const target = enlargeTarget(W, H, 4, maxMP);
   if (!target.ok)
     throw new PlainError(
-      `That photo is too big to enlarge 4 times on this PC (it would be ${Math.round(target.mp)} megapixels). Use a photo under ${Math.round(Math.sqrt((maxMP * 1e6) / 16))} px on its longest side.`,
+      sysText`That photo is too big to enlarge 4 times on this PC (it would be ${Math.round(target.mp)} megapixels). Use a photo under ${Math.round(Math.sqrt((maxMP * 1e6) / 16))} px on its longest side.`,
     );
   const pixels = pixelsOf(photo);
   let seeThrough = false;

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { join } from 'node:path';
 import { isMac } from '../../../base/back/platform.js';
 import type { DesktopHost, Tray } from '../../../desktop/back/api.js';
@@ -39,7 +40,7 @@ export function trayIcon(
             body: `${WORKING} Click the Pelmora icon in the menu bar to open it or quit.`,
             silent: true,
           });
-        else tray.balloon(STILL, `${WORKING} Right-click the tray icon to quit.`);
+        else tray.balloon(STILL, sysText`${WORKING} Right-click the tray icon to quit.`);
       } catch {
         // Only a hint.
       }

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import type { MakerDescriptor } from '../channels.js';
 import { check, color, font, number, select, text, textarea } from './fields.js';
 
@@ -234,7 +235,7 @@ export default [
       number('contour_mm', 'Space around it', 3, [0.5, 15, 0.5], 'mm', { preset: ['sticker'] }),
       select('background', 'Background', 'remove', { remove: 'Leave it out', keep: 'Keep it' }),
       detail('smoother, easier to weed'),
-      check('preclean', 'Small or blurry picture? Sharpen it first (photo AI on this PC)', false),
+      check('preclean', sysText`Small or blurry picture? Sharpen it first (photo AI on this PC)`, false),
     ],
   },
 ] satisfies MakerDescriptor[];

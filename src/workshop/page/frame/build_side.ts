@@ -5,7 +5,7 @@ import type { Build } from './build.js';
 export function buildSide(build: Build): Drawn {
   const { task, steps, said, end, status, pic } = build;
   return [
-    el('section', { key: 'task' }, el('h3', 'Task'), el('p', { 'data-raw': true }, task)),
+    el('section', { key: 'task' }, el('h3', 'Task'), el('p', task)),
     el(
       'section.grow.scroll',
       { key: 'steps' },

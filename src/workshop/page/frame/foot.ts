@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { IN_FOOT } from '../panels.js';
@@ -78,13 +79,13 @@ function editorButtons({ save, close }: FootWays): Drawn {
     press('↶ Undo', () => editing.undo(), '', {
       key: 'undo',
       id: 'wsUndo',
-      title: 'Undo (Ctrl+Z)',
+      title: sysText`Undo (Ctrl+Z)`,
       disabled: !editing.canUndo,
     }),
     press('↷ Redo', () => editing.redo(), '', {
       key: 'redo',
       id: 'wsRedo',
-      title: 'Redo (Ctrl+Shift+Z)',
+      title: sysText`Redo (Ctrl+Shift+Z)`,
       disabled: !editing.canRedo,
     }),
     press('Close editor', close, '', { key: 'close', id: 'wsCloseEdit', disabled: busy }),
@@ -92,7 +93,7 @@ function editorButtons({ save, close }: FootWays): Drawn {
     press('Save as new version', save, shop.panel?.side ? '' : 'primary', {
       key: 'save',
       id: 'wsSave',
-      title: 'Save as new version (Ctrl+S)',
+      title: sysText`Save as new version (Ctrl+S)`,
       disabled: busy || empty,
     }),
   ];

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { moveAlong } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -171,7 +172,8 @@ function viewPart(): Drawn {
       { key: 'dims', hidden: !size },
       size && `${size.map((mm) => +mm.toFixed(mm < 10 ? 1 : 0)).join(' × ')} mm`,
     ),
-    !canShow() && el('p.ws-caption', "This PC can't show 3D. Update its graphics driver and try again."),
+    !canShow() &&
+      el('p.ws-caption', sysText`This PC can't show 3D. Update its graphics driver and try again.`),
     starting && el('p.ws-caption', { key: 'starting' }, 'Starting the 3D engine…'),
     editing &&
       !editing.parts.length &&

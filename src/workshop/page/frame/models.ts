@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { pictureCard, press } from '../../../base/page/kit/drawn.js';
 import { shortDate } from '../../../base/core/dates.js';
@@ -26,7 +27,7 @@ export function modelsScreen(): Drawn {
     { label: 'Find me a model', about: 'Search the web for something to print.', go: () => PLM_FINDMODEL() },
     {
       label: 'Open my own 3D file',
-      about: 'An STL, 3MF, OBJ or GLB from this PC.',
+      about: sysText`An STL, 3MF, OBJ or GLB from this PC.`,
       go: () => openOwn(),
     },
     ...(hasLibrary()

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { Matrix4, Plane, Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { boxOf, change, chosen, chosenIds, duplicate, nudge, remove, withWorn } from '../actions.js';
@@ -29,7 +30,7 @@ export const objectMode: Mode = {
   id: 'object',
   label: 'Object',
   title: 'Move, resize and combine parts',
-  hint: 'Click a part to select it, Shift+click for more · G move · R rotate · S scale · Shift+D duplicate · X delete · Ctrl+Z undo',
+  hint: sysText`Click a part to select it, Shift+click for more · G move · R rotate · S scale · Shift+D duplicate · X delete · Ctrl+Z undo`,
 
   async enter() {
     const parts = chosen();

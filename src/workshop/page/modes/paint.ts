@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -58,7 +59,7 @@ export const paintMode: Mode = {
   id: 'paint',
   label: 'Paint',
   title: 'Color faces for multi-color printing',
-  hint: 'Drag on the model to paint, beside it to turn it · 1 to 9 pick a color · Ctrl+Z undo',
+  hint: sysText`Drag on the model to paint, beside it to turn it · 1 to 9 pick a color · Ctrl+Z undo`,
 
   async enter() {
     const ready = await workOn();

@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { Plane, Vector3 } from 'three';
 import { el } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -28,10 +29,10 @@ import { strokeLayers } from './stroke_layers.js';
 
 const BRUSHES: readonly { id: Brush; label: string; title: string }[] = [
   { id: 'grab', label: 'Grab', title: 'Pulls the shape about' },
-  { id: 'draw', label: 'Draw', title: 'Builds up; with Ctrl it digs' },
+  { id: 'draw', label: 'Draw', title: sysText`Builds up; with Ctrl it digs` },
   { id: 'smooth', label: 'Smooth', title: 'Evens out. Shift does it with any brush' },
   { id: 'flatten', label: 'Flatten', title: 'Presses flat' },
-  { id: 'inflate', label: 'Inflate', title: 'Blows up; with Ctrl it shrinks' },
+  { id: 'inflate', label: 'Inflate', title: sysText`Blows up; with Ctrl it shrinks` },
   { id: 'pinch', label: 'Pinch', title: 'Draws together into an edge' },
 ];
 const now = { brush: 'grab' as Brush, size: 0, strength: 50, both: true };
@@ -50,7 +51,7 @@ export const sculptMode: Mode = {
   id: 'sculpt',
   label: 'Sculpt',
   title: 'Shape with brushes, like clay',
-  hint: 'Drag on the model to shape it, beside it to turn it · Shift smooths · Ctrl digs · [ and ] brush size · Ctrl+Z undo',
+  hint: sysText`Drag on the model to shape it, beside it to turn it · Shift smooths · Ctrl digs · [ and ] brush size · Ctrl+Z undo`,
 
   async enter() {
     const ready = await workOn(undefined, true);

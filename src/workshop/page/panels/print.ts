@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { panels, tabs } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -80,7 +81,7 @@ function opensIn(): Drawn {
   if (!list.length)
     return el(
       'p.hint',
-      'No slicer was found on this PC yet. The print file is kept in your Documents until you have one.',
+      sysText`No slicer was found on this PC yet. The print file is kept in your Documents until you have one.`,
     );
   const name = list.find(({ id }) => id === pick)?.name ?? (list.length === 1 ? list[0].name : null);
   return el(

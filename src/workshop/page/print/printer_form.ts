@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -219,7 +220,10 @@ export function printerForm(models: readonly (Named & { family: Family })[]): Dr
     ),
     tickOf('My printer is outside my home network', form.outside, (outside) => set({ outside })),
     !printers.encryption &&
-      el('p.message.warn', "This PC can't keep codes safe right now, so a new printer can't be saved."),
+      el(
+        'p.message.warn',
+        sysText`This PC can't keep codes safe right now, so a new printer can't be saved.`,
+      ),
     news(trouble, 'bad'),
     press('Save and test', save, 'primary block', { id: 'wpSave', type: 'submit' }),
   );

@@ -1,4 +1,6 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { globSync } from '../../../build/files.js';
 import { linuxText, macText } from './system_words.js';
 
 test.each([
@@ -38,4 +40,19 @@ test.each([
   ],
 ])('%j on Linux', (words, expected) => {
   expect(linuxText(words)).toBe(expected);
+});
+
+test("every sentence of Pelmora's own is written for the owner's system", () => {
+  // Comments and literals, so that a word inside one isn't taken for the start of another.
+  const PIECES =
+    /\/\/.*|\/\*[^]*?\*\/|(sysText)?(?:'(?:[^'\\\n]|\\.)*'|"(?:[^"\\\n]|\\.)*"|`(?:[^`\\]|\\.)*`)/g;
+  const isOwn = (file: string) =>
+    !/\.test\.ts$|fixtures|\/testing\/|templates|system_words|platform\.ts/.test(file);
+  const missed = globSync('src', (name) => name.endsWith('.ts') && isOwn(name)).flatMap((file) =>
+    [...readFileSync(file, 'utf8').matchAll(PIECES)]
+      .filter(([piece, marked]) => !marked && !piece.startsWith('/'))
+      .filter(([piece]) => macText(piece) !== piece || linuxText(piece) !== piece)
+      .map(([piece]) => `${file}: ${piece.slice(0, 100)}`),
+  );
+  expect(missed).toEqual([]);
 });

@@ -55,10 +55,31 @@ const WORTH_A_LOOK = /PC|Ctrl|Alt|Windows|tray|Explorer|Documents\\/;
 export const macText = <T>(text: T): T | string => rewritten(text, RULES);
 export const linuxText = <T>(text: T): T | string => rewritten(text, LINUX_RULES);
 
-/** Everything is written for Windows; this is how it reads on the owner's system. */
+/** Everything is written for Windows; this is how it reads on another system. */
 export function systemText<T>(text: T, platform: string): T | string {
   if (platform === 'darwin') return macText(text);
   return platform === 'linux' ? linuxText(text) : text;
+}
+
+/** Both sides know the system, each from another place; the hidden pages only from their browser. */
+function thisSystem(): string {
+  const { plm, process, navigator } = globalThis as unknown as {
+    plm?: { platform: string };
+    process?: { platform: string };
+    navigator?: { userAgent: string };
+  };
+  const browser = navigator?.userAgent.includes('Mac OS') ? 'darwin' : 'win32';
+  return plm?.platform ?? process?.platform ?? browser;
+}
+
+const HERE = thisSystem();
+
+/**
+ * One of Pelmora's own sentences that names a PC, a key, the tray or a folder. What is put into it, such as a buyer's
+ * words, stays as it is.
+ */
+export function sysText(parts: TemplateStringsArray, ...values: unknown[]): string {
+  return String.raw({ raw: parts.map((part) => systemText(part, HERE)) }, ...values);
 }
 
 function rewritten<T>(text: T, rules: readonly Rule[]): T | string {
