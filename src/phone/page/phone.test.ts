@@ -191,9 +191,7 @@ test('what a phone asks for is done under the rules of the desk', async () => {
   expect(await answerTo({ t: 'get', uid: 'watch-00000002' })).toMatchObject({
     error: 'That was an alert. Open Print watch on your PC to see more.',
   });
-  Object.assign(plm, { platform: 'darwin' });
-  expect(await answerTo({ t: 'want', uid: 'one' })).toEqual(no('That model was removed on your Mac.'));
-  Object.assign(plm, { platform: 'win32' });
+  expect(await answerTo({ t: 'want', uid: 'one' })).toEqual(no('That model was removed on your PC.'));
 });
 
 test('open phones get one snapshot for many changes, and none for nothing new', async () => {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { BUILT_KEPT } from '../../../threed/core/channels.js';
 import type { AiRequest } from '../../../ai/core/request.js';
 import type { Research } from '../../core/research.js';
 import { office, provide } from '../actions.js';
@@ -222,7 +223,7 @@ test('a build that fails says where the rest is; one that is stopped leaves no i
     await settled();
   }
   expect(S.inbox.map((item) => item.text)).toEqual([
-    'No room. What was built so far is saved in Documents\\Pelmora\\Models.',
+    `No room. ${BUILT_KEPT}`,
   ]);
   expect(notes.at(-1)).toBe('Lead Responder stopped.');
   S.team['01'] = { ...S.team['01'], t3d: false };
