@@ -222,9 +222,7 @@ test('a build that fails says where the rest is; one that is stopped leaves no i
     back.emit('t3d.onProgress', { jobId, type: 'error', ...end });
     await settled();
   }
-  expect(S.inbox.map((item) => item.text)).toEqual([
-    `No room. ${BUILT_KEPT}`,
-  ]);
+  expect(S.inbox.map((item) => item.text)).toEqual([`No room. ${BUILT_KEPT}`]);
   expect(notes.at(-1)).toBe('Lead Responder stopped.');
   S.team['01'] = { ...S.team['01'], t3d: false };
 });
