@@ -8,6 +8,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { list } from '../../base/core/read.js';
 import {
   Bridge,
+  inTheAir,
   openEdges,
   sceneFaces,
   sceneSize,
@@ -97,6 +98,7 @@ async function finish(session: EditSession, { version, name, stl, mini }: Writte
     size: sceneSize(scene),
     faces: sceneFaces(scene),
     openEdges: openEdges(check),
+    inTheAir: inTheAir(check),
   };
 }
 

@@ -104,6 +104,42 @@ put('Tag', design('name_keychain', name='Luna'), x=60, finish='silk')`;
     expect(await refused('exec', { code: wrong })).toMatch(why);
 });
 
+test('figures keep their body when they are cut or joined', async () => {
+  await send('reset');
+  const code = `
+dog = figure('dog', 50, 'sit')
+put('Dog', dog)
+put('Cut', minus(dog, block('x', '#ff0000', 9, 9, 9, at=(0, 10, 12))), 80)
+put('Joined', plus(dog, block('x', '#ff0000', 50, 50, 4, at=(0, 0, -3))), 160)`;
+  await send('exec', { code });
+  const path = file('dogs.blend');
+  await send('blend', { path });
+  const found = [];
+  for (const { id, colors } of (await send('edit_open', { path })).parts as ScenePart[])
+    found.push({ colors, ...(await printed([id])) });
+  const [dog, cut, joined] = found;
+  expect(found).toMatchObject([{ open: 0 }, { open: 0 }, { open: 0 }]);
+  expect(dog!.colors.length).toBeGreaterThan(3);
+  expect(joined!.colors).toEqual([...dog!.colors, '#ff0000']);
+  expect(dog!.volume - cut!.volume).toBeGreaterThan(600);
+  expect(joined!.volume - dog!.volume).toBeGreaterThan(50 * 50 * 3);
+});
+
+test.each(['None', 'facets(6)', 'ribs(12, 2, 1)'])(
+  'a cup with %s has a whole wall, the height asked for and its name at the front',
+  async (mod) => {
+    await send('reset');
+    const code = `
+body = lathe('Cup', '#ffffff', cup([(30, 0), (34, 80)], 2.4), mod=${mod})
+name = wrapped([(text('Mia', 12), 0, 2, 'Name')], {'Name': '#ff0000'}, 34, 40)
+print(body.volume() > 30000, max(p[1] for b in name for p in b.points) < -20)
+put('Cup', [body, *name])`;
+    const { printed: said, scene } = await send('exec', { code });
+    expect(said).toBe('True True\n');
+    expect(scene).toMatchObject({ bounds_mm: { size: [expect.any(Number), expect.any(Number), 80] } });
+  },
+);
+
 test('a failing step names its line and changes nothing', async () => {
   await send('reset');
   const first =

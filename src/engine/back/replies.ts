@@ -1,4 +1,4 @@
-import { count, fields } from '../../base/core/read.js';
+import { count, fields, list, text } from '../../base/core/read.js';
 import type { Size } from '../../models/core/model.js';
 
 /** What the engine's answers to `scene` and the like tell of the whole scene. */
@@ -15,4 +15,9 @@ export function sceneFaces(reply: object | null): number {
 export function openEdges(reply: object | null): number {
   const counts = Object.values(fields(fields(reply).open_edges));
   return counts.reduce<number>((sum, n) => sum + count(n), 0);
+}
+
+/** Names of the parts that begin in the air, of the same answer. */
+export function inTheAir(reply: object | null): string[] {
+  return list(fields(reply).in_the_air).map(text);
 }

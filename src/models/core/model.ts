@@ -35,12 +35,25 @@ export const slicerFiles = (files: Pick<ModelFiles, 'threemf' | 'obj' | 'stl'>):
   [coloredFile(files), files.stl].filter((file) => file !== null);
 
 /** What every call that finishes a model answers, beside its own fields. */
-export interface ModelResult {
+export interface ModelResult extends Measures {
   files: ModelFiles;
   /** A PNG in base64. */
   preview: string | null;
+}
+
+export interface Measures {
   size: Size | null;
   /** 0: not counted. */
   faces: number;
   openEdges: number;
+  /** Names of parts that would begin in the air when printed. */
+  inTheAir?: string[];
 }
+
+/** What the office keeps of a finished model beside its files. */
+export const measuresOf = ({ faces, size, openEdges, inTheAir }: Partial<Measures>): Partial<Measures> => ({
+  faces,
+  size,
+  openEdges,
+  ...(inTheAir?.length && { inTheAir }),
+});

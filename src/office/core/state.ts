@@ -1,5 +1,5 @@
 import type { ProviderId } from '../../ai/core/providers.js';
-import type { ModelFiles, Size } from '../../models/core/model.js';
+import type { Measures, ModelFiles } from '../../models/core/model.js';
 import type { JobExtra } from './job.js';
 
 /** The whole office as the page keeps it in memory and the shell writes it to state.json. */
@@ -125,7 +125,7 @@ export interface InboxItem {
   kindNote?: 'print' | 'listing';
   pics?: { path: string; mime: string }[];
   for3d?: boolean;
-  model?: ModelFiles & { faces?: number; size?: Size | null; openEdges?: number };
+  model?: ModelFiles & Partial<Measures>;
   version?: number;
   photos?: { look: string; files: string[] };
   spin?: { file: string; poster: string };

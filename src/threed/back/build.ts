@@ -8,6 +8,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { list } from '../../base/core/read.js';
 import {
   Bridge,
+  inTheAir,
   openEdges,
   Refusal,
   sceneFaces,
@@ -160,6 +161,18 @@ export abstract class ModelBuild {
     if (!reply.ok) throw new Refusal(reply);
   }
 
+  /** An engine that fails by itself may never work again, and no AI can help it: a new one does the same once more. */
+  protected async surely(command: EngineCommand): Promise<EngineReply> {
+    const reply = await this.send(command);
+    if (!reply.fault) return reply;
+    this.options.log('3d build', 'a new engine after', command.cmd, reply.error);
+    this.bridge?.kill();
+    await this.reviveEngine();
+    const again = await this.send(command);
+    if (again.fault) throw new Refusal(again);
+    return again;
+  }
+
   /** Stop waits for a running command: the scene has to stay whole. */
   protected send(command: EngineCommand, ms?: number): Promise<EngineReply> {
     return this.bridge!.send(command, ms);
@@ -197,7 +210,7 @@ export abstract class ModelBuild {
     const seen = await this.send({ cmd: 'preview', path: picture, view: 'iso', size: 1024 });
     if (!(await this.keep())) throw new PlainError(NOT_SAVED);
     const stl = await this.send({ cmd: 'stl', path: this.f('model.stl') });
-    const split = pieces ? await this.extra({ cmd: 'pieces', path: this.f('pieces'), every: true }) : null;
+    const split = await this.extra({ cmd: 'pieces', path: this.f('pieces'), every: pieces });
     const glb = await this.send({ cmd: 'glb', path: this.f('model.glb') });
     if (!glb.ok || !existsSync(this.f('model.glb'))) throw new PlainError(NOT_SAVED);
     const check = await this.extra({ cmd: 'check' });
@@ -206,6 +219,7 @@ export abstract class ModelBuild {
     const photo = await this.photo();
 
     const count = list(split?.files).length;
+    const loose = inTheAir(check);
     const files = {
       dir,
       blend: this.f('model.blend'),
@@ -219,12 +233,16 @@ export abstract class ModelBuild {
       type: 'done',
       summary:
         this.lastWords(stopped) +
+        (loose.length
+          ? `\n- Not ready to print yet: ${loose.join(', ')} would begin in the air. Send the model back to have that fixed.`
+          : '') +
         (count ? `\n- ${count} pieces saved as separate STL files in the "pieces" folder (Show files).` : ''),
       files,
       preview: best && (await readFile(best, 'base64')),
       faces,
       size: sceneSize(scene),
       openEdges: openEdges(check),
+      inTheAir: loose,
       steps: this.stepNo,
       usage: { ...this.usage },
       cost: this.cost(),

@@ -103,8 +103,10 @@ test('the first message carries texts and pictures, and refuses what no designer
 
 test('a Tripo key gives the designer its sculpting tool', () => {
   expect(tools(true).map(({ name }) => name)).toContain('generate_detailed_mesh');
-  expect(systemPrompt({ blender: '5.2.1', tripo: true })).toMatch(/call generate_detailed_mesh/);
-  expect(systemPrompt({ blender: '5.2.1', tripo: false, biz: 'Oak', agentName: 'Mia' })).toMatch(
-    /^You are Mia, the 3D designer at Oak\. [^]*adding a Tripo key/,
+  expect(systemPrompt({ blender: '5.2.1', tripo: true, plate: [220, 220, 250] })).toMatch(
+    /call generate_detailed_mesh/,
   );
+  expect(
+    systemPrompt({ blender: '5.2.1', tripo: false, biz: 'Oak', agentName: 'Mia', plate: [220, 220, 250] }),
+  ).toMatch(/^You are Mia, the 3D designer at Oak\. [^]*adding a Tripo key/);
 });

@@ -7,6 +7,9 @@ import { plain } from '../../base/back/plain_errors.js';
 import { amount, list, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { Refusal, type EngineReply } from '../../engine/back/api.js';
+import type { Size } from '../../models/core/model.js';
+import { partsCatalogue } from '../../parts/back/api.js';
+import { designsFor } from '../../parts/core/search.js';
 import type { BuildRequest, Rates } from '../core/channels.js';
 import { ModelBuild, type BuildOptions } from './build.js';
 import type { Chat, ToolCall, ToolResult } from './chat.js';
@@ -24,6 +27,8 @@ const MOST_NUDGES = 2;
 const MOST_LOST = 4;
 const MOST_ENDS = 3;
 const LONGEST_STEP = 60_000;
+/** Designs of the Library that the AI hears of from the start. */
+const DESIGNS = 6;
 /** Enough to judge a shape by; the owner waits for every look. */
 const LOOK_SAMPLES = 8;
 const TRIPO_CREDIT_USD = 0.01;
@@ -45,6 +50,8 @@ interface JobOptions extends BuildOptions {
   ctx: Partial<BuildRequest['ctx']>;
   /** The project file of an earlier model to revise. */
   from: string | null;
+  /** What fits the owner's printer. */
+  plate: Size;
   rates: Rates;
   /** Prices of the models that may stand in. */
   altRates: Fields;
@@ -79,11 +86,11 @@ export class Job extends ModelBuild {
   }
 
   protected async make(): Promise<void> {
-    const { ctx, tripoKey, attachments } = this.job;
+    const { ctx, tripoKey, attachments, plate } = this.job;
     const blender = await this.startEngine();
     const task = await this.begin();
     const first = await firstMessage(task, attachments);
-    const chat = this.chat(systemPrompt({ ...ctx, blender, tripo: tripoKey !== null }));
+    const chat = this.chat(systemPrompt({ ...ctx, blender, tripo: tripoKey !== null, plate }));
     chat.start(first.text, first.pictures);
     this.status('Planning');
     await this.talk(chat);
@@ -94,12 +101,21 @@ export class Job extends ModelBuild {
     const { from, task } = this.job;
     if (!from) {
       await this.send({ cmd: 'reset' });
-      return task;
+      return task + (await this.nearestDesigns());
     }
     const opened = await this.send({ cmd: 'open', path: from });
     if (!opened.ok) throw new Refusal(opened, "Couldn't open the earlier model.");
     await this.pushModel();
     return `You are revising a model you built earlier. It is already loaded. Current scene:\n${JSON.stringify(opened.scene)}\n\nChanges requested:\n${task}`;
+  }
+
+  /** Otherwise the AI spends a reply on looking for them. */
+  private async nearestDesigns(): Promise<string> {
+    const ids = designsFor(partsCatalogue(), [this.job.task], DESIGNS).map(({ id }) => id);
+    const found = ids.length ? list((await this.send({ cmd: 'designs', ids })).designs) : [];
+    return found.length
+      ? `\n\n(The Library's nearest designs, for design(). Build something new if none fits.\n${found.join('\n')})`
+      : '';
   }
 
   private chat(system: string): Chat {
@@ -218,7 +234,7 @@ export class Job extends ModelBuild {
   }
 
   private async build(code: string): Promise<EngineReply> {
-    const reply = await this.send({ cmd: 'exec', code });
+    const reply = await this.surely({ cmd: 'exec', code });
     if (reply.ok) {
       this.dirty = true;
       await this.pushModel();
@@ -229,7 +245,8 @@ export class Job extends ModelBuild {
   private async look(wanted: unknown): Promise<Outcome> {
     const view = VIEWS.find((one) => one === wanted) ?? 'iso';
     const path = this.f(`look_${++this.looks}.png`);
-    const { ok, error } = await this.send({ cmd: 'preview', path, view, size: 768, samples: LOOK_SAMPLES });
+    const seen = { cmd: 'preview', path, view, size: 768, samples: LOOK_SAMPLES };
+    const { ok, error } = await this.surely(seen);
     if (!ok) return failed(error || 'Nothing to look at yet.');
     const image = await readFile(path, 'base64');
     this.emit({ type: 'preview', png: image, view });

@@ -310,7 +310,9 @@ test('Stop during a first set-up of the engine answers the request, without an e
 
 test('everything the instructions name is there, and their example prints', async () => {
   const { services, build } = await workshop();
-  const [, kit = ''] = systemPrompt({ blender: '5', tripo: false }).split('The building kit');
+  const [, kit = ''] = systemPrompt({ blender: '5', tripo: false, plate: [220, 220, 250] }).split(
+    'The building kit',
+  );
   const example = /```\n([^]*?)```/.exec(kit)![1]!;
   const words = new Set([...kit.matchAll(/(?<![.\w])([a-z_]+)\(/g)].map(([, word]) => word!));
   expect(words.size).toBeGreaterThan(50);

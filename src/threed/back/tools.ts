@@ -1,5 +1,5 @@
 /** What `look` can show. */
-export const VIEWS = ['iso', 'front', 'back', 'side', 'left', 'top'] as const;
+export const VIEWS = ['iso', 'front', 'back', 'side', 'left', 'top', 'below'] as const;
 
 interface Field {
   type: 'string' | 'number' | 'array';

@@ -3,6 +3,7 @@ import { attempt } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import { fieldInUse } from '../../base/page/typed.js';
 import { engineText } from '../../engine/core/engine_text.js';
+import { measuresOf } from '../../models/core/model.js';
 import type { UnsavedModel } from '../../editor/core/channels.js';
 import { readGlb } from '../core/glb.js';
 import { squeezed } from '../core/parts.js';
@@ -268,21 +269,20 @@ async function save(): Promise<void> {
   const holes = uncut();
   const answer = await editing.save();
   if (!answer.ok) return void told(answer);
-  const { files, faces, size, openEdges, version, preview, glb } = answer;
+  const { files, version, preview, glb } = answer;
+  const measures = measuresOf(answer);
   const task = modelName();
   const detail = {
     task,
     oldBlend: editing.path,
     files,
-    faces,
-    size,
-    openEdges,
+    ...measures,
     version,
     preview: preview ?? undefined,
   };
   window.dispatchEvent(new CustomEvent('plm-model-saved', { detail }));
   ended();
-  shop.item = { ...item, task, draft: undefined, version, model: { ...files, faces, size, openEdges } };
+  shop.item = { ...item, task, draft: undefined, version, model: { ...files, ...measures } };
   shop.parts = readGlb(glb);
   say(`Saved as version ${version}. ${holes}`.trim());
 }

@@ -105,14 +105,18 @@ def lines(form, rows):
 
 @command('pieces')
 def pieces(path, every=False):
-    """One STL for each piece, standing on the plate by itself."""
-    chosen = [p for p in parts.printed() if every or parts.facts(p).get('piece')]
+    """One STL for each piece, lying on the plate by itself. `every`: each part is one, whatever its own facts say."""
+    chosen = parts.printed()
+    if not every and not laid.needed(chosen):
+        return {'files': []}
+    groups = [[i] for i in range(len(chosen))] if every else laid.groups(chosen)
+    with laid.out(chosen):
+        shapes = [stl_file.whole([chosen[i] for i in g]) for g in groups]
     files = []
-    for part in chosen:
-        shape = stl_file.whole([part])
+    for group, shape in zip(groups, shapes):
         low, high = shape.points.min(0), shape.points.max(0)
         shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
-        name = re.sub(r'[^\w -]+', '', parts.facts(part)['name']).strip()[:40] or 'Piece'
+        name = re.sub(r'[^\w -]+', '', parts.facts(chosen[group[0]])['name']).strip()[:40] or 'Piece'
         os.makedirs(path, exist_ok=True)
         file = f'{len(files) + 1:02d} {name}.stl'
         stl_file.save(os.path.join(path, file), shape)

@@ -8,7 +8,7 @@ import contain
 import numpy as np
 from commands import command
 from commands.scene import empty
-from scene import importing, parts
+from scene import hanging, importing, parts
 from wire import Refused, say
 
 
@@ -93,6 +93,15 @@ def helper_landmarks(targets):
     return {'bodies': api.landmarks([t for t in targets if isinstance(t, str)][:4])}
 
 
+@command('designs')
+def designs(ids):
+    """Designs of the Library as a build step's `designs` tells of them."""
+    from parts.registry import find
+    from sandbox import ready
+
+    return {'designs': [ready.told(find(id).row) for id in ids]}
+
+
 @command('exec')
 def exec_(code):
     if not os.environ.get('PLM_PINNED') and not os.environ.get('PLM_STEPS_ANY_ENGINE'):
@@ -104,6 +113,8 @@ def exec_(code):
     import sandbox
 
     printed, error, scene = sandbox.run(code)
+    if scene['total_faces']:
+        scene |= hanging.report(parts.printed())
     answer = {'printed': printed, 'scene': scene}
     # Unlike all other commands' errors this one goes to the AI, which needs to know what was wrong where.
     return answer if error is None else {**answer, 'ok': False, 'error': error}

@@ -15,7 +15,7 @@ def _shown():
 
 @command('preview')
 def preview(path, view='iso', size=768, samples=8, seconds=45):
-    with Studio(_shown()) as studio:
+    with Studio(_shown(), floor=view != 'below') as studio:
         studio.aim(view, size, size)
         studio.shoot(path, samples, seconds)
 

@@ -3,7 +3,7 @@
 import bpy
 from commands import command
 from edit import older
-from scene import parts
+from scene import hanging, parts
 from wire import Refused
 
 
@@ -57,4 +57,4 @@ def check():
     for p in parts.printed():
         name = parts.facts(p)['name']
         out[name] = out.get(name, 0) + parts.shape(p, True).printable().open_edges()
-    return {'open_edges': out}
+    return {'open_edges': out, 'in_the_air': hanging.names(hanging.loose(parts.printed()))}

@@ -1,4 +1,4 @@
-"""The one record that all of the engine passes around: a closed solid of one colour.
+"""The one record that all of the engine passes around: a closed solid.
 
 Body('lid', '#d9402f', points, faces).moved(0, 0, 12)
 lowest, highest = extent(bodies)
@@ -23,6 +23,8 @@ class Body:
     """(M, 3) or (M, 4) int, anticlockwise seen from outside"""
     glow: object = 0.0
     """For pictures only: how strongly it shines, one number or one a point"""
+    paint: tuple | None = None
+    """Of a solid in several colours: their list, and the number of each triangle's"""
 
     def triangles(self):
         f = np.asarray(self.faces)
@@ -56,7 +58,8 @@ class Body:
         return self.scaled(-1, 1, 1)
 
     def named(self, name=None, color=None):
-        return replace(self, name=name or self.name, color=color or self.color)
+        paint = None if color else self.paint
+        return replace(self, name=name or self.name, color=color or self.color, paint=paint)
 
     def volume(self):
         a, b, c = (self.points[self.triangles()[:, i]] for i in range(3))

@@ -6,6 +6,7 @@ left, right = hinge(70, 14)                             # for two half boxes tha
 """
 
 import numpy as np
+from mathutils import Vector
 
 from . import outline, work
 from .cake import cake
@@ -135,6 +136,15 @@ def hinge(long, high, left='#f1e6d2', right=None, radius=3.0, knuckles=5, gap=0.
         # Drawn in x and z, pulled along y.
         sides[side].append(one.turned('x', 90).scaled(1, -1, 1).moved(0, start))
     return sides
+
+
+def screw_hole(at, way=(0, 0, 1), mm=4.0, deep=30.0, free=40.0):
+    """Room to take out of a body for a countersunk screw: its head ends flush at `at` and looks `way`, whence the
+    screwdriver comes."""
+    r, head = mm / 2 + 0.25, mm + 0.3
+    line = [(0, -deep), (r, -deep), (r, r - head), (head, 0), (head, free), (0, free)]
+    turn = np.array(Vector(way).to_track_quat('Z', 'Y').to_matrix())
+    return lathe('Screw hole', '#888888', line, 48).mapped(lambda q: q @ turn.T).moved(*at)
 
 
 def magnet_hole(kind='6x2', z0=0.0):

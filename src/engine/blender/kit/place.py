@@ -104,8 +104,9 @@ def stick(bodies, radius, z=0.0, angle=-90.0, sink=0.4):
     return each(bodies, bend)
 
 
-def wrapped(layers, colors, radius, z=0.0, longest=1.5):
-    """A cake rolled around the z axis: x runs around (2 pi radius is once), y up, z outwards from the radius.
+def wrapped(layers, colors, radius, z=0.0, longest=1.5, angle=-90.0):
+    """A cake rolled around the z axis: x runs around (2 pi radius is once) and is 0 at `angle`, the front; y up, z
+    outwards from the radius.
 
     Regions may run over the seam; rect(2 * pi * radius, h) goes all the way round. `radius` may be a function
     (angle, height) when `around`, its mean, is a number: wrapped(layers, colors, (30, f)).
@@ -120,7 +121,7 @@ def wrapped(layers, colors, radius, z=0.0, longest=1.5):
         return np.column_stack([r * np.cos(a), r * np.sin(a)])[::-1]
 
     def roll(p):
-        a = np.arctan2(p[:, 1], p[:, 0])
+        a = np.arctan2(p[:, 1], p[:, 0]) + np.radians(angle)
         high = np.hypot(p[:, 0], p[:, 1]) - mean + low + z
         r = (shape(a, high) if shape else mean) + p[:, 2]
         return np.column_stack([r * np.cos(a), r * np.sin(a), high])

@@ -25,13 +25,20 @@ def block(name, color, wide, deep, high, radius=0.0, at=(0, 0, 0), **how):
     return slab(name, color, outline.rect(wide, deep, radius), 0, high, **how).moved(*at)
 
 
-def lathe(name, color, profile, sides=96, mod=None, fine=None):
+INSIDE = -1.0
+"""For a third number in a profile's point: it only follows sides that would cut through the wall."""
+
+
+def lathe(name, color, profile, sides=None, mod=None, fine=None):
     """Turns a closed profile of (r, z) points around the z axis; it may begin and end on the axis.
 
     `mod(angle, r, z)` gives each point's new r: ribs, threads, patterns. A third number in a profile's point
     says how much of that it takes (0: none). `fine`: no step along the profile is longer than this.
     """
+    count, twist = getattr(mod, 'count', 1), getattr(mod, 'twist', 0.0)
+    sides = sides or int(count * np.ceil(max(96, 8 * count) / count))
     p = np.array([(*q[:2], q[2] if len(q) > 2 else 1.0) for q in profile], float)
+    p[p[:, 2] == INSIDE, 2] = getattr(mod, 'flat', False)
     if fine or mod:
         p = refined(p, fine or 2.0)
     if work.area([p[:, :2]]) < 0:
@@ -39,8 +46,10 @@ def lathe(name, color, profile, sides=96, mod=None, fine=None):
     a = np.arange(sides) * 2 * np.pi / sides
     r = np.repeat(p[:, 0][:, None], sides, 1)
     z = np.repeat(p[:, 1][:, None], sides, 1)
+    # The grid turns with twisted ribs, or their edges would be jagged.
+    a = a[None, :] - np.radians(twist) * z
     if mod:
-        r = np.where(r > 1e-6, np.maximum(0.01, r + p[:, 2][:, None] * (mod(a[None, :], r, z) - r)), 0)
+        r = np.where(r > 1e-6, np.maximum(0.01, r + p[:, 2][:, None] * (mod(a, r, z) - r)), 0)
     points = np.stack([r * np.cos(a), r * np.sin(a), z], 2)
     return Body(name, color, *healed(points.reshape(-1, 3), grid(len(p), sides, True)))
 
@@ -67,6 +76,11 @@ def cup(outside, wall=2.0, floor=None, smooth_inside=True, rim=True):
 
     `smooth_inside`: what `mod` does to the outside leaves the inside alone. `floor` 0 leaves it open below.
     """
+    rim = rim and wall > 1.2
+    if rim:
+        # The round edge ends at the height that was asked for.
+        *rest, (r, high) = outside
+        outside = [*rest, (r, high - wall / 2)]
     line = outline.curve(outside, 10) if len(outside) > 2 else np.array(outside, float)
     floor = wall if floor is None else floor
     bottom, top = line[0, 1], line[-1, 1]
@@ -76,13 +90,13 @@ def cup(outside, wall=2.0, floor=None, smooth_inside=True, rim=True):
     inner = inner[(inner[:, 1] > bottom + floor) & (inner[:, 1] < top - 0.01) & (inner[:, 0] > 0.5)]
     inner = np.vstack([[(np.interp(bottom + floor, line[:, 1], line[:, 0]) - wall, bottom + floor)], inner])
     inner = np.vstack([inner, [(line[-1, 0] - wall, top)]])
-    if rim and wall > 1.2:
+    if rim:
         a = np.linspace(0, np.pi, 7)[1:-1]
         middle = (line[-1] + inner[-1]) / 2
         edge = middle + np.stack([np.cos(a) * wall / 2, np.sin(a) * wall / 2], 1)
     else:
         edge = np.zeros((0, 2))
-    w = 0.0 if smooth_inside else 1.0
+    w = INSIDE if smooth_inside else 1.0
     weigh = lambda rows, v: [(*q, v) for q in rows]
     whole = weigh(line, 1.0) + weigh(edge, w) + weigh(inner[::-1], w)
     return whole if floor == 0 else [(0, bottom), *whole, (0, bottom + floor)]
@@ -95,6 +109,7 @@ def ribs(count, deep, twist=0.0, sharp=False):
         w = np.cos(count * (a + np.radians(twist) * z))
         return r + deep / 2 * (1 - 2 * np.abs(w) ** 0.7 if sharp else w)
 
+    mod.count, mod.twist = count, twist
     return mod
 
 
@@ -105,6 +120,7 @@ def facets(count, twist=0.0):
         a = (a + np.radians(twist) * z) % (2 * np.pi / count) - np.pi / count
         return r * np.cos(np.pi / count) / np.cos(a)
 
+    mod.count, mod.twist, mod.flat = count, twist, True
     return mod
 
 

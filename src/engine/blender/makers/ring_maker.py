@@ -97,7 +97,7 @@ def band(p, r, wide, thick, color, fdm):
             layer = (
                 (letters, thick - deep, thick + 1, 'Cut') if outside else (mirror(letters), -1, deep, 'Cut')
             )
-            cut = wrapped([layer], {'Cut': color}, r, 0, 0.6 if r < 15 else 1.2)
+            cut = wrapped([layer], {'Cut': color}, r, 0, 0.6 if r < 15 else 1.2, 0)
             one = body_of(solid.combine(surface_of(one), [surface_of(cut)], 'difference'), 'Band', color)
     return one.turned('z', -90)
 
@@ -108,7 +108,7 @@ def bent(p, r, wide, thick, color):
     edge = {'comfort': 0.45, 'twisted': 0.3, 'braided': 0.3}.get(p.style, 0.15) * min(thick, wide / 2)
     foot = min(edge * 0.6, thick * 0.3) if p.style == 'comfort' else 0.1
     fine = 1.1 if p.printer == 'fdm' else 0.8
-    one = wrapped([(strip, 0, thick, 'Band', {'top': edge, 'foot': foot})], {'Band': color}, r, 0, fine)[0]
+    one = wrapped([(strip, 0, thick, 'Band', {'top': edge, 'foot': foot})], {'Band': color}, r, 0, fine, 0)[0]
     if p.style not in ('twisted', 'braided'):
         return one
     far = np.hypot(one.points[:, 0], one.points[:, 1])

@@ -538,7 +538,7 @@ def snap_bottle_cage(p):
     )
     holes = union(*[window(a) for a in (-200, -20, 30, 110, 160)], rect_between(-124, -9, -56, 999))
     net = diff(rect_between(-long / 2, 19, long / 2, h), scale(holes, long / 360, 1))
-    cage += wrapped([(net, 0, 3.4, 'Cage', {'top': 0.8})], {'Cage': p.cage}, R)
+    cage += wrapped([(net, 0, 3.4, 'Cage', {'top': 0.8})], {'Cage': p.cage}, R, angle=0)
     drink = moved(bottle(TEAL, p.bottle / 2, 195, MUSTARD, CREAM), 0, 0, 3.4)
     frame = [rod('Frame', NIGHT, (0, back, -70), (0, back, 220), r - 0.1)]
     return cage, [b.turned('y', 24).moved(0, 0, 40) for b in cage + drink + frame]

@@ -37,7 +37,6 @@ FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and br
 def crusader_bucket_helm(p):
     r, h = p.wide / 2 + 3.4, p.high
     long = 2 * np.pi * r
-    front = -long / 4
     deep = 1.16
 
     def wall(a, z):
@@ -50,25 +49,23 @@ def crusader_bucket_helm(p):
         )
 
     eye = h * 0.62
-    slits = [move(rect(62, 8, 3), front + s * 43, eye) for s in (-1, 1)]
+    slits = [move(rect(62, 8, 3), s * 43, eye) for s in (-1, 1)]
     holes = [
         q
         for s in (-1, 1)
         for i in range(5)
         for j in range(4)
         if i + j < 7
-        for q in move(circle(2.6, 14), front + s * (22 + i * 12), h * 0.16 + j * 15 + (i % 2) * 7)
+        for q in move(circle(2.6, 14), s * (22 + i * 12), h * 0.16 + j * 15 + (i % 2) * 7)
     ]
     upright = union(
-        move(rect(17, h), front, h / 2),
-        move(rect(168, 23), front, eye),
-        both_at(front, move(rect(9, 34, 3), 84, eye)),
+        move(rect(17, h), 0, h / 2),
+        move(rect(168, 23), 0, eye),
+        both(move(rect(9, 34, 3), 84, eye)),
     )
     cross = diff(upright, *[offset(s, 0.1) for s in slits])
     rivets = [
-        q
-        for x, y in [(0, h * t) for t in (0.1, 0.24, 0.38, 0.5, 0.74, 0.88)]
-        for q in move(circle(3), front + x, y)
+        q for x, y in [(0, h * t) for t in (0.1, 0.24, 0.38, 0.5, 0.74, 0.88)] for q in move(circle(3), x, y)
     ]
     body = wrapped(
         [
@@ -96,10 +93,6 @@ def crusader_bucket_helm(p):
         b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.clip(q[:, 2], 0, h)])) for b in body
     ] + lid
     return turned(helm, 'x', 180, (0, 0, h / 2)), helm
-
-
-def both_at(x, region):
-    return move(both(region), x)
 
 
 @part(
@@ -784,6 +777,7 @@ def pointed_fantasy_crown(p):
         (r, lambda a, z: r + 0.12 * z),
         0,
         4,
+        0,
     )
     out_ = lambda z: r + 0.12 * z
     body.append(

@@ -289,7 +289,7 @@ def swirl_slot_yarn_bowl(p):
     way = np.vstack([curl, curve([curl[-1], curl[-1] + (-h * 0.06, h * 0.12), (h * 0.16, h + 4)], 10)[1:]])
     slot = stroke(way, 6.4)
     wall = wrapped(
-        [(move(rect(long, h), 0, h / 2), 0, t, 'Bowl', {}), (move(slot, -long / 4), -2, 12, None)],
+        [(move(rect(long, h), 0, h / 2), 0, t, 'Bowl', {}), (slot, -2, 12, None)],
         {'Bowl': p.bowl},
         (mean, shape_),
         0,
@@ -306,7 +306,7 @@ def swirl_slot_yarn_bowl(p):
     out = wall + foot
     if p.style == 'dots':
         n = 8
-        hearts = [move(shape('heart', h * 0.2), -long / 4 + long * i / n, h * 0.56) for i in range(1, n)]
+        hearts = [move(shape('heart', h * 0.2), long * i / n, h * 0.56) for i in range(1, n)]
         out += wrapped(
             [(union(*hearts), 0, 1.6, 'Hearts')],
             {'Hearts': p.art},

@@ -46,7 +46,7 @@ def tumbler_sleeve_handle(p):
         [(move(rect(long, h), 0, h / 2), 0, t, 'Sleeve'), (holes, -2, 9, None)],
         {'Sleeve': p.sleeve},
         (mean, lambda a, z: wall(z)),
-        0,
+        angle=0,
     )
     floor = cake(
         [(circle(r0 + t - 0.3), 0, 3, 'Sleeve', {'foot': 0.5}), (circle(r0 - 10), -1, 9, None)],

@@ -405,14 +405,13 @@ def tower_body(
     w = wide - 2 * t
     gate_w, arch_z = w * 0.7, 16.0
     long = 2 * np.pi * r
-    at = -long / 4
-    gate = union(move(rect(gate_w, arch_z), at, arch_z / 2), move(drop(gate_w / 2), at, arch_z))
+    gate = union(move(rect(gate_w, arch_z), 0, arch_z / 2), move(drop(gate_w / 2), 0, arch_z))
     frame = diff(offset(gate, 3.4), gate, move(rect(long, 20), 0, -7))
     body = wrapped(
         [
             (move(rect(long, high), 0, high / 2), -t, 0, name),
             (frame, -t, 1.8, trim_name),
-            (union(gate, move(rect(gate_w, 8), at, -3)), -9, 9, None),
+            (union(gate, move(rect(gate_w, 8), 0, -3)), -9, 9, None),
         ],
         {name: tint, trim_name: trim},
         r,

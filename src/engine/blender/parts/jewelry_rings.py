@@ -190,5 +190,6 @@ def lattice_cuff_bracelet(p):
             inside,
         )
     holes = soften(holes, 0.5, 0)
-    net = wrapped([(band, 0, t, 'Cuff', {'top': 0.8}), (holes, -2, 9, None)], {'Cuff': p.cuff}, r, h / 2, 1.2)
-    return [b.turned('z', -90) for b in net]
+    return wrapped(
+        [(band, 0, t, 'Cuff', {'top': 0.8}), (holes, -2, 9, None)], {'Cuff': p.cuff}, r, h / 2, 1.2
+    )

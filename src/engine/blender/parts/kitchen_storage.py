@@ -88,21 +88,19 @@ def bag_dispenser_wall(p):
     t, h = 2.6, p.high
     r = p.wide / 2 - 2
     once = 2 * np.pi * r
-    # On the unrolled wall the front lies at -once / 4, the back at once / 4.
-    front, back = -once / 4, once / 4
     low, mouth = r * 0.78, r * 0.4
     leaf = shape('drop', 99, h * 0.115)
     rows = np.arange(low + mouth * 1.5 + h * 0.09, h - h * 0.08, h * 0.135)
     leaves = [
-        move(leaf, front + (i - (2.5 if k % 2 else 2)) * r * 0.5, z)
+        move(leaf, (i - (2.5 if k % 2 else 2)) * r * 0.5, z)
         for k, z in enumerate(rows)
         for i in range(6 if k % 2 else 5)
     ]
-    screws = [move(drop(2.3), back, z) for z in (h * 0.3, h * 0.82)]
+    screws = [move(drop(2.3), once / 2, z) for z in (h * 0.3, h * 0.82)]
     body = wrapped(
         [
             (move(rect(once, h - 1), 0, h / 2 + 0.5), 0, t, 'Dispenser'),
-            (union(*leaves, *screws, move(drop(mouth), front, low)), -1, 9, None),
+            (union(*leaves, *screws, move(drop(mouth), 0, low)), -1, 9, None),
         ],
         {'Dispenser': p.body},
         r - t,

@@ -399,6 +399,7 @@ def spiral_lamp_shade(p):
             np.minimum(t, 1.04 - t) * 8, 0.1, 1
         )
 
+    wave.twist = p.turn / h
     line = curve([(r * 0.66, 0), (r * 0.88, h * 0.3), (r * 0.86, h * 0.6), (r * 0.5, h)], 16)
     profile = [(q, z) for q, z in line] + [(q - 2.6, z) for q, z in line[::-1]]
     out = [lathe('Shade', p.shade, profile, max(160, p.waves * 12), wave, 2.5)]

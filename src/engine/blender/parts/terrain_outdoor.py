@@ -165,8 +165,9 @@ def ruined_tower_terrain(p):
         r,
         0,
         3,
+        angle=0,
     )
-    core = wrapped([(keep, -t, 0, 'Joints')], {'Joints': DARK}, r, 0, 3)
+    core = wrapped([(keep, -t, 0, 'Joints')], {'Joints': DARK}, r, 0, 3, angle=0)
     face, inner = shell(4, -0.4, 0.7), shell(8, -t - 0.7, -t + 0.4)
     ground = floor(
         2 * r + 26,

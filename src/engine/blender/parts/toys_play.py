@@ -274,6 +274,7 @@ def maze_lid_puzzle_box(p):
         ],
         {'Box': p.box},
         r,
+        angle=0,
     )
     foot = lathe(
         'Box',

@@ -7,7 +7,7 @@ import shutil
 import tempfile
 
 import bpy
-from scene import colors, parts, textures
+from scene import colors, laid, parts, textures
 
 from .names import Kept
 
@@ -61,7 +61,7 @@ class Before:
             return False
 
 
-def new(id, name, kind, n, finish='matte'):
+def new(id, name, kind, n, finish='matte', piece=laid.APART):
     """Whether these are the facts of a part that a step can make."""
     return (
         bool(re.fullmatch('[0-9a-f]{10}', id))
@@ -69,4 +69,5 @@ def new(id, name, kind, n, finish='matte'):
         and kind == 'mesh'
         and n == int(n)
         and finish in colors.FINISHES
+        and piece == laid.APART
     )

@@ -9,7 +9,7 @@ import bpy
 import mathutils
 import numpy as np
 from kit import cake, field, fits, flexi, outline, outlines, place, solid, text, work
-from scene import colors, parts, solid as solids, surface
+from scene import colors, laid, parts, solid as solids, surface
 from wire import Refused
 
 from . import ready
@@ -47,7 +47,7 @@ KIT = {
     solid: 'slab block lathe cup ribs facets ball rod tube loft pull',
     place: 'stand on_plate stick wrapped twisted around row',
     text: 'text',
-    fits: 'screw_jar screw_lid press_lid hinge magnet_hole',
+    fits: 'screw_jar screw_lid press_lid hinge screw_hole magnet_hole',
     flexi: 'joints flexi',
     field: 'egg chain cube blend cut patch above mirrored rough skin',
     ready: 'designs design figure',
@@ -110,8 +110,9 @@ def named(name):
     return [p for p in parts.every() if parts.facts(p)['name'] == name]
 
 
-def put(name, bodies, x=0, y=0, z=0, finish='matte'):
-    """Shows bodies as one part of the model. A part of that name is replaced, so a step can be run again."""
+def put(name, bodies, x=0, y=0, z=0, finish='matte', apart=False):
+    """Shows bodies as one part of the model. A part of that name is replaced, so a step can be run again. `apart`: it
+    is printed by itself, wherever it stands in the model."""
     if finish not in colors.FINISHES:
         raise Refused(f'There is no finish called {finish}. There are: {", ".join(colors.FINISHES)}.')
     name = str(name)[:60]
@@ -124,7 +125,7 @@ def put(name, bodies, x=0, y=0, z=0, finish='matte'):
         )
     for old in named(name):
         parts.remove(old)
-    parts.make(name, shape, palette, matrix=m, finish=finish)
+    parts.make(name, shape, palette, matrix=m, finish=finish, piece=laid.APART if apart else None)
 
 
 def remove(name):
@@ -143,8 +144,13 @@ def take(name):
 def _combined(how, base, others):
     base = listed(base)
     shape, palette = surface.from_bodies(base)
-    cutters = [surface.from_bodies([b])[0] for other in others for b in listed(other)]
-    return surface.to_bodies(solids.combine(shape, cutters, how), palette, base[0].name)
+    more = []
+    for b in [b for other in others for b in listed(other)]:
+        more.append(surface.from_bodies([b], palette if how == 'union' else None)[0])
+        if how != 'union':
+            # What a cut lays bare has the body's own colour.
+            more[-1].colors[:] = 0
+    return surface.to_bodies(solids.combine(shape, more, how), palette, base[0].name)
 
 
 def minus(base, *others):
@@ -152,7 +158,7 @@ def minus(base, *others):
 
 
 def plus(base, *others):
-    """One solid, in the colour of the first."""
+    """One solid, in which each keeps its colour."""
     return _combined('union', base, others)
 
 

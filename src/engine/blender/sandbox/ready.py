@@ -1,7 +1,13 @@
 """Ready-made things for build steps: the Library's designs, animals and people."""
 
-from scene import parts, surface
+import re
+
+from kit.solid import block
+from scene import parts, solid, surface
 from wire import Refused
+
+SOLES = 0.012
+"""The share of a figure's height that is cut off below: on round feet it would neither stand nor stick to the plate."""
 
 
 def designs(words=''):
@@ -12,12 +18,18 @@ def designs(words=''):
     found = []
     for row in catalogue()['parts']:
         said = ' '.join(str(row.get(k) or '') for k in ('id', 'name', 'cat', 'sub', 'blurb')).lower()
-        if row['kind'] == 'design' and all(word in said for word in wanted):
-            line = f'{row["id"]}: {row["name"]} ({", ".join(setting(r) for r in row["params"] if usable(r))})'
-            found.append((sum(word in row['name'].lower() for word in wanted), line))
+        # An owl is no bowl, but "key" may begin a keychain.
+        begins = lambda word: re.search(rf'(?<![a-z]){re.escape(word)}', said)
+        if row['kind'] == 'design' and all(map(begins, wanted)):
+            found.append((sum(word in row['name'].lower() for word in wanted), told(row)))
     # Only the first are told: those whose very name is asked for.
     lines = [line for _, line in sorted(found, key=lambda one: -one[0])]
     return '\n'.join(lines[:25]) or 'The Library has nothing for that.'
+
+
+def told(row):
+    """A design in one line, with its settings."""
+    return f'{row["id"]}: {row["name"]} ({", ".join(setting(r) for r in row["params"] if usable(r))})'
 
 
 def usable(row):
@@ -50,21 +62,30 @@ def design(id, **settings):
     return build(str(id), settings)
 
 
-def figure(kind, high=60):
-    """An animal or a person as bodies, standing on the plate and looking to the front."""
-    from figure.api import make_figure
+def figure(kind, high=60, pose=None):
+    """An animal or a person as bodies, on the plate and looking to the front."""
+    from figure import api
     from figure.animals import ANIMALS
     from figure.bodies import BODIES
 
     if kind not in ANIMALS and kind not in BODIES:
         raise Refused(f'There is no figure called {kind}. There are: {", ".join([*ANIMALS, *BODIES])}.')
-    made = make_figure(kind, kind)
+    made = api.make_figure(kind, kind)
+    if pose:
+        known = parts.facts(made[0])['figure']['poses']
+        if pose not in known:
+            raise Refused(f'There is no pose called {pose} for {kind}. There are: {", ".join(known)}.')
+        api.pose(made[0], pose)
     low, top = parts.bounds(made)
-    size = float(high) / (top - low)[2]
+    floor = low[2] + SOLES * (top - low)[2]
+    ground = surface.from_bodies([block('ground', '#888888', 999, 999, 99, at=(0, 0, floor - 99))])[0]
+    size = float(high) / (top[2] - floor)
     out = []
     for part in made:
-        name = parts.facts(part)['name']
-        for body in surface.to_bodies(parts.shape(part, True), parts.palette(part), name):
-            out.append(body.moved(*(-(low + top)[:2] / 2), -low[2]).scaled(size))
+        shape = parts.shape(part, True)
+        if shape.points[:, 2].min() < floor:
+            shape = solid.combine(shape, [ground], 'difference')
+        for body in surface.to_bodies(shape, parts.palette(part), parts.facts(part)['name']):
+            out.append(body.moved(*(-(low + top)[:2] / 2), -floor).scaled(size))
         parts.remove(part)
     return out

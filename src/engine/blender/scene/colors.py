@@ -82,16 +82,24 @@ def _grain(tree, surface, light, finish):
     wave = tree.nodes.new('ShaderNodeTexWave')
     mix = tree.nodes.new('ShaderNodeValToRGB')
     wave.wave_type = 'RINGS' if finish == 'wood' else 'BANDS'
-    wave.inputs['Scale'].default_value = 0.09 if finish == 'wood' else 0.03
-    wave.inputs['Distortion'].default_value = 4 if finish == 'wood' else 18
+    wave.inputs['Scale'].default_value = 0.14 if finish == 'wood' else 0.03
+    wave.inputs['Distortion'].default_value = 5 if finish == 'wood' else 18
     wave.inputs['Detail'].default_value = 4
     wave.inputs['Detail Scale'].default_value = 1.5 if finish == 'wood' else 1
-    dark = 0.55 if finish == 'wood' else 0.35
+    dark = 0.66 if finish == 'wood' else 0.35
     low, high = mix.color_ramp.elements
     low.color = (*(c * dark for c in light[:3]), 1)
     high.color = light
-    high.position = 0.9 if finish == 'wood' else 0.25
-    tree.links.new(place.outputs['Object'], wave.inputs['Vector'])
+    high.position = 0.55 if finish == 'wood' else 0.25
+    at = place.outputs['Object']
+    if finish == 'wood':
+        # The trunk's heart lies far outside, so that its rings run through as gentle lines.
+        away = tree.nodes.new('ShaderNodeMapping')
+        away.inputs['Location'].default_value = (0, 70, 90)
+        away.inputs['Scale'].default_value = (0.25, 1, 1)
+        tree.links.new(at, away.inputs['Vector'])
+        at = away.outputs[0]
+    tree.links.new(at, wave.inputs['Vector'])
     tree.links.new(wave.outputs['Color'], mix.inputs['Fac'])
     tree.links.new(mix.outputs['Color'], surface.inputs['Base Color'])
 

@@ -1,4 +1,7 @@
-"""Cut pieces as they are printed: side by side on the plate. In the editor they stay where they belong together."""
+"""Pieces as they are printed: side by side on the plate. In the editor they stay where they belong together.
+
+A part's `piece` is true once it was cut, and "apart" when it was built as a piece of its own: a lid, a wheel.
+"""
 
 from contextlib import contextmanager
 
@@ -11,6 +14,7 @@ from .rays import Rays
 GAP = 8
 """Between two pieces, with room for a brim around each"""
 NEAR = 0.15
+APART = 'apart'
 
 
 def needed(chosen):
@@ -44,6 +48,9 @@ def places(chosen):
     shapes = [parts.shape(p, True) for p in chosen]
     groups = together(chosen, shapes)
     most = np.max([np.ptp(surface.merged([shapes[i] for i in g]).points, axis=0) for g in groups], 0)
+    if len(groups) == 1:
+        # By itself it may lie as it likes.
+        most = np.full(3, np.inf)
     turned, boxes = [], []
     for g in groups:
         whole = surface.merged([shapes[i] for i in g])
@@ -60,22 +67,32 @@ def places(chosen):
     return out_
 
 
+def groups(chosen):
+    """Numbers of the parts that print as one."""
+    if not needed(chosen):
+        return [list(range(len(chosen)))]
+    return together(chosen, [parts.shape(p, True) for p in chosen])
+
+
 def together(chosen, shapes):
-    """Numbers of the parts that print as one: a body with its clothes, a piece with what was put on it later."""
-    piece = [bool(parts.facts(p).get('piece')) for p in chosen]
+    """The same for pieces: a body goes with its clothes, a piece with what was put on it later."""
+    piece = [parts.facts(p).get('piece') for p in chosen]
     rays = [Rays(s) for s in shapes]
     meets = lambda i, j, by: (
         solid.boxes_meet(shapes[i], shapes[j], 1)
         and max(shared(shapes[i], rays[j], by), shared(shapes[j], rays[i], by))
     )
-    cut = [i for i, p in enumerate(piece) if p]
+    cut = [i for i, p in enumerate(piece) if p and p != APART]
     # Neighbours only touch along their cut; those that belong together run into each other.
     pairs = [(a, b) for a, i in enumerate(cut) for b, j in enumerate(cut[:a]) if meets(i, j, -NEAR) > 0.1]
     label = surface.linked(len(cut), *np.array(pairs, int).reshape(-1, 2).T)
     groups = {int(k): [i for i, l in zip(cut, label) if l == k] for k in np.unique(label)}
+    groups |= {-1 - i: [i] for i, p in enumerate(piece) if p == APART}
     loose = []
     for i in [i for i, p in enumerate(piece) if not p]:
-        found = [(meets(i, j, NEAR), k) for k, g in groups.items() for j in g if piece[j]]
+        # A jar only touches its lid; the letters on the lid reach into it.
+        by = lambda j: -NEAR if piece[j] == APART else NEAR
+        found = [(meets(i, j, by(j)), k) for k, g in groups.items() for j in g if piece[j]]
         share, k = max(found, default=(0, None))
         (groups[k] if share > 0.02 else loose).append(i)
     return [*groups.values(), *([loose] if loose else [])]
@@ -109,7 +126,9 @@ def flat(shape, most):
 
     down = np.array([0, 0, -1.0])
     best, best_way = contact(down) * 4, None
-    for i in np.argsort(-area)[:40]:
+    # Soft shapes have flat sides of many small faces.
+    _, first, way = np.unique(normal.round(2), axis=0, return_index=True, return_inverse=True)
+    for i in first[np.argsort(-np.bincount(way.ravel(), area))[:40]]:
         found = contact(normal[i])
         if found > best * 1.001:
             m = np.array(Vector(normal[i]).rotation_difference(Vector(down)).to_matrix())

@@ -13,7 +13,7 @@ import numpy as np
 import versions
 from mathutils import Matrix, Vector
 
-from . import colors, grain, layers, parts, textures
+from . import colors, grain, layers, parts, surface, textures
 
 LOOKS = {
     # backdrop, the air's light, key light, rim light
@@ -34,9 +34,12 @@ VIEWS = {
     'side': (90, 8),
     'left': (-90, 8),
     'top': (0, 89.9),
+    'below': (28, -40),
     'hero': (20, 19),
 }
 LENS = 85
+HAIR = 5e-5
+"""By this share of the model's size its solids differ in pictures: where two have sides in one plane, those are black."""
 DARKEST = 205 / 255
 SLACK = 4 / 255
 """How much the white backdrop differs, grain and all, between two places where no shadow falls."""
@@ -68,6 +71,12 @@ class Studio:
         self.shown = list(chosen)
         shapes = [parts.shape(part, True) for part in self.shown]
         self.look = _deeper(look if look in LOOKS else 'studio', self.shown, shapes)
+        # A few thousand points frame any shape.
+        points = [s.points[:: max(1, len(s.points) // 4000)] for s in shapes]
+        points = np.concatenate(points or [np.zeros((1, 3))])
+        self.frame(points)
+        self.plain = []
+        self._thicken()
         for part in self.shown:
             parts.one_detail(part)
             self.scene.collection.objects.link(part)
@@ -75,16 +84,34 @@ class Studio:
                 o = layers.skin_object(part, *skin[:5])
                 self.scene.collection.objects.link(o)
                 self.made.append(o)
-        # A few thousand points frame any shape.
-        points = [s.points[:: max(1, len(s.points) // 4000)] for s in shapes]
-        points = np.concatenate(points or [np.zeros((1, 3))])
-        self.frame(points)
         self._settings()
 
     def __enter__(self):
         return self
 
+    def _thicken(self):
+        """No two solids that may share a plane are grown by the same hair."""
+        n = 0
+        for part in self.shown:
+            # Figures and what they wear share none, and films move their points.
+            facts = parts.facts(part)
+            if part.type != 'MESH' or facts['kind'] in ('figure', 'worn') or 'layers' in facts:
+                continue
+            shape = surface.read(part.data)
+            _, solid = np.unique(surface.linked(len(shape.points), *shape.edges()), return_inverse=True)
+            by = HAIR * self.size * ((solid + n) % 5)
+            n += solid.max(initial=-1) + 1
+            if not by.any():
+                continue
+            self.plain.append((part, part.data))
+            part.data = part.data.copy()
+            points = shape.points + shape.point_normals() * by[:, None]
+            part.data.attributes['position'].data.foreach_set('vector', points.astype(np.float32).reshape(-1))
+
     def __exit__(self, *_):
+        for part, mesh in self.plain:
+            copy, part.data = part.data, mesh
+            bpy.data.meshes.remove(copy)
         for o in self.made:
             data = o.data
             bpy.data.objects.remove(o)

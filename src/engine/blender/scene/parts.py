@@ -419,7 +419,13 @@ def summary():
             'size': (high - low).round(3),
         },
         'objects': [
-            {'name': r['name'], 'size_mm': (r['high'] - r['low']).round(3), 'faces': r['faces']} for r in rows
+            {
+                'name': r['name'],
+                'size_mm': (r['high'] - r['low']).round(3),
+                'from_mm': r['low'].round(2),
+                'faces': r['faces'],
+            }
+            for r in rows
         ],
     }
 

@@ -287,33 +287,44 @@ def shade(mesh):
         mesh.set_sharp_from_angle(angle=radians(SHARP))
 
 
-def from_bodies(bodies):
-    """The kit's solids as one surface, and the colour list it numbers."""
-    palette = []
+def from_bodies(bodies, palette=None):
+    """The kit's solids as one surface, and the colour list it numbers: a new one, or `palette` with what it lacked."""
+    palette = [] if palette is None else palette
     out = []
     for b in bodies:
-        if b.color.lower() not in palette:
-            palette.append(b.color.lower())
+        tints, which = b.paint or ([b.color], 0)
+        for tint in tints:
+            if tint.lower() not in palette:
+                palette.append(tint.lower())
+        slots = np.array([palette.index(tint.lower()) for tint in tints], np.int32)[which]
         faces = np.asarray(b.faces, np.int32)
         out.append(
             Surface(
                 np.asarray(b.points, float),
                 faces.reshape(-1),
                 np.full(len(faces), faces.shape[1], np.int32),
-                np.full(len(faces), palette.index(b.color.lower()), np.int32),
+                np.broadcast_to(slots, len(faces)).copy(),
             )
         )
     return merged(out), palette
 
 
 def to_bodies(shape, palette, name):
-    """The kit's solids, one for each colour."""
+    """The kit's solids: one of all that are painted, and one for each colour of the others."""
     t, owner = shape.triangles()
-    slots = shape.colors[owner]
+    slots = np.minimum(shape.colors[owner], len(palette) - 1)
+    piece = shape.shells()[owner]
+    low, high = np.full(piece.max(initial=-1) + 1, len(palette)), np.zeros(piece.max(initial=-1) + 1, int)
+    np.minimum.at(low, piece, slots)
+    np.maximum.at(high, piece, slots)
+    group = np.where(low[piece] < high[piece], -1, slots)
     out = []
-    for i in np.unique(slots):
-        used, faces = np.unique(t[slots == i], return_inverse=True)
-        out.append(
-            Body(str(name), palette[min(int(i), len(palette) - 1)], shape.points[used], faces.reshape(-1, 3))
-        )
+    for i in np.unique(group):
+        mine = group == i
+        used, faces = np.unique(t[mine], return_inverse=True)
+        tints, which = np.unique(slots[mine], return_inverse=True)
+        names = tuple(palette[k] for k in tints)
+        main = names[np.bincount(which).argmax()]
+        paint = (names, which) if len(names) > 1 else None
+        out.append(Body(str(name), main, shape.points[used], faces.reshape(-1, 3), paint=paint))
     return out

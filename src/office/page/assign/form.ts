@@ -21,8 +21,9 @@ export const taskBox = h('textarea.input#task', {
 export const pictureUse = h(
   'select.input',
   { 'aria-label': 'This picture' },
-  h('option', { value: 'meshy' }, 'Turn it into a 3D model (Meshy)'),
+  // First and usual: Meshy sees only the picture, none of the task's words.
   h('option', { value: 'design' }, 'Use it as a reference and design the model'),
+  h('option', { value: 'meshy' }, 'Turn it into a 3D model (Meshy)'),
 );
 export const pictureRow = h('label.assign-line', { hidden: true }, h('span', 'This picture'), pictureUse);
 export const for3d = h('input', { type: 'checkbox' });

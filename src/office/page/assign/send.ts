@@ -80,6 +80,7 @@ async function sendNow(): Promise<void> {
     `${agent.name} ${answer === 'queued' ? 'is busy. Task added to their queue.' : doing()}`,
   );
   form.for3d.checked = false;
+  form.pictureUse.value = 'design';
   clear(typed, files);
 
   function doing(): string {

@@ -46,16 +46,18 @@ function withPicture(item: InboxItem, action: string, alt: string, title: string
 
 function facts(model: InboxItem['model']): Drawn {
   if (!model) return null;
-  const { size, faces, openEdges, stl } = model;
+  const { size, faces, openEdges, inTheAir, stl } = model;
   const known = [
     size && `${size.map((mm) => Math.round(mm)).join(' × ')} mm`,
     faces != null && `${Number(faces).toLocaleString()} faces`,
     stl &&
+      !inTheAir?.length &&
       (!openEdges
         ? 'ready to print: no holes or gaps'
         : size?.some((mm) => mm < 0.05)
           ? "no thickness yet, so it can't be printed"
           : 'a few small gaps (your slicer fixes them)'),
+    stl && inTheAir?.length && `not ready to print: ${inTheAir.join(', ')} would begin in the air`,
   ].filter(Boolean);
   return known.length > 0 && el('p.hint', known.join(' · '));
 }

@@ -6,6 +6,7 @@ import {
   type BuildRequest,
 } from '../../../threed/core/channels.js';
 import { uid } from '../../../base/core/uid.js';
+import { measuresOf } from '../../../models/core/model.js';
 import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
 import { modelRequest } from '../../core/model_request.js';
@@ -76,7 +77,7 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
     text: end.summary,
     kind: '3d',
     thumb: end.preview ? await thumbOf(end.preview) : null,
-    model: { ...end.files!, faces: end.faces, size: end.size, openEdges: end.openEdges },
+    model: { ...end.files!, ...measuresOf(end) },
     inTok: end.usage?.inTok ?? 0,
     outTok: end.usage?.outTok ?? 0,
     cost: end.cost,

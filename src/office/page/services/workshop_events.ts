@@ -1,6 +1,5 @@
 import type { SavedPicture } from '../../../editor/core/channels.js';
-import type { ModelFiles } from '../../../models/core/model.js';
-import type { InboxItem } from '../../core/state.js';
+import { measuresOf, type Measures, type ModelFiles } from '../../../models/core/model.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { thumbOf } from '../runner/thumb.js';
@@ -8,7 +7,7 @@ import { trimInbox } from '../runner/trim.js';
 import { S, save } from '../state/office.js';
 import { DRAFTS } from './drafts.js';
 
-interface SavedModel extends Pick<NonNullable<InboxItem['model']>, 'faces' | 'size' | 'openEdges'> {
+interface SavedModel extends Partial<Measures> {
   /** The project file that the editor had opened. */
   oldBlend: string;
   files: ModelFiles;
@@ -39,7 +38,7 @@ function splitModel(blend: string): void {
 
 /** A draft joins the Inbox with its first save; every entry of that model moves on to the new version. */
 async function modelSaved(saved: SavedModel): Promise<void> {
-  const { oldBlend, files, faces, size, openEdges, version, preview, task } = saved;
+  const { oldBlend, files, version, preview, task } = saved;
   const thumb = preview ? await thumbOf(preview) : null;
   const drafts = [...DRAFTS.values()].filter((draft) => draft.model?.blend === oldBlend);
   for (const draft of drafts) {
@@ -52,7 +51,7 @@ async function modelSaved(saved: SavedModel): Promise<void> {
   const same = S.inbox.filter((item) => item.kind === '3d' && item.model?.blend === oldBlend);
   if (!same.length) return;
   for (const item of same) {
-    item.model = { ...files, faces, size, openEdges };
+    item.model = { ...files, ...measuresOf(saved) };
     item.version = version;
     if (thumb) item.thumb = thumb;
   }

@@ -1,0 +1,121 @@
+"""How the model would print, which no picture tells: what begins in the air, and how each piece stands on the plate."""
+
+import numpy as np
+from mathutils.bvhtree import BVHTree
+
+from . import laid, parts, surface
+from .rays import Rays
+
+NEAR = 0.1
+"""Two solids this close hold each other."""
+LAYER = 0.4
+STEEP = 0.8
+"""Of a face that looks down: flatter than this, it prints into the air."""
+SAMPLES = 300
+
+
+class Shell:
+    """One solid of a part."""
+
+    def __init__(self, part, shape):
+        self.part, self.shape = part, shape
+        self.low, self.high = shape.points.min(0), shape.points.max(0)
+        self._tree = self._rays = None
+
+    def tree(self):
+        if not self._tree:
+            triangles = self.shape.triangles()[0].tolist()
+            self._tree = BVHTree.FromPolygons(self.shape.points.tolist(), triangles, all_triangles=True)
+        return self._tree
+
+    def holds(self, point):
+        self._rays = self._rays or Rays(self.shape)
+        return self._rays.inside(point)
+
+    def touches(self, other):
+        if (self.low > other.high + NEAR).any() or (other.low > self.high + NEAR).any():
+            return False
+        if self.holds(other.shape.points[0]) or other.holds(self.shape.points[0]):
+            return True
+        return bool(self.tree().overlap(other.tree())) or self.near(other) or other.near(self)
+
+    def near(self, other):
+        p = self.shape.points
+        p = p[((p >= other.low - NEAR) & (p <= other.high + NEAR)).all(1)]
+        tree = other.tree()
+        return any(tree.find_nearest(q, NEAR)[0] for q in p[:: max(1, len(p) // 2000)])
+
+
+def shells(chosen, shapes):
+    """None when there are too many to be a few loose things."""
+    out = []
+    for part, shape in zip(chosen, shapes):
+        label = shape.shells()
+        if label.max(initial=-1) + len(out) >= surface.MOST_SHELLS:
+            return None
+        out += [Shell(part, shape.faces_kept(label == i)) for i in range(label.max(initial=-1) + 1)]
+    return out
+
+
+def loose(chosen, shapes=None):
+    """The solids that touch neither the plate nor anything that stands on it."""
+    if shapes is None:
+        with laid.out(chosen):
+            shapes = [parts.shape(p, True) for p in chosen]
+    found = shells(chosen, shapes)
+    if not found:
+        return []
+    floor = min(s.low[2] for s in found) + NEAR
+    free = [s for s in found if s.low[2] > floor]
+    new = [s for s in found if s.low[2] <= floor]
+    while free and new:
+        held = [s for s in free if any(s.touches(other) for other in new)]
+        free, new = [s for s in free if s not in held], held
+    return free
+
+
+def names(found):
+    return list(dict.fromkeys(parts.facts(s.part)['name'] for s in found))
+
+
+def report(chosen):
+    """For an AI: what begins in the air and where, and each piece's hold on the plate."""
+    together = laid.groups(chosen)
+    with laid.out(chosen):
+        shapes = [parts.shape(p, True) for p in chosen]
+    found = loose(chosen, shapes)
+    rows = []
+    for group in together:
+        whole = surface.merged([shapes[i] for i in group])
+        on_plate, over, at = underside(whole)
+        row = {'parts': [parts.facts(chosen[i])['name'] for i in group], 'on_plate_mm2': round(on_plate)}
+        if over >= 1:
+            row |= {'overhang_mm2': round(over), 'most_at_height': round(at)}
+        rows.append(row)
+    out = {'prints_as': rows}
+    if found:
+        out['in_the_air'] = names(found)
+    return out
+
+
+def underside(shape):
+    """Square millimetres on the plate; of what looks down without anything below it, and the height of most of that."""
+    t = shape.triangles()[0]
+    p = shape.points[t]
+    normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0]) / 2
+    area = np.linalg.norm(normal, axis=1)
+    floor = shape.points[:, 2].min()
+    down = normal[:, 2] < -STEEP * area
+    on_plate = area[down & (p[..., 2].max(1) < floor + 0.05)].sum()
+    over = np.flatnonzero(down & (p[..., 2].min(1) > floor + LAYER))
+    if not len(over):
+        return on_plate, 0.0, 0.0
+    luck = np.random.default_rng(1)
+    pick = luck.choice(over, SAMPLES, p=area[over] / area[over].sum())
+    u, v = np.sort(luck.random((2, SAMPLES)), 0)[..., None]
+    a, b, c = p[pick].transpose(1, 0, 2)
+    spots = a * u + b * (v - u) + c * (1 - v) - (0, 0, 0.05)
+    rays = Rays(shape)
+    # What is sunk into its neighbour is held by it.
+    free = np.array([not rays.inside(s) for s in spots])
+    return on_plate, area[over].sum() * free.mean(), np.median(spots[free, 2]) - floor if free.any() else 0.0
