@@ -219,7 +219,7 @@ export class Job extends ModelBuild {
     if (typeof code !== 'string' || !code) return failed('No code was given.');
     if (code.length > LONGEST_STEP) return failed('That step is too long. Split it into smaller steps.');
     this.emit({ type: 'step', n, label, state: 'running' });
-    const { ok, error, printed, scene } = await this.build(code).catch((why: unknown) => {
+    const { ok, error, printed, scene, printing } = await this.build(code).catch((why: unknown) => {
       this.emit({ type: 'step', n, label, state: 'error', error: plain(why) });
       throw why;
     });
@@ -229,7 +229,7 @@ export class Job extends ModelBuild {
       label,
       ...(ok ? { state: 'ok' } : { state: 'error', error: lastLine(error) }),
     });
-    const answer = { ok, ...(error && { error }), ...(printed ? { printed } : {}), scene };
+    const answer = { ok, ...(error && { error }), ...(printed ? { printed } : {}), scene, printing };
     return { text: JSON.stringify(answer), ...(!ok && { error: true }) };
   }
 

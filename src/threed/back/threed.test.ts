@@ -4,6 +4,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { PlainError } from '../../base/core/plain_error.js';
 import { Bridge } from '../../engine/back/bridge.js';
 import { tinyPictures } from '../../engine/fixtures/real_engine.js';
+import { measured } from '../../engine/fixtures/scene.js';
 import type { JobEvent } from '../core/channels.js';
 import { workshop } from '../fixtures/workshop.js';
 import { systemPrompt } from './instructions.js';
@@ -201,12 +202,59 @@ function enginesOf() {
   return { engines, spy };
 }
 
+const call = (name: string, input = {}) => ({
+  body: { content: [{ type: 'tool_use', id: 'a', name, input }] },
+});
+
+test('an engine that fails by itself is replaced, and the step repeated at no cost', async () => {
+  const { build, services, events } = await workshop();
+  const { engines } = enginesOf();
+  const { send } = Bridge.prototype;
+  const broken = vi.spyOn(Bridge.prototype, 'send').mockImplementation(function (this: Bridge, cmd, ...rest) {
+    return this === engines[0] && cmd.cmd === 'exec'
+      ? Promise.resolve({ ok: false, fault: true, error: 'The 3D engine has a problem.' })
+      : send.call(this, cmd, ...rest);
+  });
+  onTestFinished(() => broken.mockRestore());
+  const code = "put('A', block('A', '#ff0000', 10, 10, 10))";
+  services.next('anthropic', call('run_blender_code', { code }), call('finish'), call('finish'));
+  expect(await build()).toMatchObject({ type: 'done', finished: true, size: [10, 10, 10] });
+  expect(engines).toHaveLength(2);
+  expect(events.filter(isStep('error'))).toEqual([]);
+});
+
+test('what comes off gets a print file of its own, and what begins in the air is told to the AI and the owner', async () => {
+  const { build, services } = await workshop();
+  const code = `
+put('Cart', block('Cart', '#2f6fd9', 50, 30, 20), 0, 0, 5)
+put('Name', block('Name', '#ffffff', 20, 2, 8), 0, -15.5, 10)
+wheel = rod('Wheel', '#222222', (0, -3, 0), (0, 3, 0), 9)
+for i, x in enumerate((-15, 15)):
+    put(f'Wheel {i + 1}', wheel, x, -20, 9, apart=True)
+put('Flag', block('Flag', '#ff0000', 9, 1, 6), 0, 0, 40)`;
+  services.next('anthropic', call('run_blender_code', { code }), call('finish'), call('finish'));
+  const done = await build();
+  expect(done).toMatchObject({
+    inTheAir: ['Flag'],
+    summary: expect.stringMatching(/Not ready to print yet: Flag [^]*3 pieces saved/),
+  });
+  const told = JSON.stringify(services.requests[1]!.body.messages);
+  expect(told).toMatch(/in_the_air[^a-zA-Z]*Flag/);
+  const folder = join(done.files!.dir!, 'pieces');
+  const sizes = readdirSync(folder).map((name) => [
+    name,
+    ...measured(join(folder, name)).size.map(Math.round),
+  ]);
+  expect(sizes).toEqual([
+    ['01 Wheel 1.stl', 18, 18, 6],
+    ['02 Wheel 2.stl', 18, 18, 6],
+    ['03 Cart.stl', 50, 32, 41],
+  ]);
+});
+
 test('a step that ends the engine is taken back, and the AI hears of it and goes on', async () => {
   const { run, until, end, services, events } = await workshop();
   const { engines } = enginesOf();
-  const call = (name: string, input = {}) => ({
-    body: { content: [{ type: 'tool_use', id: 'a', name, input }] },
-  });
   const code = "put('A', block('A', '#ff0000', 10, 10, 10))";
   services.next(
     'anthropic',

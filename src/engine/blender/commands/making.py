@@ -113,8 +113,8 @@ def exec_(code):
     import sandbox
 
     printed, error, scene = sandbox.run(code)
-    if scene['total_faces']:
-        scene |= hanging.report(parts.printed())
     answer = {'printed': printed, 'scene': scene}
+    if scene['total_faces']:
+        answer['printing'] = hanging.report(parts.printed())
     # Unlike all other commands' errors this one goes to the AI, which needs to know what was wrong where.
     return answer if error is None else {**answer, 'ok': False, 'error': error}

@@ -26,7 +26,8 @@ def block(name, color, wide, deep, high, radius=0.0, at=(0, 0, 0), **how):
 
 
 INSIDE = -1.0
-"""For a third number in a profile's point: it only follows sides that would cut through the wall."""
+"""For a third number in a profile's point: it only takes part in flat sides, which would cut through the wall. Numbers
+between this and 0 take the rest to 1 of anything else."""
 
 
 def lathe(name, color, profile, sides=None, mod=None, fine=None):
@@ -38,7 +39,8 @@ def lathe(name, color, profile, sides=None, mod=None, fine=None):
     count, twist = getattr(mod, 'count', 1), getattr(mod, 'twist', 0.0)
     sides = sides or int(count * np.ceil(max(96, 8 * count) / count))
     p = np.array([(*q[:2], q[2] if len(q) > 2 else 1.0) for q in profile], float)
-    p[p[:, 2] == INSIDE, 2] = getattr(mod, 'flat', False)
+    inside = p[:, 2] < 0
+    p[inside, 2] = 1 if getattr(mod, 'flat', False) else p[inside, 2] - INSIDE
     if fine or mod:
         p = refined(p, fine or 2.0)
     if work.area([p[:, :2]]) < 0:
@@ -95,10 +97,11 @@ def cup(outside, wall=2.0, floor=None, smooth_inside=True, rim=True):
         middle = (line[-1] + inner[-1]) / 2
         edge = middle + np.stack([np.cos(a) * wall / 2, np.sin(a) * wall / 2], 1)
     else:
-        edge = np.zeros((0, 2))
-    w = INSIDE if smooth_inside else 1.0
-    weigh = lambda rows, v: [(*q, v) for q in rows]
-    whole = weigh(line, 1.0) + weigh(edge, w) + weigh(inner[::-1], w)
+        a, edge = np.zeros(0), np.zeros((0, 2))
+    weigh = lambda rows, v: [(*q, k) for q, k in zip(rows, np.broadcast_to(v, len(rows)))]
+    # Over the rim the outside's ribs run out.
+    rim, w = (INSIDE * a / np.pi, INSIDE) if smooth_inside else (1.0, 1.0)
+    whole = weigh(line, 1.0) + weigh(edge, rim) + weigh(inner[::-1], w)
     return whole if floor == 0 else [(0, bottom), *whole, (0, bottom + floor)]
 
 

@@ -40,7 +40,7 @@ def usable(row):
 def setting(row):
     if row['type'] == 'number':
         return f'{row["key"]} {row["min"]}..{row["max"]}'
-    if row['type'] == 'select':
+    if row['type'] == 'select' and row['key'] != 'font':
         return f'{row["key"]} {"|".join(str(key) for key, _ in row["options"])}'
     return f'{row["key"]} {row["type"]}'
 
