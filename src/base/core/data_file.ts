@@ -2,6 +2,9 @@ import { isRecord, type Fields } from './result.js';
 
 const MiB = 1024 * 1024;
 
+/** A backup may be anybody's; an installation on this computer is the owner's own. */
+export type Origin = 'backup' | 'installation';
+
 /**
  * A JSON file in the data folder. Its feature declares it once, in its core/data.ts; shell/core/data_files.ts lists
  * them all. Backups, bringing an office over, sync and repair learn here what to do with it.
@@ -21,8 +24,8 @@ export interface DataFile<Name extends string = string> {
   readonly stays?: boolean;
   /** Files of one group come over all together or not at all. */
   readonly group?: 'office' | 'keys';
-  /** What the file becomes that takes the place of the one here: nothing may undo what was spent this month. */
-  readonly merged?: (next: Fields, here: Fields) => Fields;
+  /** What a file becomes that takes the place of the one here: nothing may undo what was spent this month. */
+  readonly merged?: (next: Fields, here: Fields, origin: Origin) => Fields;
   /** What a file of another installation must be like to be taken. */
   readonly accepts: (content: unknown) => boolean;
   /** Bytes. */

@@ -13,8 +13,6 @@ export interface DayRange {
 interface ShopApi {
   summary(range?: DayRange): MoneySummary | null;
   lowStock(): LowStockItem[];
-  /** The whole book as a backup keeps it; nothing while it is empty. */
-  toKeep(): object | undefined;
   /** Replaces the book by a backup's. The one that was there stays beside it under another name. */
   putBack(book: object): void;
   /** Another book was put in the file's place. */
@@ -38,7 +36,6 @@ const CLOSED: ShopApi = {
   summary: () => null,
   lowStock: () => [],
   reread() {},
-  toKeep: () => undefined,
   putBack() {
     throw new PlainError(CLOSED_MSG);
   },

@@ -17,7 +17,6 @@ import { lowStock } from './stock.js';
 import { stockCalls } from './stock_calls.js';
 import { MoneyStore } from './store.js';
 import { summarize } from './summary.js';
-import { isEmpty } from './whole_book.js';
 import { day } from './values.js';
 
 /** Left to the start of the application, which has more urgent things to do than reading years of orders. */
@@ -36,7 +35,6 @@ export function register(ctx: Context): void {
   offerShop({
     summary: (range) => summarize(shop.book, shop.sums, range),
     lowStock: () => lowStock(shop.book),
-    toKeep: () => (isEmpty(shop.book) ? undefined : shop.book),
     reread: () => shop.reread(),
     putBack: (book) => shop.putBack(book),
     orders: {

@@ -90,8 +90,6 @@ export class MoneyStore {
     this.check();
     const { book, newer } = readBook(raw);
     if (newer) throw new PlainError(NEWER_MSG);
-    if (existsSync(this.path)) copyFileSync(this.path, `${this.path}.replaced-${this.now()}`);
-    reopened(this.dir, 'shop', 'restored');
     this.save(book);
   }
 

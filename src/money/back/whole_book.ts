@@ -28,9 +28,6 @@ export function readBook(raw: unknown): { book: ShopBook; from: number | null; n
   return { book: cleanBook(value), from, newer: from > VERSION };
 }
 
-export const isEmpty = ({ spools, parts, packaging, products, orders }: ShopBook): boolean =>
-  [spools, parts, packaging, products, orders].every((list) => list.length === 0);
-
 /** Each turns the shape of its place in this list into the next one. */
 const STEPS: ((book: Fields) => Fields)[] = [
   ({ stock, sales, ...book }) => ({

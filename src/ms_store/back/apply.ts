@@ -1,9 +1,11 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import type { DataFile } from '../../base/core/data_file.js';
-import { list, text } from '../../base/core/read.js';
+import { replaceFile } from '../../base/back/whole_file.js';
+import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
+import { takingPlace } from '../../sync/back/api.js';
 import { FILES, PHOTOS } from '../core/import_files.js';
 import { halfMade } from './half_made.js';
 import { MARK, READY, STAGE } from './import_offer.js';
@@ -37,6 +39,7 @@ export function applyStaged(newDir: string, now: number, log: Log): Applied | nu
     return null;
   }
 
+  const copied = list(ready.copied);
   const mark: Applied = {
     done: now,
     from: text(ready.from),
@@ -44,20 +47,31 @@ export function applyStaged(newDir: string, now: number, log: Log): Applied | nu
     skipped: list(ready.skipped).slice(0, MOST_NOTES),
     failed: [],
   };
+  const attempt = (names: string[], put: () => void) => {
+    if (names.length === 0) return;
+    try {
+      put();
+      mark.copied.push(...names);
+    } catch (error) {
+      mark.failed.push(...names);
+      log('store import', names.join(', '), error);
+    }
+  };
   const place = placer(staged, newDir, join(newDir, `before-import-${now}`));
   for (const group of groups()) {
-    const here = group.filter((name) => existsSync(join(staged, name)));
-    if (here.length === 0) continue;
+    const here = group.filter(({ name }) => existsSync(join(staged, name)));
+    const names = here.map(({ name }) => name);
     // One that was copied and is no longer staged was put in place by a start that was cut off.
-    const old = group.filter((name) => !here.includes(name) && !list(ready.copied).includes(name));
-    try {
-      place(here, old);
-      mark.copied.push(...here);
-    } catch (error) {
-      mark.failed.push(...here);
-      log('store import', here.join(', '), error);
-    }
+    const old = group
+      .map(({ name }) => name)
+      .filter((name) => !names.includes(name) && !copied.includes(name));
+    attempt(names, () => {
+      for (const file of here) takeIn(staged, newDir, file);
+      place(names, old);
+    });
   }
+  const photos = join(staged, PHOTOS.folder);
+  attempt(existsSync(photos) ? [PHOTOS.folder] : [], () => addPhotos(photos, join(newDir, PHOTOS.folder)));
   try {
     writeFileSync(join(newDir, MARK), JSON.stringify(mark, null, 2));
   } catch (error) {
@@ -80,14 +94,24 @@ function readyIn(staged: string): unknown {
   }
 }
 
-/** Every name in copy order, with those that belong together side by side. */
-function groups(): string[][] {
+/** The files in copy order, with those that belong together side by side. */
+function groups(): DataFile[][] {
   const groupOf = ({ name, group }: DataFile) => group ?? name;
-  const all = [...new Set(FILES.map(groupOf))];
-  return [
-    ...all.map((group) => FILES.filter((file) => groupOf(file) === group).map(({ name }) => name)),
-    [PHOTOS.folder],
-  ];
+  return [...new Set(FILES.map(groupOf))].map((group) => FILES.filter((file) => groupOf(file) === group));
+}
+
+/** Gives a staged file what must stay of the one whose place it takes. */
+function takeIn(staged: string, dir: string, file: DataFile): void {
+  if (!file.merged && !file.sync) return;
+  const path = join(staged, file.name);
+  const next = fields(JSON.parse(readFileSync(path, 'utf8')));
+  replaceFile(path, JSON.stringify(takingPlace(dir, file, next, 'installation')));
+}
+
+/** Models made here need the photos that are here, and a photo's name is the hash of its bytes. */
+function addPhotos(from: string, to: string): void {
+  mkdirSync(to, { recursive: true });
+  for (const name of readdirSync(from)) renameSync(join(from, name), join(to, name));
 }
 
 /** Moves new files in and the ones they replace to `before`; when one move fails, it takes all of them back. */

@@ -63,6 +63,7 @@ test('an office comes over at the next start, and the old folder stays as it was
   expect(await check(oldDir, newDir, false)).toEqual({
     offer: true,
     replaces: false,
+    lost: [],
     running: false,
     found: { business: 'Pottery', results: 2, schedules: 1, keys: true, photos: 1 },
   });
@@ -84,7 +85,7 @@ test('an office comes over at the next start, and the old folder stays as it was
   expect(await check(oldDir, newDir, true)).toMatchObject({ offer: false, reason: 'waiting for a restart' });
 
   expect(applyStaged(newDir, 9, log)).toMatchObject({ failed: [], skipped: { length: 3 } });
-  expect(read('state.json')).toEqual(OFFICE);
+  expect(read('state.json')).toMatchObject(OFFICE);
   expect(read('before-import-9/state.json')).toEqual({ settings: {}, inbox: [] });
   expect(readFileSync(join(newDir, 'Library photos', PHOTO), 'utf8')).toBe('picture');
   expect(existsSync(join(newDir, '.import-staged'))).toBe(false);
@@ -95,13 +96,11 @@ test('an office comes over at the next start, and the old folder stays as it was
 });
 
 test('an office that was saved only as its backup replaces the one here too', async () => {
-  const { newDir, here, copy } = folders({ 'state.json': '{"tea', 'state.bak.json': OFFICE });
+  const { newDir, here, read, copy } = folders({ 'state.json': '{"tea', 'state.bak.json': OFFICE });
   here('state.json', { inbox: [{}] });
   await copy();
   applyStaged(newDir, 9, log);
-  // The office opens from its backup only where there is no other file.
-  expect(existsSync(join(newDir, 'state.json'))).toBe(false);
-  expect(existsSync(join(newDir, 'state.bak.json'))).toBe(true);
+  expect(read('state.json')).toMatchObject(OFFICE);
 });
 
 test('keys without what opens them stay behind, with the id of that computer', async () => {

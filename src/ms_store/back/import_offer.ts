@@ -7,7 +7,8 @@ import type { Fields } from '../../base/core/result.js';
 import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
 import { VAULT } from '../../shell/core/data.js';
 import type { ImportOffer } from '../core/channels.js';
-import { PHOTOS } from '../core/import_files.js';
+import { heldIn } from '../../sync/back/api.js';
+import { FILES, PHOTOS } from '../core/import_files.js';
 import { look, readChecked } from './read_checked.js';
 
 export const STAGE = '.import-staged';
@@ -25,11 +26,16 @@ export async function check(oldDir: string | null, newDir: string, force: boolea
   if (existsSync(join(newDir, STAGE, READY))) return no('waiting for a restart');
   const office = (await stateIn(oldDir, OFFICE)) ?? (await stateIn(oldDir, OFFICE_BACKUP));
   if (!office) return no('no office in the downloaded version');
-  const fresh = await freshOffice(newDir);
-  if (!force && !fresh) return no('this office is already in use');
+  const lost = heldIn(
+    newDir,
+    FILES.filter(({ name }) => existsSync(join(oldDir, name))),
+  );
+  const replaces = lost.length > 0 || (await isSetUp(newDir));
+  if (!force && replaces) return no('this office is already in use');
   return {
     offer: true,
-    replaces: !fresh,
+    replaces,
+    lost,
     running: existsSync(join(oldDir, RUNNING)),
     found: {
       business: text(fields(fields(office.settings).biz).name).slice(0, 60),
@@ -67,12 +73,11 @@ async function stateIn(dir: string, rule: DataFile): Promise<Fields | null> {
   return state.state === 'fine' ? fields(state.content) : null;
 }
 
-/** Nothing was done here yet. A damaged office is one in use: its own recovery takes care of it. */
-async function freshOffice(dir: string): Promise<boolean> {
+/** A damaged office is one in use: its own recovery takes care of it. */
+async function isSetUp(dir: string): Promise<boolean> {
   const state = await readChecked(join(dir, OFFICE.name), OFFICE);
-  if (state.state !== 'fine') return state.state === 'missing';
-  const office = fields(state.content);
-  return fields(office.settings).setupDone !== true && list(office.inbox).length === 0;
+  if (state.state !== 'fine') return state.state !== 'missing';
+  return fields(fields(state.content).settings).setupDone === true;
 }
 
 async function photosIn(folder: string): Promise<number> {

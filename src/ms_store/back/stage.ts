@@ -78,8 +78,10 @@ async function copyFiles(oldDir: string, side: string, { copied, skipped }: List
     if (read.state === 'fine') kept.set(rule.name, read.text);
     if (read.state === 'bad') skipped.push(`${rule.name}: ${read.reason}`);
   }
-  if (!kept.has(OFFICE.name) && !kept.has(OFFICE_BACKUP.name))
+  const office = kept.get(OFFICE.name) ?? kept.get(OFFICE_BACKUP.name);
+  if (!office)
     throw new PlainError("The office in the downloaded Pelmora couldn't be read, so nothing was copied.");
+  kept.set(OFFICE.name, office);
   if (!kept.has(VAULT.name) || !kept.has(LOCAL_STATE.name))
     for (const { name, group } of FILES)
       if (group === 'keys' && kept.delete(name))

@@ -9,6 +9,8 @@ export type ImportOffer = (
       offer: true;
       /** An office in use here would be replaced. */
       replaces: boolean;
+      /** What of the owner's would be gone here, in their words. */
+      lost: string[];
       /** The downloaded Pelmora is open right now. */
       running: boolean;
       found: { business: string; results: number; schedules: number; keys: boolean; photos: number };

@@ -1,9 +1,10 @@
 import { dataFile, some } from '../../base/core/data_file.js';
 import { fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
-import { higherOf } from '../../base/core/spent.js';
 import { customized } from './customized.js';
-import { freshUsage } from './spend.js';
+import { loadRepair } from './repair.js';
+import { restoredOffice } from './restored.js';
+import { higherUsage } from './spend.js';
 
 const LARGEST_MIB = 300;
 
@@ -24,10 +25,12 @@ export const OFFICE = dataFile({
   group: 'office',
   largestMiB: LARGEST_MIB,
   holds,
-  merged: (next, here) => ({
-    ...next,
-    usage: { ...freshUsage(Date.now()), ...higherOf('month', here.usage, next.usage) },
-  }),
+  merged(next, here, origin) {
+    const now = loadRepair(here, Date.now());
+    return origin === 'backup'
+      ? restoredOffice(next, now)
+      : { ...next, usage: higherUsage(now.usage, next.usage) };
+  },
 });
 /** An earlier save of it, opened when that is damaged. */
 export const OFFICE_BACKUP = dataFile({

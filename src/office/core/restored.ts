@@ -5,14 +5,15 @@ import type { OfficeState } from './state.js';
 
 /**
  * A backup's office as it takes this one's place. The file may be anybody's, so what holds back spending stays this
- * computer's, and no schedule of it runs before the owner has said yes. The 7-day check-in stays as well.
+ * computer's, and no schedule of it runs before the owner has said yes. The AI services stay those whose keys are here,
+ * and so does the 7-day check-in.
  */
 export function restoredOffice(backup: Fields, now: OfficeState): Fields {
-  const { budget, rates, model } = now.settings;
+  const { budget, rates, model, provider, setupDone } = now.settings;
   return {
     ...backup,
-    settings: { ...fields(backup.settings), budget, rates, model },
-    team: isRecord(backup.team) ? limited(backup.team, now.team) : backup.team,
+    settings: { ...fields(backup.settings), budget, rates, model, ...(setupDone && { provider }) },
+    team: isRecord(backup.team) ? limited(backup.team, now) : backup.team,
     schedules: list(backup.schedules)
       .filter(isRecord)
       .map((schedule) => ({ ...schedule, restored: true })),
@@ -23,11 +24,12 @@ export function restoredOffice(backup: Fields, now: OfficeState): Fields {
   };
 }
 
-function limited(team: Fields, now: OfficeState['team']): Fields {
+function limited(team: Fields, now: OfficeState): Fields {
   return Object.fromEntries(
     Object.entries(team).map(([id, agent]) => {
-      const budget = now[id]?.budget;
-      return [id, isRecord(agent) && budget ? { ...agent, budget } : agent];
+      const { budget, provider = '' } = now.team[id] ?? {};
+      if (!isRecord(agent)) return [id, agent];
+      return [id, { ...agent, ...(budget && { budget }), ...(now.settings.setupDone && { provider }) }];
     }),
   );
 }

@@ -1,6 +1,3 @@
-import type { DataFolder } from '../../base/back/data_folder.js';
-import { fields } from '../../base/core/read.js';
-import { OFFERS } from '../core/data.js';
 import type { PageOffer } from '../core/offer_link.js';
 import type { StandingCode } from '../core/order_row.js';
 import { codesOf, standingIn } from './pasted.js';
@@ -27,14 +24,4 @@ export async function orderReader() {
 
 export function offerCodes(offers: typeof savedOffers): void {
   savedOffers = offers;
-}
-
-type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
-
-/** The saved offers as a backup keeps them; nothing when there are none. */
-export const offersToKeep = ({ readJSON }: Files): unknown => readJSON(OFFERS);
-
-/** Puts a backup's offers beside the saved ones. */
-export function putBackOffers({ readJSON, writeJSON }: Files, backup: unknown): void {
-  writeJSON(OFFERS, OFFERS.merged!(fields(backup), fields(readJSON(OFFERS))));
 }

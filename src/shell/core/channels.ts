@@ -42,6 +42,8 @@ export const STATE = {
   saveNow: sync<(text: string) => boolean>('state:save-now'),
   /** The system ends: what isn't saved yet has to be now. */
   onLastSave: event<void>('state:last-save'),
+  /** What of the owner's another office would be put together with, in their words. */
+  held: call<() => string[]>('state:held'),
   /** What of the owner's couldn't be read, in their words. Told once. */
   damaged: call<() => string[]>('state:damaged'),
   archive: call<(items: ArchiveItem[]) => Result<{ dir: string }>>('state:archive'),
@@ -53,9 +55,9 @@ export const STATE = {
 
 export const BACKUPS = {
   backup: call<(text: string) => Result<{ path: string }>>('app:backup'),
-  /** The office of the backup as it was written, unchecked. */
-  restore: call<() => Result<{ state: Fields; at?: number | string }>>('app:restore'),
-  /** Puts the rest of the picked backup in place, and takes the next office saved for the restored one. */
+  /** Lets the owner pick a backup. `lost`: what would be gone with the office and the shop book here. */
+  restore: call<() => Result<{ at?: number | string; lost: string[] }>>('app:restore'),
+  /** Puts the picked backup in place of the office on the disk. The page has to load again. */
   putBack: call<() => Result>('app:put-back'),
   save: call<(name: string, text: string) => boolean | Result>('app:save'),
 };

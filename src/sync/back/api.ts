@@ -1,3 +1,4 @@
 export { createSync, type Sync } from './sync.js';
 export type { AskAnswer } from './exchange_data.js';
 export { reopened } from './reopened.js';
+export { heldIn, takingPlace } from './replacing.js';

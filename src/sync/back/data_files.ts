@@ -1,9 +1,13 @@
 import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { openText, SHORT_WAITS } from '../../base/back/whole_file.js';
+import type { DataFile } from '../../base/core/data_file.js';
 import { fields } from '../../base/core/read.js';
 import { isRecord, type Fields, type Json } from '../../base/core/result.js';
-import { changeOffice, isNewOffice, officeRecords } from '../core/office_records.js';
+import { PHOTO_INDEX } from '../../models/core/data.js';
+import { SHOP_BOOK } from '../../money/core/data.js';
+import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
+import { changeOffice, officeRecords } from '../core/office_records.js';
 import { changePhotos, photoRecords } from '../core/photo_records.js';
 import { fromPortable, toPortable, type Place } from '../core/portable.js';
 import { item, type Changes, type Item, type Marks, type Rec, type Store } from '../core/records.js';
@@ -11,7 +15,7 @@ import { changeShop, shopRecords } from '../core/shop_records.js';
 import { digest } from './secrets.js';
 
 /** A data file whose records sync. */
-export interface DataFile {
+export interface SyncedFile {
   store: Store;
   path(): string;
   /** The records, without holding up the back end. `there`: the head's, of that version. */
@@ -53,26 +57,28 @@ interface Kind {
   isNew: (content: Fields) => boolean;
 }
 
+const holdsNothing = (file: DataFile) => (content: Fields) => !file.holds!(content).some(Boolean);
+
 const KINDS: Kind[] = [
   {
     store: 'office',
-    name: 'state.json',
-    backup: 'state.bak.json',
+    name: OFFICE.name,
+    backup: OFFICE_BACKUP.name,
     records: officeRecords,
     change: changeOffice,
-    isNew: isNewOffice,
+    isNew: (office) => !fields(office.settings).setupDone && holdsNothing(OFFICE)(office),
   },
   {
     store: 'shop',
-    name: 'money.json',
-    backup: 'money.json.bak1',
+    name: SHOP_BOOK.name,
+    backup: `${SHOP_BOOK.name}.bak1`,
     records: shopRecords,
     change: changeShop,
-    isNew: (book) => Object.values(book).every((part) => !Array.isArray(part) || part.length === 0),
+    isNew: holdsNothing(SHOP_BOOK),
   },
   {
     store: 'uses',
-    name: 'libphoto_index.json',
+    name: PHOTO_INDEX.name,
     records: photoRecords,
     change: changePhotos,
     isNew: (index) => !isRecord(index.copies),
@@ -122,7 +128,7 @@ export function dataFiles(
   places: () => Place[],
   platform: string,
   compare: Compare,
-): DataFile[] {
+): SyncedFile[] {
   return KINDS.map(({ store, name }) => {
     const path = () => join(data(), name);
     const source = (): Source => ({ store, data: data(), places: places(), platform });

@@ -11,7 +11,7 @@ import { plan, type Plan } from '../core/plan.js';
 import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
 import { shop } from '../../money/back/api.js';
 import { uid } from '../../base/core/uid.js';
-import type { DataFile, Records } from './data_files.js';
+import type { SyncedFile, Records } from './data_files.js';
 import type { Memory } from './memory.js';
 import type { Questions } from './questions.js';
 import { reopenedSeen, wasReopened } from './reopened.js';
@@ -53,7 +53,7 @@ const TRIES = 4;
 /** Takes in what changed there, and finds what has to be sent. */
 export async function exchangeData(
   { room, memory, questions, askPage, onLost, data }: Deps,
-  files: DataFile[],
+  files: SyncedFile[],
   moment: Moment,
 ): Promise<DataRound> {
   const round: DataRound = { send: new Map(), waiting: new Set(), tooNew: false, damaged: false };
@@ -107,7 +107,7 @@ export async function exchangeData(
   }
 
   function compare(
-    { store, itemsOf }: DataFile,
+    { store, itemsOf }: SyncedFile,
     { items, isNew, isGone }: Records,
     there: Map<string, Item>,
   ): Plan {
@@ -128,7 +128,7 @@ export async function exchangeData(
     return planned;
   }
 
-  function put(file: DataFile, there: Map<string, Item>, isNew: boolean): AskAnswer | Promise<AskAnswer> {
+  function put(file: SyncedFile, there: Map<string, Item>, isNew: boolean): AskAnswer | Promise<AskAnswer> {
     if (moment === 'quit') return 'busy';
     // The page keeps the office in memory, and My shop's module its book.
     if (moment === 'start' || file.store === 'uses') return apply(file, there);
@@ -142,7 +142,7 @@ export async function exchangeData(
   }
 
   /** In one go: nobody may write the file between its reading and its replacement. */
-  function apply(file: DataFile, there: Map<string, Item>): 'applied' | 'stale' {
+  function apply(file: SyncedFile, there: Map<string, Item>): 'applied' | 'stale' {
     const content = file.read();
     if (!content) return 'stale';
     const changes: Changes = new Map();

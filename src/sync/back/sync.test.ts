@@ -1,10 +1,13 @@
-import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
 import { answerSync, syncBackup } from '../../../e2e/services/sync.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { Fields } from '../../base/core/result.js';
 import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
+import { monthKey } from '../../base/core/dates.js';
+import { applyStaged, check, stage } from '../../ms_store/back/api.js';
 import { reopened } from './api.js';
 
 let services: Services;
@@ -334,6 +337,35 @@ test('a backup that the owner restored counts on both computers, and removes not
   for (const one of [a, b, a]) await one.sync.now();
   for (const one of [a, b])
     expect(one.office().inbox.map(({ text }) => text)).toEqual(['The two.', 'The one.']);
+});
+
+test('an older office brought over from another installation removes nothing, nor what was spent', async () => {
+  const spent = (cost: number) => ({ usage: { month: monthKey(), cost, inTok: 0, outTok: 0, agents: {} } });
+  const orders = [{ id: 'or00000001', ref: '1', added: 1 }];
+  const [a, b] = [
+    computer('aaaa', { inbox: [result('one')], ...spent(2) }, { orders }),
+    computer('bbbb', { settings: {} }),
+  ];
+  await pair(a, b);
+  const oldDir = tempDir();
+  for (const name of ['state.json', 'money.json']) copyFileSync(join(a.dir, name), join(oldDir, name));
+  a.edit('state.json', (office) => {
+    office.inbox.unshift(result('two', 2));
+    Object.assign(office, spent(19.9));
+  });
+  a.edit('money.json', (book) => book.orders.push({ id: 'or00000002', ref: '2', added: 2 }));
+  for (const one of [a, b, a]) await one.restart();
+
+  expect(await check(oldDir, a.dir, true)).toMatchObject({ lost: ['2 results', '2 orders'] });
+  await stage({ oldDir, newDir: a.dir, now: 7, onProgress() {} });
+  applyStaged(a.dir, 9, () => {});
+  expect(a.office().inbox).toHaveLength(1);
+  expect(a.office()).toMatchObject({ usage: { cost: 19.9 } });
+  for (const one of [a, b, a]) await one.restart();
+  for (const one of [a, b]) {
+    expect(one.office().inbox.map(({ uid }) => uid)).toEqual(['two', 'one']);
+    expect(one.json('money.json').orders).toHaveLength(2);
+  }
 });
 
 test('an older copy on the server does not undo newer work', async () => {

@@ -44,11 +44,6 @@ export function changeOffice(office: Fields, changes: Changes): Fields {
   return next;
 }
 
-/** Never set up and nothing made yet: joining another office, it has nothing to bring. */
-export function isNewOffice(office: Fields): boolean {
-  return !fields(office.settings).setupDone && list(office.inbox).length === 0;
-}
-
 function changeList(
   old: unknown,
   kind: string,

@@ -4,6 +4,7 @@ import { button, say, tick } from '../../base/page/kit/controls.js';
 import type { Result } from '../../base/core/result.js';
 import type { SyncState } from '../core/status.js';
 import { codeBox } from './code_box.js';
+import { mayJoin } from './may_join.js';
 import { letIn } from './swap.js';
 import { newsOf, questionOf } from './words.js';
 
@@ -120,6 +121,7 @@ async function act(control: HTMLElement, call: () => Promise<Result | object>): 
 }
 
 async function useCode(): Promise<void> {
+  if (use.ariaBusy || !(await mayJoin())) return;
   if (!(await act(use, () => letIn('yes', () => plm.sync.join(typed.value))))) return;
   typed.value = '';
   code.hidden = true;

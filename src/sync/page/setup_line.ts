@@ -2,6 +2,7 @@ import { attempt } from '../../base/page/attempt.js';
 import { $, h } from '../../base/page/dom.js';
 import { button, say } from '../../base/page/kit/controls.js';
 import { codeBox } from './code_box.js';
+import { mayJoin } from './may_join.js';
 import { letIn } from './swap.js';
 
 const ASK = 'Type the sync code from Settings › Sync across computers there:';
@@ -22,7 +23,7 @@ line.hidden = !PLM_SYNC.fresh();
 
 /** The office arrives while the call runs, and the page then loads again with it. */
 async function bring(): Promise<void> {
-  if (go.ariaBusy) return;
+  if (go.ariaBusy || !(await mayJoin())) return;
   go.ariaBusy = 'true';
   say(message, 'Bringing over your office…');
   const answer = await attempt(

@@ -1,5 +1,6 @@
 import { sysText } from '../../../base/core/system_words.js';
 import './bring_over.css';
+import { listed } from '../../../base/core/listed.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
@@ -37,11 +38,12 @@ const box = dialog({
 });
 
 let replaces = false;
+let lost: string[] = [];
 let settle: (comesOver: boolean) => void = () => {};
 
 /** Resolves with true when the office was copied and the application is about to restart with it. */
 export function offerOffice(offer: Offered): Promise<boolean> {
-  replaces = offer.replaces;
+  ({ replaces, lost } = offer);
   fill(
     list,
     foundLines(offer.found).map((found) => h('li', found)),
@@ -72,8 +74,8 @@ async function accept(): Promise<void> {
     (await office.confirm({
       title: 'Replace this office?',
       text:
-        "This office's team, inbox, schedules and settings are replaced with the ones from the downloaded version. A " +
-        "copy of this office is kept in the app's data folder.",
+        `What is here now${lost.length > 0 ? `: ${listed(lost)}` : ''}, with the settings and saved keys, is replaced ` +
+        "with the office from the downloaded version. A copy of this office is kept in the app's data folder.",
       yes: 'Replace my office',
     }));
   if (!sure) return;

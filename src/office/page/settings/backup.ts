@@ -1,11 +1,11 @@
+import { listed } from '../../../base/core/listed.js';
 import { sysText } from '../../../base/core/system_words.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
-import { restoredOffice } from '../../core/restored.js';
 import { office } from '../actions.js';
 import { track } from '../frame/notices.js';
-import { rollMonth, S, saving } from '../state/office.js';
+import { S, saving } from '../state/office.js';
 
 export const backupLine = h('p.message', { role: 'status' });
 const UNWRITTEN = "Couldn't write the restored office to disk.";
@@ -27,7 +27,7 @@ async function backUp(): Promise<void> {
   } else if (answer.error) say(backupLine, answer.error, 'bad');
 }
 
-/** `replaces`: there is an office here that would be gone. */
+/** `replaces`: there is an office here, and the owner is asked whatever it holds. */
 export async function restore(line: HTMLElement, { replaces }: { replaces: boolean }): Promise<void> {
   say(line);
   const answer = await attempt(plm.app.restore(), FAILED);
@@ -35,32 +35,28 @@ export async function restore(line: HTMLElement, { replaces }: { replaces: boole
     if (answer.error) say(line, answer.error, 'bad');
     return;
   }
-  if (replaces && !(await isSure(answer.at))) return;
-  rollMonth();
-  const error = await putInPlace(() => JSON.stringify(restoredOffice(answer.state, S)));
-  if (error) say(line, error, 'bad');
-  else location.reload();
+  if ((replaces || answer.lost.length > 0) && !(await isSure(answer))) return;
+  // No save of the office on screen may follow the restored one to the disk.
+  if (!(await saving.prepare())) return say(line, UNWRITTEN, 'bad');
+  const done = await attempt(plm.app.putBack(), FAILED);
+  if (done.ok) {
+    saving.replace();
+    location.reload();
+    return;
+  }
+  saving.release();
+  say(line, done.error, 'bad');
 }
 
-function isSure(at?: number | string): Promise<boolean> {
+function isSure({ at, lost }: { at?: number | string; lost: string[] }): Promise<boolean> {
   const date = at ? new Date(at).toLocaleString() : 'an earlier date';
+  const here = lost.length > 0 ? `: ${listed(lost)}` : '';
   return office.confirm({
     title: 'Replace your office with the backup?',
     text:
-      "This office's team, inbox, schedules, business details and My shop are replaced with the backup from " +
-      sysText`${date}. Your personalized offers stay, and the backup's are added. Your AI keys, models and spending limits on this PC stay as they are.`,
+      `The backup from ${date} takes the place of what is here now${here}. A copy of that is kept in the app's data ` +
+      "folder. Your personalized offers stay, and the backup's are added. " +
+      sysText`Your AI keys, AI services, models and spending limits on this PC stay as they are.`,
     yes: 'Replace my office',
   });
-}
-
-/** No save of the office on screen may follow the restored one to the disk. */
-async function putInPlace(text: () => string): Promise<string> {
-  if (!(await saving.prepare())) return UNWRITTEN;
-  const rest = await attempt(plm.app.putBack(), FAILED);
-  if (rest.ok && plm.state.saveNow(text())) {
-    saving.replace();
-    return '';
-  }
-  saving.release();
-  return rest.ok ? UNWRITTEN : (rest.error ?? FAILED);
 }

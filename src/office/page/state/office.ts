@@ -1,3 +1,4 @@
+import { listed } from '../../../base/core/listed.js';
 import { isRecord } from '../../../base/core/result.js';
 import { rateFor } from '../../core/providers.js';
 import { loadRepair } from '../../core/repair.js';
@@ -95,7 +96,7 @@ export async function tellLoaded(): Promise<void> {
   const others = await plm.state.damaged().catch(() => []);
   if (others.length > 0)
     said.push(
-      `Your ${new Intl.ListFormat('en-US').format(others)} couldn't be read. What was damaged is kept in the app's data folder; ${REPORT}`,
+      `Your ${listed(others)} couldn't be read. What was damaged is kept in the app's data folder; ${REPORT}`,
     );
   if (said.length > 0) office.note(said.join(' '), true);
   if (loadedFrom === 'legacy' && (await saving.saveAtOnce())) localStorage.removeItem(STORE_KEY);

@@ -113,10 +113,10 @@ test('closing writes a change that still waits, unless another office is being p
   saving.closeSave();
   expect(disk).toEqual(['closing 0']);
   saving.save();
-  saving.replaceWith('restored');
+  saving.replace();
   saving.save();
   saving.closeSave();
-  expect(disk).toEqual(['closing 0', 'closing restored']);
+  expect(disk).toEqual(['closing 0']);
 });
 
 test('while sync swaps the office nothing else is written', async () => {

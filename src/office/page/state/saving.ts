@@ -128,17 +128,6 @@ export function createSaving(seams: SavingSeams) {
       cancelTimer();
     },
 
-    /** Puts another office on disk for the reload that follows; false when it could not be written. */
-    replaceWith(text: string): boolean {
-      try {
-        replacing = seams.writeNow(text);
-      } catch {
-        replacing = false;
-      }
-      if (replacing) cancelTimer();
-      return replacing;
-    },
-
     /** Writes the office once more and then holds every save; false when that write failed. */
     async prepare(): Promise<boolean> {
       hold = 'preparing';

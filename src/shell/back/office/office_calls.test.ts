@@ -55,7 +55,7 @@ test('a backup can be picked and opened again', async () => {
   expect(await call('app:backup', '{}')).toEqual({ ok: false });
   picked = join(dir, 'my.plmbackup');
   expect(await call('app:backup', '{"team":1}')).toEqual({ ok: true, path: picked });
-  expect(await call('app:restore')).toEqual({ ok: true, state: { team: 1 }, at: expect.any(Number) });
+  expect(await call('app:restore')).toEqual({ ok: true, at: expect.any(Number), lost: [] });
 
   const before = readFileSync(picked, 'utf8');
   expect(await call('app:backup', 'not an office')).toEqual({

@@ -8,9 +8,9 @@ import { fields } from '../../../base/core/read.js';
 import type { Fields } from '../../../base/core/result.js';
 import type { DesktopHost } from '../../../desktop/back/api.js';
 import { BACKUPS, STATE } from '../../core/channels.js';
-import { reopened } from '../../../sync/back/api.js';
+import { heldIn } from '../../../sync/back/api.js';
 import { archiveItems } from './archive.js';
-import { backupParts, putBackParts } from './backup_parts.js';
+import { backupParts, lostWith, putBack } from './backup_parts.js';
 import { pickBackup, saveBackup, saveText } from './backups.js';
 import type { Channels } from '../channels.js';
 import type { Folders } from '../folders.js';
@@ -18,6 +18,8 @@ import type { StateFile } from './state_file.js';
 import type { UnderWayFile } from './under_way.js';
 import { PREFS_FILE } from '../../core/data.js';
 import { DATA_FILES, type KeptFile } from '../../core/data_files.js';
+
+const SYNCED = DATA_FILES.filter((file: KeptFile) => file.sync);
 
 /** The office's file, its backups and the Inbox archive, as the page asks for them. */
 export function answerOffice(
@@ -31,14 +33,10 @@ export function answerOffice(
 ): void {
   const told = new Set<KeptFile>();
   let picked: Fields = {};
-  /** The next office that the page saves at once is the restored one. */
-  let restoring = false;
 
   channels.handleSync(STATE.load.channel, null, () => state.load());
   channels.handleSync(STATE.saveNow.channel, false, (text) => {
     try {
-      if (restoring) reopened(data.DATA(), 'office', 'restored');
-      restoring = false;
       state.saveNow(text);
       return true;
     } catch (error) {
@@ -57,6 +55,7 @@ export function answerOffice(
         return { ok: false, error: plain(error) };
       }
     },
+    held: () => heldIn(data.DATA(), SYNCED),
     damaged() {
       const owners = DATA_FILES.filter((file) => file.damaged && !told.has(file));
       const found = data.damaged(owners);
@@ -93,13 +92,11 @@ export function answerOffice(
       const answer = await pickBackup(host, log);
       if (!answer.ok) return answer;
       picked = answer.backup;
-      const { state, at } = answer.backup;
-      return { ok: true, state, at: at as number | string };
+      return { ok: true, at: picked.at as number | string, lost: lostWith(picked, data.DATA()) };
     },
     putBack() {
       try {
-        putBackParts(data, picked);
-        restoring = true;
+        putBack(picked, data, state);
         return { ok: true };
       } catch (error) {
         return { ok: false, error: userErr(log, 'put back', error) };

@@ -1,0 +1,15 @@
+import { listed } from '../../base/core/listed.js';
+
+/** Asks before an office in use is put together with another one. */
+export async function mayJoin(): Promise<boolean> {
+  const held = await plm.state.held().catch((): string[] => []);
+  if (held.length === 0) return true;
+  return PLM_CONFIRM({
+    title: 'Put both offices together?',
+    text:
+      `There is an office here already: ${listed(held)}. All of it is added to your other office. Where both differ, ` +
+      "as in an agent's instructions, the other office's words stay, and the ones from here are written to a file in " +
+      'your Pelmora folder in Documents.',
+    yes: 'Put them together',
+  });
+}
