@@ -25,3 +25,13 @@ test("a stranger's backup lifts no limit, and its schedules wait", () => {
   expect(office.settings.model).toEqual(now.settings.model);
   expect(office.schedules).toMatchObject([{ task: 'Spend', restored: true }]);
 });
+
+test('the AI services stay those whose keys are here, except where no office was set up', () => {
+  const [now, backup] = [defaults(NOW), defaults(NOW)];
+  backup.settings.provider = backup.team['02']!.provider = 'grok';
+  const after = () => loadRepair(restoredOffice({ ...structuredClone(backup) }, now), NOW);
+  // Its file was damaged, so nobody knows which service it had.
+  expect(after().settings.provider).toBe('grok');
+  Object.assign(now.settings, { setupDone: true, provider: 'openai' });
+  expect([after().settings.provider, after().team['02']!.provider]).toEqual(['openai', '']);
+});

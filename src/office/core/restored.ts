@@ -27,8 +27,9 @@ export function restoredOffice(backup: Fields, now: OfficeState): Fields {
 function limited(team: Fields, now: OfficeState): Fields {
   return Object.fromEntries(
     Object.entries(team).map(([id, agent]) => {
-      const { budget, provider = '' } = now.team[id] ?? {};
-      if (!isRecord(agent)) return [id, agent];
+      const mine = now.team[id];
+      if (!isRecord(agent) || !mine) return [id, agent];
+      const { budget, provider } = mine;
       return [id, { ...agent, ...(budget && { budget }), ...(now.settings.setupDone && { provider }) }];
     }),
   );
