@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { loadCatalog } from '../../studio/back/api.js';
@@ -54,6 +55,24 @@ test('everything that can be picked is an offer at once, and buyers see what the
     }
   }
   expect(faults).toEqual([]);
+});
+
+test('a design on which buyers type nothing is shown by its own picture, or its name', () => {
+  const wordless = sources.flatMap(({ key }) => {
+    const { draft, design } = drafted(key);
+    return design.texts.length === 0 ? (previewOf(draft, design).own ?? key) : [];
+  });
+  expect(wordless.length).toBeGreaterThan(100);
+  const missing = wordless.filter((own) => {
+    const [, of, file] = typeof own === 'string' ? [] : (own.picture?.split('/') ?? []);
+    return !existsSync(`src/${of}/page/assets/${file}`);
+  });
+  expect(missing).toEqual([]);
+
+  const { draft, design, field } = drafted('maker:name_sign:keychain');
+  expect(previewOf(draft, design).own).toBeUndefined();
+  keepFixed(design, field('text').key);
+  expect(previewOf(draft, design).own).toEqual({ name: 'Name keychain', picture: null });
 });
 
 test('a half-made offer is the same after a restart', () => {

@@ -3,7 +3,14 @@ import { colorsOf, describe, type BuyerChoice } from '../core/buyer_code.js';
 import type { SavedDesign, SavedOffer } from '../core/offer.js';
 import type { PageOffer } from '../core/offer_link.js';
 import type { OrderRow, PreviewOf } from '../core/order_row.js';
-import { changesShape, hasEdge, isLettersOnly, nameShape, type OfferSource } from '../core/source.js';
+import {
+  assetOf,
+  changesShape,
+  hasEdge,
+  isLettersOnly,
+  nameShape,
+  type OfferSource,
+} from '../core/source.js';
 import { blockedHit } from './blocked.js';
 import { pageOffer } from './page_offer.js';
 import { paramsFor } from './params.js';
@@ -39,6 +46,7 @@ export function rowFor(
       texts: [...choice.texts],
       font: page.designs[choice.d].fonts[choice.font] ?? 'montserrat',
       colors: colorsOf(page, choice),
+      ...(design.texts.length === 0 && { own: { name: design.name, picture: assetOf(design) } }),
     },
     code,
   };

@@ -2,6 +2,7 @@ import type { FieldValue } from '../../studio/core/channels.js';
 import type { DesignDraft, OfferDraft, PaletteColor, SavedOffer } from './offer.js';
 import type { PreviewOf } from './order_row.js';
 import {
+  assetOf,
   fieldShown,
   fontIdsOf,
   guessRole,
@@ -283,7 +284,7 @@ function followSettings(design: DraftDesign, changed: string): void {
 
 /** The piece as a buyer first sees it. */
 export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
-  const { src, shape, texts } = design;
+  const { src, name, shape, texts } = design;
   const colors: Partial<Record<Role, string>> = {};
   for (const { role, opts } of design.colors) colors[role] ??= palette[opts[0]]?.hex;
   const letters = design.colors.find(({ role }) => role === 'text');
@@ -312,6 +313,7 @@ export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
     font: design.font?.ids[0] ?? String(own ?? 'montserrat'),
     colors,
     ...(src.ref === 'name_sign' && hasEdge(firstSeen(design)) && { border: true }),
+    ...(texts.length === 0 && { own: { name: name || src.name, picture: assetOf(src) } }),
   };
 }
 

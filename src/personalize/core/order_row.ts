@@ -10,6 +10,8 @@ export interface PreviewOf {
   colors: Partial<Record<Role, string>>;
   /** A raised edge all around. */
   border?: boolean;
+  /** Shown of a design on which buyers type nothing: its name, or its picture where it has one. */
+  own?: { name: string; picture: string | null };
 }
 
 /** One buyer's code, or one pasted order, read against the saved offers: what to make, and in words. */

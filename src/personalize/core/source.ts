@@ -37,6 +37,10 @@ export interface OfferSource {
   lettering?: string;
 }
 
+/** One maker has one picture, but makes several things with names. */
+export const assetOf = ({ kind, ref }: Pick<OfferSource, 'kind' | 'ref'>): string | null =>
+  ref === 'name_sign' ? null : `assets/${kind === 'maker' ? 'studio' : 'parts'}/${ref}.jpg`;
+
 const FONT_IDS = FONTS.map(({ id }) => id);
 
 export function isFontField({ type, options = [] }: Setting): boolean {

@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../base/page/draw.js';
 import { pictureCard, press } from '../../base/page/kit/drawn.js';
 import { nothing } from '../../base/page/kit/news.js';
 import { addDesign, newDraft, PRESETS, previewOf, type Draft } from '../core/draft.js';
-import type { OfferSource } from '../core/source.js';
+import { assetOf, type OfferSource } from '../core/source.js';
 import { piecePicture } from './preview.js';
 import { own, ST } from './state.js';
 
@@ -61,13 +61,12 @@ function shut(): void {
 }
 
 function sourceCard(draft: Draft, source: OfferSource): Drawn {
-  const { key, kind, ref, name, group, cat } = source;
-  // One maker has one picture, but makes several things with names.
-  const drawn = ref === 'name_sign';
+  const { key, kind, name, group, cat } = source;
+  const picture = assetOf(source);
   return pictureCard({
     key,
-    picture: drawn ? undefined : `assets/${kind === 'maker' ? 'studio' : 'parts'}/${ref}.jpg`,
-    mark: drawn && sampleOf(source),
+    picture: picture ?? undefined,
+    mark: !picture && sampleOf(source),
     name,
     about: kind === 'maker' ? 'Names & signs maker' : cat || group,
     onclick: () => {

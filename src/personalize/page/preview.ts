@@ -11,11 +11,11 @@ const HIGH = 210;
 
 const familyOf = (font: string) => `plmf-${FONTS.some(({ id }) => id === font) ? font : 'montserrat'}`;
 
-function preview(canvas: HTMLCanvasElement, { shape, texts, font, colors, border }: PreviewOf): void {
+function preview(canvas: HTMLCanvasElement, { shape, texts, font, colors, border, own }: PreviewOf): void {
   try {
     draw(canvas, {
       shape,
-      texts,
+      texts: own ? [own.name] : texts,
       colors,
       border,
       font: { family: familyOf(font), weight: 400, fallback: 'sans-serif' },
@@ -46,12 +46,15 @@ export function previewSoon(canvas: HTMLCanvasElement, piece: PreviewOf): void {
 
 /** A buyer's piece as a picture for `draw()`; it takes the width of its place. */
 export function piecePicture(piece: PreviewOf, label = ''): VNode {
+  const { texts, own } = piece;
+  const about = label || texts.filter(Boolean).join(', ') || own?.name || 'Preview';
+  if (own?.picture) return el('span.piece', el('img', { src: own.picture, alt: about }));
   const sharp = devicePixelRatio > 1 ? 2 : 1;
   return el('canvas.piece', {
     width: WIDE * sharp,
     height: HIGH * sharp,
     role: 'img',
-    'aria-label': label || piece.texts.filter(Boolean).join(', ') || 'Preview',
+    'aria-label': about,
     ref: (canvas: HTMLCanvasElement | null) => canvas && previewSoon(canvas, piece),
   });
 }

@@ -23,6 +23,7 @@ export function choosePieces(
   choices: readonly Choice[],
 ): Promise<number[] | null> {
   return new Promise((resolve) => {
+    const isPictured = choices.some(({ picture }) => picture);
     const counts = choices.map((choice) => choice.count);
     const body = h('div.stack');
     const foot = h('div.kept');
@@ -38,7 +39,7 @@ export function choosePieces(
             el(
               'li',
               { key: i, class: counts[i] === 0 ? 'none' : '' },
-              el('span.piece-look', picture && piecePicture(picture)),
+              isPictured && el('span.piece-look', picture && piecePicture(picture)),
               el('div.grow', el('b', label), el('p.hint', about)),
               numberIn({
                 label: `How many of ${label}`,

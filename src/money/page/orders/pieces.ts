@@ -66,7 +66,7 @@ export function buyerPieces(order: OrderView): Drawn {
             'li',
             { key: i },
             piecePicture(row.preview),
-            el('small', count > 1 && `${count} × `, row.texts?.filter(Boolean).join(', ')),
+            el('small', count > 1 && `${count} × `, row.texts?.filter(Boolean).join(', ') || row.designName),
           ),
       ),
     ),
