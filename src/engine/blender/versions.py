@@ -25,6 +25,13 @@ def picture_format(settings, transparent=False):
     settings.color_depth = '8'
 
 
+def unsigned(scene):
+    """Pictures and films that sellers post must not name the owner's folders, nor a buyer in one of them."""
+    for name in dir(scene.render):
+        if name.startswith('use_stamp'):
+            setattr(scene.render, name, False)
+
+
 def layers_format(settings):
     """Everything a render knows of its picture, as plain numbers."""
     if hasattr(settings, 'media_type'):

@@ -24,6 +24,7 @@ import type { Size } from '../core/model.js';
 import { importBase, importUnitChoices, scaleOf } from '../core/units.js';
 import { EXTS, niceName, SIMPLIFY_AT } from './import3d.js';
 import { nameIt } from './name_it.js';
+import { tellFolder } from './importing.js';
 import { prepareAsync } from './prepare_async.js';
 
 const MINUTE = 60_000;
@@ -59,8 +60,7 @@ type Context = Pick<
 
 let importJob: Import | null = null;
 
-/** The folder that an import is filling right now. */
-export const importFolder = (): string | null => importJob?.dir ?? null;
+tellFolder(() => importJob?.dir ?? null);
 
 /** Turns the owner's own 3D file into a model, one at a time. `patience`: how long a question waits. */
 export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare = prepareAsync): void {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { basename, dirname, extname } from 'node:path';
+import { dirname, extname } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
 import { proposed } from '../../base/back/dialog_place.js';
@@ -9,6 +9,7 @@ import type { Failure } from '../../base/core/result.js';
 import { MODEL_FILES } from '../core/channels.js';
 import { registerImports } from './imports.js';
 import { registerPhotos } from './libphoto.js';
+import { titleOf } from './title.js';
 
 /** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
 const MODEL_OPEN = new Set(
@@ -88,9 +89,3 @@ export function registerFiles(ctx: Context): void {
 }
 
 const kindOf = (file: string) => extname(file).slice(1).toLowerCase();
-
-/** A model folder's name without its date and time. */
-export function titleOf(dir: string): string {
-  const words = basename(dir).split(' ');
-  return (words.length > 2 ? words.slice(2) : words).join(' ');
-}

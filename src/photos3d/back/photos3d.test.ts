@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { inDir } from '../../base/back/in_dir.js';
@@ -53,7 +53,8 @@ test('a spin video with its poster, and nothing else left behind', async () => {
   expect(made).toMatchObject({ ok: true, kind: 'spin', look: 'studio', dir: photos });
   expect(readdirSync(photos)).toHaveLength(2);
   expect(readFileSync(made.files[0]!).toString('latin1', 4, 8)).toBe('ftyp');
-  expect(existsSync(made.poster!)).toBe(true);
+  for (const file of [made.files[0]!, made.poster!])
+    expect(readFileSync(file).includes('model.blend')).toBe(false);
   expect(told.map(({ pct }) => pct)).toEqual([2, 3, 14, 26, 37, 48, 59, 71, 82, 96, 100]);
 });
 

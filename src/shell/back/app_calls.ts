@@ -53,8 +53,9 @@ export function answerApp(
     get: () => file.prefs(),
     set(given) {
       try {
-        file.change(chosenPrefs(given));
-        applyLoginItem(host, file.prefs(), store, true);
+        const chosen = chosenPrefs(given);
+        file.change(chosen);
+        applyLoginItem(host, chosen, store, true);
       } catch (error) {
         return { ok: false as const, error: userErr(log, 'prefs:set', error, NOT_KEPT, DATA_PLACE) };
       }

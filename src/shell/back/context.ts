@@ -5,7 +5,6 @@ import type { DataFolder } from '../../base/back/data_folder.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { userErr } from '../../base/back/plain_errors.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import { ensureEngine } from '../../engine/back/api.js';
 import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import { jobDir } from './job_dir.js';
@@ -55,7 +54,8 @@ export function moduleContexts(shell: Shell) {
     MODELS_DIR: folders.MODELS_DIR,
     edits: shell.edits,
     editErr: (error) => ({ ok: false, error: userErr(log, 'editor', error) }),
-    ensureEngine,
+    // Imported only here, so that Pelmora also starts without it.
+    ensureEngine: async (...args) => (await import('../../engine/back/api.js')).ensureEngine(...args),
     onPageReset: shell.pageWork.onReset,
   };
   const key = (name: KeyName) => savedKey(vault, name);

@@ -5,10 +5,7 @@ import { openLog } from '../../base/back/log.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { openHost } from '../../desktop/back/api.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
-import { cleanPhotosLater } from '../../models/back/api.js';
 import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js';
-import { registerPhones } from '../../phone/back/api.js';
-import { registerScheme } from '../../photo/back/api.js';
 import { openInstaller, openUpdates } from '../../updates/back/api.js';
 import { webcam } from '../../watch/back/api.js';
 import { STATE } from '../core/channels.js';
@@ -66,6 +63,7 @@ if (process.platform === 'win32' && !place.store) host.appId('app.pelmora.deskto
 
 // Possible only before the desktop is ready. Without it only the photo AI is missing.
 try {
+  const { registerScheme } = await import('../../photo/back/api.js');
   registerScheme(host);
 } catch (error) {
   log('ai scheme', error);
@@ -179,32 +177,34 @@ async function start(): Promise<void> {
   await sync.startup(6000).catch((error: unknown) => log('sync startup', error));
   // Before the window: the page may call any module as soon as it loads.
   const failed = await registerModules(contexts.forModule, log);
-  startPhones();
+  await alone('phone', startPhones);
   answerRest(channels);
-  cleanPhotosLater({
-    dir: folders.LIB_PHOTOS,
-    models: folders.MODELS_DIR,
-    log,
-    hold: sync.holdCleanup,
-  });
+  await alone('library photos', cleanPhotos);
   window.open();
   sync.start();
   tray.create();
   updates.start();
-  applyLoginItem(host, file.prefs(), place.store);
+  applyLoginItem(host, file.known(), place.store);
   if (failed.length && host.packaged) setTimeout(() => void tellPartMissing(host, place.store), 4000);
 }
 
+/** What is broken or missing costs that part, not all of Pelmora: so the shell imports it only here. */
+async function alone(part: string, begin: () => Promise<void>): Promise<void> {
+  await begin().catch((error: unknown) => log(part, error));
+}
+
 /** Beside the other features: phones keep their secrets in the vault. */
-function startPhones(): void {
-  try {
-    registerPhones({
-      ...contexts.forModule('phone'),
-      vault,
-      account: () => installationToken(vault),
-      windowOpen: window.isOpen,
-    });
-  } catch (error) {
-    log('phone link', error);
-  }
+async function startPhones(): Promise<void> {
+  const { registerPhones } = await import('../../phone/back/api.js');
+  registerPhones({
+    ...contexts.forModule('phone'),
+    vault,
+    account: () => installationToken(vault),
+    windowOpen: window.isOpen,
+  });
+}
+
+async function cleanPhotos(): Promise<void> {
+  const { cleanPhotosLater } = await import('../../models/back/api.js');
+  cleanPhotosLater({ dir: folders.LIB_PHOTOS, models: folders.MODELS_DIR, log, hold: sync.holdCleanup });
 }

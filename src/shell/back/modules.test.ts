@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { build } from 'esbuild';
 import { expect, test } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
 import { MODULES, registerModules } from './modules.js';
@@ -30,4 +31,23 @@ test('a missing and a broken module are logged, and the others start in order', 
 
 test('every module that is listed is there', () => {
   expect(Object.keys(MODULES).filter((name) => !existsSync(`src/${name}/back/${name}.ts`))).toEqual([]);
+});
+
+test('Pelmora starts without any one feature: none is imported before it is registered', async () => {
+  const { metafile } = await build({
+    entryPoints: ['src/shell/back/main.ts'],
+    bundle: true,
+    packages: 'external',
+    platform: 'node',
+    format: 'esm',
+    write: false,
+    metafile: true,
+  });
+  const reached = new Set(['src/shell/back/main.ts']);
+  for (const file of reached)
+    for (const { path, kind } of metafile.inputs[file]?.imports ?? [])
+      if (kind === 'import-statement') reached.add(path);
+  expect(reached.size).toBeGreaterThan(50);
+  const features = [...Object.keys(MODULES), 'phone'].map((name) => `src/${name}/back/${name}.ts`);
+  expect(features.filter((file) => reached.has(file))).toEqual([]);
 });

@@ -1,9 +1,9 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
-import { chosenPrefs, deviceSecret, openPrefs, startAtLogin } from './prefs.js';
+import { applyLoginItem, chosenPrefs, deviceSecret, openPrefs, startAtLogin } from './prefs.js';
 
 test('a choice made by an older version counts, and other preferences stay', () => {
   const dir = tempDir();
@@ -20,6 +20,20 @@ test('a choice made by an older version counts, and other preferences stay', () 
     startAtLogin: true,
     slicer: 'orca',
   });
+});
+
+test('a file that another program holds is no reason to leave the login items', () => {
+  const dir = tempDir();
+  // A folder in its place can't be opened as a file either.
+  mkdirSync(join(dir, 'prefs.json'));
+  const file = openPrefs(openDataFolder(() => dir, { wait: () => {} }));
+  const loginItem = vi.fn();
+  applyLoginItem({ packaged: true, loginItem }, file.known(), false);
+  expect(loginItem).not.toHaveBeenCalled();
+
+  rmSync(join(dir, 'prefs.json'), { recursive: true });
+  applyLoginItem({ packaged: true, loginItem }, file.known(), false);
+  expect(loginItem).toHaveBeenCalledOnce();
 });
 
 test('this computer keeps its id', () => {

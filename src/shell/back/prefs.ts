@@ -10,18 +10,26 @@ import { DEVICE, PREFS_FILE } from '../core/data.js';
 type Stored = Partial<Prefs> & Fields;
 
 export interface PrefsFile {
-  /** As they are now. */
+  /** As they are now; the usual ones while the file can't be opened. */
   prefs: () => Prefs & Fields;
+  /** Null while the file can't be opened: what acts outside the data folder must not act on a guess. */
+  known: () => (Prefs & Fields) | null;
   /** Writes these members; the others stay. Throws when the file can't be kept. */
   change: (members: Fields) => void;
 }
 
 export function openPrefs(data: DataFolder): PrefsFile {
-  function prefs(): Prefs & Fields {
-    const stored = fields(data.readJSON<unknown>(PREFS_FILE, {}));
-    return loginPrefs({ trayOnClose: true, startWithWindows: false, ...stored });
+  const whole = (stored: unknown): Prefs & Fields =>
+    loginPrefs({ trayOnClose: true, startWithWindows: false, ...fields(stored) });
+  const prefs = () => whole(data.readJSON<unknown>(PREFS_FILE, {}));
+  function known(): (Prefs & Fields) | null {
+    try {
+      return whole(data.readJSON(PREFS_FILE));
+    } catch {
+      return null;
+    }
   }
-  return { prefs, change: (members) => data.writeJSON(PREFS_FILE, { ...prefs(), ...members }) };
+  return { prefs, known, change: (members) => data.writeJSON(PREFS_FILE, { ...prefs(), ...members }) };
 }
 
 /** The page's choices: closing to the tray, and starting at login under both its names. */
@@ -54,11 +62,11 @@ function loginArgs(platform?: string): string[] {
 /** The Store build starts through its package's own startup task, which only the owner can turn on. */
 export function applyLoginItem(
   host: Pick<DesktopHost, 'packaged' | 'loginItem'>,
-  prefs: Stored,
+  prefs: Stored | null,
   store: boolean,
   chosen = false,
 ): void {
-  if (host.packaged && !store) host.loginItem(startAtLogin(prefs), loginArgs(), chosen);
+  if (prefs && host.packaged && !store) host.loginItem(startAtLogin(prefs), loginArgs(), chosen);
 }
 
 /** This computer's random id, made on first need and never changed. */

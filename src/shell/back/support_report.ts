@@ -8,7 +8,6 @@ import type { DataFolder } from '../../base/back/data_folder.js';
 import { words } from '../../base/back/platform.js';
 import type { Result } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import { engineReady } from '../../engine/back/api.js';
 import { redact } from '../../errreport/back/api.js';
 import type { StorePaths } from '../../ms_store/back/api.js';
 import { elsewhere } from './office/backups.js';
@@ -33,11 +32,22 @@ export async function saveReport(
       filters: [{ name: 'Text', extensions: ['txt'] }],
     });
     if (!path) return { ok: false };
-    saveChosen(path, redact(reportText(host, data, vault, pageInfo, from, now())));
+    const report = reportText(host, data, vault, pageInfo, from, now(), await engineState());
+    saveChosen(path, redact(report));
     return { ok: true, path };
   } catch (error) {
     log('report', error);
     return { ok: false, error: `Couldn't save the report. ${elsewhere(error)}` };
+  }
+}
+
+/** Also where a part of Pelmora is missing, which is when this report is wanted most. */
+async function engineState(): Promise<string> {
+  try {
+    const { engineReady } = await import('../../engine/back/api.js');
+    return engineReady() ? 'ready' : 'not set up';
+  } catch {
+    return 'missing';
   }
 }
 
@@ -48,6 +58,7 @@ function reportText(
   pageInfo: unknown,
   from: Pick<StorePaths, 'store' | 'moved'>,
   at: number,
+  engine: string,
 ): string {
   const secrets = vault.read();
   const keys = KEY_NAMES.filter((name) => secrets[name]).join(', ') || 'none';
@@ -59,7 +70,7 @@ function reportText(
     `${words().os}: ${release()} ${arch()} · ${memory} GB RAM`,
     `Keys saved for: ${keys} (keys themselves are not included)`,
     `Vault readable: ${vault.readable()}`,
-    `3D engine: ${engineReady() ? 'ready' : 'not set up'}`,
+    `3D engine: ${engine}`,
     ...(from.store ? [`Installed from: Microsoft Store${from.moved ? '' : ' (data folder not moved)'}`] : []),
     `App info: ${(JSON.stringify(pageInfo) ?? '').slice(0, 4000)}`,
     '',

@@ -158,6 +158,7 @@ class Studio:
         scene = self.scene
         scene.unit_settings.system = 'METRIC'
         scene.render.engine = 'CYCLES'
+        versions.unsigned(scene)
         scene.cycles.device = 'CPU'
         scene.cycles.max_bounces = 4
         # More light between the surfaces of one thing takes long and shows hardly at all.

@@ -34,6 +34,7 @@ def join(folder, path, fps, size=None):
         video.constant_rate_factor, video.ffmpeg_preset = 'HIGH', 'GOOD'
         video.gopsize, video.audio_codec = 12, 'NONE'
         versions.plain_colors(scene)
+        versions.unsigned(scene)
         scene.render.use_sequencer = True
         scene.render.filepath = path
         bpy.ops.render.render(animation=True, scene=scene.name)

@@ -65,7 +65,7 @@ export const appPart = [
     tick(
       designUse,
       'Share anonymous design usage',
-      'Counts which ready-made designs are opened and printed.',
+      'Counts which ready-made designs are put into models.',
       'switch',
     ),
     tick(
@@ -143,7 +143,9 @@ async function readSwitch<T extends object>(
 export async function saveAppPart(): Promise<string> {
   S.settings.share = share.checked;
   S.settings.notify = notify.checked;
-  if (remote.has(designUse)) await designs.set({ share: designUse.checked }).catch(() => {});
+  const counts = remote.has(designUse)
+    ? await attempt<object>(designs.set({ share: designUse.checked }))
+    : { ok: true };
   const choice = remote.has(errors) ? await errreport.set({ on: errors.checked }).catch(() => null) : null;
   const unsaved = choice?.ok ? notYet(choice.unsaved) : '';
   say(errorsLine, unsaved, 'bad');
@@ -152,8 +154,8 @@ export async function saveAppPart(): Promise<string> {
     plm.prefs.set({ trayOnClose: tray.checked, startWithWindows: start, startAtLogin: start }),
     NOT_KEPT,
   );
-  if (!('ok' in answer)) return unsaved;
-  return answer.error || NOT_KEPT;
+  if ('ok' in answer) return answer.error || NOT_KEPT;
+  return unsaved || ('ok' in counts && counts.ok ? '' : NOT_KEPT);
 }
 
 async function supportReport(): Promise<void> {

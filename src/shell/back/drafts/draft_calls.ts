@@ -3,7 +3,6 @@ import { answerPage, type Log, type ModuleContext } from '../../../base/back/con
 import type { DataFolder } from '../../../base/back/data_folder.js';
 import { inDir, realPath } from '../../../base/back/in_dir.js';
 import { PLAT } from '../../../base/back/platform.js';
-import { editorLeft } from '../../../editor/back/api.js';
 import { importFolder } from '../../../models/back/api.js';
 import { DRAFTS } from '../../core/channels.js';
 import type { Channels } from '../channels.js';
@@ -43,6 +42,7 @@ export function answerDrafts(
     async dropDraft(project) {
       const path = inDir(folders.MODELS_DIR(), project);
       if (!path || drafts.kindOf(dirname(path)) !== 'draft') return { ok: false };
+      const { editorLeft } = await import('../../../editor/back/api.js');
       await editorLeft(dirname(path));
       const { ok, pending } = await drafts.remove(dirname(path));
       return ok ? { ok } : { ok, pending };
