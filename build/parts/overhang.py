@@ -11,13 +11,13 @@ SOME, WORST, MOST = 40, 100, 220
 """Square millimetres in the air: in one layer below SOME nobody sees them, over WORST it fails; MOST in all others."""
 
 
-def cubes(bodies):
+def cubes(bodies, step=STEP):
     """Whether each cube lies in a solid, as (layers, rows, columns), and the lowest corner."""
     corners = np.concatenate([b.points[b.triangles()] for b in bodies])
     # Off the drawing's own grid, so that no wall runs through the cubes' middles.
-    low = corners.min((0, 1)) - STEP + (0.0137, 0.0071, 0)
-    wide, deep, high = np.ceil((corners.max((0, 1)) + STEP - low) / STEP).astype(int)
-    p = (corners - low) / STEP
+    low = corners.min((0, 1)) - step + (0.0137, 0.0071, 0)
+    wide, deep, high = np.ceil((corners.max((0, 1)) + step - low) / step).astype(int)
+    p = (corners - low) / step
     cross = lambda a, b, x, y: (b[:, 0] - a[:, 0]) * (y - a[:, 1]) - (b[:, 1] - a[:, 1]) * (x - a[:, 0])
     size = cross(p[:, 0], p[:, 1], p[:, 2, 0], p[:, 2, 1])
     p, size = p[np.abs(size) > 1e-9], size[np.abs(size) > 1e-9]

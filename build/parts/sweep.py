@@ -13,6 +13,8 @@ from overhang import hanging
 from parts import registry
 from parts.settings import clean
 from pieces import loose
+from rims import noted, ragged
+from vessel import filled, leaking
 from wire import Refused
 
 TEXTS = ('W', 'Maximilian & Zoë', 'i8%', '')
@@ -27,14 +29,17 @@ def checked(part_id, quick=False):
     part = registry.find(part_id)
     faults = described(part)
     usual = {r['key']: r['default'] for r in part.settings}
-    first, found = tried(part_id, usual)
+    with noted() as rims:
+        first, found = tried(part_id, usual)
     faults += found
     if first is None:
         return faults
+    faults += ragged(rims)
     faults += [*stray(first), *thin(first, part.thin)]
     if part.kind == 'design':
         faults += joints(part, first, usual)
         faults += blank(part, usual)
+        faults += leaking(first) if filled(part, registry.made(part_id, usual)[1]()) else []
         faults += [] if 'support' in (part.row.get('note') or '') else hanging(first)
     if quick:
         return faults

@@ -13,7 +13,9 @@ from .state import again, figure, moves, points, put_points, record, worn
 from .wearer import dark, known, light, tiptoe
 
 
-ONE_LIMB = ('tail_mermaid',)
+def one_limb(id):
+    """Whether both legs go into it together, as into a fish's tail."""
+    return known(id).more.get('one_limb', False)
 
 
 def slot(id):
@@ -24,7 +26,7 @@ def slot(id):
     if one.more.get('hat'):
         # A crown around a top hat fits nobody.
         return 'Hats'
-    if id in ONE_LIMB:
+    if one_limb(id):
         return 'Bottoms'
     if one.sub in ('Hats', 'Bottoms', 'Shoes'):
         return one.sub
@@ -39,7 +41,7 @@ def made(fig, id, params, side='r', hatted=False):
     if fig.four_legs and not known(id).animals:
         raise Refused('That part fits people. Animals take hats, horns, wings and glasses.')
     one = known(id)
-    if id in ONE_LIMB and not fig.four_legs:
+    if one_limb(id) and not fig.four_legs:
         # Drawn around legs that stand side by side.
         bits = one.bits(fig.closed, params, side, hatted)
         return build.from_bits(fig, [(c, s, 'fishtail') for c, s, _ in bits])
@@ -65,7 +67,7 @@ def wear(part, id, params=None, color=None, last=True):
         if side in taken:
             parts.remove(taken[side])
     else:
-        taken = (slot(id), 'Shoes') if id in ONE_LIMB else (slot(id),)
+        taken = (slot(id), 'Shoes') if one_limb(id) else (slot(id),)
         for o in now:
             if not parts.facts(o).get('side') and slot(parts.facts(o)['design']['part']) in taken:
                 parts.remove(o)
@@ -118,7 +120,7 @@ def changed(part, new=None):
     designs = [parts.facts(o)['design'] for o in worn(part)]
     # High shoes of older figures were drawn around flat feet.
     old = 'tiptoe' not in r
-    tail = any(d['part'] in ONE_LIMB for d in designs)
+    tail = any(one_limb(d['part']) for d in designs)
     heels = max((tiptoe(d['part'], d['params']) for d in designs), default=0)
     if (
         tail != r.get('tail', False)

@@ -108,19 +108,22 @@ def open_hand():
 
 
 def fist():
-    from . import pose, rig
-
-    fig = Figure(BODIES['man'])
-    wrist, elbow = fig.A[2], fig.A[1]
-    way = (wrist - elbow) / np.linalg.norm(wrist - elbow)
-    f = fig.skin('hand', 'fing', 'tip', 'thumb', 'fore')
-    s = mesh(lambda P: smax(f(P), (wrist - way * 9 - P) @ way, 0.4), wrist - 20, wrist + 22, 0.42)
-    s = s[0] * (np.sign(s[0][:, :1]) ** 2), s[1]
-    names, W = fig.weights(s[0])
-    L = {k: v for k, v in pose.solve(fig, 'standing', 'fist').items() if k[:4] in ('fing', 'tip_', 'thum')}
-    q = rig.posed(fig.rig, names, W, s[0], fig.rig.place(L))
-    R = rig.between(way, (0, 0, 1))
-    return [(fig.spec['skin'], solid.moved(((q - wrist) @ R.T, s[1]), 0, size=3.2))]
+    """Closed: a figure's own hand leaves room for what it holds."""
+    chain = lambda points, radii, k: [limb(*ends, r, k=k) for *ends, r in zip(points, points[1:], radii)]
+    pieces = [
+        ellipsoid((0, 0.5, 6), (4.9, 3, 4.9), k=1.2),
+        limb((0, 0.2, -8), (0, 0.3, 3.4), (3.9, 3.1), k=2),
+        ellipsoid((-3.6, -0.9, 3.6), (2.2, 2.2, 3), k=1.2),
+    ]
+    for x, up, r in ((-3.45, 0, 1.32), (-1.15, 0.35, 1.36), (1.15, 0.2, 1.32), (3.35, -0.35, 1.18)):
+        line = [(x, 1.6, 9.9 + up), (x, -2.8, 10.2 + up), (x * 0.97, -3.7, 6.7), (x * 0.95, -1.6, 5.2)]
+        pieces.append(limb(line[0], (x * 0.8, 1, 3), (r * 1.05, 1.8), k=0.9))
+        pieces += chain(line, [(r * 1.05, r * 1.05), (r * 1.05, r), (r, r * 0.9)], 0.3)
+    # The thumb lies across the fingers.
+    thumb = [(-4.2, -1.6, 3.4), (-4.3, -4.4, 5), (-0.9, -5.5, 5.7), (0.5, -5.4, 5.8)]
+    pieces += chain(thumb, [(1.9, 1.6), (1.6, 1.4), (1.4, 1.25)], 0.35)
+    s = upright(pieces, (-8, -9, -7), (8, 7, 13), 0.34, cut=lambda P: -6.5 - P[:, 2])
+    return [('#f0c09a', solid.moved(s, 0, size=4.2))]
 
 
 def bare_foot():
@@ -140,9 +143,9 @@ def torso(who):
         def cut(P):
             P = np.asarray(P)
             Q = np.abs(P) * (1, 0, 0) + P * (0, 1, 1)
-            off = np.where(limb_(P) < trunk(P) + 1.5, (Q - fig.A[0] - arm * 7) @ arm, -9)
-            over = np.maximum(np.maximum(P[:, 2] - top, low - P[:, 2]), off)
-            return smax(f(P), over, 0.5)
+            # The arms end in round stumps; the chest beside them stays whole.
+            off = np.minimum((Q - fig.A[0] - arm * 6.5) @ arm, trunk(P) - limb_(P))
+            return smax(smax(f(P), off, 4), np.maximum(P[:, 2] - top, low - P[:, 2]), 0.5)
 
         w = fig.A[0][0] + 16
         s = mesh(cut, (-w, -22, low - 2), (w, 20, top + 2), 0.8, mirror=True)

@@ -146,6 +146,8 @@ def built(id, f, p, fig):
     one = WORN[id]
     alone = fig is None
     fig = fig or reference('child' if on_head(id) else 'woman')
+    if alone and one.more.get('one_limb'):
+        fig = fig.closed
     w = Wearer(fig, one.color, one.more.get('hand', 'r'))
     w.loose = alone and one.kind == 'hold'
     bodies = [solid_body(how, c, s) for c, s, how in f(w, **vars(p))]
@@ -266,6 +268,7 @@ def feet(fig, T):
 
 
 ARMS = ('fore', 'hand', 'fing', 'tip', 'thumb')
+LEGS = ('shin', 'foot')
 
 
 def form(one, bodies):
@@ -281,7 +284,8 @@ def form(one, bodies):
     # A slice of a body is no body: what sits around the shoulders shows the chest below it too.
     low = max(min(low[2] - 9, high - 42 if high > fig.A[0][2] else high), -1)
     low_down = tail or high < fig.A[0][2] - 6
-    bones = [n for n in fig.named if n != 'head' and not (low_down and n in (*ARMS, 'arm'))]
+    hidden = ('head', *((*ARMS, 'arm') if low_down else ()), *(LEGS if one.more.get('one_limb') else ()))
+    bones = [n for n in fig.named if n not in hidden]
     body = fig.skin(*bones)
     a, b = fig.box
     a, b = a.copy(), b.copy()

@@ -147,9 +147,11 @@ def skin(name, color, field, low, high, step=0.7):
     blocks = np.maximum(np.ceil((high - low + 1.5 * step) / step / BLOCK), 1).astype(int)
     v = sampled(field, low, step, blocks)
     v = unchecked(v)
-    points, faces = nets(v, low, step)
+    first, faces = nets(v, low, step)
+    points = first
     for _ in range(2):
         points = settled(field, points, faces, step)
+    points = sharpened(field, points, faces, first, low, step)
     flat = np.abs(points[:, 2]) < 0.35 * step
     points[flat, 2] = 0
     return Body(name, color, *healed(points, faces))
@@ -262,6 +264,62 @@ def settled(field, points, faces, step):
     move = -slope * (d / long)[:, None]
     size = np.linalg.norm(move, axis=1)
     return p + move * np.minimum(1, 0.6 * step / np.maximum(size, 1e-9))[:, None]
+
+
+def sharpened(field, points, faces, first, low, step):
+    """Puts the points of every edge onto it: between two walls they would jump from one to the other."""
+    edge = np.flatnonzero(bent(points, faces))
+    if not len(edge):
+        return points
+    # Where the surface is around each of them, and which way it looks there.
+    reach = 0.6 * step
+    near = first[edge]
+    cell = np.floor((near - low) / step) * step + low
+    q = (near[:, None] + reach * PROBES).reshape(-1, 3)
+    d = field(q)
+    e = step * 0.05
+    slope = np.stack([field(q + np.eye(3)[k] * e) - d for k in range(3)], 1) / e
+    long = np.linalg.norm(slope, axis=1)
+    n = slope / np.maximum(long, 1e-9)[:, None]
+    q = q - n * (d / np.maximum(long, 0.3))[:, None]
+    n, q = n.reshape(len(edge), -1, 3), q.reshape(len(edge), -1, 3)
+    close = np.linalg.norm(q - near[:, None], axis=2) < 1.2 * step
+    n = n * close[..., None]
+    middle = (q * close[..., None]).sum(1) / np.maximum(close.sum(1), 1)[:, None]
+    # The point that lies in all these planes; along an edge it stays where it is.
+    square = np.einsum('nki,nkj->nij', n, n)
+    value, way = np.linalg.eigh(square)
+    pull = np.einsum('nki,nk->ni', n, np.einsum('nki,nki->nk', n, q - middle[:, None]))
+    share = np.where(value > 0.08 * value[:, -1:], 1 / np.maximum(value, 1e-9), 0)
+    new = middle + np.einsum('nij,nj->ni', way, share * np.einsum('nij,ni->nj', way, pull))
+    # A sharp edge may run through the next cell, which has no point of its own there.
+    wide, tight = (np.clip(new, cell - d * step, cell + (1 + d) * step) for d in (0.5, 0))
+    out = points.copy()
+    out[edge] = np.where((np.abs(field(wide)) < 0.25 * step)[:, None], wide, points[edge])
+    folded = np.zeros(len(points), bool)
+    folded[faces[np.einsum('ni,ni->n', facing(first, faces), facing(out, faces)) < 0.1]] = True
+    folded = folded[edge]
+    out[edge[folded]] = tight[folded]
+    return out
+
+
+PROBES = np.array([(x, y, z) for x in (-1, 1) for y in (-1, 1) for z in (-1, 1)]) / 3**0.5
+
+
+def facing(points, faces):
+    a, b, c, d = (points[faces[:, i]] for i in range(4))
+    n = np.cross(c - a, d - b)
+    return n / np.maximum(np.linalg.norm(n, axis=1), 1e-12)[:, None]
+
+
+def bent(points, faces, least=0.9):
+    """Which points have a face that looks elsewhere than the others around it."""
+    n = facing(points, faces)
+    total = np.stack([np.bincount(faces.ravel(), np.repeat(n[:, k], 4), len(points)) for k in range(3)], 1)
+    total /= np.maximum(np.linalg.norm(total, axis=1), 1e-12)[:, None]
+    agree = np.ones(len(points))
+    np.minimum.at(agree, faces.ravel(), np.einsum('nki,ni->nk', total[faces], n).ravel())
+    return agree < least
 
 
 def whole(body, least=1.0):

@@ -77,7 +77,7 @@ cutter_set(
 cutter_set(
     id='nurse_grad_cutter_set',
     name='Nurse graduation cutters',
-    blurb="Nurse's cap, stethoscope, bandage and diploma: to celebrate a new nurse.",
+    blurb="Nurse's cap, a heart with a stethoscope, bandage and graduation cap: to celebrate a new nurse.",
     outlines=[('nurse_cap', 0.95), ('stethoscope', 0.95), ('bandage', 0.8), ('grad_cap', 1)],
     tints=(TEAL, RED, NIGHT),
     columns=2,
@@ -187,17 +187,12 @@ def birthday_number_cutters(p):
 
 
 def piece_of(digit, high, tint):
-    region = fit(text(digit, high, 'luckiest-guy'), high, high)
+    region = fit(text(digit, high, 'montserrat', thick=0.2), high, high)
     if not region:
         return None
     inner = holes(region)
-    region = filled(soften(offset(region, 2), 0.6, 2))
-    dots = [
-        c
-        for x, y in ((0, 0.3), (0, -0.3), (0.24, 0), (-0.24, 0))
-        for c in move(circle(2), x * high, y * high)
-    ]
-    return Piece(digit, region, inner or dots, tint)
+    region = filled(soften(offset(region, 0.8), 0.6, 1.2))
+    return Piece(digit, region, union(ring(offset(region, -3.2), 1.3), inner), tint)
 
 
 @part(

@@ -6,6 +6,7 @@ from figure import solid
 from figure.field import unit
 from figure.tailor import rounded
 from figure.wearer import choice, color, dark, factor, light, wear
+from kit.outline import circle, voronoi
 from kit.solid import slab
 from kit.text import text as lettering
 from kit.work import box
@@ -203,48 +204,19 @@ def base_grass(w, size, height, flowers, earth):
 @base('base_lava', 'Lava base', '#3a3034', SIZE, HEIGHT, color('lava', 'Lava', '#ff7a2e'))
 def base_lava(w, size, height, lava):
     r = reach(w) * size
-    out = [(lava, turned(r, height, 1.2), 'base')]
-    # Plates of cooled rock float on the glow.
-    rng = np.random.default_rng(8)
-    cells = [(0, 0, 0.50)] + [
-        (0.72 * np.cos(t), 0.72 * np.sin(t), 0.24) for t in np.linspace(0, 2 * np.pi, 8, endpoint=False)
+    out = [(lava, turned(r * 0.985, height - 0.2, 1.2), 'base')]
+    # Cooled rock floats on the glow, in one plate below the feet and cracked around it.
+    edge = circle(r * 0.95, 64)
+    spots = [
+        (r * far * np.cos(t), r * far * np.sin(t))
+        for far, n in ((0.66, 9), (0.88, 13))
+        for t in (np.arange(n) + 0.3 * np.sin(np.arange(n) * 2.3)) / n * 2 * np.pi
     ]
-    for i, (x, y, k) in enumerate(cells):
-        n = 9
-        a = np.sort(np.linspace(0, 2 * np.pi, n, endpoint=False) + rng.uniform(-0.2, 0.2, n))
-        o = np.stack(
-            [
-                x * r + k * r * np.cos(a) * rng.uniform(0.9, 1.08, n),
-                y * r + k * r * np.sin(a) * rng.uniform(0.9, 1.08, n),
-            ],
-            1,
-        )
-        o = solid.outline(o, 3)
-        out.append(
-            (
-                dark(w.color, 0.1 * (i % 2)),
-                solid.slab(o, -1.5, 0 if i == 0 else rng.uniform(0.5, 1.8), 0.6),
-                'base',
-            )
-        )
-    for t in np.linspace(0.2, 6.4, 9):
-        c = np.array([r * 0.96 * np.cos(t), r * 0.96 * np.sin(t), -1.0])
-        out.append(
-            (
-                lava,
-                solid.sweep(
-                    [
-                        c,
-                        c * (1.045, 1.045, 1) - (0, 0, 1.5),
-                        c * (1.05, 1.05, 1) - (0, 0, height * rng.uniform(0.45, 0.85)),
-                    ],
-                    (2.1, 2.0, 2.3),
-                    10,
-                    smooth=10,
-                ),
-                'base',
-            )
-        )
+    for i, cell in enumerate(voronoi([(0, 0), *spots], edge, 0.05 * r)):
+        # Level where the feet are.
+        high = 0 if i < 10 else 0.4 + 1.3 * (i * 0.37 % 1)
+        crust = slab('rock', '', [cell], -1.5, high, top=0.5)
+        out.append((dark(w.color, 0.12 * (i % 3)), (crust.points, crust.triangles()), 'base'))
     return out
 
 

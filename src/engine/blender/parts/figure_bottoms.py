@@ -3,7 +3,7 @@
 import numpy as np
 
 from figure import solid
-from figure.field import settle, slope, smooth_curve
+from figure.field import settle, slope, smooth_curve, trace
 from figure.tailor import Flat, rounded
 from figure.wearer import check, color, dark, factor, light, wear
 from parts.figure_tops import FIT, LENGTH
@@ -142,20 +142,21 @@ def overalls(w, fit, length, buttons):
     out.append((dark(w.color, 0.14), c.patch(rounded(0, 0.2, r * 0.66, 6.4 * s, 1.0), 1.7, 0.3), 'cloth'))
     for x in (1, -1):
         # Straps over the shoulders, crossing behind.
-        up = [(x * r * 0.5, w.z(0.72) - w.z(0.56)), (x * r * 0.52, w.z(0.92) - w.z(0.56))]
+        up = [(x * r * 0.5, w.z(0.72) - w.z(0.56)), (x * r * 0.58, w.z(0.9) - w.z(0.56))]
         P = [c.at(p, 0.6)[0][0] for p in up]
         b = w.front(over, w.z(0.56), back=True)
         Q = [
             b.at(p, 0.6)[0][0]
             for p in [
-                (-x * r * 0.48, w.z(0.9) - w.z(0.56)),
+                (-x * r * 0.6, w.z(0.88) - w.z(0.56)),
                 (x * r * 0.02, w.z(0.62) - w.z(0.56)),
                 (x * r * 0.42, w.z(0.32) - w.z(0.56)),
             ]
         ]
-        over_top = (P[-1] + Q[0]) / 2
-        over_top[2] = max(P[-1][2], Q[0][2]) + 3.4 * s
-        path = np.array([*P, over_top, *Q])
+        # Found from above: a line from the chest to the back would run through the shoulder.
+        y = np.linspace(P[-1][1], Q[0][1], 7)[1:-1]
+        top = np.stack([np.full(5, x * r * 0.74), y, np.full(5, w.neck + 30)], 1)
+        path = np.array([*P, *trace(over, top, np.array([0, 0, -1.0])), *Q])
         path = smooth_curve(path, 40)
         path = settle(over, path, 6)
         n = slope(over, path)

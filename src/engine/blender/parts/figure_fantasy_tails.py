@@ -3,7 +3,7 @@
 import numpy as np
 from figure import solid
 from figure.field import mesh, smax, smin, smooth_curve, trace, unit
-from figure.wearer import color, dark, factor, grown, light
+from figure.wearer import color, factor, grown, light
 
 SIZE = factor('size', 'Size', 1.0, 0.4, 2.5)
 
@@ -81,13 +81,16 @@ def tail_dragon(w, size, spikes):
 
 @grown('tail_devil', 'Devil tail', 'Tails', '#c2263f', SIZE)
 def tail_devil(w, size):
-    path = np.array([(0, 9, -8), (4, 19, -13), (10, 26, -2), (6, 27, 13), (12, 30, 24)]) * size
-    a, P = tail(w, path, np.array([1.7, 1.6, 1.5, 1.4, 1.3, 1.2]) * size**0.4)
+    path = (
+        np.array([(0, 7, -3), (3, 17, -8), (9, 25, -7), (13, 29, 2), (10, 30, 13), (4, 30, 22), (7, 32, 31)])
+        * size
+    )
+    a, P = tail(w, path, np.array([2.6, 2.4, 2.1, 1.9, 1.7, 1.6, 1.5, 1.4]) * size**0.4)
     t = unit(P[-1] - P[-3])
-    side = unit(np.cross(t, (0, 1, 0.1)))
-    s = np.array([(-1, 0), (-2, 3.6), (7, 0), (-2, -3.6)]) * size * w.size * 1.15
-    o = solid.outline(s, 5)
-    f = solid.slab(o, -0.9, 0.9, 0.4, (0.8, 0))
+    side = unit(np.cross(t, (0.6, 0.8, 0.1)))
+    half = np.array([(-1.6, 0), (-4.4, 6.4), (0.6, 5), (4.6, 3), (9.6, 0)])
+    s = np.concatenate([half, half[-2:0:-1] * (1, -1)]) * size * w.size
+    f = solid.slab(solid.outline(s, 4), -1.4, 1.4, 0.7, (1.4, 0))
     return [
         a,
         (w.color, solid.outward((f[0] @ np.stack([t, side, np.cross(t, side)]) + P[-1], f[1])), 'hips'),
@@ -103,21 +106,27 @@ def tail_devil(w, size):
     color('fin', 'Fin', '#f08fb5'),
     look={'tilt': 24, 'turn': 24},
     bust=True,
+    one_limb=True,
 )
 def tail_mermaid(w, length, fin):
     # Takes the place of the legs: hips flow into one tail around both of them.
     fig = w.fig
-    top, _knee, foot_ = w.z(0.26), fig.L[1][2], 5.0
-    legs, torso = fig.skin('leg', 'shin', 'foot'), fig.skin('torso')
+    top, low = w.z(0.26), 9.0
+    skin, torso = fig.skin('leg', 'shin'), fig.skin('torso')
+    hip = w.z(0.0)
+    # From the knees down the legs melt into one and vanish.
+    legs = lambda P: skin(P) + 0.3 * np.maximum(0.72 * hip - np.asarray(P)[:, 2], 0)
 
     def f(P):
         P = np.asarray(P, 'f')
-        u = np.clip((w.z(0.0) - P[:, 2]) / max(w.z(0.0) - 6, 1), 0, 1)
-        half = fig.L[0][0] * (1 - 0.4 * u) + fig.spec['legr'][0] * (1 - 0.55 * u) + 1.5 - 3.2 * u
-        deep = fig.spec['legr'][0] * (1 - 0.42 * u) + 2.0
+        u = np.clip((hip - P[:, 2]) / (hip - low), 0, 1)
+        # Full at the thighs, slim above the fluke.
+        half = fig.L[0][0] * (1 - 0.5 * u) + fig.spec['legr'][0] * (1 - 0.5 * u**1.3) + 1.5
+        deep = fig.spec['legr'][0] * (1 - 0.38 * u**1.3) + 2.4
         q = np.sqrt((P[:, 0] / half) ** 2 + ((P[:, 1] - 0.8) / deep) ** 2)
-        d = (q - 1) * np.minimum(half, deep)
-        d = smax(d, foot_ - 4 - P[:, 2], 1.0)
+        # Above the hips only the waist counts.
+        d = (q - 1) * np.minimum(half, deep) + 0.9 * np.maximum(P[:, 2] - hip, 0)
+        d = smax(d, 1 - P[:, 2], 1.0)
         d = smin(d, smin(torso(P), legs(P), 6) - 1.6, 4)
         return smax(d, P[:, 2] - top, 0.6)
 
@@ -133,63 +142,42 @@ def tail_mermaid(w, length, fin):
         1.4,
         both=False,
     )
-    # Scales in rows.
-    for row, z in enumerate(np.arange(top - 5, 12, -4.3)):
-        n = 18
+    # Scales overlap like roof tiles, each row between those above it.
+    n = 13
+    for row, z in enumerate(np.arange(top - 6.6, low + 4, -4.6)):
         a = (np.arange(n) + row % 2 * 0.5) / n * 2 * np.pi
         way = np.stack([np.cos(a), np.sin(a), a * 0], 1)
         P = trace(f, np.array([0, 0.8, z]) + way * 40, -way)
-        for p, d in zip(P, way):
-            out.append(
-                (
-                    light(w.color, 0.08 + 0.26 * (row % 2)),
-                    solid.ball(p - d * 2.1, (2.7, 2.7, 3.1), 10),
-                    'cloth',
-                )
-            )
-    # The fluke lies on the ground around the feet, which makes it a firm stand.
-    k = 1.6 * fig.spec['foot']
-    o = smooth_curve(
-        np.array(
-            [
-                (0, 9),
-                (12, 9),
-                (24, 13),
-                (33, 6),
-                (27, -9),
-                (15, -21),
-                (5, -19),
-                (0, -15),
-                (-5, -19),
-                (-15, -21),
-                (-27, -9),
-                (-33, 6),
-                (-24, 13),
-                (-12, 9),
-                (0, 9),
-            ]
-        )
-        * (k * length**0.5, k),
-        121,
-    )[:-1]
-    # Its tips rise, or it would be a puddle.
-    lifted = lambda q, z: z + 9 * k * np.clip(np.abs(q[:, 0]) / (33 * k) - 0.35, 0, 1) ** 1.5
+        far = np.linalg.norm(P[:, :2] - (0, 0.8), axis=1)
+        for p, d, r in zip(P, way, far):
+            across = np.array([-d[1], d[0], 0])
+            lean = unit(np.array([0, 0, 1.0]) + d * 0.3)
+            frame = np.stack([across, unit(np.cross(lean, across)), lean], 1)
+            one = solid.ball((0, 0, 0), (r * np.pi / n * 1.1, 1.3, 3.9), 12)
+            tint = light(w.color, (0.04, 0.2, 0.34)[row % 3])
+            out.append((tint, solid.outward(solid.moved(one, p - d * 0.2, frame)), 'cloth'))
+    # The fluke spreads on the ground in front of the tail's end, which makes it a firm stand.
+    k = 1.25 * fig.spec['foot'] * length**0.5
+    half = [(0, -13), (5, -17), (14, -25), (27, -28), (36, -20), (33, -8), (23, 3), (12, 9), (0, 11)]
+    o = smooth_curve(np.array([*half, *[(-a, b) for a, b in half[-2:0:-1]], half[0]], float) * k, 145)[:-1]
+    r = np.linalg.norm(o, axis=1) / k
+    a = np.arctan2(o[:, 1], np.abs(o[:, 0]))
     rows = []
-    for u, z in ((1.0, 0), (1.03, 1.2), (0.97, 3.0), (0.8, 6.4 * k), (0.55, 9.2 * k), (0.2, 10.4 * k)):
-        rows.append(np.concatenate([o * u * (1, 1) + (0, -3 * k * (1 - u)), lifted(o * u, z)[:, None]], 1))
+    for u, z in (
+        (0.97, 0),
+        (1.0, 0.9),
+        (0.97, 2.2),
+        (0.8, 3.2),
+        (0.55, 4.6),
+        (0.34, 7.5),
+        (0.2, 12),
+        (0.1, 13),
+    ):
+        # Rays run from the tail to its edge.
+        ray = 0.7 * np.cos(a * 17) * np.clip(u * 1.6 - 0.4, 0, 1) * (0 < z < 5)
+        up = np.clip(r / 36 * u - 0.5, 0, 1) * 7 * (z > 0)
+        rows.append(np.concatenate([o * u, np.maximum(z * k**0.5 + ray + up, 0 * r)[:, None]], 1))
     out.append((fin, solid.grid(np.array(rows)), 'hips'))
-    for x_ in (1, -1):
-        for a, b in (((6, 4), (26, 7)), ((6, 0), (25, -4)), ((5, -4), (16, -15))):
-            t = np.linspace(0, 1, 10)[:, None]
-            q = (np.array(a) + (np.array(b) - a) * t) * (x_ * k, k)
-            z = 9.6 * k * (1 - t[:, 0]) ** 0.6 * 0.75 + lifted(q, 2.9)
-            out.append(
-                (
-                    dark(fin, 0.15),
-                    solid.sweep(np.concatenate([q, z[:, None]], 1), np.linspace(1.1, 0.6, 10), 8),
-                    'hips',
-                )
-            )
     return out
 
 

@@ -66,13 +66,20 @@ def spikes_row(w, size, count):
     P, n = spine_path(w, int(count))
     out = []
     for i, (p, d) in enumerate(zip(P, n)):
-        h = 8.5 * w.size * size * (0.62 + 0.5 * np.sin(np.pi * (i + 1) / (count + 1)))
-        r = min(h * 0.4, 17 * w.size / count * 1.25)
-        tip = p + d * h + (0, 0, h * 0.28)
+        h = 13.5 * w.size * size * (0.5 + 0.55 * np.sin(np.pi * (i + 1) / (count + 1)))
+        # Flat like a dragon's crest, each beginning where the one above it ends.
+        r = min(h * 0.6, 0.54 * np.ptp(P[:, 2]) / (count - 1))
         out.append(
             (
                 w.color,
-                solid.sweep([p - d * 2, p + d * h * 0.5, tip], (r, r * 0.62, 0.25), 14, smooth=10),
+                solid.sweep(
+                    [p - d * 2, p + d * h * 0.45, p + d * h + (0, 0, h * 0.12)],
+                    (r, r * 0.62, 0.6),
+                    18,
+                    up=(1, 0, 0),
+                    flat=0.5,
+                    smooth=8,
+                ),
                 'chest' if p[2] > w.z(0.3) else 'hips',
             )
         )

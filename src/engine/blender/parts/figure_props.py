@@ -3,10 +3,14 @@
 import numpy as np
 
 from figure import solid
-from figure.field import smooth_curve, unit
+from figure.field import smooth_curve
 from figure.tailor import rounded
 from figure.rig import turn as rotation
 from figure.wearer import check, choice, color, dark, factor, light, wear
+from kit import work
+from kit.outline import circle as disc
+from kit.outline import rect, stroke
+from kit.solid import slab
 from parts.figure_shields import circle
 from parts.figure_weapons import crystal, handle, pole
 
@@ -218,72 +222,30 @@ def game_controller(w, size, buttons):
     s = size
     # Held at one of its handles.
     c = np.array([0, -6.5 * s, 3.0 * s])
-    o = smooth_curve(
-        np.array(
-            [
-                (0, 4),
-                (5, 4.6),
-                (9, 4),
-                (11.4, -1),
-                (11, -7),
-                (8.4, -7.6),
-                (5.6, -3),
-                (0, -2.2),
-                (-5.6, -3),
-                (-8.4, -7.6),
-                (-11, -7),
-                (-11.4, -1),
-                (-9, 4),
-                (-5, 4.6),
-                (0, 4),
-            ]
-        )
-        * s,
-        73,
-    )[:-1]
-    rows = [
-        np.concatenate([o * u + (0, 0.2 * s), np.full((len(o), 1), h * s)], 1)
-        for u, h in ((0.1, -2.0), (0.8, -2.0), (1, -1.0), (1, 0.8), (0.84, 2.0), (0.1, 2.2))
+    dark_, pale = dark(w.color, 0.45), light(w.color, 0.3)
+
+    def face(region, low, high, tint=None, top=0.5):
+        one = slab('pad', '', work.scale(region, s), low * s, high * s, top=top * s, foot=min(top, 0.8) * s)
+        t = one.triangles()
+        return w.hold(front((one.points, t[:, [0, 1, 2, 2]]), c), tint)
+
+    grips = work.both(stroke([(8.4, 0.6), (10.2, -6.6)], [8, 5.4]))
+    body = work.soften(work.union(work.move(rect(20, 9, 4.2), 0, 0.6), grips), 0, 2.4)
+    out = [
+        face(body, -2.2, 2.2, top=1.3),
+        face(work.both(work.move(rect(5, 2.6, 1.2), 6.6, 4.2)), -1.2, 1.2, dark_),
+        face(work.move(rect(4.4, 2, 0.6), 0, 2.6), 1.6, 2.5, pale, 0.2),
+        face(
+            work.move(work.union(rect(4.2, 1.5, 0.3), rect(1.5, 4.2, 0.3)), -7.4, 1.6), 1.6, 3.1, dark_, 0.2
+        ),
     ]
-    put = lambda q: front(q, c)
-    out = [w.hold(put(solid.grid(np.array(rows))))]
     # Within the fist, so that it holds on in print.
     out.append(w.hold(solid.sweep([(0, 0, -4), (0, 0, 2), (0, -5 * s, 3 * s)], 1.7, 12, smooth=10)))
-    for x, y, r, col in (
-        (6.6, 1.8, 1.0, buttons),
-        (8.4, 0, 1.0, '#ffd23f'),
-        (4.8, 0, 1.0, '#5aa9e6'),
-        (6.6, -1.8, 1.0, '#4fd18b'),
-    ):
-        out.append(w.hold(put(solid.ball((x * s, y * s, 2.0 * s), (r * s, r * s, 0.9 * s), 12)), col))
-    for a, b in (((3.4, 1.1), 1), ((1.1, 3.4), 1)):
-        out.append(
-            w.hold(
-                put(
-                    solid.moved(
-                        solid.slab(
-                            rounded(0, 0, a[0] * s * 1.4, a[1] * s * 1.4, 0.4 * s), 1.2 * s, 2.8 * s, 0.3
-                        ),
-                        (-6.8 * s, 0.4 * s, 0),
-                    )
-                ),
-                '#1f2433',
-            )
-        )
-    for x in (-3, 3):
-        out.append(
-            w.hold(
-                put(
-                    solid.moved(
-                        solid.lathe(
-                            [(1.3 * s, 1.0 * s), (1.1 * s, 2.6 * s), (1.7 * s, 3.4 * s), (0.01, 3.3 * s)], 18
-                        ),
-                        (x * s, -1.6 * s, 0),
-                    )
-                ),
-                '#1f2433',
-            )
-        )
+    for x, y, tint in ((0, 1.8, buttons), (1.8, 0, '#ffd23f'), (-1.8, 0, '#5aa9e6'), (0, -1.8, '#4fd18b')):
+        out.append(face(work.move(disc(1.05), 7.4 + x, 1.6 + y), 1.6, 3.1, tint, 0.3))
+    for x in (-3.6, 3.6):
+        out.append(face(work.move(disc(2.1), x, -1.5), 1.6, 2.6, pale, 0.2))
+        out.append(face(work.move(disc(1.4), x, -1.5), 2, 4, dark_, 0.5))
     return out
 
 
@@ -467,30 +429,41 @@ def guitar(w, size, kind, neck):
 )
 def potion(w, size, bottle, cork):
     s = size
-    prof = (
-        [(2.6, -13), (6.6, -11), (7.6, -6), (5.6, -1.4), (2.3, 1), (2.1, 4.4), (2.9, 5), (2.9, 6), (0.01, 6)]
-        if bottle == 'round'
-        else [(7.0, -13), (7.4, -12), (2.4, 0.4), (2.1, 4.4), (2.9, 5), (2.9, 6), (0.01, 6)]
-    )
     if bottle == 'round':
-        prof = np.concatenate([[(2.6, -13)], smooth_curve(prof[1:6], 24), prof[6:]])
-    out = [w.hold(solid.lathe(np.array(prof) * s, 40), w.color)]
-    out.append(w.hold(solid.lathe(np.array([(1.9, 5.6), (2.2, 8.6), (0.01, 8.8)]) * s, 20), cork))
+        t = np.radians(np.linspace(-62, 70, 20))
+        belly = np.stack([7.8 * np.cos(t), -6 + 7.8 * np.sin(t)], 1)
+    else:
+        belly = np.array([(7.2, -12.8), (7.6, -11.8), (7, -10), (3, 0.4)])
+    foot, level = belly[0, 1], -4.2
+    wall = lambda z: np.interp(z, belly[:, 1], belly[:, 0])
+    # Clear glass above what is in it.
+    below = belly[belly[:, 1] < level]
+    full = np.array([(0.01, foot), *below, (wall(level), level), (0.01, level)])
+    rest = belly[belly[:, 1] > level]
+    empty = [(0.01, level - 0.4), (wall(level) - 0.3, level - 0.4), *(rest - (0.3, 0)), (2.3, 2.2), (2.3, 5)]
+    lip = [(3.2, 5.2), (3.2, 6.4), (0.01, 6.4)]
+    glass = light(w.color, 0.78)
+    out = [
+        w.hold(solid.lathe(full * s, 44), w.color),
+        w.hold(solid.lathe(np.array([*empty, *lip]) * s, 44), glass),
+        w.hold(solid.lathe(np.array([(1.9, 6), (2.4, 9.4), (2.0, 10), (0.01, 10)]) * s, 24), cork),
+    ]
     a = np.linspace(0, 2 * np.pi, 28, endpoint=False)
-    out.append(
-        w.hold(
-            solid.sweep(
-                np.stack([2.3 * s * np.cos(a), 2.3 * s * np.sin(a), a * 0 + 1.6 * s], 1),
-                0.7 * s,
-                8,
-                closed=True,
-            ),
-            GOLD,
-        )
-    )
-    for x, y, r in ((-3, -7.4, 1.1), (1.4, -9.6, 0.8), (2.6, -5.4, 0.9)):
-        d = unit((x, -6, 0)) * (7.2 if bottle == 'round' else 5.2) * s
-        out.append(w.hold(solid.ball(d + (0, 0, y * s), r * s, 10), light(w.color, 0.6)))
+    ring = np.stack([2.6 * s * np.cos(a), 2.6 * s * np.sin(a), a * 0 + 1.9 * s], 1)
+    out.append(w.hold(solid.sweep(ring, 0.7 * s, 8, closed=True), GOLD))
+    # Bubbles rise all around.
+    for turn_, z, r in (
+        (-110, -9.6, 1.5),
+        (-78, -7.2, 1.1),
+        (-128, -6.4, 0.8),
+        (-20, -8, 1.4),
+        (-48, -10.4, 0.9),
+        (70, -8, 1.4),
+        (160, -9, 1.2),
+    ):
+        t, far = np.radians(turn_), wall(z) - 0.25 * r
+        at = np.array([far * np.cos(t), far * np.sin(t), z]) * s
+        out.append(w.hold(solid.ball(at, r * s, 12), light(w.color, 0.55)))
     return out
 
 

@@ -3,7 +3,7 @@
 import numpy as np
 from kit import field as f
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, RED, TEAL, WOOD
-from kit.critter import Critter, cone, front, gather, head, soft
+from kit.critter import Critter, cone, front, gather, head, hit, soft
 from kit.outline import curve
 from kit.solid import ball, lathe, tube
 
@@ -305,7 +305,7 @@ def flexi_bunny(p):
 
 @part(
     id='flexi_parrot',
-    moves=6,
+    moves=5,
     name='Flexi parrot',
     cat='flexi',
     sub='Land animals',
@@ -318,48 +318,50 @@ def flexi_bunny(p):
         color('tail', 'Wing tips and tail', '#2f6fb5'),
         color('beak', 'Beak', '#3a3a42'),
     ],
-    look={'tilt': 40, 'turn': 8},
+    look={'tilt': 56, 'turn': 4},
 )
 def flexi_parrot(p):
-    r = 14.5
-
-    def mask(r):
-        yield '#fff8ea', f.mirrored(f.egg((r * 0.52, -r * 0.9, r * 0.98), (r * 0.4, r * 0.6, r * 0.4)))
-
-    face = head(p.body, r, None, 1.02, None, None, mask=mask, eye=0.15, grin=False, blush=False)
-    beak = f.chain(
-        curve(
-            [
-                (0, -r * 0.75, r * 1.0),
-                (0, -r * 1.16, r * 0.92),
-                (0, -r * 1.3, r * 0.6),
-                (0, -r * 1.16, r * 0.4),
-            ],
-            3,
-        ),
-        [4.6, 4.2, 2.6, 1.2],
-    )
-    face.append(soft('Beak', p.beak, beak, step=0.6))
-    for i, (y, z) in enumerate(((-4, 26), (1, 27), (6, 25.5))):
-        face.append(cone('Wings', p.wing, (0, y, z - 1.5), (0, 0.9, 0.9), 2.7, 9 + i))
+    # It lies on its side, perching: beak, wing and long tail all show.
+    spine = ((-31, 40), (-24, 26), (-9, 8), (10, -8), (34, -27), (68, -55))
     a = Critter(
-        ((-26, -8), (-4, 4), (20, 6), (44, -2), (60, -20), (64, -46)),
-        (10.5, 13, 14, 12.5, 9, 7.4, 7, 6.4, 4),
-        (0.24, 0.5, 0.63, 0.75, 0.87),
-        p.long / 130,
+        spine,
+        (10, 10.5, 13.5, 14.5, 13, 9.5, 7.6, 7, 6.6, 6.2, 4),
+        (0.557, 0.662, 0.767, 0.872),
+        p.long / 146,
         'Body',
         p.body,
-        1.0,
-        colors=[p.body, p.body, p.tail, p.wing, p.tail, p.body],
+        0.92,
+        colors=[p.body, p.wing, p.tail, p.wing, p.tail],
+        bead=0.1,
     )
-    a.put(face, 0, 50, -6, 1)
-    _, _, d, w = a.at(0.36)
-    for s in (-1, 1):
-        turn = f.turned(x=-s * 20, z=np.degrees(d) - s * 10)
-        a.out.append(soft('Wings', p.wing, f.egg(a.spot(0.35, -2, s * (w * 0.9), 9), (10, 4.6, 9), turn)))
-        a.out.append(
-            soft('Tail', p.tail, f.egg(a.spot(0.38, 0, s * (w * 0.98 + 1.6), 6), (11, 4, 6.4), turn))
-        )
+    skull = f.blend(3, f.egg((-31, 41, 6), (13.5, 12.5, 10)), f.egg((-20, 24, 6), (12, 13, 10)))
+    a.add(0, skull)
+    top = lambda x, y: hit(skull, (x, y, 60), (0, 0, -1))
+    cheek = f.egg((-37.5, 41, 14), (7.2, 7.6, 9))
+    a.out += [
+        soft('Face', '#fff8ea', f.patch(skull, cheek), step=0.7),
+        ball('Eyes', INK, top(-36.4, 43) + (0, 0, 0.5), (2.5, 2.8, 1.5), 20),
+        ball('Glint', '#ffffff', top(-37.2, 44) + (0, 0, 1.9), 0.85, 12),
+    ]
+    hook = curve([(-41, 42, 4.6), (-49, 41.4, 4.4), (-53, 35.6, 3.4), (-51.4, 29.4, 2.2)], 4)
+    a.out += [
+        soft('Beak', p.beak, f.chain(hook, [6.4, 5.8, 4.2, 1.3], 0), step=0.6),
+        soft('Beak', p.beak, f.rod((-42, 34.6, 3), (-46.6, 31.6, 2.4), 3.6, 2), step=0.6),
+    ]
+    for x, y, u, v, far in ((-33, 51, -0.1, 1, 12), (-27, 51, 0.4, 1, 14), (-22, 47.6, 0.9, 0.8, 12)):
+        a.out.append(cone('Wings', p.wing, (x, y, 3.4), (u, v, 0.04), 3.3, far, 1))
+    body = a.core(0)
+    for tint, at, size, proud in (
+        (p.wing, (-3, 5.5, 17), (18, 9.5, 12), 0.5),
+        (p.tail, (3.6, -2, 17), (11, 7.4, 12), 0.9),
+        (p.body, (-11, 15, 17), (10, 9.5, 12), 0.9),
+    ):
+        feathers = f.egg(at, size, f.turned(z=-46))
+        a.out.append(soft('Wings', tint, f.patch(body, feathers, proud), step=0.7))
+    for x, y in ((-14.5, -7.5), (-7, -14)):
+        a.out += [
+            cone('Beak', p.beak, (x, y, 2.3), (u, v, 0), 2.2, 9, 1.3) for u, v in ((-1, -0.2), (-0.4, -1))
+        ]
     return a.bodies()
 
 

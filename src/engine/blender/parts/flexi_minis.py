@@ -3,8 +3,8 @@
 import numpy as np
 from kit import field as f
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, MUSTARD, TEAL, WOOD
-from kit.critter import Critter, cone, front, gather, head, soft
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, MUSTARD, TEAL, WOOD
+from kit.critter import Critter, cone, front, gather, head, hit, soft
 from kit.outlines import shape
 from kit.solid import ball
 
@@ -288,7 +288,6 @@ def bird(
     coat,
     belly,
     beak,
-    tufts=False,
     disc=True,
     bill=(2.6, 3.4, 2),
     body=None,
@@ -318,8 +317,6 @@ def bird(
     skull = f.egg((0, 0, r * 0.86), (r * 1.04, r * 0.95, r * 0.96))
     at = front(skull, 0, r * 0.68)
     face.append(ball('Beak', beak, at, bill, 20))
-    if tufts:
-        face += [cone('Body', coat, (s * 7.5, -1, 22), (s * 0.75, -0.1, 0.7), 4.2, 12) for s in (-1, 1)]
     a = Critter(spine, (10, 13, 12.5, 6), cuts, k, 'Body', body or coat, 0.95)
     a.put(face, 0, 62, -5, 1)
     return a
@@ -331,22 +328,46 @@ def bird(
     name='Mini owl',
     cat='flexi',
     sub='Mini animals',
-    blurb='Big eyes, tufted ears and feathers on the back: a wise little owl for readers and teachers.',
+    blurb='Big eyes, tufted ears and a head that turns: a wise little owl for readers and teachers.',
     note=NOTE,
     settings=[
         long(65, 60, 120),
         color('body', 'Feathers', '#8d6a9f'),
-        color('face', 'Face', CREAM),
+        color('wing', 'Wings', '#65477a'),
+        color('face', 'Face and belly', CREAM),
         color('beak', 'Beak', MUSTARD),
     ],
-    look=LOOK,
+    look={'tilt': 60, 'turn': 6},
 )
 def mini_owl(p):
-    a = bird(p.long / 65, p.body, p.face, p.beak, tufts=True)
-    wings(a, 1, 0.72, p.face, 20)
-    a.dots(
-        [(u, s, 1) for u in (0.66, 0.82) for s in (-0.4, 0, 0.4)] + [(0.74, s, 1) for s in (-0.2, 0.2)],
-        2,
-        p.face,
+    # It lies on its back and looks up: from the side an owl is nobody's owl.
+    k = p.long / 64
+    a = Critter(
+        ((0, 22), (0, 0), (0, -24)), (10, 15, 15, 16, 15.5, 11), (0.42,), k, 'Body', p.body, 0.86, bead=0.1
     )
+    skull = f.blend(
+        2,
+        f.egg((0, 17, 7), (18, 13.5, 11.5)),
+        f.mirrored(f.rod((9.5, 24, 5), (15.5, 34, 4.4), 5, 1.6)),
+    )
+    a.add(0, skull)
+    top = lambda x, y: hit(skull, (x, y, 60), (0, 0, -1))
+    disc = f.mirrored(f.egg((6.6, 16.6, 18), (8, 8.4, 9)))
+    a.out.append(soft('Face', p.face, f.patch(skull, disc), step=0.7))
+    for s in (-1, 1):
+        a.out += [
+            ball('Eyes', INK, top(s * 6.8, 17) + (0, 0, 0.5), (4.5, 4.7, 1.7), 28),
+            ball('Glint', '#ffffff', top(s * 6.8 - 1.4, 19) + (0, 0, 1.9), 1.3, 14),
+            ball('Glint', '#ffffff', top(s * 6.8 + 1.5, 15.4) + (0, 0, 1.9), 0.7, 10),
+        ]
+        wing = f.egg((s * 16, -13, 6), (5, 11, 7.4), f.turned(z=s * 12))
+        a.out.append(soft('Wings', p.wing, wing))
+        a.out += [ball('Feet', p.beak, (s * 6.5 + d, -27.5, 2.6), (1.9, 3.6, 2.6), 16) for d in (-3, 0, 3)]
+    a.out.append(ball('Beak', p.beak, top(0, 11.8) + (0, 0, 0.4), (2.2, 3.4, 2.4), 20))
+    belly = f.egg((0, -13.5, 18), (10, 10.5, 10))
+    whole = a.core(1)
+    a.out.append(soft('Face', p.face, f.patch(whole, belly), step=0.7))
+    for x, y in ((-5, -9), (0, -9), (5, -9), (-2.6, -13), (2.6, -13), (-5, -17), (0, -17), (5, -17)):
+        z = a.height(x, y)
+        a.out.append(ball('Feathers', p.body, (x, y, z + 0.3), (1.5, 1.1, 0.7), 12))
     return a.bodies()

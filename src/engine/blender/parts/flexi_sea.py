@@ -278,38 +278,45 @@ def mini_octopus_pack(p):
 
 
 @part(
-    id='flexi_squid', moves=8, name='Flexi squid', cat='flexi', sub='Sea life',
-    blurb='A pointed hood with two fins in front, a bundle of bendy arms behind.',
+    id='flexi_squid', moves=11, name='Flexi squid', cat='flexi', sub='Sea life',
+    blurb='A pointed hood with two broad fins, a friendly face and five bendy arms.',
     note=NOTE,
-    settings=[long(140, 125, 210), color('body', 'Squid', RED), color('fins', 'Fins and spots', BLUSH)],
-    look={'tilt': 52, 'turn': 20},
+    settings=[long(140, 125, 210), color('body', 'Squid', '#e2607f'), color('fins', 'Fins and spots', '#f8bcc6')],
+    look={'tilt': 58, 'turn': 8},
 )  # fmt: skip
 def flexi_squid(p):
-    k = p.long / 140
-    # The hood points away from the viewer, the face and the arms towards him.
-    hood = Critter(((0, 0), (0, 22), (0, 62)), (14, 15, 13, 8, 2.5), (0.3, 0.56), k, 'Body', p.body, 0.95)
-    fin = soften(polygon([(0, 70), (7, 66), (27, 50), (9, 43), (-9, 43), (-27, 50), (-7, 66)]), 1.5, 2)
-    hood.out += cake([(fin, 0, 4, 'Fins', {'top': 1.6})], {'Fins': p.fins})
-    hood.dots([(0.14, -0.35, 1), (0.4, 0.3, 1.2), (0.46, -0.35, 0.9)], 2.8, p.fins, 'Fins')
-    skull = f.egg((0, -4, 12), (16, 14, 15))
-    hood.out += (
-        [soft('Body', p.body, skull)]
-        + eyes(skull, 8, 17, 3.4)
-        + smile(skull, 11.6, 3.4)
-        + cheeks(skull, 12, 12.5, 2.2)
+    k = p.long / 134
+    hood = f.blend(
+        5,
+        f.chain([(0, 8, 6), (0, 30, 7), (0, 50, 5.4), (0, 70, 3)], [12.5, 14.5, 10, 2.6]),
+        f.egg((0, 12, 8), (15.5, 6, 12)),
     )
-    out = hood.bodies()
-    for i, a in enumerate(np.radians([-170, -130, -90, -50, -10])):
-        way = np.array([np.cos(a), np.sin(a)])
-        down = np.array([way[0] * 0.5, -1.0])
-        far = 1.3 if i in (1, 3) else 1.0
+    skull = f.egg((0, -5, 9), (14, 12.5, 12.5))
+    fin = soften(
+        polygon([(0, 78), (10, 72), (31, 52), (27, 45), (9, 36), (-9, 36), (-27, 45), (-31, 52), (-10, 72)]),
+        3,
+        3,
+    )
+    out = [soft('Body', p.body, f.blend(1.5, hood, skull))]
+    out += cake([(fin, 0, 4.6, 'Fins', {'top': 2})], {'Fins': p.fins})
+    top = lambda x, y: hit(hood, (x, y, 60), (0, 0, -1))
+    for x, y, r in ((-5, 24, 3), (4, 31, 3.6), (-4, 40, 2.6), (3, 49, 2), (7, 20, 2)):
+        out.append(ball('Fins', p.fins, top(x, y) - (0, 0, 0.3), (r, r, 1), 20))
+    out += eyes(skull, 8.4, 13, 3.8) + smile(skull, 7.6, 2.6) + cheeks(skull, 11, 8, 1.9)
+    out = [b.scaled(k) for b in out]
+    # The two outer arms are the long ones that catch.
+    for a, far in ((-168, 1.15), (-129, 0.9), (-90, 1), (-51, 0.9), (-12, 1.15)):
+        way = np.array([np.cos(np.radians(a)), np.sin(np.radians(a))])
+        down = np.array([way[0] * 0.42, -1.0])
+        start = way * 9 + (0, -7)
         pts = [
-            way * 9 + (0, -6),
-            way * 23 + (0, -6),
-            way * 26 + (0, -6) + down * 15 * far,
-            way * 29 + (0, -6) + down * 27 * far,
+            start,
+            start + way * 12,
+            start + way * 15 + down * 16 * far,
+            start + way * 12 + down * 44 * far,
         ]
-        arm = Critter(pts, (6.2, 6.2, 6.2, 5, 4.2), (0.42,), k, 'Body', p.body, 0.9)
+        arm = Critter(pts, (6, 6, 6, 6, 5.6, 4, 2.4), (0.36, 0.66), k, 'Body', p.body, 0.9, bead=0.08)
+        arm.dots([(0.52, 0, 1), (0.8, 0, 0.9), (0.9, 0, 0.7)], 1.9, p.fins, 'Fins')
         out += arm.bodies(0.9)
     return merged(out)
 

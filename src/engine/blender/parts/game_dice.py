@@ -2,16 +2,17 @@
 
 import numpy as np
 from kit import props
+from kit.body import Body
 from kit.cake import cake, sunk
 from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.dice_tower import ramps
 from kit.fits import hinge
 from kit.game_props import d20
-from kit.hull import hull
+from kit.heal import healed
 from kit.outline import circle, drop, ngon, polygon, rect
 from kit.outlines import emblem, shape
-from kit.place import moved, split, stand, stick, turned, wrapped
-from kit.solid import ball, block, lathe, rod
+from kit.place import moved, stand, stick, turned, wrapped
+from kit.solid import ball, block, grid, lathe, rod
 from kit.text import text
 from kit.work import both, diff, inter, mirror, move, offset, size, soften, spin, union
 
@@ -468,59 +469,41 @@ def tower_body(
 )  # fmt: skip
 def mountain_village_tower(p):
     tower, r = tower_body(p.wide, p.high, 'Rock', p.rock, 'Wood', BROWN, 'Meadow', p.grass, '#7b6a55', rim=11)
-    rng = np.random.default_rng(8)
-    cliffs = []
-    for i in range(11):
-        a = np.radians(-38 + i * 25.6)
-        high = p.high * (0.82 + 0.2 * rng.random()) * (0.86 if i in (0, 10) else 1)
-        s, far = 17 + 5 * rng.random(), r + 3
-        c, q = np.cos(a), np.sin(a)
-        turn = rng.uniform(0, 6)
-        low = [
-            (c * far + s * 1.15 * np.cos(t), q * far + s * 1.15 * np.sin(t), 0)
-            for t in np.arange(6) * 1.047 + turn
-        ]
-        mid = [
-            (
-                c * (far - 4) + s * 0.72 * np.cos(t),
-                q * (far - 4) + s * 0.72 * np.sin(t),
-                high * 0.62 + rng.uniform(-6, 6),
-            )
-            for t in np.arange(6) * 1.047 + turn + 0.4
-        ]
-        tip = [(c * (r - 1) + 4 * np.cos(t), q * (r - 1) + 4 * np.sin(t), high) for t in (0, 2.1, 4.2)]
-        one = hull('Rock', p.rock, low + mid + tip)
-        cliffs.append((one, c * (r - 1), q * (r - 1), high, low, mid, tip))
-    for a in (-112, -90, -68):
-        # Over the gate the rock grows out of the wall, never steeper than it prints.
-        c, q = np.cos(np.radians(a)), np.sin(np.radians(a))
-        at = lambda far, side, z, c=c, q=q: (c * far - q * side, q * far + c * side, z)
-        high = p.high * (0.94 if a == -90 else 0.84)
-        low = [at(r - 1, -8, 46), at(r - 1, 8, 46)]
-        mid = [at(r + 11, -7, 62), at(r + 13, 5, 64), at(r - 1, -13, 60), at(r - 1, 13, 60)]
-        tip = [at(r - 1, -5, high), at(r - 1, 5, high), at(r + 2, 0, high)]
-        cliffs.append((hull('Rock', p.rock, low + mid + tip), c * (r - 1), q * (r - 1), high, low, mid, tip))
-    out = []
-    for one, x, y, high, _, mid, tip in cliffs:
-        out.append(one)
-        cap = [((m[0] - x) * 0.62 + x, (m[1] - y) * 0.62 + y, high - (high - m[2]) * 0.5) for m in mid]
-        cap = [((c_[0] - x) * 1.08 + x, (c_[1] - y) * 1.08 + y, c_[2]) for c_ in cap] + [
-            ((t[0] - x) * 1.15 + x, (t[1] - y) * 1.15 + y, t[2] + 0.8) for t in tip
-        ]
-        out.append(hull('Snow', p.snow, cap))
-    # The shaft stays free: whatever leans into it is pushed back to the wall.
-    keep = r - 1.5
+    n, rows = 72, 13
+    a = np.arange(n) * 2 * np.pi / n
+    front = np.abs((np.degrees(a) + 270) % 360 - 180)
+    # Peaks stand around the summit, the highest behind: dice are thrown in from the front.
+    away = lambda at: np.abs((np.degrees(a) - at + 180) % 360 - 180)
+    peaks = [
+        (92, 40, 34),
+        (30, 24, 30),
+        (150, 28, 28),
+        (-14, 9, 26),
+        (196, 12, 24),
+        (246, 5, 16),
+        (300, 4, 16),
+    ]
+    top = p.high + np.max([high * np.clip(1 - away(at) / wide, 0, 1) for at, high, wide in peaks], 0)
+    foot = np.where(front < 46, 52.0, 0.0)
+    ridge = 26 + 14 * np.abs(np.sin(3.5 * a + 0.4)) + 5 * np.abs(np.sin(8 * a))
+    rough = np.random.default_rng(8).uniform(-1.6, 1.6, (2 * rows, n))
 
-    def push(q):
-        far = np.hypot(q[:, 0], q[:, 1])
-        k = np.maximum(keep / np.maximum(far, 0.1), 1)
-        return np.column_stack([q[:, 0] * k, q[:, 1] * k, q[:, 2]])
+    def slope(z):
+        """How far the rock reaches out of the wall; over the cave never steeper than it prints."""
+        u = np.clip(z / top, 0, 1)
+        out = 3.2 + ridge * (1 - u) ** 1.1 + rough[: len(z)] * (1 - u) ** 0.3
+        free = np.clip(front - 48, 0, 99) * 1.1
+        return np.minimum(out, 1 + 0.85 * np.clip(z - 52, 0, 99) + free)
 
-    out = [split(b, 7).mapped(push) for b in out]
-    rim = cake(
-        [(diff(circle(r + 1.4), circle(r - 3)), p.high - 4, p.high + 2, 'Snow', {'top': 0.8})],
-        {'Snow': p.snow},
-    )
+    def rock(name, tint, low, high, proud):
+        z = low + (high - low) * np.linspace(0, 1, rows)[:, None]
+        far = np.concatenate([r + slope(z) + proud, np.full((rows, n), r - 1.5)])
+        z = np.concatenate([z, z[::-1]])
+        points = np.stack([far * np.cos(a), far * np.sin(a), z], 2).reshape(-1, 3)
+        return Body(name, tint, *healed(points, grid(2 * rows, n, True)))
+
+    snow = top * 0.68 + 9 * np.abs((np.arange(n) * 5 / n * 4) % 2 - 1) + 5 * np.sin(3 * a)
+    out = [rock('Rock', p.rock, foot, snow + 1, 0), rock('Snow', p.snow, snow, top, 1)]
 
     def house(x, y, turn, s=1.0):
         walls = block('Snow', p.snow, 14, 11, 9)
@@ -544,7 +527,7 @@ def mountain_village_tower(p):
         lathe('Trees', GREEN, [(0, 0), (4.6, 0), (2.4, 6), (3.6, 6), (0.4, 15), (0, 15)], 10).moved(x, y, 2.8)
         for x, y in ((-far - 6, -far - 30), (-far - 7, -far - 40), (far + 9, -far - 24))
     ]
-    everything = tower + out + rim + houses + trees
+    everything = tower + out + houses + trees
     return everything, everything + d20((-6, -far - 34, 3), RED, 10) + props.die(
         (17, -far - 44, 3), TEAL, 13, 25
     )

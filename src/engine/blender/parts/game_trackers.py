@@ -358,8 +358,12 @@ def spell_slot_tracker(p):
             at = (x0 + (14 + m * 12.4) * k, y)
             holes += move(circle(2.7), *at)
             gems.append(at)
-    title = move(text(p.name, 6.5 * k, 'lobster', fit=(58 * k, 8 * k), thick=0.3), -w / 4, h / 2 - 10 * k)
-    art = move(emblem('star', 9 * k), w / 4, h / 2 - 10 * k)
+    head = h / 2 - 11 * k
+    title = move(text(p.name, 9 * k, 'luckiest-guy', fit=(60 * k, 9 * k)), -w / 4, head)
+    stars = ((w / 4, head, 10), (w / 4 - 13 * k, head, 6), (w / 4 + 13 * k, head, 6))
+    art = union(*[move(emblem('star', a * k), x, y) for x, y, a in stars])
+    if len(counts) - left < 5:
+        art = union(art, move(emblem('witch_hat', 20 * k), w / 4 + 12 * k, -h / 2 + 17 * k))
     z = 8.0
     body = cake(
         [

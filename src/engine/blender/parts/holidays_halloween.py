@@ -110,16 +110,21 @@ def skull_face_planter(p):
         *[f.cube((x, -36, 8), (1.5, 12, 15), 0.6) for x in (-15, -9, -3, 3, 9, 15)],
         f.cube((0, -36, 9), (40, 10, 1.6), 0.7),
     )
-    room = lambda q: np.maximum(np.hypot(q[:, 0], q[:, 1] - 5) - 31, 10 - q[:, 2])
     skull = f.cut(skull, sockets, nose, teeth, soft=1.4)
-    skull = f.cut(skull, room, lambda q: 77 - q[:, 2])
+    skull = f.cut(skull, room(skull, 29, 5, 8), lambda q: 70 - q[:, 2])
     if p.drain:
-        skull = f.cut(skull, lambda q: np.hypot(q[:, 0], q[:, 1] - 5) - 4)
-    body = f.skin('Skull', p.bone, f.above(skull), (-46, -50, 0), (46, 52, 80), 1.2)
+        skull = f.cut(skull, lambda q: np.hypot(q[:, 0], q[:, 1] - 2) - 4)
+    body = f.skin('Skull', p.bone, f.above(skull), (-46, -50, 0), (46, 52, 74), 1.1)
     eyes = [ball('Eyes', p.eyes, (s * 15.5, -29, 42), (9.4, 5, 9.8), 28) for s in (-1, 1)]
     k = p.wide / 82
-    plant = moved(props.soil(30, 70), 0, 5) + moved(props.succulent(36), 0, 5, 71)
+    plant = moved(props.soil(27, 65), 0, 5) + moved(props.succulent(34), 0, 5, 65)
     return scaled([body, *eyes], k), scaled([body, *eyes, *plant], k)
+
+
+def room(head, radius, y, floor, wall=4.0):
+    """What a plant has inside a head: a round hole from above that leaves the wall everywhere."""
+    hole = lambda q: np.maximum(np.hypot(q[:, 0], q[:, 1] - y) - radius, floor - q[:, 2])
+    return f.common(hole, f.grown(head, -wall))
 
 
 @part(
@@ -139,8 +144,9 @@ def skull_face_planter(p):
 )
 def ghost_planter(p):
     k = p.wide / 60
-    line = [(40, 0), (36, 16), (35, 44), (34, 66)]
-    hem = lambda a, r, z: r + 3.4 * np.cos(9 * a) * np.clip(1 - z / 40, 0, 1) ** 1.5
+    line = [(37, 0), (35.4, 16), (35, 44), (34, 66)]
+    # The folds only stand out, or they would cut into the pot inside.
+    hem = lambda a, r, z: r + 3.4 * (1 + np.cos(9 * a)) * np.clip(1 - z / 28, 0, 1) ** 1.5
     profile = cup(line, 2.6, 3)
     if p.drain:
         profile = [q for q in profile if q[0] > 0.1] + [(4, 3, 0), (4, 0, 0)]
@@ -191,9 +197,10 @@ def doll_head_planter(p):
         f.rod((0, 2, 0), (0, 2, 20), 19, 17),
     )
     head = f.blend(4, head, f.mirrored(f.egg((39, 2, 38), (5, 6, 9))), f.egg((0, -39, 35), (4, 4.4, 3.6)))
-    room = lambda q: np.maximum(np.hypot(q[:, 0], q[:, 1]) - 30, 12 - q[:, 2])
-    edge = lambda q: 69 + 2.4 * np.sin(np.arctan2(q[:, 1], q[:, 0]) * 7) - q[:, 2]
-    body = f.skin('Doll', p.skin, f.above(f.cut(head, room, edge)), (-48, -48, 0), (48, 42, 76), 1.2)
+    edge = lambda q: 66 + 2.4 * np.sin(np.arctan2(q[:, 1], q[:, 0]) * 7) - q[:, 2]
+    body = f.skin(
+        'Doll', p.skin, f.above(f.cut(head, room(head, 27, 0, 12), edge)), (-48, -48, 0), (48, 42, 74), 1.1
+    )
     at = lambda x, z: front(head, x, z)
     out = [body]
     for s in (-1, 1):
@@ -223,12 +230,12 @@ def doll_head_planter(p):
             )
         c = at(s * 22, 27)
         out.append(ball('Lips', '#e79a86', c, (5, 1.6, 3.6), 20))
-        out += [tube('Eyes', p.ink, [at(s * (15 + d), 50.6) for d in (-6, 0, 6)], 0.9, 8)]
+        out += [tube('Eyes', p.ink, [at(s * (15 + d), 53 - 0.07 * d * d) for d in (-6, -3, 0, 3, 6)], 0.9, 8)]
     out += [ball('Lips', p.lips, at(s * 2.6, 21), (3.6, 1.8, 2.2), 18) for s in (-1, 1)]
     crack = [(26, 66), (22, 58), (27, 52), (22, 45), (26, 39)]
     out.append(tube('Eyes', p.ink, [at(*q) for q in crack], [1.3, 0.6], 8))
     k = p.wide / 88
-    return scaled(out, k), scaled(out + props.soil(29.6, 61) + moved(props.succulent(33), 0, 0, 62), k)
+    return scaled(out, k), scaled(out + props.soil(26.6, 60) + moved(props.succulent(33), 0, 0, 60), k)
 
 
 def front(field, x, z):

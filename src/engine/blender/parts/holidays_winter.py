@@ -833,8 +833,8 @@ def cocoa_bar_sign(p):
     name='Snowman kit',
     **WINTER,
     note='Outdoors print it in PETG or ASA.',
-    look={'tilt': 50, 'turn': 14},
-    blurb='Carrot, coal, pipe and buttons on pegs: push them into a real snowman.',
+    look={'tilt': 8, 'turn': 16},
+    blurb='Carrot, coal, pipe and buttons on pegs: all that a real snowman needs. The snow is up to you.',
     settings=[
         number('carrot', 'Carrot length', 95, 60, 140, 5, 'mm'),
         number('coals', 'Coals', 8, 5, 12),
@@ -869,11 +869,12 @@ def snowman_build_kit(p):
             f.skin(
                 'Coals',
                 p.coal,
-                f.above(f.rough(f.egg((0, 0, 7), (12, 12, 9)), 1.6, 5, i + 1), 0),
+                f.above(f.rough(f.egg((0, 0, 4), (12, 12, 10)), 1.6, 6, i + 1)),
                 (-16, -16, 0),
                 (16, 16, 20),
-                1.5,
-            )
+                1.2,
+            ),
+            200,
         )
         coals.append([lump.turned('z', float(rng.uniform(0, 300)))])
     button = cake(
@@ -900,15 +901,41 @@ def snowman_build_kit(p):
         ],
         {'Pipe': p.pipe},
     )
-    lying = on_plate([carrot.turned('y', 90)])
     pegs = row([[peg]] * 6, 5)
     top = moved(row(coals[: (p.coals + 1) // 2], 5), 0, 0) + moved(
         row(coals[(p.coals + 1) // 2 :], 5), 0, -30
     )
     buttons = moved(row([button] * 3, 6), -52, -66)
-    return top + buttons + moved(pipe, 20, -64) + moved([carrot], -30, 46) + moved(
-        pegs, 50, 46
-    ), top + buttons + moved(pipe, 20, -64) + moved(lying, 0, 40)
+    flat = top + buttons + moved(pipe, 20, -64) + moved([carrot], -30, 46) + moved(pegs, 50, 46)
+    return flat, lambda: snowman([carrot], coals, button, pipe)
+
+
+def snowman(nose, coals, button, pipe):
+    """Head and shoulders of a real one, with the whole kit on."""
+    head, body = (0, 0, 172), (0, 0, 42)
+    snow = [
+        f.skin('Snow', '#f6f9ff', f.above(f.rough(f.ball(at, r), 2, 26, i + 1)), low, high, 3)
+        for i, (at, r, low, high) in enumerate(
+            ((head, 74, (-82, -82, 92), (82, 82, 252)), (body, 104, (-112, -112, 0), (112, 112, 152)))
+        )
+    ]
+
+    def on(bodies, at, r, side, up):
+        """Where somebody presses it into the ball: degrees to the right and above the middle."""
+        a, e = np.radians((side, up))
+        way = r * np.array([np.sin(a) * np.cos(e), -np.cos(a) * np.cos(e), np.sin(e)])
+        return moved(turned(turned(bodies, 'x', 90 - up), 'z', side), *(way + at))
+
+    out = on(nose, head, 72, 0, 2)
+    for one, side in zip(coals, (-20, 20)):
+        out += on(one, head, 70, side, 24)
+    mouth = coals[2:]
+    for one, side in zip(mouth, np.linspace(-30, 30, len(mouth))):
+        out += on([b.scaled(0.8) for b in one], head, 70, side, -32 + 12 * (side / 30) ** 2)
+    for up in (36, 16, -6):
+        out += on(button, body, 103, 0, up)
+    held = turned(moved(stand(pipe), -76), 'z', 124)
+    return snow + out + moved(held, 27, -56, 143)
 
 
 @part(

@@ -270,82 +270,80 @@ def pillar_candle_holder_trio(p):
 )
 def waterfall_incense_burner(p):
     k = p.high / 120
-    rock = f.blend(
-        3,
-        f.egg((0, 18, 20), (36, 24, 40)),
-        f.egg((-6, 24, 62), (22, 17, 42)),
-        f.egg((22, 18, 34), (17, 16, 34)),
-        f.egg((-28, 12, 22), (17, 18, 30)),
+    # Crags in steps, the highest behind; each holds a pool that runs over into the next.
+    crags = (
+        (0, 22, 112, 34, 30),
+        (-17, 21, 92, 24, 32),
+        (19, 20, 78, 26, 34),
+        (-5, 6, 74, 38, 34),
+        (-26, 8, 52, 24, 36),
+        (10, -8, 42, 42, 34),
+        (30, 4, 56, 22, 34),
+        (-16, -10, 24, 40, 34),
     )
-    rock = f.rough(rock, 5, 12, 4)
-    top = f.egg((-6, 20, 101), (17, 16, 14))
-    ledges = [
-        f.cube((x, y, z), (w, 22, 8), 3)
-        for x, y, z, w in ((-4, 2, 78, 24), (6, -8, 52, 28), (-4, -18, 28, 34))
-    ]
-    bowls = [
-        f.egg((x, y, z), (w, 8.4, 5))
-        for x, y, z, w in ((-4, -1, 83.6, 8.5), (6, -11, 57.6, 10.5), (-4, -21, 33.6, 13))
-    ]
-    spill = [
-        f.rod((x, y, z), (x, y - 14, z - 3), 2.6)
-        for x, y, z in ((-4, -3, 82.6), (6, -13, 56.6), (-4, -23, 32.6))
-    ]
-    base = f.cut(f.egg((0, -6, 3), (52, 48, 10)), f.egg((0, -29, 15), (27, 17, 11)))
-    whole = f.blend(3, rock, top, *[f.rough(g, 1.6, 9, i) for i, g in enumerate(ledges)])
-    channel = f.blend(
-        0, f.rod((-6, 20, 120), (-6, 20, 94), p.hole / 2 / k), f.rod((-6, 20, 94), (-5, -6, 85), 3)
-    )
-    seat = f.rod((-6, 20, 110), (-6, 20, 124), 9)
-    whole = f.cut(f.blend(3, whole, base), *bowls, *spill, channel, seat)
-    out = [f.whole(f.skin('Rock', p.rock, f.above(whole), (-58, -58, 0), (58, 48, 118), 1.2), 400)]
-    tufts = [
-        (-40, -6, 9, 8),
-        (-33, -16, 8, 6),
-        (38, -12, 8, 8),
-        (43, 0, 7, 7),
-        (30, 34, 8, 7),
-        (-30, 32, 9, 8),
-    ]
-    out += [
-        f.skin(
-            'Moss',
-            p.pool,
-            f.above(
-                f.blend(
-                    3,
-                    *[
-                        f.egg((x + dx, y + dy, z - 3), (r, r, r * 0.8))
-                        for dx, dy in ((0, 0), (r * 0.7, 3), (-r * 0.6, 2))
-                    ],
-                )
-            ),
-            (x - 20, y - 14, 0),
-            (x + 20, y + 16, 24),
-            1,
+
+    def crag(i, x, y, h, w, d):
+        block, turn = (
+            f.cube((0, 0, 0), (w, d, h + 16), 2.4),
+            f.turned(x=3 - i % 3 * 3, y=i % 2 * 6 - 3, z=i * 37 % 25 - 12),
         )
-        for x, y, z, r in tufts
-    ]
+        return lambda q: block((q - (x, y, h / 2 - 8)) @ turn)
+
+    rock = f.rough(f.blend(0.8, *[crag(i, *c) for i, c in enumerate(crags)]), 1.5, 17, 4)
+    base = f.egg((0, 0, 0), (54, 47, 9))
+    pools = ((-5, -3, 74, 12), (12, -17, 42, 13), (2, -35, 8, 21))
+    bowls = [f.egg((x, y, z + 2), (r, r * 0.66, 6)) for x, y, z, r in pools]
+    spill = [f.rod((x, y, z + 1.4), (x + 2, y - 16, z - 1), 3.4) for x, y, z, r in pools[:2]]
+    way = f.blend(
+        0,
+        f.rod((0, 22, 124), (0, 22, 84), p.hole / 2 / k),
+        f.chain([(0, 22, 84), (-4, 4, 77), (-5, -4, 76)], [3.4], 0),
+    )
+    seat = f.rod((0, 22, 110.5), (0, 22, 130), 8.5)
+    whole = f.cut(f.blend(2, rock, base), *bowls, *spill, way, seat, soft=0.8)
+    out = [f.whole(f.skin('Rock', p.rock, f.above(whole), (-58, -58, 0), (58, 48, 122), 1.2), 400)]
+    for i, (x, y, z, r) in enumerate(
+        (
+            (-30, -6, 50, 7),
+            (-22, -26, 22, 8),
+            (33, -10, 54, 7),
+            (27, -24, 40, 6),
+            (-17, 12, 91, 6),
+            (40, -22, 6, 9),
+            (-42, -18, 6, 9),
+        )
+    ):
+        tuft = f.rough(f.egg((x, y, z), (r * 1.3, r, r * 0.7)), 0.9, 5, i)
+        out.append(f.skin('Moss', p.pool, f.above(tuft), (x - 16, y - 14, 0), (x + 16, y + 14, z + 12), 1))
     if p.tree:
-        out += [
-            rod('Trunk', BROWN, (27, 16, 50), (27, 16, 76), 2.4),
-            *[
-                lathe('Moss', p.pool, [(0, 0), (12 - 2.6 * i, 0), (0, 17 - 2 * i)], 9).moved(
-                    27, 16, 68 + 8.5 * i
+        for x, y, z, s in ((20, 22, 77, 1), (-28, 16, 51, 0.75)):
+            tree = [rod('Trunk', BROWN, (0, 0, -4), (0, 0, 12), 2.2)]
+            tree += [
+                lathe('Moss', p.pool, [(0, 0), (11 - 2.6 * i, 0), (0, 15 - 2 * i)], 9).moved(
+                    0, 0, 6 + 7.6 * i
                 )
                 for i in range(3)
-            ],
-        ]
-    smoke = []
-    for path, r in (
-        ([(-4, -1, 86), (-4, -12, 83), (-3, -16, 72), (2, -14, 60), (6, -14, 59)], [3, 4.4, 4, 5]),
-        ([(6, -12, 60), (6, -23, 57), (4, -27, 46), (-2, -26, 36), (-4, -24, 35)], [4, 5.4, 5, 6]),
-        ([(-4, -22, 36), (-4, -34, 32), (-4, -38, 20), (-3, -36, 11), (0, -32, 9)], [5, 7, 7, 10]),
-    ):
-        smoke.append(tube('Smoke', '#f4f4f4', curve(path, 6), r, 18).scaled(1, 1, 1))
-    smoke.append(ball('Smoke', '#f4f4f4', (0, -29, 9), (25, 14, 4)))
-    cone = [lathe('Cone', '#a5673f', [(0, 110), (6, 110), (1, 130), (0, 131)], 24).moved(-6, 20, 0)]
-    return scaled(out, k), scaled(out + lit(smoke, 0.15) + cone, k)
+            ]
+            out += [b.scaled(s).moved(x, y, z) for b in tree]
+    return scaled(out, k), lambda: scaled(out + smoke(pools), k)
+
+
+def smoke(pools):
+    """It falls over the edge of each pool, widens and fills the next one, below a glowing cone."""
+    out = [ball('Smoke', '#ffffff', (x, y, z + 1), (r * 0.94, r * 0.62, 3.4)) for x, y, z, r in pools]
+    for (x, y, z, _), (u, v, w, _) in zip(pools, pools[1:]):
+        edge = y - 13
+        for d in (-3.4, 0, 3.4):
+            path = [
+                (x + d, y - 4, z + 1),
+                (x + d + 1, edge, z + 1),
+                (x + d * 1.2 + 2, edge - 5, z - 8),
+                (u + d * 1.5, v - 2, w + 2),
+            ]
+            out.append(tube('Smoke', '#ffffff', curve(path, 8), [2.6, 3.6, 3.8, 5], 14))
+    cone = lathe('Cone', '#a5673f', [(0, 110), (6, 110), (1.4, 128), (0, 129)], 24).moved(0, 22)
+    ember = ball('Ember', '#ff7a2e', (0, 22, 128.4), 1.8, 12)
+    return lit(out, 0.12) + lit([ember], 1) + [cone]
 
 
 @part(
@@ -369,14 +367,15 @@ def y2k_bubble_lamp(p):
     r = s * 0.565
 
     def bubbles(q):
-        local = q - (0, 0, 45)
+        local = q - (0, 0, 44)
         near = np.clip(np.round(local / s + (n - 1) / 2), 0, n - 1) - (n - 1) / 2
         return np.linalg.norm(local - near * s, axis=1) - r
 
-    hollow = f.cube((0, 0, 34), (62, 62, 88), 12)
-    core = lambda q: np.maximum(bubbles(q) + 2.4, hollow(q))
-    shell = f.cut(bubbles, core, f.rod((0, 0, -20), (0, 0, 6), 25))
-    body = f.skin('Bubbles', p.shade, f.above(shell, 1), (-52, -52, 0), (52, 52, 100), 1.0).moved(0, 0, -1)
+    # One room inside, and a hollow in each bubble around it: thin walls between them would only take light.
+    hollow = f.cube((0, 0, 29), (60, 60, 74), 3)
+    core = f.blend(0, f.grown(bubbles, -3.7), hollow)
+    shell = f.cut(bubbles, core, f.rod((0, 0, -21), (0, 0, 5), 25))
+    body = f.skin('Bubbles', p.shade, f.above(shell), (-52, -52, 0), (52, 52, 100), 1.0)
     body = body.scaled(p.wide / 90)
     far = np.linalg.norm(body.points - (0, 0, p.wide / 2), axis=1) / p.wide
     return [body], [replace(body, glow=np.clip(1.35 - 1.9 * far, 0.02, 0.6))]

@@ -42,6 +42,7 @@ def chain(spots, up, spread):
         number('long', 'Length', 52, 30, 80, 1, 'mm'),
         select('extra', 'Below the name', 'heart', {'heart': 'A heart', 'star': 'A star', 'none': 'Nothing'}),
         color('name_color', 'Name color', RED),
+        color('charm', 'Heart or star', props.GOLD),
     ],
     look={'tilt': 62, 'turn': -6},
 )
@@ -61,13 +62,15 @@ def script_name_necklace(p):
     spots = [corner(-1) + (-0.6, 1.6), corner(1) + (0.6, 1.6)]
     layers = [(union(word, *[move(circle(2.4), *q) for q in spots]), 0, 2.4, 'Name', {'top': 0.5})]
     if p.extra != 'none':
-        low = points[np.abs(points[:, 0]) < 5]
-        y = (low if len(low) else points)[:, 1].min()
-        art = move(shape(p.extra, 8), 0, y - 3.4)
-        layers.append((union(art, move(rect(1.8, 3), 0, y)), 0, 2.4, 'Name', {'top': 0.5}))
-    out = cake(
-        [*layers, (union(*[move(circle(1.1), *q) for q in spots]), -1, 9, None)], {'Name': p.name_color}
-    )
+        # It hangs clear of the name, or it would read as one more letter.
+        low = points[np.abs(points[:, 0]) < 5.5]
+        x, y = min(low if len(low) else points, key=lambda q: q[1])
+        layers += [
+            (move(rect(1.9, 4.4), x, y - 1), 0, 2, 'Name'),
+            (move(shape(p.extra, 9), x, y - 6.6), 0, 2.4, 'Charm', {'top': 0.5}),
+        ]
+    holes = union(*[move(circle(1.1), *q) for q in spots])
+    out = cake([*layers, (holes, -1, 9, None)], {'Name': p.name_color, 'Charm': p.charm})
     return out, out + chain(spots, 40, 16)
 
 

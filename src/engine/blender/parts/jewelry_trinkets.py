@@ -169,44 +169,45 @@ def bee_moon_brooch(p):
     k = p.high / 48
     s = lambda region: [a * k for a in region]
     moon = soften(diff(circle(24), move(circle(20.5), 10, 5)), 1, 0)
-    body = move(spin(circle(9.4, squash=0.78), 22), 7, -3)
+    # The bee sits in the moon's lap and looks at you.
+    at = (11.5, -8)
+    body = move(spin(circle(10, squash=0.8), 14), *at)
     stripes = inter(
-        union(
-            *[
-                move(spin(rect(2.7, 30), 22), 7 + x * np.cos(0.38), -3 - x * np.sin(0.38))
-                for x in (-3, 2.6, 7.6)
-            ]
-        ),
-        body,
+        union(*[move(spin(rect(3, 30), 14), at[0] + x, at[1] + 0.25 * x) for x in (0.4, 6.2)]), body
     )
+    sting = move(spin(polygon([(-1, 1.8), (4.4, 0), (-1, -1.8)]), 14), at[0] + 9.6, at[1] + 2.4)
+    head_ = move(circle(6.6), 1.6, -5)
     wings = union(
-        move(spin(circle(4.8, squash=1.7), 24), 6, 8), move(spin(circle(4, squash=1.6), -34), 14, 5)
+        move(spin(circle(4.8, squash=1.75), -12), 11.5, 5.4), move(spin(circle(4, squash=1.7), -50), 18, 2.6)
     )
     feelers = union(
-        stroke(curve([(3, 0), (-1, 3), (-4, 7), (-7, 7)]), 1.5),
-        stroke(curve([(4, 0), (0, 4), (-1, 9), (-4, 11)]), 1.5),
-        move(circle(1.6), -7, 7),
-        move(circle(1.6), -4, 11),
+        stroke(curve([(0, 0), (-1.4, 4), (-4.4, 5.4)]), 1.4),
+        stroke(curve([(3, 0), (4, 4.4), (2.4, 7)]), 1.4),
+        move(circle(1.5), -4.8, 5.6),
+        move(circle(1.5), 2.1, 7.4),
     )
-    lid = stroke(arc(2.6, 200, 340, 14) + (-16, 4), 1.2)
-    cheek = move(circle(1.9), -15.4, -1.4)
-    sparkles = union(move(shape('star', 8), 14, 18), move(shape('star', 5), 22, 10))
+    eyes = union(move(circle(1.25), -0.9, -4.4), move(circle(1.25), 4.1, -4.4))
+    smile = stroke(arc(1.9, 205, 335, 14) + (1.6, -6), 0.9)
+    asleep = union(
+        stroke(arc(2.6, 200, 340, 14) + (-16, 4), 1.2), stroke(arc(1.6, 200, 340, 10) + (-12, -4), 1)
+    )
+    cheeks = union(move(circle(1.9), -17.4, -2), move(circle(1.1), -3, -6.9), move(circle(1.1), 6, -6.9))
+    stars = union(
+        *[move(shape('star', r), x, y) for x, y, r in ((-7, -16.4, 6), (2, -19.6, 4.6), (-10.6, 16.4, 5))]
+    )
     return cake(
         [
             (s(moon), 0, 3.4, 'Moon', {'top': 1}),
-            (s(stroke([(3, -7), (-12, -12)], 3.4)), 0, 2, 'Moon'),
-            (
-                s(union(sparkles, stroke([(14, 18), (10, 8)], 1.2), stroke([(22, 10), (14, 4)], 1.2))),
-                0,
-                2,
-                'Wings',
-            ),
-            (s(wings), 0, 3.6, 'Wings', {'top': 0.6}),
-            (s(feelers), 0, 4, 'Stripes'),
+            (s(wings), 0, 3.4, 'Wings', {'top': 0.6}),
+            (s(union(feelers, sting)), 0, 3.6, 'Stripes', {'top': 0.3}),
             (s(body), 0, 4, 'Bee', {'lift': dome(2.2 * k)}),
             (s(stripes), 4, 5, 'Stripes'),
-            (s(union(lid, move(circle(1.1), 0.4, 0.4))), 3.4, 4.6, 'Stripes'),
-            (s(cheek), 3.4, 4, 'Cheek'),
+            (s(head_), 0, 5.4, 'Bee', {'lift': dome(1.8 * k)}),
+            (s(union(eyes, smile)), 5.4, 6.2, 'Stripes'),
+            (s(asleep), 3.4, 4.4, 'Stripes'),
+            (s(stars), 3.4, 4.2, 'Wings'),
+            (s(cheeks), 3.4, 4.2, 'Cheek'),
+            (s(inter(cheeks, head_)), 5.4, 6, 'Cheek'),
             (s(move(spin(rect(26, 4.8), 8), -8, -18.4)), -1, 1.2, None),
         ],
         {'Moon': p.moon, 'Bee': p.bee, 'Stripes': p.dark, 'Wings': p.wings, 'Cheek': BLUSH},

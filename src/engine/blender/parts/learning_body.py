@@ -4,10 +4,11 @@ import numpy as np
 from kit import field as f
 from kit.bones import skull
 from kit.cake import cake
-from kit.colors import BLUSH, CREAM, MUSTARD, NIGHT, RED
-from kit.outline import rect
+from kit.colors import BLUSH, CREAM, MUSTARD, NIGHT
+from kit.critter import hit
+from kit.outline import curve, rect
 from kit.place import moved, turned
-from kit.solid import lathe
+from kit.solid import lathe, tube
 from kit.text import text
 from kit.work import move
 
@@ -35,8 +36,8 @@ def foot(wide, deep, tint, ink, word='', high=6.0):
     settings=[
         number('high', 'Height', 100, 70, 160, 5, 'mm'),
         words('name', 'Word on the base', 'HEART', 14),
-        color('muscle', 'Heart', '#c23b3b'),
-        color('red', 'Aorta', RED),
+        color('muscle', 'Heart', '#a8323a'),
+        color('red', 'Aorta and arteries', '#e8604c'),
         color('blue', 'Veins', '#3e5fa8'),
         color('base', 'Base', CREAM),
     ],
@@ -44,40 +45,54 @@ def foot(wide, deep, tint, ink, word='', high=6.0):
 )  # fmt: skip
 def stylized_heart_model(p):
     body = f.blend(
-        5,
-        f.rod((9, -2, 15), (-1, 0, 40), 9, 21),
-        f.egg((-9, -5, 40), (15, 14, 17)),
-        f.egg((-19, 2, 53), (9, 10, 11)),
-        f.egg((15, 2, 55), (10, 9, 8)),
+        7,
+        f.rod((11, -4, 14), (2, -1, 40), 8, 21),
+        f.egg((-10, -4, 41), (17, 16, 19)),
+        f.egg((-17, 1, 57), (11, 11, 10)),
+        f.egg((17, 1, 57), (11, 10, 9)),
     )
-    groove = f.chain([(13, -24, 56), (7, -25, 42), (9, -21, 28), (13, -12, 14)], [1.6, 1.2])
-    heart = f.cut(body, groove, soft=2)
-    low, high = (-40, -32, 3), (40, 32, 104)
-    fat = f.patch(
-        body, f.chain([(12, -22, 58), (6.6, -23, 42), (8.6, -19, 28), (12, -11, 14)], [1.7, 1]), 0.7
-    )
+    low, high = (-44, -34, 3), (44, 34, 112)
+    # The aorta rises behind the blue trunk and arches over it to the back.
     aorta = f.blend(
         1.5,
         f.chain(
-            [(-3, 2, 52), (-5, 2, 70), (-1, 4, 80), (8, 7, 82), (14, 10, 75), (15, 12, 60)], [6.6, 5.4], 3
+            curve([(-4, 2, 52), (-8, 1, 70), (-4, 3, 83), (6, 7, 86), (14, 11, 78), (15, 13, 58)], 4),
+            [8, 7, 6],
+            1,
         ),
-        *[f.rod((x, 5, 80), (x * 1.3, 5, 93 - abs(x - 2) * 0.4), 2.6) for x in (-3, 3, 9)],
+        *[f.rod((x, 5, 84), (x * 1.5 - 1, 4, 101 - abs(x - 2) * 0.6), 3.3) for x in (-5, 2, 9)],
     )
+    lungs = f.blend(1, *[f.rod((16, 7, z), (35, 9, z + 3), 3.4) for z in (51, 59)])
     blue = f.blend(
         1.5,
-        f.rod((-17, 4, 50), (-17, 4, 84), 4.8),
-        f.chain([(6, -8, 52), (7, -8, 64), (13, -4, 70), (26, 0, 71)], [5.8, 4.6], 2),
-        f.rod((13, -4, 69), (27, 4, 64), 3.2),
+        f.rod((-21, 4, 54), (-21, 4, 88), 5.6),
+        f.chain(
+            curve([(2, -11, 52), (6, -10, 64), (13, -5, 72), (23, 1, 74), (34, 4, 76)], 4), [8, 6.6, 5], 1
+        ),
+        f.chain([(14, -5, 72), (24, 0, 68), (35, 4, 66)], [5, 4.4], 1),
     )
-    veins = f.blend(1, f.rod((14, 5, 56), (30, 7, 58), 2.8), f.rod((14, 5, 52), (29, 8, 50), 2.8))
-    k = p.high / 98
+    k = p.high / 104
     out = [
-        f.skin('Heart', p.muscle, heart, low, high, 0.9),
-        f.skin('Aorta', p.red, f.blend(0, aorta, veins), low, high, 0.8),
+        f.skin('Heart', p.muscle, body, low, high, 0.9),
+        f.skin('Aorta', p.red, f.blend(0, aorta, lungs), low, high, 0.8),
         f.skin('Veins', p.blue, blue, low, high, 0.8),
-        f.skin('Fat', MUSTARD, fat, low, high, 0.7),
     ]
-    stalk = lathe('Base', p.base, [(0, 0), (13, 0), (10, 4), (8.4, 11), (0, 11)], 48).moved(8.5, -2, 3)
+
+    def vessel(name, tint, line, wide):
+        """One that winds over the front of the muscle."""
+        path = [hit(body, (x, -44, z), (0, 1, 0)) for x, z in curve(line, 6)[:, :2]]
+        return tube(name, tint, path, [wide, wide * 0.45], 12)
+
+    for line, wide in (
+        ([(-2, 57), (6, 47), (9, 34), (13, 21), (13, 12)], 1.7),
+        ([(8, 41), (16, 36), (20, 29)], 1.3),
+        ([(9, 33), (2, 27), (1, 19)], 1.2),
+        ([(-8, 57), (-17, 49), (-20, 38), (-14, 27)], 1.6),
+        ([(-19, 42), (-11, 37), (-7, 30)], 1.2),
+    ):
+        out.append(vessel('Aorta', p.red, line, wide))
+        out.append(vessel('Veins', p.blue, [(x + 3, z + 1) for x, z in line], wide * 0.85))
+    stalk = lathe('Base', p.base, [(0, 0), (13, 0), (10, 4), (8.4, 11), (0, 11)], 48).moved(10, -4, 3)
     return [b.scaled(k) for b in foot(62, 52, p.base, p.muscle, p.name) + [stalk] + moved(out, 0, 0, 4)]
 
 

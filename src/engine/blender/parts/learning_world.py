@@ -430,25 +430,38 @@ def solar_system_set(p):
     return base + flat, base + show
 
 
-def craters(rng, count, reach, wide=(3, 16)):
-    at = rng.uniform(-reach, reach, (count, 2))
-    r = wide[0] + (wide[1] - wide[0]) * rng.random(count) ** 2.2
+def craters(rng, count, reach, wide):
+    """Heights over (x, y): a younger crater wipes out what was below it."""
+    sizes = np.sort(wide[0] + (wide[1] - wide[0]) * rng.random(count) ** 3.2)[::-1]
+    found = []
+    for s in sizes:
+        far, a = reach * np.sqrt(rng.random(14)), rng.uniform(0, 2 * np.pi, 14)
+        spots = np.column_stack([far * np.cos(a), far * np.sin(a)])
+        room = [min((np.hypot(*(q - c)) - r for c, r in found), default=0) for q in spots]
+        found.append((spots[int(np.argmax(room))], s))
 
     def f(x, y):
         h = np.zeros_like(x)
-        for (cx, cy), s in zip(at, r):
+        for (cx, cy), s in found:
             u = np.hypot(x - cx, y - cy) / s
-            h += (
-                s
-                * 0.42
-                * (
-                    np.where(u < 1, u**2 * 1.5 - 1.1, 0)
-                    + np.where(u >= 1, 0.4 * np.exp(-(((u - 1) / 0.22) ** 2)), 0)
-                )
-            )
+            bowl = -0.34 * np.clip(1.12 * (1 - u**2), 0, 0.8) + 0.16 * np.exp(-(((u - 1.02) / 0.17) ** 2))
+            peak = 0.2 * np.clip(1 - u / 0.24, 0, 1) if s > 0.6 * wide[1] else 0
+            h = h * np.clip((u - 0.8) / 0.4, 0, 1) + 1.7 * s * (bowl + peak)
         return h
 
     return f
+
+
+SEAS = (
+    (-0.3, 0.44, 0.26, 0.9),
+    (-0.58, 0.1, 0.24, 1.7),
+    (-0.28, -0.1, 0.2, 1.1),
+    (0.16, 0.4, 0.17, 0.95),
+    (0.34, 0.14, 0.2, 0.9),
+    (0.52, -0.08, 0.14, 1.2),
+    (0.7, 0.3, 0.1, 0.8),
+)
+"""The dark patches that are seen from Earth, to the moon's radius: x, y, half their width, height to width."""
 
 
 @part(
@@ -459,43 +472,34 @@ def craters(rng, count, reach, wide=(3, 16)):
     blurb='The moon to touch: raised crater rims, deep bowls and dark seas. Hang it up and light it from the side.',
     settings=[
         number('wide', 'Width', 150, 90, 220, 5, 'mm'),
-        number('count', 'Craters', 60, 20, 110, 5),
-        number('depth', 'Relief', 130, 50, 160, 10, '%'),
-        color('land', 'Highlands', '#dcd3c0'),
-        color('sea', 'Dark seas', '#8d90a0'),
+        number('count', 'Craters', 70, 20, 110, 5),
+        number('depth', 'Relief', 100, 50, 160, 10, '%'),
+        color('land', 'Highlands', '#d9d4c8'),
+        color('sea', 'Dark seas', '#858a96'),
     ],
-    look={'tilt': 42, 'turn': 20},
+    look={'tilt': 64, 'turn': 12},
     thin=0.09,
 )
 def moon_crater_relief(p):
     r = p.wide / 2
-    f = craters(np.random.default_rng(11), p.count, r * 0.94, (r * 0.05, r * 0.24))
-    high = lambda x, y, d: np.clip(
-        6
-        + 6 * np.sqrt(np.clip(1 - (np.hypot(x, y) / r) ** 2, 0, 1))
-        + f(x, y) * p.depth / 100 * np.clip((r - np.hypot(x, y)) / r * 6, 0, 1),
-        -1,
-        40,
-    )
-    seas = union(
-        *[
-            move(circle(a * r, squash=q), x * r, y * r)
-            for x, y, a, q in (
-                (-0.34, 0.4, 0.3, 0.8),
-                (0.2, 0.34, 0.2, 0.9),
-                (0.42, 0.12, 0.2, 1.1),
-                (-0.5, 0, 0.24, 1.4),
-                (0.66, 0.3, 0.1, 1.2),
-                (-0.2, -0.3, 0.17, 0.8),
-            )
-        ]
-    )
-    seas = soften(seas, 0, r * 0.1)
-    grid = max(1.0, r / 62)
+    f = craters(np.random.default_rng(23), p.count, r * 0.9, (r * 0.035, r * 0.17))
+
+    def high(x, y, d):
+        far = np.hypot(x, y) / r
+        wet = np.max([1 - np.hypot((x / r - cx) / a, (y / r - cy) / a / q) for cx, cy, a, q in SEAS], 0)
+        wet = np.clip(wet * 5 + 0.6, 0, 1)
+        land = f(x, y) * (1 - 0.72 * wet) - 0.016 * r * wet
+        return (
+            6
+            + r * 0.14 * np.sqrt(np.clip(1 - far**2, 0, 1))
+            + land * p.depth / 100 * np.clip((1 - far) * 8, 0, 1)
+        )
+
+    seas = union(*[move(circle(a * r, squash=q), x * r, y * r) for x, y, a, q in SEAS])
     return cake(
         [
-            (circle(r), 0, 4, 'Highlands', {'lift': high, 'grid': grid}),
-            (seas, 4, 4.8, 'Seas'),
+            (circle(r), 0, 4, 'Highlands', {'lift': high, 'grid': max(0.9, r / 75)}),
+            (soften(seas, 0, r * 0.08), 4, 4.5, 'Seas'),
             (move(circle(2.2), 0, r * 0.8), -1, 2.4, None),
         ],
         {'Highlands': p.land, 'Seas': p.sea},

@@ -745,7 +745,7 @@ def toothbrush_block_with_tray(p):
     # A low arch below a thick top: open for air, bridged over short ways.
     top = cake(
         [
-            (outer, 0, 9, 'Block', {'foot': 1.4, 'top': 0.6}),
+            (outer, 0, 15, 'Block', {'foot': 1.4, 'top': 0.6}),
             *[(move(circle(p.hole / 2), x), -1, 20, None) for x in xs],
             (move(rect(42, 30, 14), tube_x), -1, 20, None),
         ],
@@ -757,7 +757,7 @@ def toothbrush_block_with_tray(p):
                 union(
                     *[inter(outer, move(rect(5, d + 2), x)) for x in (-w / 2 + 10, w / 2 - 10, tube_x - 25)]
                 ),
-                8,
+                14,
                 h,
                 'Block',
             )
@@ -767,8 +767,8 @@ def toothbrush_block_with_tray(p):
     block_ = top + legs
     letters = []
     for x, c in zip(xs, p.names.replace(' ', '')):
-        one = text(c, 7, 'luckiest-guy', fit=(step * 0.6, 7))
-        letters += stand(cake([(one, 0, 1, 'Letters')], {'Letters': p.tray}), x, -d / 2 + 0.2, h - 4.6)
+        one = text(c, 10.5, 'luckiest-guy', fit=(step * 0.8, 10.5))
+        letters += stand(cake([(one, 0, 1.4, 'Letters')], {'Letters': p.tray}), x, -d / 2 + 0.2, h - 7.6)
     up = turned(block_, 'x', 180, (0, 0, h / 2))
     tray = cake(
         [(offset(outer, 8), 0, 8, 'Tray', {'foot': 0.8, 'top': 1}), (offset(outer, 5.4), 2, 20, None)],

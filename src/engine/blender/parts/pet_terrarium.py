@@ -312,33 +312,40 @@ def glass_clip_rock_ledge(p):
 def moss_pocket_ledge(p):
     k = p.wide / 130
     d = p.pocket / k
-    sheet = f.rough(f.cube((0, -3, 62), (122, 9, 124), 4), 2.4, 13, 4)
-    spots = ((-30, 10, 30), (26, 38, 31), (-24, 72, 26))
-    cups, holes = [], []
-    for x, z, r in spots:
-        # Cups with a pointed foot: so they print standing.
-        cups.append(
-            f.common(f.rod((x, -2, z - 14), (x, -d * 0.42, z + 16), 6, r), lambda q, z=z: q[:, 2] - z - 22)
-        )
-        holes.append(f.rod((x, -4, z - 6), (x, -d * 0.44, z + 24), 3, r - 3.4))
-    body = f.rough(f.blend(3, *cups), 1.6, 9, 8)
-    whole = f.cut(f.blend(2, sheet, body), *holes)
-    whole = f.cut(
-        f.blend(0, whole, f.cube((0, -1.6, 62), (108, 3.2, 124), 1)),
-        lambda q: -q[:, 1],
-        *[f.rod((x, -20, 112), (x, 5, 112), 4.6) for x in (24, 46)],
+    # A slab of cork bark with an uneven edge; its fissures run upwards.
+    side = lambda q: 4 * np.sin(q[:, 2] * 0.11) + 2 * np.sin(q[:, 2] * 0.27 + 1)
+    sheet = lambda q: f.cube((0, -2, 60), (116, 18, 120), 8)(
+        q + np.stack([side(q), 0 * side(q), 3 * np.sin(q[:, 0] * 0.12)], 1)
     )
-    # Stripes of bark.
-    bark = lambda q: whole(q) + 0.7 * np.abs(np.sin(q[:, 0] * 0.5 + 1.2 * np.sin(q[:, 2] * 0.07)))
-    out = [f.skin('Bark', p.bark, f.above(bark), (-70, -d * 0.5 - 44, 0), (70, 3, 134), 1.3)]
+    spots = ((-28, 8, 27), (27, 36, 29), (-23, 70, 25))
+    # Half bowls that grow out of the bark at 45 degrees: so they print standing.
+    bowl = lambda x, z, r, wall: f.chain(
+        [(x, 2, z - 4), (x, -d * 0.36, z + 18), (x, -d * 0.36, z + 40)],
+        [r * 0.4 - wall, r - wall, r - wall],
+        0,
+    )
+    cups = [f.common(bowl(x, z, r, 0), lambda q, z=z: q[:, 2] - z - 22) for x, z, r in spots]
+    holes = [f.common(bowl(x, z, r, 4), lambda q, z=z: z + 3 - q[:, 2]) for x, z, r in spots]
+    fissure = lambda q: (
+        1.5
+        * np.abs(np.sin(q[:, 0] * 0.42 + 0.9 * np.sin(q[:, 2] * 0.09) + 0.4 * np.sin(q[:, 2] * 0.31))) ** 0.6
+    )
+    solid = f.blend(5, sheet, *cups)
+    whole = f.cut(
+        lambda q: solid(q) + 1.5 - fissure(q),
+        lambda q: -q[:, 1],
+        *[f.common(h, lambda q: q[:, 1] + 3.6) for h in holes],
+        *[f.rod((x, -20, 108), (x, 5, 108), 4.6) for x in (22, 44)],
+    )
+    out = [f.skin('Bark', p.bark, f.above(whole), (-72, -d * 0.4 - 40, 0), (72, 3, 130), 1.3)]
     green = []
     for i, (x, z, r) in enumerate(spots):
-        y = -d * 0.4
+        y = -d * 0.36
         green.append(
             f.skin(
                 'Moss',
                 ('#7fae58', '#5c9a4b', '#94b45c')[i],
-                f.rough(f.egg((x, y, z + 19), (r - 4, r - 5, 10)), 2, 5, i),
+                f.common(f.rough(f.egg((x, y, z + 18), (r - 3, r - 3, 9)), 1.4, 6, i), lambda q: q[:, 1] + 3),
                 (x - r, y - r, z + 4),
                 (x + r, y + r, z + 36),
                 1.2,

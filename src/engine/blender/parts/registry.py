@@ -41,6 +41,7 @@ def part(
     moves=None,
     nested=False,
     play=0.27,
+    holds=None,
 ):
     """Registers the function below it, which takes the settings as `p.key` and returns Bodies in print position.
 
@@ -50,7 +51,8 @@ def part(
     (x, y, z) in mm, None where nothing is promised; the check holds the part to it. `thin`: the share of walls
     that may be under 0.75 mm, for gear teeth and the like. `moves`: of a design with joints that print in place, how
     many pieces come off the plate, a number or a function of `p`. `nested`: pieces lie in each other, as in a puzzle.
-    `play`: the least gap between any of them, in mm; gear teeth get by with less.
+    `play`: the least gap between any of them, in mm; gear teeth get by with less. `holds`: whether it is filled with
+    soil or water and may have no hole below its rim; known by itself of planters, vases and what is shown with soil.
     A figure part (any other `kind`) gets the figure as second argument.
     """
 
@@ -69,6 +71,7 @@ def part(
             moves=moves,
             nested=nested,
             play=play,
+            holds=holds,
             module=make.__module__,
             row={
                 'id': id,

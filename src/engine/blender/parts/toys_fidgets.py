@@ -536,21 +536,31 @@ def magnetic_slider_fidget(p):
     look={'tilt': 40, 'turn': 8},
 )
 def bead_fidget_ring(p):
+    # As flat as a signet ring, or it would catch in every pocket.
     r = p.size / 2
-    y = -r - 7.6
-    reach = 14.4
-    posts = union(*[stroke([(s * (r + 0.8), -2), (s * reach, -r - 1), (s * reach, y)], 4.4) for s in (-1, 1)])
+    y, reach, z = -r - 4.7, 10.4, 2.7
+    posts = [
+        stroke([(s * r * 0.8, -r * 0.62), (s * reach, y + 2), (s * reach, y)], [3, 2.6, 3.4]) for s in (-1, 1)
+    ]
     band = cake(
-        [(diff(union(posts, circle(r + 2.4)), circle(r)), 0, 7, 'Ring', {'top': 0.8, 'foot': 0.5})],
+        [
+            (
+                diff(soften(union(*posts, circle(r + 1.6)), 0, 1.6), circle(r)),
+                0,
+                5.4,
+                'Ring',
+                {'top': 0.9, 'foot': 0.5},
+            )
+        ],
         {'Ring': p.ring},
     )
-    band.append(tube('Ring', p.ring, [(-reach, y, 3.6), (reach, y, 3.6)], 1.35, 20))
-    for i, x in enumerate((-7.3, 0, 7.3)):
+    band.append(tube('Ring', p.ring, [(-reach, y, z), (reach, y, z)], 1.05, 20))
+    for i, x in enumerate((-5.7, 0, 5.7)):
         bead = f.cut(
-            f.egg((x, y, 3.6), (3.3, 4.3, 4.3)), lambda q: np.hypot(q[:, 1] - y, q[:, 2] - 3.6) - 1.8
+            f.egg((x, y, z - 0.15), (2.6, 2.75, 2.75)), lambda q: np.hypot(q[:, 1] - y, q[:, 2] - z) - 1.55
         )
         band.append(
-            soft('Middle bead' if i == 1 else 'Outer beads', p.two if i == 1 else p.one, bead, step=0.4)
+            soft('Middle bead' if i == 1 else 'Outer beads', p.two if i == 1 else p.one, bead, step=0.3)
         )
     return merged(band)
 

@@ -39,7 +39,6 @@ def marble(x, y, z, r=4.0, color=STEEL):
 )
 def kendama(p):
     k = p.ball / 54
-    r = p.ball / 2
     grip = lathe(
         'Handle',
         p.wood,
@@ -63,11 +62,14 @@ def kendama(p):
             f.rod((0, 0, 8), (0, 0, 35), 21, 10.5),
             f.rod((0, 0, 35), (0, 0, 63), 10.5, 23),
         ),
-        f.ball((0, 0, 63 + r / k * 0.66), r / k + 0.6),
-        f.ball((0, 0, 8 - r / k * 0.62), r / k + 0.6),
+        # Level rims as wide as three steps of the grid, round which the ball sits.
+        lambda q: q[:, 2] - 8,
+        lambda q: 63 - q[:, 2],
+        f.ball((0, 0, 63 + 19.4), 27.6),
+        f.ball((0, 0, 8 - 21.5), 27.6),
         lambda q: np.hypot(q[:, 1], q[:, 2] - 35) - 8.5,
     )
-    cross = soft('Cups', p.cups, head, step=0.9)
+    cross = soft('Cups', p.cups, head, step=0.8)
     sphere = f.cut(
         f.egg((0, 0, 26.4), (27, 27, 27)),
         lambda q: np.hypot(q[:, 0], q[:, 1]) - 4.6 - np.clip(9 - q[:, 2], 0, 9) * 0.5,

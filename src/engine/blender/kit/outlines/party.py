@@ -39,7 +39,14 @@ def pot_of_gold():
 
 
 def pot_of_gold_lines():
-    return union(move(rect(20, 1.1), 0, 5.4), *[move(diff(circle(2.4), circle(1.4)), x, 12) for x in (-5, 5)])
+    # From the back to the front, each coin covers a part of those behind it.
+    heap = []
+    for x, y in ((-4.4, 13.4), (4.4, 13.4), (-8.8, 10.6), (8.8, 10.6), (0, 11)):
+        heap = union(diff(heap, move(circle(3.9), x, y)), move(diff(circle(3.3), circle(2.4)), x, y))
+    pot = union(rect(60, 2.6), move(rect(60, 30), 0, -15))
+    leaf = move(fit(_heart(), 4.6), 0, 2.5)
+    clover = union(leaf, spin(leaf, 112), spin(leaf, -112), stroke(curve([(0, 0), (0.6, -3), (2, -5)]), 1))
+    return union(diff(heap, move(pot, 0, 8.4)), move(rect(25, 1.1), 0, 6.6), move(clover, 0, -3.6))
 
 
 def carrot():
@@ -192,21 +199,23 @@ def envelope_lines():
 
 
 def nurse_cap():
-    return half([(0, 9), (10, 9), (17, 12, 1), (14, -8, 1), (7, -5), (0, -4)])
+    return half([(0, 12), (9, 11), (17, 7, 1), (13, -9, 1), (7, -11), (0, -11.6)])
 
 
 def nurse_cap_lines():
-    return move(union(rect(8, 2.6), rect(2.6, 8)), 0, 2.6)
+    band = stroke(curve([(-14.2, -3), (-7, -5), (0, -5.6), (7, -5), (14.2, -3)]), 1.2)
+    return union(band, move(union(rect(8, 2.6), rect(2.6, 8)), 0, 3.4))
 
 
 def stethoscope():
-    tube = stroke(curve([(-9, 17), (-9, 6), (0, 0), (9, 6), (9, 17)], 12), 3)
-    tail = stroke(curve([(0, 0), (0, -10), (8, -15), (14, -9), (14, -3)], 12), 3)
-    return union(tube, tail, move(circle(5), 14, 1), both(move(circle(2.4), 8.4, 18)))
+    """On a heart: its own thin tubes would make no cookie."""
+    return fit(_heart(), 36)
 
 
 def stethoscope_lines():
-    return move(circle(2.4), 14, 1)
+    ears = stroke(curve([(-7, 9), (-7.4, 3), (0, -2.6), (7.4, 3), (7, 9)], 12), 1.5)
+    tail = stroke(curve([(0, -2.6), (-0.6, -8), (3, -10.4), (6, -7), (7.4, -4.4)], 12), 1.5)
+    return union(ears, tail, both(move(circle(1.5), 6.6, 9.6)), move(diff(circle(3), circle(1.5)), 8.6, -2.6))
 
 
 def bandage():
