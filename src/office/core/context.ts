@@ -1,5 +1,6 @@
 import type { Attachment } from '../../ai/core/request.js';
 import type { ProviderId } from '../../ai/core/providers.js';
+import type { Result } from '../../base/core/result.js';
 import type { AgentJob, AgentRuntime, JobExtra } from './job.js';
 import type { InboxItem, OfficeState, TeamEntry } from './state.js';
 import type { Work } from './work.js';
@@ -39,8 +40,8 @@ export interface Spending {
   cost(inTok: number, outTok: number, searches?: number, provider?: string): number;
   rollMonth(): void;
   budgetLeft(id: string): number;
-  /** Empty, or the sentence that says why the agent may not spend now. */
-  overBudget(id: string): string;
+  /** Empty, or why an agent may not spend that many US dollars now. */
+  overBudget(id: string, dollars?: number): string;
   /** Adds what an agent's work cost to the month, saves and redraws the meter. */
   countSpend(id: string, dollars: number, inTok?: number, outTok?: number): void;
   /**
@@ -59,8 +60,10 @@ export interface AgentWork {
   atWork(work: Work): () => void;
   systemPrompt(agent: TeamEntry): string;
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
-  /** The agent does the result again with the owner's feedback; `watch` shows a rebuild live. */
-  sendBack(item: InboxItem, feedback: string, watch: boolean): 'revising' | 'gone' | 'queued' | 'started';
+  /** Empty, or why an agent can't do such a job now. */
+  whyNotWork(id: string, task: string, files: readonly Attachment[], extra?: JobExtra): string;
+  /** The agent answers the owner's message about a result, or does it again; `watch` shows a rebuild live. */
+  sendBack(item: InboxItem, feedback: string, watch: boolean): Promise<Result<{ queued: boolean }>>;
   nextInQueue(agent: AgentRuntime): void;
   /** Ends a job as a failure in the Inbox; the agent is free again. */
   fail(agent: AgentRuntime, job: AgentJob, sentence: string): void;

@@ -21,7 +21,10 @@ test("the agent reads the whole conversation, with the owner's edits in the late
     "[The owner's request]\nWrite a reply\n\n[Your answer]\nHello\n\n[The owner]\nShorter\n\n[You]\nHi\n\n" +
       '[The owner]\nWarmer\n\n[You]\nHi dear friend',
   );
-  expect(followUpPrompt(item({}), 'In Spanish')).toContain(
+  expect(followUpPrompt(item({ files: ['a.pdf'] }), 'In Spanish', [])).toContain(
+    "can't read them anymore: a.pdf.",
+  );
+  expect(followUpPrompt(item({ files: ['a.pdf'] }), 'In Spanish', [{ name: 'a.pdf' }])).toContain(
     "\n\n[The owner's new message]\nIn Spanish\n\nReply to",
   );
 });

@@ -21,10 +21,21 @@ export function history(item: InboxItem): string {
   return `${all.slice(0, KEPT_START)}\n\n[... earlier messages shortened ...]\n\n${all.slice(-KEPT_END)}`;
 }
 
-export function followUpPrompt(item: InboxItem, ask: string): string {
+/** Files of the conversation that can't be attached any more. */
+export function missingFiles(item: Pick<InboxItem, 'files'>, files: readonly { name: string }[]): string[] {
+  return item.files.filter((name) => !files.some((file) => file.name === name));
+}
+
+export function followUpPrompt(item: InboxItem, ask: string, files: readonly { name: string }[]): string {
+  const missing = missingFiles(item, files).join(', ');
   return [
     'This continues a conversation with the business owner about work you did. The conversation so far:',
     history(item),
+    ...(missing
+      ? [
+          `[Files]\nYou had these files before, and can't read them anymore: ${missing}. Don't guess what they say. If you need them, ask for the part that matters.`,
+        ]
+      : []),
     `[The owner's new message]\n${ask}`,
     'Reply to the new message. If they ask for changes, give the complete updated version (not just the changed ' +
       'parts), ready to use. If the owner edited your last answer, keep their edits.',

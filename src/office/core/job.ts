@@ -7,6 +7,8 @@ export interface JobExtra {
   watch?: boolean;
   /** An Image to 3D job for the 3D designer. */
   meshy?: boolean;
+  /** A 3D build, whoever's desk it lands on. */
+  t3d?: boolean;
   /** Rebuild a model split into printable pieces. */
   pieces?: boolean;
   /** A picture meant to become a 3D model. */
@@ -50,6 +52,7 @@ export interface ManagerWork {
 const EXTRAS: Record<keyof JobExtra, true> = {
   watch: true,
   meshy: true,
+  t3d: true,
   pieces: true,
   for3d: true,
   from: true,
@@ -97,7 +100,6 @@ export interface RunningJob extends AgentJob {
   aiId?: string;
   imgId?: string;
   wsId?: string;
-  t3d?: boolean;
   status?: string;
   looking?: boolean;
   /** US dollars that were counted for it already. */

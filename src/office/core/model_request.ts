@@ -24,8 +24,9 @@ export function modelRequest(
     attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
     ctx: {
       agentName: agent.name,
-      role: agent.role,
-      instructions: agent.instr,
+      // Whoever else builds a model has instructions for other work.
+      role: agent.t3d ? agent.role : '',
+      instructions: agent.t3d ? agent.instr : '',
       biz: biz.name ?? '',
       about: [biz.about, biz.services && `Products/services: ${biz.services}`].filter(Boolean).join('\n'),
     },

@@ -63,6 +63,7 @@ function repairItem(item: Fields): InboxItem {
     item.out = isRecord(item.out) ? { ...item.out, files: outFiles(item.out.files) } : undefined;
   if ('model' in item)
     item.model = isRecord(item.model) ? { ...item.model, size: sizeOf(item.model.size) } : undefined;
+  if ('from' in item) item.from = fields(item.from);
   for (const key of ['id', 'first', 'rsNote']) if (key in item) item[key] = text(item[key]);
   for (const key of ['cost', 'inTok', 'outTok']) if (key in item) item[key] = amount(item[key], 0);
   return item as unknown as InboxItem;

@@ -39,6 +39,14 @@ test.each([
   expect(limitReached(spent(cost, agent, budget), '02', reserved)).toMatch(answer);
 });
 
+test('what has a price must fit into what is left, to the last cent', () => {
+  const refused = (cost: number, price: number, agent = 0, budget = 0) =>
+    limitReached(spent(cost, agent, budget), '02', 0, price);
+  expect([refused(19.4, 0.6), refused(19.98, 0.01)]).toEqual(['', '']);
+  expect(refused(19.99, 0.6)).toMatch(/^Monthly limit of \$20 .* costs about 60¢, and 1¢ is left/);
+  expect(refused(10, 0.6, 4.5, 5)).toMatch(/^Estimator's monthly budget of \$5: .* 50¢ is left/);
+});
+
 test('a new month starts from nothing', () => {
   const state = spent(20, 20);
   state.usage.watch = { cost: 1, n: 4 };

@@ -1,3 +1,4 @@
+import { money } from '../../base/core/money.js';
 import { monthKey } from '../../base/core/dates.js';
 import { fields } from '../../base/core/read.js';
 import { higher } from '../../base/core/spent.js';
@@ -56,22 +57,38 @@ export function priceOf(settings: OfficeSettings, used: Tokens, provider: string
   return (used.inTok / 1e6) * input + (used.outTok / 1e6) * output + (used.searches ?? 0) * search;
 }
 
-/** What an agent may still spend this month, in dollars. Running tasks' reservations are not part of it. */
-export function moneyLeft(state: OfficeState, id: string): number {
-  const office = state.settings.budget - state.usage.cost;
-  const own = Number(state.team[id]?.budget) || 0;
-  const left = own > 0 ? Math.min(office, own - (state.usage.agents[id] ?? 0)) : office;
-  return Math.max(0, left);
+/** What is left for all, and of an agent's own budget when it has one. */
+function leftOf({ settings, usage, team }: OfficeState, id: string, reserved = 0) {
+  const own = Number(team[id]?.budget) || 0;
+  return {
+    office: settings.budget - usage.cost - reserved,
+    own: own > 0 ? own - (usage.agents[id] ?? 0) : Infinity,
+  };
 }
 
-/** Empty, or the sentence that says why the agent may not spend now. */
-export function limitReached(state: OfficeState, id: string, reserved: number): string {
-  const { settings, usage } = state;
-  if (usage.cost + reserved >= settings.budget)
-    return `Monthly limit of $${settings.budget} for all agents reached. Raise it in Settings to keep working.`;
+/** What an agent may still spend this month, in dollars. Running tasks' reservations are not part of it. */
+export function moneyLeft(state: OfficeState, id: string): number {
+  const { office, own } = leftOf(state, id);
+  return Math.max(0, Math.min(office, own));
+}
+
+/**
+ * Empty, or why an agent may not spend that many dollars now. Without a price, because the work watches its spending
+ * itself, something has to be left.
+ */
+export function limitReached(state: OfficeState, id: string, reserved: number, price = 0): string {
+  const { budget } = state.settings;
+  const { office, own } = leftOf(state, id, reserved);
   const agent = state.team[id];
-  const own = Number(agent?.budget) || 0;
-  if (agent && own > 0 && (usage.agents[id] ?? 0) >= own)
-    return `${agent.name} reached their $${own} monthly budget and is paused. Raise it in the Team tab.`;
-  return '';
+  if (office <= 0)
+    return `Monthly limit of $${budget} for all agents reached. Raise it in Settings to keep working.`;
+  if (agent && own <= 0)
+    return `${agent.name} reached their $${agent.budget} monthly budget and is paused. Raise it in the Team tab.`;
+  // A hair's breadth more, or sums like 20 - 19.4 come out too small.
+  const left = Math.min(office, own) + 1e-6;
+  if (price <= left) return '';
+  const rest = left < 0.01 ? 'less than 1¢' : money(left);
+  return own < office
+    ? `${agent!.name}'s monthly budget of $${agent!.budget}: this costs about ${money(price)}, and ${rest} is left. Raise it in the Team tab.`
+    : `Monthly limit of $${budget} for all agents: this costs about ${money(price)}, and ${rest} is left. Raise it in Settings to keep working.`;
 }

@@ -26,6 +26,11 @@ export function typicalCost(settings: OfficeSettings, web: boolean, provider: Pr
   return high < 0.01 ? 'under 1¢' : `about ${range(low, high)}`;
 }
 
+/** What a text task costs at least. */
+export function leastCost(settings: OfficeSettings, web: boolean, provider: ProviderId): number {
+  return priceOf(settings, (web && PROV[provider].web ? WEB_TASK : PLAIN_TASK)[0], provider);
+}
+
 export function typical3d(settings: OfficeSettings, provider: ProviderId): string {
   // The 3D designer never builds on Flash-Lite.
   const stronger =

@@ -1,8 +1,10 @@
 import type { Attachment } from '../../ai/core/request.js';
+import type { Result } from '../../base/core/result.js';
 import type { ProviderId } from '../../ai/core/providers.js';
 import type { AgentJob, AgentRuntime, JobExtra } from '../core/job.js';
 import type { InboxItem } from '../core/state.js';
 
+export type SentBack = Result<{ queued: boolean }>;
 export type ToastWay = 'about' | 'schedule' | 'close';
 
 /**
@@ -25,21 +27,16 @@ export interface OfficeActions {
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
   /** Files wait on the Assign tab to go with the next task. */
   filesWaiting(): boolean;
-  /** Empty, or the sentence that says why the agent may not spend now. */
-  overBudget(id: string): string;
   /** Asks whatever this agent is working on to stop. */
   stopJob(id: string): void;
   /** The job behind a recent result, with its attachments; none after a restart. */
   keptJob(uid: string): AgentJob | undefined;
   /** The 3D designer turns this picture into a model. */
   make3d(item: InboxItem): void | Promise<void>;
-  /** The agent does the result again with the owner's feedback. */
-  sendBack(
-    item: InboxItem,
-    feedback: string,
-    watch: boolean,
-    extra?: JobExtra,
-  ): 'revising' | 'gone' | 'queued' | 'started';
+  /** Empty, or why an agent can't do such a job now. */
+  whyNotWork(id: string, task: string, files: readonly Attachment[], extra?: JobExtra): string;
+  /** The agent answers the owner's message about a result, or does it again. */
+  sendBack(item: InboxItem, feedback: string, watch: boolean, extra?: JobExtra): Promise<SentBack>;
   /** Starts an idle agent's next queued task, if there is one. */
   nextInQueue(agent: AgentRuntime): void;
 

@@ -39,8 +39,8 @@ const office = {
   changed: () => redraws.forEach((redraw) => redraw()),
   note: vi.fn(),
   assign: vi.fn<() => string>(() => 'started'),
-  sendBack: vi.fn<() => string>(() => 'queued'),
-  overBudget: vi.fn(() => ''),
+  sendBack: vi.fn<() => Promise<object>>(async () => ({ ok: true, queued: true })),
+  whyNotWork: vi.fn(() => ''),
 };
 await import('./phone.js');
 startFeatures(office as unknown as OfficeApi);
@@ -168,10 +168,8 @@ test('what a phone asks for is done under the rules of the desk', async () => {
   expect(await answerTo({ t: 'task', agent: '02', task: 'x' })).toEqual(
     no('Add your ChatGPT key in Settings on your PC first.'),
   );
-  office.overBudget.mockReturnValue('Monthly limit reached.');
+  office.whyNotWork.mockReturnValueOnce('Monthly limit reached.');
   expect(await answerTo({ t: 'task', agent: '01', task: 'x' })).toEqual(no('Monthly limit reached.'));
-  expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'x' })).toEqual(no('Monthly limit reached.'));
-  office.overBudget.mockReturnValue('');
   expect(await answerTo({ t: 'redo', uid: 'one' })).toEqual(no('Say what should change.'));
   expect(await answerTo({ t: 'want', uid: 'one' })).toEqual(no('That model was removed on your PC.'));
   expect(office.assign).not.toHaveBeenCalled();
@@ -179,6 +177,10 @@ test('what a phone asks for is done under the rules of the desk', async () => {
 
   expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'Shorter' })).toMatchObject({ ok: true });
   expect(office.sendBack).toHaveBeenCalledWith(item, 'Shorter', false);
+  office.sendBack.mockResolvedValueOnce({ ok: false, error: 'No.' });
+  expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'x' })).toEqual(no('No.'));
+  item.error = true;
+  expect(await answerTo({ t: 'approve', uid: 'one' })).toMatchObject({ ok: false });
   expect(await answerTo({ t: 'get', uid: 'two' })).toEqual({
     t: 'error',
     error: 'That item was removed on your PC.',

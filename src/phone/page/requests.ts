@@ -3,6 +3,7 @@ import { text } from '../../base/core/read.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { OfficeApi } from '../../office/core/context.js';
+import { whyNot } from '../../office/core/deeds.js';
 import { provName } from '../../office/core/providers.js';
 import { neighbours } from '../../office/page/api.js';
 import { shortTitle } from '../../office/core/short_title.js';
@@ -40,7 +41,9 @@ export async function answerPhone(office: OfficeApi, room: string, msg: FromPhon
     case 'approve':
       return ack(item ? approve(office, item) : no(missing(uid)));
     case 'redo':
-      return ack(item ? sendBack(office, item, text(msg.feedback).trim().slice(0, 4000)) : no(missing(uid)));
+      return ack(
+        item ? await sendBack(office, item, text(msg.feedback).trim().slice(0, 4000)) : no(missing(uid)),
+      );
     default:
       return null;
   }
@@ -53,11 +56,10 @@ async function giveTask(office: OfficeApi, id: string, task: string): Promise<Do
   const provider = office.provOf(id);
   if (!office.KS[provider])
     return no(sysText`Add your ${provName(provider)} key in Settings on your PC first.`);
-  const limit = office.overBudget(id);
-  if (limit) return no(limit);
+  const problem = office.whyNotWork(id, task, []);
+  if (problem) return no(problem);
   const name = office.S.team[id]?.name;
   const answer = office.assign(id, task);
-  if (answer === 'gone') return no(`${name || 'That agent'} isn't in your office anymore.`);
   office.note(`From your phone: ${name} got a new task.`);
   return yes(answer === 'queued' ? inQueue(name) : `${name} is on it.`);
 }
@@ -65,7 +67,7 @@ async function giveTask(office: OfficeApi, id: string, task: string): Promise<Do
 const inQueue = (name = 'The agent') => `${name} is busy, so it's next in their queue.`;
 
 async function sendModel(room: string, item: InboxItem | undefined): Promise<Done> {
-  const blend = item?.kind === '3d' && item.model?.blend;
+  const blend = item?.kind === '3d' && !whyNot('phone', item) && item.model?.blend;
   if (!blend) return no(sysText`That model was removed on your PC.`);
   const { task, thumb, uid, studio } = item;
   const request = {
@@ -83,18 +85,19 @@ async function sendModel(room: string, item: InboxItem | undefined): Promise<Don
 }
 
 function approve(office: OfficeApi, item: InboxItem): Done {
+  const refused = whyNot('approve', item);
+  if (refused) return no(refused);
   item.status = 'approved';
   office.save();
   office.changed('inbox');
   return yes('Approved.');
 }
 
-function sendBack(office: OfficeApi, item: InboxItem, feedback: string): Done {
+async function sendBack(office: OfficeApi, item: InboxItem, feedback: string): Promise<Done> {
   if (!feedback) return no('Say what should change.');
-  const limit = office.overBudget(item.id);
-  if (limit) return no(limit);
-  const answer = office.IDS.includes(item.id) ? office.sendBack(item, feedback, false) : 'gone';
-  if (answer === 'gone') return no("That agent isn't in your office anymore.");
+  await office.refreshKeys().catch(() => {});
+  const answer = await office.sendBack(item, feedback, false);
+  if (!answer.ok) return no(answer.error || 'Something went wrong. Try again.');
   const name = office.S.team[item.id]?.name;
-  return yes(answer === 'queued' ? inQueue(name) : `${name || 'The agent'} is revising it.`);
+  return yes(answer.queued ? inQueue(name) : `${name || 'The agent'} is revising it.`);
 }

@@ -1,11 +1,10 @@
-import { PROVIDERS } from '../../../ai/core/providers.js';
 import type { Attachment } from '../../../ai/core/request.js';
-import { fileProblem } from '../../core/attach.js';
-import type { Schedule, TeamEntry } from '../../core/state.js';
+import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
 import { neighbours } from '../neighbours.js';
+import { keyProblem } from '../runner/may_work.js';
 import { makeSchedule } from '../schedule/make.js';
-import { savedKeys, provName, provOf, refreshKeys } from '../state/keys.js';
+import { savedKeys, provOf, refreshKeys } from '../state/keys.js';
 import { S } from '../state/office.js';
 import { chosenAgent, nameSend } from './choose.js';
 import { pending, removeFiles } from './files.js';
@@ -42,7 +41,7 @@ async function sendNow(): Promise<void> {
   // Without an answer the keys last seen still hold.
   await refreshKeys().catch(() => {});
   const agent = S.team[id]!;
-  const noKey = keyProblem(id, agent);
+  const noKey = keyProblem(id);
   if (noKey) {
     office.note(noKey, true);
     return office.openSettings({ provider: provOf(id), hint: noKey });
@@ -58,9 +57,8 @@ async function sendNow(): Promise<void> {
     nameSend();
     return clear(typed, []);
   }
-  const provider = provOf(id);
-  const runsOn = { provider, model: S.settings.model[provider] };
-  const problem = fileProblem(agent, runsOn, files) || office.overBudget(id);
+  const extra = { watch: true, ...(meshy && { meshy }), ...(agent.img && for3d && { for3d }) };
+  const problem = office.whyNotWork(id, task, files, extra);
   if (problem) return office.note(problem, true);
   if (meshy && !savedKeys.meshy) {
     const hint = 'Add your Meshy key in Settings first (3D Workshop → Meshy API key).';
@@ -69,12 +67,7 @@ async function sendNow(): Promise<void> {
   }
   const firstSetup = agent.t3d && (await engineMissing());
 
-  const answer = office.assign(id, task, files, {
-    watch: true,
-    ...(meshy && { meshy }),
-    ...(agent.img && for3d && { for3d }),
-  });
-  if (answer === 'gone') return;
+  const answer = office.assign(id, task, files, extra);
   office.working(
     id,
     `${agent.name} ${answer === 'queued' ? 'is busy. Task added to their queue.' : doing()}`,
@@ -90,15 +83,6 @@ async function sendNow(): Promise<void> {
     if (agent.t3d) return 'is opening the 3D Workshop.';
     return agent.img ? 'is making the picture.' : 'is on it.';
   }
-}
-
-function keyProblem(id: string, agent: TeamEntry): string {
-  if (!S.settings.setupDone && !PROVIDERS.some((one) => savedKeys[one]))
-    return 'Your agents need an AI key first. A free one from Google Gemini will do.';
-  if (agent.img && !savedKeys.openai && !savedKeys.gemini)
-    return `${agent.name} makes pictures with a ChatGPT (OpenAI) or Gemini key. Add one in Settings first.`;
-  const provider = provOf(id);
-  return savedKeys[provider] ? '' : `Add your ${provName(provider)} key in Settings first.`;
 }
 
 async function engineMissing(): Promise<boolean> {

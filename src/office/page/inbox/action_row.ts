@@ -1,4 +1,5 @@
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
+import { whyNot, type Deed } from '../../core/deeds.js';
 import type { InboxItem } from '../../core/state.js';
 import { neighbours } from '../neighbours.js';
 import { reportOn } from '../report/report.js';
@@ -9,28 +10,28 @@ export function act(name: string, label: string, look = 'quiet', title?: string)
 }
 
 export function actionRow(item: InboxItem): Drawn {
-  if (item.error)
+  if (!whyNot('retry', item))
     return el(
       'div.entry-acts',
       el('span.tag.bad', "Couldn't finish"),
       (!item.studio || neighbours.studio?.again) && act('retry', 'Try again', ''),
       act('del', 'Remove', 'quiet remove'),
     );
+  const may = (deed: Deed) => !whyNot(deed, item);
   const approved = item.status === 'approved';
   return el(
     'div.entry-acts',
     ownActions(item),
     againActions(item),
-    approved ? el('span.tag.good', 'Approved') : act('ok', 'Approve'),
-    reportOn() &&
-      item.kind !== 'biz' &&
-      act('reportai', 'Report', 'quiet', 'Report a problem with this AI answer'),
+    approved ? el('span.tag.good', 'Approved') : may('approve') && act('ok', 'Approve'),
+    reportOn() && may('report') && act('reportai', 'Report', 'quiet', 'Report a problem with this AI answer'),
     act('del', 'Remove', 'quiet remove'),
   );
 }
 
 function ownActions(item: InboxItem): Drawn {
-  const toPhone = () => markup(neighbours.phone?.buttonHtml('tophone', '', item.uid));
+  const toPhone = () =>
+    !whyNot('phone', item) && markup(neighbours.phone?.buttonHtml('tophone', '', item.uid));
   switch (item.kind) {
     case 'img':
       return [
@@ -58,11 +59,8 @@ function ownActions(item: InboxItem): Drawn {
 
 /** Another try: with the same Studio settings, or by the agent with the owner's words. */
 function againActions(item: InboxItem): Drawn {
-  // The manager's own entries go on by their own buttons. They hold buyers' words, which no AI may read.
-  if (item.kind === 'biz') return null;
-  if (item.studio) {
-    const hint = 'Open the 3D Studio with the same settings';
-    return item.kind === '3d' && neighbours.studio?.again && act('stuagain', 'Make another', 'quiet', hint);
-  }
-  return item.kind ? act('redo', 'Send back') : act('reply', 'Reply');
+  if (!whyNot('change', item)) return item.kind ? act('redo', 'Send back') : act('reply', 'Reply');
+  const hint = 'Open the 3D Studio with the same settings';
+  const again = item.kind === '3d' && item.studio && neighbours.studio?.again;
+  return again && act('stuagain', 'Make another', 'quiet', hint);
 }

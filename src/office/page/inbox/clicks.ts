@@ -73,11 +73,12 @@ export const CLICKS: Record<string, Click> = {
     box.hidden = false;
     box.querySelector('textarea')!.focus();
   },
-  resend(item, button) {
+  async resend(item, button) {
     const box = feedback(button).querySelector('textarea')!;
     const words = box.value.trim();
     if (!words) return;
-    if (office.sendBack(item, words, true) === 'gone') return;
+    const sent = await office.sendBack(item, words, true);
+    if (!sent.ok) return office.note(sent.error ?? '', true);
     box.value = '';
     feedback(button).hidden = true;
     office.showTab('assign');

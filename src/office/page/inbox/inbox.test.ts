@@ -10,7 +10,9 @@ import { officeHtml } from '../testing/office_html.js';
 
 vi.useFakeTimers();
 officeHtml();
-fakeBack({ 'img.load': () => ({ ok: true, name: 'vase.png', mime: 'image/png', data: 'AAAA' }) });
+const back = fakeBack({
+  'img.load': () => ({ ok: true, name: 'vase.png', mime: 'image/png', data: 'AAAA' }),
+});
 const { S } = await import('../state/office.js');
 await import('./inbox.js');
 
@@ -26,6 +28,7 @@ provide({
   showTab: () => {},
   chooseAgent: chosen,
   keptJob: () => undefined,
+  whyNotWork: () => '',
 });
 
 const item = (uid: string, more: Partial<InboxItem> = {}): InboxItem => ({
@@ -76,13 +79,14 @@ test('feedback that is being typed stays while other results arrive and this one
   expect([...document.querySelectorAll<HTMLElement>('.entry')].map((e) => e.dataset.uid)).toEqual(['b', 'a']);
 });
 
-test('feedback that was sent leaves its box; that for an agent who left stays', () => {
+test('feedback that was sent leaves its box; that for an agent who left stays', async () => {
   show(item('a', { kind: 'img' }), item('b', { kind: 'img', id: '18' }));
   for (const uid of ['a', 'b']) {
     click(uid, 'redo');
     const box = entry(uid).querySelector('textarea')!;
     box.value = 'Make it blue';
     click(uid, 'resend');
+    await vi.advanceTimersByTimeAsync(0);
     expect(box.value).toBe(uid === 'a' ? '' : 'Make it blue');
   }
 });
@@ -96,18 +100,19 @@ test('who approves by keyboard stays on the entry', async () => {
   expect(entry('b').contains(document.activeElement)).toBe(true);
 });
 
-test('a picture goes back with the feedback, a model with its project file', async () => {
-  office.sendBack(item('a', { kind: 'img', for3d: true, pics: [{ path: 'x', mime: '' }] }), 'Blue', true);
+test('a picture goes back with the feedback, a model with its project file to whoever builds models', async () => {
   const model = { dir: '', blend: 'm.blend', glb: '', stl: null, preview: null };
-  office.sendBack(item('b', { kind: '3d', model }), 'Taller', false, { pieces: true });
-  await vi.advanceTimersByTimeAsync(0);
+  const vase = item('b', { kind: '3d', model });
+  await office.sendBack(vase, 'Taller', false, { pieces: true });
+  S.team['08']!.t3d = true;
+  await office.sendBack(vase, 'Wider', false);
+  S.team['08']!.t3d = false;
+  const picture = item('a', { kind: 'img', for3d: true, pics: [{ path: 'x', mime: '' }] });
+  await office.sendBack(picture, 'Blue', true);
+  const job = { t3d: true, from: 'm.blend', watch: false };
   expect(sent).toEqual([
-    {
-      id: '01',
-      task: 'Taller\n\n(Original request: Task b)',
-      files: [],
-      extra: { from: 'm.blend', watch: false, pieces: true },
-    },
+    { id: '01', task: 'Taller\n\n(Original request: Task b)', files: [], extra: { ...job, pieces: true } },
+    { id: '08', task: 'Wider\n\n(Original request: Task b)', files: [], extra: job },
     {
       id: '01',
       task: 'Blue\n\n(Change the attached picture. It was made for: Task a)',
@@ -115,6 +120,12 @@ test('a picture goes back with the feedback, a model with its project file', asy
       extra: { for3d: true },
     },
   ]);
+  back.answers['img.load'] = () => ({ ok: false, error: 'That picture was moved or deleted.' });
+  expect(await office.sendBack(picture, 'Red', true)).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/moved or deleted/),
+  });
+  expect(sent).toHaveLength(3);
 });
 
 test('after a restart a failed task runs again, unless its files have to be attached anew', () => {
@@ -123,6 +134,7 @@ test('after a restart a failed task runs again, unless its files have to be atta
     item('files', { error: true, files: ['a.pdf', 'b.pdf'] }),
     item('chat', { error: true, threadOf: 'talk', files: ['a.pdf'] }),
     item('talk'),
+    item('wings', { error: true, from: { t3d: true, from: 'm.blend' } }),
   );
   click('plain', 'retry');
   expect(notes.at(-1)).toMatch(/is trying again\. The first try may have been billed too \(about 60¢\)\.$/);
@@ -134,6 +146,8 @@ test('after a restart a failed task runs again, unless its files have to be atta
   );
   click('chat', 'retry');
   expect(sent[1]).toMatchObject({ task: 'Task chat', extra: { threadOf: 'talk' } });
+  click('wings', 'retry');
+  expect(sent[2]).toMatchObject({ task: 'Task wings', extra: { t3d: true, from: 'm.blend' } });
   expect(S.inbox.map(({ uid }) => uid)).toEqual(['files', 'talk']);
 });
 

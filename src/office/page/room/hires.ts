@@ -43,8 +43,7 @@ export function disableHire(id: string): boolean {
   if (!HIRE_ON[id] || !agent || agent.state !== 'idle' || agent.queue.length) return false;
   HIRE_ON[id] = false;
   IDS.splice(IDS.indexOf(id), 1);
-  agent.path = null;
-  agent.pendingWalk = false;
+  delete A[id];
   changed('active', 'agents');
   return true;
 }

@@ -29,7 +29,7 @@ export function newAgent(id: string, seat: Point): AgentRuntime {
   };
 }
 
-/** Everyone's record on screen; a hire's stays after it left. */
+/** Everyone who is in the office, as on screen. */
 export const A: Record<string, AgentRuntime> = Object.fromEntries(
   BASE_IDS.map((id) => [id, newAgent(id, seatOf(FIGURES[id]))]),
 );

@@ -33,11 +33,11 @@ async function sendToMeshy(item: InboxItem): Promise<void> {
       true,
     );
   const id = designerId();
-  const limit = office.overBudget(id);
-  if (limit) return office.note(limit, true);
-
   const task = `Make this picture into a 3D model. (The picture: ${item.task.slice(0, 300)})`;
-  const answer = office.assign(id, task, [picture.file], { watch: true, meshy: true });
+  const job = { watch: true, meshy: true };
+  const problem = office.whyNotWork(id, task, [picture.file], job);
+  if (problem) return office.note(problem, true);
+  const answer = office.assign(id, task, [picture.file], job);
   office.showTab('assign');
   const { name } = S.team[id]!;
   if (answer === 'queued') office.working(id, `${name} is busy. The picture is next in their queue.`);

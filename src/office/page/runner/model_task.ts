@@ -10,7 +10,6 @@ import { measuresOf } from '../../../models/core/model.js';
 import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
 import { modelRequest } from '../../core/model_request.js';
-import { PROV } from '../../core/providers.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { A, pic } from '../room/agents.js';
@@ -32,13 +31,6 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
   const { id } = agent;
   const me = S.team[id]!;
   const provider = provOf(id);
-  if (!job.meshy && !PROV[provider].t3d)
-    return fail(
-      agent,
-      job,
-      `${me.name} runs on ${PROV[provider].label}, which can't build 3D models. Pick Claude, ChatGPT, Gemini or Grok for this agent in the Team tab.`,
-    );
-
   const wsId = uid();
   begin(agent, job, { wsId, t3d: true, status: 'Starting the 3D engine' });
   neighbours.workshop?.begin?.({

@@ -71,8 +71,8 @@ test('running tasks count against the limit together', async () => {
 
   await answer({ inTok: 0, outTok: 0 });
   expect(assign('02', 'now there is room')).toBe('started');
-  await settled();
-  expect(asked).toHaveLength(1);
+  await answer();
+  expect(S.usage.cost).toBeCloseTo(22.98);
 });
 
 test.each([
@@ -177,12 +177,18 @@ test('a follow-up joins its conversation on top of the Inbox', async () => {
   await answer();
   const talk = S.inbox[1]!;
   A['01']!.state = 'idle';
-  assign('01', 'Shorter', [], { threadOf: talk.uid, prompt: 'All of it' });
-  await settled();
-  expect(asked[0]!.request.task).toBe('All of it');
+  assign('01', 'Shorter', [], { threadOf: talk.uid });
+  assign('01', 'In Spanish', [], { threadOf: talk.uid });
   await answer({ text: 'Short.' });
   expect(S.inbox).toHaveLength(2);
   expect(S.inbox[0]).toMatchObject({ uid: talk.uid, first: 'Done.', text: 'Short.', cost: 6 });
+  A['01']!.state = 'idle';
+  office.nextInQueue(A['01']!);
+  await settled();
+  expect(asked[0]!.request.task).toContain(
+    "[The owner]\nShorter\n\n[You]\nShort.\n\n[The owner's new message]\nIn Spanish",
+  );
+  await answer();
 });
 
 test('work for an agent on the way back starts at once, for one that left not at all', async () => {

@@ -5,12 +5,12 @@ import { office, provide } from '../actions.js';
 import { changed } from '../events.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
-import { A, IDS, sitDown } from '../room/agents.js';
+import { A, sitDown } from '../room/agents.js';
 import { S } from '../state/office.js';
-import { overBudget } from '../state/spend.js';
 import { fail } from './ends.js';
 import { runImage } from './image_task.js';
 import { runManaged } from './managed_task.js';
+import { kindOf, whyNotWork, type Kind } from './may_work.js';
 import { run3d } from './model_task.js';
 import { runText } from './text_task.js';
 
@@ -22,11 +22,12 @@ export function assign(
   extra: JobExtra = {},
 ): 'gone' | 'queued' | 'started' {
   const agent = A[id];
-  if (!agent || !IDS.includes(id)) {
+  if (!agent) {
     office.note(`${S.team[id]?.name || 'That agent'} isn't in your office anymore.`, true);
     return 'gone';
   }
-  const job: AgentJob = { ...extra, task, files: [...files], uid: uid() };
+  const build = kindOf(id, extra) === 'model' && { t3d: true };
+  const job: AgentJob = { ...extra, ...build, task, files: [...files], uid: uid() };
   track(`task:${id}`);
   // An agent on the way back with nothing else to do needn't finish the walk first.
   if (agent.state === 'returning' && !agent.queue.length) sitDown(agent);
@@ -39,19 +40,19 @@ export function assign(
   return 'started';
 }
 
+const RUNS: Record<Kind, (agent: AgentRuntime, job: AgentJob) => Promise<void>> = {
+  managed: runManaged,
+  model: run3d,
+  picture: runImage,
+  text: runText,
+};
+
 async function run(agent: AgentRuntime, job: AgentJob): Promise<void> {
   const { id } = agent;
-  const me = S.team[id]!;
   try {
-    if (job.biz || (me.biz && !job.threadOf)) {
-      await runManaged(agent, job);
-      return;
-    }
-    const limit = overBudget(id);
-    if (limit) fail(agent, job, limit);
-    else if (me.t3d || job.meshy) await run3d(agent, job);
-    else if (me.img) await runImage(agent, job);
-    else await runText(agent, job);
+    const problem = whyNotWork(id, job.task, job.files, job);
+    if (problem) fail(agent, job, problem);
+    else await RUNS[kindOf(id, job)](agent, job);
   } catch (error) {
     // An agent must never be left sitting at a job that no longer runs.
     if (agent.state === 'working') fail(agent, job, 'Something went wrong with this task. Try again.');

@@ -1,6 +1,7 @@
 import { TEXT_TASK, WEB_TASK, type AiAnswer } from '../../../ai/core/request.js';
 import { plainly } from '../../../base/page/attempt.js';
 import { uid } from '../../../base/core/uid.js';
+import { followUpPrompt } from '../../core/conversation.js';
 import type { AgentJob, AgentRuntime, JobResult, RunningJob } from '../../core/job.js';
 import { systemPrompt } from '../../core/prompt.js';
 import { PROV, rateFor } from '../../core/providers.js';
@@ -25,6 +26,9 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   const model = S.settings.model[provider] ?? '';
   const web = me.web && PROV[provider].web;
   const aiId = uid();
+  // Only now: earlier messages may have been answered since it was sent.
+  const talk = S.inbox.find((item) => item.uid === job.threadOf);
+  const asked = talk ? followUpPrompt(talk, job.task, job.files) : (job.prompt ?? job.task);
   const estimate = priceOf(S.settings, web ? WEB_TASK : TEXT_TASK, provider);
   const running = begin(agent, job, { aiId });
   const billed = mayBill(id, estimate, aiId);
@@ -43,7 +47,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
             model,
             system:
               systemPrompt(me, S.settings.biz, new Date()) + (notes.brief ? neighbours.research!.RS_SYS : ''),
-            task: (job.prompt ?? job.task) + addition(job, notes),
+            task: asked + addition(job, notes),
             attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
             // The notes from the web replace the paid search.
             web: web && !notes.brief,

@@ -9,6 +9,7 @@ import { A, disableHire, enableHire, IDS, pic } from '../room/agents.js';
 import { designerId } from '../runner/designer.js';
 import { arrive } from '../runner/deliver.js';
 import { fail, walkOver } from '../runner/ends.js';
+import { whyNotWork } from '../runner/may_work.js';
 import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
 import { savedKeys, provOf, refreshKeys } from '../state/keys.js';
@@ -37,6 +38,7 @@ const api: OfficeApi = {
   atWork,
   systemPrompt: (agent) => systemPrompt(agent, S.settings.biz, new Date()),
   assign: (...job) => office.assign(...job),
+  whyNotWork,
   sendBack: (...redo) => office.sendBack(...redo),
   nextInQueue: (agent) => office.nextInQueue(agent),
   fail,

@@ -28,12 +28,11 @@ declare global {
 const SPLIT =
   'Split this model into separate printable pieces where it would naturally come apart (for a figure: head, body, arms, base; for an object: the parts that would be printed separately). Keep the overall shape and size exactly the same. Make each piece its own object named Piece 1, Piece 2 and so on. Where two pieces meet, give one piece 2 or 3 pegs and the other matching holes 0.4 mm wider, so they line up when glued. Give every piece a flat side so it prints without much support.';
 
-function splitModel(blend: string): void {
+async function splitModel(blend: string): Promise<void> {
   const item = S.inbox.find((other) => other.kind === '3d' && other.model?.blend === blend);
   if (!item) return office.note("That model isn't in your inbox anymore, so it can't be sent back.", true);
-  const limit = office.overBudget(item.id);
-  if (limit) return office.note(limit, true);
-  office.sendBack(item, SPLIT, true, { pieces: true });
+  const sent = await office.sendBack(item, SPLIT, true, { pieces: true });
+  if (!sent.ok) office.note(sent.error ?? '', true);
 }
 
 /** A draft joins the Inbox with its first save; every entry of that model moves on to the new version. */
@@ -74,5 +73,5 @@ async function pictured({ blend, file, png }: SavedPicture): Promise<void> {
 }
 
 plm.t3d.onEditPicture((picture) => void pictured(picture));
-window.addEventListener('plm-split-ai', (event) => splitModel(event.detail.blend));
+window.addEventListener('plm-split-ai', (event) => void splitModel(event.detail.blend));
 window.addEventListener('plm-model-saved', (event) => void modelSaved(event.detail));

@@ -3,7 +3,6 @@ import { isRecord, type Fields } from '../../../base/core/result.js';
 import { costNote as costNoteOf } from '../../core/typical_cost.js';
 import { addSpend, limitReached, type Spent } from '../../core/spend.js';
 import type { InboxItem } from '../../core/state.js';
-import { provide } from '../actions.js';
 import { changed } from '../events.js';
 import { savedKeys, provOf } from './keys.js';
 import { rollMonth, S, save } from './office.js';
@@ -15,11 +14,11 @@ export function countBills(bills: readonly Fields[]): InboxItem[] {
   return bills.flatMap(({ lost }) => (isRecord(lost) ? [lost as unknown as InboxItem] : []));
 }
 
-/** Empty, or the sentence that says why the agent may not spend now. */
-export function overBudget(id: string): string {
+/** Empty, or why an agent may not spend that many dollars now: the one answer for whatever costs the owner money. */
+export function overBudget(id: string, dollars?: number): string {
   rollMonth();
   // What runs now must not pass the monthly limit together either.
-  return limitReached(S, id, reserved());
+  return limitReached(S, id, reserved(), dollars);
 }
 
 /** Adds to the month and tells the meter. */
@@ -39,5 +38,3 @@ export function countSpend(agent: string, cost: number, inTok = 0, outTok = 0): 
 export function costNote(id: string): string {
   return costNoteOf(S.settings, S.team[id]!, provOf(id), savedKeys);
 }
-
-provide({ overBudget });

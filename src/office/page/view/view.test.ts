@@ -15,7 +15,7 @@ provide({
   note: () => {},
   working: () => {},
   keptJob: () => undefined,
-  overBudget: () => '',
+  whyNotWork: () => '',
   assign(id, task, _files, extra) {
     Object.assign(A[id]!, { state: 'working', job: { task, files: [], started: 0, ...extra } });
     return 'started';
@@ -65,16 +65,30 @@ test('what was typed is there again after closing, until it is saved or cancelle
 test.each([
   ['failed', 'Out of credit.'],
   ['was stopped', 'Stopped. Your message is back in its box.'],
-])('a follow-up that %s comes back into its box', (how, told) => {
+])('a follow-up that %s comes back into its box', async (how, told) => {
   office.openView(S.inbox[1]!);
   question.value = 'Shorter';
   click('Send to agent');
+  await vi.advanceTimersByTimeAsync(0);
   expect([question.value, line()]).toEqual(['', "Sent. The answer appears here when it's ready."]);
   Object.assign(A['01']!, { state: 'idle', job: null });
   if (how === 'failed') S.inbox.unshift({ ...item('c'), text: told, error: true, threadOf: 'b' });
   changed('inbox', 'active');
   expect([question.value, line()]).toEqual(['Shorter', told]);
   question.value = '';
+  click('Close');
+});
+
+test('edits of an old answer never replace a newer one', () => {
+  office.openView(S.inbox[0]!);
+  click('Edit');
+  editor.value = 'Dear Anna';
+  S.inbox[0]!.text = 'Hola Ann';
+  office.newAnswer('a');
+  click('Save edits');
+  expect([S.inbox[0]!.text, editor.value]).toEqual(['Hola Ann', 'Dear Anna']);
+  expect(line()).toMatch(/^A newer answer has come in/);
+  click('Cancel');
   click('Close');
 });
 

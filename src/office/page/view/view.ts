@@ -8,7 +8,8 @@ import { onEscape } from '../../../base/page/kit/escape.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
-import { followUp } from '../inbox/again.js';
+import { missingFiles } from '../../core/conversation.js';
+import { filesOf } from '../inbox/again.js';
 import { reportOn } from '../report/report.js';
 import { A, pic } from '../room/agents.js';
 import { S, save } from '../state/office.js';
@@ -19,6 +20,10 @@ import { keepUnsent, unsentFor } from './unsent.js';
 
 let viewing = '';
 let viewEditing = false;
+/** The answer that is being edited. */
+let editedText = '';
+const NEWER =
+  "A newer answer has come in, so these edits of the old one can't be saved over it. Copy what you need, then click Cancel to see it.";
 /** The message that is on its way to the agent from this view, until it is answered or has failed. */
 let asked = '';
 
@@ -57,15 +62,8 @@ const question = h('textarea.input#vwAsk', {
   placeholder: 'Example: Make it shorter and friendlier. Or: Now write the text message version.',
 });
 const send = button('Send to agent', sendAsk, 'primary');
-const asking = h(
-  'div.vw-asking',
-  h(
-    'div.vw-ask-head',
-    askLabel,
-    h('span.hint', sysText`The agent sees this whole conversation. Ctrl+Enter sends.`),
-  ),
-  h('div.vw-ask-row', question, send),
-);
+const seen = h('span.hint');
+const asking = h('div.vw-asking', h('div.vw-ask-head', askLabel, seen), h('div.vw-ask-row', question, send));
 const line = h('p.message', { role: 'status' });
 
 const box = dialog({
@@ -94,6 +92,7 @@ function openView(item: InboxItem, focusChat = false): void {
   asked = '';
   say(line, edits ? 'Your edits are still here, not saved yet.' : '');
   editor.value = edits?.text ?? '';
+  editedText = item.text;
   question.value = ask ?? '';
   renderView();
   box.hidden = false;
@@ -119,6 +118,8 @@ function renderView(): void {
   draw(answer, ...answerParts(item));
   drawButtons(item);
   asking.hidden = Boolean(item.kind || item.error);
+  const missing = missingFiles(item, filesOf(item.uid)).join(', ');
+  seen.textContent = `The agent sees this whole conversation${missing && `, but not ${missing}: files aren't kept after Pelmora restarts`}. Ctrl+Enter sends.`;
   drawBusy();
 }
 
@@ -163,7 +164,7 @@ function keepTyped(): void {
   if (item)
     keepUnsent(item.uid, {
       ask: question.value,
-      ...(viewEditing && editor.value !== item.text && { edit: { text: editor.value, of: item.text } }),
+      ...(viewEditing && editor.value !== editedText && { edit: { text: editor.value, of: editedText } }),
     });
 }
 
@@ -194,24 +195,30 @@ function toggleEdit(): void {
   if (!item) return;
   say(line);
   if (viewEditing) {
-    keepEdits(item);
+    if (!keepEdits(item)) return;
     renderView();
     say(line, 'Saved your edits.');
     return;
   }
-  editor.value = item.text;
+  editor.value = editedText = item.text;
   viewEditing = true;
   renderView();
   editor.focus();
 }
 
-function keepEdits(item: InboxItem): void {
+/** False when they can't be kept: an answer came in meanwhile, to a phone's message perhaps, and it isn't in them. */
+function keepEdits(item: InboxItem): boolean {
+  if (item.text !== editedText) {
+    say(line, NEWER, 'bad');
+    return false;
+  }
   viewEditing = false;
-  if (!editor.value.trim() || editor.value === item.text) return;
+  if (!editor.value.trim() || editor.value === item.text) return true;
   item.text = editor.value;
   item.edited = true;
   save();
   changed('inbox');
+  return true;
 }
 
 function toggleApproved(): void {
@@ -223,31 +230,23 @@ function toggleApproved(): void {
   changed('inbox');
 }
 
-function sendAsk(): void {
+async function sendAsk(): Promise<void> {
   const item = shown();
   const ask = question.value.trim();
   if (!item || !ask || send.disabled) return;
   say(line);
   if (viewEditing) {
-    keepEdits(item);
+    if (!keepEdits(item)) return;
     renderView();
   }
-  const over = office.overBudget(item.id);
-  if (over) {
-    say(line, over, 'bad');
-    return;
-  }
-  const answered = followUp(item, ask);
-  if (answered === 'gone') {
-    say(line, `${agentOf(item) || 'That agent'} isn't in your office anymore.`, 'bad');
-    return;
-  }
+  const answered = await office.sendBack(item, ask, false);
+  if (!answered.ok) return say(line, answered.error ?? '', 'bad');
   question.value = '';
   keepTyped();
   asked = ask;
   say(
     line,
-    answered === 'queued'
+    answered.queued
       ? "Sent. It's next in their queue; the answer appears here."
       : "Sent. The answer appears here when it's ready.",
   );
@@ -272,6 +271,7 @@ provide({
     if (uid !== viewing) return;
     asked = '';
     renderView();
+    if (viewEditing) return say(line, NEWER, 'bad');
     answer.scrollIntoView({ block: 'start' });
     say(line, 'New answer above.');
   },
