@@ -73,13 +73,14 @@ export function moneyLeft(state: OfficeState, id: string): number {
 }
 
 /**
- * Empty, or why an agent may not spend that many dollars now. Without a price, because the work watches its spending
+ * Empty, or why an agent, or with no id the owner's own tools, may not spend that many dollars now. Without a price, because the work watches its spending
  * itself, something has to be left.
  */
 export function limitReached(state: OfficeState, id: string, reserved: number, price = 0): string {
   const { budget } = state.settings;
   const { office, own } = leftOf(state, id, reserved);
   const agent = state.team[id];
+  if (office <= 0 && !id) return `Your monthly limit of $${budget} is reached. Raise it in Settings first.`;
   if (office <= 0)
     return `Monthly limit of $${budget} for all agents reached. Raise it in Settings to keep working.`;
   if (agent && own <= 0)

@@ -302,6 +302,10 @@ it('Image to 3D: its credits count, also when the owner stops it', async () => {
   expect(await stopped).toMatchObject({ stopped: true, credits: 30, cost: 0.6, kept: true });
   // What was paid for comes without being ordered again.
   expect(await run(request)).toMatchObject({ ok: true, credits: 0, cost: 0 });
+  expect(await run({ ...request, left: 0.01 })).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/^There isn't enough budget left/),
+  });
   keys.meshy = '';
   expect(await run(request)).toMatchObject({ ok: false, needKey: 'meshy' });
 });

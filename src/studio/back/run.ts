@@ -260,7 +260,9 @@ class Work {
     try {
       const sent = { mime: picture.mime, data: picture.bytes.toString('base64') };
       this.sent = sent.data;
-      const model = await imageTo3d(ctx.keyFor('meshy'), sent, { signal, onProgress });
+      const left = Number(this.request.left ?? Infinity);
+      const mayPay = (dollars: number) => dollars <= left - job.usage.cost + 1e-6;
+      const model = await imageTo3d(ctx.keyFor('meshy'), sent, { signal, onProgress, mayPay });
       charge(model.credits);
       job.say('Downloading the model from Meshy');
       await grab(model.glb, file, 300, signal);

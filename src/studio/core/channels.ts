@@ -61,6 +61,8 @@ export interface StudioRequest {
   params?: Record<string, FieldValue>;
   provider?: string;
   aiModel?: string;
+  /** US dollars that may be spent on it. */
+  left?: number;
   rates?: { in: number; out: number };
   image?: Attachment;
   /** A picture in the Models folder, when none is sent. */

@@ -67,6 +67,7 @@ beforeEach(() => {
     A,
     atWork,
     designerId: () => '04',
+    budgetLeft: () => 20,
     changed() {},
     track() {},
   } as unknown as OfficeApi;

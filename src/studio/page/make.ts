@@ -43,6 +43,7 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
     provider,
     aiModel: S.settings.model[provider] ?? '',
     rates: S.settings.rates[provider] ?? { in: 0, out: 0 },
+    left: own.office.budgetLeft(own.office.designerId()),
     ...inputs(view),
     ...more,
   };
@@ -99,7 +100,9 @@ function whyNot(view: StudioView): string {
   const builds = Object.values(office.A).filter(({ state, job }) => state === 'working' && job?.t3d);
   if (STU.jobs.size + builds.length >= MOST)
     return 'Two 3D jobs are already running. Wait for one to finish, then try again.';
-  return usesAi(d) || usesMeshy(d) ? office.overBudget(office.designerId()) : '';
+  if (usesAi(d)) return office.overBudget(office.designerId(), mayCost(d));
+  // The picture may be paid for already: the back end knows.
+  return usesMeshy(d) ? office.overBudget(office.designerId()) : '';
 }
 
 function inputs({ d, vals, pic, model, models }: StudioView): Partial<StudioRequest> {

@@ -98,7 +98,10 @@ export abstract class ModelBuild {
   overBudget(extra = 0): boolean {
     const { budget } = this.options;
     if (this.limited) return true;
-    return budget !== null && this.cost() + this.othersSpent() + extra >= budget;
+    if (budget === null) return false;
+    const left = budget - this.cost() - this.othersSpent();
+    // What has a price may take the last cent.
+    return extra > 0 ? extra > left + 1e-6 : left <= 0;
   }
 
   /** Fails only when the folder can't be made; everything later is told as an event. */

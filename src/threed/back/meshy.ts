@@ -5,7 +5,8 @@ import { fields, number, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
-import { EST_CREDITS } from '../core/meshy_price.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { CREDIT_USD, EST_CREDITS } from '../core/meshy_price.js';
 import { figures } from './figures.js';
 import { ask, isBlip, order, pollMs, ServiceError, standIn } from './service.js';
 
@@ -58,6 +59,13 @@ function refusal(status: number, said: string): string {
   return `Meshy returned an error${words || ` (${status})`}.`;
 }
 
+interface Asking {
+  onProgress: (percent: number) => void;
+  signal: AbortSignal;
+  /** Asked before each new order, in US dollars: also when the kept one has come to nothing. */
+  mayPay: (dollars: number) => boolean;
+}
+
 /**
  * Turns a picture into a textured model. Once Meshy has taken the order, every failure carries the credits it bills,
  * and the same picture goes on from that order until `figures.drop` says that the model has reached the owner.
@@ -65,7 +73,7 @@ function refusal(status: number, said: string): string {
 export async function imageTo3d(
   key: string,
   picture: Pick<Attachment, 'mime' | 'data'>,
-  { onProgress, signal }: { onProgress: (percent: number) => void; signal: AbortSignal },
+  { onProgress, signal, mayPay }: Asking,
 ): Promise<MeshyModel> {
   if (signal.aborted) throw STOP();
   const paid = figures.take(picture.data);
@@ -82,6 +90,10 @@ export async function imageTo3d(
   }
   const { mime, data } = await smaller(picture);
   if (signal.aborted) throw STOP();
+  if (!mayPay(EST_CREDITS * CREDIT_USD))
+    throw new PlainError(
+      "There isn't enough budget left for a Meshy model (about $0.60). Raise the limit in Settings or this agent's budget in the Team tab.",
+    );
   const id = await order('meshy', EST_CREDITS, () => begin(key, `data:${mime};base64,${data}`));
   figures.add(picture.data, id);
   try {

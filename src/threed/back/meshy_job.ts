@@ -2,7 +2,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { plain } from '../../base/back/plain_errors.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { Refusal, sceneSize } from '../../engine/back/api.js';
-import { CREDIT_USD, EST_CREDITS } from '../core/meshy_price.js';
+import { CREDIT_USD } from '../core/meshy_price.js';
 import { sizeFrom } from '../core/size_from.js';
 import { ModelBuild, type BuildOptions } from './build.js';
 import { figures } from './figures.js';
@@ -43,12 +43,6 @@ export class MeshyJob extends ModelBuild {
       throw new PlainError(
         'Meshy needs a PNG or JPG picture. Save the picture as PNG or JPG and send it again.',
       );
-    if (!this.paidFor() && this.overBudget(EST_CREDITS * CREDIT_USD)) {
-      this.budgetHit = true;
-      throw new PlainError(
-        "There isn't enough budget left for a Meshy model (about $0.60). Raise the limit in Settings or this agent's budget in the Team tab.",
-      );
-    }
     this.emit({ type: 'preview', png: image.data, view: 'picture', label: 'Started from your picture' });
     const file = this.f('meshy.glb');
     const model = await this.fromMeshy();
@@ -105,9 +99,13 @@ export class MeshyJob extends ModelBuild {
       sculpting();
       this.emit({ type: 'step', ...this.cur!, state: 'running', tripo: true, progress });
     };
-    if (!this.paidFor()) this.tellUsage(EST_CREDITS * CREDIT_USD);
+    const mayPay = (dollars: number) => {
+      if (this.overBudget(dollars)) return false;
+      this.tellUsage(dollars);
+      return true;
+    };
     try {
-      const model = await imageTo3d(meshyKey, image, { onProgress, signal: this.signal });
+      const model = await imageTo3d(meshyKey, image, { onProgress, signal: this.signal, mayPay });
       sculpting();
       this.charge(model.credits);
       return model;

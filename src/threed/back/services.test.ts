@@ -78,6 +78,15 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
   expect(services.requests.filter(({ method }) => method === 'POST')).toEqual([]);
   await expect.poll(status).toMatchObject({ running: 0 });
 
+  // An order that was kept and came to nothing is placed anew only when that may be paid.
+  figures.add(asked.attachments[0]!.data, 'kept');
+  services.requests.length = 0;
+  services.next('meshy', { body: { status: 'FAILED', consumed_credits: 0 } });
+  expect(await build({ ...asked, budget: 0.59 })).toMatchObject({
+    error: expect.stringMatching(/^There isn't enough/),
+  });
+  expect(services.requests.filter(({ method }) => method === 'POST')).toEqual([]);
+
   services.next('meshy', { body: { id: 'x' } }, 'broken', 'too fast', { lost: 'before' }, 'wrong key');
   expect(await build(asked)).toMatchObject({
     error: 'Your Meshy key was rejected. Check it in Settings.',

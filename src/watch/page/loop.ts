@@ -3,6 +3,7 @@ import type { Result } from '../../base/core/result.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { noteAi, plan, TIMING } from '../core/plan.js';
 import { precheck, T, type Frame } from '../core/precheck.js';
+import { perCheck, ratesFor } from '../core/spend.js';
 import { effective, streak } from '../core/verdict.js';
 import { addRow, noteSight, raiseAlert, stopAgain } from './alerts.js';
 import { Busy, closeWebcam, grab } from './camera.js';
@@ -209,18 +210,17 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
     Object.assign(rt, { aiErr: limit, capped: true, holdUntil: Date.now() + HOLD });
     return pause('office');
   }
-  const answer = await attempt(
-    back.check({
-      target: id,
-      provider: ai,
-      model: PLM_AI.model(ai),
-      image: shot.forAi().replace(/^.*,/, ''),
-      rates: PLM_AI.rates(ai),
-      left: PLM_AI.left(),
-    }),
-  );
-  // What failed late was billed all the same.
-  if (answer.ok || 'inTok' in answer) PLM_AI.count(answer, ai, 'watch');
+  const rates = PLM_AI.rates(ai);
+  const asked = {
+    target: id,
+    provider: ai,
+    model: PLM_AI.model(ai),
+    image: shot.forAi().replace(/^.*,/, ''),
+    rates,
+    left: PLM_AI.left(),
+  };
+  const price = perCheck(ai, ratesFor(ai, rates));
+  const answer = await PLM_AI.pays(() => attempt(back.check(asked)), ai, 'watch', price);
   if (!answer.ok) {
     rt.aiErr = answer.error || "The AI check didn't work.";
     if (typeof answer.budget === 'string') {

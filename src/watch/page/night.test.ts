@@ -148,7 +148,7 @@ beforeEach(async () => {
   vi.stubGlobal('PLM_AI', {
     limit: () => '',
     left: () => 20,
-    count: () => 0,
+    pays: (call: () => unknown) => call(),
     model: () => 'claude-sonnet-5-5',
     rates: () => ({ in: 2, out: 10 }),
   });

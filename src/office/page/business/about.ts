@@ -12,8 +12,8 @@ import { office, provide } from '../actions.js';
 import { track } from '../frame/notices.js';
 import { aboutSummary, nameBox } from '../settings/business_part.js';
 import { refreshKeys } from '../state/keys.js';
-import { cost, rollMonth, S, save } from '../state/office.js';
-import { addToMonth } from '../state/spend.js';
+import { cost, S, save } from '../state/office.js';
+import { addToMonth, overBudget } from '../state/spend.js';
 import { mayBill } from '../state/under_way.js';
 import { EXAMPLES } from './examples.js';
 import { ABOUT_FIELDS, type AboutField } from './fields.js';
@@ -171,16 +171,12 @@ async function readSite(): Promise<void> {
   const keys = await refreshKeys();
   const provider = [settings.provider, ...PROVIDERS].find((id) => keys[id]);
   if (!provider) return say(line, 'Add an AI key in Settings first.', 'bad');
-  rollMonth();
-  if (S.usage.cost >= settings.budget)
-    return say(
-      line,
-      `Your monthly limit of $${settings.budget} is reached. Raise it in Settings first.`,
-      'bad',
-    );
+  const price = cost(TEXT_TASK.inTok, TEXT_TASK.outTok, 0, provider);
+  const limit = overBudget('', price);
+  if (limit) return say(line, limit, 'bad');
 
   say(line, 'Reading your website…');
-  const billed = mayBill('', cost(TEXT_TASK.inTok, TEXT_TASK.outTok, 0, provider));
+  const billed = mayBill('', price);
   const answer = await attempt(
     plm.app.fromSite(url, provider, settings.model[provider] ?? ''),
     "That website couldn't be read. Try again.",

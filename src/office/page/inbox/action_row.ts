@@ -61,6 +61,6 @@ function ownActions(item: InboxItem): Drawn {
 function againActions(item: InboxItem): Drawn {
   if (!whyNot('change', item)) return item.kind ? act('redo', 'Send back') : act('reply', 'Reply');
   const hint = 'Open the 3D Studio with the same settings';
-  const again = item.kind === '3d' && item.studio && neighbours.studio?.again;
-  return again && act('stuagain', 'Make another', 'quiet', hint);
+  const isStudios = item.kind === '3d' && item.studio && neighbours.studio?.again !== undefined;
+  return isStudios && act('stuagain', 'Make another', 'quiet', hint);
 }

@@ -1,10 +1,19 @@
+import { TEXT_TASK } from '../../../ai/core/request.js';
 import { PIDS } from '../../core/providers.js';
 import type { Rate } from '../../core/state.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { office } from '../actions.js';
 import { refreshKeys } from '../state/keys.js';
-import { cost, rollMonth, S } from '../state/office.js';
-import { addToMonth } from '../state/spend.js';
+import { budgetLeft, cost, S } from '../state/office.js';
+import { addToMonth, overBudget } from '../state/spend.js';
+import { mayBill } from '../state/under_way.js';
+
+interface Used {
+  inTok?: number;
+  outTok?: number;
+  model?: string;
+  cost?: number;
+}
 
 /** The office's AI bookkeeping for the robot helper and the Print watch. The keys stay in the back end. */
 const ai = {
@@ -16,27 +25,33 @@ const ai = {
   },
 
   /** Empty, or the sentence that says that the month's limit is reached. */
-  limit(): string {
-    rollMonth();
-    const { budget } = S.settings;
-    return S.usage.cost >= budget
-      ? `Your monthly limit of $${budget} is reached. Raise it in Settings first.`
-      : '';
-  },
+  limit: (): string => overBudget(''),
 
-  left(): number {
-    rollMonth();
-    return Math.max(0, S.settings.budget - S.usage.cost);
+  left: (): number => budgetLeft(''),
+
+  /** Waits for a call that may cost that many dollars, and counts what it did cost. */
+  async pays<T extends object>(
+    call: () => Promise<T>,
+    provider: string,
+    kind: 'watch' | 'helper',
+    dollars = cost(TEXT_TASK.inTok, TEXT_TASK.outTok, 0, provider),
+  ): Promise<T> {
+    const billed = mayBill('', dollars);
+    try {
+      const answer = await call();
+      // What failed late was billed all the same.
+      if ('inTok' in answer) ai.count(answer as Used, provider, kind);
+      return answer;
+    } finally {
+      billed();
+    }
   },
 
   /** Adds one call to the month and answers its price. */
-  count(
-    used: { inTok?: number; outTok?: number; model?: string },
-    provider: string,
-    kind?: 'watch' | 'helper',
-  ): number {
+  count(used: Used, provider: string, kind?: 'watch' | 'helper'): number {
     const [inTok, outTok] = [used.inTok || 0, used.outTok || 0];
-    const price = cost(inTok, outTok, 0, provider, used.model);
+    // Who knows a price for a model without one has told it.
+    const price = used.cost ?? cost(inTok, outTok, 0, provider, used.model);
     addToMonth({ cost: price, inTok, outTok, counter: kind === 'watch' ? 'watch' : 'helper' });
     return price;
   },

@@ -19,6 +19,11 @@ test('picks an AI that has a key, counts its calls and keeps the limit', async (
 
   expect(PLM_AI.count({ inTok: 10_000, outTok: 2_000 }, 'anthropic', 'watch')).toBeCloseTo(0.04);
   expect(S.usage).toMatchObject({ inTok: 10_000, outTok: 2_000, agents: {}, watch: { n: 1 } });
+  // Print watch has a price of its own for a model without one.
+  S.settings.rates.grok = { in: 0, out: 0 };
+  await PLM_AI.pays(async () => ({ inTok: 1000, outTok: 80, cost: 0.0028 }), 'grok', 'watch', 0.003);
+  expect(S.usage).toMatchObject({ cost: expect.closeTo(0.0428, 5), watch: { n: 2 } });
+  S.usage.cost = 0.04;
   expect(PLM_AI.left()).toBeCloseTo(19.96);
   expect(PLM_AI.limit()).toBe('');
   S.usage.cost = 20;

@@ -256,7 +256,7 @@ async function sendAsk(): Promise<void> {
 question.addEventListener('keydown', (event) => {
   if (event.key !== 'Enter' || !(event.ctrlKey || event.metaKey)) return;
   event.preventDefault();
-  sendAsk();
+  void sendAsk();
 });
 
 editor.addEventListener('input', keepTyped);

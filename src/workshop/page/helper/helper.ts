@@ -96,19 +96,13 @@ async function ask(text: string): Promise<void> {
       needKey: true,
     });
   const { provider, model } = asked;
-  const answer = await attempt(
-    back.plan({
-      text: wish,
-      provider,
-      model,
-      rates: PLM_AI.rates(provider),
-      left: PLM_AI.left(),
-      context,
-      jobId,
-    }),
-    "The helper couldn't do that right now. Try again.",
-  );
-  if ('inTok' in answer) PLM_AI.count(answer, provider, 'helper');
+  const office = { provider, model, rates: PLM_AI.rates(provider), left: PLM_AI.left() };
+  const asks = () =>
+    attempt(
+      back.plan({ text: wish, ...office, context, jobId }),
+      "The helper couldn't do that right now. Try again.",
+    );
+  const answer = await PLM_AI.pays(asks, provider, 'helper');
   if (!thinks(jobId)) return;
   // The plan is for a model that was closed meanwhile.
   if (shop.editing !== editing) return go({ at: 'asking' });
