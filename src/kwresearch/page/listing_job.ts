@@ -6,7 +6,10 @@ import type { LookupResult, ResearchCalls } from '../../research/core/channels.j
 import { businessLine } from '../../research/core/wants.js';
 import { listingPrompt, parseListing, type Listing, type RankedPhrase } from '../core/kwrules.js';
 
-type Office = Pick<OfficeApi, 'S' | 'budgetLeft' | 'provOf' | 'systemPrompt' | 'countSpend' | 'mayBill'>;
+type Office = Pick<
+  OfficeApi,
+  'S' | 'budgetLeft' | 'provOf' | 'systemPrompt' | 'countSpend' | 'mayBill' | 'overBudget'
+>;
 
 /** What sellers charge for a product and what buyers look for. Its cost is counted, whatever came of it. */
 export async function checkMarket(

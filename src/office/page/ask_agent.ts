@@ -2,10 +2,11 @@ import { TEXT_TASK, type AiAnswer } from '../../ai/core/request.js';
 import type { OfficeData, Spending, AgentWork } from '../core/context.js';
 import { rateFor } from '../core/providers.js';
 import { priceOf } from '../core/spend.js';
+import { leastCost } from '../core/typical_cost.js';
 
 type Asking = Pick<
   OfficeData & Spending & AgentWork,
-  'S' | 'provOf' | 'systemPrompt' | 'countSpend' | 'mayBill'
+  'S' | 'provOf' | 'systemPrompt' | 'countSpend' | 'mayBill' | 'overBudget'
 >;
 
 /**
@@ -13,12 +14,14 @@ type Asking = Pick<
  * cost is counted already, also when it failed: providers bill that too.
  */
 export async function askAgent(
-  { S, provOf, systemPrompt, countSpend, mayBill }: Asking,
+  { S, provOf, systemPrompt, countSpend, mayBill, overBudget }: Asking,
   id: string,
   { jobId, rules, task }: { jobId: string; rules: string; task: string },
 ): Promise<AiAnswer & { inTok: number; outTok: number; cost: number }> {
   const provider = provOf(id);
   const model = S.settings.model[provider] ?? '';
+  const refused = overBudget(id, leastCost(S.settings, false, provider));
+  if (refused) return { ok: false, error: refused, inTok: 0, outTok: 0, cost: 0 };
   const system = systemPrompt(S.team[id]!) + rules;
   const billed = mayBill(id, priceOf(S.settings, TEXT_TASK, provider), jobId);
   const answer = await plm.ai

@@ -32,7 +32,7 @@ beforeEach(() => {
     studio: { run, stop, onProgress() {} },
     t3d: { onEditPicture: (hear: typeof pictured) => void (pictured = hear) },
   });
-  Object.assign(own, { office: { note } as unknown as OfficeApi, redraw() {} });
+  Object.assign(own, { office: { note, atWork: () => () => {} } as unknown as OfficeApi, redraw() {} });
   Object.assign(ST, { open: false, making: null, made: new Map() });
 });
 

@@ -1,6 +1,7 @@
 import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { slicerFiles } from '../../models/core/model.js';
+import { uid } from '../../base/core/uid.js';
 import type { SavedPicture } from '../../editor/core/channels.js';
 import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
 import { pieceFile, titleOf } from './piece_file.js';
@@ -68,6 +69,14 @@ export async function makeFiles(rows: readonly ReadyRow[]): Promise<void> {
   listening = true;
   const making = { total: rows.length, done: 0, stop: new AbortController() };
   ST.making = making;
+  const end = own.office.atWork({
+    id: uid(),
+    by: 'Sell personalized',
+    state: 'Making',
+    task: () => `File ${Math.min(making.done + 1, making.total)} of ${making.total}`,
+    stop: () => making.stop.abort(),
+    stopping: () => making.stop.signal.aborted,
+  });
   let failed = 0;
   for (const row of rows) {
     if (making.stop.signal.aborted) break;
@@ -84,6 +93,7 @@ export async function makeFiles(rows: readonly ReadyRow[]): Promise<void> {
     making.done++;
   }
   ST.making = null;
+  end();
   own.redraw();
   if (ST.open || making.stop.signal.aborted) return;
   const made = count(making.done - failed, 'print file');

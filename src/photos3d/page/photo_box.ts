@@ -126,11 +126,20 @@ async function makePhotos(kind: 'photos' | 'spin'): Promise<void> {
   bar.value = 2;
   say(message, 'Starting…');
   phRunUi();
+  const end = office.atWork({
+    id: uid,
+    by: 'Photos & video',
+    state: 'Making',
+    task: () => shortTitle(item.task),
+    stop: halt,
+    stopping: () => stopping,
+  });
   const answer = await attempt(
     plm.t3d.photos({ blend: item.model.blend, kind, look }),
     "The photos couldn't be made. Try again.",
   );
   phRunning = null;
+  end();
   const here = isShown(uid);
   if (!box.hidden) say(message);
   phRunUi();

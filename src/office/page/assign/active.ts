@@ -34,7 +34,7 @@ function otherRow({ id, by, sign, state, task, show, stop, stopping }: Work): Dr
   return el(
     'li.card.working-row',
     { key: id },
-    sign ? markup(sign, 'span') : el('img.portrait', { src: pic(by), alt: '' }),
+    sign ? markup(sign, 'span') : S.team[by] && el('img.portrait', { src: pic(by), alt: '' }),
     el(
       'div.grow',
       el('div.working-head', el('strong', S.team[by]?.name ?? by), el('span.tag.warn', state)),

@@ -1,5 +1,6 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
+import { uid } from '../../../base/core/uid.js';
 import { money, pieceCost } from '../../../money/core/moneycalc.js';
 import type { MoneyCalls } from '../../../money/core/channels.js';
 import { isPrinted } from '../../../editor/core/contract.js';
@@ -92,6 +93,14 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
   Object.assign(files, { slicing: { text: 'Getting the model ready...' }, trouble: '' });
   redraw();
   const title = onlyChosen() ? partsName() : modelName();
+  const end = shop.office.atWork({
+    id: uid(),
+    by: 'Print file',
+    state: 'Slicing',
+    task: () => title,
+    stop: () => void stopMaking(),
+    stopping: () => files.slicing?.stopping === true,
+  });
   const request = { preset, title };
   let of = { uid: item.uid, step: stepNow() as unknown, parts: partsNow() };
   let needs = needsOfParts(printedParts());
@@ -126,6 +135,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
     if (files.now?.of.uid === item.uid) files.now.outdated = true;
   }
   files.slicing = null;
+  end();
   goOnAt(answer.ok ? '#wpNext' : '#wpMake');
   if (files.trouble) showPart('.message:not(:empty)');
   return answer.ok;
