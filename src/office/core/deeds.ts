@@ -1,9 +1,10 @@
+import { sysText } from '../../base/core/system_words.js';
 import type { InboxItem, TeamEntry } from './state.js';
 
 /** What can be done with an Inbox entry. `change`: the agent answers a message, or does the piece again. */
 export type Deed = 'change' | 'retry' | 'approve' | 'report' | 'make3d' | 'phone';
 
-const FAILED = "That task couldn't be finished. Click Try again on your PC.";
+const FAILED = sysText`That task couldn't be finished. Click Try again on your PC.`;
 
 /**
  * Empty, or why an entry doesn't allow it. The Inbox leaves such a button out; who asks from elsewhere gets the
@@ -15,14 +16,16 @@ export function whyNot(deed: Deed, { kind, error, studio, model, pics }: InboxIt
   switch (deed) {
     case 'change':
       // It holds buyers' words, which no AI may read.
-      if (kind === 'biz') return "That can't be sent back. It goes on by its own buttons on your PC.";
-      return studio ? 'That was made in the 3D Studio. Click Make another on your PC to change it.' : '';
+      if (kind === 'biz') return sysText`That can't be sent back. It goes on by its own buttons on your PC.`;
+      return studio
+        ? sysText`That was made in the 3D Studio. Click Make another on your PC to change it.`
+        : '';
     case 'report':
       return kind === 'biz' ? 'No AI answer stands in there.' : '';
     case 'make3d':
       return kind === 'img' ? '' : "That isn't a picture.";
     case 'phone':
-      if (kind === '3d') return model?.blend ? '' : 'That model was removed on your PC.';
+      if (kind === '3d') return model?.blend ? '' : sysText`That model was removed on your PC.`;
       return kind === 'img' && pics?.length ? '' : 'There is no file to send.';
     default:
       return '';

@@ -119,7 +119,7 @@ function renderView(): void {
   drawButtons(item);
   asking.hidden = Boolean(item.kind || item.error);
   const missing = missingFiles(item, filesOf(item.uid)).join(', ');
-  seen.textContent = `The agent sees this whole conversation${missing && `, but not ${missing}: files aren't kept after Pelmora restarts`}. Ctrl+Enter sends.`;
+  seen.textContent = sysText`The agent sees this whole conversation${missing && `, but not ${missing}: files aren't kept after Pelmora restarts`}. Ctrl+Enter sends.`;
   drawBusy();
 }
 
