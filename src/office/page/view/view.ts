@@ -119,7 +119,8 @@ function renderView(): void {
   drawButtons(item);
   asking.hidden = Boolean(item.kind || item.error);
   const missing = missingFiles(item, filesOf(item.uid)).join(', ');
-  seen.textContent = sysText`The agent sees this whole conversation${missing && `, but not ${missing}: files aren't kept after Pelmora restarts`}. Ctrl+Enter sends.`;
+  const but = missing && `, but not ${missing}: files aren't kept after Pelmora restarts`;
+  seen.textContent = sysText`The agent sees this whole conversation${but}. Ctrl+Enter sends.`;
   drawBusy();
 }
 
