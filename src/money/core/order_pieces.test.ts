@@ -38,7 +38,7 @@ const read = (text: string) =>
         times: +times,
         asks: code!.startsWith('typo') ? null : code!,
         design,
-        offered: ['Sign', design],
+        instead: false,
       };
     });
 

@@ -40,7 +40,7 @@ function read(text: string): StandingCode[] {
   return [...new Set(found)].map((code) => {
     const design = DESIGNS[Number(code[0])]!;
     const times = found.filter((one) => one === code).length;
-    return { code, times, asks: code, design, offered: [design] };
+    return { code, times, asks: code, design, instead: false };
   });
 }
 

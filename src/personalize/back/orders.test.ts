@@ -8,6 +8,7 @@ import { etsyFields, parseOrder } from './listing.js';
 import { buildOffer } from './offers.js';
 import { decodeAll } from './orders.js';
 import { pageOffer } from './page_offer.js';
+import { standingIn } from './pasted.js';
 import { listSources } from './sources.js';
 import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
@@ -22,6 +23,27 @@ function code(name: string, more: Partial<BuyerChoice> = {}): string {
 }
 const read = (pasted: string) => decodeAll(pasted, [saved], context);
 const namesIn = (pasted: string) => read(pasted).rows.map((row) => (row.ok ? row.texts[0] : row.error));
+
+test.each([
+  ['% %', false],
+  ['%, %', false],
+  ['Ava: % and Ben: %', false],
+  ['2x % & %', false],
+  ['% oops, %', true],
+  ['% nein, lieber %', true],
+  ['% → %', true],
+  ['%\n%', true],
+  // The buyer's message, then the seller's note.
+  ['% · it should be %', true],
+])('in "%s" the second code may replace the first: %s', (told, instead) => {
+  const names = [code('Ava'), code('Ben')];
+  const found = standingIn(
+    told.replace(/%/g, () => names.shift()!),
+    [pageOffer(saved)],
+    9,
+  );
+  expect(found.map((one) => one.instead)).toEqual([false, instead]);
+});
 
 describe('codes as they really arrive', () => {
   const ava = code('Ava Rose');

@@ -23,6 +23,7 @@ interface Found extends Read {
 export interface Pasted extends Found {
   /** How often it is asked for: two buyers may want the very same piece, or one wants "2x" of it. */
   times: number;
+  /** It may replace the one before it. */
   instead: boolean;
 }
 
@@ -98,7 +99,6 @@ export function standingIn(text: string, offers: readonly PageOffer[], most: num
     instead,
     asks: read.ok ? read.code : null,
     design: read.ok ? read.design.name : '',
-    offered: read.ok ? read.offer.designs.map(({ name }) => name) : [],
   }));
 }
 

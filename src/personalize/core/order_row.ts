@@ -66,9 +66,8 @@ export interface StandingCode {
   times: number;
   /** The same for whatever asks for the very same piece; null when the code can't be read. */
   asks: string | null;
-  /** The name of its design, and of all that its buyer could pick from. */
+  /** Its design's name; empty when the code can't be read. */
   design: string;
-  offered: string[];
   /** Words or a new line part it from the code before it, which it may replace. */
-  instead?: boolean;
+  instead: boolean;
 }

@@ -4,7 +4,7 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { fields, text } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
 import type { ShopOrder } from '../../core/book.js';
-import { isFinished, isSummaryLine } from '../../core/orders.js';
+import { isFinished, isSummaryLine, wantedIn } from '../../core/orders.js';
 import { isHalfPrinted } from '../../core/plates.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
 import { prepareBytes } from '../book_bytes.js';
@@ -82,7 +82,7 @@ export class Imports {
       const { currency } = order.clean;
       if (currency && currency !== book.settings.currency)
         currencies.set(currency, (currencies.get(currency) ?? 0) + 1);
-      const items = order.clean.items.map((item) => ({ ...item, productId: find(item) }));
+      const items = wantedIn(order.clean.items).map((item) => ({ ...item, productId: find(item) }));
       for (const { name: item, qty, productId } of items)
         if (!productId && isSummaryLine(item)) unnamed = true;
         else if (!productId) unmatched.set(item, (unmatched.get(item) ?? 0) + qty);

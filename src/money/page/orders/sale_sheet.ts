@@ -191,6 +191,8 @@ export function openSale(order?: OrderView): void {
         decimals: 0,
         onvalue: (qty) => {
           row.qty = Math.max(1, Math.round(qty ?? 1));
+          // Whoever types a number means the pieces to make.
+          row.canceled = 0;
           setRow(row, row.usual ? repriced(row, products) : {});
         },
       }),
