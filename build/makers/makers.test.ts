@@ -178,6 +178,36 @@ test('a name says which of its characters could not be made', async () => {
   expect(plain!.reply.summary).not.toContain('Left out');
 });
 
+test('a stencil keeps the eyes of small letters, or says how long it must be', async () => {
+  const stencil = (text: string, size: number, font = 'montserrat'): [string, Values] => [
+    'stencil',
+    { source: 'text', text, size, font },
+  ];
+  const done = await made([
+    stencil('HOME SWEET HOME', 30),
+    stencil('Please do not block the driveway', 150),
+    stencil('Please do not block the driveway', 60, 'great-vibes'),
+  ]);
+  const said = done.map(({ reply }) => reply.summary!);
+  expect(said[0]).toContain(' 4 bridges hold the inner pieces. Print it flat, or cut the film.');
+  expect(said[1]).toContain(' 26 bridges hold the inner pieces. Print it flat, or cut the film.');
+  expect(said[2]).toMatch(
+    /inner pieces are too small to be held and left out\. Make it \d+ mm long to keep them\./,
+  );
+});
+
+test('a JPG of a colored logo gives the same pieces as its PNG', async () => {
+  const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 400"><rect width="400" height="400" fill="#fff"/>
+    <circle cx="200" cy="200" r="170" fill="#ff7a00"/><circle cx="200" cy="170" r="94" fill="#1c2c5b"/>
+    <path d="M122 108l60 90 60-90" stroke="#ff00aa" stroke-width="14" fill="none"/></svg>`;
+  const logo = sharp(Buffer.from(drawn)).resize(400);
+  const [png, jpg] = ['png', 'jpg'].map((kind) => join(folder, `colored.${kind}`));
+  await logo.clone().png().toFile(png!);
+  await logo.clone().jpeg({ quality: 80 }).toFile(jpg!);
+  const done = await made([png, jpg].map((image) => ['cut_files', { image }]));
+  expect(done.map(({ reply }) => /\d+ pieces?/.exec(reply.summary!)![0])).toEqual(['1 piece', '1 piece']);
+});
+
 test('a phone reads the code from a photo of the sign', async () => {
   const quality = { scale: 1, samples: 1 };
   const [sign] = await made(

@@ -14,6 +14,14 @@ from .shared.answer import asked, entry, model, skipped, untyped
 from .shared.trace import traced
 
 
+NARROWEST = 0.6
+"""A bridge that film and filament still make, in mm"""
+LEAST = 0.6
+"""The smallest piece that such a bridge can hold, in mm²"""
+LONGEST = 400
+"""What the form lets the owner ask for, in mm"""
+
+
 def run(params, out, say):
     p = asked(params)
     note = ''
@@ -30,7 +38,9 @@ def run(params, out, say):
     say('Adding the bridges')
     w, h = size(art)
     plate = rect(w + 2 * p.margin, h + 2 * p.margin, min(4, p.margin * 0.6))
-    film, bridges = held(plate, art, p.bridge)
+    film, bridges, lost = held(plate, art, p.bridge)
+    if lost:
+        note += too_small(lost, p.size)
     svg = os.path.join(out, 'stencil.svg')
     sheet.svg(svg, [('Stencil', '#000000', 'line', film)], 'Stencil')
     dxf = os.path.join(out, 'stencil.dxf')
@@ -54,33 +64,42 @@ def run(params, out, say):
     )
 
 
+def too_small(lost, longest):
+    """`lost`: how many times as large each piece had to be."""
+    wanted = int(np.ceil(longest * max(lost) / 10) * 10)
+    them = 'One inner piece is' if len(lost) == 1 else f'{len(lost)} inner pieces are'
+    how = f'Make it {wanted} mm long' if wanted <= LONGEST else 'Use fewer words or a simpler picture'
+    return f' {them} too small to be held and left out. {how} to keep {"it" if len(lost) == 1 else "them"}.'
+
+
 def held(plate, art, wide):
-    """The plate less the art, as one piece, and how many bridges that took."""
+    """The plate less the art, as one piece, how many bridges that took, and what was too small for one."""
     film = diff(plate, art)
-    count = 0
+    count, lost = 0, []
     for _ in range(8):
-        pieces = sheet.pieces(film)
-        pieces.sort(key=lambda piece: -area(piece))
-        # Crumbs of the tracing aren't worth a bridge.
-        crumbs = [piece for piece in pieces[1:] if area(piece) < wide * wide * 0.6]
-        if crumbs:
-            film = [line for piece in pieces if not any(piece is c for c in crumbs) for line in piece]
-            pieces = [piece for piece in pieces if not any(piece is c for c in crumbs)]
+        pieces = sorted(sheet.pieces(film), key=lambda piece: -area(piece))
+        small = [piece for piece in pieces[1:] if area([piece[0]]) < LEAST]
+        if small:
+            lost += [float(np.sqrt(LEAST / area([piece[0]]))) for piece in small]
+            pieces = [piece for piece in pieces if not any(piece is one for one in small)]
+            film = [line for piece in pieces for line in piece]
         if len(pieces) == 1:
-            return film, count
+            return film, count, lost
         strips = []
         for piece in pieces[1:]:
-            found = across(piece, film, wide)
+            # The eye of a small letter has to stay open beside its bridge.
+            found = across(piece, film, min(wide, max(NARROWEST, 0.4 * min(size([piece[0]])))))
             strips += found
             count += len(found)
         film = union(film, inter(strips, plate)) if strips else tied(film, wide)
-    return tied(film, wide), count
+    return tied(film, wide), count, lost
 
 
 def across(piece, film, wide):
     """Bridges from two sides of a piece to its surroundings, upright ones first, as letters have them."""
     x0, y0, x1, y1 = box([piece[0]])
     far = max(size(film)) + 10
+    step = min(0.25, wide / 6)
     best = None
     for flat in (False, True):
         lo, hi = (y0, y1) if flat else (x0, x1)
@@ -88,7 +107,7 @@ def across(piece, film, wide):
             at = lo + (hi - lo) * share
             ends = []
             for sign in (1, -1):
-                line = np.arange(0.0, far, 0.25)
+                line = np.arange(0.0, far, step)
                 p = (
                     np.column_stack([line * sign, line * 0 + at])
                     if flat
@@ -104,7 +123,7 @@ def across(piece, film, wide):
                 beyond = np.flatnonzero(other[last + 1 :] & ~mine[last + 1 :])
                 if len(beyond):
                     ends.append(
-                        (p[max(last - 4, 0)], p[min(last + 1 + beyond[0] + 4, len(p) - 1)], beyond[0] * 0.25)
+                        (p[max(last - 4, 0)], p[min(last + 1 + beyond[0] + 4, len(p) - 1)], beyond[0] * step)
                     )
             if not ends:
                 continue

@@ -1,6 +1,7 @@
 """Drawings that lie on a solid shape, such as the gold letters of a dark badge: in one colour they become its holes."""
 
 import numpy as np
+from scene import textures
 from scene.surface import linked
 
 from .grid import blurred
@@ -9,6 +10,9 @@ STRONG = 0.26
 """How much darker or lighter than the shape around it art has to be"""
 WHITE, PALE = 0.96, 0.08
 """What is so light is white, which shows on any colour that is so much darker"""
+NOISE = 0.08
+"""What a pixel may differ from its colour and still be of it"""
+LIGHTNESS = np.array((0.299, 0.587, 0.114))
 EDGE = 3
 """Pixels along an outline that mix its colour with what is beyond"""
 
@@ -20,12 +24,16 @@ def stands_out(light, ground):
 def carved(height, rgb, blur):
     """`height` (above 0 where there is ink) less the art in it."""
     ink = height > 0
-    light = blurred(rgb @ (0.299, 0.587, 0.114), blur)
+    light = blurred(rgb @ LIGHTNESS, blur)
+    plain = colors(light, rgb, ink)
+    sure = np.abs(plain - light) < NOISE
+    plain = np.where(sure, plain, light)
     inner = blurred(ink.astype(float), EDGE) > 0.98
     piece = pieces(ink)
     rim = inner & (blurred(inner.astype(float), 1) < 0.98)
-    own = ground(light, piece, rim)
-    art = inner & stands_out(light, own)
+    own = ground(plain, piece, rim)
+    strong = stands_out(plain, own)
+    art = inner & strong
     label = pieces(art)
     count = label.max() + 1
     if not count:
@@ -44,8 +52,33 @@ def carved(height, rgb, blur):
     )
     spread, weight = blurred(np.where(art, level[label], 0.0), EDGE), blurred(art.astype(float), EDGE)
     beside = weight > 1e-3
-    middle = np.abs(spread / np.maximum(weight, 1e-9) - own) / 2
-    return np.where(beside, np.minimum(height, middle - np.abs(light - own)), height)
+    away = spread / np.maximum(weight, 1e-9) - own
+    # What differs the other way, such as light letters on a dark bar, is no art.
+    edge = np.abs(away) / 2 - np.sign(away) * (light - own)
+    # Nor is a third colour beside it, wherever it isn't just the two mixed.
+    edge[~strong & sure & (edge < 0)] = STRONG / 8
+    out = np.where(beside, np.minimum(height, edge), height)
+    return np.where(torn(out > 0, piece, inner), -STRONG, out)
+
+
+def torn(ink, before, inner):
+    """Crumbs of a shape's outline, which art that ends there left over."""
+    now = pieces(ink)
+    size, core = np.bincount(now[ink]), np.bincount(now[ink], inner[ink])
+    whole = np.bincount(before[before >= 0])
+    return ink & (core[now] == 0) & (size[now] < 0.01 * whole[before])
+
+
+def colors(light, rgb, ink):
+    """How light each pixel's colour is throughout the picture: a JPEG's noise tears what stands out by little."""
+    names, near = textures.few(rgb[ink], 12)
+    tints = np.array([[int(name[k : k + 2], 16) / 255 for k in (1, 3, 5)] for name in names])
+    # The edges of two colours make up others, which are rare.
+    rare = np.bincount(near) < 0.015 * len(near)
+    away = np.linalg.norm(tints[:, None] - tints[None], axis=2) + 9 * rare
+    out = light.copy()
+    out[ink] = (tints[away.argmin(1)] @ LIGHTNESS)[near]
+    return out
 
 
 def pieces(mask):

@@ -26,6 +26,9 @@ DETAIL = {
     'less': (420, 2.2, 0.14, 5.0),
 }
 
+SPECK = 7
+"""Pixels of the picture that are no more than its noise"""
+
 
 @dataclass
 class Logo:
@@ -37,7 +40,7 @@ class Logo:
 
 def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colored=False):
     size, blur, off, speck = DETAIL.get(detail, DETAIL['normal'])
-    note = ''
+    note, grain = '', 0
     if path.lower().endswith('.svg'):
         # A drawing has no specks: its smallest dots are meant.
         off, speck = off / 3, speck / 12
@@ -45,12 +48,14 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
         note = left_out(lost)
         ink, tints = drawn(shapes, threshold, invert, colored)
     else:
-        ink, tints = seen(pictures.read(path, 1600), size, blur, threshold, invert, colored)
+        ink, tints, grain = seen(pictures.read(path, 1600), size, blur, threshold, invert, colored)
     if not ink:
         raise Refused(NOTHING)
     x0, y0, x1, y1 = work.box(ink)
     k = longest / max(x1 - x0, y1 - y0, 1e-9)
     off, speck = off * longest / 100, speck * (longest / 100) ** 2
+    # Of a small picture a few pixels are already larger than that.
+    speck = max(speck, SPECK * (grain * k) ** 2)
 
     def placed(region):
         out = []
