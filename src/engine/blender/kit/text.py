@@ -60,16 +60,19 @@ def text(
     return work.center(region)
 
 
+def drawable(char):
+    """The character, else its plain letter where only the accent is in no font, else nothing. Cut files do the same."""
+    known = lambda c: any(ord(c) in font(f).chars for f in FILES)
+    if known(char):
+        return char
+    plain = [c for c in unicodedata.normalize('NFD', char) if unicodedata.category(c) != 'Mn']
+    return ''.join(plain) if all(map(known, plain)) else ''
+
+
 def unknown(words):
     """The characters that no font here has; text() leaves them out."""
     signs = dict.fromkeys(unicodedata.normalize('NFC', str(words)))
-    return [
-        c
-        for c in signs
-        if c.isprintable()
-        and unicodedata.category(c) != 'Mn'
-        and not any(ord(c) in font(f).chars for f in FILES)
-    ]
+    return [c for c in signs if c.isprintable() and unicodedata.category(c) != 'Mn' and not drawable(c)]
 
 
 def line(row, letters, spacing):
@@ -80,14 +83,12 @@ def line(row, letters, spacing):
 
 def letter_by_letter(row, letters, spacing=0.0):
     """As `line`, but the loops of each letter by themselves; a blank has none."""
-    row = unicodedata.normalize('NFC', row)
+    row = ''.join(map(drawable, unicodedata.normalize('NFC', row)))
     found, x, last = [], 0.0, None
     for char in row:
         face, glyph = letters, letters.chars.get(ord(char))
         if glyph is None:
-            face = next((f for f in map(font, FILES) if ord(char) in f.chars), None)
-            if face is None:
-                continue
+            face = next(f for f in map(font, FILES) if ord(char) in f.chars)
             glyph = face.chars[ord(char)]
         size = letters.capital / face.capital
         if last and last[0] is face:
