@@ -199,7 +199,12 @@ describe('leaving', () => {
     await lastWords('c');
     expect(await app.close()).toBe(0);
     expect(saved()).toBe('c'.repeat(10_000_000));
-    expect(app.output().match(/before quit|will quit/g)).toEqual(['before quit', 'will quit', 'will quit']);
+    expect(app.output().match(/before quit|will quit/g)).toEqual([
+      'before quit',
+      'will quit',
+      'before quit',
+      'will quit',
+    ]);
   });
 
   it('only minimises when the window is closed and the application stays', async () => {

@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs';
 import { copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -69,6 +70,11 @@ export async function stage({
           : "Pelmora couldn't copy your office. Check there's free disk space, then try again.",
     };
   }
+}
+
+/** The office that was copied is not wanted any more. */
+export function unstage(dir: string): void {
+  rmSync(join(dir, STAGE), { recursive: true, force: true });
 }
 
 async function copyFiles(oldDir: string, side: string, { copied, skipped }: Lists): Promise<void> {

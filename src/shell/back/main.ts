@@ -30,6 +30,7 @@ import { answerStore } from './store_calls.js';
 import { reopened } from '../../sync/back/api.js';
 import { answerSync, officeAsk, openSync, sendLastChanges } from './sync_calls.js';
 import { mayEnd, quitQuestion } from './window/quit.js';
+import { openRestart } from './window/restart.js';
 import { trayIcon } from './window/tray.js';
 import { openVault, syncCodes } from './vault.js';
 import { mainWindow } from './window/window.js';
@@ -96,10 +97,12 @@ const window = mainWindow({
   onHidden: () => tray.hint(),
   mustAsk: () => quitQuestion(open) !== null,
   quit: () => quit(),
+  onKept: () => restart.stay(),
   onPageEnds: pageWork.stop,
   onSystemEnds: () => state.finish(),
   onCrash: (reason) => crash('page', { reason }),
 });
+const restart = openRestart(host);
 const ownerAgrees = mayEnd(host, open, window.show);
 const quit = async () => {
   if (await ownerAgrees()) host.quit();
@@ -127,7 +130,7 @@ const updates = openUpdates({
   store: place.store,
   log,
   toWin: window.toWin,
-  installer: () => openInstaller(host),
+  installer: () => openInstaller(host, restart.quit),
 });
 
 answerKeys(channels, vault, log);
@@ -136,9 +139,9 @@ answerOffice(channels, host, folders, state, underWay, data, log);
 answerServices(channels, host, window, data, vault, log, place, updates, async () =>
   (await ownerAgrees()) ? updates.install() : { ok: false },
 );
-answerStore(channels, host, data, window, place, broughtOver, ownerAgrees, log);
+answerStore(channels, host, data, window, place, broughtOver, ownerAgrees, restart, log);
 answerDrafts(channels, drafts, folders, log);
-answerSync(channels, host, sync, ask, ownerAgrees);
+answerSync(channels, sync, ask, ownerAgrees, restart);
 registerAi(contexts.forAi);
 
 host.onActivate(window.show);

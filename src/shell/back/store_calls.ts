@@ -1,9 +1,10 @@
 import { answerPage, type Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
-import { check, decline, stage, type Applied, type StorePaths } from '../../ms_store/back/api.js';
+import { check, decline, stage, unstage, type Applied, type StorePaths } from '../../ms_store/back/api.js';
 import { STORE } from '../../ms_store/core/channels.js';
 import type { Channels } from './channels.js';
+import type { Restart } from './window/restart.js';
 import type { MainWindow } from './window/window.js';
 
 const STARTUP_SETTINGS_URI = 'ms-settings:startupapps';
@@ -19,6 +20,7 @@ export function answerStore(
   { store, oldData }: StorePaths,
   applied: Applied | null,
   mayEnd: () => Promise<boolean>,
+  restart: Restart,
   log: Log,
 ): void {
   let news = applied;
@@ -63,7 +65,7 @@ export function answerStore(
         if (!answer.ok) return answer;
         const [copied, skipped] = [answer.copied.length, answer.skipped.length];
         log(`store import staged: ${copied} items, ${skipped} skipped`);
-        setTimeout(restart, BEFORE_RESTART);
+        setTimeout(startAgain, BEFORE_RESTART);
         return { ok: true, copied, skipped };
       } finally {
         copying = false;
@@ -72,8 +74,9 @@ export function answerStore(
     importDecline: () => ({ ok: store && decline(data.DATA(), Date.now()) }),
   });
 
-  function restart(): void {
-    if (host.packaged || process.env.PLM_TEST_STORE_RELAUNCH === '1') host.relaunch();
-    host.quit();
+  function startAgain(): void {
+    const relaunches = host.packaged || process.env.PLM_TEST_STORE_RELAUNCH === '1';
+    // Whoever goes on with this office must not find another one at the next start.
+    restart.quit(relaunches ? undefined : () => {}, () => unstage(data.DATA()));
   }
 }

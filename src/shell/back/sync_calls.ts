@@ -10,6 +10,7 @@ import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
 import { deviceSecret, type PrefsFile } from './prefs.js';
 import type { Vault } from './vault.js';
+import type { Restart } from './window/restart.js';
 import type { MainWindow } from './window/window.js';
 import { PREFS_FILE } from '../core/data.js';
 
@@ -105,10 +106,10 @@ export function officeAsk(
 
 export function answerSync(
   channels: Pick<Channels, 'handle'>,
-  host: Pick<DesktopHost, 'relaunch' | 'quit'>,
   sync: Sync,
   ask: OfficeAsk,
   mayEnd: () => Promise<boolean>,
+  restart: Restart,
 ): void {
   answerPage(channels, SYNC, {
     status: () => sync.status(),
@@ -123,10 +124,7 @@ export function answerSync(
     startOver: () => sync.startOver(),
     officeReady: ask.ready,
     async restart() {
-      if (await mayEnd()) {
-        host.relaunch();
-        host.quit();
-      }
+      if (await mayEnd()) restart.quit();
       return true as const;
     },
   });

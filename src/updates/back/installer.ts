@@ -9,10 +9,12 @@ export interface Installer {
   restart: () => void;
 }
 
-type Host = Pick<DesktopHost, 'quit' | 'onBeforeQuit' | 'takeMacUpdate'>;
+/** Quits, and does something once nothing can keep Pelmora open any more. */
+type QuitFor = (then: () => void) => void;
+type Host = Pick<DesktopHost, 'takeMacUpdate'>;
 
-export function openInstaller(host: Host): Installer {
-  return isMac() ? macInstaller(host) : windowsInstaller(host);
+export function openInstaller(host: Host, quitFor: QuitFor): Installer {
+  return isMac() ? macInstaller(host) : windowsInstaller(quitFor);
 }
 
 function macInstaller(host: Host): Installer {
@@ -26,17 +28,11 @@ function macInstaller(host: Host): Installer {
 }
 
 export function windowsInstaller(
-  host: Pick<Host, 'quit' | 'onBeforeQuit'>,
+  quitFor: QuitFor,
   { onExit = (f: () => void) => void process.once('exit', f), run = runDetached } = {},
 ): Installer {
   let installer = '';
-  let asked = false;
   let startAgain = false;
-  host.onBeforeQuit(() => {
-    // The owner may have kept the application open since: a later quit is only a quit.
-    startAgain = asked;
-    asked = false;
-  });
   // Not earlier: the installer replaces files that the last save and the sync still need.
   onExit(() => {
     if (installer) run(installer, installArgs(startAgain));
@@ -45,10 +41,7 @@ export function windowsInstaller(
     async take(file) {
       installer = file;
     },
-    restart() {
-      asked = true;
-      host.quit();
-    },
+    restart: () => quitFor(() => (startAgain = true)),
   };
 }
 

@@ -141,17 +141,17 @@ test('who asks no server, and what they say', async () => {
 
 test('on Windows the installer runs at the quit, and starts Pelmora again only when that quit was for it', async () => {
   const ran: string[] = [];
-  let beforeQuit = () => {};
+  let windowGone = () => {};
   let exit = () => {};
-  const installer = windowsInstaller(
-    { quit: () => beforeQuit(), onBeforeQuit: (f) => void (beforeQuit = f) },
-    { onExit: (f) => void (exit = f), run: (program, args) => ran.push([program, ...args].join(' ')) },
-  );
+  const installer = windowsInstaller((then) => (windowGone = then), {
+    onExit: (f) => void (exit = f),
+    run: (program, args) => ran.push([program, ...args].join(' ')),
+  });
   exit();
   await installer.take('new.exe');
   installer.restart();
   exit();
-  beforeQuit();
+  windowGone();
   exit();
-  expect(ran).toEqual(['new.exe --updated /S --force-run', 'new.exe --updated /S']);
+  expect(ran).toEqual(['new.exe --updated /S', 'new.exe --updated /S --force-run']);
 });

@@ -32,6 +32,8 @@ export function chromiumHost(): DesktopHost {
   let window: Window | undefined;
   let opened = false;
   let quitting = false;
+  /** The window closed in its turn; its browser ends soon. */
+  let windowGone = false;
   let ending = false;
   let exitCode = 0;
 
@@ -50,7 +52,6 @@ export function chromiumHost(): DesktopHost {
   }
 
   function quit(): void {
-    if (quitting && !window) return finish();
     if (quitting) return;
     quitting = true;
     for (const f of beforeQuit) f();
@@ -61,14 +62,16 @@ export function chromiumHost(): DesktopHost {
   /** The window is gone: the last chance to hold the quit, until quit() is called again. */
   function finish(): void {
     if (ending) return;
+    windowGone = true;
     let held = false;
     for (const f of willQuit) f(() => (held = true));
-    ending = !held;
+    // A quit that was held is over, and the next one is told from its beginning, as in Electron.
+    ending = quitting = !held;
     if (ending) void Promise.resolve(session?.end()).then(() => process.exit(exitCode));
   }
 
   function browserGone(): void {
-    if (ending || (quitting && !window)) return;
+    if (ending || windowGone) return;
     // At a logout both are told to end, and it is quicker.
     if (!quitting) {
       console.error(
@@ -144,7 +147,6 @@ export function chromiumHost(): DesktopHost {
         quitting: () => quitting,
         kept() {
           quitting = false;
-          exitCode = 0;
         },
         closed() {
           window = undefined;

@@ -82,12 +82,13 @@ async function accept(): Promise<void> {
   say(line, 'Copying your office…');
   no.disabled = yes.disabled = true;
   const answer = await plm.store.importRun().catch(() => null);
+  no.disabled = false;
   if (answer?.ok) {
     say(line, 'Done. Pelmora restarts in a moment with your office.');
     settle(true);
     return;
   }
-  no.disabled = yes.disabled = false;
+  yes.disabled = false;
   say(line, answer?.error || "Your office couldn't be copied. Try again.", 'bad');
 }
 

@@ -42,6 +42,7 @@ function open(startHidden = false, staysInTray = true, unsaved = false) {
     isAppPage: () => true,
     staysInTray: () => staysInTray,
     startHidden,
+    onKept: () => {},
     onHidden: tray.hint,
     mustAsk: () => unsaved,
     quit: () => fake.shown.push('asks before it quits'),

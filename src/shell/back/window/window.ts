@@ -35,6 +35,8 @@ interface Deps {
   mustAsk: () => boolean;
   /** Ends the application once the owner has agreed. */
   quit: () => unknown;
+  /** The owner keeps the page open: there is no quit any more. */
+  onKept: () => void;
   /** The page starts loading, or its process is gone. */
   onPageEnds: (crashed: boolean) => void;
   /** There is no time for a quit: finish what is being saved. */
@@ -96,6 +98,7 @@ export function mainWindow(deps: Deps): MainWindow {
       },
       onKept() {
         quitting = false;
+        deps.onKept();
       },
     });
     win = opened;
