@@ -139,7 +139,7 @@ test('a mini is printed alone, and its figure can be posed again after saving', 
   // It is ready when the owner is at something else, and stays where it is.
   await page.locator('#wsHide').click();
   await page.locator('#task').click();
-  await page.waitForFunction(() => PLM_MODELS.list().length > 0);
+  await page.waitForFunction(() => PLM_MODELS.list(80, () => {}).listed.length > 0);
   await page.keyboard.type('Reply to Ann');
   expect(await page.locator('#task').inputValue()).toBe('Reply to Ann');
   await page.locator('#wsBtn').click();

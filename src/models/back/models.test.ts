@@ -18,6 +18,7 @@ function models() {
   registerFiles({
     handle: page.handle,
     inModels: (path) => inDir(root, path),
+    MODELS_DIR: () => root,
     shell: {
       showInFolder: (path: string) => void done.push(`show ${basename(path)}`),
       openPath: async (path: string) => void done.push(`open ${basename(path)}`),
@@ -30,7 +31,7 @@ function models() {
   });
   const call = (channel: string, name: string, ...more: unknown[]) =>
     page.call(channel, join(dir, name), ...more);
-  return { call, done, save };
+  return { call, done, save, root, dir };
 }
 
 test('a model opens in its program, a script or project file only in its folder', async () => {
@@ -69,4 +70,45 @@ test('each view gets its own kind of file', async () => {
   });
   expect(await call('3d:image', 'photos/a.png')).toEqual({ ok: true, data: btoa('photos/a.png') });
   expect(await call('3d:image', 'model.GLB')).toMatchObject({ error: 'That picture is no longer there.' });
+});
+
+test('My models finds the newest version of what lies in the folder, but no drafts and nothing half there', async () => {
+  const { call, root, dir } = models();
+  const put = (folder: string, ...names: string[]) => {
+    mkdirSync(join(root, folder), { recursive: true });
+    for (const name of names) writeFileSync(join(root, folder, name), '');
+  };
+  put(
+    '2026-03-02 0905 red-mug',
+    'model.blend',
+    'model.glb',
+    'model_v2.blend',
+    'model_v2.glb',
+    'preview_v2.png',
+  );
+  // Its other half is still on its way from the owner's second computer.
+  put('2026-03-02 0905 red-mug', 'model_v3.blend');
+  put('2026-03-03 0905 draft', 'model.blend', 'model.glb', '.plm-draft');
+  put('2026-03-04 0905 name-sign', 'sign.stl');
+  writeFileSync(join(dir, 'model.glb'), '');
+  const mug = join(root, '2026-03-02 0905 red-mug');
+  expect(await call('3d:found', '')).toEqual({
+    ok: true,
+    models: [
+      {
+        task: 'Red mug',
+        at: new Date(2026, 2, 2, 9, 5).getTime(),
+        version: 2,
+        files: {
+          dir: mug,
+          blend: join(mug, 'model_v2.blend'),
+          glb: join(mug, 'model_v2.glb'),
+          stl: null,
+          preview: join(mug, 'preview_v2.png'),
+          obj: null,
+        },
+      },
+      expect.objectContaining({ task: 'Cute dragon (2)', version: 1 }),
+    ],
+  });
 });

@@ -7,6 +7,7 @@ import { proposed } from '../../base/back/dialog_place.js';
 import { failure, plain, userErr } from '../../base/back/plain_errors.js';
 import type { Failure } from '../../base/core/result.js';
 import { MODEL_FILES } from '../core/channels.js';
+import { foundModels } from './found.js';
 import { registerImports } from './imports.js';
 import { registerPhotos } from './libphoto.js';
 import { titleOf } from './title.js';
@@ -20,7 +21,10 @@ const MODEL_OPEN = new Set(
 
 const gone = (what: string): Failure => ({ ok: false, error: `${what} is no longer there.` });
 
-type Context = Pick<ModuleContext, 'handle' | 'inModels' | 'shell' | 'dialogs' | 'app' | 'log'>;
+type Context = Pick<
+  ModuleContext,
+  'handle' | 'inModels' | 'MODELS_DIR' | 'shell' | 'dialogs' | 'app' | 'log'
+>;
 
 export function register(ctx: ModuleContext): void {
   registerFiles(ctx);
@@ -85,6 +89,7 @@ export function registerFiles(ctx: Context): void {
       if (!file) return gone('That picture');
       return { ok: true, data: await readFile(file, 'base64') };
     },
+    found: async () => ({ ok: true, models: await foundModels(ctx.MODELS_DIR()) }),
   });
 }
 

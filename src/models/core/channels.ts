@@ -1,7 +1,15 @@
 import { call, event } from '../../base/core/channels.js';
 import { fields } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
-import type { ModelResult, Size } from './model.js';
+import type { ModelFiles, ModelResult, Size } from './model.js';
+
+/** A model that lies in the Models folder. */
+export interface FoundModel {
+  task: string;
+  at: number;
+  version: number;
+  files: ModelFiles;
+}
 
 /** A model's own files. Paths are always some that an earlier answer named. */
 export const MODEL_FILES = {
@@ -10,6 +18,8 @@ export const MODEL_FILES = {
   load: call<(path: string) => Result<{ glb: Uint8Array }>>('3d:load'),
   /** A PNG in base64. */
   image: call<(path: string) => Result<{ data: string }>>('3d:image'),
+  /** All models in the Models folder, the newest first. */
+  found: call<() => Result<{ models: FoundModel[] }>>('3d:found'),
 };
 
 export type ImportedModel = ModelResult & { name: string; fmt: string; simplified: boolean };

@@ -23,5 +23,8 @@ export function archiveItem(item: InboxItem, agentName: string | undefined): Arc
         '\n\n',
       )
     : item.text;
-  return { at: item.at, agent: agentName || item.id, task: item.task, text };
+  // Its files stay where they are, and only this tells which they were.
+  const folder = (item.model?.dir ?? item.out?.dir)?.split(/[\\/]/).at(-1);
+  const files = folder ? `\n\n**Files:** Models › ${folder}` : '';
+  return { at: item.at, agent: agentName || item.id, task: item.task, text: text + files };
 }

@@ -23,6 +23,9 @@ export function electronHost(): DesktopHost {
   if (own) app.setPath('userData', own);
   if (own && PELMORA_DOCUMENTS) app.setPath('documents', PELMORA_DOCUMENTS);
 
+  // Every feature that starts programs listens for the end; Node takes more than ten for a leak.
+  app.setMaxListeners(0);
+
   trustSystemCertificates();
   void app.whenReady().then(followSystemProxy);
 

@@ -2,6 +2,7 @@ import type { Result } from '../../../base/core/result.js';
 import { newItem } from '../../core/deliver.js';
 import type { InboxItem } from '../../core/state.js';
 import { isThumb } from '../../core/thumb.js';
+import type { FoundModel } from '../../../models/core/channels.js';
 import type { ModelFiles } from '../../../models/core/model.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
@@ -12,8 +13,7 @@ import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
 import { S, save } from '../state/office.js';
 import { DRAFTS } from './drafts.js';
-
-const MOST_LISTED = 80;
+import { foundModels, thumbFor } from './found_models.js';
 
 type Measures = Pick<NonNullable<InboxItem['model']>, 'faces' | 'size' | 'openEdges'>;
 
@@ -31,37 +31,82 @@ interface ListedModel {
   uid: string;
   task: string;
   at: number;
-  size: Measures['size'];
   version: number;
+  /** Who made it; empty when only its files tell of it. */
   name: string;
   pic: string;
   thumb: string | undefined;
 }
 
+/** A model's own folder: its name is the same on every computer. */
+const folderOf = (path: string) => path.split(/[\\/]/).at(-2);
+
 const byName = (item: InboxItem) => (item.by === 'you' ? 'You' : S.team[item.id]?.name || item.id);
 const byPic = (item: InboxItem) => (item.by === 'you' ? 'assets/icon.png' : pic(item.id));
 
+function entry(item: InboxItem): ListedModel {
+  return {
+    uid: item.uid,
+    task: item.task,
+    at: item.at,
+    version: item.version ?? 1,
+    name: byName(item),
+    pic: byPic(item),
+    thumb: isThumb(item.thumb) ? item.thumb : undefined,
+  };
+}
+
+function folder(model: FoundModel, more: () => void): ListedModel {
+  const { files, task, at, version } = model;
+  return {
+    uid: files.glb,
+    task,
+    at,
+    version,
+    name: '',
+    pic: 'assets/icon.png',
+    thumb: thumbFor(model, more),
+  };
+}
+
+/** Like a new model it joins the Inbox with its next save. */
+function fromFolder(glb: string): InboxItem | undefined {
+  const open = [...DRAFTS.values()].find((item) => item.model?.glb === glb);
+  if (open) return open;
+  const model = foundModels(() => {}).find(({ files }) => files.glb === glb);
+  if (!model) return undefined;
+  const { task, at, version, files } = model;
+  const item = newItem(designerId(), { task, files: [] }, at, {
+    by: 'you',
+    kind: '3d',
+    thumb: thumbFor(model, () => {}),
+    model: files,
+    version,
+    cost: 0,
+    status: 'approved',
+  });
+  DRAFTS.set(item.uid, item);
+  return item;
+}
+
 /** The office's side of the 3D Workshop's "My models". */
 const models = {
-  list(): ListedModel[] {
+  /**
+   * The models of the Inbox, and those that only lie in the Models folder: their results went to the archive, or the
+   * office is a restored one. `more` is called when there is more to list.
+   */
+  list(most: number, more: () => void): { listed: ListedModel[]; left: number } {
     void plm.parts.sweep().catch(() => {});
-    return S.inbox
-      .filter((item) => item.kind === '3d' && item.model?.glb)
-      .slice(0, MOST_LISTED)
-      .map((item) => ({
-        uid: item.uid,
-        task: item.task,
-        at: item.at,
-        size: item.model?.size,
-        version: item.version ?? 1,
-        name: byName(item),
-        pic: byPic(item),
-        thumb: isThumb(item.thumb) ? item.thumb : undefined,
-      }));
+    const items = S.inbox.filter((item) => item.kind === '3d' && item.model?.glb);
+    const known = new Set(items.map((item) => folderOf(item.model!.glb)));
+    const others = foundModels(more).filter(({ files }) => !known.has(folderOf(files.glb)));
+    const all = [...items, ...others].toSorted((a, b) => b.at - a.at);
+    const listed = all.slice(0, most).map((one) => ('uid' in one ? entry(one) : folder(one, more)));
+    return { listed, left: all.length - listed.length };
   },
 
   async open(id: string): Promise<Result> {
-    const item = S.inbox.find((other) => other.uid === id) ?? DRAFTS.get(id);
+    const item = S.inbox.find((other) => other.uid === id) ?? DRAFTS.get(id) ?? fromFolder(id);
     if (!item) return { ok: false, error: 'That model was removed from your inbox.' };
     const role = item.by === 'you' ? '' : (S.team[item.id]?.role ?? '');
     const shown = await neighbours.workshop?.view?.({ ...item, name: byName(item), role, pic: byPic(item) });

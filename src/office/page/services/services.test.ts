@@ -3,9 +3,20 @@ import { provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 
 vi.mock('../runner/thumb.js', () => ({ thumbOf: (png: string) => Promise.resolve(`small ${png}`) }));
-const back = fakeBack({ 'keys.status': () => ({ gemini: true, grok: true }) });
+const lamp = {
+  dir: 'x/lamp',
+  blend: 'x/lamp/model_v2.blend',
+  glb: 'x/lamp/model_v2.glb',
+  stl: null,
+  preview: null,
+};
+const back = fakeBack({
+  'keys.status': () => ({ gemini: true, grok: true }),
+  't3d.found': () => ({ ok: true, models: [{ task: 'Archived lamp', at: 5, version: 2, files: lamp }] }),
+});
 const chosen: (string | null)[] = [];
 provide({ note: () => {}, chooseAgent: (id) => void chosen.push(id) });
+const { neighbours } = await import('../neighbours.js');
 const { S } = await import('../state/office.js');
 await import('./ai.js');
 await import('./models.js');
@@ -30,15 +41,24 @@ test('picks an AI that has a key, counts its calls and keeps the limit', async (
   expect(PLM_AI.limit()).toBe('Your monthly limit of $20 is reached. Raise it in Settings first.');
 });
 
-test('lists the newest 80 models, with safe pictures only', () => {
+test('lists the newest 80 models, with safe pictures only, and those that only lie in the Models folder', async () => {
   const thumb = 'data:image/png;base64,AAAA';
   S.inbox = Array.from({ length: 120 }, (_, i) => {
     const model = i === 0 ? { ...files, glb: '' } : files;
     return { uid: `m${i}`, id: '04', task: 't', files: [], text: '', at: 0, kind: '3d', model, thumb };
   });
-  const listed = PLM_MODELS.list();
-  expect(listed).toHaveLength(80);
+  const more = new Promise<void>((done) => PLM_MODELS.list(80, done));
+  const { listed, left } = PLM_MODELS.list(80, () => {});
+  expect([listed.length, left]).toEqual([80, 39]);
   expect(listed[0]).toMatchObject({ uid: 'm1', version: 1, name: S.team['04']!.name, thumb: undefined });
+
+  await more;
+  const [newest, next] = PLM_MODELS.list(80, () => {}).listed;
+  expect([newest, next]).toMatchObject([{ task: 'Archived lamp', version: 2 }, { uid: 'm1' }]);
+  const view = vi.fn(async () => ({ ok: true as const }));
+  neighbours.workshop = { view };
+  expect(await PLM_MODELS.open(newest!.uid)).toEqual({ ok: true });
+  expect(view.mock.lastCall).toMatchObject([{ task: 'Archived lamp', by: 'you', model: lamp }]);
 });
 
 test('a new model joins the Inbox with its first save, and a dropped one never', async () => {

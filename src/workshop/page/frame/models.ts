@@ -6,7 +6,7 @@ import { visit } from '../library/browse.js';
 import { firstModel, type Way } from './first_model.js';
 import { newEmpty, openOwn } from '../new_models.js';
 import { unsavedLine } from '../unsaved.js';
-import { hasLibrary, LIBRARY, openPanel, say } from '../shop.js';
+import { hasLibrary, LIBRARY, openPanel, redraw, say } from '../shop.js';
 
 const DAY = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short' });
 
@@ -20,9 +20,12 @@ async function open(uid: string): Promise<void> {
   if (!answer.ok) say(answer.error, true);
 }
 
+const A_PAGE = 80;
+let most = A_PAGE;
+
 /** Everything the owner has in 3D, newest first. */
 export function modelsScreen(): Drawn {
-  const models = PLM_MODELS.list();
+  const { listed: models, left } = PLM_MODELS.list(most, redraw);
   const ways: Way[] = [
     { label: 'Find me a model', about: 'Search the web for something to print.', go: () => PLM_FINDMODEL() },
     {
@@ -72,7 +75,7 @@ export function modelsScreen(): Drawn {
               look: 'model-card',
               note: [
                 el('img.portrait', { src: pic, alt: '' }),
-                el('span.clip', { title: shortDate(at) }, `${name} · ${day(at)}`),
+                el('span.clip', { title: shortDate(at) }, [name, day(at)].filter(Boolean).join(' · ')),
                 version > 1 && el('span.tag', `v${version}`),
               ],
               onclick: () => void open(uid),
@@ -80,5 +83,10 @@ export function modelsScreen(): Drawn {
           ),
         )
       : firstModel(ways),
+    left > 0 &&
+      press(`Show ${left} older ${left === 1 ? 'model' : 'models'}`, () => {
+        most = Infinity;
+        redraw();
+      }),
   );
 }

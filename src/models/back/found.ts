@@ -1,0 +1,59 @@
+import { readdir, stat } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { FoundModel } from '../core/channels.js';
+import { DRAFT_MARK } from '../core/model.js';
+import { titleOf } from './models.js';
+
+const PROJECT = /^model(?:_v(\d+))?\.blend$/;
+const DATED = /^(\d{4}-\d\d-\d\d) (\d\d)(\d\d) /;
+const AT_ONCE = 32;
+
+/** The newest version of every model in the Models folder that can be shown and changed, whoever made it. */
+export async function foundModels(models: string): Promise<FoundModel[]> {
+  const folders = (await readdir(models, { withFileTypes: true }))
+    .filter((one) => one.isDirectory())
+    .map(({ name }) => join(models, name));
+  const found: (FoundModel | null)[] = [];
+  while (folders.length > 0) found.push(...(await Promise.all(folders.splice(0, AT_ONCE).map(look))));
+  return found.filter((one) => one !== null).toSorted((a, b) => b.at - a.at);
+}
+
+async function look(dir: string): Promise<FoundModel | null> {
+  const names = new Set(await readdir(dir).catch(() => []));
+  const versions = [...names].flatMap((name) => {
+    const project = PROJECT.exec(name);
+    return project && names.has(name.replace('.blend', '.glb')) ? Number(project[1] ?? 1) : [];
+  });
+  if (versions.length === 0 || names.has(DRAFT_MARK)) return null;
+  const version = Math.max(...versions);
+  const suffix = version > 1 ? `_v${version}` : '';
+  const file = (name: string) => (names.has(name) ? join(dir, name) : null);
+  const mini = file(`model${suffix}_mini.stl`);
+  return {
+    task: titled(titleOf(dir)),
+    at: await madeAt(dir),
+    version,
+    files: {
+      dir,
+      blend: join(dir, `model${suffix}.blend`),
+      glb: join(dir, `model${suffix}.glb`),
+      stl: file(`model${suffix}.stl`),
+      preview: file(`preview${suffix}.png`),
+      obj: file(`model${suffix}.obj`),
+      ...(mini && { mini }),
+    },
+  };
+}
+
+/** The folder's name says it, also on a computer to which the files were copied later. */
+async function madeAt(dir: string): Promise<number> {
+  const [, day, hour, minute] = DATED.exec(basename(dir)) ?? [];
+  const at = new Date(`${day}T${hour}:${minute}`).getTime();
+  return Number.isFinite(at) ? at : ((await stat(dir).catch(() => null))?.mtimeMs ?? 0);
+}
+
+/** "cute-dragon (2)" is a "Cute dragon (2)". */
+function titled(name: string): string {
+  const words = name.replaceAll('-', ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}

@@ -1,0 +1,43 @@
+import type { FoundModel } from '../../../models/core/channels.js';
+import { thumbOf } from '../runner/thumb.js';
+
+const LOOK_AGAIN_MS = 5000;
+
+let found: readonly FoundModel[] = [];
+let lookedAt = -Infinity;
+/** By the picture's path; null while it is read, and for one that can't be. */
+const thumbs = new Map<string, string | null>();
+let reading: Promise<void> = Promise.resolve();
+
+/** What lies in the Models folder, as far as it is known. `more` is called when more is. */
+export function foundModels(more: () => void): readonly FoundModel[] {
+  if (performance.now() - lookedAt > LOOK_AGAIN_MS) {
+    lookedAt = performance.now();
+    void look(more);
+  }
+  return found;
+}
+
+async function look(more: () => void): Promise<void> {
+  const answer = await plm.t3d.found().catch(() => null);
+  // A folder that can't be read now, as in a cloud that is offline, isn't an empty one.
+  if (!answer?.ok) return;
+  found = answer.models;
+  more();
+}
+
+/** A found model's picture, read one after another. */
+export function thumbFor({ files }: FoundModel, more: () => void): string | undefined {
+  const { preview } = files;
+  if (!preview) return undefined;
+  if (!thumbs.has(preview)) {
+    thumbs.set(preview, null);
+    reading = reading.then(async () => {
+      const answer = await plm.t3d.image(preview).catch(() => null);
+      if (!answer?.ok) return;
+      thumbs.set(preview, await thumbOf(answer.data));
+      more();
+    });
+  }
+  return thumbs.get(preview) ?? undefined;
+}
