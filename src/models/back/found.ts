@@ -2,7 +2,7 @@ import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FoundModel } from '../core/channels.js';
 import { DRAFT_MARK } from '../core/model.js';
-import { titleOf } from './models.js';
+import { titleOf } from './title.js';
 
 const PROJECT = /^model(?:_v(\d+))?\.blend$/;
 const DATED = /^(\d{4}-\d\d-\d\d) (\d\d)(\d\d) /;
