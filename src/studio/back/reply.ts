@@ -42,7 +42,7 @@ export function checkReply(
   if (reply?.ok) return;
   const error = hide(text(reply?.error)).trim();
   const last = error.split('\n').at(-1)!.slice(0, 400);
-  if (last && !reply?.fault) throw new PlainError(last);
+  if (last && !reply?.fault) throw Object.assign(new PlainError(last), reply?.too_much && { tooMuch: true });
   if (error) log('studio recipe error', id, error.slice(-1500));
   throw new PlainError('Something went wrong while making that. Try different settings.');
 }

@@ -132,8 +132,8 @@ class Work {
   private reason(error: unknown): Omit<Refused, 'ok'> {
     if (this.job.stopped || wasStopped(error)) return { stopped: true, error: STOPPED };
     if (error instanceof PlainError) {
-      const { needKey, needsDownload } = error as Pick<Refused, 'needKey' | 'needsDownload'>;
-      return { error: error.message, needKey, needsDownload };
+      const { needKey, needsDownload, tooMuch } = error as Partial<Refused>;
+      return { error: error.message, needKey, needsDownload, tooMuch };
     }
     const { message, stack } = error instanceof Error ? error : { message: String(error) };
     this.ctx.log('studio run', this.maker.id, this.hide(stack ?? message));

@@ -112,6 +112,8 @@ export type StudioResult =
       Partial<Spent> & { needKey?: string; needsDownload?: { mb: number } } & {
         /** A figure that Meshy was paid for waits there. */
         kept?: true;
+        /** Fewer models at once would work. */
+        tooMuch?: true;
       });
 
 export const STUDIO = {

@@ -20,6 +20,8 @@ export interface RecipeReply {
   error?: string;
   /** `error` tells the owner nothing. */
   fault?: boolean;
+  /** Fewer models at once would work. */
+  too_much?: boolean;
   /** For the support log, never shown. */
   detail?: string;
   kind?: 'model' | 'files';

@@ -8,6 +8,10 @@ test('an order of any size comes onto its plates whole', async () => {
   const run = ({ models = [] }: StudioRequest) => {
     expect(models.length).toBeLessThanOrEqual(ONE_RUN.models);
     for (const { count } of models) expect(count).toBeLessThanOrEqual(ONE_RUN.copies);
+    // The engine can't hold more than 30 dragons at once.
+    const dragons = models.filter(({ stl }) => stl === '/dragon.stl');
+    if (dragons.reduce((sum, { count }) => sum + count, 0) > 30)
+      return Promise.resolve({ ok: false, error: 'Too much.', tooMuch: true });
     made.push(...models);
     runs++;
     return Promise.resolve({ ok: true, files: [{ path: `/run ${runs}/plate_1.stl` }] });
@@ -17,6 +21,9 @@ test('an order of any size comes onto its plates whole', async () => {
   const pieces = [{ stl: '/vase.stl', name: 'Vase', count: 130 }, ...names];
   const answer = await onPlates(pieces, { title: 'order 8001' }, () => {});
   expect(answer).toEqual({ ok: true, plates: [1, 2].map((n) => ({ stl: `/run ${n}/plate_1.stl` })) });
+  const dragons = { stl: '/dragon.stl', name: 'Dragon', count: 70 };
+  pieces.push(dragons);
+  expect(await onPlates([dragons], { title: 'order 8002' }, () => {})).toMatchObject({ ok: true });
   for (const { stl, count } of pieces)
     expect(made.filter((one) => one.stl === stl).reduce((sum, one) => sum + one.count, 0)).toBe(count);
 });

@@ -27,7 +27,8 @@ export async function onPlates(
   if (total === 1) return { ok: true, plates: [{ stl, colored }] };
   tell(`Arranging ${total} pieces on the build plate…`);
   const plates: Plate[] = [];
-  for (const models of runsOf(pieces)) {
+  const runs = runsOf(pieces);
+  for (let models = runs.shift(); models; models = runs.shift()) {
     const answer = await runMaker(
       {
         recipe: 'batch_plate',
@@ -37,6 +38,9 @@ export async function onPlates(
       },
       tell,
     );
+    const parts = !answer.ok && answer.tooMuch ? halved(models) : [];
+    runs.unshift(...parts);
+    if (parts.length > 0) continue;
     if (!answer.ok)
       return { ok: false, error: answer.error || "The pieces couldn't be arranged on the plate." };
     const paths = answer.files.map(({ path }) => path);
@@ -64,4 +68,12 @@ function runsOf(pieces: readonly Piece[]): Piece[][] {
   });
   const runs = Math.ceil(models.length / ONE_RUN.models);
   return Array.from({ length: runs }, (_, i) => models.slice(i * ONE_RUN.models, (i + 1) * ONE_RUN.models));
+}
+
+/** Very detailed pieces, which are too much for the engine together. */
+function halved(models: readonly Piece[]): Piece[][] {
+  const [{ count }] = models as [Piece];
+  const half = Math.ceil((models.length > 1 ? models.length : count) / 2);
+  if (models.length > 1) return [models.slice(0, half), models.slice(half)];
+  return count > 1 ? [half, count - half].map((some) => [{ ...models[0]!, count: some }]) : [];
 }

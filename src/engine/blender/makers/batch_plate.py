@@ -30,9 +30,11 @@ def run(params, out, say):
         (i, shapes[i].points[:, :2].max(0)) for i, m in enumerate(p.models) for _ in range(int(m['count']))
     ]
     if sum(len(shapes[i].sizes) for i, _ in copies) > MOST_FACES:
-        raise Refused(
-            'So many copies of such detailed models are too much for one job. Take fewer copies, or simplify the models first.'
-        )
+        return {
+            'ok': False,
+            'too_much': True,
+            'error': 'So many copies of such detailed models are too much for one job. Take fewer copies, or simplify the models first.',
+        }
     say('Filling the plates')
     # A hair apart even without space: what touches would print as one.
     plates = packed(copies, bed, max(p.spacing, 0.03), p.rotate)
