@@ -14,6 +14,7 @@ const EVENTS = new RegExp(
     `setup:key-(?:ok|fail):(?:${providers})(?::(?:${words}|switched|keyonly))?`,
     `fail:(?:${words})`,
     'gemini:switch',
+    'guide:(?:start|done|skip:[a-z]{2,20})',
     'task:(?:0[1-9]|1[0-7])',
     'studio:[a-z0-9_]{2,30}',
   ].join('|')})$`,

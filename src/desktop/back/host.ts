@@ -33,12 +33,18 @@ export interface Box {
 }
 export type Gone = 'clean' | 'killed' | 'memory' | 'crashed';
 
+/** What the system says of a process that went away. */
+export interface Ending {
+  reason: string;
+  exitCode?: number;
+}
+
 export interface HostPage {
   /** Dropped when the page is gone. */
   send(channel: string, data?: Wire): void;
   /** Each load of the main document. */
   onLoading(f: () => void): void;
-  onGone(f: (why: Gone) => void): void;
+  onGone(f: (why: Gone, ending?: Ending) => void): void;
   destroy(): void;
   readonly destroyed: boolean;
 }
@@ -133,7 +139,7 @@ export interface DesktopHost {
   onWillQuit(f: (hold: () => void) => void): void;
   /** The Mac's Dock icon was clicked. */
   onActivate(f: () => void): void;
-  onChildGone(f: (type: string, reason: string) => void): void;
+  onChildGone(f: (type: string, ending: Ending) => void): void;
 
   handle(channel: string, f: (from: Caller, ...args: Wire[]) => Wire): void;
   handleSync(channel: string, f: (from: Caller, ...args: Wire[]) => Wire): void;

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { CODE_FILE } from '../core/scrub_env.js';
+import { BUILT } from '../core/scrub_paths.js';
 
 const OWN = resolve(import.meta.dirname, '../..');
 const SKIPPED = new Set(['node_modules', 'assets', 'fonts', '__pycache__']);
@@ -16,7 +17,7 @@ let known: ReadonlySet<string> | undefined;
 
 function codeFiles(folder: string, deeper: number): string[] {
   return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
-    if (entry.isFile()) return CODE.test(entry.name) ? [entry.name] : [];
+    if (entry.isFile()) return CODE.test(entry.name.replace(BUILT, '')) ? [entry.name] : [];
     const skipped = deeper === 0 || SKIPPED.has(entry.name) || entry.name.startsWith('.');
     return entry.isDirectory() && !skipped ? codeFiles(`${folder}/${entry.name}`, deeper - 1) : [];
   });

@@ -6,7 +6,7 @@ const env = {
   user: 'ann.lee',
   host: 'ANNS-PC',
   exact: ['q7mkz4ab9x', 'q7mkz-4ab9x'],
-  known: new Set(['vault.js', 'bridge.py']),
+  known: new Set(['vault.js', 'bridge.py', 'window-EADLLSMZ.js']),
 };
 // Put together here, so that no scanner takes these samples for real keys.
 const key = ['sk', 'ant', 'api03', 'Zq81xk_22'].join('-');
@@ -24,6 +24,7 @@ test.each([
   ["No module named 'numpy'", "No module named 'numpy'"],
   ["Unexpected token '}'", "Unexpected token '}'"],
   ['at C:\\Program Files\\Pelmora\\vault.js:20:3', 'at vault.js:20:3'],
+  ['at https://pelmora.test/shared/window-EADLLSMZ.js:7:21', 'at window.js:7:21'],
   ['in file:///home/x/dist/vault.js:20', 'in vault.js:20'],
   ['fetch https://api.openai.com/v1/x?key=1 failed', 'fetch https://api.openai.com failed'],
 

@@ -1,5 +1,6 @@
 import { SITE } from '../../base/core/maker.js';
 import { apply } from '../../base/core/scrub_secrets.js';
+import { PAGE_ORIGIN } from '../../desktop/core/messages.js';
 
 const MAKER = SITE.replace('https://', '');
 
@@ -14,6 +15,7 @@ export const OK_HOSTS: ReadonlySet<string> = new Set([
   'api.deepseek.com',
   'api.perplexity.ai',
   'api.tripo3d.ai',
+  'openapi.tripo3d.ai',
   'api.meshy.ai',
   'download.blender.org',
   'github.com',
@@ -38,11 +40,14 @@ const AFTER_ERROR = new RegExp(
 const LOOKED_UP = new RegExp(`\\b(getaddrinfo)(\\s+)${WORD}`, 'g');
 
 export function scrubLinks(text: string): string {
-  // What stands behind file:// is scrubbed as a path.
-  return text.replace(/file:\/\/(?:\/(?=[a-z]:))?/gi, '').replace(WEB_ADDRESS, (_all, host: string) => {
-    const name = host.replace(/^.*@/, '').replace(/:\d*$/, '').toLowerCase();
-    return OK_HOSTS.has(name) ? `https://${name}` : '<url>';
-  });
+  // What stands behind file://, and the page's own address, is scrubbed as a path.
+  return text
+    .replaceAll(`${PAGE_ORIGIN}/`, '/')
+    .replace(/file:\/\/(?:\/(?=[a-z]:))?/gi, '')
+    .replace(WEB_ADDRESS, (_all, host: string) => {
+      const name = host.replace(/^.*@/, '').replace(/:\d*$/, '').toLowerCase();
+      return OK_HOSTS.has(name) ? `https://${name}` : '<url>';
+    });
 }
 
 export function scrubHosts(text: string): string {

@@ -56,7 +56,7 @@ test("a copy is offered under the model's name", async () => {
     ok: false,
     error: expect.stringMatching(/^That folder is missing/),
   });
-  expect(done).toEqual(['cute-dragon (2).stl', 'photos.png', 'cute-dragon (2).stl']);
+  expect(done).toEqual(['cute-dragon (2).stl', 'cute-dragon (2) a.png', 'cute-dragon (2).stl']);
 });
 
 test('each view gets its own kind of file', async () => {

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { dirname, extname } from 'node:path';
+import { extname } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
 import { proposed } from '../../base/back/dialog_place.js';
@@ -10,7 +10,7 @@ import { MODEL_FILES } from '../core/channels.js';
 import { foundModels } from './found.js';
 import { registerImports } from './imports.js';
 import { registerPhotos } from './libphoto.js';
-import { titleOf } from './title.js';
+import { copyName } from './title.js';
 
 /** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
 const MODEL_OPEN = new Set(
@@ -67,7 +67,7 @@ export function registerFiles(ctx: Context): void {
       if (!file) return gone('That file');
       const kind = kindOf(file);
       const target = await ctx.dialogs.saveFile({
-        path: proposed(ctx.app, 'desktop', `${titleOf(dirname(file))}.${kind}`),
+        path: proposed(ctx.app, 'desktop', copyName(file)),
         filters: [{ name: kind.toUpperCase(), extensions: [kind] }],
       });
       if (!target) return { ok: false };

@@ -4,12 +4,22 @@ import type { BusinessType, OfficeState } from './state.js';
 import { TEMPLATES } from './templates/index.js';
 import type { BusinessTemplate } from './templates/shapes.js';
 
-/** Whether the owner renamed any of the sixteen desks or changed what it does. The office may be one just read. */
+/** Whether the owner changed any of the sixteen desks in a way that another type's agents would replace. The office may be one just read. */
 export function customized({ team, settings }: { [K in keyof OfficeState]?: unknown }): boolean {
   const template = TEMPLATES[fields(fields(settings).biz).type as BusinessType] as
     BusinessTemplate | undefined;
   return BASE_IDS.some((id) => {
     const [entry, row] = [fields(team)[id], template?.agents[id]];
-    return Boolean(entry && row && (fields(entry).name !== row[0] || fields(entry).instr !== row[1]));
+    if (!entry || !row) return false;
+    const { name, role, instr, web, t3d, research } = fields(entry);
+    const [own, told, searches, models] = row;
+    return (
+      name !== own ||
+      role !== own ||
+      instr !== told ||
+      Boolean(web) !== searches ||
+      Boolean(t3d) !== models ||
+      research !== undefined
+    );
   });
 }

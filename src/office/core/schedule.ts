@@ -15,6 +15,10 @@ export function whenText({ freq, dow, time }: Pick<Schedule, 'freq' | 'dow' | 't
   return `${day} at ${fmtTime(time)}`;
 }
 
+/** Two clicks on Run now are one, whatever has been done to the clock since. */
+export const justRan = ({ lastRun }: Pick<Schedule, 'lastRun'>): boolean =>
+  Math.abs(Date.now() - lastRun) < 1000;
+
 type Times = Pick<Schedule, 'freq' | 'dow' | 'time'>;
 
 /** The latest moment, at or before `now`, at which the schedule was due. */

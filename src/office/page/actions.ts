@@ -45,7 +45,6 @@ export interface OfficeActions {
   newAnswer(uid: string): void;
   /** Resolves once Settings is on screen. */
   openSettings(options?: {
-    firstRun?: boolean;
     section?: 'research' | 'meshy';
     /** The one whose key is missing. */
     provider?: ProviderId;

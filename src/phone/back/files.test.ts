@@ -106,7 +106,9 @@ test('Stop, and a phone that is removed while its file is on the way', async () 
   });
   expect(await pc.call('send_file', { path })).toEqual({ ok: false, stopped: true, error: 'Stopped.' });
   expect(second).toHaveBeenCalledWith(expect.objectContaining({ error: expect.stringContaining('already') }));
-  expect(services.requests.at(-1)!.body).toMatchObject({ op: 'fdel', room: phones[1].room });
+  // A poll may have come since.
+  const [undone] = services.requests.filter(({ body }) => (body as { op?: string }).op === 'fdel');
+  expect(undone?.body).toMatchObject({ room: phones[1].room });
   await phones[0].load(await phones[0].next('file'));
 
   during(phones[0].room, () => void pc.call(PHONE.unpair, phones[0].room));

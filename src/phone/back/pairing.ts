@@ -179,6 +179,6 @@ async function unlessOffline(request: Promise<unknown>): Promise<void> {
 const secret = (bytes: number) => randomBytes(bytes).toString('base64url');
 
 function computerName(): string {
-  // Whole characters: half of one can't be written into a link.
-  return encodeURIComponent([...hostname()].slice(0, 40).join(''));
+  // Whole characters: half of one can't be written into a link, whose parts are joined by dots.
+  return encodeURIComponent([...hostname()].slice(0, 40).join('')).replaceAll('.', '%2E');
 }

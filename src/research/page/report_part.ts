@@ -3,7 +3,7 @@ import { $, fill, h } from '../../base/page/dom.js';
 import { shortDate } from '../../base/core/dates.js';
 import { uid } from '../../base/core/uid.js';
 import { button, field, say } from '../../base/page/kit/controls.js';
-import { DAYS, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
+import { DAYS, justRan, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
 import {
   isReport,
   reportExtra,
@@ -14,9 +14,6 @@ import {
 } from '../core/report.js';
 import { isOn } from '../core/wants.js';
 import type { Live } from './live.js';
-
-/** Two clicks on Run now are one. */
-const DOUBLE_CLICK_MS = 1000;
 
 /** The weekly report's card on the Schedule tab: what it does now, or the form that turns it on. */
 export function reportPart(live: Live): (sync: SyncView) => void {
@@ -203,7 +200,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   }
 
   function runNow(on: WeeklyReport): void {
-    if (Date.now() - on.lastRun < DOUBLE_CLICK_MS) return;
+    if (justRan(on)) return;
     say(line);
     const answer = office.assign(on.agent, on.task, [], reportExtra(on));
     if (answer === 'gone') return;

@@ -100,7 +100,7 @@ const window = mainWindow({
   onKept: () => restart.stay(),
   onPageEnds: pageWork.stop,
   onSystemEnds: () => state.finish(),
-  onCrash: (reason) => crash('page', { reason }),
+  onCrash: (ending) => crash('page', ending),
 });
 const restart = openRestart(host);
 const ownerAgrees = mayEnd(host, open, window.show);
@@ -145,8 +145,8 @@ answerSync(channels, sync, ask, ownerAgrees, restart);
 registerAi(contexts.forAi);
 
 host.onActivate(window.show);
-host.onChildGone((type, reason) => {
-  if (PROCESS_CRASHED.includes(reason)) crash(type === 'GPU' ? 'gpu' : 'helper', { type, reason });
+host.onChildGone((type, ending) => {
+  if (PROCESS_CRASHED.includes(ending.reason)) crash(type === 'GPU' ? 'gpu' : 'helper', { type, ...ending });
 });
 setPrivate(() => syncCodes(vault));
 host.onWillQuit(() => {

@@ -1,3 +1,4 @@
+import { dayKey } from '../../base/core/dates.js';
 import { readFileSync } from 'node:fs';
 import { arch, release, totalmem } from 'node:os';
 import { proposed } from '../../base/back/dialog_place.js';
@@ -26,7 +27,7 @@ export async function saveReport(
   now: () => number = Date.now,
 ): Promise<Result<{ path: string }>> {
   try {
-    const day = new Date(now()).toISOString().slice(0, 10);
+    const day = dayKey(now());
     const path = await host.saveFile({
       path: proposed(host, 'desktop', `Pelmora support report ${day}.txt`),
       filters: [{ name: 'Text', extensions: ['txt'] }],

@@ -64,7 +64,7 @@ export async function run(given: unknown, ctx: RunContext, options: RunOptions):
   if (!maker) return refuse("That 3D Studio tool isn't available in this version.");
   if (maker.pre === 'meshy' && !ctx.keyFor('meshy'))
     return {
-      ...refuse('Add your Meshy key in Settings first (Settings → Image to 3D).'),
+      ...refuse('Add your Meshy key in Settings first (Settings › 3D Workshop).'),
       needKey: 'meshy',
     };
   // Up to the place taken nothing waits, so that two requests can't both get the last one.

@@ -1,12 +1,12 @@
 import { readFile, stat } from 'node:fs/promises';
-import { basename, dirname, extname } from 'node:path';
+import { basename, extname } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
 import { proposed } from '../../base/back/dialog_place.js';
 import { isFile } from '../../base/back/is_file.js';
 import { plain, userErr } from '../../base/back/plain_errors.js';
 import { FONTS } from '../../base/core/fonts.js';
-import { titleOf } from '../../models/back/api.js';
+import { copyName } from '../../models/back/api.js';
 import { countStudio } from '../../threed/back/api.js';
 import { STUDIO } from '../core/channels.js';
 import { loadCatalog } from './catalog.js';
@@ -63,10 +63,8 @@ export function register(ctx: ModuleContext): void {
 
 async function save({ dialogs, app, log }: ModuleContext, path: string) {
   const kind = kindOf(path);
-  const title = titleOf(dirname(path));
-  const name = /^model\./i.test(basename(path)) ? `${title}.${kind}` : `${title} ${basename(path)}`;
   const target = await dialogs.saveFile({
-    path: proposed(app, 'desktop', name),
+    path: proposed(app, 'desktop', copyName(path)),
     filters: [{ name: kind.toUpperCase(), extensions: [kind] }],
   });
   if (!target) return { ok: false as const };

@@ -152,7 +152,7 @@ const pictureOf = ({ attachments }: Request) =>
 
 function noPicture(ctx: Context, request: Request): BuildRefused | null {
   if (!ctx.keyFor('meshy'))
-    return { ...refuse('Add your Meshy key in Settings first (Settings → Image to 3D).'), needKey: 'meshy' };
+    return { ...refuse('Add your Meshy key in Settings first (Settings › 3D Workshop).'), needKey: 'meshy' };
   return pictureOf(request)
     ? null
     : refuse('Image to 3D needs a PNG or JPG picture. Attach one and send it again.');

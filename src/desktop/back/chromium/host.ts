@@ -26,7 +26,7 @@ export function chromiumHost(): DesktopHost {
   const headless = process.env.PELMORA_HEADLESS === '1' || !hasDisplay();
   const beforeQuit: (() => void)[] = [];
   const willQuit: ((hold: () => void) => void)[] = [];
-  const childGone: ((type: string, reason: string) => void)[] = [];
+  const childGone: Parameters<DesktopHost['onChildGone']>[0][] = [];
   let camera: (pageUrl: string, video: boolean, audio: boolean) => boolean = () => false;
   let session: Session | undefined;
   let window: Window | undefined;
@@ -79,7 +79,7 @@ export function chromiumHost(): DesktopHost {
           ? 'Chromium has ended, and Pelmora with it.'
           : `Chromium doesn't start here. Run ${findChromium()} by itself to see why.`,
       );
-      for (const f of childGone) f('browser', 'ended');
+      for (const f of childGone) f('browser', { reason: 'ended' });
       exitCode = 1;
     }
     window?.ended('killed');

@@ -61,7 +61,7 @@ export function electronHost(): DesktopHost {
     },
     onWillQuit: (f) => void app.on('will-quit', (event) => f(() => event.preventDefault())),
     onActivate: (f) => void app.on('activate', f),
-    onChildGone: (f) => void app.on('child-process-gone', (_event, { type, reason }) => f(type, reason)),
+    onChildGone: (f) => void app.on('child-process-gone', (_event, { type, ...ending }) => f(type, ending)),
 
     ...calls,
     openWindow,

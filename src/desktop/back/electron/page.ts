@@ -22,7 +22,9 @@ export function pageOf(window: BrowserWindow): HostPage {
       });
     },
     onGone: (f) =>
-      void webContents.on('render-process-gone', (_event, { reason }) => f(WHY[reason] ?? 'crashed')),
+      void webContents.on('render-process-gone', (_event, ending) =>
+        f(WHY[ending.reason] ?? 'crashed', ending),
+      ),
     destroy: () => window.destroy(),
     get destroyed() {
       return window.isDestroyed();

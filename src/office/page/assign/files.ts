@@ -32,26 +32,34 @@ export function addFiles(files: File[]): Promise<void> {
 }
 
 async function addBatch(files: File[]): Promise<void> {
+  const otherTypes: string[] = [];
+  const unread: string[] = [];
+  let tooMuch = false;
   for (const file of files) {
     const mime = mimeOf(file);
     if (!canAttach(mime)) {
-      office.note(
-        `${file.name}: this file type isn't supported. Use PDF, images (PNG, JPG), text or CSV. For Excel files, save as CSV first.`,
-        true,
-      );
+      otherTypes.push(file.name);
       continue;
     }
     const size = pending.reduce((sum, other) => sum + (other.size ?? 0), file.size);
     if (size > MAX_ATTACH) {
-      office.note('Attachments are limited to 20 MB per task.', true);
+      tooMuch = true;
       break;
     }
     try {
       pending.push({ name: file.name, mime, size: file.size, data: await base64(file) });
     } catch {
-      office.note(`${file.name} couldn't be read. Check that the file is still there and try again.`, true);
+      unread.push(file.name);
     }
   }
+  const refused = [
+    otherTypes.length > 0 &&
+      `${otherTypes.join(', ')}: this file type isn't supported. Use PDF, images (PNG, JPG), text or CSV. For Excel files, save as CSV first.`,
+    unread.length > 0 &&
+      `${unread.join(', ')} couldn't be read. Check that the file is still there and try again.`,
+    tooMuch && 'Attachments are limited to 20 MB per task.',
+  ].filter(Boolean);
+  if (refused.length > 0) office.note(refused.join(' '), true);
   changed('files');
 }
 

@@ -1,16 +1,13 @@
 import { dayKey, longDate } from '../../../base/core/dates.js';
 import { forYou } from '../../core/for_you.js';
 import type { JobExtra } from '../../core/job.js';
-import { isDue, otherHost } from '../../core/schedule.js';
+import { isDue, justRan, otherHost } from '../../core/schedule.js';
 import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { S, save, saving } from '../state/office.js';
 import { syncView } from './sync_view.js';
-
-/** Two clicks on Run now are one. */
-const DOUBLE_CLICK_MS = 1000;
 
 /** What a schedule's task needs beside its title. */
 export const extras = (schedule: Schedule): JobExtra =>
@@ -59,7 +56,7 @@ export function checkSchedules(): void {
 
 /** Starts a schedule's task by hand, with the answer in the message line. */
 export function runNow(schedule: Schedule): void {
-  if (Math.abs(Date.now() - schedule.lastRun) < DOUBLE_CLICK_MS) return;
+  if (justRan(schedule)) return;
   const answer = office.assign(schedule.agent, schedule.task, [], extras(schedule));
   if (answer === 'gone') return;
   const name = S.team[schedule.agent]?.name;

@@ -61,15 +61,3 @@ const api: OfficeApi = {
 
 startFeatures(api);
 neighbours.manager?.boot();
-
-declare global {
-  /** The 3D Workshop holds back its own tips while the first-print guide runs. */
-  var PLM_GUIDE_RUNNING: () => boolean;
-}
-globalThis.PLM_GUIDE_RUNNING = () => {
-  try {
-    return neighbours.guide?.running?.() === true;
-  } catch {
-    return false;
-  }
-};

@@ -30,7 +30,7 @@ export const businessPart = [
 
 export const bossPart = [faces, h('p.hint', 'Pick who runs the Master Office. You can switch anytime.')];
 
-export function openBusiness(first: boolean): void {
+export function openBusiness(): void {
   const { biz, boss } = S.settings;
   fill(
     typeBox,
@@ -38,10 +38,6 @@ export function openBusiness(first: boolean): void {
   );
   typeBox.value = biz.type;
   nameBox.value = biz.name ?? '';
-  typeHint.textContent = first
-    ? 'Pick the closest match. You can rename agents and change their jobs later.'
-    : "Changing the type sets up all 16 agents with that template's roles (budgets are kept).";
-  starter.hidden = first;
   aboutSummary();
   fill(faces, bossChoices('setBoss', boss));
 }

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { builtinModules } from 'node:module';
+import { basename } from 'node:path';
 import { expect, test } from 'vitest';
 import { globSync } from '../../../../build/files.js';
 import { CREDITS } from './credits.js';
@@ -14,7 +15,16 @@ test('every package that the application is built with is credited', () => {
     for (const [statement, name] of imports)
       if (!statement.startsWith('import type') && !builtinModules.includes(name!)) used.add(name!);
   }
+  // The build takes it along by itself.
+  used.add('imagetracerjs');
   used.delete('node');
   const credited = new Set(CREDITS.map(({ pkg }) => pkg));
   expect([...used].filter((name) => !credited.has(name))).toEqual([]);
+});
+
+test('every lettering that models and cut files are written in is credited', () => {
+  const all = CREDITS.map(({ name }) => name.replaceAll(' ', '')).join();
+  const fonts = globSync('src/engine/blender/fonts', (name) => name.endsWith('.ttf'));
+  expect(fonts.length).toBeGreaterThan(5);
+  expect(fonts.filter((file) => !all.includes(basename(file).replace(/[-.].*/, '')))).toEqual([]);
 });

@@ -69,6 +69,24 @@ export const CREDITS: readonly Credit[] = [
     notice: 'Copyright Devon Govett.',
   },
   {
+    name: 'imagetracerjs',
+    pkg: 'imagetracerjs',
+    license: 'The Unlicense',
+    notice: 'Released into the public domain by András Jankovics.',
+  },
+  {
+    name: 'Lettering: Bebas Neue, Great Vibes, Lobster, Montserrat, Pacifico',
+    license: 'SIL Open Font License 1.1',
+    notice:
+      'Copyright 2010 Dharma Type. Copyright 2015 The Great Vibes Pro Project Authors. Copyright 2010 The Lobster Project Authors, with Reserved Font Name "Lobster". Copyright 2024 The Montserrat.Git Project Authors. Copyright 2018 The Pacifico Project Authors.',
+  },
+  {
+    name: 'Lettering: Luckiest Guy, Permanent Marker, Roboto Slab',
+    license: 'Apache License 2.0',
+    notice:
+      'Copyright 2010 Brian J. Bonislawsky DBA Astigmatic. Copyright 2010 Font Diner, Inc. Copyright 2018 The Roboto Slab Project Authors.',
+  },
+  {
     name: 'uqr',
     pkg: 'uqr',
     license: 'MIT License',

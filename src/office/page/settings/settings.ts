@@ -90,28 +90,20 @@ const box = dialog({
   foot: [errorLine, closeButton, saveButton],
   onsubmit: () => void submit(),
 });
-const title = box.querySelector('h2')!;
 
 // A field inside a closed fold can't be pointed out, and Save would do nothing without a word.
 prices.addEventListener('invalid', () => (prices.open = true), true);
 
-const openSettings: OfficeActions['openSettings'] = async ({
-  firstRun = false,
-  section,
-  provider,
-  hint,
-} = {}) => {
+const openSettings: OfficeActions['openSettings'] = async ({ section, provider, hint } = {}) => {
   await refreshKeys().catch(() => savedKeys);
   // An office that came by sync has everything but its keys.
   const noKey = !PROVIDERS.some((id) => savedKeys[id]);
-  const free = noKey && (firstRun || !S.settings.setupDone);
-  title.textContent = firstRun ? 'Welcome to Pelmora' : 'Settings';
-  closeButton.hidden = firstRun;
+  const free = noKey && !S.settings.setupDone;
   freeStart.hidden = !noKey;
   underWay(false);
   openProviders(free);
   if (provider && !free) pickTab(provider);
-  openBusiness(firstRun);
+  openBusiness();
   budget.value = String(S.settings.budget);
   for (const line of [errorLine, backupLine, forgetLine]) say(line);
   if (!section) say(errorLine, hint);

@@ -98,9 +98,11 @@ export function createSaving(seams: SavingSeams) {
     },
 
     /** Writes without waiting for more changes and answers whether the office is on disk. */
-    saveAtOnce(): Promise<boolean> {
+    async saveAtOnce(): Promise<boolean> {
       cancelTimer();
-      return write();
+      const ok = await write();
+      if (again) void flushSave();
+      return ok;
     },
 
     /** The last write, when the window closes. Once sync holds the office, the one on disk is not ours to touch. */

@@ -1,4 +1,4 @@
-import { longDate } from '../../../base/core/dates.js';
+import { dayKey, longDate } from '../../../base/core/dates.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { copyText } from '../../../base/page/clipboard.js';
 import { forYou } from '../../core/for_you.js';
@@ -45,7 +45,7 @@ export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: stri
 
 export async function saveAsText(item: InboxItem, words: string): Promise<Said> {
   const name = agentOf(item).replace(/[^\p{L}\p{N}_]+/gu, '-');
-  const day = new Date(item.at || Date.now()).toISOString().slice(0, 10);
+  const day = dayKey(item.at || Date.now());
   const text = `${unmarked(workOf(item, words), ' | ')}\n`;
   const answer = await attempt(
     plm.app.save(`${name}-${day}.txt`, text),

@@ -1,3 +1,4 @@
+import { dayKey } from '../../../base/core/dates.js';
 import { readFileSync, statSync } from 'node:fs';
 import type { Log } from '../../../base/back/context.js';
 import { proposed } from '../../../base/back/dialog_place.js';
@@ -24,7 +25,7 @@ export async function saveBackup(
   now: () => number = Date.now,
 ): Promise<Result<{ path: string }>> {
   try {
-    const day = new Date(now()).toISOString().slice(0, 10);
+    const day = dayKey(now());
     const path = await host.saveFile({
       path: proposed(host, 'documents', `Pelmora backup ${day}.plmbackup`),
       filters: [FILTER],

@@ -3,7 +3,7 @@ import type { ToWin } from '../../../base/back/context.js';
 import type { DataFolder } from '../../../base/back/data_folder.js';
 import { PLAT } from '../../../base/back/platform.js';
 import { fields } from '../../../base/core/read.js';
-import type { Ahead, DesktopHost, Gone, HostWindow } from '../../../desktop/back/api.js';
+import type { Ahead, DesktopHost, Ending, HostWindow } from '../../../desktop/back/api.js';
 import { STATE } from '../../core/channels.js';
 import { BUILT, ICON, PAGE_FILE } from '../folders.js';
 import { windowBounds } from './window_bounds.js';
@@ -41,7 +41,7 @@ interface Deps {
   onPageEnds: (crashed: boolean) => void;
   /** There is no time for a quit: finish what is being saved. */
   onSystemEnds: () => void;
-  onCrash: (why: Gone) => void;
+  onCrash: (ending: Ending) => void;
   /** Runs a function some time later and gives what cancels it. */
   later?: (f: () => void, ms: number) => () => void;
 }
@@ -109,9 +109,9 @@ export function mainWindow(deps: Deps): MainWindow {
       cancel = later(rememberBounds, 600);
     });
     opened.onLoading(() => deps.onPageEnds(false));
-    opened.onGone((why) => {
+    opened.onGone((why, ending = { reason: why }) => {
       deps.onPageEnds(why !== 'clean');
-      if (why === 'crashed' || why === 'memory') deps.onCrash(why);
+      if (why === 'crashed' || why === 'memory') deps.onCrash(ending);
       if (why !== 'clean') bringBack();
     });
     opened.onSystemEnds(() => {
