@@ -99,6 +99,36 @@ test('parts within each other share one peg, and both have its hole', async () =
   expect(24_000 - outerTop).toBeGreaterThan(12_000 - innerTop);
 });
 
+test('a figure is cut through body and clothes as one, and its pegs hold', async () => {
+  const lower = async (join: string) => {
+    await send('parts_starter', { starter: 'body_child' });
+    const ids = (await apply()).parts.map(({ id }) => id);
+    // Through the sleeves, whose outline crosses itself there.
+    const cut = await apply(
+      { op: 'join', ids },
+      { op: 'cut', ids: [ids[0]!], at: [0, 0, 77.45], normal: [0, 0, 1], join },
+    );
+    expect(cut.parts).toHaveLength(2);
+    expect(cut.notes).toEqual([]);
+    const { volume, open } = await printed([ids[0]!]);
+    expect(open).toBe(0);
+    return volume;
+  };
+  expect((await lower('pegs')) - (await lower('flat'))).toBeGreaterThan(300);
+});
+
+test('a head comes off with its hair, and the clothes stay on the body', async () => {
+  await send('parts_starter', { starter: 'body_child' });
+  const figure = (await apply()).parts[0]!;
+  const { parts } = await apply({ op: 'cut', ids: [figure.id], target: 'head@neck', join: 'pegs' });
+  expect(parts).toMatchObject([
+    { id: figure.id, piece: true },
+    { name: 'Child head', piece: true },
+  ]);
+  expect(parts[1]!.high[2]).toBeCloseTo(Math.max(...parts.map(({ high }) => high[2])));
+  expect(parts[0]!.high[2]).toBeLessThan(110);
+});
+
 test('wide pieces get two pegs, which keep them from turning', async () => {
   const id = await only({ ...box, size: [100, 100, 40] });
   await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' });

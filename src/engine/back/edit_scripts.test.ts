@@ -451,6 +451,22 @@ test('a screw is neither drilled nor sawn, and what it becomes one with is print
   expect((await printed([bought.id])).volume).toBeGreaterThan(10_000);
 });
 
+test('supports follow a model that is moved and resized, and go when nothing hangs anymore', async () => {
+  await send('reset');
+  const ball = { ...box, shape: 'sphere', size: [20, 20, 20] } as const;
+  const { id } = (await apply(ball, { op: 'supports', on: true, gap: 4, lift: 6 })).parts[0]!;
+  const put = (by: number, x: number, z: number) =>
+    apply({ op: 'xform', items: [{ id, matrix: [by, 0, 0, x, 0, by, 0, 0, 0, 0, by, z, 0, 0, 0, 1] }] });
+  const [model, pillars] = (await put(2, 70, 0)).parts as [ScenePart, ScenePart];
+  expect(model.low[2]).toBeCloseTo(6);
+  expect(pillars.kind).toBe('support');
+  expect(pillars.low[0]).toBeGreaterThan(50);
+  expect(pillars.high[0]).toBeLessThan(90);
+  // Colors leave them alone.
+  expect((await apply({ op: 'color', ids: [id], color: '#ffffff' })).parts[1]).toEqual(pillars);
+  expect((await apply({ op: 'delete', ids: [pillars.id] })).parts).toHaveLength(1);
+});
+
 test('modifiers stay adjustable in their order until they are applied', async () => {
   await send('reset');
   const [part] = (await apply(box)).parts;

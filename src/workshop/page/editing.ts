@@ -161,7 +161,11 @@ export class Editing {
     this.push({ snap, ops: ops.concat(op), parts, chosen });
     const waiting = this.now.ops;
     const bytes = waiting.reduce((sum, one) => sum + ('blob' in one ? one.blob.length : 0), 0);
-    if (waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
+    // Only the engine can bring the supports along.
+    const left =
+      parts.some(({ record }) => record.kind === 'support') &&
+      [op].flat().some((one) => ['xform', 'delete', 'verts', 'lv_light'].includes(one.op));
+    if (left || waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
     return true;
   }
 

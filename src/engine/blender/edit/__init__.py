@@ -39,14 +39,18 @@ def apply(ops):
     """Carries the operations out in order; returns what they told."""
     if len(OPS) < len(fields.FIELDS):
         _load()
+    from edit import supports
+
     told = {}
-    for one in ops:
-        name = one.get('op')
-        if name not in OPS:
-            raise Refused("The 3D engine can't do that change yet.")
-        given = fields.check(name, one)
-        said = OPS[name](**{k + '_' * keyword.iskeyword(k): v for k, v in given.items()}) or {}
-        told['notes'] = told.get('notes', []) + said.pop('notes', [])
-        told['info'] = {**told.get('info', {}), **said.pop('info', {})}
-        told.update(said)
+    with supports.kept(ops) as notes:
+        for one in ops:
+            name = one.get('op')
+            if name not in OPS:
+                raise Refused("The 3D engine can't do that change yet.")
+            given = fields.check(name, one)
+            said = OPS[name](**{k + '_' * keyword.iskeyword(k): v for k, v in given.items()}) or {}
+            told['notes'] = told.get('notes', []) + said.pop('notes', [])
+            told['info'] = {**told.get('info', {}), **said.pop('info', {})}
+            told.update(said)
+    told['notes'] = told.get('notes', []) + notes
     return told

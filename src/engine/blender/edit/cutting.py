@@ -2,7 +2,7 @@
 
 import numpy as np
 from edit import op
-from edit.whole import settle
+from edit.whole import in_one_palette, settle, taken_in
 from mathutils import Vector
 from scene import fitting, parts, shapes, slice, solid, surface
 from scene.mend import closed_part
@@ -65,14 +65,13 @@ def fittings(low, high, at, normal, join, size):
     return pins
 
 
-SINK = 0.03
-
-
 def depths(chosen):
     """Clothes and the body in them are cut by one plane: where two cut faces would lie on each other and flicker,
     the later part's lies back by a hair."""
     shapes = [parts.shape(p, True) for p in chosen]
-    return [SINK * sum(solid.boxes_meet(s, other) for other in shapes[:i]) for i, s in enumerate(shapes)]
+    return [
+        slice.SINK * sum(solid.boxes_meet(s, other) for other in shapes[:i]) for i, s in enumerate(shapes)
+    ]
 
 
 def pocketed(pins, whole, normal):
@@ -100,12 +99,38 @@ def divide(part, at, normal, join, size, notes, sunk=0.0, pins=()):
         if not new and not pins and NARROW not in notes:
             notes.append(NARROW)
     if own or sunk:
+        flat = low.volume(), high.volume()
         low, high = slice.halves(whole, at, normal, own, sunk)
+        taken = abs(low.volume() - flat[0]) + abs(high.volume() - flat[1])
+        if new and taken < 0.5 * sum(np.pi * pin[-1][0] ** 2 * abs(pin[-1][1]) for _, _, pin in new):
+            # Where the outline of a cut crosses itself, none can be part of its face.
+            low, high = fastened((low, high), new, normal)
     other = parts.copy(part)
     palette = parts.palette(part)
     settle(part, low, palette, forget=True)
     settle(other, high, palette, forget=True)
     return [part, other], new
+
+
+def fastened(halves, pins, normal):
+    """The pins as solids of their own, and their holes drilled."""
+    halves = list(halves)
+    for place, side, profile in pins:
+        (r, _), *_, (_, far) = profile
+        way = normal * np.sign(far)
+        if (far > 0) == (side == 0):
+            peg = pin(place, way, 2 * r, abs(far), back=0.8)
+            halves[side] = surface.merged([halves[side], solid.recolored(peg, halves[side])])
+        else:
+            halves[side] = drilled(halves[side], pin(place, way, 2 * r, abs(far), False))
+    return halves
+
+
+def made_one(part):
+    """Of solids that run into each other none is thick enough to hold a peg: a figure's body lies in its clothes."""
+    whole = closed_part(part)
+    if whole.shells().any():
+        settle(part, solid.one(whole), parts.palette(part), forget=True)
 
 
 def named(found, name, stands=None):
@@ -133,6 +158,9 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
         turned = turn(chosen, bed, pegs)
         notes += ['What fits better the other way round was turned.'] if turned else []
         pieces += [piece for piece in turned if piece not in pieces]
+    for part in chosen:
+        if not fitting.fits(parts.bounds([part]), bed) if bed else crosses(part, at, normal):
+            made_one(part)
     names, sunk = [parts.facts(p)['name'] for p in chosen], depths(chosen)
 
     def sawn(found, planes):
@@ -161,11 +189,15 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
     return {'select': made, 'notes': notes, 'info': {'pieces': made}}
 
 
+def crosses(part, at, normal):
+    far = (parts.shape(part, True).points - at) @ normal
+    return len(far) and far.min() < 0 < far.max()
+
+
 def plugged(rest, off, at, normal, join, size, notes):
-    """One peg or a pair of magnets in the middle of a joint, whose faces needn't be flat. Gives both surfaces, and
-    the hole that each side has: clothes need it, too."""
+    """One peg or a pair of magnets in the middle of a joint, whose faces needn't be flat."""
     if join == 'flat':
-        return rest, off, (None, None)
+        return rest, off
     thick = min(room(s, at + way * 0.3, way) for s, way in ((off, normal), (rest, -normal)))
     side = Vector(normal).orthogonal().normalized()
     across = Vector(normal).cross(side)
@@ -174,21 +206,24 @@ def plugged(rest, off, at, normal, join, size, notes):
     if join == 'magnets':
         dia, deep = pocket(size or '6x2')
     else:
-        dia, deep = min(free, 8), min(free + 2, thick * 0.6)
+        dia = min(free, 8)
+        deep = min(dia + 2, thick * 0.6)
     if free < dia / 2 + 0.6 or deep < 1.5 or thick < deep + 1:
         notes.append(NARROW)
-        return rest, off, (None, None)
+        return rest, off
     if join == 'magnets':
-        holes = pin(at, -normal, dia, deep, False), pin(at, normal, dia, deep, False)
-        return drilled(rest, holes[0]), drilled(off, holes[1]), holes
-    hole = pin(at, normal, dia + 2 * PLAY, deep + 2 * PLAY)
-    rest = solid.attached(rest, tinted(pin(at, normal, dia, deep, back=0.8), rest), at - normal * 0.5)
-    return rest, drilled(off, hole), (None, hole)
+        return drilled(rest, pin(at, -normal, dia, deep, False)), drilled(
+            off, pin(at, normal, dia, deep, False)
+        )
+    rest = solid.attached(
+        rest, solid.recolored(pin(at, normal, dia, deep, back=0.8), rest), at - normal * 0.5
+    )
+    return rest, drilled(off, pin(at, normal, dia + 2 * PLAY, deep + 2 * PLAY))
 
 
 def drilled(shape, hole):
     """Less the hole, where it reaches into the shape."""
-    if hole is None or not len(shape.sizes) or not solid.overlap(shape, hole):
+    if not solid.overlap(shape, hole):
         return shape
     return solid.combine(shape, [tinted(hole, shape)], 'difference')
 
@@ -215,26 +250,26 @@ def limb(target, chosen, join, size, notes):
                 raise Refused("This figure can't be cut there. Pick another joint.") from None
         if halves[0] is None:
             raise Refused("This figure can't be cut there. Pick another joint.")
-        rest, off, at, normal = halves[0]
-        rest, off, holes = plugged(rest, off, at, normal, join, size, notes)
-        halves = [
-            half and (drilled(half[0], holes[0]), drilled(half[1], holes[1]), at, normal) for half in halves
-        ]
-        halves[0] = rest, off, at, normal
-        word = target.split('@')[0].replace('_l', ', left').replace('_r', ', right')
+        *_, at, normal = halves[0]
+        rests, offs = [], []
         for part, half in zip(group, halves):
+            names = parts.palette(part)
             # Hair goes whole with the head, without leaving a tip behind.
             if half and half[0].volume() > 0.04 * half[1].volume():
-                palette = parts.palette(part)
-                other = parts.copy(part, name=f'{parts.facts(part)["name"][:40]} {word}')
-                settle(part, half[0], palette, forget=True)
-                settle(other, half[1], palette, forget=True)
-                parts.note(other, piece=True)
-                made.append(parts.id_of(other))
+                rests.append((half[0], names))
+                offs.append((half[1], names))
             else:
-                parts.note(part, kind='mesh', design=None, on=None)
-        parts.note(figure, name=name, piece=True)
-        made.insert(0, parts.id_of(figure))
+                (offs if half else rests).append((parts.shape(part, True), names))
+        (rests, colors), (offs, tints) = in_one_palette(rests), in_one_palette(offs)
+        rest, off = (solid.one(surface.merged(found)) for found in (rests, offs))
+        rest, off = plugged(rest, off, at, normal, join, size, notes)
+        word = target.split('@')[0].replace('_l', ', left').replace('_r', ', right')
+        other = parts.copy(figure, name=f'{name[:40]} {word}')
+        for part, shape, palette in ((figure, rest, colors), (other, off, tints)):
+            settle(part, shape, palette, forget=True)
+            parts.note(part, piece=True)
+            made.append(parts.id_of(part))
+        taken_in(figure, group[1:])
     return {'select': made, 'notes': notes, 'info': {'pieces': made}}
 
 

@@ -1,5 +1,7 @@
 """Supports for resin printers: thin pillars with small tips under everything that would hang in the air."""
 
+from contextlib import contextmanager
+
 import numpy as np
 from edit import op
 from mathutils import Vector
@@ -17,7 +19,7 @@ def supports(on, gap=3.5, tip=0.4, lift=5):
     lifted = max((parts.facts(s).get('lift', 0) for s in old), default=0)
     for s in old:
         parts.remove(s)
-    model = parts.printed()
+    model = supported()
     if not model:
         raise Refused("There's nothing to support yet.")
     if lifted:
@@ -34,9 +36,39 @@ def supports(on, gap=3.5, tip=0.4, lift=5):
     tree = BVHTree.FromPolygons(shape.points.tolist(), t.tolist(), all_triangles=True)
     pillars = [pillar(x, y, z0, z1, tip) for x, y, z0, z1 in spots(shape, t, tree, gap)]
     if not pillars:
+        parts.drop(model, low)
         raise Refused('Nothing needs support here.')
-    part = parts.make('Supports', surface.merged(pillars), ['#b9c6cf'], 'support', lift=float(lift))
+    made = {'gap': float(gap), 'tip': float(tip)}
+    part = parts.make(
+        'Supports', surface.merged(pillars), ['#b9c6cf'], 'support', lift=float(lift), pillars=made
+    )
     return {'select': [parts.id_of(part)], 'info': {'pillars': len(pillars)}}
+
+
+def supported():
+    return [p for p in parts.printed() if parts.facts(p)['kind'] != 'support']
+
+
+@contextmanager
+def kept(ops):
+    """Whatever moves, resizes or reshapes the model within it, its supports are made anew for that. Gives notes."""
+    notes = []
+    before = None if any(one.get('op') == 'supports' for one in ops) else stood()
+    yield notes
+    if before is None or not (old := parts.every(['support'])) or not supported() or stood() == before:
+        return
+    facts = parts.facts(old[0])
+    try:
+        supports(True, lift=facts['lift'], **facts.get('pillars', {}))
+    except Refused:
+        notes.append("The model needs no supports anymore, so they're gone.")
+
+
+def stood():
+    """Tells one shape and place of the model from another; None without supports."""
+    if not parts.every(['support']):
+        return None
+    return [parts.prints(parts.shape(p, True))[0] for p in supported()]
 
 
 def spots(shape, t, tree, gap):

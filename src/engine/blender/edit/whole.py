@@ -76,16 +76,16 @@ def together(id, with_, read=lambda part: parts.shape(part, True)):
     others = [parts.find(other) for other in dict.fromkeys(with_) if other != id]
     if not others:
         raise Refused('Pick at least two parts.')
-    palette = parts.palette(first)
-    shapes = [read(first)]
-    for other in others:
-        s, names = read(other), parts.palette(other)
-        for c in names:
-            if c not in palette:
-                palette.append(c)
-        s.colors = np.array([palette.index(c) for c in names], np.int32)[np.minimum(s.colors, len(names) - 1)]
-        shapes.append(s)
+    shapes, palette = in_one_palette([(read(p), parts.palette(p)) for p in (first, *others)])
     return first, others, shapes, palette
+
+
+def in_one_palette(found):
+    """Surfaces, each given with its colours, that all number the same list."""
+    palette = list(dict.fromkeys(c for _, names in found for c in names))
+    for s, names in found:
+        s.colors = np.array([palette.index(c) for c in names], np.int32)[np.minimum(s.colors, len(names) - 1)]
+    return [s for s, _ in found], palette
 
 
 def taken_in(first, others):

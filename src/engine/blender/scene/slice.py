@@ -15,6 +15,11 @@ def frame(at, normal):
     return m
 
 
+SINK = 0.03
+"""Where solids run into each other their cut faces would lie in one plane and flicker: all but the largest one's lie
+back by a hair."""
+
+
 def halves(shape, at, normal, pins=(), sunk=0.0):
     """What lies below and above the plane; either may be empty. Works piece by piece, each with its colour.
 
@@ -26,8 +31,8 @@ def halves(shape, at, normal, pins=(), sunk=0.0):
     local = shape.moved(np.linalg.inv(place))
     back = np.linalg.inv(place)
     pins = [((back[:3, :3] @ p + back[:3, 3])[:2], side, profile) for p, side, profile in pins]
-    low, high = [], []
-    for piece in solid.pieces(local):
+    low, high, cut = [], [], []
+    for piece in sorted(solid.pieces(local), key=lambda s: -s.volume()):
         z = piece.points[:, 2]
         if z.max() <= 1e-4:
             low.append(piece)
@@ -39,7 +44,9 @@ def halves(shape, at, normal, pins=(), sunk=0.0):
             off = max(heights, key=lambda h: min(np.abs(z - h).min(), 4e-4))
             piece.points = piece.points - (0, 0, off)
             a, b = _cut(piece, pins)
-            for half, into in ((a, -sunk), (b, sunk)):
+            deep = sunk + SINK * any(solid.boxes_meet(piece, other) for other in cut)
+            cut.append(piece)
+            for half, into in ((a, -deep), (b, deep)):
                 half.points[np.abs(half.points[:, 2]) < 1e-5, 2] = into
                 half.points = half.points + (0, 0, off)
             low.append(a)
@@ -48,7 +55,7 @@ def halves(shape, at, normal, pins=(), sunk=0.0):
     return [surface.merged(part).moved(place) if part else nothing for part in (low, high)]
 
 
-def _cut(piece, pins):
+def _cut(piece, pins, fill=None):
     t, owner = piece.triangles()
     colors = piece.colors[owner]
     p = piece.points.copy()
@@ -74,7 +81,7 @@ def _cut(piece, pins):
     lid_color = np.bincount(mine).argmax()
     out = []
     for side in (0, 1):
-        lid, spots, held = _lid(new, border - len(p), [pin for pin in pins if pin[1] == side])
+        lid, spots, held = (fill or _lid)(new, border - len(p), [pin for pin in pins if pin[1] == side])
         other = np.tile(above != side, 2)
         # The lid's own points come after all others.
         lid = np.where(lid < len(new), lid + len(p), lid - len(new) + len(points))
@@ -99,7 +106,7 @@ def _cut(piece, pins):
     ):
         if pins:
             return _cut(piece, [])
-        return _sturdy(piece)
+        return _sturdy(piece) if fill else _cut(piece, [], _rings)
     return out
 
 
@@ -189,6 +196,21 @@ def _lid(points, edges, pins):
     return first[t[keep[number]]], np.column_stack([extra, np.zeros(len(extra))]), held
 
 
+def _rings(points, edges, _):
+    """The same for outlines that cross themselves: each ring of it as one face."""
+    ahead, rings = dict(edges.tolist()), []
+    while ahead:
+        ring = [*ahead.popitem()]
+        while ring[-1] in ahead:
+            ring.append(ahead.pop(ring[-1]))
+        if len(ring) > 3:
+            rings.append(ring[:-1])
+    sizes = np.array([len(ring) for ring in rings], np.int32)
+    lid = surface.Surface(points, np.array(sum(rings, []), np.int32), sizes, np.zeros_like(sizes))
+    t = lid.triangles()[0]
+    return t if lid.normals()[:, 2].sum() >= 0 else t[:, ::-1], np.zeros((0, 3)), []
+
+
 def _around(places, points, edges):
     """Whether an outline runs around each place."""
     start, end = points[edges[:, 0]], points[edges[:, 1]]
@@ -221,8 +243,8 @@ def spots(lower, at, normal, most=2, enough=np.inf):
     """Where pegs fit on the cut face: [(place in the world, free radius)], widest first and well apart. More room
     than `enough` doesn't count: on a wide face the pegs then stand far from each other."""
     place = frame(at, normal)
-    # The face may lie some thousandths beside the plane, see halves.
-    flat = np.abs((lower.points - at) @ place[:3, 2]) < 8e-3
+    # The face may lie a little beside the plane, see halves.
+    flat = np.abs((lower.points - at) @ place[:3, 2]) < SINK + 8e-3
     local = lower.faces_kept(np.logical_and.reduceat(flat[lower.corners], lower.starts())).moved(
         np.linalg.inv(place)
     )

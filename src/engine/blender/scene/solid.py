@@ -4,6 +4,8 @@ The exact solver now and then answers with an unchanged, open or half-empty soli
 result is measured, and a sturdier way is taken when it can't be right.
 """
 
+from functools import cached_property
+
 import bpy
 import numpy as np
 from mathutils.bvhtree import BVHTree
@@ -180,15 +182,34 @@ def pieces(shape):
     return full
 
 
+CRUMB = 0.01
+"""Of the largest: buttons and seams may stay solids of their own. There are many, and nothing hangs on them."""
+
+
 def one(shape):
-    """Solids of one surface that run into each other united; those that only touch stay, each with its colour."""
+    """Solids of one surface that run into each other as one, as a figure's body and its clothes; those that only touch
+    stay, each with its colour."""
     found = sorted(pieces(shape), key=lambda s: -s.volume())
-    out, rest, grown = found[0], [], []
-    for s in found[1:]:
-        (grown if any(deep(s, other) for other in found if other is not s) else rest).append(s)
-    for r in apart(grown):
-        out = pair(out, r, 'union')
-    return surface.merged([out, *rest])
+    count = sum(s.volume() > CRUMB * found[0].volume() for s in found)
+    rest, out = [Inside(s) for s in found[:count]], found[count:]
+    while rest:
+        whole, *rest = rest
+        while near := next((s for s in rest if whole.meets(s)), None):
+            rest.remove(near)
+            joined = grown(whole.shape, near.shape)
+            if joined:
+                whole = Inside(joined)
+            else:
+                out.append(near.shape)
+        out.append(whole.shape)
+    return surface.merged(out)
+
+
+def grown(a, b):
+    """Two solids as one, or None where that would take long."""
+    a, b = a.unbent(), b.unbent()
+    out = crossing.combined(a, b, 'union')
+    return out if len(out.sizes) and _right(out, a, b, 'union') else None
 
 
 def apart(shapes):
@@ -204,20 +225,35 @@ def apart(shapes):
     return [surface.merged(r) for r in rounds]
 
 
-def deep(a, b):
-    """Whether two solids share more than a touching face."""
-    if not boxes_meet(a, b):
-        return False
-    for one_, other in ((a, b), (b, a)):
-        tree, rays = _tree(other), Rays(other)
-        t = one_.triangles()[0]
-        spots = np.concatenate([one_.points, one_.points[t].mean(1)])
-        low, high = other.points.min(0), other.points.max(0)
-        spots = spots[((spots > low) & (spots < high)).all(1)]
-        for p in spots[:: max(1, len(spots) // 200)]:
-            if tree.find_nearest(p)[3] > 0.01 and rays.inside(p):
-                return True
-    return False
+class Inside:
+    """Tells whether solids share more than a touching face; what that takes is made once."""
+
+    def __init__(self, shape):
+        self.shape = shape
+
+    @cached_property
+    def tree(self):
+        return _tree(self.shape)
+
+    @cached_property
+    def rays(self):
+        return Rays(self.shape)
+
+    @cached_property
+    def spots(self):
+        p = self.shape.points
+        return np.concatenate([p, p[self.shape.triangles()[0]].mean(1)])
+
+    def meets(self, other):
+        return boxes_meet(self.shape, other.shape) and (self.reaches(other) or other.reaches(self))
+
+    def reaches(self, other):
+        p = other.shape.points
+        spots = self.spots[((self.spots > p.min(0)) & (self.spots < p.max(0))).all(1)]
+        return any(
+            other.tree.find_nearest(p)[3] > 0.01 and other.rays.inside(p)
+            for p in spots[:: max(1, len(spots) // 200)]
+        )
 
 
 def united(found, new):
