@@ -9,6 +9,7 @@ import type { Result } from '../../base/core/result.js';
 import { stopError, wasStopped } from '../../base/back/stopped.js';
 import { STOPPED_ANSWER } from '../../engine/back/api.js';
 import { DRAFT_MARK } from '../../models/core/model.js';
+import { UNSAVED_MODELS } from '../core/data.js';
 import { EDITOR, type EditSnapshot, type UnsavedCalls } from '../core/channels.js';
 import { checkOps } from '../core/edit_ops.js';
 import { closing, sessionOf } from './open_sessions.js';
@@ -41,7 +42,7 @@ export function registerEditor(ctx: Context): void {
   const leaving = new Set<EditSession>();
   const openings = new Set<{ src: string; stop: AbortController }>();
   let page = new AbortController();
-  const unsaved = new UnsavedWork(() => ctx.file('unsaved models'));
+  const unsaved = new UnsavedWork(() => ctx.file(UNSAVED_MODELS));
   function killEdits(crashed = false): void {
     page.abort();
     page = new AbortController();

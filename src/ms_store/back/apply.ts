@@ -5,6 +5,7 @@ import type { DataFile } from '../../base/core/data_file.js';
 import { replaceFile } from '../../base/back/whole_file.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
+import { UNSAVED_MODELS } from '../../editor/core/data.js';
 import { takingPlace } from '../../sync/back/api.js';
 import { FILES, PHOTOS } from '../core/import_files.js';
 import { halfMade } from './half_made.js';
@@ -70,8 +71,8 @@ export function applyStaged(newDir: string, now: number, log: Log): Applied | nu
       place(names, old);
     });
   }
-  const photos = join(staged, PHOTOS.folder);
-  attempt(existsSync(photos) ? [PHOTOS.folder] : [], () => addPhotos(photos, join(newDir, PHOTOS.folder)));
+  for (const folder of [PHOTOS.folder, UNSAVED_MODELS].filter((name) => existsSync(join(staged, name))))
+    attempt([folder], () => moveAll(join(staged, folder), join(newDir, folder)));
   try {
     writeFileSync(join(newDir, MARK), JSON.stringify(mark, null, 2));
   } catch (error) {
@@ -108,8 +109,8 @@ function takeIn(staged: string, dir: string, file: DataFile): void {
   replaceFile(path, JSON.stringify(takingPlace(dir, file, next, 'installation')));
 }
 
-/** Models made here need the photos that are here, and a photo's name is the hash of its bytes. */
-function addPhotos(from: string, to: string): void {
+/** What is there stays: models made here need their photos, and no two of these files have the same name. */
+function moveAll(from: string, to: string): void {
   mkdirSync(to, { recursive: true });
   for (const name of readdirSync(from)) renameSync(join(from, name), join(to, name));
 }

@@ -103,6 +103,26 @@ test('an office that was saved only as its backup replaces the one here too', as
   expect(read('state.json')).toMatchObject(OFFICE);
 });
 
+test('every data file and unsaved model comes along, and the photos and offers of this office stay', async () => {
+  const made = ['personalize_made.json', 'bizmgr.json', 'meshy_figures.json', 'ended_models.json'];
+  const { oldDir, newDir, here, read, copy } = folders({
+    ...Object.fromEntries(made.map((name) => [name, { name }])),
+    'personalize.json': { offers: [{ id: 'old' }] },
+  });
+  mkdirSync(join(oldDir, 'unsaved models', 'a1'), { recursive: true });
+  writeFileSync(join(oldDir, 'unsaved models', 'a1', 'model.json'), '{}');
+  here('personalize.json', { offers: [{ id: 'here' }] });
+  const mine = join(newDir, 'Library photos', PHOTO.replaceAll('a', 'b'));
+  mkdirSync(join(newDir, 'Library photos'));
+  writeFileSync(mine, 'mine');
+  await copy();
+  expect(applyStaged(newDir, 9, log)?.failed).toEqual([]);
+  for (const name of made) expect(read(name)).toEqual({ name });
+  expect(read('unsaved models/a1/model.json')).toEqual({});
+  expect(read('personalize.json')).toMatchObject({ offers: [{ id: 'old' }, { id: 'here' }] });
+  expect(readdirSync(join(newDir, 'Library photos'))).toHaveLength(2);
+});
+
 test('keys without what opens them stay behind, with the id of that computer', async () => {
   const { copy } = folders({ 'Local State': null });
   expect(await copy()).toMatchObject({

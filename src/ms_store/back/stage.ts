@@ -1,8 +1,9 @@
 import { rmSync } from 'node:fs';
-import { copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { copyFile, cp, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
+import { UNSAVED_MODELS } from '../../editor/core/data.js';
 import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
 import { LOCAL_STATE, VAULT } from '../../shell/core/data.js';
 import type { ImportProgress } from '../core/channels.js';
@@ -55,6 +56,7 @@ export async function stage({
     await mkdir(side, { recursive: true });
     await copyFiles(oldDir, side, lists);
     await copyPhotos(join(oldDir, PHOTOS.folder), join(side, PHOTOS.folder), lists, onProgress);
+    await copyUnsaved(join(oldDir, UNSAVED_MODELS), join(side, UNSAVED_MODELS), lists);
     await writeFile(join(side, READY), JSON.stringify({ v: 1, at: now, from: oldDir, ...lists }));
     const staged = join(newDir, STAGE);
     await rm(staged, { recursive: true, force: true });
@@ -96,6 +98,13 @@ async function copyFiles(oldDir: string, side: string, { copied, skipped }: List
     await writeFile(join(side, name), text);
     copied.push(name);
   }
+}
+
+/** What the owner changed in the 3D Workshop and has yet to save. */
+async function copyUnsaved(from: string, to: string, { copied }: Lists): Promise<void> {
+  if (!(await look(from))?.isDirectory()) return;
+  await cp(from, to, { recursive: true, filter: async (path) => !(await look(path))?.isSymbolicLink() });
+  copied.push(UNSAVED_MODELS);
 }
 
 async function copyPhotos(

@@ -48,8 +48,7 @@ export interface Source {
 }
 
 interface Kind {
-  store: Store;
-  name: string;
+  file: DataFile;
   /** While this is there, a missing file isn't an empty one. */
   backup?: string;
   records: (content: Fields) => Map<string, Rec>;
@@ -61,31 +60,28 @@ const holdsNothing = (file: DataFile) => (content: Fields) => !file.holds!(conte
 
 const KINDS: Kind[] = [
   {
-    store: 'office',
-    name: OFFICE.name,
+    file: OFFICE,
     backup: OFFICE_BACKUP.name,
     records: officeRecords,
     change: changeOffice,
     isNew: (office) => !fields(office.settings).setupDone && holdsNothing(OFFICE)(office),
   },
   {
-    store: 'shop',
-    name: SHOP_BOOK.name,
+    file: SHOP_BOOK,
     backup: `${SHOP_BOOK.name}.bak1`,
     records: shopRecords,
     change: changeShop,
     isNew: holdsNothing(SHOP_BOOK),
   },
   {
-    store: 'uses',
-    name: PHOTO_INDEX.name,
+    file: PHOTO_INDEX,
     records: photoRecords,
     change: changePhotos,
     isNew: (index) => !isRecord(index.copies),
   },
 ];
 
-const kindOf = (store: Store) => KINDS.find((kind) => kind.store === store)!;
+const kindOf = (store: Store) => KINDS.find(({ file }) => file.sync === store)!;
 
 const itemsIn = (store: Store, content: Fields) =>
   new Map([...kindOf(store).records(content)].map(([key, value]) => [key, item(value, digest)]));
@@ -106,8 +102,8 @@ export type Compare = (
 ) => Promise<Compared | null>;
 
 export function readContent({ store, data, places, platform }: Source): Content | null {
-  const { name, backup, change, isNew } = kindOf(store);
-  const opened = openText(join(data, name), SHORT_WAITS);
+  const { file, backup, change, isNew } = kindOf(store);
+  const opened = openText(join(data, file.name), SHORT_WAITS);
   if (opened.state === 'blocked') return null;
   const text = opened.state === 'read' ? opened.text : '';
   // A power cut may leave a file without its bytes.
@@ -129,8 +125,9 @@ export function dataFiles(
   platform: string,
   compare: Compare,
 ): SyncedFile[] {
-  return KINDS.map(({ store, name }) => {
-    const path = () => join(data(), name);
+  return KINDS.map(({ file }) => {
+    const store = file.sync!;
+    const path = () => join(data(), file.name);
     const source = (): Source => ({ store, data: data(), places: places(), platform });
     let seen = '';
     let last: Records | null = null;

@@ -121,7 +121,7 @@ async function act(control: HTMLElement, call: () => Promise<Result | object>): 
 }
 
 async function useCode(): Promise<void> {
-  if (use.ariaBusy || !(await mayJoin())) return;
+  if (use.ariaBusy || !(await mayJoin(typed.value))) return;
   if (!(await act(use, () => letIn('yes', () => plm.sync.join(typed.value))))) return;
   typed.value = '';
   code.hidden = true;

@@ -23,7 +23,7 @@ line.hidden = !PLM_SYNC.fresh();
 
 /** The office arrives while the call runs, and the page then loads again with it. */
 async function bring(): Promise<void> {
-  if (go.ariaBusy || !(await mayJoin())) return;
+  if (go.ariaBusy || !(await mayJoin(typed.value))) return;
   go.ariaBusy = 'true';
   say(message, 'Bringing over your office…');
   const answer = await attempt(
