@@ -35,7 +35,7 @@ export function systemPrompt({
       .map((rule, i) => `${i + 1}. ${rule}`)
       .join('\n')}`,
     KIT,
-    `Every tool result includes a summary of the scene: its objects, their sizes and lowest corners in mm, and face counts. ${PRINTING} Today is ${new Date().toDateString()}.`,
+    `The last step's result in each reply includes a summary of the scene: its objects, their sizes and lowest corners in mm, colors and face counts. ${PRINTING} Today is ${new Date().toDateString()}.`,
   ]
     .filter(Boolean)
     .join('\n\n');
@@ -76,9 +76,9 @@ put('Tag', cake([(plate, 0, 3, 'plate', {'top': 0.8, 'foot': 0.4}), (text('Ann',
 - Letters and loose parts need a plate: union(offset(letters, 3), ...) ties them together.
 - Bodies: slab(name, color, outline, from_z, to_z, top=0.8, foot=0.4) block(name, color, wide, deep, high, corner) ball(name, color, at, r) rod(name, color, a, b, r, end_r) tube(name, color, points, r) lathe(name, color, [(r, z)...], sides, mod); hollow vessels take cup(outer_points, wall) as profile and ribs(count, deep, twist) or facets(count) as mod; pull(name, color, outline, [(grow, z)...]) slants walls.
 - Soft shapes melt together: skin(name, color, above(blend(4, egg((0, 0, 12), (13, 11, 14)), chain([(0, 0, 24), (0, -4, 40)], [8, 3]))), low_corner, high_corner, 0.8). mirrored(shape) adds its twin on the other side of x = 0, cut(shape, other) takes one out of another.
-- Placing: stand(bodies) turns what was drawn lying to face the front; on_plate(bodies) centers it at z = 0; stick(bodies, radius, z) and wrapped(layers, colors, radius, z) bend flat things around a round wall, their x = 0 at the front; around(bodies, count, radius); bodies, one or a list, have .moved(x, y, z) .turned('z', 45) .scaled(2) .mirrored().
+- Placing: stand(bodies) turns what was drawn lying to face the front; on_plate(bodies) centers it at z = 0; stick(bodies, radius, z) and wrapped(layers, colors, radius, z) bend flat things around a round wall, their x = 0 at the front; around(bodies, count, radius); bodies, one or a list, have .moved(x, y, z) .turned('z', 45) .scaled(2) .mirrored() .named(color='#2f6fd9').
 - Solids: minus(a, b...) plus(a, b...) common(a, b). For a countersunk screw: minus(body, screw_hole((x, y, z), (0, -1, 0), 4)), where the 4 mm screw's head ends at that point and looks that way.
-- Things that fit: screw_jar(name, color, inside_r, high) with screw_lid(name, color, inside_r); press_lid(outline) gives the cake layers of a lid for a box with 2 mm walls; hinge(long, high) gives the knuckles of its left and of its right half, which turn around y at z = high: join them with plus to walls that end at x = -3.4 and 3.4; magnet_hole('6x2', z) gives the first three members of a layer. Jointed animals that move: layers, cuts = flexi(outline, joints([(-20, 0), (20, 0)], 4), high, 'Body'), then cake([*layers, *cuts], colors).
+- Things that fit: screw_jar(name, color, inside_r, high) with screw_lid(name, color, inside_r), both inside_r + 6.3 mm in radius, the lid 13 mm high and top down as it prints: screwed on it is .turned('x', 180) and moved up to high + 2; press_lid(outline) gives the cake layers of a lid for a box with 2 mm walls; hinge(long, high) gives the knuckles of its left and of its right half, which turn around y at z = high: join them with plus to walls that end at x = -3.4 and 3.4; magnet_hole('6x2', z) gives the first three members of a layer. Jointed animals that move: layers, cuts = flexi(outline, joints([(-20, 0), (20, 0)], 4), high, 'Body'), then cake([*layers, *cuts], colors).
 - figure(kind, high, 'sit') gives a finished, friendly one, standing without the pose; a wrong pose lists them all: dog cat bear bunny fox horse elephant dragon bird penguin child toddler woman man hero heroine grandma grandpa.
 - The Library has tested designs: design('name_keychain', name='Luna', charm='paw') builds one. Start from one that fits and add what the owner asked for. The first message names the nearest; print(designs('keychain')) lists those for another word.`;
 

@@ -57,7 +57,10 @@ interface JobOptions extends BuildOptions {
   altRates: Fields;
 }
 
-type Outcome = Omit<ToolResult, 'id'>;
+interface Outcome extends Omit<ToolResult, 'id'> {
+  /** What the model is like after it. The AI reads all results of a reply at once and pays for each, so only the last tells. */
+  scene?: object;
+}
 const failed = (words: string): Outcome => ({ text: words, error: true });
 
 /** The AI 3D designer: a chat model writes one build step at a time, looks at its work and says when it's done. */
@@ -167,10 +170,14 @@ export class Job extends ModelBuild {
         chat.say(KEEP_GOING);
         continue;
       }
-      const results: ToolResult[] = [];
-      for (const call of reply.calls) results.push({ id: call.id, ...(await this.answer(call, reply.cut)) });
-      const last = !this.finished && turn === MAX_TURNS - 4;
-      chat.results(results, last ? LAST_TURNS : undefined);
+      const outcomes: (Outcome & { id: string })[] = [];
+      for (const call of reply.calls) outcomes.push({ id: call.id, ...(await this.answer(call, reply.cut)) });
+      const last = outcomes.findLast(({ scene }) => scene);
+      const results = outcomes.map(({ scene, ...result }) =>
+        result.id === last?.id ? { ...result, text: `${result.text}\n${JSON.stringify(scene)}` } : result,
+      );
+      const ending = !this.finished && turn === MAX_TURNS - 4;
+      chat.results(results, ending ? LAST_TURNS : undefined);
       chat.prune();
     }
   }
@@ -229,8 +236,8 @@ export class Job extends ModelBuild {
       label,
       ...(ok ? { state: 'ok' } : { state: 'error', error: lastLine(error) }),
     });
-    const answer = { ok, ...(error && { error }), ...(printed ? { printed } : {}), scene, printing };
-    return { text: JSON.stringify(answer), ...(!ok && { error: true }) };
+    const answer = { ok, ...(error && { error }), ...(printed ? { printed } : {}) };
+    return { text: JSON.stringify(answer), scene: { scene, printing }, ...(!ok && { error: true }) };
   }
 
   private async build(code: string): Promise<EngineReply> {

@@ -209,13 +209,14 @@ const call = (name: string, input = {}) => ({
 test('an engine that fails by itself is replaced, and the step repeated at no cost', async () => {
   const { build, services, events } = await workshop();
   const { engines } = enginesOf();
-  const { send } = Bridge.prototype;
-  const broken = vi.spyOn(Bridge.prototype, 'send').mockImplementation(function (this: Bridge, cmd, ...rest) {
+  const spy = vi.mocked(Bridge.prototype.send);
+  const send = spy.getMockImplementation()!;
+  spy.mockImplementation(function (this: Bridge, cmd, ...rest) {
     return this === engines[0] && cmd.cmd === 'exec'
       ? Promise.resolve({ ok: false, fault: true, error: 'The 3D engine has a problem.' })
       : send.call(this, cmd, ...rest);
   });
-  onTestFinished(() => broken.mockRestore());
+  onTestFinished(() => void spy.mockImplementation(send));
   const code = "put('A', block('A', '#ff0000', 10, 10, 10))";
   services.next('anthropic', call('run_blender_code', { code }), call('finish'), call('finish'));
   expect(await build()).toMatchObject({ type: 'done', finished: true, size: [10, 10, 10] });

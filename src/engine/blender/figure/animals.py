@@ -277,7 +277,7 @@ class Animal(Figure):
         self.rig = self.joints()
         far = np.linalg.norm(self.A[0] - self.L[0])
         lift = self.A[0][2] - 1.05 * S[-1][2] + 3
-        self.sit = (float(np.degrees(np.arcsin(np.clip((lift - 6) / max(far, 1), 0, 0.7)))),)
+        self.sit = (float(np.degrees(np.arcsin(np.clip(lift / max(far, 1), 0, 0.7)))),)
 
     def u(self, *p):
         return self.c + self.w * np.array(p, float)

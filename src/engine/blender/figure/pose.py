@@ -305,9 +305,10 @@ def four(fig, p, v, L):
         if 'tail' in L:
             # Level with the ground again, and higher until its end no longer digs in.
             root, end = fig.rig.joint('tail'), np.array(fig.a['tail'][-1])
-            seat = fig.a['spine'][-1][1] - fig.a['spine'][-1][2] - root[2] + 4
+            hip = fig.rig.joint('hips')
+            floor = fig.a['tailr'][-1] + 1 - fig.a['spine'][-1][2] - (L['hips'] @ (root - hip))[2]
             for lift in range(0, 120, 6):
-                if (turn((1, 0, 0), lift) @ (end - root))[2] > seat:
+                if (turn((1, 0, 0), lift) @ (end - root))[2] > floor:
                     break
             L['tail'] = turn((1, 0, 0), fig.sit[0] + lift) @ L['tail']
     H = L['hips']
@@ -323,7 +324,10 @@ def four(fig, p, v, L):
             if way:
                 up, lo = m * way[0], m * way[1]
             elif sit and bone == 'leg':
-                up, lo = m * (0.32, 0.95, 0.12), m * (0.1, -0.2, -1)
+                # The knee rises until the paw is level with the seat.
+                seat = fig.a['spine'][-1][2] - 3 - rest[2][2]
+                rise = np.clip((0.975 * np.linalg.norm(b0) - seat) / np.linalg.norm(a0), 0.12, 0.8)
+                up, lo = m * (0.32, np.sqrt(0.9 - rise**2), rise), m * (0.1, -0.2, -1)
             else:
                 up, lo = a0, b0
             s = v['stride'] * (-x if bone == 'arm' else x)

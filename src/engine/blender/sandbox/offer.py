@@ -15,6 +15,10 @@ from wire import Refused
 from . import ready
 from .guards import Str, there
 
+if np.lib.NumpyVersion(np.__version__) >= '2.0.0':
+    # Or print([wide]) says np.float64(3.5).
+    np.set_printoptions(legacy='1.25')
+
 PLAIN = (
     abs,
     all,

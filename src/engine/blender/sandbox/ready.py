@@ -2,6 +2,7 @@
 
 import re
 
+import numpy as np
 from kit.solid import block
 from scene import parts, solid, surface
 from wire import Refused
@@ -40,8 +41,12 @@ def usable(row):
 def setting(row):
     if row['type'] == 'number':
         return f'{row["key"]} {row["min"]}..{row["max"]}'
-    if row['type'] == 'select' and row['key'] != 'font':
+    if row['key'] == 'font':
+        return 'font'
+    if row['type'] == 'select':
         return f'{row["key"]} {"|".join(str(key) for key, _ in row["options"])}'
+    if row['type'] == 'text':
+        return f'{row["key"]} text of {row["max"]}'
     return f'{row["key"]} {row["type"]}'
 
 
@@ -51,14 +56,20 @@ def design(id, **settings):
     from parts.registry import find
 
     try:
-        known = {r['key'] for r in find(str(id)).settings if usable(r)}
+        known = {r['key']: r for r in find(str(id)).settings if usable(r)}
     except UnknownPart:
         raise Refused(f'The Library has no design called {id}. print(designs("word")) lists some.') from None
-    odd = set(settings) - known
+    odd = set(settings) - set(known)
     if odd:
         raise Refused(
             f'{id} has no setting called {", ".join(sorted(odd))}. It has: {", ".join(sorted(known))}.'
         )
+    for key, value in settings.items():
+        most = known[key]['max'] if known[key]['type'] == 'text' else np.inf
+        if len(str(value)) > most:
+            raise Refused(
+                f'{id} has room for {most} letters in {key}. Leave it empty and add the words yourself.'
+            )
     return build(str(id), settings)
 
 

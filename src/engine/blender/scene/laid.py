@@ -89,12 +89,14 @@ def together(chosen, shapes):
     groups = {int(k): [i for i, l in zip(cut, label) if l == k] for k in np.unique(label)}
     groups |= {-1 - i: [i] for i, p in enumerate(piece) if p == APART}
     loose = []
+    main = max((i for i, p in enumerate(piece) if not p), key=lambda i: shapes[i].volume(), default=None)
     for i in [i for i, p in enumerate(piece) if not p]:
-        # A jar only touches its lid; the letters on the lid reach into it.
+        # A jar only touches its lid, or meets its thread; the letters on the lid reach into it.
         by = lambda j: -NEAR if piece[j] == APART else NEAR
         found = [(meets(i, j, by(j)), k) for k, g in groups.items() for j in g if piece[j]]
         share, k = max(found, default=(0, None))
-        (groups[k] if share > 0.02 else loose).append(i)
+        least = 0.15 if i == main and k is not None and k < 0 else 0.02
+        (groups[k] if share > least else loose).append(i)
     return [*groups.values(), *([loose] if loose else [])]
 
 

@@ -423,6 +423,7 @@ def summary():
                 'name': r['name'],
                 'size_mm': (r['high'] - r['low']).round(3),
                 'from_mm': r['low'].round(2),
+                'colors': r['colors'][:6],
                 'faces': r['faces'],
             }
             for r in rows
