@@ -133,6 +133,7 @@ export function demoShop(now = Date.now()): ShopBook {
     packaging: things('pk', PACKAGING),
     products,
     orders: [],
+    removed: [],
     alerted: [id('sp', 1), id('pa', 0), id('pk', 2)],
   };
   const orders = Array.from({ length: 150 }, (_, i) => order(i, now));

@@ -4,6 +4,8 @@ import type { PiecesOf } from '../core/order_pieces.js';
 import type { LowStockItem, MoneySummary, OrderStatus, OrderSummary } from '../core/orders.js';
 import type { layoutOf } from '../core/plates.js';
 
+export { readBook } from './whole_book.js';
+
 export interface DayRange {
   from?: string | null;
   to?: string | null;

@@ -108,7 +108,7 @@ test('a printer is asked at a steady pace, more and more rarely while it fails, 
   expect(await pauses(2)).toEqual([10, 20]);
 });
 
-test('an order is done, and its filament used, when its last plate is printed, on whichever printers', async () => {
+test('each plate takes its filament, and the last one finishes its order, on whichever printers', async () => {
   const one = await order(3);
   good(await shop.calls.state());
   const [first, second] = [start(one, 0), start(one, 1, { printer: OTHER })];
@@ -116,7 +116,7 @@ test('an order is done, and its filament used, when its last plate is printed, o
   end(second, 'done');
   end(first, 'done');
   expect(await seen(one.id)).toMatchObject({ step: 'printing', plates: ['printed', 'printed', 'todo'] });
-  expect(await grams()).toBe(1000);
+  expect(await grams()).toBeCloseTo(933.33, 1);
   end(start(one, 2), 'done');
   expect((await seen(one.id)).step).toBe('done');
   expect(await grams()).toBe(900);
@@ -328,7 +328,7 @@ test.each([
 
 /** 90 g and a box for three plates, in the words of what happens. What is left of 1000 g and 50 boxes. */
 test.each([
-  ['two are printed', ['print 0', 'print 1'], [1000, 50]],
+  ['two are printed', ['print 0', 'print 1'], [940, 50]],
   ['canceled after two', ['print 0', 'print 1', 'cancelled'], [940, 50]],
   ['removed after two', ['print 0', 'print 1', 'remove'], [940, 50]],
   ['canceled while the third prints', ['print 0', 'print 1', 'start 2', 'cancelled', 'end'], [910, 50]],
@@ -355,6 +355,12 @@ test.each([
   ['failed, then canceled', ['print 0', 'fail 1 50', 'restart', 'cancelled'], [955, 50]],
   ['one broke', ['print 0', 'print 1', 'print 2', 'printing', 'again 1', 'print 1'], [880, 49]],
   ['all made anew', ['print 0', 'print 1', 'print 2', 'file', 'print 0', 'print 1', 'print 2'], [820, 49]],
+  [
+    'one made anew while it prints',
+    ['start 0', 'again 0', 'end', 'print 0', 'print 1', 'print 2'],
+    [880, 49],
+  ],
+  ['all made anew while one prints', ['start 0', 'file', 'end', 'print 0', 'print 1', 'print 2'], [880, 49]],
   ['failed while nobody looked', ['unseen 0', 'print 0', 'print 1', 'print 2'], [880, 49]],
   [
     'all said to be printed, and made anew',

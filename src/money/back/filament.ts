@@ -1,53 +1,46 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
+import { printOf } from '../core/used.js';
 import { hundredths } from './records.js';
 import { needs } from './stock.js';
 
-const isFilament = ({ kind }: TakenLine): boolean => kind === 'spools';
-
-/** What one plate takes of all that its order takes: as much as the slicer said, else an equal part. */
-function ofPlate(
-  book: ShopBook,
-  plates: readonly Plate[],
-  { material, grams }: Plate,
-  whole: readonly TakenLine[],
-): TakenLine[] {
+/** What one plate takes of the order's filament: as much as the slicer said, else an equal part. */
+function ofPlate(book: ShopBook, order: ShopOrder, { material, grams }: Plate): TakenLine[] {
   const isOwn = ({ id }: TakenLine) =>
     book.spools.some((spool) => spool.id === id && spool.material === material);
-  const filament = whole.filter(isFilament);
+  const filament = needs(book, order).filter(({ kind }) => kind === 'spools');
   const own = filament.some(isOwn) ? filament.filter(isOwn) : filament;
   const total = own.reduce((sum, { amount }) => sum + amount, 0);
-  const alike = plates.filter((plate) => plate.material === material).length;
+  const alike = order.file!.plates.filter((plate) => plate.material === material && !plate.extra).length || 1;
   const part = Math.min(1, grams === null ? 1 / alike : grams / total);
   return own.map((line) => ({ ...line, amount: line.amount * part }));
 }
 
-/** What is gone of an order's stock even if it is never finished. Parts and packaging are added after the print. */
-export function printedOf(
+/** The order with what a print of that plate took, up to that part of it. */
+export function withPrint(
   book: ShopBook,
-  { file }: Pick<ShopOrder, 'file'>,
-  whole: readonly TakenLine[],
-): TakenLine[] {
-  const plates = file?.plates ?? [];
-  const printed = plates.filter(({ state }) => state === 'printed');
-  if (printed.length === 0) return [];
-  const filament = whole.filter(isFilament);
-  if (printed.length === plates.length) return filament;
-  const used = printed.flatMap((plate) => ofPlate(book, plates, plate, whole));
-  return filament.flatMap((line) => {
-    const amount = used.reduce((sum, one) => sum + (one.id === line.id ? one.amount : 0), 0);
-    return amount > 0 ? [{ ...line, amount: hundredths(Math.min(line.amount, amount)) }] : [];
-  });
-}
-
-/**
- * The order after a plate was printed in vain, up to that part of it. It needs as much as ever beside that; what it costs
- * is in the allowance for failed prints.
- */
-export function inVain(book: ShopBook, order: ShopOrder, plate: Plate, part = 1): ShopOrder {
-  if (part === 0) return order;
-  const lines = ofPlate(book, order.file!.plates, plate, needs(book, order)).map((line) => ({
+  order: ShopOrder,
+  plate: Plate,
+  part = 1,
+  print = printOf(plate),
+): ShopOrder {
+  const lines = ofPlate(book, order, plate).map((line) => ({
     ...line,
     amount: hundredths(line.amount * part),
   }));
-  return { ...order, lost: { ...order.lost, [plate.print ?? plate.id]: lines } };
+  return { ...order, prints: { ...order.prints, [print]: lines } };
+}
+
+/** The order with what its printed plates took, as far as that isn't known yet: their item may just have found its product. */
+export const withPrinted = (book: ShopBook, order: ShopOrder): ShopOrder =>
+  (order.file?.plates ?? [])
+    .filter((plate) => plate.state === 'printed' && !order.prints?.[printOf(plate)]?.length)
+    .reduce((after, plate) => withPrint(book, after, plate), order);
+
+/** The order to be made once more after it was sent: what the first parcel took stays gone. */
+export function sentBefore(order: ShopOrder): ShopOrder {
+  const { id, taken, file, history } = order;
+  if (taken.length === 0) return order;
+  const counted = (file?.plates ?? []).map((plate) => [printOf(plate), []]);
+  const prints = { ...order.prints, ...Object.fromEntries(counted), [`sent ${id} ${history.length}`]: taken };
+  return { ...order, prints };
 }

@@ -1,13 +1,14 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { PrinterApi } from '../../printer/back/api.js';
+import { elsewhere } from '../../sync/back/api.js';
 import { isComing, progressOf, type Print } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import { isOutdated } from '../core/made_for.js';
 import { isBefore, type PlateLive } from '../core/orders.js';
+import { rootOf } from '../core/plate_id.js';
 import { isPrinted, isPrinting } from '../core/plates.js';
-import { isBrokenOff } from '../core/used.js';
 import { Farm } from './farm.js';
-import { inVain } from './filament.js';
+import { withPrint } from './filament.js';
 import { changeOrder } from './orders.js';
 import type { Shop } from './shop.js';
 
@@ -78,14 +79,19 @@ export class Follower {
     const { file, status } = order;
     const plates = file?.plates.map((plate) => asPrinted(plate, prints)) ?? [];
     const changed = plates.filter(({ state }, i) => state !== file!.plates[i]!.state);
-    if (changed.length === 0) return;
-
     const { shop } = this;
-    let next: ShopOrder = { ...order, file: { ...file!, plates } };
-    for (const plate of changed) {
-      const over = prints.find(({ id }) => id === plate.print)?.ended;
-      if (over && isBrokenOff(plate.state)) next = inVain(shop.book, next, plate, partOf(over));
+    const begun = file?.begun ?? Math.min(...prints.map(({ sent }) => sent));
+    // What another computer's file was printed for beside this one.
+    const left = plates.filter(({ state, extra }) => !extra || state === 'printing');
+    let next: ShopOrder = { ...order, file: { ...file!, plates: left, begun } };
+    for (const { id, ended, for: whose } of prints) {
+      // What earlier versions have noted elsewhere comes without it.
+      if (ended?.progress === undefined || order.prints?.[id]) continue;
+      const plate = plates.find((one) => rootOf(one.id) === rootOf(whose!.plate))!;
+      next = withPrint(shop.book, next, plate, partOf(ended), id);
     }
+    if (changed.length === 0 && next.prints === order.prints) return;
+
     const began = changed.some(
       ({ id, state }) => state !== 'todo' && plateIn(order, id)?.state !== 'printing',
     );
@@ -98,6 +104,8 @@ export class Follower {
       shop.change(changeOrder(shop.book, order, next));
       shop.emit({ what: 'changed', order: order.id, status, auto: false });
     }
+    // Nobody must print it a second time.
+    if (began) elsewhere().changed();
     // What its printer said was about an earlier print.
     for (const { id } of changed) shop.live.delete(id);
   }
@@ -132,12 +140,12 @@ export class Follower {
     // By their plates: an order that two computers took in may have got the other one's id since.
     const found = new Map<string, Print[]>();
     for (const print of prints) {
-      const { plate } = print.for!;
+      const plate = rootOf(print.for!.plate);
       found.set(plate, [...(found.get(plate) ?? []), print]);
     }
     if (found.size === 0) return [];
     return this.shop.book.orders.flatMap((order) => {
-      const own = order.file?.plates.flatMap(({ id }) => found.get(id) ?? []) ?? [];
+      const own = order.file?.plates.flatMap(({ id }) => found.get(rootOf(id)) ?? []) ?? [];
       return own.length > 0 ? [[order, own]] : [];
     });
   }
@@ -176,6 +184,6 @@ function asPrinted(plate: Plate, prints: readonly Print[]): Plate {
 
 /** Where nobody knows how far it came, the book must not promise filament that is gone. */
 const partOf = ({ how, progress }: NonNullable<Print['ended']>): number =>
-  (progress ?? (how === 'unknown' ? 0 : 100)) / 100;
+  how === 'done' ? 1 : (progress ?? (how === 'unknown' ? 0 : 100)) / 100;
 
 const at = ({ ended, started, sent }: Print): number => ended?.at ?? started ?? sent;

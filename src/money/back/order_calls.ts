@@ -6,20 +6,23 @@ import { fields, list, text } from '../../base/core/read.js';
 import { coloredBeside } from '../../models/back/api.js';
 import { codeReader } from '../../personalize/back/api.js';
 import { printers } from '../../printer/back/api.js';
+import { elsewhere } from '../../sync/back/api.js';
 import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import { isOutdated, madeOf, materialsOf } from '../core/made_for.js';
 import { isBefore, isOpen, type OrderItem } from '../core/orders.js';
 import { isPrinted } from '../core/plates.js';
-import { numberOf } from '../core/same_order.js';
+import { anew, rootOf } from '../core/plate_id.js';
+import { goneOn } from '../core/joined_order.js';
+import { CORRECTED, numberOf } from '../core/same_order.js';
 import { goingBy, matcher } from '../core/match.js';
-import { inVain } from './filament.js';
+import { sentBefore, withPrint } from './filament.js';
 import { withCodes } from './order_codes.js';
-import { changeOrder, findOrders, linkOrders, withOrder } from './orders.js';
+import { changeOrder, findOrders, linkOrders, newOrderId, withOrder, withOrders } from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
-import { day, newId, str } from './values.js';
+import { day, str } from './values.js';
 
 type Calls = Pick<
   MoneyCalls,
@@ -59,11 +62,6 @@ export function orderCalls(
     shop.change(withOrder(shop.book, order));
     return { ok: true as const, order: shop.view(order) };
   };
-  /** The order with those plates in vain that are printed, and have to be made once more. */
-  const printedAgain = (order: ShopOrder, plates: readonly Plate[]): ShopOrder =>
-    plates
-      .filter(({ state }) => state === 'printed')
-      .reduce((after, plate) => inVain(shop.book, after, plate), order);
 
   return {
     orders: (search) => {
@@ -81,7 +79,6 @@ export function orderCalls(
         throw new PlainError(`Your shop book holds ${CAP.orders} orders.`);
       const now = shop.now();
       const start = old ?? {
-        id: newId('or'),
         source: 'manual',
         history: [{ s: 'new', at: now }],
         added: now,
@@ -108,11 +105,17 @@ export function orderCalls(
       for (const field of CORRECTED)
         if (field in typed && told(order, field) !== (old && told(old, field))) byHand.add(field);
       order.byHand = [...byHand];
+      for (const field of [...TYPED, 'date', 'items', 'feesOverride'] as const)
+        if (field in typed && told(order, field) !== (old && told(old, field)))
+          order.written = { ...order.written, [field]: [...(order.written?.[field] ?? []), now] };
+      if (typed.settled === true)
+        order.doubts = Object.fromEntries(Object.keys(order.doubts ?? {}).map((doubt) => [doubt, '']));
       if (old) {
         shop.change(changeOrder(book, old, order));
         return { ok: true, order: shop.view(shop.order(old.id)) };
       }
-      shop.change({ ...book, orders: [...book.orders, order] });
+      order.id = newOrderId(order, new Set(book.orders.map(({ id }) => id)));
+      shop.change(withOrders(book, [...book.orders, order]));
       return { ok: true, order: shop.view(order) };
     },
 
@@ -179,12 +182,19 @@ export function orderCalls(
       if (plates.length === 0) throw new PlainError('This order has nothing to print.');
       const old = order.file?.plates ?? [];
       const again = order.status === 'shipped';
-      // Nothing of this file is printed yet, whatever was printed before. What the first parcel took stays gone.
-      const before = again
-        ? { ...order, lost: { ...order.lost, [old[0]?.id ?? order.id]: order.taken } }
-        : printedAgain(order, old);
-      const file = { madeFor: madeFor ?? madeOf(order, [], shop.book.products), plates, again };
-      const changed = cleanOrder({ ...before, file });
+      // Nobody will look at how those end.
+      const printing = old.filter(({ state }) => state === 'printing');
+      const before = printing.reduce((after, plate) => withPrint(shop.book, after, plate), order);
+      const instead = [...(order.file?.instead ?? []), ...old.slice(0, 1).map((plate) => rootOf(plate.id))];
+      const { begun } = order.file ?? {};
+      const file = {
+        madeFor: madeFor ?? madeOf(order, [], shop.book.products),
+        plates,
+        again,
+        instead,
+        begun,
+      };
+      const changed = cleanOrder({ ...(again ? sentBefore(before) : before), file });
       if (order.status !== 'file' && isBefore(order.status, 'cancelled'))
         return { ok: true, ...shop.move(changed, 'file') };
       const low = shop.change(changeOrder(shop.book, order, changed));
@@ -212,13 +222,19 @@ export function orderCalls(
 
     plate_is(id, plate, state) {
       const old = shop.order(id);
-      const judged = old.file?.plates.filter((one) => one.id === plate) ?? [];
-      const isPrintedNow = state === 'printed';
-      // What only the seller called printed was a word, which they take back.
-      const again = judged.filter(({ print }) => print && !isPrintedNow);
-      const order = withPlate(printedAgain(old, again), plate, (one) =>
-        isPrintedNow ? { ...one, state } : { ...one, id: newId('pl'), state: 'todo', print: undefined },
+      let order = withPlate(old, plate, (one) =>
+        state === 'printed'
+          ? { ...one, state }
+          : { ...one, id: anew(one.id), state: 'todo', print: undefined },
       );
+      // A print that goes on takes its filament all the same.
+      const good =
+        order.file!.plates.find(({ id: own }) => own === plate) ??
+        old.file!.plates.find((one) => one.id === plate && one.state === 'printing');
+      if (good) {
+        const file = { ...order.file!, begun: order.file!.begun ?? shop.now() };
+        order = withPrint(shop.book, { ...order, file }, good);
+      }
       const done = isPrinted(order.file!) && isOpen(order.status) && !isOutdated(order, shop.book);
       if (done) return { ok: true, order: shop.move(order, 'done').order };
       shop.change(changeOrder(shop.book, old, order));
@@ -226,8 +242,11 @@ export function orderCalls(
       return { ok: true, order: shop.view(shop.order(id)) };
     },
 
-    plate_job(id, plate) {
+    async plate_job(id, plate) {
+      const there = await elsewhere().order(shop.order(id).id);
       const order = shop.order(id);
+      const why = goneOn(order, there);
+      if (why) throw new PlainError(why);
       if (isOutdated(order, shop.book))
         throw new PlainError(
           'The order, or one of its products, was changed after its file was made. Make the file again.',
@@ -261,10 +280,7 @@ export function orderCalls(
   }
 }
 
-/** What an orders file may correct later, unless it was typed here. */
-const CORRECTED = ['date', 'shipping', 'tax', 'discount', 'items', 'note'] as const;
-
-const told = (order: ShopOrder, field: (typeof CORRECTED)[number]): string =>
+const told = (order: ShopOrder, field: keyof ShopOrder): string =>
   field === 'items'
     ? JSON.stringify(order.items.map(({ name, qty, total }) => [name, qty, total]))
     : String(order[field]);

@@ -1,12 +1,14 @@
+import { createHash } from 'node:crypto';
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { byDate, isFinished, isOpen, searched, type OrderStatus } from '../core/orders.js';
+import { byDate, isFinished, searched, type OrderStatus } from '../core/orders.js';
 import { linkItems } from '../core/match.js';
-import { removedAs } from '../core/same_order.js';
+import { numberOf } from '../core/same_order.js';
 import { usedBy } from '../core/used.js';
-import { printedOf } from './filament.js';
-import { CAP, hundredths } from './records.js';
+import { withPrinted } from './filament.js';
+import { CAP } from './records.js';
 import { needs, takeInstead } from './stock.js';
+import { newId } from './values.js';
 
 type Orders = ShopBook['orders'];
 
@@ -18,7 +20,7 @@ export function withOrder(book: ShopBook, order: ShopOrder): ShopBook {
 
 /**
  * The book with an order as it is from now on. Whatever changes about it, its stock follows here: finishing takes all that
- * it needs, once. When it goes back or is canceled, only the filament of what was printed stays gone.
+ * it needs, once. Before that, and when it goes back or is canceled, only the filament of what was printed is gone.
  */
 export function changeOrder(book: ShopBook, old: ShopOrder, changed: ShopOrder): ShopBook {
   const [stocked, order] = withStock(book, old, changed);
@@ -27,40 +29,67 @@ export function changeOrder(book: ShopBook, old: ShopOrder, changed: ShopOrder):
 
 /** The same for one of many orders: it isn't put into the book yet. */
 export function withStock(book: ShopBook, old: ShopOrder, changed: ShopOrder): [ShopBook, ShopOrder] {
-  const order = { ...changed, taken: takenBy(book, old, changed) };
+  const printed = withPrinted(book, changed);
+  const order = { ...printed, taken: takenBy(book, old, printed) };
   return [takeInstead(book, usedBy(old), usedBy(order)), order];
 }
 
 function takenBy(book: ShopBook, old: ShopOrder, order: ShopOrder): TakenLine[] {
-  const { taken } = old;
-  const took = taken.length > 0;
   const [was, is] = [old, order].map(({ status, file }) => isFinished(status) && !file?.again);
-  const needed = () => (areKnown(book, [...old.items, ...order.items]) ? needs(book, order) : taken);
-  if (was && is) {
-    if (hasUsed(old) && soldAs(old) !== soldAs(order)) return needed();
-    return took || old.status === order.status ? taken : needed();
-  }
-  if (is) return took ? needed() : needs(book, order);
-  // An order on its way takes everything at its end.
-  if (!was && !took && isOpen(order.status)) return taken;
-  if (was && took && soldAs(old) === soldAs(order)) return printedOf(book, order, taken);
-  return !was && took && !areKnown(book, order.items) ? taken : printedOf(book, order, needs(book, order));
+  if (!is) return [];
+  if (!was) return needs(book, order);
+  const { taken } = old;
+  const isSame = taken.length > 0 && soldAs(old) === soldAs(order);
+  const isKnown = areKnown(book, [...old.items, ...order.items]);
+  return !isSame && isKnown && hasUsed(order) ? needs(book, order) : taken;
+}
+
+/** The book with the stock of those orders that sync has made of two computers'. */
+export function settled(book: ShopBook): ShopBook {
+  let next = book;
+  const orders = book.orders.map((merged) => {
+    if (!merged.unsettled) return merged;
+    const { unsettled: _, ...order } = merged;
+    const isAnew =
+      isFinished(order.status) && !order.file?.again && hasUsed(order) && areKnown(book, order.items);
+    const whole = withPrinted(book, isAnew ? { ...order, taken: needs(book, order) } : order);
+    next = takeInstead(next, usedBy(order), usedBy(whole));
+    return whole;
+  });
+  return { ...next, orders };
 }
 
 const soldAs = ({ items }: ShopOrder): string =>
   items.map(({ productId, qty }) => `${productId} ${qty}`).join();
 
-/** Its stock comes back as when it is canceled. */
+/** Its stock comes back as when it is canceled. What was printed stays gone, under the same names on every computer. */
 export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
   const canceled = changeOrder(book, order, { ...order, status: 'cancelled' });
-  const gone = usedBy(canceled.orders.find(({ id }) => id === order.id)!);
-  // Under the same name, two synced computers count it once.
-  const name = removedAs(order);
+  const { prints = {} } = canceled.orders.find(({ id }) => id === order.id)!;
   const spools = canceled.spools.map((spool) => {
-    const grams = hundredths(gone.reduce((sum, { id, amount }) => sum + (id === spool.id ? amount : 0), 0));
-    return grams ? { ...spool, refills: { ...spool.refills, [name]: -grams } } : spool;
+    const used = Object.entries(prints).flatMap(([print, lines]) =>
+      lines.flatMap(({ id, amount }) => (id === spool.id && amount > 0 ? [[print, -amount]] : [])),
+    );
+    return used.length > 0 ? { ...spool, refills: { ...spool.refills, ...Object.fromEntries(used) } } : spool;
   });
-  return { ...canceled, spools, orders: book.orders.filter(({ id }) => id !== order.id) };
+  return {
+    ...canceled,
+    spools,
+    orders: book.orders.filter((one) => one.id !== order.id),
+    removed: [...book.removed, order].slice(-CAP.removed),
+  };
+}
+
+/** The same on every computer of the owner's, so that a marketplace's order that two of them take in stays one. */
+export function newOrderId(order: Pick<ShopOrder, 'source' | 'ref'>, taken: ReadonlySet<string>): string {
+  const id = `or${createHash('sha256').update(numberOf(order)).digest('hex').slice(0, 12)}`;
+  return numberOf(order) === '' || taken.has(id) ? newId('or') : id;
+}
+
+/** The book with new orders. One that was removed before is wanted again. */
+export function withOrders(book: ShopBook, orders: ShopBook['orders']): ShopBook {
+  const there = new Set(book.removed.length > 0 ? orders.map(({ id }) => id) : []);
+  return { ...book, orders, removed: book.removed.filter(({ id }) => !there.has(id)) };
 }
 
 export const onStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOrder => ({
@@ -73,8 +102,12 @@ export const onStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOr
   ],
   file: order.file && { ...order.file, again: undefined },
   shippedOn: order.shippedOn ?? (step === 'shipped' ? dayKey(now) : null),
-  history: [...order.history, { s: step, at: now }].slice(-CAP.history),
+  history: nextStep(order, { s: step, at: now }),
 });
+
+/** Each step is later than the one before, whatever the clocks say. */
+export const nextStep = ({ history }: ShopOrder, step: ShopOrder['history'][number]): ShopOrder['history'] =>
+  [...history, { ...step, at: Math.max(step.at, (history.at(-1)?.at ?? 0) + 1) }].slice(-CAP.history);
 
 /** The book whose items have found their products, and how many have: orders that have used their stock take it then. */
 export function linkOrders(book: ShopBook, only?: string): { book: ShopBook; linked: number } {
@@ -95,9 +128,9 @@ const areKnown = (book: ShopBook, items: ShopOrder['items']): boolean =>
   items.every(({ productId }) => !productId || book.products.some(({ id }) => id === productId));
 
 /** Whether its stock went while it was in the book: what a file brought in as shipped was printed before that. */
-const hasUsed = ({ source, taken, status, history }: ShopOrder): boolean =>
-  isFinished(status) &&
-  (taken.length > 0 || history.some(({ s }) => isFinished(s) && (s !== 'shipped' || source === 'manual')));
+export const hasUsed = (order: ShopOrder): boolean =>
+  usedBy(order).length > 0 ||
+  order.history.some(({ s }) => isFinished(s) && (s !== 'shipped' || order.source === 'manual'));
 
 /** The orders, oldest first, in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders[number][] {

@@ -10,6 +10,7 @@ import { fields } from '../../base/core/read.js';
 import { printers } from '../../printer/back/api.js';
 import type { Product } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
+import { usedBy } from '../core/used.js';
 import { linkOrders } from './orders.js';
 import { CAP, cleanProduct } from './records.js';
 import type { Shop } from './shop.js';
@@ -57,7 +58,7 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       const products = book.products.filter((one) => one.id !== id);
       // What took stock keeps its link, so that it can be told what it was.
       const orders = book.orders.map((order) =>
-        order.taken.length > 0 || !order.items.some(({ productId }) => productId === id)
+        usedBy(order).length > 0 || !order.items.some(({ productId }) => productId === id)
           ? order
           : {
               ...order,

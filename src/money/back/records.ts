@@ -19,7 +19,16 @@ import type {
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
 import type { MadeFor } from '../core/made_for.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
-import { isFinished, isStep, MOST_WORDS, STATUSES, type OrderItem, type StockKind } from '../core/orders.js';
+import {
+  isFinished,
+  isStep,
+  MOST_WORDS,
+  STATUSES,
+  type OrderItem,
+  type OrderStatus,
+  type StockKind,
+} from '../core/orders.js';
+import { printOf } from '../core/used.js';
 import { madeBefore } from './made_before.js';
 import { amount, day, isId, LATEST, maybe, oneOf, ownId, str, whole, within } from './values.js';
 
@@ -39,6 +48,9 @@ export const CAP = {
   history: 30,
   codes: 200,
   plates: 200,
+  doubts: 40,
+  written: 10,
+  removed: 200,
 } as const;
 
 export const KINDS = ['spools', 'parts', 'packaging'] as const satisfies StockKind[];
@@ -192,10 +204,13 @@ function cleanFile(raw: Fields, order: Omit<ShopOrder, 'file'>): OrderFile | nul
   const { file } = raw;
   if (!isRecord(file)) return null;
   const plates = Array.isArray(file.plates) ? file.plates : [onlyPlate(raw, file)];
+  const instead = list(file.instead).filter(isId).slice(-20);
   return {
     madeFor: isRecord(file.madeFor) ? cleanMadeFor(file.madeFor) : madeBefore(order, text(file.madeFor)),
     plates: plates.slice(0, CAP.plates).map(cleanPlate),
     ...(file.again === true && { again: true }),
+    ...(instead.length > 0 && { instead }),
+    ...(typeof file.begun === 'number' && { begun: within(file.begun, 0, LATEST, 0) }),
   };
 }
 
@@ -241,6 +256,7 @@ export function cleanPlate(value: unknown): Plate {
     material: str(p.material, 20),
     state: oneOf(p.state, PLATE_STATES, 'todo'),
     ...(typeof p.print === 'string' && { print: str(p.print, 40) }),
+    ...(p.extra === true && { extra: true }),
   };
 }
 
@@ -256,13 +272,38 @@ function cleanTaken(value: unknown): TakenLine[] {
     );
 }
 
+function cleanUsed(
+  order: Fields,
+  status: OrderStatus,
+  file: OrderFile | null,
+): Pick<ShopOrder, 'taken' | 'prints'> {
+  const taken = cleanTaken(order.taken);
+  const prints = Object.entries(fields(order.prints)).map(([print, lines]): [string, TakenLine[]] => [
+    str(print, 40),
+    cleanTaken(lines),
+  ]);
+  if (isFinished(status) || taken.length === 0)
+    return { taken, ...(prints.length > 0 && { prints: Object.fromEntries(prints) }) };
+  // Earlier versions noted here what was printed for an order that went back.
+  const printed = (file?.plates ?? []).filter(({ state }) => state === 'printed').map(printOf);
+  const [first = text(order.id), ...others] = printed;
+  return { taken: [], prints: { [first]: taken, ...Object.fromEntries(others.map((one) => [one, []])) } };
+}
+
 const BY_HAND: HandField[] = ['date', 'shipping', 'tax', 'discount', 'items', 'status', 'note'];
 
 export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   const o = fields(value);
   const fee = (of: unknown) => maybe(of, (n) => amount(n));
   const byHand = BY_HAND.filter((field) => list(o.byHand).includes(field));
-  const lost = Object.entries(fields(o.lost)).map(([print, lines]) => [str(print, 40), cleanTaken(lines)]);
+  const doubts = Object.entries(fields(o.doubts)).slice(0, CAP.doubts);
+  const written = Object.entries(fields(o.written)).map(([field, times]) => [
+    str(field, 20),
+    list(times)
+      .map((at) => within(at, 0, LATEST, 0))
+      .slice(-CAP.written),
+  ]);
+  const status = oneOf(o.status, STATUSES, 'new');
   const order: Omit<ShopOrder, 'file'> = {
     id: ownId(o.id, 'or'),
     source: oneOf(o.source, Object.keys(SOURCES) as Source[], 'manual'),
@@ -280,13 +321,12 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     processingActual: fee(o.processingActual),
     feesOverride: fee(o.feesOverride),
     offsite: o.offsite === true,
-    status: oneOf(o.status, STATUSES, 'new'),
+    status,
     printer: typeof o.printer === 'string' && /^pr[0-9a-f]{12}$/.test(o.printer) ? o.printer : null,
     tracking: str(o.tracking, 60),
     note: str(o.note, MOST_WORDS),
     codes: cleanCodes(o.codes),
     taken: cleanTaken(o.taken),
-    ...(lost.length > 0 && { lost: Object.fromEntries(lost) }),
     printState: isRecord(o.printState)
       ? {
           state: str(o.printState.state, 40),
@@ -297,11 +337,22 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
       : null,
     history: list(o.history)
       .filter(isRecord)
-      .flatMap(({ s, at }) => (isStep(s) ? [{ s, at: within(at, 0, LATEST, 0) }] : []))
+      .flatMap(({ s, at, file: isTold }) =>
+        isStep(s)
+          ? [{ s, at: within(at, 0, LATEST, 0), ...(isTold === true && { file: true as const }) }]
+          : [],
+      )
       .slice(-CAP.history),
     shippedOn: day(o.shippedOn),
     added: within(o.added, 0, LATEST, now),
+    ...(typeof o.cameIn === 'number' && { cameIn: within(o.cameIn, 0, LATEST, 0) }),
     ...(byHand.length > 0 && { byHand }),
+    ...(written.length > 0 && { written: Object.fromEntries(written) as ShopOrder['written'] }),
+    ...(doubts.length > 0 && {
+      doubts: Object.fromEntries(doubts.map(([key, doubt]) => [str(key, 40), str(doubt, 5000)])),
+    }),
+    ...(o.unsettled === true && { unsettled: true }),
   };
-  return { ...order, file: cleanFile(o, order) };
+  const file = cleanFile(o, order);
+  return { ...order, file, ...cleanUsed(o, status, file) };
 }

@@ -2,6 +2,7 @@ import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook } from '../core/book.js';
 import type { ShopPrinter, ShopState } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
+import { doubtsOf } from '../core/joined_order.js';
 import { byDate } from '../core/orders.js';
 import type { Shop } from './shop.js';
 import { lowStock } from './stock.js';
@@ -32,6 +33,9 @@ export function shopState(shop: Shop, printers: ShopPrinter[]): ShopState {
     packaging: [...packaging],
     products: products.map((product) => ({ ...product, cost: cost(product) })),
     board: onBoard(orders, shop.now()).map((order) => shop.view(order)),
+    asked: orders
+      .filter((order) => order.status === 'cancelled' && doubtsOf(order).length > 0)
+      .map((order) => shop.view(order)),
     orderCount: orders.length,
     low: lowStock(book),
     printers,
@@ -49,8 +53,9 @@ export function shopState(shop: Shop, printers: ShopPrinter[]): ShopState {
 function onBoard(orders: ShopBook['orders'], now: number): ShopBook['orders'] {
   const cards = orders
     .filter(
-      ({ status, history, added }) =>
-        status !== 'cancelled' && (status !== 'shipped' || now - (history.at(-1)?.at ?? added) < TWO_WEEKS),
+      ({ status, history, added, cameIn = added }) =>
+        status !== 'cancelled' &&
+        (status !== 'shipped' || now - Math.max(history.at(-1)?.at ?? 0, cameIn) < TWO_WEEKS),
     )
     .sort(byDate);
   let tooMany = cards.length - MOST_CARDS;

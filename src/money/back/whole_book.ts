@@ -1,9 +1,11 @@
 import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import type { ShopBook, TakenLine } from '../core/book.js';
+import type { ShopBook } from '../core/book.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import type { OrderItem } from '../core/orders.js';
-import { joined, numberOf } from '../core/same_order.js';
+import { joined } from '../core/joined_order.js';
+import { numberOf } from '../core/same_order.js';
+import { usedBy } from '../core/used.js';
 import {
   CAP,
   cleanFees,
@@ -13,7 +15,8 @@ import {
   cleanSpool,
   cleanThing,
 } from './records.js';
-import { moveStock } from './stock.js';
+import { settled } from './orders.js';
+import { takeInstead } from './stock.js';
 import { isId } from './values.js';
 
 /** The shape that this Pelmora writes. */
@@ -78,6 +81,7 @@ function cleanBook(raw: Fields): ShopBook {
     packaging: records(raw.packaging, (item) => cleanThing(item, 'packaging'), CAP.packaging),
     products: records(raw.products, cleanProduct, CAP.products),
     orders: records(list(raw.orders).slice(-CAP.orders), cleanOrder, CAP.orders),
+    removed: records(raw.removed, cleanOrder, CAP.removed),
     alerted: list(raw.alerted).filter(isId).slice(0, 1000),
   });
 }
@@ -86,7 +90,7 @@ function cleanBook(raw: Fields): ShopBook {
 function withoutDoubles(book: ShopBook): ShopBook {
   const places = new Map<string, number>();
   const orders: ShopBook['orders'][number][] = [];
-  const returned: TakenLine[][] = [];
+  let stocked = book;
   for (const order of book.orders) {
     const key = numberOf(order) && JSON.stringify([numberOf(order), order.date, order.items.map(lineOf)]);
     const place = places.get(key);
@@ -98,9 +102,9 @@ function withoutDoubles(book: ShopBook): ShopBook {
     const double = orders[place]!;
     const one = joined(double, order);
     orders[place] = one;
-    returned.push(one.taken === order.taken ? double.taken : order.taken);
+    stocked = takeInstead(stocked, [...usedBy(double), ...usedBy(order)], usedBy(one));
   }
-  return returned.reduce((next, taken) => moveStock(next, taken, 1), { ...book, orders });
+  return settled({ ...stocked, orders });
 }
 
 const lineOf = ({ name, sku, variations, qty, total }: OrderItem) => [name, sku, variations, qty, total];

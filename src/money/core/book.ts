@@ -91,6 +91,8 @@ export interface Plate {
   state: PlateState;
   /** The print that the state tells of. Another computer's record may have it. */
   print?: string;
+  /** Another computer prints it for an order that has its file from elsewhere. */
+  extra?: true;
 }
 
 /** The print file made for an order. */
@@ -100,6 +102,9 @@ export interface OrderFile {
   plates: Plate[];
   /** Made for an order that was sent already, and goes on being so while it is printed once more. */
   again?: boolean;
+  /** The files that it took the place of, by their first plates, and when the first of them all began to be printed. */
+  instead?: string[];
+  begun?: number;
 }
 
 /** Grams of a spool, or a count of the others. */
@@ -137,16 +142,26 @@ export interface ShopOrder {
   note: string;
   codes: string[];
   file: OrderFile | null;
-  /** What the order took from stock: all that it needs when it was finished, the filament of printed plates when it went back. */
+  /** What it needed when it was finished. */
   taken: TakenLine[];
-  /** What was printed in vain, by the print, or by the plate where only the seller told of one. */
-  lost?: Record<string, TakenLine[]>;
+  /** What each print took of it, good or bad; `usedBy` puts the two together. */
+  prints?: Record<string, TakenLine[]>;
   printState: { state: string; progress: number | null; at: number; problem: boolean } | null;
-  history: { s: OrderStatus; at: number }[];
+  /** `file`: an orders file told it. */
+  history: { s: OrderStatus; at: number; file?: true }[];
   shippedOn: string | null;
+  /** When it came into the book; for a marketplace's order, the day on which it was sold. */
   added: number;
+  /** When an orders file brought it in here. */
+  cameIn?: number;
   /** What the seller changed by hand: no orders file changes it back. */
   byHand?: HandField[];
+  /** When the seller wrote a field, the last time at the end. */
+  written?: Record<string, number[]>;
+  /** What two computers knew differently, and only the owner can decide; empty once they have. */
+  doubts?: Record<string, string>;
+  /** It was just made one of two computers' orders: what it needs is still to be worked out. */
+  unsettled?: true;
 }
 
 export type HandField = 'date' | 'shipping' | 'tax' | 'discount' | 'items' | 'status' | 'note';
@@ -162,6 +177,8 @@ export interface ShopBook {
   readonly products: readonly Readonly<Product>[];
   /** In the order they were added. */
   readonly orders: readonly Readonly<ShopOrder>[];
+  /** As they were then: another computer may have gone on with one, or brought it in by itself. */
+  readonly removed: readonly Readonly<ShopOrder>[];
   /** Stock that was reported as low and hasn't been filled up since. */
   readonly alerted: readonly string[];
 }

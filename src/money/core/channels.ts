@@ -52,6 +52,8 @@ export interface ShopState {
   products: ShopProduct[];
   /** At most 600: neither cancelled, nor shipped more than two weeks ago. `orders` finds the others. */
   board: OrderView[];
+  /** Canceled orders about which two computers disagree. */
+  asked: OrderView[];
   orderCount: number;
   low: LowStockItem[];
   /** Empty without the printer module. */
@@ -83,6 +85,8 @@ export interface OrderForm {
   note?: string;
   tracking?: string;
   feesOverride?: number | null;
+  /** The owner has decided what two computers knew differently. */
+  settled?: true;
 }
 
 export type ImportKind = 'etsy_items' | 'etsy_orders' | 'tiktok';

@@ -1,11 +1,10 @@
-import { fields, list } from '../../base/core/read.js';
-import { isRecord } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
 import type { OrderFile, Plate, ShopBook, ShopOrder } from './book.js';
 import type { ShopPrinter } from './channels.js';
 import { isFinished, isOpen } from './orders.js';
 
-export const isPrinted = ({ plates }: OrderFile): boolean => plates.every(({ state }) => state === 'printed');
+export const isPrinted = ({ plates }: OrderFile): boolean =>
+  plates.every(({ state, extra }) => extra || state === 'printed');
 
 /** Whether its plates may be sent to a printer: one that was sent is made once more for the same buyer. */
 export const isToPrint = ({ status, file }: Pick<ShopOrder, 'status' | 'file'>): boolean =>
@@ -22,21 +21,8 @@ export const isHalfPrinted = (file: OrderFile | null): boolean =>
 /** The plate to print now. One that may be printed already comes last. */
 export const nextPlate = (file: OrderFile | null): Plate | undefined =>
   (['todo', 'stopped', 'failed', 'unknown'] as const)
-    .map((state) => file?.plates.find((plate) => plate.state === state))
+    .map((state) => file?.plates.find((plate) => plate.state === state && !plate.extra))
     .find(Boolean);
-
-/** The print file as one of two computers has it, with what the other one has seen printed. */
-export function joinedFile(file: unknown, other: unknown): unknown {
-  const plates = (of: unknown) => list(fields(of).plates).map(fields);
-  const printed = plates(other).flatMap(({ id, state }) => (state === 'printed' ? [id] : []));
-  if (printed.length === 0 || !isRecord(file)) return file;
-  return {
-    ...file,
-    plates: plates(file).map((plate) =>
-      printed.includes(plate.id) ? { ...plate, state: 'printed' } : plate,
-    ),
-  };
-}
 
 /** The order's printer. Who has a single one needn't pick it. */
 export const printerOf = <P extends { id: string }>(

@@ -1,5 +1,5 @@
+import { fields, list, text } from '../../base/core/read.js';
 import { r2 } from './moneycalc.js';
-import { isFinished, isStep, isSummaryLine } from './orders.js';
 
 /** What tells one order from another, whatever the book it stands in calls it. */
 export interface Numbered {
@@ -9,21 +9,12 @@ export interface Numbered {
   history: readonly unknown[];
 }
 
-type Amounts = { readonly [A in (typeof AMOUNTS)[number]]?: unknown };
-
-/** What two books may know differently of one order. */
-interface Known extends Numbered, Amounts {
-  status?: unknown;
-  items?: unknown;
-  codes?: unknown;
-  taken?: unknown;
-  byHand?: unknown;
-}
+export type Amounts = { readonly [A in (typeof AMOUNTS)[number]]?: unknown };
 
 /** They belong together: a refund may come off any of them. */
 export const AMOUNTS = ['shipping', 'tax', 'discount', 'giftWrap', 'processingActual', 'refunded'] as const;
-/** A marketplace's orders only ever go this way. */
-const WAY: readonly unknown[] = ['new', 'shipped', 'cancelled'];
+/** What an orders file may correct later, unless the seller typed it. */
+export const CORRECTED = ['date', 'shipping', 'tax', 'discount', 'items', 'note'] as const;
 
 /** The number of a sale that was typed without saying where it was sold. Perhaps a marketplace has it too. */
 export const typedNumber = ({ source, ref }: Pick<Numbered, 'source' | 'ref'>): string =>
@@ -35,69 +26,20 @@ export function numberOf({ source, ref }: Pick<Numbered, 'source' | 'ref'>): str
   return number && source !== 'manual' ? `${source}:${number}` : '';
 }
 
-/**
- * The refill that tells what a removed order had printed. One that an orders file brings back has been `added` anew: what
- * the first one took stays gone beside it.
- */
-export const removedAs = ({ id, added }: { id?: unknown; added?: unknown }): string => `${id} ${added}`;
-
-/**
- * One order that two books took in, each by itself: as the book that led it further knows it, with what only the other
- * one's orders file told. Where nothing speaks for either, the one with the smaller id is right, else `b`.
- */
-export function joined<O extends Numbered>(a: O, b: O): O {
-  const [first, second] = (a.id < b.id ? [a, b] : [b, a]) as [O & Known, O & Known];
-  const [further, other] = isFurther(second, first) ? [second, first] : [first, second];
-  const blank = (value: unknown) => value === undefined || value === null || value === '';
-  const filled = Object.entries(other).filter(([field]) => blank(further[field as keyof O]));
-  const paid = knowsMore(other, further) ? other : further;
-  const typed = [other, further].flatMap((order) =>
-    valuesOf(
-      order,
-      Array.isArray(order.byHand) ? order.byHand.filter((field) => !STEPS.includes(field)) : [],
+/** Everything that was done to an order by hand. */
+export function deedsOn(order: object): string[] {
+  const { history, written, prints } = fields(order);
+  return [
+    ...list(history).flatMap((step) => {
+      const { s, at, file } = fields(step);
+      return file === true ? [] : [`${text(s)} ${Number(at)}`];
+    }),
+    ...Object.entries(fields(written)).flatMap(([field, times]) =>
+      list(times).map((at) => `${field} ${Number(at)}`),
     ),
-  );
-  const whole = {
-    ...further,
-    ...Object.fromEntries([...filled, ...valuesOf(paid, AMOUNTS), ...typed]),
-    id: first.id,
-  };
-  const typist = [further, other].find((order) => isTyped(order, 'discount'));
-  if (typist) whole.discount = typedDiscount(typist, paid);
-  const noted = [further, other].find((order) => isTyped(order, 'note'));
-  if (noted) whole.codes = noted.codes;
-  return withItemsOf(whole, other);
+    ...Object.keys(fields(prints)),
+  ];
 }
-
-/** The order with the other one's items, and what they took from stock, where it has none worth the name. */
-export function withItemsOf<O extends object>(order: O, other: O): O {
-  const [one, two] = [order, other] as Known[] as [Known, Known];
-  if (lines(one.taken).length > 0) return order;
-  const used = lines(two.taken).length > 0 && isStep(one.status) && isFinished(one.status);
-  if (!used && worth(one) >= worth(two)) return order;
-  return { ...order, items: two.items, codes: two.codes, taken: used ? two.taken : [] };
-}
-
-/** What the items' steps decide, not a typed field. */
-const STEPS: readonly unknown[] = ['items', 'status'];
-
-const lines = (value: unknown): { name?: unknown }[] => (Array.isArray(value) ? (value as object[]) : []);
-
-/** The seller's own items are better than a file's, and those are better than none. */
-function worth({ items, byHand }: Known): number {
-  if (lines(items).every(({ name }) => isSummaryLine(String(name)))) return 0;
-  return Array.isArray(byHand) && byHand.includes('items') ? 2 : 1;
-}
-
-const valuesOf = (order: object, names: readonly unknown[]) =>
-  Object.entries(order).filter(([name]) => names.includes(name));
-
-function isFurther(a: Known, b: Known): boolean {
-  if (a.history.length !== b.history.length) return a.history.length > b.history.length;
-  return WAY.includes(b.status) && WAY.indexOf(a.status) > WAY.indexOf(b.status);
-}
-
-const isTyped = ({ byHand }: Known, field: string) => Array.isArray(byHand) && byHand.includes(field);
 
 /** Whether an order's file told its real fee, or a refund, that the other one's didn't. */
 export function knowsMore(a: Amounts, b: Amounts): boolean {

@@ -1,26 +1,23 @@
-import { fields, list } from '../../base/core/read.js';
-import type { PlateState, TakenLine } from './book.js';
-import { isFinished, isStep } from './orders.js';
+import { fields, list, text } from '../../base/core/read.js';
+import type { Plate, TakenLine } from './book.js';
+import { isAgain } from './plate_id.js';
 
-/** Its print is over, and nobody has seen it end well. */
-export const isBrokenOff = (state: PlateState): boolean =>
-  state === 'stopped' || state === 'failed' || state === 'unknown';
+/** What a plate's last print is called in its order's record; where only the seller told of one, the plate speaks for it. */
+export const printOf = ({ id, print }: Pick<Plate, 'id' | 'print'>): string => print ?? id;
 
 /**
- * All that an order has of the stock: what it needed, and what was printed for it in vain. A print that the seller finds
- * good, or keeps by finishing the order, wasn't in vain. Also for orders as another computer sent them.
+ * All that an order has of the stock: what it needed, and what prints took beside that. While it isn't finished, that is
+ * all that was printed. Who finishes it keeps its plates as they are, failed ones too: they are part of what it needed. Also for
+ * orders as another computer sent them.
  */
 export function usedBy(order: object): TakenLine[] {
-  const { taken, lost, file, status } = fields(order);
-  const { plates, again } = fields(file);
+  const { taken, prints, file } = fields(order);
   const needed = list(taken) as TakenLine[];
-  const isKept = isStep(status) && isFinished(status) && !again && needed.length > 0;
-  const good = new Set(
-    list(plates)
-      .map(fields)
-      .filter(({ state }) => state === 'printed' || (isKept && isBrokenOff(state as PlateState)))
-      .map(({ print }) => print),
+  const plates = list(fields(file).plates).map((plate) => fields(plate) as unknown as Plate);
+  const own = needed.length > 0 ? plates.filter(({ extra }) => !extra).map(printOf) : [];
+  const beside = Object.entries(fields(prints)).filter(
+    // The seller took back that it was printed.
+    ([print]) => !own.includes(print) && !plates.some(({ id }) => isAgain(text(id), print)),
   );
-  const wasted = Object.entries(fields(lost)).filter(([print]) => !good.has(print));
-  return [...needed, ...wasted.flatMap(([, lines]) => list(lines) as TakenLine[])];
+  return [...needed, ...beside.flatMap(([, lines]) => list(lines) as TakenLine[])];
 }

@@ -2,9 +2,10 @@ import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { openText, SHORT_WAITS } from '../../base/back/whole_file.js';
 import type { DataFile } from '../../base/core/data_file.js';
-import { fields } from '../../base/core/read.js';
+import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields, type Json } from '../../base/core/result.js';
 import { PHOTO_INDEX } from '../../models/core/data.js';
+import { readBook } from '../../money/back/api.js';
 import { SHOP_BOOK } from '../../money/core/data.js';
 import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
 import { changeOffice, officeRecords } from '../core/office_records.js';
@@ -70,7 +71,11 @@ const KINDS: Kind[] = [
     file: SHOP_BOOK,
     backup: `${SHOP_BOOK.name}.bak1`,
     records: shopRecords,
-    change: changeShop,
+    change(book, changes) {
+      const next = changeShop(book, changes);
+      // Only My shop knows what such an order needs.
+      return list(next.orders).some((order) => fields(order).unsettled) ? { ...readBook(next).book } : next;
+    },
     isNew: holdsNothing(SHOP_BOOK),
   },
   {

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { realPath } from '../../base/back/in_dir.js';
 import type { Place } from '../core/portable.js';
-import type { Item, Marks } from '../core/records.js';
+import type { Item, Marks, Rec } from '../core/records.js';
 import type { Compare } from './data_files.js';
 import { dataFiles } from './data_files.js';
 import { exchangeData, type AskPage, type DataRound, type Moment } from './exchange_data.js';
@@ -77,6 +77,10 @@ export function openSession(code: string, deps: SessionDeps) {
   return {
     memory,
     questions,
+
+    refresh,
+    /** As the head has it. */
+    order: (id: string): Rec | null => room.items('shop').get(`orders/${id}`)?.value ?? null,
 
     /** Exchanges everything but files. */
     async data(moment: Moment, signal: AbortSignal): Promise<DataRound> {

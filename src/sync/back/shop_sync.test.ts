@@ -39,7 +39,9 @@ async function twoShops() {
 async function settled(a: Computer, b: Computer) {
   for (const one of [a, b, a, b, a]) await one.restart();
   const [mine, theirs] = [await state(openShop(a.dir)), await state(openShop(b.dir))];
-  expect(theirs.board).toEqual(mine.board);
+  // When an orders file was brought in is each computer's own.
+  const alike = ({ board }: typeof mine) => board.map((order) => ({ ...order, cameIn: 0 }));
+  expect(alike(theirs)).toEqual(alike(mine));
   expect(theirs.spools).toEqual(mine.spools);
   expect(theirs.packaging).toEqual(mine.packaging);
   expect(a.sync.status().question ?? b.sync.status().question).toBeNull();
@@ -130,8 +132,7 @@ test('what was printed of an order is gone once, on whichever computers it is ca
 test.each([
   ['removed', 1, [900, 49], [900, 50]],
   ['changed', 1, [900, 49], [900, 50]],
-  // On its way, an order takes nothing yet.
-  ['removed', 2, [1000, 50], [950, 50]],
+  ['removed', 2, [950, 50], [950, 50]],
 ])(
   'an order that is removed on one computer and changed on the other takes its filament once: %s first, 1 of %i printed',
   async (first, plates, back, gone) => {
@@ -149,6 +150,25 @@ test.each([
     expect((await settled(a, b)).left).toEqual(gone);
   },
 );
+
+test('an order that another computer prints or has canceled is not printed here too', async () => {
+  const { a, b, order } = await twoShops();
+  const { calls } = openShop(a.dir);
+  const { file } = good(await calls.order_file(order, [{ stl: join(a.dir, 'Models', 'vase.stl') }])).order;
+  const job = () => calls.plate_job(order, file!.plates[0]!.id);
+  await settled(a, b);
+  a.sync.start();
+  expect(await job()).toMatchObject({ ok: true });
+  for (const [step, said] of [
+    ['printing', 'is being printed'],
+    ['cancelled', 'was canceled'],
+  ] as const) {
+    good(await openShop(b.dir).calls.order_status(order, step));
+    await b.restart();
+    expect(await job()).toMatchObject({ ok: false, error: expect.stringContaining(`${said} on another`) });
+  }
+  a.sync.stop();
+});
 
 test('a damaged book that My shop opened from its backup takes no order from the other computer', async () => {
   const { a, b } = await twoShops();
@@ -253,7 +273,7 @@ test('a product made on one computer is found by the orders that came in on the 
   ]);
 });
 
-test('items that were changed on both computers are written down in words', async () => {
+test('items that were changed on both computers are asked about on their order', async () => {
   const { a, b, order } = await twoShops();
   await b.restart();
   for (const [computer, qty] of [
@@ -263,9 +283,10 @@ test('items that were changed on both computers are written down in words', asyn
     good(
       await openShop(computer.dir).calls.order_save({ id: order, items: [{ name: 'Vase', qty, total: 50 }] }),
     );
-  await settled(a, b);
-  const [note] = readdirSync(b.docs);
-  expect(b.read(note!)).toContain('items: 3 x Vase for 50.00\n');
+  const [vase] = (await settled(a, b)).board;
+  expect(vase!.items[0]!.qty).toBe(3);
+  expect(Object.values(vase!.doubts!)).toEqual(['Another computer had the items "2 x Vase".']);
+  expect(readdirSync(b.docs)).toEqual([]);
 });
 
 test.each([

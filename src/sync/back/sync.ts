@@ -5,10 +5,12 @@ import { PLAT } from '../../base/back/platform.js';
 import { plain } from '../../base/back/plain_errors.js';
 import type { Fields, Result } from '../../base/core/result.js';
 import { SYNC } from '../core/channels.js';
+import type { Rec } from '../core/records.js';
 import type { SyncState } from '../core/status.js';
 import { makeCode, readCode, showCode } from '../core/sync_code.js';
 import type { Compare } from './data_files.js';
 import { compareOnThread } from './compare_thread.js';
+import { offerElsewhere } from './elsewhere.js';
 import type { AskPage, Moment } from './exchange_data.js';
 import type { Choice } from './questions.js';
 import { secretsOf } from './secrets.js';
@@ -45,6 +47,7 @@ const MINUTE = 60_000;
 const LONGEST_WAIT = 30 * MINUTE;
 const AFTER_SAVE = 3000;
 const JOIN_LIMIT = 20_000;
+const LOOK_LIMIT = 4000;
 
 const NO_CODE = sysText`This PC has no sync code yet.`;
 const WRONG_CODE = "That isn't a sync code. Compare it with the one on your other computer, sign by sign.";
@@ -146,6 +149,17 @@ export function createSync(options: SyncOptions) {
     return queue;
   }
 
+  /** An order on the other computers, as it is now. While that takes too long, as it was last seen. */
+  async function order(id: string): Promise<Rec | null> {
+    const current = open();
+    if (!current) return null;
+    const limit = AbortSignal.timeout(LOOK_LIMIT);
+    const look = queue.then(() => current.refresh(limit)).catch(() => {});
+    queue = look;
+    await Promise.race([look, new Promise((done) => limit.addEventListener('abort', done))]);
+    return current.order(id);
+  }
+
   const longer = () => Math.min(LONGEST_WAIT, MINUTE * 2 ** ++failures);
 
   function next(ms: number): void {
@@ -179,6 +193,7 @@ export function createSync(options: SyncOptions) {
       await run('start', AbortSignal.any([stopper.signal, AbortSignal.timeout(ms)]));
     },
     start(): void {
+      offerElsewhere({ order, changed: () => running && isOn() && next(AFTER_SAVE) });
       running = true;
       if (isOn()) next(0);
     },

@@ -3,7 +3,6 @@ import { expect, test } from 'vitest';
 import { massRemoved, plan } from './plan.js';
 import { item, sameMarks, type Item, type Marks, type Rec } from './records.js';
 
-const SALE = { id: 'or', source: 'etsy', ref: '8001', items: [{ name: 'Vase' }], codes: [] };
 const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16);
 const of = (value: Rec) => item(value, digest);
 
@@ -65,94 +64,6 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     { refills: { a: 9, b: 9 } },
   ],
   ['counted alike on both', 'parts/pa', { counted: 50 }, { counted: 20 }, { counted: 20 }, { counted: 20 }],
-  [
-    'canceled here, shipped there',
-    'orders/or',
-    { status: 'new', taken: [], note: '' },
-    { status: 'cancelled', taken: [], note: 'Gift' },
-    { status: 'shipped', taken: [5], note: '' },
-    { status: 'shipped', taken: [5], note: 'Gift' },
-  ],
-  [
-    'canceled here, shipped there by an orders file',
-    'orders/or',
-    { ...SALE, status: 'new', taken: [], history: [1] },
-    { ...SALE, status: 'cancelled', taken: [], history: [1, 2], byHand: ['status'] },
-    { ...SALE, status: 'shipped', taken: [], history: [1, 3], shippedOn: '2026-09-02' },
-    { ...SALE, status: 'cancelled', taken: [], history: [1, 2], byHand: ['status'] },
-  ],
-  [
-    'finished here, its product removed there',
-    'orders/or',
-    { ...SALE, status: 'new', taken: [], history: [1], items: [{ name: 'Vase', productId: 'pd' }] },
-    { ...SALE, status: 'done', taken: [5], history: [1, 2], items: [{ name: 'Vase', productId: 'pd' }] },
-    { ...SALE, status: 'new', taken: [], history: [1], items: [{ name: 'Vase', productId: null }] },
-    { ...SALE, status: 'done', taken: [5], history: [1, 2], items: [{ name: 'Vase', productId: null }] },
-  ],
-  [
-    'an order of the same file, finished here',
-    'orders/or',
-    null,
-    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
-    { ...SALE, status: 'new', taken: [], history: [1] },
-    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
-  ],
-  [
-    'finished here, shipped there by an orders file that takes no stock',
-    'orders/or',
-    { ...SALE, status: 'new', taken: [], history: [1] },
-    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
-    { ...SALE, status: 'shipped', taken: [], history: [1, 3] },
-    { ...SALE, status: 'shipped', taken: [5], history: [1, 3] },
-  ],
-  [
-    'shipped here, finished there',
-    'orders/or',
-    { ...SALE, status: 'new', taken: [], history: [1] },
-    { ...SALE, status: 'shipped', taken: [5], history: [1, 3], shippedOn: '2026-09-02' },
-    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
-    { ...SALE, status: 'shipped', taken: [5], history: [1, 3], shippedOn: '2026-09-02' },
-  ],
-  [
-    'shipped here by an orders file that takes no stock, finished there',
-    'orders/or',
-    { ...SALE, status: 'new', taken: [], history: [1] },
-    { ...SALE, status: 'shipped', taken: [], history: [1, 3] },
-    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
-    { ...SALE, status: 'shipped', taken: [5], history: [1, 3] },
-  ],
-  [
-    'named by the same orders file on both, finished here',
-    'orders/or',
-    { ...SALE, status: 'new', taken: [], history: [1], items: [{ name: 'Etsy order (1 item)' }] },
-    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
-    { ...SALE, status: 'new', taken: [], history: [1] },
-    { ...SALE, status: 'done', taken: [5], history: [1, 2] },
-  ],
-  [
-    'other items here, on the printer there',
-    'orders/or',
-    { ...SALE, status: 'new', taken: [], history: [1] },
-    { ...SALE, status: 'new', taken: [], history: [1], items: [{ name: 'Lamp' }] },
-    { ...SALE, status: 'printing', taken: [], history: [1, 2] },
-    { ...SALE, status: 'printing', taken: [], history: [1, 2], items: [{ name: 'Lamp' }] },
-  ],
-  [
-    'one plate printed here, another there',
-    'orders/or',
-    { file: { plates: [{ id: 'a' }, { id: 'b' }, { id: 'c' }] } },
-    { file: { plates: [{ id: 'a', state: 'printed' }, { id: 'b' }, { id: 'c' }] } },
-    { file: { plates: [{ id: 'a' }, { id: 'b', state: 'printed' }, { id: 'c', state: 'printing' }] } },
-    {
-      file: {
-        plates: [
-          { id: 'a', state: 'printed' },
-          { id: 'b', state: 'printed' },
-          { id: 'c', state: 'printing' },
-        ],
-      },
-    },
-  ],
   [
     'an agent with another job on each',
     'team/01',

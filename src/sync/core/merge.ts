@@ -1,27 +1,17 @@
-import { list } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
-import { isFinished, isStep, STATUSES, type OrderStatus } from '../../money/core/orders.js';
-import { joinedFile } from '../../money/core/plates.js';
-import { joined, withItemsOf } from '../../money/core/same_order.js';
-import { canonical, kindOf, type Item, type Marks, type Rec } from './records.js';
+import { joined } from '../../money/core/joined_order.js';
+import { kindOf, type Item, type Marks, type Rec } from './records.js';
 import { numbered } from './shop_records.js';
 
 /** Fields that make sense only as one computer wrote them. */
 const TOGETHER: Record<string, string[][]> = {
-  orders: [
-    ['status', 'history', 'taken', 'shippedOn'],
-    ['items', 'codes'],
-  ],
   team: [['role', 'instr']],
 };
 /** Nothing that the owner wrote: which computer runs a schedule, when something happened, how a list is sorted. */
 const UNWRITTEN: Record<string, string[]> = {
   schedule: ['host', 'ranOn', 'created'],
-  orders: ['history', 'taken', 'codes', 'shippedOn', 'added', 'byHand'],
   order: ['spools', 'parts', 'packaging', 'products'],
 };
-/** What only the owner writes into an order, besides its fields "byHand". */
-const WRITTEN = ['note', 'tracking', 'feesOverride'];
 /** Of two times of the last run the later one is right. */
 const LATEST: Record<string, string> = { schedule: 'lastRun' };
 /** Where these differ, two versions of a result or a file are two of them. */
@@ -45,29 +35,23 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 
   if (CONTENT[kind]?.some(both)) return { value: there.value, copy: here.value, lost: {} };
 
-  if (kind === 'orders' && !base) return joinedOrder(here, there);
+  if (kind === 'orders' || kind === 'removed') {
+    const [mine, theirs] = [numbered(here.value), numbered(there.value)];
+    const isNew = (order: unknown, field: string) =>
+      (order === mine ? here : there).marks[field] !== base?.[field];
+    // One that was removed and taken in anew has nothing in common with what it was.
+    const isAnew = here.marks.added !== there.marks.added;
+    return { value: joined(mine, theirs, base && !isAnew ? isNew : undefined) as unknown as Rec, lost: {} };
+  }
 
-  let together = TOGETHER[kind] ?? [];
-  // An order has taken its stock for the items that it had then.
-  if ([here, there].some(hasTaken) && !haveSameItems(here, there)) together = [together.flat()];
-  // What both changed alike, as by the same orders file, is no reason to drop the rest of either.
+  // What both changed alike is no reason to drop the rest of either.
   const changed =
     ({ marks }: Item, other: Item) =>
     (field: string) =>
       marks[field] !== base?.[field] && marks[field] !== other.marks[field];
-  const clashing = together
+  const clashing = (TOGETHER[kind] ?? [])
     .filter((fields) => fields.some(changed(here, there)) && fields.some(changed(there, here)))
     .flat();
-  // An orders file that doesn't know of it yet, or a step on the way to the printer, must not sell a canceled order again.
-  const canceled = here.value.status === 'cancelled' && !hasTaken(there) && clashing.includes('status');
-
-  // What is made or sent must not be made or sent again.
-  const isFurther =
-    both('status') &&
-    !clashing.includes('items') &&
-    isStep(here.value.status) &&
-    isFinished(here.value.status) &&
-    stepOf(here) > stepOf(there);
 
   const value: Rec = {};
   const lost: Rec = {};
@@ -75,10 +59,8 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     const [mine, theirs] = [here.value[field], there.value[field]];
     let chosen = theirs;
     if (clashing.includes(field)) {
-      if (canceled || isFurther) chosen = mine;
-      else if (here.marks[field] !== there.marks[field]) lose(field, mine);
+      if (here.marks[field] !== there.marks[field]) lose(field, mine);
     } else if (there.marks[field] === base?.[field]) chosen = mine;
-    else if (both(field) && kind === 'orders' && field === 'file') chosen = joinedFile(theirs, mine) as Json;
     // Stock is filled up on both computers at once: both count.
     else if (both(field) && field === 'refills') chosen = { ...(mine as Rec), ...(theirs as Rec) };
     else if (both(field)) {
@@ -90,42 +72,12 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
     }
     if (chosen !== undefined) value[field] = chosen;
   }
-  if (kind !== 'orders' || clashing.length === 0) return { value, lost };
-  const whole = withItemsOf(value, isFurther ? there.value : here.value);
-  if (whole.items !== value.items) delete lost.items;
-  return { value: whole, lost };
+  return { value, lost };
 
   function lose(field: string, mine: Json | undefined): void {
     if (UNWRITTEN[kind]?.includes(field) || mine === undefined || mine === null || mine === '') return;
     lost[field] = mine;
   }
-}
-
-/** Whether it is finished, with the stock for its items. Of one that isn't, only the filament of printed plates is gone. */
-const hasTaken = ({ value }: Item): boolean =>
-  isStep(value.status) && isFinished(value.status) && list(value.taken).length > 0;
-
-const stepOf = ({ value }: Item): number => STATUSES.indexOf(value.status as OrderStatus);
-
-/** Whether two versions of an order have the same items, whichever products they lead to. */
-function haveSameItems(one: Item, other: Item): boolean {
-  const sold = ({ value }: Item) =>
-    canonical(list(value.items).map((item) => ({ ...(item as Rec), productId: null })));
-  return sold(one) === sold(other);
-}
-
-/** Both computers took it in by themselves, mostly from orders files. What the files told isn't the owner's writing. */
-function joinedOrder(here: Item, there: Item): Merged {
-  const value = joined(numbered(here.value), numbered(there.value)) as unknown as Rec;
-  const written = [...WRITTEN, ...list(here.value.byHand)];
-  const lost = Object.entries(here.value).filter(
-    ([field, mine]) =>
-      written.includes(field) &&
-      field !== 'status' &&
-      mine &&
-      canonical(mine) !== canonical(value[field] ?? null),
-  );
-  return { value, lost: Object.fromEntries(lost) };
 }
 
 /**

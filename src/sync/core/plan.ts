@@ -1,4 +1,5 @@
 import { merge } from './merge.js';
+import { knewAll, removedOn } from './shop_records.js';
 import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 
 export interface Taken {
@@ -37,6 +38,16 @@ export function plan(
     const [before, mine, theirs] = [base.get(key), here.get(key), there.get(key)];
     if (sameMarks(mine?.marks, theirs?.marks)) {
       if (!sameMarks(before, theirs?.marks)) result.agreed.set(key, theirs?.marks ?? null);
+      continue;
+    }
+    const gone = mine ? !theirs && removedOn(key, there, here, base) : removedOn(key, here, there, base);
+    if (gone && mine && knewAll(gone, mine)) {
+      result.take.set(key, { value: null, base: null });
+    } else if (gone && theirs && knewAll(gone, theirs)) {
+      result.send.set(key, null);
+    } else if (gone && (mine ?? theirs)) {
+      const both = merge(key, before, mine ?? gone, theirs ?? gone);
+      result.take.set(key, { ...both, base: theirs?.marks ?? null });
     } else if (sameMarks(theirs?.marks, before) || (mine && !theirs && !sameMarks(mine.marks, before))) {
       result.send.set(key, mine ?? null);
     } else if (mine && theirs && !sameMarks(mine.marks, before)) {

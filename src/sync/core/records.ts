@@ -19,7 +19,7 @@ export type Changes<T = Rec> = Map<string, T | null>;
 
 const SHORT = 60;
 /** They tell the owner something, but not whether a record is another one. */
-const UNCOMPARED = ['mtime', 'left'];
+const UNCOMPARED = ['mtime', 'left', 'cameIn'];
 
 export function item(value: Rec, digest: (text: string) => string): Item {
   const marks: Marks = {};

@@ -2,7 +2,8 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { r2 } from '../../money/core/moneycalc.js';
 import { matcher } from '../../money/core/match.js';
-import { joined, numberOf, removedAs, type Numbered } from '../../money/core/same_order.js';
+import { joined } from '../../money/core/joined_order.js';
+import { deedsOn, numberOf, type Numbered } from '../../money/core/same_order.js';
 import { usedBy } from '../../money/core/used.js';
 import type { Changes, Rec } from './records.js';
 
@@ -10,7 +11,10 @@ import type { Changes, Rec } from './records.js';
 const LEFT: Record<string, string> = { spools: 'grams', parts: 'qty', packaging: 'qty' };
 /** Lists in the order that the owner made; a record of its own keeps it. */
 const ARRANGED = [...Object.keys(LEFT), 'products'];
-const LISTS = [...ARRANGED, 'orders'];
+/** Marks a base whose record the owner wants to keep, whoever removed it. */
+export const KEPT = 'kept';
+
+const LISTS = [...ARRANGED, 'orders', 'removed'];
 
 /**
  * Added to the book's version, because stock travels in another way than it lies in the book. A Pelmora that knows only
@@ -64,6 +68,7 @@ export function changeShop(book: Fields, changes: Changes): Fields {
   next.fees = Object.fromEntries(fees);
   linkItems(lists.get('orders')!, lists.get('products')!, arrived, newProducts);
   joinOrders(lists.get('orders')!, arrived);
+  for (const id of lists.get('orders')!.keys()) lists.get('removed')!.delete(id);
   comeBack(lists.get('spools')!, [...lists.get('orders')!.values()].map(fields));
   const took = tookOf([...lists.get('orders')!.values()]);
   const order = fields(changes.get('order/shop'));
@@ -105,6 +110,27 @@ export function renewed(records: ReadonlyMap<string, { value: Rec }>): Map<strin
   return today;
 }
 
+/**
+ * An order that `side` has removed, as it was then. What was brought back since isn't removed, nor what the owner has asked
+ * for.
+ */
+export function removedOn<I>(
+  key: string,
+  side: ReadonlyMap<string, I>,
+  other: ReadonlyMap<string, I>,
+  base: ReadonlyMap<string, object>,
+): I | undefined {
+  if (!key.startsWith('orders/') || KEPT in (base.get(key) ?? {})) return undefined;
+  const name = `removed/${key.slice('orders/'.length)}`;
+  return base.has(name) && !other.has(name) ? undefined : side.get(name);
+}
+
+/** Whether whoever removed it knew all that was done to an order. What orders files say of it doesn't bring it back. */
+export function knewAll(removed: { value: Rec }, { value }: { value: Rec }): boolean {
+  const known = new Set(deedsOn(removed.value));
+  return deedsOn(value).every((deed) => known.has(deed));
+}
+
 /** Orders that are in the second list under another id. */
 export function knownOtherwise(
   keys: Iterable<string>,
@@ -138,9 +164,9 @@ function joinOrders(orders: Map<string, unknown>, arrived: string[]): void {
   }
 }
 
-/** An order that was removed on one computer and stays by a change on another tells of its filament itself again. */
+/** An order that was removed on one computer and stays by a change on another tells of its prints itself again. */
 function comeBack(spools: Map<string, unknown>, orders: readonly Fields[]): void {
-  const back = new Set(orders.map(removedAs));
+  const back = new Set(orders.flatMap(({ prints }) => Object.keys(fields(prints))));
   for (const [id, spool] of spools) {
     const refills = Object.entries(fields(fields(spool).refills));
     const left = refills.filter(([name]) => !back.has(name));
@@ -172,7 +198,8 @@ function linkItems(
       const productId = find({ name: text(item.name), sku: text(item.sku), listingId: text(item.listingId) });
       return productId && newProducts.has(productId) ? { ...item, productId } : item;
     });
-    if (linked.some((item, i) => item !== items[i])) orders.set(id, { ...fields(order), items: linked });
+    if (linked.some((item, i) => item !== items[i]))
+      orders.set(id, { ...fields(order), items: linked, unsettled: true });
   }
 }
 

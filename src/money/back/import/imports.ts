@@ -7,6 +7,7 @@ import type { ShopOrder } from '../../core/book.js';
 import { isFinished, isSummaryLine, wantedIn } from '../../core/orders.js';
 import { isHalfPrinted } from '../../core/plates.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
+import { hasUsed } from '../orders.js';
 import { prepareBytes } from '../book_bytes.js';
 import { matcher } from '../../core/match.js';
 import { part, type Pace } from '../pace.js';
@@ -94,7 +95,7 @@ export class Imports {
 
     const early = shipped.filter((order) => isHalfPrinted(order.file));
     const untaken = shipped.filter(
-      (order) => !early.includes(order) && order.taken.length === 0 && needs(book, order).length > 0,
+      (order) => !early.includes(order) && !hasUsed(order) && needs(book, order).length > 0,
     ).length;
     const range = last ? { from: first, to: last } : null;
     const { money } = shop.sums.of(book);

@@ -1,14 +1,13 @@
-import { createHash } from 'node:crypto';
 import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
 import { isFinished, isSummaryLine, MOST_WORDS, wantedOf, type OrderItem } from '../../core/orders.js';
 import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
-import { withStock } from '../orders.js';
+import { hasUsed, newOrderId, nextStep, withOrders, withStock } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
-import { newId, str } from '../values.js';
+import { str } from '../values.js';
 import type { ImportedOrder } from './rows.js';
 
 /** An order of a file, and what the book would hold of it if it were new. */
@@ -56,8 +55,19 @@ export async function mergeFile(
     const place = places.get(numberOf(from)) ?? typed.get(from.ref);
     if (place === undefined) {
       // It may have arrived as shipped: what it used was gone before the book knew of it, so no stock is taken.
-      const history = [{ s: clean.status, at: now }];
-      orders.push({ ...clean, id: importedId(clean, ids), items: linked(clean.items), history, added: now });
+      const id = newOrderId(clean, ids);
+      // The same on every computer that brings it in, so that there is nothing to put together.
+      const added = noonOf(clean.date) - DAY;
+      const at = clean.status === 'cancelled' ? noonOf(newest) : added;
+      const history = [{ s: clean.status, at, file: true as const }];
+      orders.push({
+        ...clean,
+        id,
+        items: linked(clean.items),
+        history,
+        added,
+        cameIn: now,
+      });
       continue;
     }
     const order = orders[place]!;
@@ -71,16 +81,16 @@ export async function mergeFile(
     // What was canceled of a finished order was made all the same, so its stock stays as it is.
     if (kind === 'tiktok' && [...order.items, ...clean.items].some(({ canceled }) => canceled))
       patch.items = (patch.items ?? order.items).map((item) => lessCanceled(item, clean.items));
-    if (patch.status) patch.history = [...order.history, { s: patch.status, at: now }].slice(-CAP.history);
+    if (patch.status) patch.history = nextStep(order, { s: patch.status, at: now, file: true });
     const changed = { ...order, ...patch };
     // What a file has as shipped takes no stock, but for an order that has begun to.
-    if (patch.status === 'shipped' && order.taken.length === 0) orders[place] = changed;
+    if (patch.status === 'shipped' && !hasUsed(order)) orders[place] = changed;
     else if (patch.status || patch.items) [stocked, orders[place]] = withStock(stocked, order, changed);
     else if (Object.keys(patch).length > 0) orders[place] = changed;
     updated++;
   }
   return {
-    book: { ...stocked, products, orders },
+    book: withOrders({ ...stocked, products }, orders),
     added: orders.length - book.orders.length,
     updated,
   };
@@ -90,11 +100,8 @@ export async function mergeFile(
 export const newestOf = (orders: readonly ImportedOrder[]): string =>
   orders.reduce((last, { date }) => (date > last ? date : last), '');
 
-/** The same on every computer of the owner's, so that an order brought in on two of them stays one. */
-function importedId(order: ShopOrder, taken: ReadonlySet<string>): string {
-  const id = `or${createHash('sha256').update(numberOf(order)).digest('hex').slice(0, 12)}`;
-  return taken.has(id) ? newId('or') : id;
-}
+const DAY = 86_400_000;
+const noonOf = (date: string): number => Date.parse(`${date}T12:00Z`);
 
 /**
  * What the file knows better than the book, its items aside. What the seller changed by hand stays. `newest`: the day

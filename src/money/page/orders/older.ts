@@ -1,5 +1,6 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
+import type { OrderView } from '../../core/channels.js';
 import { back, own, shop, ST } from '../state.js';
 import { openOrder } from './open_order.js';
 import { count, shortRef, when } from '../words.js';
@@ -24,13 +25,21 @@ export function lookForOlder(): void {
   }, 250);
 }
 
+/** Those beside the board: what the search finds, and canceled ones that two computers disagree about. */
 export function olderOrders(): Drawn {
-  const { older } = ST;
+  const { asked } = shop();
+  return [
+    beside('asked', 'Canceled, but not everywhere:', asked),
+    beside('older', 'Not on the board:', ST.older),
+  ];
+}
+
+function beside(key: string, title: string, older: readonly OrderView[]): Drawn {
   if (older.length === 0) return null;
   return el(
     'div.row.older',
-    { key: 'older' },
-    el('b', 'Not on the board:'),
+    { key },
+    el('b', title),
     older
       .slice(0, MOST)
       .map(({ id, ref, buyer, date, status, statusWord }) =>

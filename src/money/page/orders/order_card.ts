@@ -2,6 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { NEED_WORDS } from '../../../printer/core/words.js';
 import type { OrderView } from '../../core/channels.js';
+import { doubtsOf } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
 import { COLUMNS, STEPS, wantedIn, type Column, type OrderItem } from '../../core/orders.js';
 import { nextPlate } from '../../core/plates.js';
@@ -69,6 +70,7 @@ export function orderCard(order: OrderView): Drawn {
     pills(order),
     step === 'printing' && liveLine(order),
     changed && el('p.message.warn', { key: 'changed' }, changed),
+    doubtsOf(order).map((doubt) => el('p.message.warn', { key: doubt }, doubt)),
     workLine(order),
     sendRest(order, tabindex),
     el(

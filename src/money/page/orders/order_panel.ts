@@ -4,6 +4,7 @@ import { tickOf } from '../../../base/page/kit/form.js';
 import { sidePanel } from '../../../base/page/kit/places.js';
 import { attempt } from '../../../base/page/attempt.js';
 import type { OrderView } from '../../core/channels.js';
+import { doubtsOf } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
 import { COLUMNS, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
 import { productFrom } from '../products/products.js';
@@ -39,6 +40,7 @@ export function orderPanel(): Drawn {
           el('b', 'Canceled.'),
           ' It counts in none of your sums. To bring it back, pick its step.',
         ),
+      doubtsPart(order),
       stepRow(order),
       part(
         'Items',
@@ -60,6 +62,26 @@ export function orderPanel(): Drawn {
       ),
     ],
   });
+}
+
+/** What two computers knew differently of the order. */
+function doubtsPart(order: OrderView): Drawn {
+  const doubts = doubtsOf(order);
+  if (doubts.length === 0) return null;
+  return el(
+    'div.notice.stack',
+    { key: 'doubts' },
+    el('b', 'Changed on two computers'),
+    doubts.map((doubt) => el('p', { key: doubt }, doubt)),
+    el(
+      'div',
+      press(
+        "It's right as it is",
+        () => change(back.order_save({ id: order.id, settled: true }), 'Settled on all your computers.'),
+        'small',
+      ),
+    ),
+  );
 }
 
 const part = (title: string, ...content: Drawn[]): Drawn =>

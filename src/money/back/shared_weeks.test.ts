@@ -1,0 +1,466 @@
+import { createHash } from 'node:crypto';
+import { afterEach, expect, test, vi } from 'vitest';
+import { plan } from '../../sync/core/plan.js';
+import { canonical, item, type Changes, type Item, type Marks } from '../../sync/core/records.js';
+import { changeShop, shopRecords } from '../../sync/core/shop_records.js';
+import type { Fields, Json } from '../../base/core/result.js';
+import type { Print } from '../../printer/core/prints.js';
+import type { ShopBook, ShopOrder } from '../core/book.js';
+import { r2 } from '../core/moneycalc.js';
+import { isFinished, isOpen, type OrderStatus } from '../core/orders.js';
+import { usedBy } from '../core/used.js';
+import { Follower } from './follow.js';
+import { incoming, mergeFile } from './import/merge.js';
+import type { ImportedOrder } from './import/rows.js';
+import { orderCalls } from './order_calls.js';
+import { Shop } from './shop.js';
+import { needs } from './stock.js';
+import type { MoneyStore } from './store.js';
+import { readBook } from './whole_book.js';
+
+/** More weeks, or a certain one: WEEKS=10000, or SEED=17 WEEKS=1. */
+const WEEKS = Number(process.env.WEEKS ?? 120);
+const FIRST = Number(process.env.SEED ?? 1);
+
+const dice = vi.hoisted(() => ({ state: 1 }));
+/** Names too come from the seed. */
+vi.mock('node:crypto', async (original) => ({
+  ...(await original<typeof import('node:crypto')>()),
+  randomBytes: (length: number) => Buffer.from(Array.from({ length }, () => roll(256))),
+}));
+function roll(sides: number): number {
+  dice.state = (dice.state * 48_271) % 2_147_483_647;
+  return Math.floor((dice.state / 2_147_483_647) * sides);
+}
+const one = <T>(of: readonly T[]): T => of[roll(of.length)]!;
+afterEach(() => void vi.useRealTimers());
+
+const digest = (text: string) => createHash('sha256').update(text).digest('hex').slice(0, 16);
+const itemsOf = (book: unknown) =>
+  new Map([...shopRecords(book as Fields)].map(([key, value]) => [key, item(value, digest)]));
+const copyOf = <T>(value: T): T => JSON.parse(JSON.stringify(value)) as T;
+
+/** What the owner did to an order, and which earlier deeds they knew of then: only those may be gone. */
+interface Deed {
+  ref: string;
+  what: string;
+  value: string;
+  over: Set<Deed>;
+  /** An orders file did it. */
+  told: boolean;
+}
+
+interface Head {
+  items: Map<string, Item>;
+  deeds: Set<Deed>;
+}
+
+/** A computer with a shop: the real book, calls and follower, without files. */
+class Computer {
+  base = new Map<string, Marks>();
+  prints: Print[] = [];
+  deeds = new Set<Deed>();
+  readonly shop: Shop;
+  readonly calls: ReturnType<typeof orderCalls>;
+
+  constructor(public book: ShopBook) {
+    const store = { open: () => this.book, save: (next: ShopBook) => (this.book = next), check() {} };
+    this.shop = new Shop({ store: store as unknown as MoneyStore, emit() {}, notify() {}, log: failed });
+    this.calls = orderCalls(this.shop, { inModels: (path) => path as string }, () => this.follow());
+  }
+
+  copy(): Computer {
+    const copy = new Computer(this.book);
+    copy.base = new Map(this.base);
+    copy.prints = copyOf(this.prints);
+    copy.deeds = new Set(this.deeds);
+    return copy;
+  }
+
+  /** What My shop does when it opens, and whenever a print goes on. */
+  follow(): void {
+    const never = () => new Promise<never>(() => {});
+    const before = this.book.orders;
+    const follower = new Follower(this.shop, { prints: () => this.prints, onPrint: () => {}, status: never });
+    follower.catchUp();
+    follower.stop();
+    this.moved(before);
+  }
+
+  did(ref: string, what: string, value: unknown, told = false): void {
+    const over = new Set(
+      [...this.deeds].filter((deed) => deed.ref === ref && (deed.what === what || what === 'removed')),
+    );
+    this.deeds.add({ ref, what, value: String(value), over, told });
+  }
+
+  /** Steps that orders have taken since. `told`: by an orders file. */
+  moved(before: ShopBook['orders'], told = false): void {
+    for (const { id, ref, status } of this.book.orders) {
+      const old = before.find((order) => order.id === id);
+      if (old && old.status !== status)
+        this.did(ref, 'status', told && status === 'shipped' ? 'told' : status, told);
+    }
+  }
+
+  /** A start of Pelmora: takes in, then sends. */
+  sync(head: Head): void {
+    for (let tries = 0; ; tries++) {
+      const planned = plan(this.base, itemsOf(this.book), head.items);
+      this.note(planned.agreed);
+      if (planned.take.size === 0) {
+        for (const [key, sent] of planned.send) {
+          if (sent) head.items.set(key, sent);
+          else head.items.delete(key);
+          this.note(new Map([[key, sent?.marks ?? null]]));
+        }
+        break;
+      }
+      if (tries > 3) throw new Error('It never settles');
+      const changes: Changes = new Map([...planned.take].map(([key, { value }]) => [key, value]));
+      this.book = readBook(copyOf(changeShop(this.book as unknown as Fields, changes))).book;
+      this.note(new Map([...planned.take].map(([key, { base }]) => [key, base])));
+    }
+    for (const deed of head.deeds) this.deeds.add(deed);
+    head.deeds = new Set(this.deeds);
+    this.follow();
+  }
+
+  private note(changes: ReadonlyMap<string, Marks | null>): void {
+    for (const [key, marks] of changes)
+      if (marks) this.base.set(key, marks);
+      else this.base.delete(key);
+  }
+}
+
+function failed(...parts: unknown[]): never {
+  throw parts.find((part) => part instanceof Error) ?? new Error(parts.join(' '));
+}
+
+const SPOOL = 'sp00000001';
+const BOX = 'pk00000001';
+const GRAMS: Record<string, number> = { Vase: 100, Tidy: 30, Lamp: 70 };
+const START = readBook({
+  v: 3,
+  settings: { started: '2026-09-01' },
+  spools: [{ id: SPOOL, material: 'PLA', grams: 50_000 }],
+  packaging: [{ id: BOX, name: 'Box', qty: 500 }],
+  products: Object.entries(GRAMS).map(([name, grams], i) => ({
+    id: `pd0000000${i}`,
+    name,
+    recipe: { colors: [{ spool: SPOOL, grams }], packaging: [{ id: BOX, qty: 1 }] },
+  })),
+}).book;
+
+/** "told": an orders file has it as shipped. */
+const WAY = ['new', 'file', 'printing', 'done', 'packed', 'told', 'cancelled', 'shipped'];
+const HAND = ['note', 'shipping', 'discount', 'tracking', 'items'] as const;
+
+const sold = (name: string, qty: number) => ({
+  name,
+  qty,
+  sku: '',
+  listingId: '',
+  variations: '',
+  unit: 20,
+  total: 20 * qty,
+  codes: [],
+});
+
+const valueOf = (order: ShopOrder, field: string): string => {
+  const value = order[field as keyof ShopOrder];
+  if (field === 'items') return order.items.map(({ qty, name }) => `${qty} x ${name}`).join(', ');
+  return typeof value === 'number' ? value.toFixed(2) : String(value);
+};
+
+type Say = (what: string) => void;
+
+/** What happens at the marketplace. */
+function trade(market: ImportedOrder[], today: string): void {
+  for (let i = roll(3); i >= 0; i--)
+    market.push({
+      source: 'tiktok',
+      ref: `${9000 + market.length}`,
+      date: today,
+      buyer: 'Ann',
+      items: [sold(one(Object.keys(GRAMS)), 1 + roll(2))],
+      currency: '',
+      shipping: 4.5,
+      tax: 0,
+      discount: 0,
+      refunded: 0,
+      status: 'new',
+      shippedOn: null,
+      codes: [],
+    });
+  const sale = one(market);
+  const what = roll(6);
+  if (what === 0) sale.discount = sale.refunded = 1 + roll(15);
+  if (what === 1 && sale.status === 'new') Object.assign(sale, { status: 'shipped', shippedOn: today });
+  if (what === 2 && sale.status === 'new') sale.status = 'cancelled';
+}
+
+async function bringIn(at: Computer, market: readonly ImportedOrder[], day: number, say: Say): Promise<void> {
+  const file = market.filter(({ date }) => date >= `2026-09-0${Math.max(1, day - roll(4))}`);
+  const read = file.map((from) => incoming(copyOf(from), Date.now()));
+  const before = at.book.orders;
+  const choices = { links: {}, typedToo: false };
+  at.book = copyOf((await mergeFile(at.book, read, 'tiktok', choices, Date.now(), async () => {})).book);
+  at.moved(before, true);
+  say(`brings in ${file.length} orders`);
+}
+
+async function print(at: Computer, { id, ref, status, file }: ShopOrder, say: Say): Promise<void> {
+  if (!isOpen(status)) return;
+  if (!file || roll(8) === 0) {
+    const before = at.book.orders;
+    await at.calls.order_file(
+      id,
+      Array.from({ length: 1 + roll(2) }, (_, i) => ({ stl: `${i}.stl` })),
+      undefined,
+    );
+    at.moved(before);
+    say(`${ref} gets a file`);
+  }
+  const plate = at.shop.order(id).file!.plates.find(({ state, extra }) => state === 'todo' && !extra);
+  if (!plate) return;
+  const now = Date.now();
+  at.prints.push({
+    id: `print${digest(`${roll(1e9)}`)}`,
+    printer: 'pr',
+    file: 'x',
+    name: 'x',
+    for: { order: id, plate: plate.id },
+    sent: now,
+    started: now,
+    seen: true,
+    ended: null,
+  });
+  say(`${ref} prints plate ${plate.id}`);
+  at.follow();
+}
+
+/** One thing that happens on a computer. */
+async function work(at: Computer, market: ImportedOrder[], day: number, say: Say): Promise<void> {
+  const { orders } = at.book;
+  if (roll(4) === 0 || orders.length === 0) return bringIn(at, market, day, say);
+  const known = new Set([...orders, ...at.deeds].map(({ ref }) => ref));
+  const unknown = market.find(({ ref }) => !known.has(ref));
+  if (unknown && roll(8) === 0) {
+    const { ref, date, items } = unknown;
+    await at.calls.order_save({ source: 'tiktok', ref, date, items });
+    at.did(
+      ref,
+      'items',
+      valueOf(
+        at.book.orders.find((known) => known.ref === ref)!,
+        'items',
+      ),
+    );
+    return say(`${ref} is typed`);
+  }
+  const order = one(orders);
+  const { id, ref, status } = order;
+  const what = roll(20);
+  if (what < 6) {
+    // The owner takes back a step now and then, but nothing that was sent or canceled.
+    if (status === 'shipped' || status === 'cancelled') return;
+    const steps = WAY.filter((step) => step !== 'told');
+    const step = one(roll(6) ? steps.slice(steps.indexOf(status) + 1) : steps) as OrderStatus;
+    if (step === status) return;
+    await at.calls.order_status(id, step);
+    at.did(ref, 'status', step);
+    return say(`${ref} ${status} -> ${step}`);
+  }
+  if (what < 12) return print(at, order, say);
+  if (what < 14) {
+    const going = at.prints.find(({ ended }) => !ended);
+    if (!going) return;
+    going.ended = { how: roll(5) ? 'done' : 'failed', at: Date.now(), progress: 40 };
+    say(`print of ${going.for!.plate} ${going.ended.how}`);
+    return at.follow();
+  }
+  if (what === 14) {
+    const printed = order.file?.plates.find(({ state }) => state !== 'todo');
+    if (!printed || !isOpen(status)) return;
+    const before = at.book.orders;
+    const state = roll(2) ? 'todo' : 'printed';
+    await at.calls.plate_is(id, printed.id, state);
+    at.moved(before);
+    return say(`${ref} plate ${printed.id} is ${state}`);
+  }
+  if (what === 15) {
+    if (roll(3)) return;
+    await at.calls.order_remove(id);
+    at.did(ref, 'removed', '');
+    return say(`${ref} is removed`);
+  }
+  const field = one(HAND);
+  // Nobody adds to an order that isn't made.
+  if (field === 'items' && status === 'cancelled') return;
+  const value = {
+    note: `Note ${roll(1e6)}`,
+    shipping: 1 + roll(900) / 100,
+    discount: 1 + roll(900) / 100,
+    tracking: `94${roll(1e6)}`,
+    items: [...order.items.slice(0, 1 + roll(2)), { ...sold(one(Object.keys(GRAMS)), 1 + roll(50)) }],
+  }[field];
+  await at.calls.order_save({ id, [field]: value });
+  const typed = valueOf(at.shop.order(id), field);
+  at.did(ref, field, typed);
+  say(`${ref} ${field} = ${typed}`);
+}
+
+/** What is wrong with a shop after everybody synced. */
+function faults(computers: readonly Computer[]): string[] {
+  const [{ book, deeds }] = computers as [Computer];
+  const found = new Set<string>();
+  if (computers.some((other) => seen(other) !== seen(computers[0]!))) found.add('not alike');
+
+  const over = new Set([...deeds].flatMap((deed) => [...deed.over]));
+  const last = new Map<string, Deed[]>();
+  for (const deed of deeds) {
+    const key = `${deed.ref} ${deed.what}`;
+    if (!over.has(deed) && deed.what !== 'removed') last.set(key, [...(last.get(key) ?? []), deed]);
+  }
+  for (const said of last.values()) {
+    const [{ ref, what }] = said as [Deed];
+    const order = book.orders.find((known) => known.ref === ref);
+    if (order)
+      for (const fault of faultsOf(order, what, [...new Set(said.map(({ value }) => value))]))
+        found.add(fault);
+    else if (said.some(({ told }) => !told)) found.add('order gone');
+    if (process.env.DBG && found.size)
+      console.log(JSON.stringify(said.map(({ value }) => value)), what, JSON.stringify(order));
+  }
+
+  const prints = computers.flatMap((at) => at.prints).filter(({ ended }) => ended);
+  const noted = new Set(book.orders.flatMap((order) => Object.keys(order.prints ?? {})));
+  const gone = [...deeds].some(({ what }) => what === 'removed');
+  if (!gone && prints.some(({ id }) => !noted.has(id))) found.add('print without its order');
+
+  const used: Record<string, number> = { [SPOOL]: 0, [BOX]: 0 };
+  for (const order of book.orders) {
+    for (const { id, amount } of usedBy(order)) used[id]! += amount;
+    const isUsed = isFinished(order.status) && order.history.some(({ s }) => s === 'done' || s === 'packed');
+    if (
+      isUsed &&
+      canonical(needs(book, order) as unknown as Json) !== canonical(order.taken as unknown as Json)
+    )
+      found.add('stock of an order');
+    if (!isFinished(order.status) && order.taken.length > 0)
+      found.add('stock of an order that is not finished');
+  }
+  const [spool, box] = [book.spools[0]!, book.packaging[0]!];
+  const more = Object.values(spool.refills ?? {}).reduce((sum, grams) => sum + grams, 0);
+  if (Math.abs(spool.grams - (50_000 + more - used[SPOOL]!)) > 0.05) found.add('grams');
+  if (Math.abs(box.qty - (500 - used[BOX]!)) > 0.01) found.add('boxes');
+  return [...found];
+}
+
+/** `values`: what was done last, without knowing of each other. */
+function faultsOf(order: ShopOrder, what: string, values: readonly string[]): string[] {
+  const doubts = Object.values(order.doubts ?? {}).join();
+  if (what === 'status') {
+    const places = values.map((value) => WAY.indexOf(value));
+    const isMade = values.some((value) => !['new', 'file', 'told', 'cancelled'].includes(value));
+    return [
+      WAY.indexOf(order.status) < Math.max(...places) ? `${WAY[Math.max(...places)]} undone` : '',
+      values.includes('cancelled') && isMade && !/cancel/.test(doubts) ? 'canceled and made: not asked' : '',
+    ].filter(Boolean);
+  }
+  const now = valueOf(order, what);
+  const isNow = (value: string) =>
+    value === now || (what === 'discount' && r2(Number(value) + (order.refunded ?? 0)) === order.discount);
+  if (!values.some(isNow)) return [`${what} by hand lost`];
+  // A single item is what the marketplace's file has, too.
+  const isTold = (value: string) => what === 'items' && !value.includes(', ');
+  return values.every((value) => isNow(value) || isTold(value) || doubts.includes(value))
+    ? []
+    : [`${what}: not asked`];
+}
+
+/** When an orders file was brought in is each computer's own. */
+function seen({ book: { orders, spools, packaging } }: Computer): string {
+  const shown = orders.toSorted((a, b) => (a.id < b.id ? -1 : 1)).map((order) => ({ ...order, cameIn: 0 }));
+  return canonical(copyOf({ spools, packaging, orders: shown }) as unknown as Json);
+}
+
+const turns = <T>(of: readonly T[]): T[][] =>
+  of.length < 2
+    ? [[...of]]
+    : of.flatMap((first) => turns(of.filter((other) => other !== first)).map((rest) => [first, ...rest]));
+
+/** Everybody syncs, in each order that there is. */
+function ends(computers: readonly Computer[], head: Head): { computers: Computer[]; head: Head }[] {
+  return turns(computers.map((_, i) => i)).map((order) => {
+    const state = { items: new Map(head.items), deeds: new Set(head.deeds) };
+    const copies = computers.map((at) => at.copy());
+    for (let round = 0; round < 6; round++) for (const who of order) copies[who]!.sync(state);
+    return { computers: copies, head: state };
+  });
+}
+
+/** What is different, by records. */
+function differences(a: ShopBook, b: ShopBook): string[] {
+  const [x, y] = [a, b].map((book) => itemsOf(copyOf(book))) as [Map<string, Item>, Map<string, Item>];
+  return [...new Set([...x.keys(), ...y.keys()])].flatMap((key) => {
+    const [one, other] = [x.get(key)?.value ?? {}, y.get(key)?.value ?? {}];
+    return Object.keys({ ...one, ...other })
+      .filter((field) => canonical(one[field] ?? null) !== canonical(other[field] ?? null))
+      .map(
+        (field) => `${key} ${field}: ${canonical(one[field] ?? null)} or ${canonical(other[field] ?? null)}`,
+      );
+  });
+}
+
+async function week(seed: number, count: number): Promise<{ found: string[]; log: string[] }> {
+  dice.state = (seed * 7919 + count) % 2_147_483_647;
+  for (let i = 0; i < 5; i++) roll(2);
+  const log: string[] = [];
+  let head: Head = { items: new Map(), deeds: new Set() };
+  let computers = Array.from({ length: count }, () => new Computer(START));
+  for (const at of computers) at.sync(head);
+  const market: ImportedOrder[] = [];
+  const offline = roll(count);
+  for (let day = 1; day <= 7; day++) {
+    vi.setSystemTime(Date.UTC(2026, 8, day, 8));
+    trade(market, `2026-09-0${day}`);
+    for (let i = 0; i < 3 + roll(8); i++) {
+      vi.setSystemTime(Date.now() + 60_000 * (1 + roll(20)));
+      const who = roll(count);
+      const say = (what: string) => void log.push(`day ${day} computer ${who}: ${what}`);
+      await work(computers[who]!, market, day, say);
+      if (roll(6) || (who === offline && day <= 4)) continue;
+      computers[who]!.sync(head);
+      say('syncs');
+    }
+    if (day % 3 !== 1 || (roll(2) && day < 7)) continue;
+    const all = ends(computers, head);
+    const found = new Set(all.flatMap((end) => faults(end.computers)));
+    const [first, ...others] = all.map((end) => end.computers[0]!);
+    const other = others.find((one) => seen(one) !== seen(first!));
+    if (other) found.add('depends on who syncs first');
+    log.push(`day ${day}: all sync`, ...(other ? differences(first!.book, other.book) : []));
+    if (found.size > 0) return { found: [...found], log };
+    ({ computers, head } = one(all));
+  }
+  return { found: [], log };
+}
+
+test.each([2])(
+  'whatever %i computers do in a week, and whoever syncs first, one right shop comes of it',
+  async (count) => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const wrong: string[] = [];
+    for (let seed = FIRST; seed < FIRST + WEEKS; seed++) {
+      const { found, log } = await week(seed, count);
+      // One week is told whole, of many only what came out differently.
+      const told =
+        WEEKS === 1 ? log : log.slice(log.findLastIndex((line) => line.endsWith(' all sync'))).slice(1, 4);
+      if (found.length > 0)
+        wrong.push([`SEED=${seed} ${found.join('; ')}`, ...told].join('\n').slice(0, 9000));
+    }
+    expect(wrong.join('\n'), `${wrong.length} of ${WEEKS} weeks`).toBe('');
+  },
+);
