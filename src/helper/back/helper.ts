@@ -77,7 +77,10 @@ export function register(ctx: Context): void {
         const raw = parseReply(reply.text);
         if (!raw || JSON.stringify(raw).length > MOST_JSON) return { ok: true, ...used, plan: UNREADABLE };
         const ids = data.parts.map((part) => part.id);
-        const checked = validate(raw, { ids, bodies: data.bodies.map((body) => body.id) });
+        const settings = Object.fromEntries(
+          data.parts.flatMap((part) => (part.settings ? [[part.id, part.settings]] : [])),
+        );
+        const checked = validate(raw, { ids, bodies: data.bodies.map((body) => body.id), settings });
         return { ok: true, ...used, plan: checked, raw: checked.ok ? raw : null };
       } catch (error) {
         // A request that failed late was counted by the provider all the same.

@@ -1,5 +1,6 @@
 import { fields, list } from '../../base/core/read.js';
 import { UNSEEN } from '../../base/core/unseen.js';
+import type { Setting } from '../core/settings.js';
 
 /** What the AI is shown of the model: no path and no key, and no name that could pass for an instruction. */
 
@@ -9,6 +10,7 @@ export const LIM = {
   name: 40,
   parts: 40,
   bodies: 6,
+  set: 8,
   est: 0.02,
   inTok: 6000,
   outTok: 2000,
@@ -34,14 +36,38 @@ function fin(value: unknown): number {
   return Math.min(100_000, Math.max(0, Math.round(value * 10) / 10));
 }
 const size = (value: unknown) => list(value).slice(0, 3).map(fin);
+const place = (value: unknown) =>
+  list(value)
+    .slice(0, 3)
+    .map((at) => (Number(at) < 0 ? -fin(-Number(at)) : fin(at)));
 const fits = (id: unknown) => ID.test(String(id ?? ''));
 
 export interface HelperModelData {
   units: 'in' | 'mm';
   model_size_mm: number[];
-  parts: { id: string; name: string; size_mm: number[]; kind?: unknown }[];
+  parts: {
+    id: string;
+    name: string;
+    size_mm: number[];
+    at_mm?: number[];
+    kind?: unknown;
+    settings?: Setting[];
+  }[];
   selected: unknown[];
   bodies: { id: string; name: string; found: unknown[] }[];
+}
+
+function setting(given: unknown): Setting {
+  const { key, label, now, min, max, unit, options } = fields(given);
+  return {
+    key: clean(key, LIM.name),
+    label: clean(label, LIM.name),
+    now: typeof now === 'number' || typeof now === 'boolean' ? now : clean(now, 200),
+    ...(typeof min === 'number' && { min }),
+    ...(typeof max === 'number' && { max }),
+    ...(unit != null && { unit: clean(unit, 8) }),
+    ...(Array.isArray(options) && { options: options.slice(0, 24).map((one) => clean(one, LIM.name)) }),
+  };
 }
 
 export function modelData(context: unknown): HelperModelData {
@@ -50,10 +76,13 @@ export function modelData(context: unknown): HelperModelData {
     .slice(0, LIM.parts)
     .map(fields)
     .filter(({ id }) => fits(id))
-    .map(({ id, name, size: long, kind }) => ({
+    .map(({ id, name, size: long, at, kind, settings }, i) => ({
       id: String(id),
       name: clean(name, LIM.name) || 'part',
       size_mm: size(long),
+      ...(Array.isArray(at) && { at_mm: place(at) }),
+      // The first ones, so that a full plate doesn't cost more than a plan is reckoned at.
+      ...(i < LIM.set && list(settings).length > 0 && { settings: list(settings).slice(0, 12).map(setting) }),
       ...(['body', 'piece', 'hole'].includes(kind as string) && { kind }),
     }));
   return {

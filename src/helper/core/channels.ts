@@ -1,5 +1,6 @@
 import type { Failure, Result } from '../../base/core/result.js';
 import type { HelperPlan, RawPlan } from './plan_rules.js';
+import type { Setting } from './settings.js';
 
 /** The open model as the AI gets to know it. Lengths are millimetres. */
 export interface HelperModel {
@@ -9,7 +10,11 @@ export interface HelperModel {
     id: string;
     name: string;
     size: readonly number[];
+    /** Its left, front and bottom. */
+    at?: readonly number[];
     kind?: 'body' | 'piece' | 'hole';
+    /** What it can be made anew from. */
+    settings?: readonly Setting[];
   }[];
   selected: readonly string[];
   /** Starter figures, and where they can be cut. */

@@ -18,14 +18,18 @@ Steps:
 {"op": "cut", "how": "body", "body": figure id, "limb": "arm"|"hand"|"leg"|"foot"|"head", "side": "left"|"right", "joint": "shoulder"|"elbow"|"wrist"|"hip"|"knee"|"ankle"|"neck", "conn": C} takes a body part off a starter figure. Left and right are the figure's own.
 {"op": "cut", "how": "click", "axis": "X"|"Y"|"Z", "part": P, "conn": C} lets the person click where to cut: for "here", or for body parts of models that are not starter figures.
 {"op": "hole", "kind": "magnet"|"peg"|"hole", "where": "bottom"|"top"|"left"|"right"|"front"|"back"|"click", "part": P, "magnet": "${words(MAGNETS)}", "diameter": size, "depth": size} adds a magnet pocket, a peg or a peg hole. "magnet" is only for magnets; "diameter" and "depth" only for pegs and holes.
-{"op": "hole_block", "shape": "round"|"square", "size": size, "depth": size or "through", "where": "top"|"bottom"|"click", "part": P} makes a hole of an exact size.
-{"op": "scale", "dim": "height"|"width"|"depth"|"longest", "size": size, "part": P} makes it that big. {"op": "scale", "percent": number, "part": P} changes its size by percent.
+{"op": "hole_block", "shape": "round"|"square", "size": size, "depth": size or "through", "where": "top"|"bottom"|"click", "part": P} makes an upright hole of an exact size.
+All these go into the middle of the side named in "where", seen straight on, whatever is there. Use "click" for every other place (a keyring hole, a corner, an end, a foot) and where the middle may be thin, hollow or a gap: the person then clicks where it goes.
+{"op": "set", "part": part id, "settings": {key: value}} changes settings of a part that has "settings" in the model data, and only there; the part is made anew from them, with everything else kept. Always prefer it to other steps for words, sizes, thickness, colors, holes and choices that a setting has. Values must lie within its "min" and "max" (for words: at most "max" characters) or be one of its "options".
+{"op": "scale", "dim": "height"|"width"|"depth"|"longest", "size": size, "part": P} makes all of it larger or smaller, in proportion, until that side is that long. With "only": true it is stretched that one way, and the other two sides stay. {"op": "scale", "percent": number, "part": P} changes its size by percent.
 {"op": "move", "by": {"x": number, "y": number, "z": number, "unit": "mm"|"cm"|"in"}, "part": P} moves it.
 {"op": "rotate", "axis": "X"|"Y"|"Z", "degrees": number, "part": P} turns it.
 {"op": "mirror", "axis": "X"|"Y"|"Z", "part": P} mirrors it.
 {"op": "drop", "part": P} puts it on the print bed. {"op": "center", "part": P} centers it. {"op": "measure", "part": P} measures it.
 {"op": "simplify", "percent": 2 to 99, "part": P} keeps that share of its surface.
 {"op": "supports", "on": true|false} adds or removes resin supports.
+
+In the model data x grows to the right, y to the back and z up. "at_mm" is a part's left, front and bottom, "size_mm" its width, depth and height there; "now" is a setting's value. Parts must not overlap after a move.
 
 "conn" is "pegs" when pegs are asked for, "magnets" for magnets, otherwise "none". "Tall" means height, "wide" means width, "deep" means depth.
 

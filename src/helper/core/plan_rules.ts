@@ -1,6 +1,7 @@
 import { objectIn } from '../../base/core/ai_json.js';
 import { isRecord } from '../../base/core/result.js';
 import type { PlanStep } from './plan_step.js';
+import type { Setting } from './settings.js';
 import { checkStep } from './steps.js';
 import { CAN, has, MAX_STEPS, QUESTIONS, TOOLS, type Question } from './tables.js';
 import { PlanError, str } from './values.js';
@@ -28,12 +29,16 @@ export function parseReply(answer: unknown): RawPlan | null {
 /** A clean plan, or one fixed sentence. Never throws, whatever the AI sent. */
 export function validate(
   raw: unknown,
-  context: { ids?: unknown; bodies?: unknown } | null | undefined,
+  context:
+    | { ids?: unknown; bodies?: unknown; settings?: Readonly<Record<string, readonly Setting[]>> }
+    | null
+    | undefined,
 ): HelperPlan {
   const texts = (list: unknown) =>
     Array.isArray(list) ? list.filter((id): id is string => typeof id === 'string') : [];
   try {
-    const known = { ids: texts(context?.ids).slice(0, 400), bodies: texts(context?.bodies) };
+    const { settings = {} } = context ?? {};
+    const known = { ids: texts(context?.ids).slice(0, 400), bodies: texts(context?.bodies), settings };
     return { ok: true, steps: checkPlan(raw).map((step) => checkStep(step, known)) };
   } catch (error) {
     if (!(error instanceof PlanError)) return { ok: false, kind: 'bad', say: "That plan didn't make sense." };

@@ -1,3 +1,4 @@
+import type { Values } from './settings.js';
 import type { CONN, DIMS, MAGNETS, SIDES } from './tables.js';
 
 type Axis = 'X' | 'Y' | 'Z';
@@ -22,7 +23,10 @@ export type PlanStep =
       depth: number | null;
     }
   | { op: 'scale'; part: string; percent: number }
-  | { op: 'scale'; part: string; dim: (typeof DIMS)[number]; size: number }
+  /** `only`: that way alone, and not in proportion. */
+  | { op: 'scale'; part: string; dim: (typeof DIMS)[number]; size: number; only?: true }
+  /** `text` is what changes, in the owner's words. */
+  | { op: 'set'; part: string; values: Values; text: string }
   | { op: 'move'; part: string; dx: number; dy: number; dz: number }
   | { op: 'rotate'; part: string; axis: Axis; deg: number }
   | { op: 'mirror'; part: string; axis: Axis }

@@ -1,5 +1,6 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { PlanStep } from './plan_step.js';
+import { checkSettings, type Setting } from './settings.js';
 import { CAN, CONN, DIMS, has, MAGNETS, SIDES } from './tables.js';
 import { axisOf, bodyTarget, numIn, oneOf, PlanError, question, str, toMM, unitOf } from './values.js';
 
@@ -7,6 +8,8 @@ import { axisOf, bodyTarget, numIn, oneOf, PlanError, question, str, toMM, unitO
 interface Known {
   ids: readonly string[];
   bodies: readonly string[];
+  /** By part. */
+  settings: Readonly<Record<string, readonly Setting[]>>;
 }
 
 const missing = (value: unknown): boolean => value == null || value === '';
@@ -44,7 +47,25 @@ export function checkStep(raw: unknown, known: Known): PlanStep {
       }
       if (raw.size == null) throw question('size');
       const dim = oneOf(raw.dim, DIMS, 'direction', 'longest');
-      return { op, part, dim, size: toMM(raw.size, 1, 2000, 'size') };
+      return {
+        op,
+        part,
+        dim,
+        size: toMM(raw.size, 1, 2000, 'size'),
+        ...(raw.only === true && { only: true }),
+      };
+    }
+    case 'set': {
+      const named = partOf();
+      const able = Object.keys(known.settings);
+      // With one such part there is no other to mean.
+      const part = able.includes(named)
+        ? named
+        : able.length === 1 && !known.ids.includes(named)
+          ? able[0]!
+          : '';
+      if (!part) throw new PlanError("That part doesn't have such a setting.");
+      return { op, part, ...checkSettings(raw.settings, known.settings[part]!) };
     }
     case 'move': {
       const by = isRecord(raw.by) ? raw.by : {};

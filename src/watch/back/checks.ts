@@ -14,7 +14,7 @@ import { capStop, MIN_CHECK, perCheck, ratesFor } from '../core/spend.js';
 import { parseVerdict } from '../core/verdict.js';
 import type { WatchBook } from './book.js';
 import { isTarget, isVision } from './clean.js';
-import { aiError, SYSTEM, TASK } from './question.js';
+import { aiError, SYSTEM, taskFor } from './question.js';
 
 const HOUR = 3_600_000;
 const PATIENCE = 90_000;
@@ -53,7 +53,7 @@ export class Checks {
   }
 
   async ask(given: unknown): Promise<CheckAnswer> {
-    const { target, provider, model, image, rates, left } = fields(given);
+    const { target, provider, model, image, rates, left, progress } = fields(given);
     if (!isTarget(target)) return no("That printer isn't being watched.");
     if (!isVision(provider))
       return no('Pick which AI checks the pictures under Print watch > Settings.', { needAi: true });
@@ -90,7 +90,7 @@ export class Checks {
           key,
           model: text(model).length < 100 ? text(model) : '',
           system: SYSTEM,
-          task: TASK,
+          task: taskFor(progress),
           attachments: [{ name: 'camera.jpg', mime: 'image/jpeg', data }],
           web: false,
           maxTokens: ANSWER_TOKENS,

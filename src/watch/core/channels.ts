@@ -78,6 +78,8 @@ export interface CheckRequest {
   rates: Rate;
   /** What is left of the office's month, as the page counts it. */
   left: number;
+  /** How far the printer says the print is, 0 to 100. */
+  progress?: number | null;
 }
 export const AI_PICTURE = { w: 768, h: 576 } as const;
 

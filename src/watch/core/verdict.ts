@@ -50,18 +50,16 @@ export interface Verdict {
 export const SURE = 0.6;
 
 /**
- * Reads the AI's reply. It is untrusted: one exact JSON object or nothing, and no other word of it is ever
+ * Reads the AI's reply. It is untrusted: the one JSON object in it or nothing, and no other word of it is ever
  * used. `why` is for the log.
  */
 export function parseVerdict(text: unknown): { ok: true; v: Verdict } | { ok: false; why: string } {
   const refuse = (why: string) => ({ ok: false as const, why });
   if (typeof text !== 'string') return refuse('not text');
-  if (text.length > 400) return refuse('too long');
-  const bare = text.trim();
-  const json = (
-    /^```(?:json|JSON)?[ \t]*(?:\r?\n)?([^]*?)(?:\r?\n)?[ \t]*```$/.exec(bare)?.[1] ?? bare
-  ).trim();
-  if (!json.startsWith('{') || !json.endsWith('}')) return refuse('not one object');
+  if (text.length > 4000) return refuse('too long');
+  // Some models say a sentence beside it. Of two objects nobody knows which one counts.
+  const json = /^[^{}]*(\{[^{}]*\})[^{}]*$/.exec(text)?.[1];
+  if (!json) return refuse('not one object');
   // A JSON reader would silently keep the last of two equal keys.
   if (json.match(/"(?:status|reason|confidence)"\s*:/g)?.length !== 3)
     return refuse('fields repeated or missing');

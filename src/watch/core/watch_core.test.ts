@@ -5,7 +5,7 @@ import type { FailStreak, Verdict } from './watch_core.js';
 const good = '{"status":"ok","reason":"none","confidence":0.876}';
 
 describe('the AI’s answer', () => {
-  test.each([good, ` ${good}\n`, `\`\`\`json\n${good}\n\`\`\``, `\`\`\`${good}\`\`\``])(
+  test.each([good, ` ${good}\n`, `\`\`\`json\n${good}\n\`\`\``, `The print looks fine. ${good}`])(
     '%j is read',
     (text) => {
       expect(core.parseVerdict(text)).toEqual({
@@ -17,10 +17,9 @@ describe('the AI’s answer', () => {
 
   test.each([
     [7, 'not text'],
-    [good.padEnd(401), 'too long'],
-    [`Sure! ${good}`, 'not one object'],
-    [`\`\`\`js\n${good}\n\`\`\``, 'not one object'],
-    [good + good, 'fields repeated or missing'],
+    [good.padEnd(4001), 'too long'],
+    ['Looks fine', 'not one object'],
+    [`${good} or ${good}`, 'not one object'],
     [good.replace('{', '{"status":"failed",'), 'fields repeated or missing'],
     [good.replace('}', ',"say":"hi"}'), 'wrong fields'],
     [good.replace('"ok"', '"OK"'), 'unknown status'],

@@ -218,6 +218,7 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
     image: shot.forAi().replace(/^.*,/, ''),
     rates,
     left: PLM_AI.left(),
+    progress: connected && rt.status?.printing ? rt.status.progress : null,
   };
   const price = perCheck(ai, ratesFor(ai, rates));
   const answer = await PLM_AI.pays(() => attempt(back.check(asked)), ai, 'watch', price);

@@ -9,7 +9,15 @@ const parts = [
   box('tower', [15, 10, 10], [10, 10, 50]),
   box('cube', [80, 0, 0], [20, 20, 20]),
 ];
-const context = { ids: parts.map(({ id }) => id) };
+const context = {
+  ids: parts.map(({ id }) => id),
+  settings: {
+    cube: [
+      { key: 'name', label: 'Name', now: 'Ben', max: 12 },
+      { key: 'thick', label: 'Thickness', now: 3, min: 2, max: 8, unit: 'mm' },
+    ],
+  },
+};
 function step(raw: object): PlanStep {
   const plan = validate({ steps: [raw] }, context);
   if (!plan.ok) throw new Error(plan.say);
@@ -49,6 +57,16 @@ test.each<[string, object, object]>([
     { op: 'scale', dim: 'height', size: { value: 2, unit: 'in' }, part: 'cube' },
     { ids: ['cube'], about: [90, 10, 0], size: [2.54, 2.54, 2.54] },
   ],
+  [
+    'Make cube 40 mm wide, and leave the other sides',
+    { op: 'scale', dim: 'width', size: 40, only: true, part: 'cube' },
+    { size: [2, 1, 1] },
+  ],
+  [
+    'Change cube. Name: Anna, Thickness: 4 mm',
+    { op: 'set', part: 'cube', settings: { name: 'Anna', thick: 4 } },
+    { ops: [{ op: 'cad_rebuild', id: 'cube', values: { name: 'Anna', thick: 4 } }] },
+  ],
   ['Measure the model', { op: 'measure' }, { text: 'It is 100 mm wide, 30 mm deep and 60 mm tall.' }],
 ])('%s', (words, raw, expected) => {
   expect(wordsFor(step(raw), (id) => id)).toBe(words);
@@ -59,4 +77,13 @@ test('without a selection there is nothing selected to change', () => {
   const turn = { op: 'rotate', degrees: 90, part: 'selected' };
   expect(deed(turn)).toEqual({ do: 'fail', text: 'Select a part first.' });
   expect(deed(turn, ['cube'])).toMatchObject({ ids: ['cube'], turn: { axis: 'z', degrees: 90 } });
+});
+
+test.each([
+  [{ thick: 20 }, 'The thickness has to be between 2 and 8.'],
+  [{ name: 'Anna-Magdalena' }, 'The name takes up to 12 characters.'],
+  [{ constructor: 1 }, "That part doesn't have such a setting."],
+  [{}, 'Which setting should change?'],
+])('settings %j are refused', (settings, say) => {
+  expect(() => step({ op: 'set', part: 'cube', settings })).toThrow(say);
 });

@@ -31,6 +31,7 @@ interface Spot {
 const AXES = ['x', 'y', 'z'] as const;
 const axisOf = (axis: 'X' | 'Y' | 'Z') => 'XYZ'.indexOf(axis) as 0 | 1 | 2;
 const along = (i: number, by = 1): Vec => [0, 1, 2].map((k) => (k === i ? by : 0)) as unknown as Vec;
+const DIMS = ['width', 'depth', 'height'];
 const SIDES = {
   left: { i: 0, out: -1 },
   right: { i: 0, out: 1 },
@@ -133,8 +134,27 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
         const now = { width: size[0], depth: size[1], height: size[2], longest: Math.max(...size) }[step.dim];
         factor = step.size / Math.max(now, 0.001);
       }
+      if ('dim' in step && step.only) {
+        const i = step.dim === 'longest' ? size.indexOf(Math.max(...size)) : DIMS.indexOf(step.dim);
+        return {
+          do: 'place',
+          ids,
+          about: foot,
+          size: size.map((_, k) => (k === i ? factor : 1)) as unknown as Vec,
+        };
+      }
       return { do: 'place', ids, about: foot, size: [factor, factor, factor] };
     }
+    case 'set':
+      return {
+        do: 'edit',
+        text: 'Updating it…',
+        ops: [
+          parts[0].record.design
+            ? { op: 'part_update', id: part, params: step.values }
+            : { op: 'cad_rebuild', id: part, values: step.values },
+        ],
+      };
     case 'move':
       return move([step.dx, step.dy, step.dz]);
     case 'rotate':
@@ -233,8 +253,10 @@ export function wordsFor(step: PlanStep, nameOf: (id: string) => string): string
     case 'scale': {
       if ('percent' in step) return `Make ${what} ${step.percent} % of its size`;
       const word = { height: 'tall', width: 'wide', depth: 'deep', longest: 'on its longest side' }[step.dim];
-      return `Make ${what} ${mm(step.size)} ${word}`;
+      return `Make ${what} ${mm(step.size)} ${word}${step.only ? ', and leave the other sides' : ''}`;
     }
+    case 'set':
+      return `Change ${what}. ${step.text}`;
     case 'move': {
       const ways = [
         [step.dx, 'right', 'left'],

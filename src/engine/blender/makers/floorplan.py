@@ -143,6 +143,8 @@ def furnished(plan, rooms, doors, to, scale, thick):
             # The plan names the middle; furniture stands with its back at 0.
             a = np.radians(turn)
             at = at + np.array([-np.sin(a), np.cos(a)]) * d / 2
+            if f.get('room') is not None:
+                at = within(rooms[f['room']][1], at, turn, w, d, thick, 0.7 * scale)
         else:
             free = amid if f['type'] in AMID else along
             spot = free(rooms[f['room']][1], w, d, taken, doors, thick)
@@ -156,6 +158,17 @@ def furnished(plan, rooms, doors, to, scale, thick):
             b = b.scaled(scale / 1000)
             out.append(turned(b, 'z', turn).moved(at[0], at[1], BASE - 0.2).named('Furniture ' + b.name))
     return joined_by_color(out)
+
+
+def within(region, at, turn, w, d, thick, reach):
+    """The nearest place between the room's walls: the AI reads a plan to a few decimetres."""
+    line = offset(region, -thick / 2)
+    steps = np.linspace(-reach, reach, 29)
+    for step in sorted(((x, y) for x in steps for y in steps), key=lambda s: np.hypot(*s)):
+        f = foot(at + step, turn, w, d)
+        if inside(f + (f.mean(0) - f) * 0.02, line).all():
+            return at + step
+    return at
 
 
 def joined_by_color(bodies):

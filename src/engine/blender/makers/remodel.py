@@ -71,6 +71,8 @@ USUAL = {
     'other': ('sofa', 'rug', 'plant', 'shelves'),
 }
 CENTER = ('island', 'dining_table', 'coffee_table', 'rug', 'pendant_lights')
+# What a rug or a coffee table without a place of its own belongs to, and how far before its front its middle lies.
+BEFORE = {'sofa': {'rug': 500, 'coffee_table': 750}, 'bed': {'rug': -500}}
 HANGING = ('wall_cabinets', 'hood', 'backsplash', 'mirror', 'tv', 'wall_art', 'curtains')
 ON_COUNTER = ('sink', 'cooktop')
 BUILT_IN = ('range', 'fridge', 'dishwasher', 'tall_cabinet')
@@ -285,14 +287,16 @@ def furnished(items, plan, room, style, budget):
     }
     taken = {name: list(doors[name]) for name in TURN}
     over = {name: [] for name in TURN}
-    runs, out, middle = {}, [], []
+    runs, out, middle, front = {}, [], [], {}
     length = {name: long if name in ('north', 'south') else wide for name in TURN}
     row = []
     for item in items:
         kind = item['type']
         w, d = furniture.SIZES[kind]
         if item.get('length_m') and kind not in ('toilet', 'plant', 'floor_lamp', 'dishwasher'):
-            w = float(np.clip(item['length_m'] * 1000, 0.4 * w, 3.5 * w))
+            # One narrow cabinet may fill the end of a row.
+            least = 0.15 if kind.endswith('cabinets') else 0.4
+            w = float(np.clip(item['length_m'] * 1000, least * w, 3.5 * w))
         row.append([item, kind, w, d])
     # Cabinets first, since sinks and stoves go into them; then what has a place.
     order = lambda r: (r[1] != 'base_cabinets', r[1] in ON_COUNTER, 'offset_m' not in r[0], -r[2])
@@ -337,10 +341,15 @@ def furnished(items, plan, room, style, budget):
             continue
         if kind not in HANGING and kind not in ON_COUNTER:
             taken[name].append((spot, spot + w))
-        made = furniture.bodies(
-            furniture.rows(kind, w, d, item.get('style', 'slab'), item.get('count', 0)), tints
-        )
-        out += against(made, name, room, spot + w / 2)
+        if kind in BEFORE:
+            front.setdefault(kind, (name, spot + w / 2, d))
+        # The chairs behind a table that stands at a wall would be in it.
+        rows = [
+            row
+            for row in furniture.rows(kind, w, d, item.get('style', 'slab'), item.get('count', 0))
+            if row[1] <= 0
+        ]
+        out += against(furniture.bodies(rows, tints), name, room, spot + w / 2)
     for name, some in runs.items():
         for a, b, (item, d, tints) in some:
             gaps = sorted((s, e) for s, e, k in over[name] if k in BUILT_IN and s < b and e > a)
@@ -350,7 +359,7 @@ def furnished(items, plan, room, style, budget):
                         furniture.rows('base_cabinets', e - s, d, item.get('style', 'slab')), tints
                     )
                     out += against(made, name, room, (s + e) / 2)
-    out += in_the_middle(middle, room)
+    out += in_the_middle(middle, room, front)
     if budget == 'high':
         lamp = furniture.bodies(furniture.rows('wall_art', 900, 30), coloring({}, 'wall_art', plan, style))
         if not any(k == 'wall_art' for n in over for *_, k in over[n]) and not over['east']:
@@ -411,7 +420,7 @@ def coloring(item, kind, plan, style):
     return out
 
 
-def in_the_middle(found, room):
+def in_the_middle(found, room, front):
     """Free-standing things: the first big one in the middle, others around it, rugs under and lamps over it."""
     long, wide, _ = room
     at = np.array([long / 2, wide * 0.44])
@@ -419,8 +428,21 @@ def in_the_middle(found, room):
     around_ = [(-0.27, -0.1), (0.27, -0.1), (-0.27, 0.16), (0.27, 0.16), (0, -0.28)]
     for item, kind, w, d, tints in sorted(found, key=lambda f: -f[2] * f[3]):
         w, d = min(w, long * 0.6), min(d, wide * 0.5)
-        place = at.copy()
-        if kind not in ('rug', 'pendant_lights'):
+        place, turn = at.copy(), 0
+        to = next((one for one in BEFORE if one in front and kind in BEFORE[one]), None)
+        if to:
+            name, along, deep = front[to]
+            off = deep + BEFORE[to][kind]
+            turn = TURN[name]
+            place = np.array(
+                {
+                    'north': (along, wide - off),
+                    'south': (long - along, off),
+                    'west': (off, along),
+                    'east': (long - off, wide - along),
+                }[name]
+            )
+        elif kind not in ('rug', 'pendant_lights'):
             if used:
                 dx, dy = around_[(used - 1) % len(around_)]
                 place = at + (dx * long, dy * wide)
@@ -428,7 +450,7 @@ def in_the_middle(found, room):
         made = furniture.bodies(
             furniture.rows(kind, w, d, item.get('style', 'slab'), item.get('count', 0)), tints
         )
-        out += moved(made, place[0], place[1] + d / 2)
+        out += moved(turned(moved(made, 0, d / 2), 'z', turn), *place)
     return out
 
 

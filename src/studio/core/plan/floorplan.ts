@@ -86,8 +86,8 @@ const EXAMPLE = {
     },
   ],
   fixtures: [
-    { type: 'bed', room: 0 },
-    { type: 'sofa', room: 1 },
+    { type: 'bed', room: 0, x: 1.2, y: 1.1, rotation: 0 },
+    { type: 'sofa', room: 1, x: 3, y: 6.5, rotation: 180 },
   ],
 };
 
@@ -101,6 +101,8 @@ const SYSTEM = prompt(
     'doors and windows: wall is an index into walls; at_m is the distance from the start point (x1,y1) of that wall to the center of the opening.',
     `rooms: label as written on the plan, or a sensible name; polygon is the corners of the room in order; floor is one of: ${FLOORS.join(', ')}.`,
     `fixtures (optional): type is one of: ${FIX_TYPES.join(', ')}; room is an index into rooms.`,
+    'x and y are the middle of the fixture where it is drawn. rotation says which way its back is (headboard, backrest, cistern, the side at the wall): 0 up in the picture, 90 right, 180 down, 270 left. Leave these three out only for what is not drawn.',
+    'One base_cabinets is 1.8 m long: list a longer row as several, side by side.',
     'Read the dimensions written on the plan when there are any, and keep proportions accurate. At most 120 walls.',
   ],
 );

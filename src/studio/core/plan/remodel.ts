@@ -125,6 +125,7 @@ const SYSTEM = prompt(
     'Units are meters. Colors are hex like "#AABBCC".',
     'Walls are named from the photo: north is the wall the camera faces, south is behind the camera, west is left and east is right. length_m runs west to east, width_m south to north.',
     'offset_m is the distance from the left end of that wall, as you stand in the room facing it, to the left side of the item. Use the wall "center" only for island, dining_table, coffee_table, rug, armchair, plant, floor_lamp and pendant_lights.',
+    'Things on two walls must not meet in the corner: a bed reaches 2.1 m into the room, a sofa 0.9 m, cabinets and a wardrobe 0.6 m. What hangs (wall_cabinets, hood, mirror, tv, wall_art) must leave the windows and each other free, as with a gap in the wall_cabinets for the hood. In the center a rug goes under the sofa or bed and a coffee_table in front of the sofa; the rest stands in the middle of the room, so give an armchair, plant or floor_lamp its wall when it belongs to a corner or window.',
     `The type of the room is one of: ${among(ROOM_TYPES)}. style is one of: ${among(STYLES)}.`,
     `The material of the floor is one of: ${among(FLOORS)}. The material of the countertop is one of: ${among(COUNTERS)}. finish (hardware) is one of: ${among(FINISHES)}. style (doors) is shaker or slab.`,
     `The type of each item must be one of: ${among(ITEM_TYPES)}.`,

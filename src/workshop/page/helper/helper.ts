@@ -10,6 +10,8 @@ import { wordsFor } from '../../core/helper_steps.js';
 import { sizeOf, together } from '../../core/place.js';
 import type { Editing } from '../editing.js';
 import { redraw, redrawNow, shop } from '../shop.js';
+import { stock } from '../library/stock.js';
+import { settingsOf } from './settings.js';
 import { carryOut } from './work.js';
 
 /** The robot in the corner of the view: the owner says what to change, reads the plan, and lets it run. */
@@ -60,6 +62,8 @@ function describe(): HelperModel {
       id,
       name: record.name,
       size: sizeOf(record),
+      at: record.low,
+      settings: settingsOf(record),
       kind:
         record.kind === 'figure'
           ? 'body'
@@ -153,7 +157,7 @@ async function run(steps: readonly PlanStep[]): Promise<void> {
   const { ok, text } = await carryOut(steps, (click) => go({ at: 'working', click }));
   go({
     at: 'told',
-    text: text ?? (ok ? 'Done.' : "That didn't work. The reason is at the foot of the window."),
+    text: text ?? (ok ? 'Done.' : `That didn't work. ${shop.news?.text ?? ''}`),
     undo: { steps: editing.unsaved - before, end: editing.now },
   });
 }
@@ -162,7 +166,10 @@ async function run(steps: readonly PlanStep[]): Promise<void> {
 function start(raw: RawPlan): Promise<void> | void {
   const { parts } = shop.editing!;
   const bodies = parts.filter(({ record }) => record.kind === 'figure').map(({ id }) => id);
-  const plan = validate(raw, { ids: parts.map(({ id }) => id), bodies });
+  const settings = Object.fromEntries(
+    parts.map(({ id, record }) => [id, settingsOf(record)] as const).filter(([, own]) => own.length),
+  );
+  const plan = validate(raw, { ids: parts.map(({ id }) => id), bodies, settings });
   return plan.ok ? run(plan.steps) : refuse(plan);
 }
 
@@ -280,6 +287,8 @@ function toggle(): void {
   open = !open;
   if (!open) shop.picking?.stop();
   if (state.at === 'told') state = { at: 'asking' };
+  // Its settings are told to the AI.
+  stock();
   redrawNow();
   if (open) document.getElementById('hpText')?.focus({ preventScroll: true });
 }

@@ -35,7 +35,7 @@ export function designSettings(): Drawn {
   ];
 }
 
-const LETTERS: readonly PartParam[] = [
+export const LETTERS: readonly PartParam[] = [
   { key: 'text', label: 'Text', type: 'text', default: '', max: 60 },
   { key: 'font', label: 'Lettering', type: 'font', default: DEFAULT_FONT },
 ];
