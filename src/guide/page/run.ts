@@ -1,5 +1,4 @@
 import './guide.css';
-import { DESIGNER } from '../../office/core/desks.js';
 import { calls, on } from '../../base/page/bridge.js';
 import { draw } from '../../base/page/draw.js';
 import { PROVIDERS } from '../../ai/core/providers.js';
@@ -147,8 +146,9 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     if (paused) return void (ring.hidden = true);
     const { KS } = office;
     const hasKey = PROVIDERS.some((provider) => KS[provider]);
+    const designer = Object.values(S.team).find((agent) => agent.t3d)?.name;
     const focused = document.activeElement;
-    draw(tip, showTip({ run, seen, now, known, engine, hasKey, designer: S.team[DESIGNER]?.name, actions }));
+    draw(tip, showTip({ run, seen, now, known, engine, hasKey, designer, actions }));
     // The button that had the focus is gone, and the drawing took the nearest one.
     if (document.activeElement !== focused && document.activeElement?.id === 'obSkip') tip.focus();
     onToNext(seen);

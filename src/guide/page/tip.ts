@@ -142,10 +142,14 @@ function theEnd({ run, seen, known, hasKey, designer, actions }: Shown): Drawn {
       card(
         'assets/agents/04.png',
         'Your agents',
-        'Describe a model in a few words and your 3D designer builds it, or give any agent a task.',
-        hasKey
-          ? press('Ask my 3D designer', actions.agents, '', { title: designer && `${designer} builds it` })
-          : needsKey,
+        designer
+          ? 'Describe a model in a few words and your 3D designer builds it, or give any agent a task.'
+          : 'Give any agent a task: a reply to a customer, a week of posts, a price.',
+        !hasKey
+          ? needsKey
+          : designer
+            ? press('Ask my 3D designer', actions.agents, '', { title: `${designer} builds it` })
+            : press('Give a task', actions.agents),
       ),
     ),
   ];
