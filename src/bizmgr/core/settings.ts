@@ -1,4 +1,3 @@
-import { dayKey } from '../../base/core/dates.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import { cleanCap, type JobCount } from './jobs.js';
 import { fin } from './values.js';
@@ -27,8 +26,6 @@ export interface ManagerSettings extends JobCount {
   day: string;
   used: number;
   done: Done[];
-  /** The local date whose plan is being made now. Found at a start, Pelmora was closed before it was done. */
-  making?: string;
 }
 
 export const isTime = (value: unknown): value is string => typeof value === 'string' && TIME.test(value);
@@ -64,5 +61,3 @@ export function reportTime(plan: string): string {
   const two = (n: number) => String(n).padStart(2, '0');
   return `${two(Math.min(23, hour + (minute >= 45 ? 1 : 0)))}:${two((minute + 15) % 60)}`;
 }
-
-export const isMaking = (settings: ManagerSettings): boolean => settings.making === dayKey();

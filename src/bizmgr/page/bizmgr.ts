@@ -11,7 +11,7 @@ import { planBody } from './plan_body.js';
 import { changeCard } from './cards.js';
 import { productBody } from './product_body.js';
 import { run, usesAi } from './run.js';
-import { boot, leave, offerToGo, sched } from './turning.js';
+import { boot, comesAgain, leave, offerToGo, sched } from './turning.js';
 
 function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
   const m = new Manager(office);
@@ -53,6 +53,7 @@ function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
     run: (id, job) => run(m, id, job),
     sched,
     boot: () => boot(m),
+    comesAgain: (job) => comesAgain(m, job),
     role: (id) => (entry.hidden = id !== MANAGER || !m.isOn),
     open: () => void open(),
     lockCardHtml: () => lockCard(m),

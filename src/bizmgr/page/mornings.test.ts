@@ -55,7 +55,7 @@ await import('./bizmgr.js');
 await import('../../office/page/services/connect.js');
 const { Manager } = await import('./manager.js');
 const { doIt } = await import('./do_it.js');
-const { boot, turnOn } = await import('./turning.js');
+const { boot, comesAgain, turnOn } = await import('./turning.js');
 const m = new Manager(await officeApi());
 
 async function officeApi() {
@@ -165,6 +165,7 @@ test('switched off while it makes the plan, it makes it at the next start', asyn
   await morning(new Date(2026, 11, 28, 8, 0, 20).getTime());
   expect(plans()).toHaveLength(before);
   boot(m);
+  expect([comesAgain(m, { biz: 'listing' }), comesAgain(m, { biz: 'plan' })]).toEqual([false, true]);
   answer = () => says('{"summary":"Here again."}');
   await morning(new Date(2026, 11, 28, 11).getTime());
   expect(plans()).toHaveLength(before + 1);

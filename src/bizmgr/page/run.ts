@@ -1,5 +1,4 @@
 import { plainly } from '../../base/page/attempt.js';
-import { dayKey } from '../../base/core/dates.js';
 import type { AgentJob, RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
 import { logDone } from '../core/settings.js';
@@ -50,14 +49,9 @@ async function tried(m: Manager, id: string, job: RunningJob): Promise<ManagerEn
   const refused = usesAi(job) && m.whyNot(id);
   if (refused) return { error: refused };
 
-  const { settings } = m;
-  if (kind === 'plan') settings.making = dayKey();
-  m.office.save();
   try {
     return await handler(m, id, job);
   } catch (error) {
     return { error: plainly(error) };
-  } finally {
-    if (kind === 'plan') delete m.settings.making;
   }
 }

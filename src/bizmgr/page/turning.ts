@@ -1,7 +1,7 @@
 import { MANAGER } from '../../office/core/desks.js';
 import type { JobExtra } from '../../office/core/job.js';
 import type { Schedule } from '../../office/core/state.js';
-import { isMaking, reportTime } from '../core/settings.js';
+import { reportTime } from '../core/settings.js';
 import type { Manager } from './manager.js';
 
 /** The same on every synced computer: two of them must not each bring a plan. */
@@ -104,15 +104,18 @@ export function boot(m: Manager): void {
   if (!m.isOn) return;
   m.office.enableHire(MANAGER);
   joinSchedules(m);
-  const { settings } = m;
-  // Pelmora was closed while it made today's plan: it is due again.
-  if (isMaking(settings))
-    for (const plan of m.office.S.schedules.filter((one) => isOwn(one) && one.biz === 'plan')) {
-      plan.lastRun = 0;
-      delete plan.ranOn;
-    }
-  delete settings.making;
   m.office.save();
+}
+
+/** Pelmora was closed before the morning plan was there: it is due again. */
+export function comesAgain(m: Manager, { biz }: JobExtra): boolean {
+  if (biz !== 'plan' || !m.isOn) return false;
+  for (const plan of m.office.S.schedules.filter((one) => isOwn(one) && one.biz === 'plan')) {
+    plan.lastRun = 0;
+    delete plan.ranOn;
+  }
+  m.office.save();
+  return true;
 }
 
 export function sched(schedule: Schedule): JobExtra | undefined {

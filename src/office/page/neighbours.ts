@@ -34,6 +34,8 @@ interface ManagerRuns {
   /** Does one of its jobs, at whichever agent's desk. */
   run(id: string, job: RunningJob): Promise<ManagerEnd>;
   sched(schedule: Schedule): JobExtra | undefined;
+  /** Whether a job that the last run of the page took along is done anew by itself. */
+  comesAgain(job: JobExtra): boolean;
   /** Brings the manager back to its desk when it is turned on. */
   boot(): void;
 }
