@@ -5,7 +5,13 @@ import { flattenSub, mapSub, type SubPath } from './shapes.js';
 /** Paints the layers for the PNG and the preview. */
 
 /** Outlines in picture pixels: k pixels a mm, from (ox, oy) on. */
-function polygons(subs: readonly SubPath[], k: number, ox: number, oy: number, tol: number): number[][] {
+export function polygons(
+  subs: readonly SubPath[],
+  k: number,
+  ox: number,
+  oy: number,
+  tol: number,
+): number[][] {
   return subs.map((sub) =>
     flattenSub(
       mapSub(sub, (x, y) => [(x - ox) * k, (y - oy) * k]),

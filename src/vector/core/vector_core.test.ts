@@ -6,6 +6,7 @@ import { keyColour, type Rgb } from './colour.js';
 import { BG } from './labels.js';
 import { options } from './options.js';
 import { EMPTY_MSG, quantize } from './quantize.js';
+import { flattenSub } from './shapes.js';
 import { vectorize } from './vector_core.js';
 
 const WHITE: Rgb = [255, 255, 255];
@@ -133,6 +134,26 @@ describe('Image to SVG', () => {
     expect(pixel(0, 0)).toEqual([0, 0, 0, 0]);
     expect(pixel(w >> 1, Math.round((h * 2.5) / 75))).toEqual([255, 255, 255, 255]);
     expect(pixel(w >> 1, h >> 1)[3]).toBe(255);
+  });
+
+  it.each([
+    [300, 300],
+    [400, 400],
+    [200, 60],
+  ])('a sticker of %d pixels and %d mm has all around the space that it promises', (px, size) => {
+    const { svg, stats } = vectorize(disc(px), { preset: 'sticker', size, contour_mm: 1 }, env());
+    const outline = (layer: string): [number, number][] => {
+      const d = new RegExp(`id="${layer}.*? d="M([^"]+)Z"`, 's').exec(svg)![1]!;
+      const pts = Float64Array.from(d.split(/[C ]+/), Number);
+      const flat = flattenSub({ spline: true, pts }, 0.0005);
+      return Array.from({ length: flat.length / 2 }, (_, i) => [flat[2 * i]!, flat[2 * i + 1]!]);
+    };
+    const edge = outline('color-1');
+    const spaces = outline('cut-line').map(([x, y]) =>
+      Math.min(...edge.map(([ex, ey]) => Math.hypot(ex - x, ey - y))),
+    );
+    expect(Math.min(...spaces)).toBeGreaterThan(0.7);
+    expect(stats.sheet_mm[0]).toBeLessThan(size + 4.5);
   });
 
   it('keeps the sticker when only its cut line fails, and says so', () => {

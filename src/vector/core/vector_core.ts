@@ -1,3 +1,4 @@
+import { fillPolys } from '../../cutlib/core/cut2d/fill.js';
 import { encodePng, type Deflate } from '../../base/core/png.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { findBackground } from './background.js';
@@ -6,7 +7,7 @@ import { writeDxf, writeSvg, type ColourLayer, type CutLine } from './files.js';
 import { BG, boundsOf, cut as cutOut, despeckle, dropTinyColours, smoothLabels } from './labels.js';
 import { DETAIL, options, PRESETS } from './options.js';
 import { orient } from './orientation.js';
-import { previewPixels, printPixels } from './paint.js';
+import { polygons, previewPixels, printPixels } from './paint.js';
 import { EMPTY_MSG, quantize } from './quantize.js';
 import { summaryOf, type VectorizeResult } from './result.js';
 import { flattenSub, mapSub, polyArea, type SubPath } from './shapes.js';
@@ -108,7 +109,7 @@ export function vectorize(input: VectorizeInput, opts: unknown, env: VectorizeEn
   let outline: SubPath | null = null;
   if (preset.contour) {
     say('Adding the sticker cut line');
-    outline = cutLine(labels, w, h, o.contour_mm, mmPerPx, engine === 'vtracer', env);
+    outline = cutLine(shapes, w, h, o.contour_mm, mmPerPx, engine === 'vtracer', env);
   }
 
   say('Writing the SVG, DXF and PNG');
@@ -221,9 +222,15 @@ function trace(
 const BLACK: Rgb = [0, 0, 0];
 const CUT_SETTINGS: TraceSettings = { corner: 135, length: 8, splice: 60, speck: 0 };
 
+/** Pixels of the mask across the space around the design: with fewer its line would run unevenly. */
+const ACROSS = 8;
+/** For wide spaces finer masks than so many pixels a mm would only take longer. */
+const FINE = 8;
+const MOST_MASK_PIXELS = 6_000_000;
+
 /** One closed line around the whole design, in the raster's pixels; null when it can't be traced. */
 function cutLine(
-  labels: Uint8Array,
+  design: readonly TracedShape[],
   w: number,
   h: number,
   spaceMm: number,
@@ -232,18 +239,14 @@ function cutLine(
   { wasm, imagetracer }: VectorizeEnv,
 ): SubPath | null {
   const space = spaceMm / mmPerPx;
-  // Finer than 8 pixels a mm would only take longer.
-  const f = Math.min(1, 8 * mmPerPx);
   const room = Math.ceil(2.5 * space + 2 / mmPerPx) + 6;
-  const W = Math.ceil((w + 2 * room) * f);
-  const H = Math.ceil((h + 2 * room) * f);
-  const canvas = new Uint8Array(W * H).fill(BG);
-  for (let y = 0, i = 0; y < h; y++)
-    for (let x = 0; x < w; x++, i++)
-      if (labels[i] !== BG)
-        canvas[
-          Math.min(H - 1, Math.floor((y + room) * f)) * W + Math.min(W - 1, Math.floor((x + room) * f))
-        ] = 0;
+  const [wide, high] = [w + 2 * room, h + 2 * room];
+  const f = Math.min(Math.max(FINE, ACROSS / spaceMm) * mmPerPx, Math.sqrt(MOST_MASK_PIXELS / (wide * high)));
+  const [W, H] = [Math.ceil(wide * f), Math.ceil(high * f)];
+  const covered = new Float32Array(W * H);
+  for (const { subs } of design)
+    fillPolys(polygons(subs, f, -room, -room, 0.2), W, H, (pixel, part) => (covered[pixel] += part));
+  const canvas = Uint8Array.from(covered, (part) => (part < 0.5 ? BG : 0));
   const inside = stickerMask(canvas, W, H, space * f, f / mmPerPx).map((set) => (set ? 0 : BG));
 
   let shapes: TracedShape[] | null = null;
