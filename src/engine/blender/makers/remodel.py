@@ -349,6 +349,8 @@ def furnished(items, plan, room, style, budget):
             for row in furniture.rows(kind, w, d, item.get('style', 'slab'), item.get('count', 0))
             if row[1] <= 0
         ]
+        if kind == 'backsplash':
+            rows = around_windows(rows, plan, name, spot + w / 2)
         out += against(furniture.bodies(rows, tints), name, room, spot + w / 2)
     for name, some in runs.items():
         for a, b, (item, d, tints) in some:
@@ -365,6 +367,33 @@ def furnished(items, plan, room, style, budget):
         if not any(k == 'wall_art' for n in over for *_, k in over[n]) and not over['east']:
             out += against(lamp, 'east', room, wide / 2)
     return merged(out)
+
+
+def around_windows(rows, plan, name, middle):
+    """Tiles end at the frames of the wall's windows."""
+    for o in plan.get('openings', []):
+        if o['wall'] != name or o['type'] != 'window':
+            continue
+        a, b = o['offset_m'] * 1000 - middle - 55, (o['offset_m'] + o['width_m']) * 1000 - middle + 55
+        low = o.get('sill_m', 0) * 1000 - 55
+        high = low + o['height_m'] * 1000 + 110
+        cut = []
+        for x, y, z, w, d, h, r, role in rows:
+            x0, x1, z1 = x - w / 2, x + w / 2, z + h
+            if x1 <= a or x0 >= b or z1 <= low or z >= high:
+                cut.append((x, y, z, w, d, h, r, role))
+                continue
+            across = max(x0, a), min(x1, b)
+            for s, e, bottom, top in (
+                (x0, a, z, z1),
+                (b, x1, z, z1),
+                (*across, z, low),
+                (*across, high, z1),
+            ):
+                if e - s > 1 and top - bottom > 1:
+                    cut.append(((s + e) / 2, y, bottom, e - s, d, top - bottom, r, role))
+        rows = cut
+    return rows
 
 
 def left(run_, gaps):
