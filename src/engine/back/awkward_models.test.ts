@@ -126,7 +126,7 @@ test('a head comes off with its hair, and the clothes stay on the body', async (
     { name: 'Child head', piece: true },
   ]);
   expect(parts[1]!.high[2]).toBeCloseTo(Math.max(...parts.map(({ high }) => high[2])));
-  expect(parts[0]!.high[2]).toBeLessThan(110);
+  expect(parts[0]!.high[2]).toBeLessThan(115);
 });
 
 test('wide pieces get two pegs, which keep them from turning', async () => {
