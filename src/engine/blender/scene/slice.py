@@ -239,15 +239,18 @@ def _sturdy(piece):
     return out
 
 
+def faces(lower, at, normal):
+    """All that lies in the plane of a cut."""
+    # A little beside it, see halves.
+    flat = np.abs((lower.points - at) @ frame(at, normal)[:3, 2]) < SINK + 8e-3
+    return lower.faces_kept(np.logical_and.reduceat(flat[lower.corners], lower.starts()))
+
+
 def spots(lower, at, normal, most=2, enough=np.inf):
     """Where pegs fit on the cut face: [(place in the world, free radius)], widest first and well apart. More room
     than `enough` doesn't count: on a wide face the pegs then stand far from each other."""
     place = frame(at, normal)
-    # The face may lie a little beside the plane, see halves.
-    flat = np.abs((lower.points - at) @ place[:3, 2]) < SINK + 8e-3
-    local = lower.faces_kept(np.logical_and.reduceat(flat[lower.corners], lower.starts())).moved(
-        np.linalg.inv(place)
-    )
+    local = faces(lower, at, normal).moved(np.linalg.inv(place))
     t, _ = local.triangles()
     p = local.points
     if not len(t):

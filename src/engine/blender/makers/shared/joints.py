@@ -79,19 +79,28 @@ def halved(shape, axis, at, joining, later=()):
                 for part in slice.halves(cell, np.eye(3)[other] * there, np.eye(3)[other])
                 if len(part.sizes)
             ]
-    pins = [pin for cell in cells for pin in fittings(cell, low, high, place, normal, joining)]
-    if not pins:
-        joining.flat += 1
-        return [low, high]
-    return slice.halves(shape, place, normal, pins)
-
-
-def fittings(cell, low, high, place, normal, joining):
-    """Pegs and holes for both cut faces, as slice.halves takes them, where the lower one belongs to this cell."""
-    found = slice.spots(
-        cell, place, normal, joining.most + (joining.kind == 'pegs_magnets'), 1.6 * joining.pin + 2
-    )
     below, above = Rays(low, -normal), Rays(high, normal)
+    pins = []
+    for cell in cells:
+        # Joints at the back of a helmet don't hold its front: each face gets its own.
+        cut = slice.faces(cell, place, normal)
+        label = cut.shells()
+        for face in (cut.faces_kept(label == i) for i in range(label.max(initial=-1) + 1)):
+            own = fittings(face, below, above, place, normal, joining)
+            pins += own
+            joining.flat += not own and np.linalg.norm(face.normals(), axis=1).sum() / 2 > CRUMB
+    return slice.halves(shape, place, normal, pins) if pins else [low, high]
+
+
+CRUMB = 25
+"""In mm²: so little holds by itself or not at all, and nobody looks for a joint there."""
+
+
+def fittings(face, below, above, place, normal, joining):
+    """Pegs and holes for both sides of one face of a cut, as slice.halves takes them."""
+    found = slice.spots(
+        face, place, normal, joining.most + (joining.kind == 'pegs_magnets'), 1.6 * joining.pin + 2
+    )
     out = []
     wide, deep = MAGNETS[joining.magnet]
     for i, (spot, free) in enumerate(found):
