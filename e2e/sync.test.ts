@@ -70,6 +70,8 @@ test('a result made in the first office appears in the second after Sync now', a
   await second.page.getByText('Add an AI key, so that your agents can work.').waitFor();
   await second.page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
   await second.page.reload();
+  // On a busy computer the office may come by itself, before anybody asks for it.
+  const loaded = second.page.waitForEvent('load');
 
   await first.page.locator('#agentSel').selectOption('02');
   await first.page.locator('#task').fill('Quote the Brightwater kitchen.');
@@ -81,7 +83,6 @@ test('a result made in the first office appears in the second after Sync now', a
   await expect.poll(() => first.page.locator('#syncSet [aria-busy=true]').count()).toBe(0);
 
   await openSettings(second.page);
-  const loaded = second.page.waitForEvent('load');
   await settings(second.page).getByRole('button', { name: 'Sync now' }).click();
   await loaded;
   await second.page.getByRole('tab', { name: 'Inbox' }).click();

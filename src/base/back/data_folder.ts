@@ -30,7 +30,7 @@ export interface ReadJSON {
   (from: KeptFile): unknown;
 }
 
-const BLOCKED =
+export const BLOCKED =
   "Pelmora couldn't open one of its files right now (another program may be using it). Wait a moment and try again.";
 
 /** What a file held when it was last read or written here, so that most writes need not look again. */

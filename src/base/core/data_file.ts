@@ -11,10 +11,15 @@ export type Origin = 'backup' | 'installation';
  */
 export interface DataFile<Name extends string = string> {
   readonly name: Name;
-  /** The owner's words for it, for telling that it was found damaged. Without any, it begins anew in silence, or tells for
-   * itself, as the office does. */
+  /**
+   * The owner's words for it, for telling that it was found damaged. Without any it begins anew in silence, or tells for
+   * itself, as the office does.
+   */
   readonly damaged?: string;
-  /** What of the owner's is in it, as "150 orders"; empty lines don't count. They are asked before another file takes its place. */
+  /**
+   * What of the owner's is in it, as "150 orders"; empty lines don't count. They are asked before another file takes its
+   * place.
+   */
   readonly holds?: (content: Fields) => string[];
   /** Where a backup file keeps it. Without it, backups go without. */
   readonly backup?: string;
