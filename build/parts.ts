@@ -11,12 +11,14 @@ import { slicedWithout } from './parts/slice.js';
 const ROOT = join(import.meta.dirname, '..');
 const DATA = join(ROOT, 'src/parts/core/catalogue_data.cjs');
 const PICTURES = join(ROOT, 'src/parts/page/assets');
+const PHOTO = join(ROOT, 'src/engine/blender/kit/sample_photo.jpg');
 
 const HELP = `npm run parts -- check [CATEGORY|ID|FILE...]       builds parts with all their settings and lists faults
 npm run parts -- sheet CATEGORY|ID|FILE... OUT.png  draws quick pictures, side by side with their names
 npm run parts -- thumbs [CATEGORY|ID|FILE...]       draws the Library's pictures (--draft quickly, --missing only new ones)
 npm run parts -- slice CATEGORY|ID|FILE...          lets PrusaSlicer judge them
 npm run parts -- outlines OUT.png                   shows all drawn outlines
+npm run parts -- photo                              takes the photo that photo designs show
 npm run parts -- catalogue                          writes the catalogue that the page and the back end read
 FILE is a family's file, such as flexi_sea. Options: --set key=value, --size 400, --samples 24, --jobs 2`;
 
@@ -178,7 +180,21 @@ async function outlines() {
   console.log(`${found.length} outlines in ${out}`);
 }
 
-const tasks: Record<string, () => Promise<void>> = { check, sheet, thumbs, slice, catalogue, outlines };
+async function photo() {
+  await engineDoes<{ file: string }>({ do: 'photo', file: PHOTO }, ({ file }) =>
+    console.log(`taken: ${file}`),
+  );
+}
+
+const tasks: Record<string, () => Promise<void>> = {
+  check,
+  sheet,
+  thumbs,
+  slice,
+  photo,
+  catalogue,
+  outlines,
+};
 if (!tasks[task]) console.log(HELP);
 else
   await tasks[task]().catch((error: unknown) => {

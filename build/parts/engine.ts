@@ -4,7 +4,7 @@ import { createInterface } from 'node:readline';
 import { findEngine } from '../../src/engine/back/find.js';
 
 export interface Job {
-  do: 'draw' | 'check' | 'stl' | 'catalogue' | 'outlines';
+  do: 'draw' | 'check' | 'stl' | 'catalogue' | 'outlines' | 'photo';
   ids?: string[];
   [option: string]: unknown;
 }

@@ -75,6 +75,13 @@ def outlines(job):
         say(name=name, outline=path(outline), lines=path(lines))
 
 
+def photo(job):
+    from sample_photo import take
+
+    take(job['file'])
+    say(file=job['file'])
+
+
 def trouble(error):
     """The error with the place in the project's own files."""
     place, trace = '', error.__traceback__
@@ -87,6 +94,8 @@ def trouble(error):
 
 
 job = json.loads(sys.argv[-1])
-{'draw': draw, 'check': check, 'stl': stl, 'catalogue': catalogue, 'outlines': outlines}[job['do']](job)
+{'draw': draw, 'check': check, 'stl': stl, 'catalogue': catalogue, 'outlines': outlines, 'photo': photo}[
+    job['do']
+](job)
 OUT.flush()
 os._exit(0)

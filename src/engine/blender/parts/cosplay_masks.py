@@ -595,12 +595,8 @@ def pointed_elf_ear_tips(p):
     fold = f.chain(curve([(8, -6.6, 8), (8, -8, 20), (2, -8.6, 29), (4, -7, 37)], 5), [1.8, 1.4], 1)
     bowl = f.egg((-2, -11, 17), (7, 4.2, 11))
     whole = f.cut(f.blend(2.4, outer, rim, fold), bowl, soft=2)
-    hollow = f.cut(
-        whole,
-        f.grown(
-            f.blend(5, f.egg((0, 1.4, 14), (14.4, 5.6, 19)), f.rod((3, 1, 24), (6, 1.4, 34), 5.4, 2)), -0.4
-        ),
-    )
+    inside = f.blend(5, f.egg((0, 1.4, 14), (14.4, 5.6, 19)), f.rod((3, 1, 24), (6, 1.4, 34), 5.4, 2))
+    hollow = f.cut(whole, f.common(f.grown(inside, -0.4), f.grown(outer, -1.8)))
     ear = [f.whole(f.skin('Ears', p.skin, f.above(hollow), (-24, -16, 0), (30 + t * 0.2, 16, 44 + t), 0.75))]
     if p.ring:
         a = np.linspace(0, 2 * np.pi, 41)[:-1]

@@ -79,7 +79,7 @@ def tail_dragon(w, size, spikes):
     return [*out, (spikes, leaf, 'hips')]
 
 
-@grown('tail_devil', 'Devil tail', 'Tails', '#c2263f', SIZE)
+@grown('tail_devil', 'Devil tail', 'Tails', '#c2263f', SIZE, look={'turn': 278})
 def tail_devil(w, size):
     path = (
         np.array([(0, 7, -3), (3, 17, -8), (9, 25, -7), (13, 29, 2), (10, 30, 13), (4, 30, 22), (7, 32, 31)])

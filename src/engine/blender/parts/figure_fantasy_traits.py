@@ -61,6 +61,7 @@ def spine_path(w, n):
     SIZE,
     factor('count', 'Spikes', 7, 3, 12, 1),
     align=True,
+    look={'turn': 252},
 )
 def spikes_row(w, size, count):
     P, n = spine_path(w, int(count))

@@ -372,9 +372,11 @@ def y2k_bubble_lamp(p):
         return np.linalg.norm(local - near * s, axis=1) - r
 
     # One room inside, and a hollow in each bubble around it: thin walls between them would only take light.
-    hollow = f.cube((0, 0, 29), (60, 60, 74), 3)
+    hollow = f.cube((0, 0, 33), (60, 60, 82), 3)
     core = f.blend(0, f.grown(bubbles, -3.7), hollow)
-    shell = f.cut(bubbles, core, f.rod((0, 0, -21), (0, 0, 5), 25))
+    # Its own wall closes the gaps where four bubbles meet.
+    whole = f.blend(0, bubbles, f.cube((0, 0, 33), (67, 67, 89), 3))
+    shell = f.cut(whole, core, f.rod((0, 0, -21), (0, 0, 5), 25))
     body = f.skin('Bubbles', p.shade, f.above(shell), (-52, -52, 0), (52, 52, 100), 1.0)
     body = body.scaled(p.wide / 90)
     far = np.linalg.norm(body.points - (0, 0, p.wide / 2), axis=1) / p.wide
