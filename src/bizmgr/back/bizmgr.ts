@@ -6,9 +6,18 @@ import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import { wantedIn, type OrderSummary } from '../../money/core/orders.js';
 import { madeOf } from '../../money/core/made_for.js';
 import type { ManagerCalls } from '../core/channels.js';
-import { namesBuyer } from '../core/buyer_names.js';
+import { namesBuyer, withoutBuyers } from '../core/buyer_names.js';
 import { LIM } from '../core/limits.js';
-import { normLowStock, normOrders, normSummary, type StockLine, type TodayOrder } from '../core/shop_data.js';
+import {
+  normLowStock,
+  normOrders,
+  normSummary,
+  productName,
+  type StockLine,
+  type TodayOrder,
+} from '../core/shop_data.js';
+import { dayKey } from '../../base/core/dates.js';
+import type { ShopMonth } from '../core/shop_facts.js';
 import { lastWeek } from './last_week.js';
 import { madeFiles, same } from './made_files.js';
 
@@ -57,7 +66,40 @@ export function register(ctx: Context): void {
       return { orders, count: all.length };
     });
     const lowStock = read('stock', [] as StockLine[], () => normLowStock(shop().lowStock()));
-    return { ok: true, money: true, orders, count, lowStock, ...(warnings[0] && { warn: warnings[0] }) };
+    const sales = read('sales', null, () => month());
+    return {
+      ok: true,
+      money: true,
+      orders,
+      count,
+      lowStock,
+      ...(sales && { sales }),
+      ...(warnings[0] && { warn: warnings[0] }),
+    };
+  }
+
+  /** This month and the one before, by product. */
+  function month(now = new Date()): ShopMonth | null {
+    const first = (back: number) => new Date(now.getFullYear(), now.getMonth() - back, 1);
+    const end = new Date(now.getFullYear(), now.getMonth(), 0);
+    const buyers = shop()
+      .orders.list()
+      .map(({ buyer }) => buyer);
+    const named = (name: string) => productName(withoutBuyers(name, buyers)) || 'a product';
+    const numbers = (from: Date, to: Date) => {
+      const all = normSummary(shop().summary({ from: dayKey(from), to: dayKey(to) }));
+      return all && { ...all, items: all.items.map((item) => ({ ...item, name: named(item.name) })) };
+    };
+    const [thisMonth, before] = [numbers(first(0), now), numbers(first(1), end)];
+    if (!thisMonth || !before) return null;
+    const each = Object.fromEntries(
+      shop()
+        .recipes()
+        .filter(({ hours }) => hours > 0)
+        .map(({ name, hours, grams }) => [named(name), `${hours} h and ${grams} g each`]),
+    );
+    const name = now.toLocaleDateString('en-US', { month: 'short' });
+    return { days: `${name} 1 to ${now.getDate()}`, now: thisMonth, before, each };
   }
 
   function week(): ReturnType<Handlers<ManagerCalls>['week']> {

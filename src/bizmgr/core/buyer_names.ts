@@ -54,6 +54,26 @@ export function withoutNames(text: string, names: readonly string[]): string {
     .reduce((left, [from, to]) => `${left.slice(0, from)}${' '.repeat(to - from)}${left.slice(to)}`, text);
 }
 
+/** The text without its buyers: whole names in any letters, and first names with a capital letter that aren't words. */
+export function withoutBuyers(text: string, buyers: readonly string[]): string {
+  const words = wordsOf(text);
+  const out = [...new Set(buyers)].flatMap((buyer): [number, number][] => {
+    const [first, ...others] = wordsOf(buyer);
+    if (!first) return [];
+    const whole = others.length > 0 ? wholeNames(words, plain(buyer)) : [];
+    const isName = first.plain.length >= 3 && !NAMES_THAT_ARE_WORDS.has(first.plain);
+    const single = words.filter(
+      ({ text, plain }) =>
+        isName && /^\p{Lu}/u.test(text) && (plain === first.plain || plain === `${first.plain}s`),
+    );
+    return [...whole, ...single.map(({ from, to }): [number, number] => [from, to])];
+  });
+  return out
+    .sort(([a], [b]) => b - a)
+    .reduce((left, [from, to]) => `${left.slice(0, from)}${' '.repeat(to - from)}${left.slice(to)}`, text)
+    .replace(/ {2,}/g, ' ');
+}
+
 /** Whether a text names a buyer: by the full name in any letters, or by the first name with a capital letter. */
 export function namesBuyer(text: string, buyers: readonly string[]): boolean {
   const words = wordsOf(text);

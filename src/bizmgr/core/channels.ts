@@ -1,6 +1,7 @@
 import type { Result } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
 import type { MadeFor } from '../../money/core/made_for.js';
+import type { ShopMonth } from './shop_facts.js';
 import type { StockLine, TodayOrder, WeekNumbers } from './shop_data.js';
 
 /** What the Business Manager's page asks of My shop. No answer holds anything about a buyer. */
@@ -14,6 +15,8 @@ export interface ManagerCalls {
     orders: TodayOrder[];
     count: number;
     lowStock: StockLine[];
+    /** What sold this month and last month. */
+    sales?: ShopMonth;
     /** What couldn't be read, in a sentence. */
     warn?: string;
   }>;

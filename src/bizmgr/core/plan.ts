@@ -5,6 +5,7 @@ import { safeReader } from './ad_safe.js';
 import { HELPERS, isHelper, isType, TYPES, type HelperKey, type TypeKey } from './jobs.js';
 import { LIM } from './limits.js';
 import { productName, type StockLine } from './shop_data.js';
+import { leftOf } from './shop_facts.js';
 import { arr, plural, txt } from './values.js';
 
 /** The morning plan: what the AI is asked, what is kept of its answer, and the plan made without it. */
@@ -52,10 +53,12 @@ interface PlanInput {
   date?: string;
   /** What the owner typed; nothing on the morning run. */
   request?: string;
-  orders?: { title: string; qty?: number; ready?: boolean }[];
+  orders?: { title: string; qty?: number; ready?: boolean; at?: number }[];
   /** How many there are, when that is more than are told of. */
   count?: number;
   lowStock?: StockLine[];
+  /** What sold, as `shopFacts` tells it. */
+  sales?: string;
   /** Titles of jobs done in the last two weeks. */
   recent?: string[];
   designs?: { id: string; name: string }[];
@@ -66,10 +69,13 @@ interface PlanInput {
 
 export function planPrompt(d: PlanInput): { system: string; task: string } {
   const types = allowed(d.types);
+  const request = txt(d.request, 1500, true);
   const kinds = types.map((key) => `${key} (${TYPES[key].blurb})`).join('; ');
   const rules = [
-    'Rules: "summary" is one or two short, friendly sentences about today.',
-    `"jobs" has at most ${jobsLeft(d.left)} jobs, most useful first.`,
+    request
+      ? 'Rules: "summary" answers what the seller asked, with the names and numbers from My shop below, in one to four short sentences (at most 380 characters).'
+      : 'Rules: "summary" is one or two short, friendly sentences about today.',
+    `"jobs" has at most ${jobsLeft(d.left)} jobs, most useful first.${request ? ' Only jobs that help with what was asked; none when the summary is all the seller needs.' : ''}`,
     `"type" is one of: ${kinds}.`,
     '"title" is a short plain button label (at most 80 characters).',
     '"why" is one short reason (at most 200 characters).',
@@ -77,7 +83,7 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
     types.includes('new_product')
       ? '"design" is a Library design id from the list given, or "" if none fits.'
       : '"design" is "".',
-    `For ask_agent only: "helper" is one of ${Object.keys(HELPERS).join(', ')} and "task" is the task for that teammate (at most 600 characters); otherwise both are "".`,
+    `For ask_agent only: "helper" is one of ${Object.keys(HELPERS).join(', ')} and "task" is the task for that teammate (at most 600 characters; the teammate also gets the sales and stock numbers below); otherwise both are "".`,
     'Never suggest posting, listing, sending, buying or spending anything yourself: the seller reviews and does those.',
     'No links, emails, phone numbers or customer names.',
     'Never promise sales, income or results.',
@@ -86,7 +92,7 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
   const system = `\n\nBusiness Manager plan: reply with ONLY one JSON object and nothing else, in exactly this shape: ${SHAPE}.\n${rules.join(' ')}`;
 
   const list = (lines: string[]) => lines.map((line) => `\n- ${line}`).join('');
-  const request = txt(d.request, 1500, true);
+  const days = (at?: number) => (at ? Math.floor((Date.now() - at) / 86_400_000) : 0);
   const orders = d.orders ?? [];
   const stock = d.lowStock ?? [];
   const recent = (d.recent ?? [])
@@ -95,7 +101,7 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
     .filter(Boolean);
   const designs = types.includes('new_product') ? (d.designs ?? []).slice(0, 40) : [];
   const blocks = [
-    "Make today's plan for the shop.",
+    request ? 'Help the seller with what they ask.' : "Make today's plan for the shop.",
     `Today: ${String(d.date ?? '').slice(0, 40)}`,
     request && `The seller asked: ${request}`,
     orders.length
@@ -104,17 +110,18 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
             .slice(0, 20)
             .map(
               (order) =>
-                `${productName(order.title) || 'an order'} x${order.qty || 1}${order.ready ? ' (personalization code ready to make)' : ''}`,
+                `${productName(order.title) || 'an order'} x${order.qty || 1}${days(order.at) ? `, ordered ${days(order.at)} ${days(order.at) === 1 ? 'day' : 'days'} ago` : ''}${order.ready ? ' (personalization code ready to make)' : ''}`,
             ),
         )}`
       : 'New orders: none recorded.',
     stock.length
-      ? `Low stock (filament, parts and packaging that the seller buys):${list(stock.slice(0, LIM.stock).map((line) => `${productName(line.name)}: ${line.left ?? '?'} left`))}`
+      ? `Low stock (filament, parts and packaging that the seller buys):${list(stock.slice(0, LIM.stock).map((line) => `${productName(line.name)}: ${leftOf(line)}`))}`
       : 'Low stock: nothing flagged.',
+    d.sales,
     recent.length && `Already done in the last two weeks (don't repeat):${list(recent)}`,
     designs.length &&
       `Library designs the seller can make right away (id: name):${list(designs.map((design) => `${design.id}: ${txt(design.name, 60)}`))}`,
-    d.trending ? d.trending.slice(0, LIM.trending) : '(No web trend notes today.)',
+    d.trending ? d.trending.slice(0, LIM.trending) : !request && '(No web trend notes today.)',
   ];
   return { system, task: blocks.filter(Boolean).join('\n\n') };
 }
@@ -240,7 +247,7 @@ function orderFiles(rows: readonly CodeRow[]): PlanJob[] {
 function restock(line: StockLine): PlanJob[] {
   const name = productName(line.name);
   if (name.length < 3) return [];
-  const left = line.left === null ? 'a few' : `${line.left}${line.unit === 'g' ? ' g' : ''}`;
+  const left = line.left === null ? 'a few' : leftOf(line).replace(/ left$/, '');
   return [
     {
       id: '',

@@ -61,7 +61,7 @@ export function planText(task: string, plan: BizPlan): string {
       ? `New orders: ${orders.n}${ready}`
       : 'New orders: add your orders in Tools › My shop to see them here.',
     ...(low.length
-      ? [`Low stock: ${low.map(({ name, left }) => `${name} (${left ?? '?'} left)`).join(', ')}`]
+      ? [`Low stock: ${low.map((line) => `${line.name} (${leftText(line) || '? left'})`).join(', ')}`]
       : []),
     ...(plan.trend ? ['', "What's trending (from the web):", plan.trend.text] : []),
     '',

@@ -100,7 +100,7 @@ export function normOrders(list: unknown, findCodes?: FindCodes): TodayOrder[] {
     const names = BUYER_KEYS.map((key) => own(entry, key)).filter((name) => typeof name === 'string');
     const title = present(entry, 'title', 'item', 'product') ?? present(item, 'name', 'title');
     const qty = fin(present(entry, 'qty', 'quantity') ?? present(item, 'qty', 'quantity')) ?? 0;
-    const at = fin(present(entry, 'at', 'date', 'created'));
+    const at = fin(present(entry, 'at', 'date', 'created')) ?? fin(own(entry, 'added'));
     orders.push({
       id,
       title: productName(title, names),

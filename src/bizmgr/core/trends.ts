@@ -1,12 +1,17 @@
 import { withoutCites } from '../../research/core/brief.js';
+import { productsIn } from '../../research/core/wants.js';
 import { arr, txt } from './values.js';
 
 /** What Live Research is asked for the morning plan. */
-export function trendQuestions(biz: { services?: unknown } | null | undefined): string[] {
-  const services = txt(biz?.services, 80);
-  const shop = services ? ` for a shop that sells ${services}` : '';
+export function trendQuestions(
+  biz: { services?: unknown } | null | undefined,
+  prints = true,
+  best: readonly string[] = [],
+): string[] {
+  const own = best.length ? best.slice(0, 4).join('; ') : productsIn(biz?.services);
+  const shop = own ? ` that go with what this shop sells (${own.slice(0, 100)})` : '';
   return [
-    `What 3D printed products are selling well or trending on Etsy and TikTok Shop this week${shop}? Give 5 product ideas with one short reason each.`,
+    `Which ${prints ? '3D printed products' : 'products'}${shop} are selling well or trending on Etsy and TikTok Shop this month? Give 5 ideas, each with its usual price and a short reason.`,
   ];
 }
 

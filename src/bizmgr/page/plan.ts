@@ -23,10 +23,14 @@ import {
 } from '../core/plan.js';
 import { planText, type BizPlan } from '../core/plan_item.js';
 import type { TodayOrder } from '../core/shop_data.js';
+import { shopFacts } from '../core/shop_facts.js';
 import { trendQuestions, trendShort } from '../core/trends.js';
 import { decode, ORDER_RE } from './codes.js';
 import { back, type Manager } from './manager.js';
 
+/** What the owner asks is about new products: worth a look at the web and into the Library. */
+const ASKS_TRENDS =
+  /\b(?:new|ideas?|trend\w*|season\w*|spring|summer|fall|autumn|winter|holidays?|christmas|easter|valentine\w*|halloween|gifts?|fair|market|competitors?)\b/i;
 const MOST_CODES = 40;
 const MOST_DESIGNS = 10;
 const MOST_NOTES = 5;
@@ -69,9 +73,9 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   let cost = 0;
 
   const today = await attempt(back.today());
-  const { orders, count, lowStock, money } = today.ok
+  const { orders, count, lowStock, money, sales } = today.ok
     ? today
-    : { orders: [], count: 0, lowStock: [], money: false };
+    : { orders: [], count: 0, lowStock: [], money: false, sales: undefined };
   const { rows, unread } = m.prints ? await decodeOrders(orders) : { rows: [], unread: 0 };
   if (unread > 0)
     notes.push(
@@ -81,8 +85,9 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
 
   let trend: Trend | null = null;
   const rsOff = !m.looksUp;
-  if (!rsOff) {
-    const questions = trendQuestions(office.S.settings.biz);
+  if (!rsOff && (!request || ASKS_TRENDS.test(request))) {
+    const best = sales?.now.items.filter(({ sold }) => sold).map(({ name }) => name) ?? [];
+    const questions = trendQuestions(office.S.settings.biz, m.prints, best);
     const asked = { questions, ...m.lookupFor(id, jobId) };
     const call = () => calls<ResearchCalls>('research').lookup(asked);
     const found = await neighbours.research!.pays(call, id, jobId);
@@ -110,8 +115,10 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     orders: orders.map((order) => ({ ...order, ready: ready.has(order.id) })),
     count,
     lowStock,
+    sales: sales && shopFacts(sales),
     recent: done.map(({ title }) => title).toReversed(),
-    designs: catalogue ? designsFor(catalogue, ideas, MOST_DESIGNS) : [],
+    designs:
+      catalogue && (!request || ASKS_TRENDS.test(request)) ? designsFor(catalogue, ideas, MOST_DESIGNS) : [],
     trending: trend?.brief,
     types,
     left: room,
@@ -135,7 +142,8 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     else {
       const [summaryNames, ...jobNames] = await namesBuyers(m, read.plan, prompt.system, designs);
       plan = { ...read.plan, jobs: read.plan.jobs.filter((_, i) => !jobNames[i]) };
-      isCut = summaryNames === true || jobNames.includes(true) || read.isCut;
+      // An answer to the owner's question stands by itself.
+      isCut = summaryNames === true || (!request && (jobNames.includes(true) || read.isCut));
       notes.push(...read.fixes, ...(jobNames.includes(true) ? [NAMED] : []));
     }
   }

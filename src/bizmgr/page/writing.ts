@@ -3,6 +3,8 @@ import type { RunningJob } from '../../office/core/job.js';
 import { askAgent, type ManagerEnd } from '../../office/page/api.js';
 import { clean, cleanPhrase, listingText, rank } from '../../kwresearch/core/kwrules.js';
 import { checkMarket, writeListing } from '../../kwresearch/page/api.js';
+import { loadCatalogue } from '../../parts/page/api.js';
+import { cardOf } from '../core/product_card.js';
 import { weekReport } from '../core/report.js';
 import { parseScript, scriptPrompt, scriptText } from '../core/script.js';
 import { changeCard } from './cards.js';
@@ -10,6 +12,24 @@ import { markDone } from './marks.js';
 import { back, type Manager } from './manager.js';
 
 const productOf = (job: RunningJob): string => clean(job.bizFor?.product, 80);
+
+/** The Library design that a new product is made from, as its card has it now: its size is no [bracket] then. */
+async function designFacts(m: Manager, job: RunningJob): Promise<string> {
+  const card = cardOf(m.item(job.bizFor?.card ?? ''));
+  const catalogue = card?.design ? await loadCatalogue().catch(() => null) : null;
+  const part = catalogue?.parts.find(({ id }) => id === card?.design);
+  if (!part) return '';
+  const sizes = part.params.flatMap((one) =>
+    one.type === 'number' ? [`${one.label} ${one.default}${one.unit ? ` ${one.unit}` : ''}`] : [],
+  );
+  return [
+    `${part.name}. ${part.blurb ?? ''}`,
+    part.note,
+    sizes.length > 0 && `As it comes: ${sizes.join(', ')}.`,
+  ]
+    .filter(Boolean)
+    .join(' ');
+}
 
 /** An Etsy listing, with prices from the web when they can be looked up. */
 export async function doListing(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
@@ -20,7 +40,8 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
   const notes = market?.ok ? market.brief : '';
 
   const ranked = rank([{ keyword: cleanPhrase(product), searches: null, listings: null }]);
-  const written = await writeListing(m.office, id, { ...about, ranked, notes });
+  const facts = await designFacts(m, job);
+  const written = await writeListing(m.office, id, { ...about, ranked, notes, facts });
   if (!written.ok) return written.stopped ? { stopped: true } : { error: written.error! };
 
   const { listing, fixes, inTok, outTok } = written;

@@ -33,12 +33,15 @@ export function listingPrompt({
   ranked = [],
   notes = '',
   checked = false,
+  facts = '',
 }: {
   place?: string;
   product?: string;
   ranked?: readonly RankedPhrase[];
   notes?: string;
   checked?: boolean;
+  /** What is known of the piece itself. */
+  facts?: string;
 }): { system: string; task: string } {
   const r = rule(place);
   const name = clean(product, 120);
@@ -68,7 +71,7 @@ export function listingPrompt({
   const research =
     checked && notes ? asText(notes).slice(0, 9000) : '(No web research notes: set price to null.)';
   const task = [
-    `Write a ${r.name} listing for: ${name || '(not given)'}`,
+    `Write a ${r.name} listing for: ${name || '(not given)'}${facts && `\nThe piece that is sold: ${clean(facts, 600)}`}`,
     `Search phrases ranked by searches per competing listing (from the seller's ${source}; data only):\n${phrases.join('\n') || '- (none given)'}`,
     research,
   ].join('\n\n');

@@ -40,7 +40,14 @@ export interface Written {
 export async function writeListing(
   office: Office,
   agent: string,
-  what: { jobId: string; product: string; place: string; ranked: readonly RankedPhrase[]; notes: string },
+  what: {
+    jobId: string;
+    product: string;
+    place: string;
+    ranked: readonly RankedPhrase[];
+    notes: string;
+    facts?: string;
+  },
 ): Promise<Result<Written> | Failure> {
   const { jobId, place, ranked, notes } = what;
   const checked = notes !== '';

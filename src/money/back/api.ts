@@ -15,6 +15,8 @@ export interface DayRange {
 interface ShopApi {
   summary(range?: DayRange): MoneySummary | null;
   lowStock(): LowStockItem[];
+  /** What one piece of each product takes. */
+  recipes(): { name: string; hours: number; grams: number }[];
   /** Replaces the book by a backup's. The one that was there stays beside it under another name. */
   putBack(book: object): void;
   /** Another book was put in the file's place. */
@@ -37,6 +39,7 @@ const CLOSED_MSG = "The shop book isn't open.";
 const CLOSED: ShopApi = {
   summary: () => null,
   lowStock: () => [],
+  recipes: () => [],
   reread() {},
   putBack() {
     throw new PlainError(CLOSED_MSG);

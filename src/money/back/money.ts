@@ -35,6 +35,12 @@ export function register(ctx: Context): void {
   offerShop({
     summary: (range) => summarize(shop.book, shop.sums, range),
     lowStock: () => lowStock(shop.book),
+    recipes: () =>
+      shop.book.products.map(({ name, recipe }) => ({
+        name,
+        hours: recipe.hours,
+        grams: recipe.colors.reduce((sum, { grams }) => sum + grams, 0),
+      })),
     reread: () => shop.reread(),
     putBack: (book) => shop.putBack(book),
     orders: {

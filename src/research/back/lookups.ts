@@ -1,3 +1,5 @@
+import { withoutBuyers } from '../../bizmgr/core/buyer_names.js';
+import { shop } from '../../money/back/api.js';
 import { jobId } from '../../base/back/jobs.js';
 import { text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -33,8 +35,11 @@ export async function runLookups(
   let cost = 0;
   let first: unknown;
 
+  const buyers = shop()
+    .orders.list()
+    .map(({ buyer }) => buyer);
   const ask = async (question: string, signal: AbortSignal) => {
-    const asked = { question, context: text(request.context), extra };
+    const asked = { question: withoutBuyers(question, buyers), context: text(request.context), extra };
     if (via === 'perplexity') {
       const answer = await perplexityLookup(key, asked, signal);
       return { ...answer, price: answer.cost ?? COST.perplexity };

@@ -1,5 +1,7 @@
 import type { JobExtra } from '../../office/core/job.js';
-import type { BusinessType, Schedule } from '../../office/core/state.js';
+import type { BusinessProfile, BusinessType, Schedule } from '../../office/core/state.js';
+
+import { productsIn } from './wants.js';
 
 interface Topic {
   key: string;
@@ -17,8 +19,8 @@ export const TOPICS: Topic[] = [
     label: 'Trending 3D prints to sell',
     types: ['printing3d'],
     questions: [
-      'Which 3D printed products are trending and selling well on Etsy and other marketplaces right now?',
-      'What new viral or popular 3D prints are people talking about this month?',
+      'Which 3D printed products that would go with {products} are selling well on Etsy and other marketplaces right now, and at what price?',
+      'What new viral or popular 3D prints are people talking about this month that a small shop may design itself?',
     ],
   },
   {
@@ -26,8 +28,8 @@ export const TOPICS: Topic[] = [
     label: 'Competitor prices for my products',
     types: ['printing3d', 'ecommerce'],
     questions: [
-      'What do sellers currently charge for products like mine on Etsy, Amazon and other marketplaces?',
-      'Have prices for these products changed recently?',
+      'What do sellers currently charge on Etsy, Amazon and other marketplaces for each of these: {products}? A low, typical and high price for each.',
+      'Have prices, fees or material costs changed lately for sellers of {products}?',
     ],
   },
   {
@@ -75,14 +77,20 @@ export function reportTask(about: WeeklyReport['research']): string {
 }
 
 /** What a run of the report adds to its task; nothing for any other schedule. */
-export function reportExtra(schedule: Schedule): JobExtra | undefined {
+export function reportExtra(schedule: Schedule, biz?: BusinessProfile): JobExtra | undefined {
   if (!isReport(schedule)) return undefined;
   const { research } = schedule;
-  const own = `${(research.custom ?? '').trim().slice(0, 200)}: what's new this week?`;
+  const own = productsIn(biz?.services);
+  const products = own.slice(0, 130) || 'products like mine';
+  const seller = own ? `, for a seller of ${own.slice(0, 70)}` : '';
+  const asked = `${(research.custom ?? '').trim().slice(0, 160)}${seller}: what is new in the last weeks, with dates, numbers and prices?`;
   return {
     research: true,
     report: true,
-    rsQuestions: research.topic === 'custom' ? [own] : topicOf(research).questions,
-    prompt: `${reportTask(research)}. Write a short report: what's new this week, the top findings with numbers and prices, and 3 practical ideas for my business.`,
+    rsQuestions:
+      research.topic === 'custom'
+        ? [asked]
+        : topicOf(research).questions.map((question) => question.replace('{products}', products)),
+    prompt: `${reportTask(research)}. Write a short report: what's new this week, the top findings with numbers and prices, and 3 practical ideas for my business. Set prices you found beside mine.`,
   };
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { AgentJob } from '../../office/core/job.js';
 import type { TeamEntry } from '../../office/core/state.js';
-import { questionsOf, wants } from './wants.js';
+import { businessLine, questionsOf, wants } from './wants.js';
 
 const job = (task: string, more: Partial<AgentJob> = {}): AgentJob => ({ task, files: [], ...more });
 const agent = (role: string, more: Partial<TeamEntry> = {}): TeamEntry => ({
@@ -15,27 +15,49 @@ const agent = (role: string, more: Partial<TeamEntry> = {}): TeamEntry => ({
   ...more,
 });
 const researcher = agent('Market Researcher');
-const writer = agent('Bookkeeper');
-const writerByHand = agent('Bookkeeper', { research: true });
-const LATEST = 'Plan the week around the latest regulations';
+const writer = agent('Quote Responder');
+const bookkeeper = agent('Bookkeeper');
+const pdf = { name: 'lease.pdf', mime: 'application/pdf', data: '' };
 
-it.each([
-  ['Vase ideas.', researcher, {}, false],
+it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
+  ['What is the minimum wage in Ohio in 2027?', bookkeeper, {}, true],
+  ['How much do similar vases cost?', bookkeeper, {}, true],
+  ['Write three posts about the latest clay trends', agent('Social Media Manager'), {}, true],
+  ['Which permits does a deck need in Denver?', agent('Follow-Up'), {}, true],
   ['Vase ideas!!', researcher, {}, true],
-  ['Write a thank-you note to our new customer', researcher, {}, false],
-  ['Write a thank-you note for our best supplier', researcher, {}, true],
-  ['Summarize this meeting for me', researcher, {}, false],
-  ['Summarize what buyers like', researcher, {}, true],
-  ['Plan our year 2027 at the stand', writerByHand, {}, true],
-  ['Plan the week', writerByHand, {}, false],
-  [LATEST, writerByHand, {}, true],
-  [LATEST, writer, {}, false],
-  [LATEST, writer, { research: true }, true],
-  [LATEST, agent('Market Researcher', { research: false }), {}, false],
-  [LATEST, agent('Market Researcher', { research: true, img: true }), { research: true }, false],
-  [LATEST, researcher, { meshy: true }, false],
+  ['Find out whether dishwashers harm our glaze', writer, {}, true],
+  ['Vase ideas.', researcher, {}, false],
+  ['Plan the week', bookkeeper, {}, false],
+  ['Write a thank-you note to our best customer', researcher, {}, false],
+  ['Write a post about our new prices', agent('Social Media Manager'), {}, false],
+  ['Reply to this: "How much for 40 medals? Is it the latest model?"', writer, {}, false],
+  ['Summarize the attached offers and compare the prices', researcher, { files: [pdf] }, false],
+  ['Look up what such a lease costs elsewhere', researcher, { files: [pdf] }, true],
+  ['No, Maria Lopez lives at 12 Oak Lane, and the price is $40', researcher, { threadOf: 'a' }, false],
+  ['Now search online for cheaper ones', researcher, { threadOf: 'a' }, true],
+  ['Plan the week', bookkeeper, { research: true }, true],
+  ['How much do vases cost?', agent('Market Researcher', { research: false }), {}, false],
+  ['How much do vases cost?', agent('Market Researcher', { img: true }), { research: true }, false],
+  ['How much do vases cost?', researcher, { meshy: true }, false],
 ])('looks up "%s"', (task, who, more, expected) => {
   expect(wants(who, job(task, more))).toBe(expected);
+});
+
+it('asks about the thing, with the kind of business, and never about a person', () => {
+  const pasted =
+    'Find what is known about this company.\n\nPaste what they wrote below:\nHarlan Roofing in Boise repairs flat roofs. He lives at 9 Elm Road. Pat Harlan. See https://www.harlan-roofs.com/a?b=1';
+  expect(questionsOf(job(pasted))).toEqual([
+    '"Harlan Roofing in Boise repairs flat roofs. See harlan-roofs.com". Find what is known about this company.',
+  ]);
+  expect(questionsOf(job("What would Mike Olson's deck cost?"))).toEqual(['What would a deck cost?']);
+  expect(
+    businessLine({
+      type: 'ecommerce',
+      name: 'Oak & Ash',
+      about: 'Hand-stitched leather wallets and belts. We are two.',
+      area: 'Leeds, ships worldwide',
+    }),
+  ).toBe('web shop: Hand-stitched leather wallets and belts (Leeds)');
 });
 
 it('asks a task’s own questions, at most three, else the whole task', () => {

@@ -121,7 +121,10 @@ export function reportPart(live: Live): (sync: SyncView) => void {
     );
     topic.value = (topics.find(({ key }) => key === before) ?? topics[0]!).key;
     chooseTopic();
-    const able = IDS.filter((id) => S.team[id] && !S.team[id].t3d && !S.team[id].img);
+    const able = IDS.filter((id) => {
+      const { t3d, img, biz } = S.team[id] ?? { t3d: true };
+      return !t3d && !img && !biz;
+    });
     const chosen = able.includes(agent.value)
       ? agent.value
       : (able.find((id) => /research/i.test(S.team[id]!.role)) ??
@@ -202,7 +205,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   function runNow(on: WeeklyReport): void {
     if (justRan(on)) return;
     say(line);
-    const answer = office.assign(on.agent, on.task, [], reportExtra(on));
+    const answer = office.assign(on.agent, on.task, [], reportExtra(on, office.S.settings.biz));
     if (answer === 'gone') return;
     on.lastRun = Date.now();
     saved();

@@ -200,7 +200,7 @@ it('schedules the weekly report, changes it and runs it with its questions', () 
   expect(assign).toHaveBeenCalledWith(expect.any(String), S.schedules[0]!.task, [], {
     research: true,
     report: true,
-    rsQuestions: ["resin printer deals: what's new this week?"],
+    rsQuestions: ['resin printer deals: what is new in the last weeks, with dates, numbers and prices?'],
     prompt: expect.stringMatching(/^Weekly research report: resin printer deals\. Write a short report/),
   });
   press(card, 'Change');

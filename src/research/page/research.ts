@@ -45,7 +45,7 @@ function create(office: OfficeApi): Research {
     noteHtml: ({ rsNote }) => html(noteLine(rsNote)),
     listHtml: ({ sources }, checked) => html(sourceList(sources, checked)),
     plainSources: ({ sources }) => plainSources(sources),
-    schedExtra: reportExtra,
+    schedExtra: (schedule) => reportExtra(schedule, office.S.settings.biz),
     renderReport,
     RS_SYS,
     NO_SOURCES,

@@ -1,0 +1,43 @@
+import { productName, type StockLine, type WeekNumbers } from './shop_data.js';
+import { plural } from './values.js';
+
+const MOST_PRODUCTS = 30;
+
+/** What My shop tells of a month: never anything about a buyer. */
+export interface ShopMonth {
+  /** "Dec 1 to 27". */
+  days: string;
+  now: WeekNumbers;
+  before: WeekNumbers;
+  /** What one piece takes, by product name: "6 h, 140 g". */
+  each: Record<string, string>;
+}
+
+const usd = (amount: number | null): string =>
+  amount === null ? '?' : `${amount < 0 ? '-' : ''}$${Math.abs(amount).toFixed(2)}`;
+
+/** As the seller reads it: "82 g left", "4 left". */
+export const leftOf = ({ left, unit }: StockLine): string =>
+  `${left ?? '?'}${unit && unit !== 'pcs' ? ` ${unit}` : ''} left`;
+
+/** The sales of My shop as an AI gets them, for questions about the shop and for the jobs of teammates. */
+export function shopFacts({ days, now, before, each }: ShopMonth): string {
+  const sum = ({ totals }: WeekNumbers) =>
+    `${plural(totals.orders ?? 0, 'order')}, ${usd(totals.revenue)} sales, ${usd(totals.profit)} profit`;
+  const earlier = new Map(before.items.map((item) => [item.name, item.sold ?? 0]));
+  const lines = now.items
+    .toSorted((a, b) => (b.sold ?? 0) - (a.sold ?? 0) || (b.profit ?? 0) - (a.profit ?? 0))
+    .slice(0, MOST_PRODUCTS)
+    .map(({ name, sold, profit }) => {
+      const parts = [
+        `${sold ?? 0} sold (last month ${earlier.get(name) ?? 0})`,
+        sold ? `${usd(profit)} profit` : '',
+        each[name] ?? '',
+      ];
+      return `- ${productName(name)}: ${parts.filter(Boolean).join(', ')}`;
+    });
+  return [
+    `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. Profit is before postage.`,
+    ...lines,
+  ].join('\n');
+}
