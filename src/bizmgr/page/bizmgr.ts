@@ -11,7 +11,7 @@ import { planBody } from './plan_body.js';
 import { changeCard } from './cards.js';
 import { productBody } from './product_body.js';
 import { run, usesAi } from './run.js';
-import { boot, comesAgain, leave, offerToGo, sched } from './turning.js';
+import { boot, comesAgain, leave, newType, sched } from './turning.js';
 
 function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
   const m = new Manager(office);
@@ -45,7 +45,7 @@ function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
     if (type === biz.type) return;
     type = biz.type;
     // After the dialog in which it was changed has closed.
-    queueMicrotask(() => void offerToGo(m));
+    queueMicrotask(() => void newType(m));
   });
 
   return {

@@ -7,7 +7,7 @@ import { press } from '../../base/page/kit/drawn.js';
 import { fieldOf } from '../../base/page/kit/form.js';
 import { news } from '../../base/page/kit/news.js';
 import { clean } from '../../kwresearch/core/kwrules.js';
-import { fmtTime } from '../../office/core/schedule.js';
+import { fmtTime, whenText } from '../../office/core/schedule.js';
 import { capLeft } from '../core/jobs.js';
 import { isTime } from '../core/settings.js';
 import { doIt } from './do_it.js';
@@ -115,15 +115,22 @@ function makeBox(m: Manager): () => void {
     );
   }
 
+  /** The Schedule tab may have changed it, or taken it away. */
+  function comes(): string {
+    const plan = m.office.S.schedules.find(({ agent, biz }) => agent === MANAGER && biz === 'plan');
+    if (!plan) return 'Comes only when you ask for it. To have it every day again, save its time below.';
+    return plan.paused
+      ? 'Paused in your schedule. Make one now if you like.'
+      : `Comes ${whenText(plan)
+          .replace(/^Every/, 'every')
+          .replace(/^Weekdays/, 'on weekdays')}. Make one now if you like.`;
+  }
+
   function cards(): Drawn {
     return [
       el(
         'section.card.warn.biz-row',
-        el(
-          'div.grow',
-          el('h3', "Today's plan"),
-          el('p', `Comes every day at ${fmtTime(m.settings.time)}. Make one now if you like.`),
-        ),
+        el('div.grow', el('h3', "Today's plan"), el('p', comes())),
         press("Make today's plan now", planNow, 'primary big'),
       ),
       el(

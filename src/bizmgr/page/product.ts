@@ -1,3 +1,4 @@
+import { jobKey } from '../core/plan.js';
 import { sysText } from '../../base/core/system_words.js';
 import { MANAGER } from '../../office/core/desks.js';
 import { clean } from '../../kwresearch/core/kwrules.js';
@@ -62,7 +63,11 @@ export async function doDesign(m: Manager, id: string, job: RunningJob): Promise
 function writeFor(m: Manager, card: string, product: string): 'gone' | 'queued' | 'started' {
   const answer = m.office.assign(m.writer, `Etsy listing: ${product}`, [], {
     biz: 'listing',
-    bizFor: { product, card },
+    bizFor: {
+      product,
+      card,
+      log: { title: `Listing: ${product}`, job: jobKey({ type: 'listing', product }) },
+    },
   });
   changeCard(m, card, {});
   return answer;

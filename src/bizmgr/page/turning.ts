@@ -81,9 +81,14 @@ export function turnOff(m: Manager): boolean {
   return true;
 }
 
-/** The business is of another type now, whose day it can't plan: the owner is asked whether it may go. */
-export async function offerToGo(m: Manager): Promise<void> {
-  if (!m.settings.on || m.allowedHere) return;
+/** The business is of another type now. Where its day can't be planned, the owner is asked whether it may go. */
+export async function newType(m: Manager): Promise<void> {
+  if (!m.settings.on) return;
+  if (m.allowedHere) {
+    m.office.enableHire(MANAGER, true);
+    m.office.changed('agents', 'team', 'inbox');
+    return;
+  }
   const sure = await m.office.confirm({
     title: 'Turn off the Business Manager?',
     text:

@@ -246,6 +246,9 @@ describe('a listing from the AI', () => {
     ['Most ask $15 to 30, some $9.99.', 'USD', [12, 30]],
     ['Between 20 and 35 USD', 'USD', [20, 35]],
     ['**€14,50**–€1,200', 'EUR', [14.5, 40]],
+    ['Sellers ask 14 to 25 US dollars.', 'USD', [14, 25]],
+    ['|Shop|Price (USD)|\n|-|-:|\n|A|14.50|\n|B|16 - 30|', 'USD', [14.5, 30]],
+    ['Price (USD): 15 to 20', 'USD', [15, 20]],
     ['From $60 on.', 'USD', null],
     ['30 mm tall, 4.8 stars, €20', 'USD', null],
   ])('of an estimate of 12 to 40, %j bears out %s %j', (notes, currency, range) => {

@@ -1,3 +1,4 @@
+import { markdown, plainOf } from '../../base/core/markdown.js';
 import { objectIn, own } from '../../base/core/ai_json.js';
 import { rule } from '../../base/core/markets.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
@@ -116,20 +117,37 @@ export function cleanPrice(value: unknown): PriceEstimate | null {
   };
 }
 
-const DOLLARS = String.raw`(?:(?:US|CA?|AU?)?\$|\b(?:USD|CAD|AUD)\b|\bdollars?\b)`;
+const DOLLARS = String.raw`(?:(?:US|CA?|AU?)?\$|\b(?:USD|CAD|AUD)\b|\b(?:(?:US|U\.S\.|American|Canadian|Australian)\s)?dollars?\b)`;
 const MONEY: Readonly<Record<string, string>> = {
   EUR: String.raw`(?:€|\bEUR\b|\beuros?\b)`,
   GBP: String.raw`(?:£|\bGBP\b)`,
 };
+
+/** The cells under "Price (USD)", each with the sign that stands above them. */
+function columnsOf(text: string, sign: RegExp): string[] {
+  return markdown(text).flatMap((block) => {
+    if (block.kind !== 'table') return [];
+    const [head = [], ...rows] = block.rows.map((row) => row.map(plainOf));
+    return head.flatMap((name, column) => {
+      const named = sign.exec(name)?.[0];
+      return named ? rows.map((row) => `${named} ${row[column]}`) : [];
+    });
+  });
+}
 
 /** The amounts that a text names in a currency: "$18", "15 to 30 USD", "€12,50". */
 function amountsIn(text: string, currency: string): number[] {
   const sign = MONEY[currency] ?? DOLLARS;
   const one = String.raw`(\d[\d,]*(?:\.\d+)?)`;
   const to = String.raw`\s?(?:-|–|—|to|and)\s?`;
-  const found = text.matchAll(
-    new RegExp(`${sign}\\s?${one}(?:${to}${sign}?\\s?${one})?|${one}(?:${to}${one})?\\s?${sign}`, 'gi'),
-  );
+  const found = [text, ...columnsOf(text, new RegExp(sign, 'i'))]
+    .join('\n')
+    .matchAll(
+      new RegExp(
+        `${sign}[):]{0,2}\\s?${one}(?:${to}${sign}?\\s?${one})?|${one}(?:${to}${one})?\\s?${sign}`,
+        'gi',
+      ),
+    );
   return [...found]
     .flatMap(([, ...numbers]) => numbers)
     .filter((number) => number !== undefined)

@@ -1,4 +1,5 @@
 import { el, markup, type Drawn } from '../../base/page/draw.js';
+import { shortDate } from '../../base/core/dates.js';
 import { uid } from '../../base/core/uid.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { card } from '../../base/page/kit/places.js';
@@ -22,10 +23,10 @@ function phrases(): Drawn {
   const { name, insights } = rule(ST.place);
   const ranked = ranking();
   const rated = ranked.some(({ per100 }) => per100 !== null);
-  const about = !insights
-    ? `${name} doesn't share search numbers like Etsy does, so your phrases are used in the order you typed them.`
-    : rated
-      ? 'Ranked by searches per competing listing: more searches for each listing means buyers are more likely to find yours.'
+  const about = rated
+    ? `Ranked by ${insights ? '' : "Etsy's "}searches per competing listing: more searches for each listing means buyers are more likely to find yours.`
+    : !insights
+      ? `${name} doesn't share search numbers like Etsy does, so your phrases are used in the order you typed them.`
       : "No Etsy numbers yet, so these aren't ranked. Go Back to add them, or carry on.";
   if (!ranked.length)
     return card(
@@ -132,21 +133,30 @@ function waiting(found: Exclude<MarketCheck, { state: 'ok' }> | null): Drawn {
 function answers(found: Extract<MarketCheck, { state: 'ok' }>): Drawn {
   const { name } = rule(ST.place);
   return [
-    found.answers.map(({ text }, i) =>
+    found.answers.map(({ question, text }, i) =>
       el(
         'div',
         { key: i },
-        el('h4', i === 0 ? 'Prices (estimates)' : 'What buyers look for'),
+        el('h4', aboutPrices(question ?? '', i) ? 'Prices (estimates)' : 'What buyers look for'),
         markup(mdHtml(text.slice(0, 3000)), 'div.md'),
       ),
     ),
     markup(neighbours.research?.listHtml(found)),
+    el(
+      'div.row',
+      found.at && el('span.hint', `Looked up ${shortDate(found.at)}`),
+      press('Look again', () => void check(true), 'small'),
+    ),
     el(
       'p.hint',
       `Prices are estimates from websites, not ${name}'s own numbers. Sales of single listings aren't shown: they can't be known without ${name}'s data.`,
     ),
   ];
 }
+
+/** One of the two questions may have found nothing. */
+const aboutPrices = (question: string, i: number): boolean =>
+  question ? /charge|price/i.test(question) : i === 0;
 
 /** Looks prices up once for each product and marketplace. Off or failed, it may be another matter the next time. */
 export async function check(again = false): Promise<void> {
@@ -186,7 +196,14 @@ async function look(jobId: string): Promise<MarketCheck> {
   });
   const found = await checkMarket(office, agent, { jobId, product, place }).finally(done);
   void neighbours.research.refresh();
-  if (found.ok) return { state: 'ok', brief: found.brief, sources: found.sources, answers: found.answers };
+  if (found.ok)
+    return {
+      state: 'ok',
+      brief: found.brief,
+      sources: found.sources,
+      answers: found.answers,
+      at: Date.now(),
+    };
   if (found.reason === 'off') return { state: 'off' };
   return {
     state: 'error',

@@ -19,7 +19,13 @@ export const STEPS: Record<Step, string> = {
 export type MarketCheck =
   | { state: 'busy' | 'off' }
   | { state: 'error'; error: string }
-  | { state: 'ok'; brief: string; sources: ResearchSource[]; answers: { text: string }[] };
+  | {
+      state: 'ok';
+      brief: string;
+      sources: ResearchSource[];
+      answers: { question?: string; text: string }[];
+      at?: number;
+    };
 
 /** What the owner has typed and found so far: neither closing the dialog nor the page's end loses it. */
 export const ST = {

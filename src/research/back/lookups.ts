@@ -79,7 +79,7 @@ export async function runLookups(
       cost: cents(cost),
       brief: notes,
       sources,
-      answers: answered.map((answer) => ({ text: withoutCites(answer.text) })),
+      answers: answered.map(({ question, text }) => ({ question, text: withoutCites(text) })),
     };
   });
 }

@@ -53,7 +53,7 @@ export type LookupResult =
       /** Numbered in the brief by their place here. */
       sources: ResearchSource[];
       /** For showing, one for each lookup that answered. */
-      answers: { text: string }[];
+      answers: { question: string; text: string }[];
     }
   | LookupFailure;
 

@@ -16,7 +16,7 @@ export type Kind = 'managed' | 'model' | 'picture' | 'text';
 /** What an agent makes of a job. */
 export function kindOf(id: string, job: JobExtra): Kind {
   const me = S.team[id];
-  if (job.biz || (me?.biz && !job.threadOf)) return 'managed';
+  if (job.biz || (me?.biz && !job.threadOf && !job.report)) return 'managed';
   if (me?.t3d || job.t3d || job.meshy) return 'model';
   return me?.img ? 'picture' : 'text';
 }
@@ -48,7 +48,10 @@ export function whyNotWork(
     return 'The result that this is about was removed from your inbox.';
   const kind = kindOf(id, extra);
   // Its rules are the manager's own, and half of its jobs cost nothing.
-  if (kind === 'managed') return '';
+  if (kind === 'managed')
+    return files.length > 0
+      ? `${agent.name} can't read attached files. Give this task to another agent, or paste the text into it.`
+      : '';
   const provider = provOf(id);
   const runsOn = { provider, model: S.settings.model[provider] };
   const { name } = agent;
