@@ -48,7 +48,13 @@ def tucked(fig, rows, tail=False):
                 cover = np.minimum(cover, np.bincount(a, cover[b], len(cover)) / count)
             shift = -normal * (deep * cover * may)[:, None]
             if garments[i]:
-                outer = [t for t, one in zip(trees[i + 1 :], garments[i + 1 :]) if one]
+                # A shirt hangs over what ends at the waist.
+                middle = (s.points[:, 2].min() + s.points[:, 2].max()) / 2
+                outer = [
+                    trees[j]
+                    for j in range(i + 1, len(rows))
+                    if garments[j] and shapes[j].points[:, 2].max() > middle
+                ]
                 shift = under(fig, s.points + shift, outer, a, b) - s.points
         if i == 0 and tail:
             shift = shift + thinner(fig, o, s.points)
@@ -92,7 +98,7 @@ def under(fig, P, outer, a, b):
             if at is not None and np.dot(normal, n) > 0:
                 deep[k] = far + UNDER
                 break
-    # A shirt slopes into the trousers, or their edge would make teeth in it; never deeper than the skin.
+    # It slopes in, or the other one's edge would make teeth in it; never deeper than the skin.
     most = np.maximum(deep, fig.field(P) + 0.5 * SKIN)
     count = np.maximum(np.bincount(a, minlength=len(P)), 1)
     for _ in range(SLOPING):
