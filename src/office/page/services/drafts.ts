@@ -1,8 +1,7 @@
 import type { InboxItem } from '../../core/state.js';
 
 /**
- * The owner's new models before their first save, and those opened from the Models folder, by uid: in neither the Inbox
- * nor the saved office. The back end
+ * The owner's new models before their first save, by uid: in neither the Inbox nor the saved office. The back end
  * clears away the folders of those that a closed page left behind.
  */
 export const DRAFTS = new Map<string, InboxItem>();

@@ -69,14 +69,19 @@ function folder(model: FoundModel, more: () => void): ListedModel {
   };
 }
 
-/** Like a new model it joins the Inbox with its next save. */
+function join(item: InboxItem): void {
+  S.inbox = [item, ...S.inbox];
+  void trimInbox();
+  save();
+  changed('inbox');
+}
+
+/** Like the owner's own 3D file it joins the Inbox when it is opened: photos, phones and the Studio look there. */
 function fromFolder(glb: string): InboxItem | undefined {
-  const open = [...DRAFTS.values()].find((item) => item.model?.glb === glb);
-  if (open) return open;
   const model = foundModels(() => {}).find(({ files }) => files.glb === glb);
   if (!model) return undefined;
-  const { task, at, version, files } = model;
-  const item = newItem(designerId(), { task, files: [] }, at, {
+  const { task, version, files } = model;
+  const item = newItem(designerId(), { task, files: [] }, Date.now(), {
     by: 'you',
     kind: '3d',
     thumb: thumbFor(model, () => {}),
@@ -85,7 +90,7 @@ function fromFolder(glb: string): InboxItem | undefined {
     cost: 0,
     status: 'approved',
   });
-  DRAFTS.set(item.uid, item);
+  join(item);
   return item;
 }
 
@@ -106,7 +111,8 @@ const models = {
   },
 
   async open(id: string): Promise<Result> {
-    const item = S.inbox.find((other) => other.uid === id) ?? DRAFTS.get(id) ?? fromFolder(id);
+    const inInbox = S.inbox.find(({ uid, model }) => uid === id || model?.glb === id);
+    const item = inInbox ?? DRAFTS.get(id) ?? fromFolder(id);
     if (!item) return { ok: false, error: 'That model was removed from your inbox.' };
     const role = item.by === 'you' ? '' : (S.team[item.id]?.role ?? '');
     const shown = await neighbours.workshop?.view?.({ ...item, name: byName(item), role, pic: byPic(item) });
@@ -131,10 +137,7 @@ const models = {
       DRAFTS.set(item.uid, item);
       return item.uid;
     }
-    S.inbox = [item, ...S.inbox];
-    void trimInbox();
-    save();
-    changed('inbox');
+    join(item);
     return item.uid;
   },
 

@@ -59,6 +59,8 @@ test('lists the newest 80 models, with safe pictures only, and those that only l
   neighbours.workshop = { view };
   expect(await PLM_MODELS.open(newest!.uid)).toEqual({ ok: true });
   expect(view.mock.lastCall).toMatchObject([{ task: 'Archived lamp', by: 'you', model: lamp }]);
+  // Photos, phones and the Studio find it in the Inbox.
+  expect(S.inbox[0]).toMatchObject({ by: 'you', model: lamp });
 });
 
 test('a new model joins the Inbox with its first save, and a dropped one never', async () => {
