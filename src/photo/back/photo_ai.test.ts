@@ -111,6 +111,26 @@ it.each<[string, Setting, object, string]>([
   expect(await pc.afterRestart()).toBe(usual);
 });
 
+it("doesn't choose 'Best edges' again where it took Pelmora along, or was stopped after a long wait", async () => {
+  let began = () => {};
+  const running = new Promise<void>((done) => (began = done));
+  const pc = await computer({ best: () => (began(), undefined) });
+  void pc.run().catch(() => {});
+  await running;
+  expect(await pc.usual()).toBe(BEST);
+  expect(await pc.afterRestart()).toBe(FAST);
+
+  const slow = await computer({
+    best(stop) {
+      vi.spyOn(Date, 'now').mockReturnValue(Date.now() + 120_000);
+      stop();
+    },
+  });
+  await expect(slow.run()).rejects.toMatchObject({ stopped: true });
+  vi.restoreAllMocks();
+  expect(await slow.afterRestart()).toBe(FAST);
+});
+
 it("goes on when the large download fails, and doesn't ask for it again before the next start", async () => {
   const pc = await computer({ refused: BEST });
   expect((await pc.run()).summary).toContain("'Best edges' couldn't be downloaded");

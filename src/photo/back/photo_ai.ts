@@ -54,6 +54,9 @@ type Context = Pick<ModuleContext, 'app' | 'DATA' | 'log' | 'readJSON' | 'writeJ
 const MB = 1_000_000;
 const SAY_EVERY = 400;
 const PROBE_MS = 30_000;
+/** 'Best edges' without a word, and the owner's own patience. */
+const HANGS = 240_000;
+const TOO_SLOW = 90_000;
 
 const SOON = {
   enlarge: "The photo enlarger is coming soon, in a free update. There's nothing to download for it yet.",
@@ -77,6 +80,7 @@ export class PhotoAi {
   private device: Promise<AiDevice> | undefined;
   /** 'Best edges' failed, or couldn't be downloaded, since Pelmora started. */
   private gaveWay = false;
+  private runsBest = false;
 
   constructor(
     private readonly ctx: Context,
@@ -153,7 +157,9 @@ export class PhotoAi {
   }
 
   private failedHere(): boolean {
-    return this.gaveWay || fields(this.ctx.readJSON(LEARNED, {})).bestFailed === true;
+    const { bestFailed, bestRuns } = fields(this.ctx.readJSON(LEARNED, {}));
+    // A run that is still noted, and isn't this one's, ended with Pelmora or the whole computer.
+    return this.gaveWay || bestFailed === true || (bestRuns === true && !this.runsBest);
   }
 
   /** Hands the rest of a job from 'Best edges' to the fast model. */
@@ -162,9 +168,9 @@ export class PhotoAi {
     Object.assign(choice, { model: choice.spare, spare: null, notice });
   }
 
-  private rememberFailure(): void {
+  private remember(learned: { bestFailed?: true; bestRuns?: true }): void {
     try {
-      this.ctx.writeJSON(LEARNED, { bestFailed: true });
+      this.ctx.writeJSON(LEARNED, learned);
     } catch (error) {
       // A full disk or a held file is no reason to end the job.
       this.ctx.log('photo', LEARNED.name, error);
@@ -219,13 +225,20 @@ export class PhotoAi {
     const work = { op: 'cutout' as const, input, ...this.tools(choice), opts };
     const { spare } = choice;
     if (!spare) return this.runOne(work, job);
+    const began = Date.now();
+    this.runsBest = true;
+    this.remember({ bestRuns: true });
     try {
-      return await this.runOne(work, job, true);
+      const made = await this.runOne(work, job, true);
+      this.remember({});
+      return made;
     } catch (error) {
+      // Nobody waits that long for a photo and then wants the same again.
+      this.remember(wasStopped(error) && Date.now() - began > TOO_SLOW ? { bestFailed: true } : {});
       if (wasStopped(error)) throw error;
       this.ctx.log('photo', choice.model, error);
       const failed = () => {
-        this.rememberFailure();
+        this.remember({ bestFailed: true });
         this.giveWay(choice, FAILED);
       };
       // An empty mask is the model's fault only when the fast one finds a product in the same photo.
@@ -238,6 +251,8 @@ export class PhotoAi {
       const made = await this.runOne({ ...work, model: this.packs.modelInfo(spare), rt }, job);
       if (blameless) failed();
       return made;
+    } finally {
+      this.runsBest = false;
     }
   }
 
@@ -260,7 +275,12 @@ export class PhotoAi {
     { say, signal }: AiJobContext,
     heavy = false,
   ): Promise<Made> {
-    const { files, stats } = await this.page.call(work, { signal, onProgress: say, heavy });
+    const { files, stats } = await this.page.call(work, {
+      signal,
+      onProgress: say,
+      heavy,
+      ...(heavy && { idleMs: HANGS }),
+    });
     return {
       files: files.filter(({ name, data }) => /^[a-z]+\.(png|jpg)$/.test(name) && data.length > 0),
       stats,

@@ -25,6 +25,7 @@ const EDGES = 1200;
 /** What counts as product, and how little of it is none. */
 const SOLID = 24;
 const LEAST_AREA = 64;
+const WHOLE = 225;
 /** Marketplaces take photos under 1 MB best. */
 const MOST_BYTES = 1000 * 1024;
 const QUALITIES = [0.92, 0.86, 0.8, 0.72];
@@ -54,8 +55,10 @@ export async function cutout(job: CutoutJob, say: (text: string) => void): Promi
 
   say('Cutting it out');
   const mask = toMask(found, sw * sh, post ?? 'minmax');
-  // A graphics card that gave up answers zeros, which would make the whole photo half see-through.
-  if (mask.every((alpha) => Math.abs(alpha - mask[0]!) < SOLID)) throw new PlainError(NOTHING);
+  // A graphics card that gave up answers zeros, which would make the whole photo half see-through. A photo that is all
+  // product is just as even, but solid.
+  if (mask[0]! < WHOLE && mask.every((alpha) => Math.abs(alpha - mask[0]!) < SOLID))
+    throw new PlainError(NOTHING);
   dropCrumbs(mask, sw, sh);
   const box = cut(photo, mask, sw, sh);
   const around = padBox(box, W, H, 0.02);
