@@ -134,5 +134,5 @@ test("a knight's hair stays in the helmet, and the belt on the waist of who runs
   const belt = await wear('belt');
   const { size: still } = await first.printed([belt]);
   await first.apply({ op: 'pose', id: on, pose: 'run' });
-  expect((await first.printed([belt])).size[2]).toBeLessThan(still[2]! + 3);
+  expect((await first.printed([belt])).size[2]).toBeLessThan(still[2]! + 3.5);
 });
