@@ -224,7 +224,6 @@ async function folderOf(
   const opts = cutoutOptions(values);
   const total = batch.files.length;
   const photos = join(dir, 'photos');
-  mkdirSync(photos, { recursive: true });
   const nameFor = namer();
   const failed: string[] = [];
   const files: RecipeFile[] = [];
@@ -234,9 +233,15 @@ async function folderOf(
     if (job.signal.aborted) throw stopError();
     const file = basename(path);
     job.say(`Photo ${i + 1} of ${total}: ${file.slice(0, 40)}`);
+    const input = await readInput(path).catch(() => null);
+    if (!input) {
+      failed.push(file);
+      continue;
+    }
     try {
-      const { buf } = await readInput(path);
-      const made = await ai.cutout(buf, choice, opts, { ...job, say: () => {} });
+      const made = await ai.cutout(input.buf, choice, opts, { ...job, say: () => {} });
+      // Not before there is something for it: a run that makes nothing leaves no folder.
+      mkdirSync(photos, { recursive: true });
       const { photo, alone, type } = pairOf(made);
       const name = nameFor(file);
       files.push({

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -101,6 +101,8 @@ it('makes two photos of each in a folder, and names those it could not use', asy
   for (const name of ['mug 10.png', 'Mug.jpg', 'mug.png', 'mug 2.png'])
     await picture(join(folder, name), 200);
   writeFileSync(join(folder, 'broken.jpg'), 'no picture');
+  // A link that leads in a circle can't even be looked at.
+  symlinkSync(join(folder, 'round.jpg'), join(folder, 'round.jpg'));
   writeFileSync(join(folder, 'empty.png'), '');
   const folders = new PickedFolders();
   const { token, count } = folders.add(folder);

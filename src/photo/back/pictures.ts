@@ -28,14 +28,20 @@ export async function readInput(path: string): Promise<Picture> {
   return exifOrientation(buf) >= 5 ? { buf, w: h, h: w } : { buf, w, h };
 }
 
+/** One broken link, or a file that may not be read, must not cost the whole folder. */
+function isUsable(path: string): boolean {
+  try {
+    const found = statSync(path);
+    return found.isFile() && found.size > 0 && found.size <= MAX_BYTES;
+  } catch {
+    return false;
+  }
+}
+
 /** A folder's pictures as a person would order them: photo 2 before photo 10. */
 export function listFolder(folder: string): string[] {
   return readdirSync(folder)
-    .filter((name) => {
-      if (!/\.(png|jpe?g)$/i.test(name)) return false;
-      const found = statSync(join(folder, name), { throwIfNoEntry: false });
-      return found?.isFile() === true && found.size > 0 && found.size <= MAX_BYTES;
-    })
+    .filter((name) => /\.(png|jpe?g)$/i.test(name) && isUsable(join(folder, name)))
     .sort(naturally.compare)
     .map((name) => join(folder, name));
 }
