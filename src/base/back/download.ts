@@ -1,4 +1,5 @@
-import { createWriteStream, rmSync, statSync } from 'node:fs';
+import { createHash } from 'node:crypto';
+import { createReadStream, createWriteStream, rmSync, statSync } from 'node:fs';
 import { Readable, Transform } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { PlainError } from '../core/plain_error.js';
@@ -13,13 +14,19 @@ const PASSING = [408, 429];
 const NO_CONNECTION =
   /ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ENETUNREACH|EHOSTUNREACH|ENETDOWN|ECONNRESET|ETIMEDOUT|UND_ERR_CONNECT_TIMEOUT|UND_ERR_SOCKET|CERT|SSL|TLS/i;
 
-/** A large file whose length is known, and where it can be had. */
+/** A large file that is known to the byte, and where it can be had. */
 interface Download {
   urls: readonly string[];
   size: number;
+  sha256: string;
   attempts: number;
   /** What the owner reads when it can't be had. `reasons` are status codes, or "wrong file"; `last` is the latest. */
-  words: { offline: string; interrupted: string; refused(reasons: string[], last: string): string };
+  words: {
+    offline: string;
+    interrupted: string;
+    damaged: string;
+    refused(reasons: string[], last: string): string;
+  };
 }
 
 /** `why` is a member of the download's words. */
@@ -36,16 +43,41 @@ export class DownloadError extends PlainError {
 export interface DownloadOptions {
   signal: AbortSignal;
   onBytes: (present: number) => void;
+  /** All of it is there, and is being checked. */
+  onCheck?: () => void;
   /** The base wait before another try. */
   retryMs?: number;
 }
 
-/** Brings a file to its full length, going on where an earlier try stopped. */
-export async function download(
+/** Brings a file whole and undamaged. A server with a damaged copy is left out from then on. */
+export async function download(what: Download, file: string, options: DownloadOptions): Promise<void> {
+  let { urls } = what;
+  for (;;) {
+    const isFresh = length(file) === 0;
+    const from = await bring({ ...what, urls }, file, options);
+    options.onCheck?.();
+    const found = await sha256File(file);
+    if (options.signal.aborted) throw stopError();
+    if (found === what.sha256) return;
+    rmSync(file, { force: true });
+    // What an earlier try had left may have been the damaged part.
+    if (isFresh) urls = urls.filter((url) => url !== from);
+    if (urls.length === 0) throw new DownloadError('damaged', what.words.damaged);
+  }
+}
+
+export async function sha256File(path: string): Promise<string> {
+  const hash = createHash('sha256');
+  await pipeline(createReadStream(path), hash);
+  return hash.digest('hex');
+}
+
+/** Brings a file to its full length, going on where an earlier try stopped. Answers the server that sent its end. */
+async function bring(
   { urls: servers, size, attempts, words }: Download,
   file: string,
   { signal, onBytes, retryMs = 1500 }: DownloadOptions,
-): Promise<void> {
+): Promise<string | undefined> {
   const refusals = new Map<string, string>();
   let at = 0;
   let unreached = 0;
@@ -62,10 +94,9 @@ export async function download(
       if (outcome === 'again') restart();
       else if (outcome !== 'done') {
         refusals.set(servers[at]!, outcome);
-        if (refusals.size === new Set(servers).size) {
-          restart();
+        // What is here already is gone on with once they let it.
+        if (refusals.size === new Set(servers).size)
           throw new DownloadError('refused', words.refused([...new Set(refusals.values())], outcome));
-        }
         next();
       } else if (length(file) < size) throw new Error('the connection ended early');
     } catch (error) {
@@ -83,6 +114,7 @@ export async function download(
       }
     }
   }
+  return servers[at];
 }
 
 /** 'again': the partial file doesn't fit. Any other word is why the server won't do. */

@@ -28,6 +28,7 @@ interface Engine {
   ensurePinned: (onStatus?: (state: EngineState) => void, signal?: AbortSignal) => Promise<string>;
   state: () => EngineState;
   onProgress: EngineSetup['onProgress'];
+  tidy: EngineSetup['tidy'];
   pycCold: () => boolean;
 }
 
@@ -69,6 +70,7 @@ function openEngine({ data, documents, packaged, preferred }: Options): Engine {
     ensurePinned: async (onStatus, signal) => (packaged ? null : engineExe()) ?? setUp(onStatus, signal),
     state: () => (engineExe() ? { state: 'ready' } : pinned.status()),
     onProgress: pinned.onProgress,
+    tidy: pinned.tidy,
     pycCold: place.pycCold,
   };
 }
@@ -100,6 +102,7 @@ export function register(ctx: ModuleContext): void {
     preferred: () => ctx.prefs().blenderPath,
   }));
   void sweepWorkFolders(ENGINE_TEMP);
+  void mine.tidy();
   ctx.onPageReset(killSpare);
   ctx.app.onWillQuit(killSpare);
   mine.onProgress((state) => ctx.toWin(ENGINE.onEngine, state));

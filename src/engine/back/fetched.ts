@@ -46,6 +46,7 @@ export function fetchedEngine(folder = fetchedFolder(), find = () => findEngine(
     installed: () => false,
     exePath: () => '',
     status,
+    tidy: async () => {},
     onProgress(listener) {
       listeners.add(listener);
       return () => void listeners.delete(listener);

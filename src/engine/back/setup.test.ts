@@ -172,6 +172,34 @@ test('a server with another file is passed over, also when it does not say how l
   expect(none.status().state).toBe('missing');
 });
 
+test('a damaged copy on one server is passed over, and what all refuse to finish is kept', async () => {
+  const damaged = Buffer.from(archive).fill(0, 100, 200);
+  serve = (path, from, answer, request) => {
+    if (path !== '/main') return whole(path, from, answer, request);
+    answer.writeHead(200, { 'content-length': damaged.length }).end(damaged);
+  };
+  await setup(['good']).setup();
+  expect(asked).toEqual(['/main 0', '/good 0']);
+
+  const engine = setup();
+  mkdirSync(engine.root);
+  writeFileSync(engine.part, archive.subarray(0, 1000));
+  serve = refuse(403);
+  await expect(engine.setup()).rejects.toThrow('refused (error 403)');
+  expect(statSync(engine.part).size).toBe(1000);
+});
+
+test('what a set-up left that ended with Pelmora goes at the next start', async () => {
+  serve = whole;
+  const engine = setup();
+  await engine.tidy();
+  await engine.setup();
+  writeFileSync(engine.part, archive);
+  mkdirSync(join(engine.root, 'unpack-999999999'));
+  await engine.tidy();
+  expect(readdirSync(engine.root)).toEqual(['5.2.1']);
+});
+
 const PAGE = '<!doctype html><title>Just a moment</title>Prove that you are human.';
 const HTML = { 'content-type': 'text/html; charset=UTF-8' };
 test.each([

@@ -1,9 +1,7 @@
 import { sysText } from '../../base/core/system_words.js';
-import { createHash } from 'node:crypto';
-import { createReadStream, existsSync, mkdirSync, readdirSync, statfsSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, statfsSync } from 'node:fs';
 import { rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
 import { isFile } from '../../base/back/is_file.js';
 import { isRunning } from '../../base/back/is_running.js';
@@ -27,6 +25,8 @@ export interface EngineSetup {
   exePath: () => string;
   /** The program's path once it is installed. One set-up serves all who wait; it ends when all have stopped. */
   setup: (options?: { signal?: AbortSignal }) => Promise<string>;
+  /** Throws away what a set-up left that ended with Pelmora. */
+  tidy: () => Promise<void>;
   status: () => EngineState;
   /** Answers how to stop listening. */
   onProgress: (listener: (state: EngineState) => void) => () => void;
@@ -116,14 +116,9 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     const image = join(root(), `engine-${version}.${kind}`);
     const part = `${image}.part`;
     report({ state: 'downloading', pct: 0 });
-    await download(build, part, { signal, onBytes: progress(), retryMs });
+    const onCheck = () => report({ state: 'checking' });
+    await download(build, part, { signal, onBytes: progress(), onCheck, retryMs });
     if (signal.aborted) throw stopError();
-
-    report({ state: 'checking' });
-    if ((await digest(part)) !== build.sha256) {
-      await rm(part, { force: true });
-      throw new PlainError('The 3D engine download was damaged. Try again.');
-    }
 
     report({ state: 'unpacking' });
     const unpack = join(root(), `unpack-${process.pid}`);
@@ -138,12 +133,19 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     await whileHeld(() => rm(home(), { recursive: true, force: true }), PATIENT);
     await whileHeld(() => rename(join(unpack, build.folder), home()), PATIENT);
     await writeFile(join(home(), '.ready'), version);
-    // The engine is there: what can't be thrown away now goes at the next set-up.
-    const old = readdirSync(root()).filter((name) => /^\d+\.\d+\.\d+$/.test(name) && name !== version);
-    for (const left of [unpack, part, ...old.map((name) => join(root(), name))])
-      await rm(left, { recursive: true, force: true }).catch(() => {});
+    await tidy();
     report({ state: 'ready' });
     return exePath();
+  }
+
+  /** Once the engine is there, nothing else in its folder is of use. What can't be thrown away now goes another time. */
+  async function tidy(): Promise<void> {
+    if (!installed()) return;
+    await sweepUnpacked(root(), process.pid).catch(() => {});
+    const old = readdirSync(root()).filter(
+      (name) => /^(?:\d+\.\d+\.\d+|engine-\d.*)$/.test(name) && name !== version,
+    );
+    for (const name of old) await rm(join(root(), name), { recursive: true, force: true }).catch(() => {});
   }
 
   function progress(): (present: number) => void {
@@ -167,6 +169,7 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
     installed,
     exePath,
     setup,
+    tidy,
     status() {
       if (installed()) return { state: 'ready' };
       if (running) return last;
@@ -180,17 +183,12 @@ export function engineSetup({ root, build, freeSpace = free, retryMs }: Options)
 }
 
 /** A set-up that was cut off leaves over a gigabyte behind. */
-async function sweepUnpacked(root: string): Promise<void> {
+async function sweepUnpacked(root: string, done?: number): Promise<void> {
   for (const name of readdirSync(root)) {
     const pid = /^unpack-(\d+)$/.exec(name)?.[1];
-    if (pid && !isRunning(Number(pid))) await rm(join(root, name), { recursive: true, force: true });
+    if (pid && (Number(pid) === done || !isRunning(Number(pid))))
+      await rm(join(root, name), { recursive: true, force: true });
   }
-}
-
-async function digest(file: string): Promise<string> {
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(file), hash);
-  return hash.digest('hex');
 }
 
 function inWords(error: unknown, root: string): Error {

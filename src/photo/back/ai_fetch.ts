@@ -1,11 +1,8 @@
-import { createHash } from 'node:crypto';
-import { createReadStream, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { readFileSync, statSync, writeFileSync } from 'node:fs';
 import { mkdir, rename, statfs } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
 import { download, DownloadError, length } from '../../base/back/download.js';
-import { stopError } from '../../base/back/stopped.js';
 import type { AiPackFile } from './allow_list.js';
 import { plainError, type Flags } from './errors.js';
 
@@ -21,12 +18,6 @@ interface FetchOptions {
   what?: string;
   /** The base wait before another try. */
   retryMs?: number;
-}
-
-export async function sha256File(path: string): Promise<string> {
-  const hash = createHash('sha256');
-  await pipeline(createReadStream(path), hash);
-  return hash.digest('hex');
 }
 
 const marker = (path: string) => `${path}.ok`;
@@ -60,12 +51,13 @@ export async function downloadFile(
   const words = {
     offline: `Couldn't download ${what}. Check your internet connection, then try again.`,
     interrupted: `The download of ${what} keeps getting interrupted. Check your internet connection and try again.`,
+    damaged: `The download of ${what} was damaged. Try again.`,
     refused: (reasons: string[], last: string) =>
       last === 'wrong file'
         ? `Couldn't download ${what}: the download servers have a different file than this version expects. Update Pelmora, then try again.`
         : `Couldn't download ${what}: every download server refused (error ${reasons.join(', ')}). This is usually a VPN, firewall or antivirus blocking downloads. Turn the VPN off or try another network, then try again.`,
   };
-  await download({ urls: links, size, attempts: MOST_ATTEMPTS, words }, part, {
+  await download({ urls: links, size, sha256, attempts: MOST_ATTEMPTS, words }, part, {
     signal,
     onBytes,
     retryMs,
@@ -75,15 +67,10 @@ export async function downloadFile(
       offline: { offline: true },
       refused: { fatal: true },
       interrupted: {},
+      damaged: { damaged: true },
     };
     throw plainError(error.message, flags[error.why]);
   });
-  const found = await sha256File(part);
-  if (signal.aborted) throw stopError();
-  if (found !== sha256) {
-    rmSync(part);
-    throw plainError(`The download of ${what} was damaged. Try again.`, { damaged: true });
-  }
   await whileHeld(() => rename(part, path), PATIENT);
   return path;
 }
