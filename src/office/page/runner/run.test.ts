@@ -12,7 +12,7 @@ vi.useFakeTimers({ now: new Date(2026, 11, 20, 12) });
 type Resolve = (answer: object) => void;
 let asked: { request: AiRequest; answer: Resolve }[] = [];
 const back = fakeBack({
-  'keys.status': () => ({ anthropic: true, gemini: true, meshy: true }),
+  'keys.status': () => ({ anthropic: true, gemini: true, deepseek: true, meshy: true }),
   'ai.call': (request: AiRequest) =>
     new Promise((answer) => asked.push({ request, answer: answer as Resolve })),
 });
@@ -189,6 +189,22 @@ test('a follow-up joins its conversation on top of the Inbox', async () => {
     "[The owner]\nShorter\n\n[You]\nShort.\n\n[The owner's new message]\nIn Spanish",
   );
   await answer();
+});
+
+test('what its service cannot read, or its conversation no longer has, is refused before anything is paid for', async () => {
+  const lookup = vi.fn(async () => ({ brief: 'NOTES', cost: 0.02 }));
+  neighbours.research = { wants: () => true, available: () => true, lookup } as unknown as Research;
+  S.settings.provider = 'deepseek';
+  const pdf = { name: 'a.pdf', mime: 'application/pdf', data: 'AAAA' };
+  assign('01', 'What does it say?', [pdf]);
+  assign('02', 'Shorter', [], { threadOf: 'removed' });
+  await settled();
+  expect([lookup.mock.calls.length, asked.length]).toEqual([0, 0]);
+  expect(S.inbox.map(({ text }) => text)).toEqual([
+    expect.stringMatching(/was removed from your inbox/),
+    expect.stringMatching(/can't read PDF files/),
+  ]);
+  delete neighbours.research;
 });
 
 test('work for an agent on the way back starts at once, for one that left not at all', async () => {
