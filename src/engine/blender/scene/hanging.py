@@ -1,5 +1,7 @@
 """How the model would print, which no picture tells: what begins in the air, and how each piece stands on the plate."""
 
+from functools import cached_property, partial
+
 import numpy as np
 from mathutils.bvhtree import BVHTree
 
@@ -15,35 +17,35 @@ SAMPLES = 300
 
 
 class Shell:
-    """One solid of a part."""
+    """One solid of a part. Its surface is cut out of the part's only when something comes near."""
 
-    def __init__(self, part, shape):
-        self.part, self.shape = part, shape
-        self.low, self.high = shape.points.min(0), shape.points.max(0)
-        self._tree = self._rays = None
+    def __init__(self, part, low, high, cut_out):
+        self.part, self.low, self.high, self.cut_out = part, low, high, cut_out
 
+    @cached_property
+    def shape(self):
+        return self.cut_out()
+
+    @cached_property
     def tree(self):
-        if not self._tree:
-            triangles = self.shape.triangles()[0].tolist()
-            self._tree = BVHTree.FromPolygons(self.shape.points.tolist(), triangles, all_triangles=True)
-        return self._tree
+        triangles = self.shape.triangles()[0].tolist()
+        return BVHTree.FromPolygons(self.shape.points.tolist(), triangles, all_triangles=True)
 
-    def holds(self, point):
-        self._rays = self._rays or Rays(self.shape)
-        return self._rays.inside(point)
+    @cached_property
+    def rays(self):
+        return Rays(self.shape)
 
     def touches(self, other):
         if (self.low > other.high + NEAR).any() or (other.low > self.high + NEAR).any():
             return False
-        if self.holds(other.shape.points[0]) or other.holds(self.shape.points[0]):
+        if self.rays.inside(other.shape.points[0]) or other.rays.inside(self.shape.points[0]):
             return True
-        return bool(self.tree().overlap(other.tree())) or self.near(other) or other.near(self)
+        return bool(self.tree.overlap(other.tree)) or self.near(other) or other.near(self)
 
     def near(self, other):
         p = self.shape.points
         p = p[((p >= other.low - NEAR) & (p <= other.high + NEAR)).all(1)]
-        tree = other.tree()
-        return any(tree.find_nearest(q, NEAR)[0] for q in p[:: max(1, len(p) // 2000)])
+        return any(other.tree.find_nearest(q, NEAR)[0] for q in p[:: max(1, len(p) // 2000)])
 
 
 def shells(chosen, shapes):
@@ -51,9 +53,12 @@ def shells(chosen, shapes):
     out = []
     for part, shape in zip(chosen, shapes):
         label = shape.shells()
-        if label.max(initial=-1) + len(out) >= surface.MOST_SHELLS:
+        count = label.max(initial=-1) + 1
+        if count + len(out) > surface.MOST_SHELLS:
             return None
-        out += [Shell(part, shape.faces_kept(label == i)) for i in range(label.max(initial=-1) + 1)]
+        low, high = shape.boxes(label)
+        kept = lambda i, shape=shape, label=label: shape.faces_kept(label == i)
+        out += [Shell(part, low[i], high[i], partial(kept, i)) for i in range(count)]
     return out
 
 

@@ -156,6 +156,15 @@ class Surface:
         _, of_face = np.unique(label[self.corners[self.starts()]], return_inverse=True)
         return of_face
 
+    def boxes(self, label):
+        """Lowest and highest corners of groups of faces."""
+        corner = np.repeat(label, self.sizes)
+        low = np.full((label.max(initial=-1) + 1, 3), np.inf)
+        high = -low
+        np.minimum.at(low, corner, self.points[self.corners])
+        np.maximum.at(high, corner, self.points[self.corners])
+        return low, high
+
     def apart(self):
         """The same for things that lie beside each other, such as a jar and its lid: shells whose boxes touch are one. So
         are all when there are very many."""
@@ -163,11 +172,7 @@ class Surface:
         count = label.max(initial=-1) + 1
         if count > MOST_SHELLS:
             return np.zeros_like(label)
-        corner = np.repeat(label, self.sizes)
-        low = np.full((count, 3), np.inf)
-        high = -low
-        np.minimum.at(low, corner, self.points[self.corners])
-        np.maximum.at(high, corner, self.points[self.corners])
+        low, high = self.boxes(label)
         touch = (low[:, None] < high + 0.1).all(2) & (low < high[:, None] + 0.1).all(2)
         _, of_shell = np.unique(linked(count, *np.nonzero(touch)), return_inverse=True)
         return of_shell[label]

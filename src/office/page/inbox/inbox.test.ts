@@ -54,6 +54,17 @@ beforeEach(() => {
   vi.runOnlyPendingTimers();
 });
 
+test('a model with a part in the air is not called ready to print', () => {
+  const files = { dir: '', blend: '', glb: '', stl: 'model.stl', preview: null };
+  show(
+    item('a', { kind: '3d', model: { ...files, openEdges: 0 } }),
+    item('b', { kind: '3d', model: { ...files, openEdges: 0, inTheAir: ['Left wing'] } }),
+  );
+  expect(entry('a').textContent).toContain('ready to print: no holes or gaps');
+  expect(entry('b').textContent).toContain('not ready to print: Left wing would begin in the air');
+  expect(entry('b').textContent).not.toContain('no holes');
+});
+
 test('only the latest removal can be undone, for a while', () => {
   show(item('a'), item('b'), item('c'));
   click('b', 'del');
