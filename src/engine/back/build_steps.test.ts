@@ -121,7 +121,8 @@ put('Joined', plus(dog, block('x', '#ff0000', 50, 50, 4, at=(0, 0, -3))), 160)`;
   expect(found).toMatchObject([{ open: 0 }, { open: 0 }, { open: 0 }]);
   expect(dog!.colors.length).toBeGreaterThan(3);
   expect(joined!.colors.toSorted()).toEqual([...dog!.colors, '#ff0000'].toSorted());
-  expect(dog!.volume - cut!.volume).toBeGreaterThan(600);
+  expect(cut!.volume / dog!.volume).toBeGreaterThan(0.9);
+  expect(cut!.volume / dog!.volume).toBeLessThan(0.99);
   expect(joined!.volume - dog!.volume).toBeGreaterThan(50 * 50 * 3);
 });
 
