@@ -18,6 +18,9 @@ const samples = [
     // Its name is printed face down.
     'dice_case_7',
     'litho_cylinder_lamp',
+    // A pot whose face could break through to the soil, and cups with thin rims.
+    'skull_face_planter',
+    'kendama',
   ]),
 ];
 
