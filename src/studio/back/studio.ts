@@ -1,3 +1,5 @@
+import { text } from '../../base/core/read.js';
+import { svgPicture } from './svg_picture.js';
 import { readFile, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
@@ -48,6 +50,14 @@ export function register(ctx: ModuleContext): void {
         if (how === 'folder' || !OPENED.has(kindOf(path))) ctx.shell.showInFolder(path);
         else await ctx.shell.openPath(path);
         return { ok: true };
+      } catch (error) {
+        return { ok: false, error: plain(error) };
+      }
+    },
+    async drawn(svg) {
+      try {
+        const png = await svgPicture(Buffer.from(text(svg).slice(0, MOST_BYTES * 2), 'base64'));
+        return { ok: true, png: Buffer.from(png).toString('base64') };
       } catch (error) {
         return { ok: false, error: plain(error) };
       }

@@ -125,5 +125,7 @@ export const STUDIO = {
   stop: call<(jobId: string) => boolean>('studio:stop'),
   file: call<(path: string, how: 'open' | 'folder' | 'save') => Result<{ path?: string }>>('studio:file'),
   picture: call<(path: string) => Result<Attachment>>('studio:picture'),
+  /** A PNG of an SVG, both in base64: nobody's drawing is ever drawn by the page itself. */
+  drawn: call<(svg: string) => Result<{ png: string }>>('studio:drawn'),
   onProgress: event<{ jobId: string; text: string }>('studio:progress'),
 };

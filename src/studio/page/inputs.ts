@@ -1,10 +1,10 @@
 import { checkPictureSize } from '../../base/core/picture_size.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import { plainly } from '../../base/page/attempt.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { ONE_RUN, type MakerDescriptor } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
 import { UPLOAD_SVG } from './signs.js';
-import { isDrawable } from './svg_parts.js';
 import { dataUrl, nameOf, shownModels, type StudioView } from './view.js';
 
 const MOST_BYTES = 40 << 20;
@@ -88,10 +88,6 @@ async function stuPick(view: StudioView, file: File): Promise<void> {
     view.err = 'That picture is over 40 MB. Pick a smaller one.';
     return;
   }
-  if (svg && !isDrawable(await file.text())) {
-    view.err = 'That SVG repeats its parts too often. Save it as a PNG from your design app and pick that.';
-    return;
-  }
   try {
     checkPictureSize(new Uint8Array(await file.arrayBuffer()), svg ? 'svg' : 'png');
   } catch (error) {
@@ -104,7 +100,20 @@ async function stuPick(view: StudioView, file: File): Promise<void> {
     return;
   }
   const name = file.name.slice(0, 120);
-  Object.assign(view, { pic: { name, mime, data, url: dataUrl({ mime, data }) }, result: null, batch: null });
+  try {
+    const url = await shownAs({ mime, data });
+    Object.assign(view, { pic: { name, mime, data, url }, result: null, batch: null });
+  } catch (error) {
+    view.err = plainly(error, UNREADABLE);
+  }
+}
+
+/** What the page may show of a picture: a drawing could hold it up for ever, so the back end draws it. */
+export async function shownAs({ mime, data }: { mime: string; data: string }): Promise<string> {
+  if (mime !== KINDS['.svg']) return dataUrl({ mime, data });
+  const answer = await plm.studio.drawn(data);
+  if (!answer.ok) throw new PlainError(answer.error ?? UNREADABLE);
+  return dataUrl({ mime: 'image/png', data: answer.png });
 }
 
 function base64(file: File): Promise<string> {

@@ -11,11 +11,12 @@ import type { InboxItem } from '../../office/core/state.js';
 import type { MakerDescriptor } from '../core/channels.js';
 import { stuBadges, stuRenderForm } from './form.js';
 import { stuGo } from './make.js';
+import { shownAs } from './inputs.js';
 import { own } from './own.js';
 import { whenRunsChange } from './runs.js';
 import { signSvg } from './signs.js';
 import { STU } from './state.js';
-import { dataUrl, newView, type StudioOpenOptions, type StudioRerun, type StudioView } from './view.js';
+import { newView, type StudioOpenOptions, type StudioRerun, type StudioView } from './view.js';
 
 const STU_GROUPS = [
   { id: 'all', label: 'All', about: '' },
@@ -135,9 +136,11 @@ async function stuOpenForm(maker: MakerDescriptor, options: StudioOpenOptions = 
   const { input } = options;
   if (running || !input || maker.needs !== 'image') return;
   const answer = await plm.studio.picture(input).catch(() => null);
-  if (!answer?.ok || next.pic || STU.view !== next) return;
+  if (!answer?.ok) return;
+  const url = await shownAs(answer).catch(() => '');
+  if (!url || next.pic || STU.view !== next) return;
   const { name, mime } = answer;
-  next.pic = { path: input, name, mime, url: dataUrl(answer) };
+  next.pic = { path: input, name, mime, url };
   show();
 }
 

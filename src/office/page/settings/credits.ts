@@ -69,6 +69,12 @@ export const CREDITS: readonly Credit[] = [
     notice: 'Copyright Devon Govett.',
   },
   {
+    name: 'resvg',
+    pkg: '@resvg/resvg-wasm',
+    license: 'Mozilla Public License 2.0',
+    notice: 'Copyright yisibl and the resvg authors. Its source is at github.com/yisibl/resvg-js.',
+  },
+  {
     name: 'imagetracerjs',
     pkg: 'imagetracerjs',
     license: 'The Unlicense',

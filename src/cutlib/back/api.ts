@@ -1,0 +1,1 @@
+export { readFonts } from './fonts.js';

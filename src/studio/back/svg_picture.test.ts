@@ -1,0 +1,59 @@
+import { rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build } from 'esbuild';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { svgPicture } from './svg_picture.js';
+
+// Beside the packages, which it has to find.
+const outfile = join(import.meta.dirname, '../../../.cache', `svg_worker-${process.pid}.mjs`);
+beforeAll(async () => {
+  const entryPoints = [join(import.meta.dirname, 'svg_worker.ts')];
+  await build({ entryPoints, outfile, bundle: true, platform: 'node', format: 'esm', packages: 'external' });
+});
+
+afterAll(() => rmSync(outfile, { force: true }));
+
+const draw = (inside: string) =>
+  svgPicture(
+    Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${inside}</svg>`),
+    pathToFileURL(outfile),
+  );
+const nested = (tag: string, inside: (before: number) => string) =>
+  Array.from({ length: 10 }, (_, i) => `<${tag} id="a;${i + 1}">${inside(i).repeat(10)}</${tag}>`).join('');
+
+test('a logo comes as a picture', async () => {
+  const png = await draw('<rect width="50" height="100" fill="#dc1e28"/><text x="55" y="50">Jo</text>');
+  const { data, info } = await sharp(png).raw().toBuffer({ resolveWithObject: true });
+  expect([info.width, info.height]).toEqual([480, 480]);
+  expect([...data.subarray(0, 3)]).toEqual([220, 30, 40]);
+});
+
+test.each([
+  [
+    'parts of parts',
+    `<g id="a;0"><path d="M0 0h9v9"/></g>${nested('g', (i) => `<use href="#a;${i}"/>`)}<use href="#a;10"/>`,
+  ],
+  [
+    'patterns in patterns',
+    `${nested('pattern', (i) => `<rect width="99" height="99" fill="url(#a;${i})"/>`)}<rect width="99" height="99" fill="url(#a;10)"/>`,
+  ],
+  [
+    'masks named by a style sheet',
+    `<style>.m{mask:url("#a;9")}</style>${nested('mask', (i) => `<rect width="99" height="99" mask="url(#a;${i})"/>`)}<rect class="m" width="99" height="99"/>`,
+  ],
+  [
+    'one path in a thousand groups',
+    `${'<g opacity=".9">'.repeat(1000)}<path d="M0 0h99v99"/>${'</g>'.repeat(1000)}`,
+  ],
+  ['no drawing at all', '<rect'],
+])('%s end soon, in a picture or a sentence', async (_what, inside) => {
+  const began = Date.now();
+  const said = await draw(inside).then(
+    (png) => `a picture of ${png.length} bytes`,
+    (error: Error) => error.message,
+  );
+  expect(said).toMatch(/^a picture of \d{2,}|can't be drawn here/);
+  expect(Date.now() - began).toBeLessThan(30_000);
+});

@@ -1,0 +1,40 @@
+import { Worker } from 'node:worker_threads';
+import { PlainError } from '../../base/core/plain_error.js';
+import { readFonts } from '../../cutlib/back/api.js';
+
+const WIDTH = 480;
+/** Real logos take a fraction of a second. */
+const PATIENCE = 6000;
+const MOST_MEMORY = 600e6;
+const LOOK_EVERY = 50;
+
+const SORRY =
+  "That SVG can't be drawn here, or takes too long. Save it as a PNG from your design app and pick that.";
+
+/**
+ * A stranger's drawing as a picture. A few kilobytes can hold billions of parts, and no count of them beforehand gets
+ * every way to write that: so it is drawn where it can be ended.
+ */
+export function svgPicture(
+  svg: Uint8Array,
+  thread = new URL('./svg_worker.js', import.meta.url),
+): Promise<Uint8Array> {
+  const workerData = { svg, width: WIDTH, fonts: Object.values(readFonts()) };
+  const worker = new Worker(thread, { workerData, resourceLimits: { maxOldGenerationSizeMb: 256 } });
+  const before = process.memoryUsage.rss();
+  const began = Date.now();
+  return new Promise<Uint8Array>((done, fail) => {
+    const watch = setInterval(() => {
+      if (Date.now() - began > PATIENCE || process.memoryUsage.rss() - before > MOST_MEMORY) end();
+    }, LOOK_EVERY);
+    const end = (png?: Uint8Array) => {
+      clearInterval(watch);
+      void worker.terminate();
+      if (png) done(png);
+      else fail(new PlainError(SORRY));
+    };
+    worker.on('message', end);
+    worker.on('error', () => end());
+    worker.on('exit', () => end());
+  });
+}
