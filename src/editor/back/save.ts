@@ -5,16 +5,15 @@ import { join } from 'node:path';
 import { whileHeld } from '../../base/back/copy_out.js';
 import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { list } from '../../base/core/read.js';
+import { Bridge, type EngineCommand, type EngineReply } from '../../engine/back/api.js';
 import {
-  Bridge,
-  inTheAir,
-  openEdges,
-  sceneFaces,
-  sceneSize,
-  type EngineCommand,
-  type EngineReply,
-} from '../../engine/back/api.js';
+  addFiles,
+  modelNames,
+  writeShape,
+  type Ask,
+  type ModelNames,
+  type Solids,
+} from '../../models/back/api.js';
 import type { SavedPicture, SavedVersion } from '../core/channels.js';
 import type { EditOp } from '../core/edit_ops.js';
 import { claimVersion, moveIn, sweepSaving } from './versions.js';
@@ -56,50 +55,17 @@ export async function saveVersion(
   await session.cutHoles();
   await sweepSaving(session.dir);
 
-  const written = await writeModel(session);
+  const written = await writeVersion(session);
+  const { version, names, solids } = written;
   try {
-    return await finish(session, written);
+    const model = await addFiles(asker(session), session.dir, names, solids);
+    const glb = await whileHeld(() => readFile(names.glb));
+    unlessStopped(session);
+    return { ...model, version, glb };
   } catch (error) {
-    if (session.cancelled) await takeBack(written.name);
+    if (session.cancelled) await takeBack(names);
     throw error;
   }
-}
-
-/** The model is safe now. What is made here is only missing when it can't be made. */
-async function finish(session: EditSession, { version, name, stl, mini }: Written): Promise<SavedVersion> {
-  const extra = async (cmd: EngineCommand, ms?: number): Promise<EngineReply | null> => {
-    const reply = await session.send(cmd, ms).catch(() => null);
-    unlessStopped(session);
-    // An engine that died over it leaves half a file.
-    if (!reply && typeof cmd.path === 'string') await remove(cmd.path);
-    return reply;
-  };
-  const pieces = await extra({ cmd: 'pieces', path: name('_pieces') });
-  const obj = await extra({ cmd: 'obj', path: name('.obj') }, 120_000);
-  const check = await extra({ cmd: 'check' });
-  const scene = await extra({ cmd: 'scene' });
-  const parts = list(pieces?.files).length;
-  const glb = await whileHeld(() => readFile(name('.glb')));
-  unlessStopped(session);
-  return {
-    version,
-    pieces: parts > 0 ? { dir: name('_pieces'), count: parts } : null,
-    files: {
-      dir: session.dir,
-      blend: name('.blend'),
-      glb: name('.glb'),
-      stl: stl ? name('.stl') : null,
-      ...(mini && { mini: name('_mini.stl') }),
-      obj: obj && existsSync(name('.obj')) ? name('.obj') : null,
-      preview: null,
-    },
-    glb,
-    preview: null,
-    size: sceneSize(scene),
-    faces: sceneFaces(scene),
-    openEdges: openEdges(check),
-    inTheAir: inTheAir(check),
-  };
 }
 
 /** The picture of the version just saved. Nobody waits for it: it takes longer than all the rest. */
@@ -122,48 +88,44 @@ export async function takePicture(
   }
 }
 
-type Name = (ending: string) => string;
-
-interface Written {
-  version: number;
-  name: Name;
-  stl: boolean;
-  mini: boolean;
-}
-
 /** Everything is written aside first: no file in the model folder is ever half a model. */
-async function writeModel(session: EditSession): Promise<Written> {
+async function writeVersion(
+  session: EditSession,
+): Promise<{ version: number; names: ModelNames; solids: Solids }> {
   let claim = claimVersion(session.dir);
-  const tag = `~plm-saving-${randomBytes(4).toString('hex')}-v${claim.n}`;
-  const aside = (ending: string) => join(session.work, tag + ending);
-  const name: Name = (ending) => join(session.dir, `model_v${claim.n}${ending}`);
+  const tag = join(session.work, `~plm-saving-${randomBytes(4).toString('hex')}-v${claim.n}`);
+  const aside = { blend: `${tag}.blend`, glb: `${tag}.glb`, stl: `${tag}.stl`, mini: `${tag}.mini.stl` };
   try {
-    const blend = await session.send({ cmd: 'blend', path: aside('.blend') });
-    await session.send({ cmd: 'glb', path: aside('.glb') });
-    const stl = await session.ask({ cmd: 'stl', path: aside('.stl') });
-    const mini = await session.send({ cmd: 'stl', path: aside('.mini.stl'), mini: true }).catch(() => null);
-    unlessStopped(session);
-    if (!existsSync(aside('.blend')) || !existsSync(aside('.glb'))) throw new PlainError(NOT_SAVED);
-
+    const made = await writeShape(asker(session), aside, NOT_SAVED);
     // The owner's other computer may have brought a version of that number meanwhile.
-    while (!(await moveIn(aside('.blend'), name('.blend')))) {
+    while (!(await moveIn(aside.blend, modelNames(session.dir, claim.n).blend))) {
       claim.release();
       claim = claimVersion(session.dir);
     }
-    await moveIn(aside('.glb'), name('.glb'));
-    if (Array.isArray(blend.photos)) tellPhotos(name('.blend'), blend.photos);
-    const move = async (made: boolean, from: string, to: string) =>
-      made && existsSync(aside(from)) && (await moveIn(aside(from), name(to)));
-    return {
-      version: claim.n,
-      name,
-      stl: await move(stl.ok, '.stl', '.stl'),
-      mini: await move(mini !== null, '.mini.stl', '_mini.stl'),
+    const names = modelNames(session.dir, claim.n);
+    await moveIn(aside.glb, names.glb);
+    if (made.photos) tellPhotos(names.blend, made.photos);
+    const solids = {
+      stl: made.stl && (await moveIn(aside.stl, names.stl)),
+      mini: made.mini && (await moveIn(aside.mini, names.mini)),
     };
+    return { version: claim.n, names, solids };
   } finally {
     claim.release();
-    for (const ending of ['.blend', '.glb', '.stl', '.mini.stl']) await remove(aside(ending));
+    for (const path of Object.values(aside)) await remove(path);
   }
+}
+
+/** Asks the session's engine until the owner stops the save. */
+function asker(session: EditSession): Ask {
+  return async (cmd, ms) => {
+    const reply = await session.ask(cmd, ms).catch((error: unknown) => {
+      unlessStopped(session);
+      throw error;
+    });
+    unlessStopped(session);
+    return reply;
+  };
 }
 
 function unlessStopped({ cancelled }: EditSession): void {
@@ -171,9 +133,8 @@ function unlessStopped({ cancelled }: EditSession): void {
 }
 
 /** The project file goes first: without it the rest is no version. */
-async function takeBack(name: Name): Promise<void> {
-  for (const ending of ['.blend', '.glb', '.stl', '_mini.stl', '.obj', '.mtl', '_pieces'])
-    await remove(name(ending));
+async function takeBack(names: ModelNames): Promise<void> {
+  for (const path of Object.values(names)) await remove(path);
 }
 
 async function remove(path: string): Promise<void> {

@@ -8,6 +8,7 @@ import { failure, plain, userErr, WHERE } from '../../base/back/plain_errors.js'
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
+import { piecesBeside } from '../../models/back/api.js';
 import { SLICER, type SlicerAnswer } from '../core/channels.js';
 import type { Form } from '../core/threemf.js';
 import { mtlOf, objColorCount, to3mfFile, type HandoffJob } from './handoff.js';
@@ -184,7 +185,7 @@ function jobOf(
   if (threemf) return { threemf };
   const colored = obj !== undefined && objColorCount(obj) > 1;
   // A save writes the pieces of a model that was cut into a folder beside it, too.
-  const apart = existsSync((stl ?? obj)!.replace(/\.\w+$/, '_pieces'));
+  const apart = existsSync(piecesBeside((stl ?? obj)!));
   if (handoffExt(slicer, !colored && !apart) === 'stl') return null;
   if (colored) return { obj, mtl: mtlOf(obj), apart };
   return stl ? { stl, apart } : null;

@@ -77,6 +77,20 @@ export class EngineRun {
     }
   }
 
+  /** Resolves with a refusal too. */
+  readonly ask = async (
+    cmd: EngineCommand,
+    ms?: number,
+    onProgress?: (text: string) => void,
+  ): Promise<EngineReply> => {
+    this.check();
+    try {
+      return await this.bridge!.send(cmd, ms, onProgress);
+    } finally {
+      this.check();
+    }
+  };
+
   /** A refusal fails with the engine's own words when they are plain, else with `sorry`. */
   async send(
     cmd: EngineCommand,
@@ -84,9 +98,7 @@ export class EngineRun {
     sorry?: string,
     onProgress?: (text: string) => void,
   ): Promise<EngineReply> {
-    this.check();
-    const reply = await this.bridge!.send(cmd, ms, onProgress);
-    this.check();
+    const reply = await this.ask(cmd, ms, onProgress);
     if (!reply.ok) throw new Refusal(reply, sorry);
     return reply;
   }

@@ -3,3 +3,13 @@ export { importFolder } from './importing.js';
 export { fetchModel, modelUrlOk } from './fetch_model.js';
 export { copyName, titleOf } from './title.js';
 export { scheduleClean as cleanPhotosLater } from './photo_cleanup.js';
+export {
+  addFiles,
+  modelNames,
+  piecesBeside,
+  writeModel,
+  writeShape,
+  type Ask,
+  type ModelNames,
+  type Solids,
+} from './model_files.js';

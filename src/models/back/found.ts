@@ -2,6 +2,8 @@ import { readdir, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FoundModel } from '../core/channels.js';
 import { DRAFT_MARK } from '../core/model.js';
+import { coloredBeside } from './colored_beside.js';
+import { modelNames } from './model_files.js';
 import { titleOf } from './title.js';
 
 const PROJECT = /^model(?:_v(\d+))?\.blend$/;
@@ -26,20 +28,22 @@ async function look(dir: string): Promise<FoundModel | null> {
   });
   if (versions.length === 0 || names.has(DRAFT_MARK)) return null;
   const version = Math.max(...versions);
-  const suffix = version > 1 ? `_v${version}` : '';
-  const file = (name: string) => (names.has(name) ? join(dir, name) : null);
-  const mini = file(`model${suffix}_mini.stl`);
+  const { blend, glb, ...rest } = modelNames(dir, version);
+  const there = (path: string) => (names.has(basename(path)) ? path : null);
+  const [stl, mini] = [there(rest.stl), there(rest.mini)];
+  const colored = stl && coloredBeside(stl);
   return {
     task: titled(titleOf(dir)),
     at: await madeAt(dir),
     version,
     files: {
       dir,
-      blend: join(dir, `model${suffix}.blend`),
-      glb: join(dir, `model${suffix}.glb`),
-      stl: file(`model${suffix}.stl`),
-      preview: file(`preview${suffix}.png`),
-      obj: file(`model${suffix}.obj`),
+      blend,
+      glb,
+      stl,
+      preview: there(rest.preview),
+      obj: there(rest.obj),
+      ...(colored?.endsWith('.3mf') && { threemf: colored }),
       ...(mini && { mini }),
     },
   };

@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { existsSync, mkdirSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { mkdirSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { proposed } from '../../base/back/dialog_place.js';
 import { fsPlain, userErr } from '../../base/back/plain_errors.js';
@@ -9,20 +8,12 @@ import { userPath } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { count, fields } from '../../base/core/read.js';
 import type { Failure, Result } from '../../base/core/result.js';
-import {
-  EngineRun,
-  NOT_SET_UP,
-  openEdges,
-  Refusal,
-  sceneFaces,
-  sceneSize,
-  STOPPED_ANSWER,
-  warmUp,
-} from '../../engine/back/api.js';
+import { EngineRun, NOT_SET_UP, Refusal, STOPPED_ANSWER, warmUp } from '../../engine/back/api.js';
 import { IMPORTS, type ImportedModel, type ImportQuestion } from '../core/channels.js';
 import type { Size } from '../core/model.js';
 import { importBase, importUnitChoices, scaleOf } from '../core/units.js';
 import { EXTS, niceName, SIMPLIFY_AT } from './import3d.js';
+import { writeModel } from './model_files.js';
 import { nameIt } from './name_it.js';
 import { tellFolder } from './importing.js';
 import { prepareAsync } from './prepare_async.js';
@@ -199,31 +190,8 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     await run.send(cmd, 15 * MINUTE, "This file couldn't be opened.");
     // The editor opens the model next, and this engine is no use outside its folder.
     warmUp(run.bridge!.exe);
-    const file = (ending: string) => join(dir, ending);
-    await run.send({ cmd: 'blend', path: file('model.blend') }, 5 * MINUTE, NOT_OPENED);
-    await run.send({ cmd: 'glb', path: file('model.glb') }, 5 * MINUTE, NOT_OPENED);
-    const stl = await run.extra({ cmd: 'stl', path: file('model.stl') }, 5 * MINUTE);
-    const picture = file('preview.png');
-    const seen = await run.extra({ cmd: 'preview', path: picture, view: 'iso', size: 768 }, 5 * MINUTE);
-    const preview = seen && (await readFile(picture, 'base64').catch(() => null));
-    const scene = await run.extra({ cmd: 'scene' });
-    const check = await run.extra({ cmd: 'check' }, 2 * MINUTE);
-    const model: ImportedModel = {
-      name,
-      fmt,
-      simplified,
-      files: {
-        dir,
-        blend: file('model.blend'),
-        glb: file('model.glb'),
-        stl: stl && existsSync(file('model.stl')) ? file('model.stl') : null,
-        preview: preview ? picture : null,
-      },
-      preview,
-      size: sceneSize(scene),
-      faces: sceneFaces(scene),
-      openEdges: openEdges(check),
-    };
+    const { pieces: _, ...made } = await writeModel(run.ask, dir, { sorry: NOT_OPENED, picture: 768 });
+    const model: ImportedModel = { name, fmt, simplified, ...made };
     await importDrop(job, true);
     return model;
   }

@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { fsPlain, userErr } from '../../base/back/plain_errors.js';
@@ -11,11 +11,10 @@ import {
   EngineRun,
   NOT_SET_UP,
   Refusal,
-  sceneFaces,
-  sceneSize,
   STOPPED_ANSWER,
   warmUp,
 } from '../../engine/back/api.js';
+import { writeModel } from '../../models/back/api.js';
 import { DRAFT_MARK, NEW_MODEL } from '../../models/core/model.js';
 import { STARTERS, type NewModel } from '../core/channels.js';
 
@@ -133,30 +132,8 @@ const removed = (dir: string) => rm(dir, { recursive: true, force: true, maxRetr
 async function starter(run: EngineRun, dir: string, id: string, label: string): Promise<NewModel> {
   const sorry = "That starter shape couldn't be made.";
   const { name } = await run.send({ cmd: 'parts_starter', starter: id }, 240_000, sorry);
-  const blend = join(dir, 'model.blend');
-  const glb = join(dir, 'model.glb');
-  await run.send({ cmd: 'blend', path: blend }, MINUTES_2);
-  await run.send({ cmd: 'glb', path: glb }, MINUTES_2);
-  const stl = join(dir, 'model.stl');
-  const hasStl = await run.extra({ cmd: 'stl', path: stl }, MINUTES_2);
-  const picture = join(dir, 'preview.png');
-  const seen = await run.extra({ cmd: 'preview', path: picture, view: 'iso', size: 768 }, MINUTES_2);
-  const preview = seen && (await readFile(picture, 'base64').catch(() => null));
-  const scene = await run.extra({ cmd: 'scene' });
-  return {
-    name: text(name) || label,
-    files: {
-      dir,
-      blend,
-      glb,
-      stl: hasStl && existsSync(stl) ? stl : null,
-      preview: preview ? picture : null,
-    },
-    preview,
-    size: sceneSize(scene),
-    faces: sceneFaces(scene),
-    openEdges: 0,
-  };
+  const { pieces: _, ...model } = await writeModel(run.ask, dir, { picture: 768 });
+  return { name: text(name) || label, ...model };
 }
 
 async function empty(run: EngineRun, dir: string): Promise<NewModel> {

@@ -5,17 +5,15 @@ import type { Log } from '../../base/back/context.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { list } from '../../base/core/read.js';
 import {
   Bridge,
-  inTheAir,
-  openEdges,
   Refusal,
   sceneFaces,
   sceneSize,
   type EngineCommand,
   type EngineReply,
 } from '../../engine/back/api.js';
+import { writeModel } from '../../models/back/api.js';
 import type { BuildNews } from '../core/channels.js';
 import { cleanNews } from './clean_news.js';
 
@@ -205,33 +203,17 @@ export abstract class ModelBuild {
   private async wrapUp(): Promise<void> {
     const { dir, pieces } = this.options;
     this.status('Saving files');
-    const scene = await this.send({ cmd: 'scene' });
-    const faces = sceneFaces(scene);
-    if (!faces) throw this.stopped ? nothingYet() : new PlainError(this.budgetHit ? NO_MONEY : NOTHING);
+    if (!sceneFaces(await this.send({ cmd: 'scene' })))
+      throw this.stopped ? nothingYet() : new PlainError(this.budgetHit ? NO_MONEY : NOTHING);
 
-    const picture = this.f('preview.png');
-    const seen = await this.send({ cmd: 'preview', path: picture, view: 'iso', size: 1024 });
-    if (!(await this.keep())) throw new PlainError(NOT_SAVED);
-    const stl = await this.send({ cmd: 'stl', path: this.f('model.stl') });
-    const split = await this.extra({ cmd: 'pieces', path: this.f('pieces'), every: pieces });
-    const glb = await this.send({ cmd: 'glb', path: this.f('model.glb') });
-    if (!glb.ok || !existsSync(this.f('model.glb'))) throw new PlainError(NOT_SAVED);
-    const check = await this.extra({ cmd: 'check' });
+    const ask = (command: EngineCommand, ms?: number) => this.send(command, ms);
+    const wishes = { sorry: NOT_SAVED, everyPart: pieces, picture: 1024 };
+    const { pieces: split, ...model } = await writeModel(ask, dir, wishes);
     // The model is whole by now: a Stop ends the photo, and it's a finished model all the same.
     const { stopped } = this;
     const photo = await this.photo();
 
-    const count = list(split?.files).length;
-    const loose = inTheAir(check);
-    const files = {
-      dir,
-      blend: this.f('model.blend'),
-      glb: this.f('model.glb'),
-      stl: stl.ok && existsSync(this.f('model.stl')) ? this.f('model.stl') : null,
-      preview: seen.ok && existsSync(picture) ? picture : null,
-      photo,
-    };
-    const best = photo ?? files.preview;
+    const loose = model.inTheAir ?? [];
     this.emit({
       type: 'done',
       summary:
@@ -239,13 +221,12 @@ export abstract class ModelBuild {
         (loose.length
           ? `\n- Not ready to print yet: ${loose.join(', ')} would begin in the air. Send the model back to have that fixed.`
           : '') +
-        (count ? `\n- ${count} pieces saved as separate STL files in the "pieces" folder (Show files).` : ''),
-      files,
-      preview: best && (await readFile(best, 'base64')),
-      faces,
-      size: sceneSize(scene),
-      openEdges: openEdges(check),
-      inTheAir: loose,
+        (split
+          ? `\n- ${split.count} pieces saved as separate STL files in the "pieces" folder (Show files).`
+          : ''),
+      ...model,
+      files: { ...model.files, photo },
+      preview: photo ? await readFile(photo, 'base64') : model.preview,
       steps: this.stepNo,
       usage: { ...this.usage },
       cost: this.cost(),

@@ -37,6 +37,9 @@ test('a keychain grows step by step, a refused step is repaired, and all files a
       'look_2.png',
       'model.blend',
       'model.glb',
+      // Its colors, for the slicer.
+      'model.mtl',
+      'model.obj',
       'model.stl',
       'photo.png',
       'preview.png',

@@ -75,11 +75,13 @@ def stl(path, ids=None, colors=False, mini=False):
 
 
 @command('obj')
-def obj(path):
-    """A closed solid for each colour of a part, with a material file beside it."""
+def obj(path, plain=True):
+    """A closed solid for each colour of a part, with a material file beside it. `plain`: also of a single colour."""
     chosen = parts.printed()
     if not chosen:
         raise Refused("There's nothing printable in the model yet.")
+    if not plain and not stl_file.in_colors(chosen):
+        return
     base = os.path.splitext(path)[0]
     seen, at = [], 1
     with laid.out(chosen), open(path, 'w', encoding='utf-8', newline='\n') as file:

@@ -52,6 +52,17 @@ def whole(chosen):
     return surface.merged([parts.shape(p, True).printable() for p in chosen])
 
 
+def in_colors(chosen):
+    """Whether it prints in more than one."""
+    found = set()
+    for part in chosen:
+        if flat_paint.pictures(part):
+            return True
+        names = parts.palette(part)
+        found |= {names[min(int(c), len(names) - 1)] for c in np.unique(parts.shape(part, True).colors)}
+    return len(found) > 1
+
+
 def by_color(chosen):
     """A closed solid for each colour: {'#rrggbb': Surface}."""
     out = {}
