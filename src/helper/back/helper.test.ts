@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { AiError, call, declined } from '../../ai/back/api.js';
+import { AiError, ApiError, call, declined } from '../../ai/back/api.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { monthKey } from '../../base/core/dates.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -149,6 +149,10 @@ test.each([
 
 test.each([
   [{ status: 401, message: 'secret' }, "Claude didn't accept your key. Check it in Settings."],
+  [
+    new ApiError('No such model. (secret)', 404),
+    "Claude can't use the model picked for it. Pick another one in Settings.",
+  ],
   [{ status: 529 }, 'Claude is busy right now. Try again in a minute, or pick another AI in Settings.'],
   [
     { message: 'secret' },

@@ -147,6 +147,8 @@ function aiError(error: unknown, provider: ProviderId): string {
       return fields(error).status === 429
         ? `${who} is limiting requests right now, or your credit is used up. Wait a minute and try again.`
         : told;
+    case 'model':
+      return `${who} can't use the model picked for it. Pick another one in Settings.`;
     case 'offline':
       return fields(error).sent
         ? told

@@ -48,7 +48,9 @@ whenChanged('inbox', () => {
   const { uid, at, error } = newest!;
   if (told === `${uid} ${at}`) return;
   told = `${uid} ${at}`;
-  if (error || Date.now() - at > FRESH_MS) {
+  // What the owner saves or brings in stands under an agent's name, too.
+  const isWork = (A[newest!.id]?.state ?? 'idle') !== 'idle';
+  if (error || !isWork || Date.now() - at > FRESH_MS) {
     if (theirs) say('', false);
     return;
   }
