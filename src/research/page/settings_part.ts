@@ -27,7 +27,7 @@ export function settingsPart(live: Live) {
       'p.hint',
       'Your agents can look things up on the web before they answer, and show their ',
       h('strong', 'Sources'),
-      '. It uses your own research key (Perplexity), about a cent per lookup, paid from your prepaid credit there. Only the research question is sent, never your files or keys. ',
+      ". It uses your own research key (Perplexity), about a cent per lookup, paid from your prepaid credit there. Only the research question and what your business sells are sent, never your files, your keys or a customer's name. ",
       h('button.link', { type: 'button', onclick: () => openPage(GUIDE_PAGE) }, 'How do I get a key?'),
     ),
     state,
