@@ -19,7 +19,7 @@ from .outline import circle, curve, polygon
 from .solid import ball, lathe, slab, tube
 from .work import diff
 
-GAP = 0.45
+GAP = 0.49
 SLOPE = np.tan(np.radians(11))
 
 
