@@ -4,7 +4,7 @@ import type { FoundModel } from '../core/channels.js';
 import { DRAFT_MARK } from '../core/model.js';
 import { coloredBeside } from './colored_beside.js';
 import { modelNames } from './model_files.js';
-import { titleOf } from './title.js';
+import { shownTitle } from './title.js';
 
 const PROJECT = /^model(?:_v(\d+))?\.blend$/;
 const DATED = /^(\d{4}-\d\d-\d\d) (\d\d)(\d\d) /;
@@ -33,7 +33,7 @@ async function look(dir: string): Promise<FoundModel | null> {
   const [stl, mini] = [there(rest.stl), there(rest.mini)];
   const colored = stl && coloredBeside(stl);
   return {
-    task: titled(titleOf(dir)),
+    task: shownTitle(dir),
     at: await madeAt(dir),
     version,
     files: {
@@ -54,10 +54,4 @@ async function madeAt(dir: string): Promise<number> {
   const [, day, hour, minute] = DATED.exec(basename(dir)) ?? [];
   const at = new Date(`${day}T${hour}:${minute}`).getTime();
   return Number.isFinite(at) ? at : ((await stat(dir).catch(() => null))?.mtimeMs ?? 0);
-}
-
-/** "cute-dragon (2)" is a "Cute dragon (2)". */
-function titled(name: string): string {
-  const words = name.replaceAll('-', ' ');
-  return words.charAt(0).toUpperCase() + words.slice(1);
 }

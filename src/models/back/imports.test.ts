@@ -42,6 +42,7 @@ function imports(patience?: number) {
       app: { path: () => dir } as never,
       jobDir: (task) => join(models, task),
       ensureEngine: async () => realEngine(),
+      inModels: (path) => (String(path).startsWith(models) ? String(path) : null),
       onPageReset: (stop) => (reload = stop),
       log() {},
     },
@@ -74,6 +75,12 @@ describe("the owner's own file", () => {
       'original.obj',
       'preview.png',
     ]);
+
+    // Its project file opens again, as a model of its own; one from elsewhere is no file of ours.
+    const before = await pick(made.files.blend);
+    expect(before).toMatchObject({ ok: true, name: 'Dragon, version 1', size: made.size });
+    expect((before as ImportedModel).files.dir).not.toBe(made.files.dir);
+    expect(await pick(file('other.blend', ''))).toMatchObject({ ok: false });
     expect(await call('-cancel')).toEqual({ ok: true, running: false });
 
     // The editor's engine is getting ready by then, and no stranger's file was ever in it.

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { proposed } from '../../base/back/dialog_place.js';
 import { fsPlain, userErr } from '../../base/back/plain_errors.js';
@@ -17,6 +18,7 @@ import { writeModel } from './model_files.js';
 import { nameIt } from './name_it.js';
 import { tellFolder } from './importing.js';
 import { prepareAsync } from './prepare_async.js';
+import { shownTitle } from './title.js';
 
 const MINUTE = 60_000;
 const IMPORT_TIMEOUT = 15 * MINUTE;
@@ -28,6 +30,7 @@ const BUSY: Failure = {
 };
 const NOT_OPENED =
   "This file couldn't be opened. Try again, or export it again from the program it came from.";
+const DAMAGED = "This file couldn't be opened. It may be damaged: try another version of the model.";
 const GONE: Failure = { ok: false, error: "That file isn't being opened anymore. Open it again." };
 
 interface Import {
@@ -46,7 +49,7 @@ interface Import {
 
 type Context = Pick<
   ModuleContext,
-  'handle' | 'toWin' | 'dialogs' | 'app' | 'jobDir' | 'ensureEngine' | 'onPageReset' | 'log'
+  'handle' | 'toWin' | 'dialogs' | 'app' | 'inModels' | 'jobDir' | 'ensureEngine' | 'onPageReset' | 'log'
 >;
 
 let importJob: Import | null = null;
@@ -63,7 +66,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
       if (importJob) return BUSY;
       const [src] = await ctx.dialogs.openFile({
         title: 'Open my own 3D file',
-        filters: [{ name: '3D files (STL, OBJ, 3MF, GLB, GLTF, PLY)', extensions: [...EXTS] }],
+        filters: [{ name: '3D files (STL, OBJ, 3MF, GLB, GLTF, PLY)', extensions: [...EXTS, 'blend'] }],
         ...(fields(options).from === 'downloads' && { dir: proposed(ctx.app, 'downloads') }),
       });
       if (!src) return { ok: false, canceled: true };
@@ -80,7 +83,8 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
         faces: 0,
       };
       importJob = job;
-      return work(job, 'import', () => open(job));
+      const project = /\.blend$/i.test(src) ? ctx.inModels(src) : null;
+      return work(job, 'import', () => (project ? reopen(job, project) : open(job)));
     },
     async importFinish(token, ans) {
       const job = importJob;
@@ -137,11 +141,34 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     return fsPlain(error, MODELS) ?? NOT_OPENED;
   }
 
+  /** An earlier version of one of the owner's models, as a model of its own: the newest stays what it is. */
+  async function reopen(job: Import, project: string): Promise<ImportedModel> {
+    const version = /_v(\d+)\.blend$/i.exec(project)?.[1] ?? 1;
+    job.name = `${shownTitle(dirname(project))}, version ${version}`;
+    job.fmt = 'blend';
+    tell(`Opening ${job.name}…`);
+    makeFolder(job);
+    await startEngine(job, [dirname(project)]);
+    await job.run.send({ cmd: 'edit_open', path: project }, 5 * MINUTE, DAMAGED);
+    return save(job, false);
+  }
+
+  function makeFolder(job: Import): void {
+    job.dir = ctx.jobDir(job.name);
+    mkdirSync(job.dir, { recursive: true });
+  }
+
+  async function startEngine({ run, dir }: Import, reads: string[] = []): Promise<void> {
+    const exe = await run.engine(ctx.ensureEngine).catch((error: unknown) => {
+      throw new PlainError(userErr(ctx.log, 'import engine', error, NOT_SET_UP, "the app's data folder"));
+    });
+    await run.start(exe, { dir, reads });
+  }
+
   async function open(job: Import): Promise<ImportedModel | ImportQuestion> {
     const { run } = job;
     tell('Checking the file…');
-    job.dir = ctx.jobDir(job.name);
-    mkdirSync(job.dir, { recursive: true });
+    makeFolder(job);
     const { fmt, copy } = await prepare(job.src, job.dir).catch((error: unknown) => {
       if (error instanceof PlainError) throw error;
       ctx.log('import check', error);
@@ -150,10 +177,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     job.fmt = fmt;
     run.check();
     tell(`Opening ${job.name}…`);
-    const exe = await run.engine(ctx.ensureEngine).catch((error: unknown) => {
-      throw new PlainError(userErr(ctx.log, 'import engine', error, NOT_SET_UP, "the app's data folder"));
-    });
-    await run.start(exe, { dir: job.dir });
+    await startEngine(job);
     const sorry =
       "This file couldn't be opened. It may be damaged: export it again from the program it came from.";
     const found = await run.send({ cmd: 'user_import', path: copy, fmt, name: job.name }, 15 * MINUTE, sorry);
@@ -182,12 +206,17 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
   }
 
   async function finish(job: Import, scale: number, wanted: boolean): Promise<ImportedModel> {
-    const { run, dir, name, fmt } = job;
+    const { run, name } = job;
     const simplified = wanted && job.faces > SIMPLIFY_AT;
     tell(simplified ? `Simplifying ${name}… (this can take a minute)` : `Opening ${name}…`);
     const simplify = simplified ? SIMPLER : 0;
     const cmd = { cmd: 'user_import_finish', scale, simplify };
     await run.send(cmd, 15 * MINUTE, "This file couldn't be opened.");
+    return save(job, simplified);
+  }
+
+  async function save(job: Import, simplified: boolean): Promise<ImportedModel> {
+    const { run, dir, name, fmt } = job;
     // The editor opens the model next, and this engine is no use outside its folder.
     warmUp(run.bridge!.exe);
     const { pieces: _, ...made } = await writeModel(run.ask, dir, { sorry: NOT_OPENED, picture: 768 });

@@ -6,6 +6,12 @@ export function titleOf(dir: string): string {
   return (words.length > 2 ? words.slice(2) : words).join(' ');
 }
 
+/** The same as people write it: "cute-dragon (2)" is a "Cute dragon (2)". */
+export function shownTitle(dir: string): string {
+  const words = titleOf(dir).replaceAll('-', ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
+
 /** What a copy of a model's file is called: "Owl.stl", "Owl hero.png". */
 export function copyName(file: string): string {
   const dir = dirname(file);

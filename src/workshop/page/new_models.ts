@@ -1,7 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import type { ImportedModel } from '../../models/core/channels.js';
-import type { ModelResult } from '../../models/core/model.js';
+import { measuresOf, type ModelResult } from '../../models/core/model.js';
 import { isTorn } from '../core/sheet.js';
 import { askImport } from './import_question.js';
 import { dropWaiting, redraw, say, shop, told } from './shop.js';
@@ -21,8 +21,8 @@ export function whenMade(ways: Ways): void {
 }
 
 async function made(model: ModelResult, task: string, draft: boolean): Promise<Result> {
-  const { files, preview, faces, size, openEdges } = model;
-  const uid = await PLM_MODELS.add({ task, files, preview, faces, size, openEdges, draft });
+  const { files, preview } = model;
+  const uid = await PLM_MODELS.add({ task, files, preview, ...measuresOf(model), draft });
   return shopWindow.open(uid);
 }
 
@@ -103,7 +103,7 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
     );
   }
   const longest = Math.max(...(model.size ?? []));
-  if (opened.ok && !first.ask && longest < TINY)
+  if (opened.ok && !first.ask && model.fmt !== 'blend' && longest < TINY)
     say(
       `It's only ${+longest.toFixed(1)} mm big. Was it drawn in inches? Check Keep proportions and type its size with "in", like 2 in.`,
     );

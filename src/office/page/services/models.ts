@@ -3,7 +3,7 @@ import { newItem } from '../../core/deliver.js';
 import type { InboxItem } from '../../core/state.js';
 import { isThumb } from '../../core/thumb.js';
 import type { FoundModel } from '../../../models/core/channels.js';
-import type { ModelFiles } from '../../../models/core/model.js';
+import { measuresOf, type Measures, type ModelFiles } from '../../../models/core/model.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
@@ -14,8 +14,6 @@ import { trimInbox } from '../runner/trim.js';
 import { S, save } from '../state/office.js';
 import { DRAFTS } from './drafts.js';
 import { foundModels, thumbFor } from './found_models.js';
-
-type Measures = Pick<NonNullable<InboxItem['model']>, 'faces' | 'size' | 'openEdges'>;
 
 /** A model the owner made in the 3D Workshop. */
 interface OwnModel extends Partial<Measures> {
@@ -121,14 +119,14 @@ const models = {
 
   /** Answers the new item's uid. A draft stays out of the Inbox until its first save. */
   async add(model: OwnModel): Promise<string> {
-    const { files, faces, size, openEdges, preview } = model;
+    const { files, faces = 0, openEdges = 0, preview } = model;
     const job = { task: String(model.task || 'New model'), files: [] };
     const item = newItem(designerId(), job, Date.now(), {
       text: String(model.text ?? ''),
       by: 'you',
       kind: '3d',
       thumb: preview ? await thumbOf(preview) : null,
-      model: { ...files, faces: faces ?? 0, size, openEdges: openEdges ?? 0 },
+      model: { ...files, ...measuresOf({ ...model, faces, openEdges }) },
       cost: 0,
       status: 'approved',
     });
