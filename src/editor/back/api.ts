@@ -12,4 +12,5 @@ export {
   type ModelNow,
 } from './extras.js';
 export { fileSlug } from './handoff_files.js';
+export { anyUnsaved } from './unsaved.js';
 export { detectSlicers, slicersOf } from './slicers.js';

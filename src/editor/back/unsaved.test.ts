@@ -3,7 +3,7 @@ import * as files from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
-import { UnsavedWork } from './unsaved.js';
+import { anyUnsaved, UnsavedWork } from './unsaved.js';
 
 vi.mock('node:fs', { spy: true });
 vi.mock('node:fs/promises', { spy: true });
@@ -30,6 +30,7 @@ test('changes are kept while an antivirus reads the files', async () => {
   await keep('second');
   expect(await work.left(() => false)).toMatchObject([{ task: 'second' }]);
   await keep('third');
+  expect(anyUnsaved(() => root)).toBe(true);
   expect(fs.readdirSync(join(root, ID))).toHaveLength(3);
 });
 
@@ -44,4 +45,5 @@ test('changes that were thrown away stay away, also while somebody holds their f
   work.drop(ID);
   expect(fs.existsSync(join(root, ID))).toBe(true);
   expect(await work.left(() => false)).toEqual([]);
+  expect(anyUnsaved(() => tempDir())).toBe(false);
 });

@@ -1,10 +1,11 @@
 import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
-import { rmSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { deserialize, serialize } from 'node:v8';
 import { copyOut, whileHeld } from '../../base/back/copy_out.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { UnsavedModel } from '../core/channels.js';
+import { UNSAVED_MODELS } from '../core/data.js';
 import type { EditOp } from '../core/edit_ops.js';
 
 const MONTH = 30 * 24 * 3_600_000;
@@ -119,6 +120,12 @@ export class UnsavedWork {
       ops: bytes ? (list(deserialize(bytes)) as EditOp[]) : [],
     };
   }
+}
+
+/** Whether changes to any model are kept in the data folder. */
+export function anyUnsaved(file: (name: string) => string): boolean {
+  const root = file(UNSAVED_MODELS);
+  return existsSync(root) && readdirSync(root).some((id) => ID.test(id));
 }
 
 async function flush(path: string): Promise<void> {

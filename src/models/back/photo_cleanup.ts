@@ -97,18 +97,19 @@ export function scheduleClean(parts: {
   dir: () => string;
   models: () => string;
   log: Log;
-  /** Another computer's files are still coming in. */
-  hold?: () => boolean;
+  /** Why nothing may go now. */
+  hold?: () => string | false;
   delayMs?: number;
 }): NodeJS.Timeout {
   const { dir, models, log, hold = () => false, delayMs = AFTER_START } = parts;
   return setTimeout(() => {
     try {
-      if (hold()) return log('library photos', 'clean skipped (sync is still bringing files in)');
+      const why = hold();
+      if (why) return log('library photos', `clean skipped (${why})`);
       const { deleted, kept, skipped } = cleanUnused({ dir: dir(), models: models() });
-      const why = skipped ? ` (${skipped})` : '';
+      const reason = skipped ? ` (${skipped})` : '';
       if (deleted > 0 || (skipped && skipped !== 'no index'))
-        log('library photos', `removed ${deleted} unused, kept ${kept}${why}`);
+        log('library photos', `removed ${deleted} unused, kept ${kept}${reason}`);
     } catch {
       log('library photos', 'clean failed');
     }

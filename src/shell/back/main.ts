@@ -209,5 +209,15 @@ async function startPhones(): Promise<void> {
 
 async function cleanPhotos(): Promise<void> {
   const { cleanPhotosLater } = await import('../../models/back/api.js');
-  cleanPhotosLater({ dir: folders.LIB_PHOTOS, models: folders.MODELS_DIR, log, hold: sync.holdCleanup });
+  const { anyUnsaved } = await import('../../editor/back/api.js');
+  cleanPhotosLater({
+    dir: folders.LIB_PHOTOS,
+    models: folders.MODELS_DIR,
+    log,
+    hold: () => {
+      if (sync.holdCleanup()) return 'sync is still bringing files in';
+      // Nobody can say which photos they need.
+      return anyUnsaved(data.file) && 'unsaved models are kept';
+    },
+  });
 }

@@ -11,6 +11,11 @@ export const DATED = /^\d{4}-\d\d-\d\d \d{4} /;
 const SAVED_VERSION = /^model_v\d+\.blend$/i;
 const IMPORTED = /^original\.(?:stl|obj|mtl|3mf|glb|gltf|ply)$/i;
 
+/** The model itself and what systems leave in every folder; nothing that was made of the model. */
+const OWN = /^(?:model\..+|.+\.blend\d*|\.ds_store|thumbs\.db|desktop\.ini)$/i;
+export const isDrafts = (name: string): boolean =>
+  name === DRAFT_MARK || OWN.test(name) || IMPORTED.test(name);
+
 /**
  * What a model folder is, as far as it may be deleted; null for everything else. Asked again right before
  * every deletion, because an editor or an import may have taken the folder meanwhile.

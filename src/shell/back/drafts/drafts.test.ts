@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
@@ -65,6 +65,15 @@ test('only unsaved drafts and unfinished imports are swept away', async () => {
   for (const path of [...stays, join(elsewhere, DRAFT_MARK)]) expect(existsSync(path), path).toBe(true);
   for (const path of [...stays, elsewhere, join(dirname(elsewhere), 'Models', '2026-01-01 1200 link')])
     expect(await drafts().remove(path)).toEqual({ ok: false, error: 'not a draft' });
+});
+
+test('what the owner made of a draft stays when it is discarded', async () => {
+  const path = folder('2026-01-01 1200 draft', DRAFT_MARK, 'model.blend', 'model.glb', 'Box drawing.pdf');
+  const photo = join(folder('2026-01-01 1200 draft/photos', 'hero.png'), 'hero.png');
+  const videos = folder('2026-01-01 1200 draft/videos');
+  expect(await drafts().remove(path)).toEqual({ ok: true });
+  expect(readdirSync(path).toSorted()).toEqual(['Box drawing.pdf', 'photos']);
+  expect([existsSync(photo), existsSync(videos)]).toEqual([true, false]);
 });
 
 test('a draft being edited, just made, or arriving from another computer stays', async () => {

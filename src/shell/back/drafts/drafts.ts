@@ -4,7 +4,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Log } from '../../../base/back/context.js';
 import { isRecord } from '../../../base/core/result.js';
 import { DRAFT_MARK } from '../../../models/core/model.js';
-import { DATED, isGone, kindOf, markedAt, type Kind } from './draft_kind.js';
+import { DATED, isDrafts, isGone, kindOf, markedAt, type Kind } from './draft_kind.js';
 import { draftList } from './draft_list.js';
 
 const MINUTE = 60_000;
@@ -72,13 +72,20 @@ export function createDrafts({
 
   const kind = (dir: unknown) => kindOf(dir, modelsDir(), isOpen);
 
-  /** The marker goes last, so that a half-deleted draft is still known as one. */
+  /**
+   * The marker goes last, so that a half-deleted draft is still known as one. Drawings, photos and films that the owner
+   * made of it stay, and their folder with them.
+   */
   async function pass(dir: string, what: Kind): Promise<void> {
     const names = what === 'empty' ? [] : await readdir(dir);
     const inOrder = names.toSorted((a, b) => Number(a === DRAFT_MARK) - Number(b === DRAFT_MARK));
-    for (const name of inOrder) await removeEntry(join(dir, name));
+    let kept = false;
+    for (const name of inOrder)
+      if (isDrafts(name)) await removeEntry(join(dir, name));
+      // Only an empty folder goes that way.
+      else await rmdir(join(dir, name)).catch(() => (kept = true));
     // Not recursive: it fails when something has appeared in it meanwhile.
-    await rmdir(dir);
+    if (!kept) await rmdir(dir);
   }
 
   async function remove(dir: string, allowed: readonly Kind[] = ['draft']): Promise<Removed> {
@@ -93,7 +100,8 @@ export function createDrafts({
       }
       try {
         await pass(dir, what);
-        break;
+        pending.forget(dir);
+        return { ok: true };
       } catch (error) {
         failure = error;
         if (!HELD.includes(codeOf(error))) break;
