@@ -4,6 +4,7 @@ import { basename, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
+import { list } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { checkOps, type EditOp } from '../core/edit_ops.js';
 import { sessionOf } from './open_sessions.js';
@@ -49,7 +50,7 @@ const PART_ID = /^[\w-]{1,40}$/;
 export const partIdOf = (id: unknown): string | null =>
   typeof id === 'string' && PART_ID.test(id) ? id : null;
 export const partIds = (ids: unknown): string[] =>
-  Array.isArray(ids) ? ids.filter((id) => partIdOf(id) !== null).slice(0, 200) : [];
+  list(ids).filter((id): id is string => partIdOf(id) !== null);
 
 /** Letters that every file system takes. */
 export function plainName(title: string, otherwise: string): string {

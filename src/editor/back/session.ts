@@ -306,7 +306,7 @@ export class EditSession {
       await this.goTo(base);
       if (ops.length > 0) await this.change(ops);
       await this.cutHoles();
-      const ids = list(only).filter(isPartId).slice(0, 200);
+      const ids = list(only).filter(isPartId);
       const cmd: EngineCommand = { cmd: 'stl', path: dest };
       if (ids.length > 0) cmd.ids = ids;
       if (colors) cmd.colors = true;

@@ -260,7 +260,10 @@ function side(): Drawn {
           'section.about',
           { key: 'about' },
           el('h3', 'Edit model'),
-          el('p.hint', 'Saving makes a new version. Your original files stay as they are: "Open my own 3D file" opens any of them again.'),
+          el(
+            'p.hint',
+            'Saving makes a new version. Your original files stay as they are: "Open my own 3D file" opens any of them again.',
+          ),
         ),
       el('fieldset', { disabled: editing.locked }, mode().side()),
     ),
