@@ -26,6 +26,8 @@ export interface BambuPrinter {
   card: FileService;
   /** Off: it refuses to start and stop prints for other apps. */
   developerMode: boolean;
+  /** It leaves commands unheard, or obeys them without an answer. */
+  mute: 'deaf' | 'silent' | null;
   camera: { on: boolean; picture: Buffer };
   /** How long it goes on saying that it has nothing to do after a start, in milliseconds. */
   silence: number;
@@ -66,6 +68,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
       return messages.report(everything());
     }
     const print = fields(request.print);
+    if (printer.mute === 'deaf') return;
     if (!printer.developerMode)
       return messages.report({
         ...print,
@@ -73,7 +76,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
         reason: 'mqtt message verify failed',
         err_code: 84033543,
       });
-    messages.report({ ...print, result: 'SUCCESS' });
+    if (!printer.mute) messages.report({ ...print, result: 'SUCCESS' });
     const name = /^ftp:\/\/\/([^/]+)$/.exec(text(print.url))?.[1] ?? '';
     // Whatever it can't find or has no time for, it said yes to.
     if (print.command === 'project_file' && card.files.has(name) && !machine.busy && !begins)
@@ -124,6 +127,7 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
     network,
     card,
     developerMode: true,
+    mute: null,
     silence: 0,
     camera: { on: true, picture: PICTURE },
     heard: [],

@@ -28,7 +28,7 @@ async function fullReport({ publish, report }: Broker): Promise<Report> {
   const state = ({ gcode_state }: Report) => typeof gcode_state === 'string';
   const found =
     (await report((print) => state(print) && 'nozzle_temper' in print, 10_000)) ?? (await report(state, 0));
-  if (!found) throw new UserError("The printer didn't send its status. Is LAN mode on?");
+  if (!found) throw new UserError("The printer didn't send its status. Is LAN mode on?", { code: 'TIMEOUT' });
   return found;
 }
 
@@ -92,11 +92,15 @@ export const bambu: PrinterFamily = {
   remove: ({ target, secret }, removing) => ftpsRemove(target, ports.files, secret, removing),
 
   stop: (link) =>
-    talk(link, async ({ publish, report }) => {
-      publish({ print: { sequence_id: '3', command: 'stop', param: '' } });
-      const came = await report(answers('stop'), LIM.requestMs);
-      if (!came) throw new UserError("The printer didn't say that it stopped. Check the printer's screen.");
-      if (!agreed(came))
+    talk(link, async (broker) => {
+      broker.publish({ print: { sequence_id: '3', command: 'stop', param: '' } });
+      const came = await broker.report(answers('stop'), LIM.requestMs);
+      // It may have stopped without a word, or never heard of it.
+      if (!came && (await statusNow(broker)).printing)
+        throw new UserError("The printer didn't say that it stopped. Check the printer's screen.", {
+          code: 'TIMEOUT',
+        });
+      if (came && !agreed(came))
         throw new UserError(
           "The printer didn't let Pelmora stop the print. Stop it on the printer's screen (newer firmware needs Developer mode turned on for other apps).",
           { code: 'DEVELOPER' },

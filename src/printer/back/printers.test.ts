@@ -423,6 +423,19 @@ describe('a Bambu Lab printer', () => {
     expect(await call.status(id)).toMatchObject({ status: { printing: true } });
   });
 
+  test.each([
+    ['deaf', { ok: false, code: 'TIMEOUT' }],
+    ['silent', { ok: true }],
+  ] as const)('that is %s to a stop is asked whether it prints on', async (mute, answer) => {
+    const { trust, call, id, printer } = await withBambu();
+    await trust();
+    LIM.requestMs = 500;
+    printer.machine.start('Vase');
+    printer.mute = mute;
+    expect(await call.stop_print(id)).toMatchObject(answer);
+    expect(printer.machine.busy).toBe(mute === 'deaf');
+  });
+
   test('that prints already gets no start', async () => {
     const { trust, send, printer } = await withBambu();
     await trust();

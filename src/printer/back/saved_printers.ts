@@ -73,7 +73,7 @@ export class SavedPrinters {
 
   get(id: unknown): PrinterRecord {
     const found = this.find(id);
-    if (!found) throw new UserError(GONE);
+    if (!found) throw new UserError(GONE, { code: 'GONE' });
     return found;
   }
 

@@ -79,6 +79,8 @@ export type PrinterCode =
   | 'BUSY'
   /** The print that was meant is over. */
   | 'OTHER_PRINT'
+  /** That printer was removed. */
+  | 'GONE'
   | 'INTERNAL'
   | 'NO_SLICER'
   | 'OLD_SLICER'

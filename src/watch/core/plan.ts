@@ -16,8 +16,6 @@ const HOUR = 3_600_000;
 export interface CheckSchedule {
   lastAi: number;
   aiTimes: number[];
-  /** A first "failed" waits for its second look. */
-  confirm: boolean;
 }
 
 export type CheckPlan =
@@ -26,7 +24,13 @@ export type CheckPlan =
 export function plan(
   st: Partial<CheckSchedule> | null | undefined,
   now: number,
-  o: { printing: boolean; pre?: PrecheckResult | null; timing?: Partial<typeof TIMING> },
+  o: {
+    printing: boolean;
+    /** It looked bad, and a second look has to say whether it has failed. */
+    confirm?: boolean;
+    pre?: PrecheckResult | null;
+    timing?: Partial<typeof TIMING>;
+  },
 ): CheckPlan {
   const t = { ...TIMING, ...o.timing };
   if (!o.printing) return { ai: false, skip: 'idle' };
@@ -35,14 +39,14 @@ export function plan(
   // The very same picture tells nothing new, and least of all that a print has failed: the camera hangs.
   if (o.pre?.diffAi === 0) return { ai: false, skip: 'unchanged' };
   const since = st?.lastAi ? now - st.lastAi : Infinity;
-  if (st?.confirm && since >= t.confirm) return { ai: true, why: 'confirm' };
+  if (o.confirm && since >= t.confirm) return { ai: true, why: 'confirm' };
   if (o.pre?.flag && since >= t.minGap) return { ai: true, why: 'flag' };
   if (since < t.ai) return { ai: false, skip: 'wait' };
-  if (o.pre?.sameAsAi && since < t.maxSkip && !st?.confirm) return { ai: false, skip: 'unchanged' };
+  if (o.pre?.sameAsAi && since < t.maxSkip && !o.confirm) return { ai: false, skip: 'unchanged' };
   return { ai: true, why: 'due' };
 }
 
 export function noteAi(st: Partial<CheckSchedule> | null | undefined, now: number): CheckSchedule {
   const recent = (st?.aiTimes ?? []).filter((at) => now - at < HOUR);
-  return { lastAi: now, aiTimes: [...recent, now].slice(-60), confirm: Boolean(st?.confirm) };
+  return { lastAi: now, aiTimes: [...recent, now].slice(-60) };
 }

@@ -99,37 +99,3 @@ export function effective(v: Verdict | null | undefined): Status | null {
   const sure = v.confidence >= SURE && v.reason !== 'camera_blocked';
   return v.status === 'failed' && !sure ? 'warning' : v.status;
 }
-
-export interface FailStreak {
-  fails: number;
-  alerted: boolean;
-  /** When the last failure was seen. */
-  at: number;
-}
-export const NO_STREAK: FailStreak = Object.freeze({ fails: 0, alerted: false, at: 0 });
-/** Two looks farther apart are no streak: the computer slept, or nothing could be asked. */
-const TOGETHER = 15 * 60_000;
-
-/** Two sure failures in a row raise one alert, and no other until the print looks fine again. */
-export function streak(
-  before: Partial<FailStreak> | null | undefined,
-  v: Verdict | null | undefined,
-  now = Date.now(),
-): { st: FailStreak; alert: boolean; confirm?: boolean } {
-  const st = { ...NO_STREAK, ...before };
-  switch (effective(v)) {
-    case 'failed': {
-      st.fails = now - st.at > TOGETHER ? 1 : st.fails + 1;
-      st.at = now;
-      const alert = st.fails >= 2 && !st.alerted;
-      if (alert) return { st: { ...st, alerted: true }, alert };
-      return { st, alert, confirm: st.fails === 1 };
-    }
-    case 'warning':
-      return { st: { ...st, fails: 0 }, alert: false };
-    case 'ok':
-      return { st: NO_STREAK, alert: false };
-    default:
-      return { st, alert: false };
-  }
-}

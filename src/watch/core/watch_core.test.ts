@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import * as core from './watch_core.js';
-import type { FailStreak, Verdict } from './watch_core.js';
+import type { Verdict } from './watch_core.js';
 
 const good = '{"status":"ok","reason":"none","confidence":0.876}';
 
@@ -44,19 +44,19 @@ test('two sure failures raise one alert, until the print looks fine again', () =
     '?': null,
   };
   const run = (letters: string) => {
-    let st: FailStreak | undefined;
+    let seen = core.UNSEEN;
     return [...letters]
       .map((letter) => {
-        const next = core.streak(st, answers[letter]);
-        st = next.st;
-        return next.alert ? '!' : next.confirm ? 'c' : '.';
+        const next = core.afterLook(seen, answers[letter]!, 0);
+        seen = next.seen;
+        return next.alert ? '!' : core.judge(seen, false) === 'look' ? 'c' : '.';
       })
       .join('');
   };
   expect(run('FF')).toBe('c!');
   expect(run('FfFF')).toBe('c.c!');
-  expect(run('F?F')).toBe('c.!');
-  expect(run('FFFwFF')).toBe('c!..c.');
+  expect(run('F?F')).toBe('cc!');
+  expect(run('FFFwFF')).toBe('c!....');
   expect(run('bbb')).toBe('...');
   expect(run('FFoFF')).toBe('c!.c!');
 });
@@ -92,11 +92,12 @@ describe('the check on this PC', () => {
 });
 
 describe('when the AI is asked', () => {
+  type Asked = { confirm: boolean; aiTimes: number[] };
   const min = 60_000;
   const now = 100 * min;
   const pre = (more: object) => ({ ...core.precheck(new Uint8Array(19_200)), flag: false, ...more });
-  const ask = (since: number, more: object = {}, st: object = {}) =>
-    core.plan({ lastAi: now - since, aiTimes: [], ...st }, now, { printing: true, pre: pre(more) });
+  const ask = (since: number, more: object = {}, { confirm = false, ...st }: Partial<Asked> = {}) =>
+    core.plan({ lastAi: now - since, aiTimes: [], ...st }, now, { printing: true, confirm, pre: pre(more) });
 
   test.each([
     [ask(44_999, { flag: true }), { ai: false, skip: 'wait' }],
@@ -114,8 +115,8 @@ describe('when the AI is asked', () => {
   });
 
   test('old checks are forgotten', () => {
-    const st = core.noteAi({ aiTimes: [now - 61 * min, now - min], confirm: true }, now);
-    expect(st).toEqual({ lastAi: now, aiTimes: [now - min, now], confirm: true });
+    const st = core.noteAi({ aiTimes: [now - 61 * min, now - min] }, now);
+    expect(st).toEqual({ lastAi: now, aiTimes: [now - min, now] });
   });
 });
 

@@ -1,3 +1,4 @@
+import { afresh } from '../core/judge.js';
 import { stopAlerted } from './alerts.js';
 import { closeWebcam } from './camera.js';
 import { putTarget, setTarget, step } from './loop.js';
@@ -32,11 +33,12 @@ export async function toggle(target: TargetView, on: boolean): Promise<void> {
       camErr: '',
       aiErr: '',
       ...NEW_PRINT,
+      seen: afresh(rt.seen, Date.now()),
       prevGray: null,
       aiGray: null,
       ended: false,
       // The hour's checks still count.
-      sched: { ...rt.sched, lastAi: 0, confirm: false },
+      sched: { ...rt.sched, lastAi: 0 },
     });
   } else closeWebcam(id);
   await setTarget(id, { on, ...(on && !connected && { until: Date.now() + (cfg.hours ?? 8) * HOUR }) });
@@ -58,7 +60,11 @@ export async function askAutoStop(target: TargetView, on: boolean): Promise<void
       yes: 'Stop prints that fail',
       danger: false,
     }));
-  if (sure) await setTarget(target.id, { autoStop: on });
+  if (!sure) return redraw();
+  const rt = run(target.id);
+  // Also what the owner asked for and the printer never heard.
+  if (!on) rt.seen = { ...rt.seen, asked: false };
+  await setTarget(target.id, { autoStop: on });
   redraw();
 }
 

@@ -1,47 +1,59 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { WatchEntry, NewEntry } from '../core/channels.js';
 import { T } from '../core/precheck.js';
-import { BLIND, NO_STREAK, WORDS, type Verdict } from '../core/verdict.js';
-import { back, isPast, printer, redraw, run, ST, type Alert, type TargetView } from './state.js';
+import { afresh, afterStop, leave, type StopEnd } from '../core/judge.js';
+import { BLIND, WORDS, type Verdict } from '../core/verdict.js';
+import {
+  answerFor,
+  back,
+  openAlert,
+  printer,
+  redraw,
+  run,
+  ST,
+  type Alert,
+  type TargetView,
+} from './state.js';
 import { pct } from './words.js';
 
 const STOP_PATIENCE = 30_000;
 const STOP_AGAIN = 1500;
 
-/** The printer never heard of the stop, as when the Wi-Fi was gone. */
-const UNHEARD: readonly unknown[] = ['BUSY', 'NET', 'TIMEOUT', 'EHOSTUNREACH', 'ENETUNREACH'];
-
-type Stopped = { ok: true } | { ok: false; error: string; again: boolean };
+interface Stopped {
+  came: StopEnd;
+  error: string;
+}
+const ENDS: Record<string, StopEnd | undefined> = { DEVELOPER: 'refused', OTHER_PRINT: 'over' };
 
 /**
  * Stops the print. A printer takes one request at a time and others ask it often, so a busy one is asked again: a
  * failing print has to stop all the same.
  */
-export async function stopPrint({ id, kind }: TargetView, print: string): Promise<Stopped> {
-  const until = Date.now() + STOP_PATIENCE;
+async function stopPrint(
+  id: string,
+  print: string,
+  byOwner: boolean,
+  patience = STOP_PATIENCE,
+): Promise<Stopped> {
+  const until = Date.now() + patience;
   for (;;) {
     const answer = await attempt(
       printer.stop_print(id, print),
       'Something went wrong talking to the printer.',
     );
-    if (answer.ok) {
-      run(id).nextStatus = 0;
-      return { ok: true };
-    }
-    if ('code' in answer && answer.code === 'BUSY') {
+    const code = answer.ok || !('code' in answer) ? '' : (answer.code ?? '');
+    if (code === 'BUSY' && patience) {
       await new Promise((done) => setTimeout(done, STOP_AGAIN));
-      // Only now: the computer may have slept meanwhile.
-      if (Date.now() < until) continue;
+      // Only now: the computer may have slept meanwhile, or the owner switched the auto-stop off.
+      if (Date.now() < until && (byOwner || answerFor(id) === 'stop')) continue;
     }
-    const error = answer.error || "The printer didn't take the stop.";
-    const code = 'code' in answer ? answer.code : '';
-    if (UNHEARD.includes(code)) return { ok: false, error, again: true };
-    const told = ['DEVELOPER', 'OTHER_PRINT'].includes(code ?? '');
-    const developer =
-      kind === 'bambu' && !told
-        ? ' Bambu Lab printers only take a stop from other apps when Developer mode is on (on the printer: Settings > Network).'
-        : '';
-    return { ok: false, error: error + developer, again: false };
+    const came = answer.ok ? 'done' : (ENDS[code] ?? 'unheard');
+    const rt = run(id);
+    // Of a print that came meanwhile it says nothing.
+    if (rt.seen.print === print) rt.seen = afterStop(rt.seen, came, byOwner, Date.now());
+    if (came !== 'unheard') rt.nextStatus = 0;
+    const error = answer.ok ? '' : answer.error || "The printer didn't take the stop.";
+    return { came, error };
   }
 }
 
@@ -53,12 +65,12 @@ export async function addRow(row: NewEntry): Promise<WatchEntry | null> {
 }
 
 export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: string): Promise<void> {
-  const { id, name, connected, cfg } = target;
+  const { id, name } = target;
   const rt = run(id);
-  const { print, status, gaps } = rt;
-  // Paused, it wastes nothing and can still go on, as with a new spool.
-  const toStop = connected && cfg.autoStop && status?.state !== 'Paused' && print;
-  const stop = toStop ? await stopPrint(target, toStop) : null;
+  const { print } = rt.seen;
+  // An earlier one must not pass for it meanwhile.
+  rt.alert = null;
+  const stop = print && answerFor(id) === 'stop' ? await stopPrint(id, print, false) : null;
   const row = { target: id, name, verdict, thumb };
   const entry = await addRow({ ...row, kind: 'alert' });
   if (entry) rt.lastEntry = entry.id;
@@ -67,61 +79,55 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
     at: Date.now(),
     print,
     verdict,
-    stopped: null,
-    stopErr: '',
-    stopAgain: false,
-    gaps,
-    fine: false,
+    stopped: stop && stop.came === 'done',
+    stopErr: stop?.error ?? '',
     entry: entry?.id ?? null,
     hidden: false,
   };
-  if (stop) note(alert, stop);
   rt.alert = alert;
   announce(target, alert);
   redraw();
 }
 
-function note(alert: Alert, stop: Stopped): void {
-  const again = !stop.ok && stop.again;
-  const stopErr = stop.ok ? '' : stop.error + (again ? ' Pelmora keeps trying to stop the print.' : '');
-  Object.assign(alert, { stopped: stop.ok, stopErr, stopAgain: again });
-}
-
 /** The owner asked for it. */
 export async function stopAlerted(target: TargetView, alert: Alert): Promise<void> {
-  if (!alert.print || alert.stopped || alert.fine) return;
-  const stop = await stopPrint(target, alert.print);
+  const { id } = target;
+  if (!alert.print || alert.stopped || answerFor(id, alert.print) === 'over') return;
+  const stop = await stopPrint(id, alert.print, true);
   // Another try was quicker.
   if (alert.stopped) return;
-  note(alert, stop);
-  const { id, name } = target;
-  await addRow({ target: id, name, verdict: alert.verdict, thumb: null, ...stopRow(stop) });
+  await noteStop(target, alert, stop);
   redraw();
 }
 
-/**
- * A stop that the printer didn't hear is tried at every look: a failing print goes on for hours. After a gap it waits
- * until the print has looked bad once more.
- */
+/** A stop that the printer didn't hear is tried at every look: a failing print goes on for hours. */
 export async function stopAgain(target: TargetView): Promise<void> {
-  const rt = run(target.id);
-  const { alert, status, statusErr } = rt;
-  if (!alert?.stopAgain || !alert.print || isPast(rt) || statusErr || status?.state === 'Paused') return;
-  if (alert.gaps !== rt.gaps) return;
-  const { id, name } = target;
-  const answer = await attempt(printer.stop_print(id, alert.print));
-  // The owner may have put the alert away, or stopped it by hand.
-  if (!answer.ok || alert.stopped) return;
-  note(alert, { ok: true });
-  rt.nextStatus = 0;
-  await addRow({ target: id, name, verdict: alert.verdict, thumb: null, kind: 'stopped' });
+  const { id } = target;
+  const { alert, statusErr, seen } = run(id);
+  if (!alert || !seen.print || statusErr || answerFor(id) !== 'stop') return;
+  const stop = await stopPrint(id, seen.print, false, 0);
+  // The owner may have stopped it by hand.
+  if (alert.stopped || stop.came === 'unheard' || stop.came === 'over') return;
+  await noteStop(target, alert, stop);
   announce(target, alert);
   redraw();
 }
 
-function announce({ id, name }: TargetView, { verdict, stopped, stopErr }: Alert): void {
+async function noteStop({ id, name }: TargetView, alert: Alert, stop: Stopped): Promise<void> {
+  Object.assign(alert, { stopped: stop.came === 'done', stopErr: stop.error });
+  await addRow({ target: id, name, verdict: alert.verdict, thumb: null, ...stopRow(stop) });
+}
+
+/** Why the print wasn't stopped; empty where nobody has tried. */
+export function stopWords(id: string, { print, stopErr }: Alert): string {
+  const goesOn = stopErr && answerFor(id, print) === 'stop';
+  return goesOn ? `${stopErr} Pelmora keeps trying to stop the print.` : stopErr;
+}
+
+function announce({ id, name }: TargetView, alert: Alert): void {
+  const { verdict, stopped } = alert;
   void attempt(back.alert({ target: id, name, reason: verdict.reason, stopped: stopped === true }));
-  const next = stopped ? 'Pelmora stopped the print.' : stopErr || 'Check the printer now.';
+  const next = stopped ? 'Pelmora stopped the print.' : stopWords(id, alert) || 'Check the printer now.';
   const short = stopped ? 'The print was stopped.' : 'Check the printer.';
   const words = WORDS[verdict.reason];
   tellPhones(
@@ -154,7 +160,7 @@ export function noteSight({ id, name }: TargetView, missing: keyof typeof BLIND 
 }
 
 const stopRow = (stop: Stopped): Pick<NewEntry, 'kind' | 'error'> =>
-  stop.ok ? { kind: 'stopped' } : { kind: 'stop_failed', error: stop.error };
+  stop.came === 'done' ? { kind: 'stopped' } : { kind: 'stop_failed', error: stop.error };
 
 /** `notice` is what the phone's system shows, `more` what its list holds. */
 export function tellPhones(
@@ -196,10 +202,9 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
   }
   const rt = run(id);
   // Nothing is said by it of the print that runs now.
-  if (isPast(rt) && rt.alert!.entry === entry) rt.alert = null;
+  if (rt.alert?.entry === entry && !openAlert(id)) rt.alert = null;
   else if (!rt.alert || rt.alert.entry === entry || rt.lastEntry === entry) {
-    rt.streak = NO_STREAK;
-    rt.sched.confirm = false;
+    rt.seen = afresh(rt.seen, Date.now());
     rt.alert = null;
     rt.refGray = rt.prevGray;
     if (rt.last?.verdict) rt.last.falseAlarm = true;
@@ -208,6 +213,8 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
 }
 
 export function dismiss(id: string): void {
-  run(id).alert = null;
+  const rt = run(id);
+  if (openAlert(id)) rt.seen = leave(rt.seen);
+  rt.alert = null;
   redraw();
 }

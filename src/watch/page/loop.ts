@@ -1,20 +1,24 @@
 import { attempt, plainly } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
+import { afterLook, afterStatus } from '../core/judge.js';
 import { noteAi, plan, TIMING } from '../core/plan.js';
 import { precheck, T, type Frame } from '../core/precheck.js';
 import { perCheck, ratesFor } from '../core/spend.js';
-import { effective, streak } from '../core/verdict.js';
+import { effective } from '../core/verdict.js';
 import { addRow, noteSight, raiseAlert, stopAgain } from './alerts.js';
 import { Busy, closeWebcam, grab } from './camera.js';
 import { pause, unpause } from './pause.js';
 import type { Shot } from './pictures.js';
 import {
+  answerFor,
   back,
   isBlind,
-  isPast,
+  forget,
   keep,
   NEW_PRINT,
+  openAlert,
+  refresh,
   soon,
   printer,
   provider,
@@ -30,15 +34,17 @@ import {
 
 const TICK = 5000;
 const HOLD = 60_000;
-/** Time enough to stop a print at the printer and start it again. */
-const GAP = 120_000;
 let timer = 0;
 
 /** Brings the loop, the webcams and the back end in line with what is watched. */
 export function syncActive(): void {
   const all = watched();
   void back.active(all.length > 0, all.some(usesWebcam)).catch(() => null);
-  for (const [id] of runs()) if (!all.some((one) => one.id === id && usesWebcam(one))) closeWebcam(id);
+  for (const [id] of runs()) {
+    if (!all.some((one) => one.id === id && usesWebcam(one))) closeWebcam(id);
+    // A printer that was removed takes its alert along.
+    if (!targetOf(id)) forget(id);
+  }
   if (all.length && !timer) timer = window.setInterval(tick, TICK);
   if (!all.length) {
     clearInterval(timer);
@@ -116,6 +122,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
   }
   if (connected && (force || Date.now() >= rt.nextStatus)) {
     await askStatus(id);
+    if (!targetOf(id)) return;
     await stopAgain(target);
   }
   const printing = connected ? rt.status?.printing === true : true;
@@ -143,7 +150,9 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     if (printing) noteSight(target, missing(rt));
     rt.prevGray = gray;
     rt.refGray ??= gray;
-    rt.plan = force ? { ai: true, why: 'due' } : plan(rt.sched, Date.now(), { printing, pre: rt.pre });
+    rt.plan = force
+      ? { ai: true, why: 'due' }
+      : plan(rt.sched, Date.now(), { printing, pre: rt.pre, confirm: answerFor(id) === 'look' });
     // Waiting for the AI takes a while: the picture is shown before.
     soon();
     if (rt.plan.ai && (force || Date.now() >= rt.holdUntil)) await aiCheck(target, shot, gray);
@@ -170,34 +179,35 @@ async function askStatus(id: string): Promise<void> {
   const rt = run(id);
   const answer = await attempt(printer.status(id), 'Something went wrong talking to the printer.');
   rt.nextStatus = Date.now() + TIMING.status;
-  const isGap = Math.abs(Date.now() - rt.statusAt) > GAP;
-  if (isGap) rt.gaps++;
   if (!answer.ok) {
+    const code = 'code' in answer && answer.code;
+    if (code === 'GONE') {
+      await refresh();
+      return syncActive();
+    }
     // It answers somebody else, and is asked again at the next beat.
-    if ('code' in answer && answer.code === 'BUSY') rt.nextStatus = 0;
+    if (code === 'BUSY') rt.nextStatus = 0;
     else rt.statusErr = answer.error || "The printer didn't answer.";
     return;
   }
   const { printing, state, progress, file, print } = answer.status;
   rt.status = { printing, state, progress, file };
   rt.statusErr = '';
-  rt.statusAt = Date.now();
-  if (isGap && rt.alert && !isPast(rt)) {
-    // The alert waits for a look.
-    rt.nextFrame = 0;
-    rt.sched = { ...rt.sched, lastAi: 0, confirm: true };
-  }
-  const now = printing && print ? print.id : null;
-  if (now === rt.print) return;
-  Object.assign(rt, NEW_PRINT);
-  rt.sched.confirm = false;
-  rt.print = now;
+  const before = rt.seen;
+  const now = { print: printing && print ? print.id : null, paused: state === 'Paused' };
+  rt.seen = afterStatus(before, now, Date.now());
+  if (now.print !== before.print) Object.assign(rt, NEW_PRINT);
+  else if (before.paused && !now.paused)
+    // What was mended needs a while to look so: the next look comes after a whole interval.
+    Object.assign(rt, { refGray: null, last: null, sched: { ...rt.sched, lastAi: Date.now() } });
+  else if (before.looks === 'failed' && rt.seen.looks === 'doubt')
+    Object.assign(rt, { nextFrame: 0, sched: { ...rt.sched, lastAi: 0 } });
 }
 
 async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<void> {
   const { id, name, connected } = target;
   const rt = run(id);
-  const { print, gaps } = rt;
+  const { since } = rt.seen;
   const known = rt.pre?.diffAi === 0;
   const ai = provider();
   if (!ai) {
@@ -240,31 +250,24 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
 
   const { verdict } = answer;
   const eff = effective(verdict);
-  // The AI may have taken so long that the printer is at another print by now.
+  // The AI may have taken so long that the printer is at another print by now, or at work again.
   if (eff === 'failed' && connected) await askStatus(id);
-  if (rt.print !== print) return;
+  if (rt.seen.since !== since) return;
   rt.last = { at: now, verdict, eff, falseAlarm: false };
   if (!verdict) return;
   if (eff === 'ok') rt.refGray = gray;
   // "Check now" on a camera that hangs: no second look.
   if (eff === 'failed' && known) return;
-  const { st, alert, confirm } = streak(rt.streak, verdict, now);
-  rt.streak = st;
-  rt.sched.confirm = confirm === true;
-  if (rt.alert && rt.alert.gaps < gaps && !isPast(rt)) {
-    rt.alert.fine = eff === 'ok';
-    if (eff === 'failed') {
-      rt.alert.gaps = gaps;
-      await stopAgain(target);
-    }
-  }
+  const { seen, alert } = afterLook(rt.seen, verdict, now);
+  rt.seen = seen;
   if (eff === 'ok') return;
   const thumb = shot.thumb();
   // The owner may have switched the watch off while the AI was looking.
   const still = targetOf(id);
   if (alert && still?.cfg.on) return raiseAlert(still, verdict, thumb);
+  await stopAgain(target);
   // The alert's own row says it, until the owner has looked.
-  if (rt.alert && !isPast(rt)) return;
+  if (openAlert(id)) return;
   const row = await addRow({ target: id, name, kind: 'check', verdict, thumb });
   if (row) rt.lastEntry = row.id;
 }

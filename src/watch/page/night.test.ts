@@ -58,6 +58,7 @@ const night = () => Date.now() - START;
 const find = (id: unknown) => cameras.find((one) => one.id === id)!;
 
 async function grab(id: string): Promise<Shot> {
+  if (!find(id)) throw new PlainError('gone');
   const { name, gray, broken } = find(id);
   const at = night();
   if (broken?.(at)) {
@@ -78,6 +79,7 @@ const ai = vi.mocked(call);
 const phone = vi.fn((..._sent: unknown[]) => Promise.resolve(true));
 
 function printer(name: string, id: string, print?: unknown): unknown {
+  if (id.startsWith('pr') && !find(id)) return { ok: false, code: 'GONE', error: 'not in your list' };
   if (night() < gone && ['status', 'stop_print'].includes(name))
     return { ok: false, code: goneAs, error: 'The printer took too long to answer.' };
   switch (name) {
@@ -361,7 +363,7 @@ test.each([
   gone = HOUR;
   await pass(2 * MIN);
   const { alert } = run(ruby.id);
-  expect(alert).toMatchObject({ stopAgain: true });
+  expect(alert).toMatchObject({ stopped: false });
 
   ruby.verdict = () => [...verdict];
   if (gap === 'sleep') vi.setSystemTime(Date.now() + HOUR + MIN);
@@ -388,6 +390,54 @@ test('a paused print is left to its owner: it can go on with a new spool', async
   await pass(HOUR);
   expect(stops).toEqual([]);
   expect(watch.notices.map(({ body }) => body)).toEqual([expect.stringContaining('Check the printer now.')]);
+});
+
+test.each([
+  ['fails on', ['failed', 'nothing_printing', 0.9], 1],
+  ['is mended', ['ok', 'none', 0.9], 0],
+] as const)('a print that was resumed after its alert and %s', async (_, verdict, stopped) => {
+  does = 'Paused';
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'nothing_printing', 0.9] });
+  await begin([ruby]);
+  await pass(HOUR);
+  does = 'Printing';
+  // It heats up, and nothing comes out yet.
+  await pass(2 * MIN);
+  ruby.verdict = () => [...verdict];
+  await pass(10 * MIN);
+  expect(stops).toHaveLength(stopped);
+  // Its owner has turned away.
+  expect(watch.notices).toHaveLength(1 + stopped);
+});
+
+test('a stop that the printer never heard ends with the auto-stop, and comes back with it', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const { run } = await begin([ruby]);
+  const { askAutoStop } = await import('./actions.js');
+  const { own, targets } = await import('./state.js');
+  own.office.confirm = () => Promise.resolve(true);
+  await pass(30_000);
+  gone = 4 * MIN;
+  await pass(3 * MIN);
+  expect(run(ruby.id).alert).toMatchObject({ stopped: false });
+  await askAutoStop(targets()[0]!, false);
+  await pass(HOUR);
+  expect(stops).toEqual([]);
+  await askAutoStop(targets()[0]!, true);
+  await pass(2 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
+test('a removed printer takes its alert along', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  await begin([ruby, camera(2, 'Pearl')], {
+    targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } },
+  });
+  await pass(5 * MIN);
+  expect(document.querySelector('#pwBanner')?.textContent).toContain('Ruby');
+  cameras.shift();
+  await pass(2 * MIN);
+  expect(document.querySelector('#pwBanner')?.textContent).toBe('');
 });
 
 test("what was seen of the night's print never stops the morning's", async () => {
@@ -421,7 +471,7 @@ test("what was seen of the night's print never stops the morning's", async () =>
   bad.until = Infinity;
   const { setTarget } = await import('./loop.js');
   await setTarget(ruby.id, { autoStop: true });
-  while (run(ruby.id).streak.fails === 0) await pass(5000);
+  while (run(ruby.id).seen.looks !== 'once') await pass(5000);
   vi.setSystemTime(Date.now() + 8 * HOUR);
   const before = ai.mock.calls.length;
   while (ai.mock.calls.length === before) await pass(5000);

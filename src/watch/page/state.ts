@@ -13,10 +13,11 @@ import type {
   WatchSummary,
   WatchTarget,
 } from '../core/channels.js';
+import { judge, UNSEEN, type Seen } from '../core/judge.js';
 import type { CheckPlan, CheckSchedule } from '../core/plan.js';
 import type { Frame, PrecheckResult } from '../core/precheck.js';
 import { VISION } from '../core/spend.js';
-import { NO_STREAK, type FailStreak, type Status, type Verdict } from '../core/verdict.js';
+import type { Status, Verdict } from '../core/verdict.js';
 
 export type WatchTab = 'printers' | 'history' | 'settings';
 
@@ -62,12 +63,6 @@ export interface Alert {
   /** Null: no stop was tried. */
   stopped: boolean | null;
   stopErr: string;
-  /** The printer hasn't heard of the stop yet. */
-  stopAgain: boolean;
-  /** The printer's `gaps` when its print last looked bad. */
-  gaps: number;
-  /** It looked fine after a gap: what the printer is at isn't this alert's to stop. */
-  fine: boolean;
   /** Its row in the history. */
   entry: string | null;
   /** The owner put its banner away. */
@@ -85,19 +80,12 @@ interface LastCheck {
 /** How the watching of one target goes. Never saved. */
 export interface TargetRun {
   sched: CheckSchedule;
-  streak: FailStreak;
+  /** What was seen of the print that it is on; `judge` answers what follows. */
+  seen: Seen;
   nextFrame: number;
   nextStatus: number;
   busy: boolean;
   status: Pick<PrinterStatus, 'printing' | 'state' | 'progress' | 'file'> | null;
-  /** The print that the printer is at. What was seen of one says nothing of the next. */
-  print: string | null;
-  /**
-   * When the printer last told its status, and how often that was long ago. In such a gap the same file may have been
-   * started again, and then only a look can tell it from the print before.
-   */
-  statusAt: number;
-  gaps: number;
   statusErr: string;
   camErr: string;
   aiErr: string;
@@ -130,15 +118,12 @@ export function run(id: string): TargetRun {
   const known = RT.get(id);
   if (known) return known;
   const fresh: TargetRun = {
-    sched: { lastAi: 0, aiTimes: [], confirm: false },
-    streak: NO_STREAK,
+    sched: { lastAi: 0, aiTimes: [] },
+    seen: UNSEEN,
     nextFrame: 0,
     nextStatus: 0,
     busy: false,
     status: null,
-    print: null,
-    statusAt: 0,
-    gaps: 0,
     statusErr: '',
     camErr: '',
     aiErr: '',
@@ -161,12 +146,18 @@ export function run(id: string): TargetRun {
   RT.set(id, fresh);
   return fresh;
 }
-/** What was seen of one print says nothing of the next. */
-export const NEW_PRINT = { streak: NO_STREAK, refGray: null, last: null, blind: 0, blindTold: false };
+/** What the pictures of one print showed says nothing of the next. */
+export const NEW_PRINT = { refGray: null, last: null, blind: 0, blindTold: false };
 
-/** An alert whose print is over, or no longer to be seen: there is nothing left to stop. */
-export const isPast = ({ alert, print }: TargetRun): boolean =>
-  alert !== null && (alert.print !== print || alert.fine);
+/** What is to be done about the target's print, or about the earlier one that an alert names. */
+export const answerFor = (id: string, print?: string | null): ReturnType<typeof judge> =>
+  judge(run(id).seen, targetOf(id)?.cfg.autoStop === true, print);
+
+/** The alert whose print may still be stopped. */
+export function openAlert(id: string): Alert | null {
+  const { alert } = run(id);
+  return alert && answerFor(id, alert.print) !== 'over' ? alert : null;
+}
 export const runs = (): [string, TargetRun][] => [...RT];
 export const forget = (id: string): boolean => RT.delete(id);
 

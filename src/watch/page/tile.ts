@@ -4,19 +4,18 @@ import { switchOf, tickOf } from '../../base/page/kit/form.js';
 import { TIMING } from '../core/plan.js';
 import { WORDS } from '../core/verdict.js';
 import { askAutoStop, removeWebcam, stopNow, toggle } from './actions.js';
-import { dismiss, falseAlarm } from './alerts.js';
+import { dismiss, falseAlarm, stopWords } from './alerts.js';
 import { step } from './loop.js';
-import { isBlind, isPast, redraw, run, ST, usesWebcam, type TargetView } from './state.js';
+import { answerFor, isBlind, openAlert, redraw, run, ST, usesWebcam, type TargetView } from './state.js';
 import { pickWebcam, setCam, webcamPicker } from './webcams.js';
 import { ago, clock, inMin, kindWord, pct } from './words.js';
 
 type State = 'off' | 'none' | 'fail' | 'warn' | 'idle' | 'on';
 
 function stateOf(target: TargetView): [State, string] {
-  const { alert, camErr, capped, status, last } = run(target.id);
-  const past = isPast(run(target.id));
+  const { camErr, capped, status, last } = run(target.id);
   if (isBlind(target)) return ['none', 'Not supported yet'];
-  if (alert && !past) return ['fail', 'Print may have failed'];
+  if (openAlert(target.id)) return ['fail', 'Print may have failed'];
   if (!target.cfg.on) return ['off', 'Off'];
   if (camErr) return ['warn', 'Camera problem'];
   if (capped) return ['warn', 'Limit reached'];
@@ -88,18 +87,18 @@ function bringUp(box: HTMLElement | null): void {
 }
 
 function alertBox(target: TargetView): Drawn {
-  const rt = run(target.id);
-  const { alert } = rt;
+  const { alert, seen } = run(target.id);
   if (!alert) return null;
-  const past = isPast(rt);
-  const { verdict, stopped, stopErr, entry } = alert;
-  const over = alert.print === rt.print ? 'A later look found nothing wrong.' : 'That print is over.';
-  const look = past ? over : stopErr || 'Go and look at the printer.';
+  const past = !openAlert(target.id);
+  const isOther = alert.print !== seen.print;
+  const { verdict, stopped, entry } = alert;
+  const over = isOther ? 'That print is over.' : 'A later look found nothing wrong.';
+  const look = past ? over : stopWords(target.id, alert) || 'Go and look at the printer.';
   const next = stopped ? 'Pelmora stopped the print.' : look;
   return el(
     'div.watch-alert',
     { key: 'alert', ref: bringUp },
-    el('h4', past ? 'An earlier print may have failed' : 'Your print may have failed'),
+    el('h4', isOther ? 'An earlier print may have failed' : 'Your print may have failed'),
     el('p', `${WORDS[verdict.reason]} (${pct(verdict)}). ${next}`),
     target.connected &&
       !stopped &&
@@ -156,7 +155,7 @@ function nextLine({ id, connected }: TargetView): string {
   const { status, sched, plan } = run(id);
   if (connected && status && !status.printing)
     return 'Waiting for a print to start. No AI checks (and no cost) until then.';
-  if (sched.confirm) return 'Taking a second look in about a minute to be sure.';
+  if (answerFor(id) === 'look') return 'Taking a second look in about a minute to be sure.';
   if (!sched.lastAi) return '';
   const skipped = plan && !plan.ai && plan.skip === 'unchanged';
   return `Next AI check ${inMin(sched.lastAi + TIMING.ai - Date.now())}${skipped ? " (skipped while the picture doesn't change)" : ''}.`;

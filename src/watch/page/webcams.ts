@@ -1,5 +1,6 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
+import { afresh } from '../core/judge.js';
 import { closeWebcam, webcamNames } from './camera.js';
 import { setTarget } from './loop.js';
 import { closePicker, redraw, run, ST } from './state.js';
@@ -19,7 +20,10 @@ export async function pickWebcam(id: string): Promise<void> {
 /** Watches with another camera from now on: what the old one showed says nothing. */
 export async function setCam(id: string, cam: 'printer' | 'usb', usbLabel?: string): Promise<void> {
   closeWebcam(id);
-  Object.assign(run(id), {
+  const rt = run(id);
+  Object.assign(rt, {
+    seen: afresh(rt.seen, Date.now()),
+    last: null,
     view: null,
     camErr: '',
     prevGray: null,
