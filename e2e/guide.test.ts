@@ -91,7 +91,9 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   await page.getByRole('button', { name: 'Finish' }).click();
   expect(await guide()).toBe(false);
   expect(readdirSync(join(app.documents, 'Pelmora', 'Print files'))).toEqual(['Name keychain.3mf']);
-  expect(await page.evaluate(() => localStorage.getItem('plm.printer'))).toBe('4');
+  // The Workshop has the printer that was picked here.
+  await page.locator('#wsSliceBtn').click();
+  expect(await page.locator('#wsPrinter').inputValue()).toBe('mini');
 
   // Unsaved work would keep the office from closing.
   await page.getByRole('button', { name: 'Save as new version' }).click();

@@ -36,9 +36,12 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   await page.locator('#wsSliceBtn').click();
   await page.locator('#wsPrinter').selectOption({ label: 'Prusa MINI (180 × 180 × 180 mm)' });
   await page.getByText('420 mm too wide.').waitFor();
-  await page.locator('#wsSplit').click();
-  await page.getByText('Every piece fits.').waitFor();
   await page.getByRole('button', { name: 'Done' }).click();
+  // Nobody finds out in the slicer, or on the plate.
+  await page.locator('#wsSlicerBtn').click();
+  await page.getByText('It is 420 mm too wide for your Prusa MINI.').waitFor();
+  await page.locator('#wsTooLarge').getByRole('button', { name: 'Split to fit' }).click();
+  await page.getByText('Now every piece fits.').waitFor();
   await expect.poll(parts).toBe(12);
 
   // Without a slicer the print file is kept; one that was installed since is found.

@@ -36,6 +36,7 @@ test('from a model to a running print: printers are added, one with its own cert
   await page.locator('#wsPrintBtn').click();
   await page.getByRole('tab', { name: 'Send to printer' }).click();
   await page.locator('#wpAdd').click();
+  await panel.getByLabel('Model').selectOption('Bambu Lab P1S');
   await panel.getByLabel('Name').fill('Pearl');
   await panel.getByLabel('Address').fill(pearl.address);
   await panel.getByLabel('Serial number').fill(pearl.serial);
@@ -52,6 +53,10 @@ test('from a model to a running print: printers are added, one with its own cert
   await panel.getByLabel('Name').fill('Ruby');
   await panel.getByLabel('Address').fill(ruby.address);
   await panel.getByLabel('API key').fill('not-the-right-one');
+  await page.locator('#wpSave').click();
+  // A wrong plate would let the first print run off it.
+  await page.getByText("Pick your printer's model").waitFor();
+  await panel.getByLabel('Model').selectOption('Prusa MINI');
   await page.locator('#wpSave').click();
   await page.getByText('check the API key').waitFor();
   await panel.getByLabel('API key').fill(ruby.key);

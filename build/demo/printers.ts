@@ -27,7 +27,7 @@ export async function demoPrinters(dir: string) {
   const seal = fileSealing(() => join(dir, 'seal.key'));
   // The stand-ins have new addresses each time.
   rmSync(join(dir, 'printers.json'), { force: true });
-  const saved = new SavedPrinters({ ...openDataFolder(() => dir), seal });
+  const saved = new SavedPrinters({ ...openDataFolder(() => dir), seal, toWin() {} });
   const first = saved.save({
     kind: 'octoprint',
     name: 'Ruby',

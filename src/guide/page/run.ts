@@ -6,7 +6,6 @@ import type { EngineState } from '../../engine/core/channels.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { neighbours } from '../../office/page/api.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../printer/core/channels.js';
-import { PREP_INDEX } from '../core/printers.js';
 import { makeOffer } from './offer.js';
 import { besideRing, ringAround, type Box } from './place.js';
 import {
@@ -77,10 +76,9 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     track('guide:start');
     document.body.classList.add('ob-running');
     void warmUp().catch(() => {});
-    if (!known) {
-      const answer = await printer.presets().catch(() => null);
-      if (answer?.ok) known = answer;
-    }
+    // It may have been picked elsewhere since the last time.
+    const answer = await printer.presets().catch(() => null);
+    if (answer?.ok) known = answer;
     // Started again, or ended, while the printers were being fetched.
     if (run !== mine) return;
     if (known?.saved) mine.printer = known.last.printer;
@@ -227,27 +225,6 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       from.focus({ preventScroll: true });
   }
 
-  function rememberPrinter(id: string): void {
-    if (!id || id === 'none') return;
-    void printer
-      .remember(id)
-      .then(({ ok }) => {
-        if (ok && known) known = { ...known, saved: true, last: { ...known.last, printer: id } };
-      })
-      .catch(() => {});
-    const at = PREP_INDEX[id];
-    if (at === undefined) return;
-    try {
-      localStorage.setItem('plm.printer', String(at));
-    } catch {
-      // Then the list in the Workshop keeps its own choice.
-    }
-    const list = byId('wsPrinter');
-    if (!(list instanceof HTMLSelectElement)) return;
-    list.value = String(at);
-    list.dispatchEvent(new Event('change', { bubbles: true }));
-  }
-
   const click = (id: string) => byId(id)?.click();
 
   function openLibrary(): void {
@@ -278,7 +255,8 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     next() {
       if (!run) return;
       const { step } = run;
-      if (step === 'printer') rememberPrinter(run.printer);
+      if (step === 'printer' && run.printer && run.printer !== 'none')
+        void printer.remember(run.printer).catch(() => {});
       const { slicers, editing, empty } = look();
       if (step === 'saved' && slicers) click('wspCancel');
       // Whoever has something on the plate needs no other design.

@@ -1,6 +1,7 @@
 import type { Size } from '../../models/core/model.js';
 import type { Family, PrinterKind, PrinterStatus, PrinterView } from '../core/channels.js';
 import type { Print } from '../core/prints.js';
+import { OTHER, PRINTERS } from '../core/tables.js';
 
 export interface SliceStats {
   seconds: number | null;
@@ -21,6 +22,8 @@ export interface PrinterApi {
   job(id: unknown): { name: string; kind: 'gcode' | '3mf'; printer: string | null } | null;
   /** Throws a sentence for the owner when the file can't be read. */
   fileStats(path: string): SliceStats;
+  /** The one that the owner has. */
+  own(): { id: string; bed: Size };
   presetFor(
     id: unknown,
   ): { printer: string | null; kind: PrinterKind; family: Family; bed: Size | null } | null;
@@ -34,3 +37,6 @@ export const printers = (): PrinterApi | null => current;
 export function offerPrinters(api: PrinterApi): void {
   current = api;
 }
+
+/** What everything has to fit on when nobody names another printer. */
+export const ownPrinter = () => current?.own() ?? { id: OTHER, bed: PRINTERS[OTHER].bed };

@@ -6,7 +6,17 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls } from '../core/channels.js';
 import type { PrintFor } from '../core/prints.js';
-import { isIn, KINDS, MATERIALS, named, PRINTERS, QUALITIES, STRENGTH, SUPPORTS } from '../core/tables.js';
+import {
+  checkPlate,
+  isIn,
+  KINDS,
+  MATERIALS,
+  named,
+  PRINTERS,
+  QUALITIES,
+  STRENGTH,
+  SUPPORTS,
+} from '../core/tables.js';
 import { offerPrinters } from './api.js';
 import { usePorts } from './bambu.js';
 import { PrinterOperations } from './operations.js';
@@ -59,12 +69,11 @@ export function register(ctx: ModuleContext): void {
   answer<PrinterCalls>(ctx, 'printer', {
     presets: () => ({
       ok: true,
-      printers: Object.entries(PRINTERS).map(([id, model]) => ({
-        id,
-        name: model.name,
-        family: model.family,
-        cam: model.family === 'bambu' ? model.cam : null,
-      })),
+      printers: Object.keys(PRINTERS).map((id) => {
+        const model = saved.model(id);
+        const { name, family } = model;
+        return { id, name, family, cam: model.family === 'bambu' ? model.cam : null };
+      }),
       materials: named(MATERIALS),
       qualities: named(QUALITIES),
       supports: named(SUPPORTS),
@@ -72,10 +81,10 @@ export function register(ctx: ModuleContext): void {
       kinds: named(KINDS),
       ...saved.preset(),
     }),
-    remember: (printer) =>
+    remember: (printer, plate) =>
       isIn(PRINTERS, printer)
         ? attempt(() => {
-            saved.keepPreset({ ...saved.preset().last, printer });
+            saved.keepPreset({ ...saved.preset().last, printer }, plate ? checkPlate(plate) : undefined);
             return {};
           })
         : { ok: false },
@@ -157,11 +166,15 @@ export function register(ctx: ModuleContext): void {
       return name === undefined ? null : { name, kind: kind!, printer: printer! };
     },
     fileStats: sliceStats,
+    own() {
+      const { printer: id } = saved.preset().last;
+      return { id, bed: saved.model(id).bed };
+    },
     presetFor(id) {
       const found = saved.find(id);
       if (!found) return null;
       const { kind } = found;
-      const model = isIn(PRINTERS, found.model) ? PRINTERS[found.model] : null;
+      const model = isIn(PRINTERS, found.model) ? saved.model(found.model) : null;
       return {
         printer: model && found.model,
         kind,

@@ -158,3 +158,18 @@ test('what was last printed with is remembered, also beside a damaged file', asy
   expect(await call.remember('mini')).toEqual({ ok: true });
   expect(await call.presets()).toMatchObject({ last: { printer: 'mini' }, saved: true });
 });
+
+test('there is one printer that everything is made to fit: the one picked last, with the plate that it has', async () => {
+  const { call, api, events } = printerModule();
+  expect(api.own().bed).toEqual([220, 220, 250]);
+  await savedPrinter(call, { ...OCTO, model: 'mk4' });
+  expect(await call.presets()).toMatchObject({ last: { printer: 'mk4' }, saved: true });
+  expect(api.own().bed).toEqual([250, 210, 220]);
+  await call.remember('generic', [180, 175, 170]);
+  expect(api.own()).toEqual({ id: 'generic', bed: [180, 175, 170] });
+  const { printers } = (await call.presets()) as { printers: { name: string }[] };
+  expect(printers.map(({ name }) => name)).toContain('Other printer (180 × 175 mm)');
+  expect(events.at(-1)).toEqual({ printer: 'generic', plate: [180, 175, 170] });
+  await call.remember('generic', [0, 1, 2] as never);
+  expect(api.own().bed).toEqual([220, 220, 250]);
+});

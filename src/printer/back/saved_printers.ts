@@ -5,8 +5,18 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { words } from '../../base/back/platform.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
-import type { PrinterKind, PrinterView, PrintPreset } from '../core/channels.js';
-import { checkPreset, isIn, KINDS, PRINTERS } from '../core/tables.js';
+import type { Size } from '../../models/core/model.js';
+import { PRINTER_CHOSEN, type PrinterKind, type PrinterView, type PrintPreset } from '../core/channels.js';
+import {
+  checkPlate,
+  checkPreset,
+  isIn,
+  KINDS,
+  OTHER,
+  printerModel,
+  PRINTERS,
+  type PrinterModel,
+} from '../core/tables.js';
 import { parseAddress } from './address.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
@@ -39,9 +49,11 @@ interface Saved {
   v: 1;
   printers: PrinterRecord[];
   preset?: unknown;
+  /** Of the printer that isn't in the table. */
+  plate?: unknown;
 }
 
-type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'seal'>;
+type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'seal' | 'toWin'>;
 
 const GONE = "That printer isn't in your list anymore.";
 
@@ -95,13 +107,21 @@ export class SavedPrinters {
     return true;
   }
 
-  preset(): { last: PrintPreset; saved: boolean } {
-    const { preset } = this.read();
-    return { last: checkPreset(preset), saved: preset !== undefined };
+  preset(): { last: PrintPreset; saved: boolean; plate: Size } {
+    const { preset, plate, printers } = this.read();
+    // Who has a printer in the network didn't have to pick one anywhere else.
+    const printer = preset === undefined ? printers[0]?.model : fields(preset).printer;
+    const last = checkPreset({ ...fields(preset), printer });
+    return { last, saved: printer !== undefined, plate: checkPlate(plate) };
   }
 
-  keepPreset(preset: PrintPreset): void {
-    this.change((saved) => (saved.preset = preset));
+  keepPreset(preset: PrintPreset, plate = this.preset().plate): void {
+    this.change((saved) => Object.assign(saved, { preset, plate }));
+    this.ctx.toWin(PRINTER_CHOSEN, { printer: preset.printer, plate });
+  }
+
+  model(id: string): PrinterModel {
+    return printerModel(id, this.preset().plate);
   }
 
   /** Saves what the owner typed, as a new printer or over the one with its id. Nothing is written when it fails. */
@@ -208,7 +228,7 @@ function nameOf(typed: unknown): string {
 function modelOf(kind: PrinterKind, id: unknown): string {
   const family = kind === 'bambu' ? 'bambu' : 'fff';
   if (isIn(PRINTERS, id) && PRINTERS[id].family === family) return id;
-  return kind === 'bambu' ? 'bambu_p1s' : 'generic';
+  return kind === 'bambu' ? 'bambu_p1s' : OTHER;
 }
 
 /** The page only knows a saved serial number shortened, so an empty field keeps it. */

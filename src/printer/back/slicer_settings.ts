@@ -43,8 +43,11 @@ export const AROUND = 5;
  * Everything PrusaSlicer has to know, so that it needs no profile of the owner's. `room` is what the model leaves free
  * at the plate's edge.
  */
-export function prusaIni(preset: PrintPreset, room = AROUND): string {
-  const printer = PRINTERS[preset.printer] as FffModel;
+export function prusaIni(
+  preset: PrintPreset,
+  room = AROUND,
+  printer = PRINTERS[preset.printer] as FffModel,
+): string {
   const material = MATERIALS[preset.material];
   const { layer } = QUALITIES[preset.quality];
   const { fill, walls } = STRENGTH[preset.strength];

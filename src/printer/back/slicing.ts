@@ -10,9 +10,15 @@ import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { detectSlicers, fileSlug, sessionOf, slicersOf } from '../../editor/back/api.js';
 import { readStl } from '../../editor/core/stl.js';
-import { PRINTER_PROGRESS, type Family, type Named, type Sliced } from '../core/channels.js';
+import {
+  PRINTER_PROGRESS,
+  type Family,
+  type Named,
+  type PrintPreset,
+  type Sliced,
+} from '../core/channels.js';
 import { needsOf, type SliceNeed } from '../core/needs.js';
-import { checkPreset, PRINTERS } from '../core/tables.js';
+import { checkPreset, type PrinterModel } from '../core/tables.js';
 import type { SliceStats } from './api.js';
 import { LIM } from './limits.js';
 import { ontoPlate } from './one_plate.js';
@@ -84,7 +90,7 @@ export class Slicing {
 
   private async sliceNow(request: Fields, signal: AbortSignal): Promise<SliceAnswer> {
     const preset = checkPreset(request.preset);
-    const printer = PRINTERS[preset.printer];
+    const printer = this.saved.model(preset.printer);
     const slicer = await this.slicerFor(printer.family, request.slicer);
     const old = slicerLacksPrinter(slicer, printer);
     if (old) throw new UserError(old, { code: 'OLD_SLICER' });
@@ -101,7 +107,7 @@ export class Slicing {
 
       const kind = printer.family === 'bambu' ? '3mf' : 'gcode';
       const name = `${fileSlug(text(request.title), 40)}.${kind === '3mf' ? 'gcode.3mf' : 'gcode'}`;
-      const { args, note } = await settingsFor(preset, dir, name, model, room);
+      const { args, note } = await settingsFor(preset, printer, dir, name, model, room);
       signal.throwIfAborted();
       this.tell(`Slicing with ${slicer.name}...`);
       const ended = await runSlicer(slicer.exe, args, dir, signal, (percent) =>
@@ -190,16 +196,16 @@ function consoleOf(exe: string): string {
 }
 
 async function settingsFor(
-  preset: ReturnType<typeof checkPreset>,
+  preset: PrintPreset,
+  printer: PrinterModel,
   dir: string,
   result: string,
   model: string,
   room: number,
 ): Promise<{ args: string[]; note: string | null }> {
-  const printer = PRINTERS[preset.printer];
   if (printer.family === 'fff') {
     const ini = join(dir, 'settings.ini');
-    await writeFile(ini, prusaIni(preset, room));
+    await writeFile(ini, prusaIni(preset, room, printer));
     const [width, depth] = printer.bed;
     const place = ['--center', `${width / 2},${depth / 2}`, '--ensure-on-bed'];
     return {

@@ -1,5 +1,6 @@
 import { event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
+import type { Size } from '../../models/core/model.js';
 import type { SliceNeed } from './needs.js';
 import type { PrintFor } from './prints.js';
 
@@ -152,10 +153,13 @@ export interface PrinterCalls {
     strengths: Named[];
     kinds: Named[];
     last: PrintPreset;
-    /** The owner picked `last`. */
+    /** The owner picked the printer of `last`. */
     saved: boolean;
+    /** What the owner measured on a printer that isn't in the list. */
+    plate: Size;
   }>;
-  remember(printer: string): Result;
+  /** The printer that the owner has, wherever they said so. */
+  remember(printer: string, plate?: Size): Result;
   slicers(fresh?: boolean): Result<{ list: (Named & { family: Family })[] }>;
   slice(request: SliceRequest): PrinterAnswer<
     Sliced & {
@@ -187,6 +191,8 @@ export interface PrinterCalls {
   stop_print(id: string, print?: string): PrinterAnswer;
   snapshot(id: string): PrinterAnswer<{ mime: 'image/jpeg' | 'image/png'; data: string }>;
 }
+
+export const PRINTER_CHOSEN = event<{ printer: string; plate: Size }>('z48:printer:chosen');
 
 export const PRINTER_PROGRESS = event<
   { what: 'slice'; text: string; pct?: number } | { what: 'send'; id: string; pct: number }

@@ -1,5 +1,5 @@
 import type { Size } from '../../models/core/model.js';
-import { fields } from '../../base/core/read.js';
+import { fields, list } from '../../base/core/read.js';
 import type { Named, PrinterKind, PrintPreset } from './channels.js';
 
 interface Model {
@@ -31,7 +31,7 @@ export interface BambuModel extends Model {
   filNote?: Partial<Record<MaterialType, string>>;
 }
 
-type PrinterModel = FffModel | BambuModel;
+export type PrinterModel = FffModel | BambuModel;
 export type MaterialType = 'PLA' | 'PETG' | 'ABS';
 
 const fff = (
@@ -96,6 +96,26 @@ export const PRINTERS: Readonly<Record<string, PrinterModel>> = {
   bambu_p1p: bambu('P1P', [256, 256, 256], 'P1P', true),
 };
 
+/** The owner says how large its plate is. */
+export const OTHER = 'generic';
+
+/** `plate`: what the owner measured on the other printer. */
+export function printerModel(id: string, plate: Size): PrinterModel {
+  if (id !== OTHER) return PRINTERS[id];
+  const [width, depth] = plate;
+  return { ...PRINTERS[id], name: `Other printer (${width} × ${depth} mm)`, bed: plate };
+}
+
+/** "Prusa MK4" for "Prusa MK4 / MK3S". */
+export const shortName = (name: string): string => name.split(' (')[0].split(' / ')[0];
+
+export function checkPlate(value: unknown): Size {
+  const sides = list(value).map(Number);
+  return sides.length === 3 && sides.every((mm) => mm >= 50 && mm <= 1000)
+    ? (sides as unknown as Size)
+    : PRINTERS[OTHER].bed;
+}
+
 interface Material {
   name: string;
   type: MaterialType;
@@ -149,7 +169,7 @@ export function checkPreset(value: unknown): PrintPreset {
   const given = fields(value);
   const pick = (table: object, id: unknown, otherwise: string) => (isIn(table, id) ? String(id) : otherwise);
   return {
-    printer: pick(PRINTERS, given.printer, 'generic'),
+    printer: pick(PRINTERS, given.printer, OTHER),
     material: pick(MATERIALS, given.material, 'pla'),
     quality: pick(QUALITIES, given.quality, 'normal'),
     supports: pick(SUPPORTS, given.supports, 'off'),

@@ -10,7 +10,9 @@ import { plain, userErr } from '../../base/back/plain_errors.js';
 import { FONTS } from '../../base/core/fonts.js';
 import { copyName } from '../../models/back/api.js';
 import { countStudio } from '../../threed/back/api.js';
+import { ownPrinter } from '../../printer/back/api.js';
 import { STUDIO } from '../core/channels.js';
+import { withPrinter } from '../core/values.js';
 import { loadCatalog } from './catalog.js';
 import { isPicture, MOST_BYTES } from './pictures.js';
 import { run, running, stop, stopAll } from './run.js';
@@ -28,7 +30,8 @@ export function register(ctx: ModuleContext): void {
 
   /** Only a developer's copy may have other makers, or be pointed to stand-in services. */
   const env = ctx.app.packaged ? {} : process.env;
-  const makers = () => loadCatalog(ctx.log, env.PLM_STUDIO_TEST === '1');
+  const makers = async () =>
+    withPrinter(await loadCatalog(ctx.log, env.PLM_STUDIO_TEST === '1'), ownPrinter());
 
   answerPage(ctx, STUDIO, {
     catalog: async () => ({

@@ -1,8 +1,10 @@
 import { expect, it } from 'vitest';
 import { loadCatalog } from '../back/catalog.js';
+import type { Size } from '../../models/core/model.js';
+import { PRINTERS } from '../../printer/core/tables.js';
 import { catalogOf } from './catalog.js';
 import type { MakerField } from './channels.js';
-import { sanitize } from './values.js';
+import { sanitize, withPrinter } from './values.js';
 
 const makers = await loadCatalog();
 
@@ -21,6 +23,20 @@ it('has 35 makers whose forms fit together', () => {
       for (const other of Object.keys(show ?? {})) expect(values, `${maker.id}.${key}`).toHaveProperty(other);
     }
   }
+});
+
+it('makes for the printer that the owner has, until they pick another', () => {
+  const bed = (own: Parameters<typeof withPrinter>[1], given: object) => {
+    const plate = withPrinter(makers, own).find(({ id }) => id === 'batch_plate')!;
+    const { bed_w, bed_d, bed_h } = sanitize(plate, given);
+    return [bed_w, bed_d, bed_h];
+  };
+  const mini = { id: 'mini', bed: PRINTERS.mini.bed };
+  const other = { id: 'generic', bed: [150, 160, 170] as Size };
+  expect(bed(mini, {})).toEqual([180, 180, 180]);
+  expect(bed(other, {})).toEqual([150, 160, 170]);
+  expect(bed(other, { bed: 'mk4' })).toEqual([250, 210, 220]);
+  expect(bed(mini, { bed: 'custom', bed_w: 100, bed_d: 100, bed_h: 90 })).toEqual([100, 100, 90]);
 });
 
 it('drops what is no maker, and the second of two with one id', () => {

@@ -1,5 +1,7 @@
 import { DEFAULT_FONT, FONT_IDS } from '../../base/core/fonts.js';
 import { isRecord } from '../../base/core/result.js';
+import type { Size } from '../../models/core/model.js';
+import { isIn, OTHER, PRINTERS } from '../../printer/core/tables.js';
 import type { FieldValue, MakerDescriptor, MakerField } from './channels.js';
 
 export type Values = Record<string, FieldValue>;
@@ -10,12 +12,33 @@ const MOST_LETTERS = 5000;
 /** One clean value for every field of the maker, whatever came; what isn't a field is left out. */
 export function sanitize({ fields }: Pick<MakerDescriptor, 'fields'>, raw: unknown): Values {
   const given = isRecord(raw) ? raw : {};
-  return Object.fromEntries(
+  const values = Object.fromEntries(
     fields.map((field) => {
       const value = Object.hasOwn(given, field.key) ? given[field.key] : undefined;
       return [field.key, clean(field, typeof value === 'object' ? undefined : value)];
     }),
   );
+  return 'bed_w' in values && isIn(PRINTERS, values.bed)
+    ? { ...values, ...measures(PRINTERS[values.bed].bed) }
+    : values;
+}
+
+const measures = ([bed_w, bed_d, bed_h]: Size): Values => ({ bed_w, bed_d, bed_h });
+
+/** The makers as they are for an owner with this printer. */
+export function withPrinter(
+  makers: readonly MakerDescriptor[],
+  { id, bed }: { id: string; bed: Size },
+): MakerDescriptor[] {
+  const own: Values = id === OTHER ? { bed: 'custom', ...measures(bed) } : { bed: id };
+  return makers.map((maker) => ({
+    ...maker,
+    fields: maker.fields.map((field) =>
+      field.key in own && maker.fields.some(({ key }) => key === 'bed_w')
+        ? { ...field, default: own[field.key] }
+        : field,
+    ),
+  }));
 }
 
 function clean(field: MakerField, given: unknown): FieldValue {

@@ -10,8 +10,7 @@ import { wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
 import { countBuilds, engineText, ensurePinned, NOT_SET_UP, STOPPED_ANSWER } from '../../engine/back/api.js';
-import type { Size } from '../../models/core/model.js';
-import { printers } from '../../printer/back/api.js';
+import { ownPrinter } from '../../printer/back/api.js';
 import { BUILDS, type BuildAnswer, type BuildNews, type BuildRefused, type Rates } from '../core/channels.js';
 import type { ModelBuild } from './build.js';
 import { figures } from './figures.js';
@@ -119,7 +118,7 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
           attachments: request.attachments,
           ctx: request.ctx,
           altRates: request.altRates,
-          plate: plateSize(),
+          plate: ownPrinter().bed,
           from,
         });
   } catch (error) {
@@ -138,13 +137,6 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
     })
     .finally(() => running.end(id));
   return { ok: true, jobId: id, dir };
-}
-
-/** Of the first printer whose size is known; else of a usual one. */
-function plateSize(): Size {
-  const api = printers();
-  const beds = api?.list().map(({ id }) => api.presetFor(id)?.bed) ?? [];
-  return beds.find((bed) => !!bed) ?? [220, 220, 250];
 }
 
 const pictureOf = ({ attachments }: Request) =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Vec } from '../../editor/core/contract.js';
 import { box } from '../fixtures/box.js';
-import { fitOn } from './printers.js';
+import { fitOn } from './fit.js';
 import { sectionOf, things } from './section.js';
 
 test('a cut shows its line on the surface and how large both pieces get', () => {

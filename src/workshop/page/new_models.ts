@@ -20,6 +20,9 @@ export function whenMade(ways: Ways): void {
   shopWindow = ways;
 }
 
+/** Opens a saved model in the editor. */
+export const toEdit = (uid: string) => shopWindow.open(uid);
+
 async function made(model: ModelResult, task: string, draft: boolean): Promise<Result> {
   const { files, preview } = model;
   const uid = await PLM_MODELS.add({ task, files, preview, ...measuresOf(model), draft });

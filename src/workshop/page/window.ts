@@ -15,8 +15,8 @@ import { drawWindow } from './frame/layout.js';
 import { watchKeys } from './keys.js';
 import { leaveMode, mode } from './modes/modes.js';
 import { newEmpty, openOwn, wait, whenMade } from './new_models.js';
-import { plate } from './panels/slice.js';
 import { PANELS } from './panels.js';
+import { ownPrinter } from './print/preset.js';
 import {
   closePanel,
   dropWaiting,
@@ -47,7 +47,8 @@ if (has3d) {
   const handy = () =>
     shop.editing && !shop.editing.busy ? (shop.picking ?? shop.panel?.hand ?? mode()) : {};
   watchKeys(root, new Hand(stage(), handy), new KeyPointer(stage(), handy), { save });
-  plate();
+  // The plate in view is that of the owner's printer.
+  whenRedrawn(() => stage().bed(ownPrinter().bed));
 }
 whenRedrawn(() => drawWindow(root, { hide, models, watch, edit, save, close: leaving }));
 /** A new model, by its id: the editor brings it itself, no need to load it twice. */

@@ -1,4 +1,5 @@
 import type { MakerDescriptor } from '../channels.js';
+import { OTHER, PRINTERS } from '../../../printer/core/tables.js';
 import { check, color, font, number, select, text, textarea } from './fields.js';
 
 const FDM = ['PLA', 'PETG', 'ABS', 'ASA', 'TPU'];
@@ -17,21 +18,13 @@ const MAGNETS = {
   '10x2': '10 × 2 mm',
   '10x3': '10 × 3 mm (strongest)',
 };
-const BEDS = {
-  bambu: 'Bambu Lab P2S, A1, P1S, X1C, X2D (256 mm)',
-  a1mini: 'Bambu Lab A1 mini (180 mm)',
-  h2s: 'Bambu Lab H2S (340 x 320 x 340 mm)',
-  h2d: 'Bambu Lab H2D, one nozzle (325 x 320 x 320 mm)',
-  h2c: 'Bambu Lab H2C, one nozzle (305 x 320 x 320 mm)',
-  a2l: 'Bambu Lab A2L (330 x 320 x 325 mm)',
-  mk4: 'Prusa MK4 (250 x 210 x 220 mm)',
-  mini: 'Prusa Mini (180 mm)',
-  ender3: 'Creality Ender 3 (220 x 220 x 250 mm)',
-  custom: 'Other size',
-};
-
-/** The printer that the result has to fit. */
-const BED = select('bed', 'Printer', 'bambu', BEDS);
+/** The printer that the result has to fit: the owner's, until they pick another. */
+const BED = select('bed', 'Printer', 'custom', [
+  ...Object.entries(PRINTERS)
+    .filter(([id]) => id !== OTHER)
+    .map(([id, { name, bed }]) => [id, `${name} (${bed.join(' × ')} mm)`] as const),
+  ['custom', 'Other size'],
+]);
 const OWN_SIZE = { bed: ['custom'] };
 const BED_SIZE = [
   number('bed_w', 'Bed width', 220, [50, 2000, 1], 'mm', OWN_SIZE),

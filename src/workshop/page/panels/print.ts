@@ -6,8 +6,9 @@ import { slicerFiles } from '../../../models/core/model.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, modelName, uncut } from '../actions.js';
+import { fitsOrAnyway } from '../print/fitting.js';
 import { goOnAt, YOUR_PRINTERS } from '../print/in_sight.js';
-import { loadChoices, make, making, printerModels } from '../print/making.js';
+import { findSlicers, make, making } from '../print/making.js';
 import { choices } from '../print/preset.js';
 import { onlyChosen } from '../print/print_file.js';
 import { closeForm, formOpen, printerForm } from '../print/printer_form.js';
@@ -32,6 +33,7 @@ async function openSlicer(): Promise<void> {
   const getting = 'Getting your print file ready…';
   say();
   await shop.keepTrial?.();
+  if (!(await fitsOrAnyway())) return;
   const only = onlyChosen() ? { only: chosenIds() } : {};
   const answer = editing
     ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
@@ -106,7 +108,7 @@ function opensIn(): Drawn {
 /** The owner comes back from installing the slicer that was missing. */
 function back(): void {
   void look();
-  void loadChoices();
+  void findSlicers();
 }
 
 let tab: 'file' | 'send' = 'file';
@@ -141,7 +143,10 @@ export const print: Panel = {
   group: 'out',
   opened() {
     void look();
-    void loadPrinters().then(() => Promise.all([loadChoices(), tab === 'send' && askAll()]));
+    void findSlicers();
+    void loadPrinters().then(() => {
+      if (tab === 'send') void askAll();
+    });
     addEventListener('focus', back);
     asking = window.setInterval(() => {
       const seen = document.getElementById('workshop')?.checkVisibility() && !document.hidden;
@@ -176,7 +181,7 @@ export const print: Panel = {
       send: () =>
         el(
           'div.print-tab',
-          trustQuestion() || (formOpen() ? printerForm(printerModels()) : sending(() => show('file'), make)),
+          trustQuestion() || (formOpen() ? printerForm() : sending(() => show('file'), make)),
         ),
     }),
   ],

@@ -4,13 +4,16 @@ import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { fieldOf } from '../../../base/page/kit/form.js';
 import type { Vec } from '../../../editor/core/contract.js';
+import { OTHER } from '../../../printer/core/tables.js';
 import type { Part } from '../../core/parts.js';
 import { sizeOf, together, type Box } from '../../core/place.js';
-import { fitOn, PRINTERS } from '../../core/printers.js';
-import { cutOps, joined, sectionOf, things, type Plane, type Section } from '../../core/section.js';
+import { fitOn, tooLarge } from '../../core/fit.js';
+import { cutOps, sectionOf, things, type Plane, type Section } from '../../core/section.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import type { Panel } from '../panel.js';
+import { boxOfThing, splitToFit } from '../print/fitting.js';
+import { choices, notPicked, ownPrinter, pickPrinter, plateFields, printerModels } from '../print/preset.js';
 import { redraw, say, shop } from '../shop.js';
 import { numberField } from '../side/number.js';
 import { CutPlane, type PieceLabel } from '../view/cut_plane.js';
@@ -47,7 +50,6 @@ const JOINS = [
   { id: 'magnets', label: 'Magnet holes (6 × 2 mm magnets)' },
   { id: 'flat', label: 'Nothing: flat faces for glue' },
 ] as const;
-const SIDES = ['too wide', 'too deep', 'too tall'];
 
 const now = {
   way: 'exact' as (typeof WAYS)[number]['id'],
@@ -58,21 +60,11 @@ const now = {
   /** From "Draw a line", or a click: its own plane instead of `where`. */
   drawn: null as Plane | null,
   apart: 0,
-  custom: [220, 220, 250] as [number, number, number],
 };
 
-const BY_NAME = PRINTERS.map((one, at) => ({ ...one, at })).toSorted((a, b) => a.name.localeCompare(b.name));
-const OWN = PRINTERS.length;
-const KEY = 'plm.printer';
-const printer = (): number => {
-  const at = Number(localStorage.getItem(KEY) ?? 0);
-  return Number.isInteger(at) && at >= 0 && at <= OWN ? at : 0;
-};
-const bed = (): Vec => PRINTERS[printer()]?.bed ?? now.custom;
+const bed = () => ownPrinter().bed;
 
 let view: CutPlane | null = null;
-/** The plate in view is that of the owner's printer. */
-export const plate = () => stage().bed(bed()[0], bed()[1]);
 
 const number = (axis: 'x' | 'y' | 'z') => 'xyz'.indexOf(axis) as 0 | 1 | 2;
 
@@ -143,12 +135,8 @@ async function cutHere(): Promise<void> {
     set({ apart: 40, drawn: null });
 }
 
-async function splitToFit(): Promise<void> {
-  const { found } = cuttable();
-  const large = found.filter((thing) => fitOn(bed(), [together(thing.map(({ record }) => record))!]).over);
-  const ids = large.map(([largest]) => largest.id);
-  if (await step('Splitting it to fit…', ...joined(large), { op: 'cut', ids, bed: bed(), join: now.join }))
-    set({ apart: 40, drawn: null });
+async function split(): Promise<void> {
+  if (await splitToFit(now.join)) set({ apart: 40, drawn: null });
 }
 
 function askDesigner(): void {
@@ -214,10 +202,7 @@ function cutting(box: Box): Drawn {
 }
 
 function fitting(found: Part[][]): Drawn {
-  const { over } = fitOn(
-    bed(),
-    found.map((thing) => together(thing.map(({ record }) => record))!),
-  );
+  const over = tooLarge(bed(), found.map(boxOfThing));
   return el(
     'section.stack.tight',
     { key: 'fit' },
@@ -226,47 +211,23 @@ function fitting(found: Part[][]): Drawn {
       'select.input#wsPrinter',
       {
         'aria-label': 'Your printer',
-        value: String(printer()),
-        onchange: (event) => {
-          localStorage.setItem(KEY, (event.target as HTMLSelectElement).value);
-          plate();
-          redraw();
-        },
+        value: choices.preset.printer,
+        onchange: (event) => pickPrinter((event.target as HTMLSelectElement).value),
       },
-      BY_NAME.map(({ name, bed: size, at }) =>
-        el('option', { value: at }, `${name} (${size.join(' × ')} mm)`),
+      !choices.preset.printer && notPicked(),
+      printerModels().map(({ id, name, bed: size }) =>
+        el('option', { key: id, value: id }, id === OTHER ? name : `${name} (${size.join(' × ')} mm)`),
       ),
-      el('option', { value: OWN }, 'Another printer…'),
     ),
-    printer() === OWN &&
-      el(
-        'div.measures',
-        ['Width', 'Depth', 'Height'].map((label, i) =>
-          numberField({
-            id: `bed ${label}`,
-            label,
-            value: now.custom[i],
-            min: 50,
-            max: 1000,
-            onchange: (mm) => {
-              now.custom[i] = mm;
-              plate();
-              redraw();
-            },
-          }),
-        ),
-      ),
+    plateFields(),
     el(
       'p#wsFitLine',
       { role: 'status' },
       over
-        ? [
-            el('b.too-big', `${Math.ceil(over.mm)} mm ${SIDES[over.side]}.`),
-            ' "Split to fit" makes pieces that do fit.',
-          ]
+        ? [el('b.too-big', `${over}.`), ' "Split to fit" makes pieces that do fit.']
         : el('b.fits', found.length > 1 ? 'Every piece fits.' : 'It fits.'),
     ),
-    press('Split to fit', splitToFit, 'block', { id: 'wsSplit', disabled: !over }),
+    press('Split to fit', split, 'block', { id: 'wsSplit', disabled: !over }),
   );
 }
 
@@ -291,7 +252,6 @@ export const slice: Panel = {
       set({ where: Math.min(99, Math.max(1, percent)) });
     });
     Object.assign(now, { drawn: null, apart: 0 });
-    plate();
   },
   closed() {
     view?.show(null);

@@ -4,55 +4,33 @@ import { segments } from '../../../base/page/kit/choose.js';
 import { press, running } from '../../../base/page/kit/drawn.js';
 import { fieldOf, tickOf } from '../../../base/page/kit/form.js';
 import { news } from '../../../base/page/kit/news.js';
-import type { Remote } from '../../../base/core/channels.js';
-import type {
-  Family,
-  Named,
-  PrinterCalls,
-  PrinterView,
-  PrintPreset,
-} from '../../../printer/core/channels.js';
+import type { Family, Named, PrintPreset } from '../../../printer/core/channels.js';
+import { MATERIALS, named, QUALITIES, shortName, STRENGTH, SUPPORTS } from '../../../printer/core/tables.js';
 import { NEED_WORDS } from '../../../printer/core/words.js';
 import { needsOfParts } from '../../core/needs.js';
 import { chosenIds, cutHoles, uncut } from '../actions.js';
 import { redraw, shop } from '../shop.js';
+import { misfit, splitToFit } from './fitting.js';
+import { goOnAt } from './in_sight.js';
+import { fileNow, files, makeFile, pickFile, printedParts, saveFile, stopMaking } from './print_file.js';
 import {
-  fileNow,
-  files,
-  makeFile,
-  pickFile,
-  printedParts,
+  choices,
+  notPicked,
+  ownPrinter,
+  pickPrinter,
+  plateFields,
   printer,
-  saveFile,
-  stopMaking,
-} from './print_file.js';
-import { choices } from './preset.js';
+  printerModels,
+  setPreset,
+} from './preset.js';
 import { chosenPrinter, choosePrinter, printers } from './printers.js';
 import { fileLine } from './send.js';
 
-type Presets = Extract<Awaited<ReturnType<Remote<PrinterCalls>['presets']>>, { ok: true }>;
-
-let tables: Presets | null = null;
 let slicers: readonly (Named & { family: Family })[] | null = null;
 
-export const printerModels = () => tables?.printers ?? [];
-
-/** Reads what can be chosen. Without an earlier choice the owner's own printer is the likeliest. */
-export async function loadChoices(): Promise<void> {
-  const answer = await attempt(printer.presets());
-  if (answer.ok) {
-    tables = answer;
-    const own = chosenPrinter();
-    choices.preset ??= { ...answer.last, ...(!answer.saved && own && { printer: own.model }) };
-  }
-  redraw();
+export async function findSlicers(): Promise<void> {
   const found = await attempt(printer.slicers());
   slicers = found.ok ? found.list : [];
-  redraw();
-}
-
-function set(change: Partial<PrintPreset>): void {
-  choices.preset = { ...choices.preset!, ...change };
   redraw();
 }
 
@@ -63,51 +41,50 @@ function choice(label: string, id: keyof PrintPreset, all: readonly Named[]): Dr
       'select',
       {
         id: `wp-${id}`,
-        value: choices.preset![id],
-        onchange: (event) => set({ [id]: (event.target as HTMLSelectElement).value }),
+        value: choices.preset[id],
+        onchange: (event) => setPreset({ [id]: (event.target as HTMLSelectElement).value }),
       },
       all.map(({ id: value, name }) => el('option', { key: value, value }, name)),
     ),
   );
 }
 
-/** The printer at home that the file will be for: the chosen one, else another of that model. */
-function forMine(): PrinterView | undefined {
-  const able = (printers.list ?? []).filter(({ model }) => model === choices.preset!.printer);
-  return able.find(({ id }) => id === printers.chosen) ?? able[0];
-}
-
 /** The owner's own printers come first, by their names. */
 function whichPrinter(): Drawn {
   const own = printers.list ?? [];
-  const mine = forMine();
-  return fieldOf(
-    'Printer',
-    el(
-      'select',
-      {
-        id: 'wp-printer',
-        value: mine ? `own ${mine.id}` : choices.preset!.printer,
-        onchange(event) {
-          const { value } = event.target as HTMLSelectElement;
-          const saved = own.find(({ id }) => value === `own ${id}`);
-          if (saved) choosePrinter(saved.id);
-          set({ printer: saved?.model ?? value });
+  const mine = chosenPrinter();
+  const { printer: model } = choices.preset;
+  return [
+    fieldOf(
+      'Printer',
+      el(
+        'select',
+        {
+          id: 'wp-printer',
+          value: mine?.model === model ? `own ${mine.id}` : model,
+          onchange(event) {
+            const { value } = event.target as HTMLSelectElement;
+            const saved = own.find(({ id }) => value === `own ${id}`);
+            if (saved) choosePrinter(saved.id);
+            else pickPrinter(value);
+          },
         },
-      },
-      own.length > 0 &&
+        !model && notPicked(),
+        own.length > 0 &&
+          el(
+            'optgroup',
+            { label: 'Your printers' },
+            own.map(({ id, name }) => el('option', { key: id, value: `own ${id}` }, name)),
+          ),
         el(
           'optgroup',
-          { label: 'Your printers' },
-          own.map(({ id, name }) => el('option', { key: id, value: `own ${id}` }, name)),
+          { label: 'All models' },
+          printerModels().map(({ id, name }) => el('option', { key: id, value: id }, name)),
         ),
-      el(
-        'optgroup',
-        { label: 'All models' },
-        tables!.printers.map(({ id, name }) => el('option', { key: id, value: id }, name)),
       ),
     ),
-  );
+    plateFields(),
+  ];
 }
 
 function whichParts(): Drawn {
@@ -131,8 +108,7 @@ function whichParts(): Drawn {
 /** The six choices, the file that comes of them, and the slicer's own window for everything else. */
 export function making(toPrinter: () => void, openSlicer: () => unknown, inSlicer: Drawn): Drawn {
   const { preset } = choices;
-  if (!tables || !preset) return el('p.hint.spinner', 'One moment…');
-  const family = tables.printers.find(({ id }) => id === preset.printer)?.family;
+  const { family } = ownPrinter();
   const able = !slicers || slicers.some((slicer) => slicer.family === family);
   const file = fileNow();
   const { slicing } = files;
@@ -140,9 +116,17 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
   const holes = uncut();
   const colors = colorsShown();
   const needs = needsOfParts(printedParts());
-  const spoils = needs.length > 0;
+  const over = misfit();
+  const spoils = needs.length > 0 || over !== '';
   return [
-    spoils &&
+    over &&
+      el(
+        'div.notice.stack.tight#wpFit',
+        { key: 'fit' },
+        el('p', el('b', `It's ${over}.`), ' Split it into pieces that fit, or pick a larger printer.'),
+        press('Split to fit', () => splitToFit(), 'primary block'),
+      ),
+    needs.length > 0 &&
       el(
         'div.notice.stack.tight#wpNeeds',
         { key: 'needs' },
@@ -163,14 +147,14 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
       { key: 'choices', disabled: slicing !== null },
       whichParts(),
       whichPrinter(),
-      choice('Material', 'material', tables.materials),
-      choice('Quality', 'quality', tables.qualities),
-      choice('Supports', 'supports', tables.supports),
-      choice('Strength', 'strength', tables.strengths),
+      choice('Material', 'material', named(MATERIALS)),
+      choice('Quality', 'quality', named(QUALITIES)),
+      choice('Supports', 'supports', named(SUPPORTS)),
+      choice('Strength', 'strength', named(STRENGTH)),
       tickOf(
         'Brim',
         preset.brim,
-        (brim) => set({ brim }),
+        (brim) => setPreset({ brim }),
         'A thin rim that holds small or tall prints on the plate',
       ),
     ),
@@ -220,11 +204,15 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
   ];
 }
 
-export function make(): Promise<boolean> {
-  const preset = choices.preset!;
-  const model = tables!.printers.find(({ id }) => id === preset.printer);
-  const forWhom = forMine()?.name ?? model?.name.split(' (')[0] ?? 'your printer';
-  return makeFile(preset, forWhom);
+export async function make(): Promise<boolean> {
+  if (!choices.preset.printer) {
+    files.trouble = 'Pick your printer first: what fits depends on its plate.';
+    goOnAt('#wp-printer');
+    return false;
+  }
+  const mine = chosenPrinter();
+  const forWhom = mine?.model === choices.preset.printer ? mine.name : shortName(ownPrinter().name);
+  return makeFile(choices.preset, forWhom);
 }
 
 function colorsShown(): number {
@@ -232,7 +220,7 @@ function colorsShown(): number {
   return new Set(looks.map(({ color }) => color.toLowerCase())).size;
 }
 
-const missing = (family?: Family) =>
+const missing = (family: Family) =>
   family === 'bambu'
     ? 'To slice it here, install Bambu Studio or OrcaSlicer (both are free).'
     : "To slice it here, install PrusaSlicer (it's free).";

@@ -1,7 +1,70 @@
-import type { PrintPreset } from '../../../printer/core/channels.js';
+import { attempt } from '../../../base/page/attempt.js';
+import { calls, on } from '../../../base/page/bridge.js';
+import { el, type Drawn } from '../../../base/page/draw.js';
+import type { Size } from '../../../models/core/model.js';
+import { PRINTER_CHOSEN, type PrinterCalls, type PrintPreset } from '../../../printer/core/channels.js';
+import { checkPreset, OTHER, printerModel, PRINTERS } from '../../../printer/core/tables.js';
+import { redraw } from '../shop.js';
+import { numberField } from '../side/number.js';
 
-/** What the next print file is made with. It follows the printer that the owner picks. */
+export const printer = calls<PrinterCalls>('printer');
+
+/** What the next print file is made with. */
 export const choices = {
-  preset: null as PrintPreset | null,
+  /** Its printer is empty until the owner has said which one they have. */
+  preset: { ...checkPreset(null), printer: '' },
+  /** Of the printer that isn't in the table. */
+  plate: PRINTERS[OTHER].bed,
   what: 'all' as 'all' | 'chosen',
 };
+
+/** The printer that the owner has, with the plate that everything has to fit. */
+export const ownPrinter = () => printerModel(choices.preset.printer || OTHER, choices.plate);
+export const printerModels = () =>
+  Object.keys(PRINTERS).map((id) => ({ id, ...printerModel(id, choices.plate) }));
+
+function take(id: string, plate: Size): void {
+  choices.plate = plate;
+  setPreset({ printer: id });
+}
+
+export function setPreset(change: Partial<PrintPreset>): void {
+  choices.preset = { ...choices.preset, ...change };
+  redraw();
+}
+
+/** There is one choice for the guide, Print and "Cut and fit", whichever of them it was made in. */
+export function pickPrinter(id: string, plate = choices.plate): void {
+  take(id, plate);
+  void attempt(printer.remember(id, plate));
+}
+
+on(PRINTER_CHOSEN, (chosen) => take(chosen.printer, chosen.plate));
+void attempt(printer.presets()).then((answer) => {
+  if (!answer.ok) return;
+  const { last, saved, plate } = answer;
+  choices.preset = last;
+  take(saved ? last.printer : '', plate);
+});
+
+/** The measures of a printer that no list knows. */
+export const plateFields = (): Drawn =>
+  choices.preset.printer === OTHER &&
+  el(
+    'div.measures',
+    { key: 'plate' },
+    ['Width', 'Depth', 'Height'].map((label, side) =>
+      numberField({
+        id: `plate ${label}`,
+        label,
+        value: choices.plate[side],
+        min: 50,
+        max: 1000,
+        onchange: (mm) => pickPrinter(OTHER, choices.plate.map((old, i) => (i === side ? mm : old)) as Size),
+      }),
+    ),
+  );
+
+/** Nobody else's plate is taken for the owner's: the first print would run off it. */
+export const notPicked = (): Drawn =>
+  el('option', { key: '', value: '', disabled: true }, 'Pick your printer');

@@ -4,21 +4,16 @@ import { uid } from '../../../base/core/uid.js';
 import { money, pieceCost } from '../../../money/core/moneycalc.js';
 import type { MoneyCalls } from '../../../money/core/channels.js';
 import { isPrinted } from '../../../editor/core/contract.js';
-import {
-  PRINTER_PROGRESS,
-  type PrinterCalls,
-  type PrintPreset,
-  type Sliced,
-} from '../../../printer/core/channels.js';
+import type { Size } from '../../../models/core/model.js';
+import { PRINTER_PROGRESS, type PrintPreset, type Sliced } from '../../../printer/core/channels.js';
 import type { SliceNeed } from '../../../printer/core/needs.js';
 import { printTime } from '../../../printer/core/words.js';
 import { needsOfParts } from '../../core/needs.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
 import { redraw, shop } from '../shop.js';
 import { goOnAt, showPart } from './in_sight.js';
-import { choices } from './preset.js';
+import { choices, ownPrinter, printer } from './preset.js';
 
-export const printer = calls<PrinterCalls>('printer');
 const book = calls<MoneyCalls>('money');
 
 /** A print file that can be sent. */
@@ -30,6 +25,8 @@ export interface PrintFile extends Sliced {
   needs: readonly SliceNeed[];
   /** What it was made with; null for a file of the owner's. */
   preset: PrintPreset | null;
+  /** The plate that it was made for. */
+  bed?: Size;
   /** The model it was made of or picked for; a file of the owner's knows no more. */
   of: { uid: string; step?: unknown; parts?: string };
   /** The next one couldn't be made. */
@@ -68,14 +65,15 @@ export function fileNow(): (PrintFile & { old: { tag: string; why: string } | nu
 }
 
 /** Why it isn't what the owner would get now. */
-function whyOld({ of, preset, outdated }: PrintFile): { tag: string; why: string } | null {
+function whyOld({ of, preset, bed, outdated }: PrintFile): { tag: string; why: string } | null {
   const step = stepNow();
   if (outdated) return { tag: 'Older', why: "The new file couldn't be made: this is the one before." };
   if (of.step && step && of.step !== step) return { tag: 'Older', why: 'Made before your last change.' };
   if (of.parts !== undefined && of.parts !== partsNow()) return { tag: 'Other', why: 'Made of other parts.' };
-  if (!preset || !choices.preset) return null;
+  if (!preset) return null;
   const { printer: model, ...others } = choices.preset;
-  if (preset.printer !== model) return { tag: 'Other', why: 'Made for another printer.' };
+  if (preset.printer !== model || String(bed) !== String(ownPrinter().bed))
+    return { tag: 'Other', why: 'Made for another printer.' };
   const same = Object.entries(others).every(([id, value]) => preset[id as keyof PrintPreset] === value);
   return same ? null : { tag: 'Older', why: 'Made with other choices.' };
 }
@@ -102,6 +100,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
     stopping: () => files.slicing?.stopping === true,
   });
   const request = { preset, title };
+  const { bed } = ownPrinter();
   let of = { uid: item.uid, step: stepNow() as unknown, parts: partsNow() };
   let needs = needsOfParts(printedParts());
   const answer = await attempt(
@@ -128,6 +127,7 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
       note,
       needs,
       preset,
+      bed,
       of,
     };
   } else if (!('code' in answer && answer.code === 'ABORT')) {

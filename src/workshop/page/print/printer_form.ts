@@ -4,12 +4,11 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { fieldOf, tickOf } from '../../../base/page/kit/form.js';
 import { news } from '../../../base/page/kit/news.js';
-import type { Family, Named, PrinterForm, PrinterKind, PrinterView } from '../../../printer/core/channels.js';
-import { PRINTERS } from '../../../printer/core/tables.js';
+import type { Family, PrinterForm, PrinterKind, PrinterView } from '../../../printer/core/channels.js';
 import { icon, type IconName } from '../frame/icons.js';
 import { redraw } from '../shop.js';
 import { goOnAt, showPart, YOUR_PRINTERS } from './in_sight.js';
-import { fileNow, printer } from './print_file.js';
+import { choices, notPicked, ownPrinter, printer, printerModels } from './preset.js';
 import { choosePrinter, loadPrinters, printers, tell, testPrinter } from './printers.js';
 
 export const KINDS: Record<PrinterKind, { name: string; icon: IconName }> = {
@@ -30,20 +29,19 @@ let before: PrinterView | null = null;
 let trouble = '';
 let open = false;
 
-/** The print file is for the printer that the owner has. */
-function wanted(): string {
-  return fileNow()?.preset?.printer ?? '';
+function familyOf(kind: PrinterKind): Family {
+  return kind === 'bambu' ? 'bambu' : 'fff';
 }
 
+/** The printer that the owner has is the likeliest. */
 function kindNow(): PrinterKind {
-  const model = PRINTERS[wanted()];
-  if (model?.family !== 'fff') return 'bambu';
-  return model.flavor === 'klipper' ? 'moonraker' : 'octoprint';
+  const own = choices.preset.printer && ownPrinter();
+  if (!own || own.family === 'bambu') return 'bambu';
+  return own.flavor === 'klipper' ? 'moonraker' : 'octoprint';
 }
 
 function modelFor(kind: PrinterKind): string {
-  const [family, other] = kind === 'bambu' ? ['bambu', 'bambu_a1'] : ['fff', 'generic'];
-  return PRINTERS[wanted()]?.family === family ? wanted() : other;
+  return ownPrinter().family === familyOf(kind) ? choices.preset.printer : '';
 }
 
 function blank(kind: PrinterKind = 'bambu'): typeof form {
@@ -93,6 +91,11 @@ function set(change: Partial<typeof form>): void {
 
 async function save(): Promise<void> {
   trouble = '';
+  if (!form.model) {
+    trouble = "Pick your printer's model: what fits depends on its plate.";
+    goOnAt('#wp-model');
+    return;
+  }
   // Outside the house only encrypted connections are allowed.
   const secure = form.secure || (form.outside && form.kind !== 'bambu');
   const answer = await attempt(printer.save({ ...form, secure }));
@@ -152,10 +155,9 @@ function sameMachine(): boolean {
   );
 }
 
-export function printerForm(models: readonly (Named & { family: Family })[]): Drawn {
+export function printerForm(): Drawn {
   const { kind } = form;
-  const family: Family = kind === 'bambu' ? 'bambu' : 'fff';
-  const own = models.filter((model) => model.family === family);
+  const models = printerModels().filter(({ family }) => family === familyOf(kind));
   const secret = SECRETS[kind];
   const saved = sameMachine() && before!.hasSecret;
   const again = Boolean(before?.hasSecret) && !saved;
@@ -196,7 +198,8 @@ export function printerForm(models: readonly (Named & { family: Family })[]): Dr
           value: form.model,
           onchange: (event) => set({ model: (event.target as HTMLSelectElement).value }),
         },
-        own.map(({ id, name }) => el('option', { key: id, value: id }, name)),
+        !form.model && notPicked(),
+        models.map(({ id, name }) => el('option', { key: id, value: id }, name)),
       ),
     ),
     el(

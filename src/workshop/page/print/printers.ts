@@ -4,8 +4,8 @@ import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../..
 import { endOf, type PrintEnd } from '../../../printer/core/prints.js';
 import { redraw } from '../shop.js';
 import { showPart } from './in_sight.js';
-import { choices } from './preset.js';
-import { printer, type PrintFile } from './print_file.js';
+import { choices, pickPrinter, printer } from './preset.js';
+import type { PrintFile } from './print_file.js';
 
 interface Seen {
   at: number;
@@ -36,7 +36,12 @@ on(PRINTER_PROGRESS, (progress) => {
   redraw();
 });
 
-export const chosenPrinter = () => printers.list?.find(({ id }) => id === printers.chosen) ?? null;
+/** The printer at home that a file for the owner's choice is sent to; where there is none of that model, any of theirs. */
+export function chosenPrinter(): PrinterView | null {
+  const list = printers.list ?? [];
+  const able = list.filter(({ model }) => model === choices.preset.printer);
+  return (able.length ? able : list).find(({ id }) => id === printers.chosen) ?? able[0] ?? list[0] ?? null;
+}
 
 export function tell(text = '', look: '' | 'good' | 'bad' = ''): void {
   printers.news = text ? { text, look } : null;
@@ -47,8 +52,8 @@ export function tell(text = '', look: '' | 'good' | 'bad' = ''): void {
 export function choosePrinter(id: string): void {
   printers.chosen = id;
   printers.picture = null;
-  const model = chosenPrinter()?.model;
-  if (model && choices.preset) choices.preset = { ...choices.preset, printer: model };
+  const model = printers.list?.find((one) => one.id === id)?.model;
+  if (model && model !== choices.preset.printer) pickPrinter(model);
   tell();
 }
 
@@ -60,7 +65,6 @@ export async function loadPrinters(): Promise<void> {
   // Begun before the page was loaded again, or by another of its windows.
   for (const [id, pct] of Object.entries(answer.sending))
     if (!printers.sends.has(id)) void follow(id, pct, false, printer.sent(id));
-  if (!chosenPrinter()) printers.chosen = answer.printers[0]?.id ?? null;
   redraw();
 }
 
@@ -128,7 +132,7 @@ function failed(id: string, answer: { error?: string; code?: string; fp?: string
     return tell();
   }
   // It may have taken a while, and the owner looks at another one.
-  const other = id !== printers.chosen && printers.list?.find((one) => one.id === id);
+  const other = id !== chosenPrinter()?.id && printers.list?.find((one) => one.id === id);
   const whose = other ? `${other.name}: ` : '';
   tell(answer.error && whose + answer.error, answer.code === 'ABORT' ? '' : 'bad');
 }

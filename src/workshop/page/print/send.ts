@@ -105,7 +105,7 @@ function card(printer: PrinterView): Drawn {
       el('input', {
         type: 'radio',
         name: 'printer',
-        checked: id === printers.chosen,
+        checked: id === chosenPrinter()?.id,
         onchange: () => choosePrinter(id),
         onkeydown: (event) => {
           if (event.key === 'Enter') document.querySelector<HTMLElement>('#wpRemake, #wpSend')?.click();
@@ -196,7 +196,15 @@ function actions(remake: () => unknown): Drawn {
       }),
     news(printers.news?.text, printers.news?.look),
     others &&
-      press(`Make it for ${printer.name}`, remake, 'primary block', { id: 'wpRemake', key: 'remake' }),
+      press(
+        `Make it for ${printer.name}`,
+        () => {
+          choosePrinter(id);
+          return remake();
+        },
+        'primary block',
+        { id: 'wpRemake', key: 'remake' },
+      ),
     // The wrong name in plastic is hours lost: the older file is never what the yellow button prints.
     old && !others && press('Slice it again', remake, 'primary block', { id: 'wpRemake', key: 'again' }),
     file &&

@@ -85,8 +85,10 @@ export class Ground extends Group {
     this.bed(220, 220);
   }
 
-  /** The printer's plate; its size is written along two of its edges. */
-  bed(width: number, depth: number): void {
+  /** The printer's plate; its size is written along two of its edges. False when it is there already. */
+  bed(width: number, depth: number): boolean {
+    const { scale } = this.plate;
+    if (scale.x === width && scale.y === depth) return false;
     this.remove(...this.labels.map(({ mesh }) => mesh));
     const [across, along] = [label(`${width} mm`), label(`${depth} mm`)];
     along.rotation.z = Math.PI / 2;
@@ -99,6 +101,7 @@ export class Ground extends Group {
     this.add(across, along);
     this.plate.scale.set(width, depth, 1);
     this.plate.material.uniforms.size.value.set(width, depth);
+    return true;
   }
 
   /** A size that couldn't be read at its edge stands at the opposite one. */

@@ -214,9 +214,8 @@ export class Stage {
     return this.bodies.get(id);
   }
 
-  bed(width: number, depth: number): void {
-    this.ground.bed(width, depth);
-    this.draw();
+  bed([width, depth]: Vec): void {
+    if (this.ground.bed(width, depth)) this.draw();
   }
 
   /** Around these parts, or all, as they are shown now. */

@@ -1,27 +1,6 @@
 import type { Vec } from '../../editor/core/contract.js';
 import { sizeOf, type Box } from './place.js';
 
-/**
- * Print beds in millimetres. The first-print guide and the browser name a printer by its place in this list: new ones go
- * to the end.
- */
-export const PRINTERS: readonly { name: string; bed: Vec }[] = [
-  { name: 'Bambu Lab A1, P1S, P1P, X1 Carbon', bed: [256, 256, 256] },
-  { name: 'Bambu Lab A1 mini', bed: [180, 180, 180] },
-  { name: 'Bambu Lab H2D, H2D Pro', bed: [325, 320, 320] },
-  { name: 'Prusa MK4, MK3S', bed: [250, 210, 220] },
-  { name: 'Prusa MINI', bed: [180, 180, 180] },
-  { name: 'Creality Ender-3, K1', bed: [220, 220, 250] },
-  { name: 'Creality K1 Max', bed: [300, 300, 300] },
-  { name: 'Prusa XL', bed: [360, 360, 360] },
-  { name: 'Elegoo Neptune 4', bed: [225, 225, 265] },
-  { name: 'Bambu Lab P2S', bed: [256, 256, 256] },
-  { name: 'Bambu Lab H2S', bed: [340, 320, 340] },
-  { name: 'Bambu Lab H2C', bed: [305, 320, 320] },
-  { name: 'Bambu Lab X2D', bed: [256, 256, 256] },
-  { name: 'Bambu Lab A2L', bed: [330, 320, 325] },
-];
-
 /** What pegs between two pieces take of the bed. */
 const PEGS = 9;
 
@@ -50,4 +29,12 @@ export function fitOn([width, depth, height]: Vec, things: readonly Box[]): Fit 
     return fit;
   });
   return fits[1].pieces < fits[0].pieces || (!fits[1].over && fits[0].over) ? fits[1] : fits[0];
+}
+
+const SIDES = ['too wide', 'too deep', 'too tall'];
+
+/** "59 mm too wide"; empty when every thing fits. */
+export function tooLarge(bed: Vec, things: readonly Box[]): string {
+  const { over } = fitOn(bed, things);
+  return over ? `${Math.ceil(over.mm)} mm ${SIDES[over.side]}` : '';
 }
