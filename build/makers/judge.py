@@ -16,7 +16,9 @@ MUST = ('kind', 'title', 'summary', 'files', 'preview')
 
 def faults(reply, job):
     out = [f'answers no {key}' for key in MUST if not reply.get(key)] if reply['kind'] == 'files' else []
-    found = [f['path'] for f in reply['files']] + [reply['preview']] + [*reply.get('model', {}).values()]
+    model = dict(reply.get('model', {}))
+    plates = [path for plate in model.pop('plates', []) for path in plate.values()]
+    found = [f['path'] for f in reply['files']] + [reply['preview'], *model.values(), *plates]
     out += [
         f'names a file that is not there: {os.path.basename(p)}'
         for p in found

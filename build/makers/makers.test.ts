@@ -47,7 +47,9 @@ test.each(makers.filter((maker) => !maker.local))(
     const { reply, faults } = (await made([[maker.id, {}]]))[0]!;
     expect(reply.detail ?? reply.error ?? faults).toEqual([]);
     expect(reply.kind).toBe(maker.output);
-    const paths = [...reply.files!.map(({ path }) => path), ...Object.values(reply.model ?? {})];
+    const { plates = [], ...model } = reply.model ?? {};
+    const named = [model, ...plates].flatMap((files) => Object.values(files));
+    const paths = [...reply.files!.map(({ path }) => path), ...named];
     expect(paths.filter((path) => statSync(path).size < 100)).toEqual([]);
   },
 );

@@ -21,11 +21,12 @@ export type CheckedCopy = ImportInfo & { copy: string };
 
 const MTL_NAME = /^(?!.*\.\.)[\w\- .()]{1,80}\.mtl$/i;
 const LARGEST_MTL = 4 * 1024 * 1024;
-/** Colors, without pictures or anything else that names a file. */
-const MATERIAL = /^\s*(?:newmtl|Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*$/;
+/** Colors, without pictures or anything else that names a file. A color's own name may have slashes in it. */
+const MATERIAL = /^\s*(?:newmtl\b.*|(?:Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*)$/;
 /** Shapes, their names and which color they have: nothing that names a file. The engine takes all up to 0x20 for blanks. */
 const SHAPE =
   /^(?:\xef\xbb\xbf)?[\0- ]*(?:#|(?:v[tnp]?|[flpogs]|usemtl|cstype|deg|curv|parm|end)(?:[\0- ]|$))/;
+const COMMENT = /^(?:\xef\xbb\xbf)?[\0- ]*#/;
 const COLORS = /^(?:\xef\xbb\xbf)?[\0- ]*mtllib[\0- ](.*)$/;
 const CONTROL = /[\0-\x08\x0b-\x1f]/g;
 const BATCH = 20_000;
@@ -79,6 +80,8 @@ function copyObj(src: string, dst: string): void {
   let begun: string[] = [];
   const take = (part: string) => {
     let line = part.endsWith('\r') ? part.slice(0, -1) : part;
+    // A comment that ends in one, like a folder's path, doesn't go on.
+    if (begun.length === 0 && COMMENT.test(line)) line = line.replace(/\\+$/, '');
     if (line.endsWith('\\')) return void begun.push(line.slice(0, -1));
     if (begun.length > 0) line = [...begun, line].join(' ');
     begun = [];
@@ -117,7 +120,8 @@ function copyMtl(src: string, dst: string, mtl: string): boolean {
     if (!facts.isFile() || facts.size > LARGEST_MTL) return false;
     const kept = readFileSync(file, 'utf8')
       .split(/\r?\n/)
-      .filter((line) => MATERIAL.test(line));
+      .filter((line) => MATERIAL.test(line))
+      .map((line) => line.replace(/\\+\s*$/, ''));
     writeFileSync(dst, `${kept.join('\n')}\n`);
     return true;
   } catch {

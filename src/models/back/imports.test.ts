@@ -149,13 +149,13 @@ describe('the copy that the engine opens', () => {
   };
 
   test('keeps the colors and nothing that leads elsewhere', () => {
-    file('my cup.mtl', 'newmtl red\r\n Kd 1 0 0\r\nmap_Kd /etc/x.png\nKd 1 /x\ndissolve 1\nd 1');
+    file('my cup.mtl', 'newmtl red\r\n Kd 1 0 0\r\nmap_Kd /etc/x.png\nKd 1 /x\ndissolve 1\nd 1\nnewmtl Wood/Oak\nKd 0 1 0');
     file('second.mtl', 'newmtl blue');
     expect(
       copied('\ufeffmtllib my cup.mtl\r\n call x.sh\r\nmtllib second.mtl\r\no tassé\r\nusemtl red\nv 0 0 0'),
     ).toEqual({
       obj: 'mtllib original.mtl\no tassé\nusemtl red\nv 0 0 0\n',
-      mtl: 'newmtl red\n Kd 1 0 0\nd 1\n',
+      mtl: 'newmtl red\n Kd 1 0 0\nd 1\nnewmtl Wood/Oak\nKd 0 1 0\n',
     });
     for (const name of ['../new/x.mtl', 'gone.mtl', 'tassé.mtl', ''])
       expect(copied(`mtllib ${name}\nv 0 0 0`)).toEqual({ obj: 'v 0 0 0\n', mtl: null });
@@ -168,6 +168,10 @@ describe('the copy that the engine opens', () => {
       'load x.obj',
     ])
       expect(copied(`${line}\nf 1 2 \\\n3\nv 0 0 0`).obj).toBe('f 1 2  3\nv 0 0 0\n');
+  });
+
+  test('a comment that ends in a backslash leaves the next line alone', () => {
+    expect(copied('# C:\\models\\\r\nv 0 0 0').obj).toBe('# C:\\models\nv 0 0 0\n');
   });
 
   test('a line across two pieces stays whole', () => {

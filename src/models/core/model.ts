@@ -24,7 +24,12 @@ export interface ModelFiles {
   mini?: string;
   /** The Studio's models of several colors: all of them in one file. */
   threemf?: string | null;
+  /** A model that takes several prints: each one's files, in their order. The others hold all of them side by side. */
+  plates?: Plate[];
 }
+
+/** What one print takes. */
+export type Plate = Pick<ModelFiles, 'stl' | 'threemf'>;
 
 /** The file that holds the model's colors; null for a model of one color. */
 export const coloredFile = ({ threemf, obj }: Pick<ModelFiles, 'threemf' | 'obj'>): string | null =>

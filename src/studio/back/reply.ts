@@ -119,6 +119,10 @@ function filesOf(reply: RecipeReply, dir: string): StudioFile[] {
 function modelOf(reply: RecipeReply, dir: string): Made['model'] {
   const named = fields(reply.model);
   const file = (name: string) => inside(dir, named[name]);
+  const plates = list(named.plates)
+    .map(fields)
+    .map(({ stl, threemf }) => ({ stl: inside(dir, stl), threemf: inside(dir, threemf) }))
+    .filter(({ stl }) => stl !== null);
   const [blend, glb] = [file('blend'), file('glb')];
   if (!blend || !glb) throw new PlainError("The model files weren't saved. Try again.");
   const { faces, size_mm } = fields(reply.stats);
@@ -131,6 +135,7 @@ function modelOf(reply: RecipeReply, dir: string): Made['model'] {
     preview: file('preview'),
     photo: file('photo'),
     threemf: file('threemf'),
+    ...(plates.length > 0 && { plates }),
     faces: count(faces),
     size: size.length === 3 && size.every(Number.isFinite) ? (size as Size) : null,
     openEdges: count(reply.open_edges),

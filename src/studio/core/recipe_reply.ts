@@ -30,7 +30,10 @@ export interface RecipeReply {
   files?: RecipeFile[];
   /** A PNG. */
   preview?: string;
-  model?: Partial<Record<'blend' | 'glb' | 'stl' | 'preview' | 'photo' | 'threemf', string>>;
+  model?: Partial<Record<'blend' | 'glb' | 'stl' | 'preview' | 'photo' | 'threemf', string>> & {
+    /** What each print takes, where that isn't all at once. */
+    plates?: { stl: string; threemf?: string }[];
+  };
   stats?: Record<string, unknown>;
   open_edges?: number;
   /** A page to print, and where the PDF goes. */

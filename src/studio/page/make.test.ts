@@ -175,7 +175,7 @@ test('sends the picked models by their files, and is under way until the result 
   expect(office.arrive).toHaveBeenCalledOnce();
 });
 
-test('a field shows while all that it waits for holds; a slicer gets the whole set first', () => {
+test('a field shows while all that it waits for holds; a slicer gets what it likes best', () => {
   const field = { key: 'a', label: '', type: 'text', show: { kind: ['x', 'y'], split: true } } as const;
   const shown = (kind: string, split?: boolean) =>
     stuShowIf(field, { kind, ...(split !== undefined && { split }) });
@@ -186,14 +186,9 @@ test('a field shows while all that it waits for holds; a slicer gets the whole s
     false,
   ]);
 
-  const paths = ['/a.stl', '/b.3mf', '/all_pieces.3mf', '/c.png', '/A.obj', '/a.stl'];
+  const paths = ['/a.stl', '/b.3mf', '/c.png', '/A.obj'];
   const files = paths.map((path) => ({ path, label: '', type: '' }));
-  expect(stuPrintable({ files, model: undefined })).toEqual([
-    '/all_pieces.3mf',
-    '/b.3mf',
-    '/a.stl',
-    '/A.obj',
-  ]);
+  expect(stuPrintable({ files, model: undefined })).toEqual(['/b.3mf', '/a.stl', '/A.obj']);
 });
 
 test.each([

@@ -14,7 +14,7 @@ test('an order of any size comes onto its plates whole', async () => {
       return Promise.resolve({ ok: false, error: 'Too much.', tooMuch: true });
     made.push(...models);
     runs++;
-    return Promise.resolve({ ok: true, files: [{ path: `/run ${runs}/plate_1.stl` }] });
+    return Promise.resolve({ ok: true, model: { plates: [{ stl: `/run ${runs}/plate_1.stl` }] } });
   };
   vi.stubGlobal('plm', { studio: { run, onProgress() {} } });
   const names = Array.from({ length: 60 }, (_, i) => ({ stl: `/${i}.stl`, name: `Name ${i}`, count: 1 }));

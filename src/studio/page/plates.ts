@@ -43,17 +43,9 @@ export async function onPlates(
     if (parts.length > 0) continue;
     if (!answer.ok)
       return { ok: false, error: answer.error || "The pieces couldn't be arranged on the plate." };
-    const paths = answer.files.map(({ path }) => path);
-    const made = paths
-      .filter((path) => /plate_\d+\.stl$/i.test(path))
-      .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }))
-      .map((plate) => ({
-        stl: plate,
-        colored: paths.find((path) => path === plate.replace(/stl$/i, '3mf')),
-      }));
-    if (made.length === 0 && answer.model?.stl) made.push({ stl: answer.model.stl, colored: undefined });
+    const made = answer.model?.plates ?? [];
     if (made.length === 0) return { ok: false, error: "The plate wasn't saved. Try again." };
-    plates.push(...made);
+    plates.push(...made.map((plate) => ({ stl: plate.stl!, colored: plate.threemf })));
   }
   return { ok: true, plates };
 }

@@ -2,6 +2,8 @@ import { attempt } from '../../base/page/attempt.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { fileRow, press } from '../../base/page/kit/drawn.js';
 import { done } from '../../base/page/kit/news.js';
+import type { HandedOver } from '../../editor/core/channels.js';
+import { slicerFiles } from '../../models/core/model.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
 import { own } from './own.js';
@@ -25,13 +27,11 @@ const FROM_SVG = [
 /** Files of which the owner has a copy elsewhere. */
 const saved = new Set<string>();
 
-/** The files for a slicer, the best first. */
+/** The files for a slicer, the best first. Which of a model's are meant for it, its maker has said. */
 export function stuPrintable({ files, model }: Pick<Result, 'files' | 'model'>): string[] {
+  if (model) return slicerFiles(model);
   const paths = files.map(({ path }) => path);
-  const kind = (end: string) => paths.filter((path) => path.toLowerCase().endsWith(end));
-  const whole = kind('.3mf').filter((path) => /(pieces|tests|threads)\.3mf$/i.test(path));
-  const all = [...whole, ...kind('.3mf'), model?.stl, ...kind('.stl'), model?.obj, ...kind('.obj')];
-  return [...new Set(all.filter((path): path is string => SLICED.test(path ?? '')))].slice(0, 20);
+  return ['.3mf', '.stl', '.obj'].flatMap((end) => paths.filter((path) => path.toLowerCase().endsWith(end)));
 }
 
 /** What was made, and where it can go. One button is the amber one: the likely next step. */
@@ -61,9 +61,12 @@ export function resultOf(view: StudioView, around: Around): Drawn {
   };
   const sliced = globalThis.PLM_SLICER ? stuPrintable(result) : [];
   const slice = async () => {
-    const answer = await PLM_SLICER.open(sliced, title);
-    if (answer.ok) say('', `Opened in ${answer.name}.`);
-    else if (answer.error && !('none' in answer && answer.none)) say(answer.error);
+    const answer: HandedOver = await (model
+      ? PLM_SLICER.openModel(model, title)
+      : PLM_SLICER.open(sliced, title));
+    if (answer.ok) say('', `Opened in ${answer.name}. ${answer.plate ?? ''}`.trim());
+    else if ('none' in answer && answer.none) say('', answer.plate);
+    else if (answer.error) say(answer.error);
   };
   const first = files[0]?.path ?? model?.blend ?? '';
   // Beside a video the model to print is an extra.

@@ -5,7 +5,8 @@ import { h } from '../../base/page/dom.js';
 import { button } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
-import type { SlicerAnswer, SlicerRequest, SlicerView } from '../../editor/core/channels.js';
+import { slicerFiles, type ModelFiles } from '../../models/core/model.js';
+import type { HandedOver, SlicerAnswer, SlicerRequest, SlicerView } from '../../editor/core/channels.js';
 
 declare global {
   interface WindowEventMap {
@@ -121,5 +122,24 @@ export async function handOver(request: SlicerRequest): Promise<SlicerAnswer> {
   return given;
 }
 
-/** The files of a finished model, in the order the caller prefers them. */
+/** The plate of each model that comes next. */
+const next = new Map<string, number>();
+
+/** A finished model. One that takes several prints goes plate by plate: a slicer would lay all of them on one. */
+export async function openModel(model: ModelFiles, title?: string): Promise<HandedOver> {
+  const { blend, plates = [] } = model;
+  if (plates.length < 2) return handOver({ files: slicerFiles(plates[0] ?? model), title });
+  const n = next.get(blend) ?? 0;
+  const answer = await handOver({
+    files: slicerFiles(plates[n]),
+    title: `${title ?? 'Model'}, plate ${n + 1}`,
+  });
+  if (!answer.ok && !('kept' in answer && answer.kept)) return answer;
+  const last = n + 1 === plates.length;
+  next.set(blend, last ? 0 : n + 1);
+  const more = last ? 'That was the last one.' : 'Click again for the next one.';
+  return { ...answer, plate: `This is plate ${n + 1} of ${plates.length}. ${more}` };
+}
+
+/** Files that are no model, in the order the caller prefers them. */
 export const openFiles = (files: readonly string[], title?: string) => handOver({ files, title });

@@ -1,7 +1,7 @@
 import './workshop.css';
 import { h } from '../../base/page/dom.js';
 import { addFeature } from '../../office/page/api.js';
-import { openFiles } from './slicer.js';
+import { openFiles, openModel } from './slicer.js';
 import { begin, builds, progress, stopping } from './frame/builds.js';
 import { redraw, shop } from './shop.js';
 import { offerUnsaved } from './unsaved.js';
@@ -13,10 +13,10 @@ document.body.append(root);
 /** The view and the editor are heavy, and most mornings nobody needs them. */
 const whole = () => import('./window.js');
 
-globalThis.PLM_SLICER = { open: openFiles };
+globalThis.PLM_SLICER = { open: openFiles, openModel };
 
 declare global {
-  var PLM_SLICER: { open: typeof openFiles };
+  var PLM_SLICER: { open: typeof openFiles; openModel: typeof openModel };
 }
 
 addFeature({

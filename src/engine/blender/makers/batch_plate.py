@@ -38,7 +38,7 @@ def run(params, out, say):
     say('Filling the plates')
     # A hair apart even without space: what touches would print as one.
     plates = packed(copies, bed, max(p.spacing, 0.03), p.rotate)
-    files = []
+    files, prints = [], []
     for n, plate in enumerate(plates, 1):
         say(f'Writing plate {n} of {len(plates)}')
         found = [placed(shapes[i], x, y, turn) for i, x, y, turn in plate]
@@ -50,6 +50,7 @@ def run(params, out, say):
         path = os.path.join(out, f'plate_{n}.stl')
         stl.save(path, whole)
         files.append(entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
+        prints.append({'stl': path})
         if len(palette) > 1:
             path = os.path.join(out, f'plate_{n}.3mf')
             things = [
@@ -69,6 +70,7 @@ def run(params, out, say):
             ]
             threemf.save_things(path, things, palette, (bed[0] / 2, bed[1] / 2))
             files.append(entry(path, f'Plate {n} in its colors'))
+            prints[-1]['threemf'] = path
         whole.colors = np.repeat([i % len(COLORS) for i, *_ in plate], [len(s.sizes) for s in found]).astype(
             np.int32
         )
@@ -85,6 +87,7 @@ def run(params, out, say):
         text,
         say,
         files=files,
+        plates=prints,
         look='tools',
         colored=False,
         size=False,

@@ -1,10 +1,10 @@
 import { sysText } from '../../../base/core/system_words.js';
+import type { Failure } from '../../../base/core/result.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { panels, tabs } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
-import { slicerFiles } from '../../../models/core/model.js';
 import { neighbours } from '../../../office/page/api.js';
-import type { SlicerView } from '../../../editor/core/channels.js';
+import type { HandedOver, SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, modelName, uncut } from '../actions.js';
 import { fitsOrAnyway } from '../print/fitting.js';
 import { goOnAt, YOUR_PRINTERS } from '../print/in_sight.js';
@@ -17,7 +17,7 @@ import { notNow, sending, trustQuestion } from '../print/send.js';
 import type { Panel } from '../panel.js';
 import { wait } from '../new_models.js';
 import { openPanel, redraw, say, shop, told } from '../shop.js';
-import { handOver, pickSlicer, slicers } from '../slicer.js';
+import { handOver, openModel, pickSlicer, slicers } from '../slicer.js';
 import { modelToPhone } from '../to_phone.js';
 
 let found: { list: SlicerView[]; pick: string | null } | null = null;
@@ -35,13 +35,14 @@ async function openSlicer(): Promise<void> {
   await shop.keepTrial?.();
   if (!(await fitsOrAnyway())) return;
   const only = onlyChosen() ? { only: chosenIds() } : {};
-  const answer = editing
+  const answer: HandedOver | Failure = editing
     ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
-    : await wait(getting, handOver({ files: item?.model ? slicerFiles(item.model) : [], title }), () =>
+    : await wait(getting, item?.model ? openModel(item.model, title) : handOver({ files: [], title }), () =>
         plm.slicer.stop(),
       );
-  if (answer.ok) say(`Opened in ${answer.name}. ${uncut()}`.trim());
-  else if ('none' in answer && answer.none) say();
+  const plate = 'plate' in answer ? (answer.plate ?? '') : '';
+  if (answer.ok) say(`Opened in ${answer.name}. ${plate} ${uncut()}`.trim());
+  else if ('none' in answer && answer.none) say(plate);
   else {
     say();
     told(answer);

@@ -84,9 +84,11 @@ def model(
     shot=None,
     colored=True,
     size=True,
+    plates=(),
 ):
     """Answers a model. `bodies`: what is printed, or None for the parts that are in the scene already. `show`: what
-    the picture shows instead; `shot`: how, see pictures.take. `colored`: several colours also as one 3MF."""
+    the picture shows instead; `shot`: how, see pictures.take. `colored`: several colours also as one 3MF.
+    `plates`: the files of each print, where one doesn't hold all."""
     files = list(files)
     if bodies is not None and not bodies:
         raise Refused('Nothing was left to make. Try other settings.')
@@ -125,7 +127,12 @@ def model(
         'summary': f'{dims}. {summary}' if size else summary,
         'files': files,
         'preview': preview,
-        'model': {**place, **({'threemf': together[0]} if len(together) == 1 else {}), 'preview': preview},
+        'model': {
+            **place,
+            **({'threemf': together[0]} if len(together) == 1 else {}),
+            **({'plates': list(plates)} if plates else {}),
+            'preview': preview,
+        },
         'stats': {'faces': len(whole.sizes), 'size_mm': np.round(high - low, 2)},
         'open_edges': whole.open_edges(),
     }
