@@ -149,7 +149,10 @@ describe('the copy that the engine opens', () => {
   };
 
   test('keeps the colors and nothing that leads elsewhere', () => {
-    file('my cup.mtl', 'newmtl red\r\n Kd 1 0 0\r\nmap_Kd /etc/x.png\nKd 1 /x\ndissolve 1\nd 1\nnewmtl Wood/Oak\nKd 0 1 0');
+    file(
+      'my cup.mtl',
+      'newmtl red\r\n Kd 1 0 0\r\nmap_Kd /etc/x.png\nKd 1 /x\ndissolve 1\nd 1\nnewmtl Wood/Oak\nKd 0 1 0',
+    );
     file('second.mtl', 'newmtl blue');
     expect(
       copied('\ufeffmtllib my cup.mtl\r\n call x.sh\r\nmtllib second.mtl\r\no tassé\r\nusemtl red\nv 0 0 0'),
