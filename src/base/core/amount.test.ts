@@ -31,6 +31,19 @@ test.each([
 });
 
 test.each([
+  ['1,000', 1000],
+  ['12,5', 12.5],
+  ['2 in', 50.8],
+  ['1/2 inch', 12.7],
+  ['10"', 254],
+  ['1.5cm', 15],
+  ['2 feet', null],
+  ['1 1/2 in', null],
+])('%s in a field for millimeters is %s', (typed, mm) => {
+  expect(readAmount(typed, 'mm')).toBe(mm);
+});
+
+test.each([
   ['1 kg', 1000],
   ['0,75kg', 750],
   ['2 lbs', 907.2],

@@ -424,6 +424,8 @@ test('what would go wrong in print is refused, or done as it was meant', async (
   const top = [...mesh.sizes.keys()].find((f) =>
     [0, 1, 2, 3].every((k) => mesh.places[3 * mesh.corners[4 * f + k]! + 2]! > 39),
   );
+  const inset = { op: 'mesh', id: block, do: 'inset', faces: [top], amount: 12 };
+  expect(await refused('edit_apply', { ops: [inset] })).toMatch(/less than 10 mm/);
   await apply({ op: 'mesh', id: block, do: 'extrude', faces: [top], amount: -5 });
   expect(await printed()).toMatchObject({ size: [20, 30, 35], volume: expect.closeTo(21_000, 0) });
 

@@ -135,4 +135,9 @@ test("a knight's hair stays in the helmet, and the belt on the waist of who runs
   const { size: still } = await first.printed([belt]);
   await first.apply({ op: 'pose', id: on, pose: 'run' });
   expect((await first.printed([belt])).size[2]).toBeLessThan(still[2]! + 3.5);
+
+  const cross = async () => (await first.apply({ op: 'pose', id: on, pose: 'crossed' })).notes;
+  expect(await cross()).toEqual([]);
+  await wear('sword_long');
+  expect(await cross()).toEqual([expect.stringContaining('Take it out of the hand')]);
 });

@@ -1,4 +1,5 @@
 import { DEFAULT_FONT, FONT_IDS } from '../../base/core/fonts.js';
+import { readAmount } from '../../base/core/amount.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
 import { isIn, OTHER, PRINTERS } from '../../printer/core/tables.js';
@@ -93,7 +94,7 @@ export function asText(value: unknown): string {
 
 /** A number as people write it: "12,5 mm" is 12.5. */
 export function read(value: unknown): number {
-  return typeof value === 'number' ? value : parseFloat(asText(value).replace(',', '.'));
+  return typeof value === 'number' ? value : (readAmount(asText(value)) ?? NaN);
 }
 
 export function clamp({ min, max }: Pick<MakerField, 'min' | 'max'>, n: number): number {

@@ -441,10 +441,24 @@ def whole_side(f, way):
 
 def _inset(bm, v, e, f, amount, segments):
     f = _need(_all_faces(v, e, f), 'faces')
-    bmesh.ops.inset_region(
-        bm, faces=f, thickness=1 if amount is None else amount, use_even_offset=True, use_boundary=True
-    )
+    amount = 1 if amount is None else amount
+    before = [_sides(face) for face in f]
+    bmesh.ops.inset_region(bm, faces=f, thickness=amount, use_even_offset=True, use_boundary=True)
+    # Sides become shorter evenly; one that points the other way has gone past the middle.
+    left = [
+        new.dot(old) / max(old.length_squared, 1e-12)
+        for face, sides in zip(f, before)
+        for old, new in zip(sides, _sides(face))
+    ]
+    if min(left) < 0:
+        most = amount / (1 - min(left))
+        raise Refused(f'That is too much for a face this narrow. Use less than {most:.2g} mm.')
     return f
+
+
+def _sides(face):
+    corners = [loop.vert.co.copy() for loop in face.loops]
+    return [b - a for a, b in zip(corners, corners[1:] + corners[:1])]
 
 
 def _bevel_edges(bm, v, e, f, amount, segments):

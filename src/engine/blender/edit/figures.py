@@ -17,8 +17,12 @@ def unedited(part, what):
 @op('pose')
 def pose(id, pose, hands=None, sliders=None):
     from figure import api
+    from figure.pose import hindered
 
-    api.pose(parts.find(id), pose, hands, sliders)
+    part = parts.find(id)
+    api.pose(part, pose, hands, sliders)
+    if hindered(pose, parts.facts(part)['figure']['held']):
+        return {'notes': ['An arm that holds something stays up. Take it out of the hand for the whole pose.']}
 
 
 @op('skin')

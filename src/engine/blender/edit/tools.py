@@ -56,7 +56,9 @@ def deform(ids, kind, axis, amount):
     limits = {'twist': (-3600, 3600), 'bend': (-350, 350), 'taper': (0.02, 20), 'stretch': (0.05, 20)}
     low, high = limits[kind]
     if not low <= amount <= high:
-        raise Refused(f'Use an amount between {low} and {high}.')
+        factor = 100 if kind in ('taper', 'stretch') else 1
+        unit = ' %' if factor > 1 else '°'
+        raise Refused(f'Use an amount between {low * factor:g}{unit} and {high * factor:g}{unit}.')
     low, high = parts.bounds(chosen)
     way = np.eye(3)['xyz'.index(axis)]
     notes = frozen(chosen)

@@ -192,6 +192,12 @@ def tiptoe(L, degrees):
     return {**L, **up}
 
 
+def hindered(pose, held):
+    """Whether an arm leaves out its part of the pose: with an axe in the hand nobody folds their arms."""
+    p = POSES.get(pose, {})
+    return pose != 'grip2' and any((p.get('arm_' + s) or p.get('arms') or 'to')[0] == 'reach' for s in held)
+
+
 def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False, room=0.0):
     """Turns of all bones. `held`: the sides ('l', 'r') whose hands hold something. `tail`: both legs are in one fish's tail.
     `room`: how far clothes keep the hands off the waist."""
@@ -216,8 +222,7 @@ def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False,
         rest = [joint(b + side) for b in ('arm', 'fore', 'hand')]
         a0, b0 = rest[1] - rest[0], rest[2] - rest[1]
         thumb = None
-        if side[1] in held and arm[0] == 'reach' and pose != 'grip2':
-            # With an axe in the hand nobody folds their arms.
+        if side[1] in held and hindered(pose, side[1]):
             arm = POSES['hold']['arm' + side]
         if side == '_r' and 'r' in held and pose in ('standing', 'relaxed', 'walk'):
             # From a hanging hand a balloon would point sideways, and a sword at the ground.

@@ -13,10 +13,10 @@ const AXES = [
   { id: 'z', label: 'Upright' },
 ] as const;
 const DEFORMS = [
-  { id: 'bend', label: 'Bend', unit: '°', by: 5, first: 45 },
-  { id: 'twist', label: 'Twist', unit: '°', by: 15, first: 90 },
-  { id: 'taper', label: 'Taper', unit: '%', by: 10, first: 60 },
-  { id: 'stretch', label: 'Stretch', unit: '%', by: 10, first: 130 },
+  { id: 'bend', label: 'Bend', unit: '°', by: 5, first: 45, min: -350, max: 350 },
+  { id: 'twist', label: 'Twist', unit: '°', by: 15, first: 90, min: -3600, max: 3600 },
+  { id: 'taper', label: 'Taper', unit: '%', by: 10, first: 60, min: 2, max: 2000 },
+  { id: 'stretch', label: 'Stretch', unit: '%', by: 10, first: 130, min: 5, max: 2000 },
 ] as const;
 const REPEATS = [
   { id: 'line', label: 'Row' },
@@ -73,6 +73,8 @@ function bending(): Drawn {
       label: 'How much',
       unit: kind.unit,
       step: kind.by,
+      min: kind.min,
+      max: kind.max,
       value: now.amount,
       onchange: (amount) => set({ amount }),
     }),

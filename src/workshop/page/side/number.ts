@@ -1,4 +1,5 @@
 import type { VNode } from 'preact';
+import { readAmount } from '../../../base/core/amount.js';
 import { el } from '../../../base/page/draw.js';
 import { redraw } from '../shop.js';
 
@@ -45,7 +46,7 @@ export function numberField(parts: {
           const by = { ArrowUp: step, ArrowDown: -step }[event.key];
           if (by) {
             event.preventDefault();
-            take(String((calculated(read(event)) ?? value) + by * (event.shiftKey ? 10 : 1)));
+            take(String((readAmount(read(event), unit) ?? value) + by * (event.shiftKey ? 10 : 1)));
           }
           if (event.key !== 'Escape' || !typed) return;
           event.stopPropagation();
@@ -60,7 +61,7 @@ export function numberField(parts: {
 
   function take(text: string): void {
     typed = null;
-    const given = calculated(text);
+    const given = readAmount(text, unit);
     // A size of nothing is a slip of the finger.
     if (given !== null && (given > 0 || !min || min <= 0)) {
       const fits = Math.min(max ?? Infinity, Math.max(min ?? -Infinity, given));
@@ -68,15 +69,4 @@ export function numberField(parts: {
     }
     redraw();
   }
-}
-
-/** "12,5", "2 in", "1/2 inch" and "3 cm" are lengths too. */
-function calculated(text: string): number | null {
-  const [, whole, below, unit = ''] =
-    /^\s*(-?\d*[.,]?\d+)(?:\s*\/\s*(\d+))?\s*(mm|cm|m|in|inch|inches|"|°|%)?\s*$/i.exec(text) ?? [];
-  if (!whole) return null;
-  const number = Number(whole.replace(',', '.')) / (below ? Number(below) : 1);
-  if (!Number.isFinite(number)) return null;
-  const mm = /^(in|")/i.test(unit) ? 25.4 : { cm: 10, m: 1000 }[unit.toLowerCase()];
-  return number * (mm ?? 1);
 }
