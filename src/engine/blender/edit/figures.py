@@ -22,7 +22,9 @@ def pose(id, pose, hands=None, sliders=None):
     part = parts.find(id)
     api.pose(part, pose, hands, sliders)
     if hindered(pose, parts.facts(part)['figure']['held']):
-        return {'notes': ['An arm that holds something stays up. Take it out of the hand for the whole pose.']}
+        return {
+            'notes': ['An arm that holds something stays up. Take it out of the hand for the whole pose.']
+        }
 
 
 @op('skin')
