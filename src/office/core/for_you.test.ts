@@ -9,6 +9,8 @@ test.each([
   ['We made it for you: a mug\nfor you and me', 'We made it for you: a mug\nfor you and me', ''],
   ['For you:\nNothing to send yet', 'For you:\nNothing to send yet', ''],
   ['Dear Jo\n\nFor you:\n', 'Dear Jo', ''],
+  ['Dear Jo\n\n**For you:** A gap\n\n- And one more', 'Dear Jo', 'A gap\n\n- And one more'],
+  ['Dear Jo\n\nFor you: 10% off.\n\nWarmly, Ann', 'Dear Jo\n\nFor you: 10% off.\n\nWarmly, Ann', ''],
 ])('%j', (text, work, notes) => {
   expect(forYou(text)).toEqual({ work, notes });
 });

@@ -141,7 +141,7 @@ export function businessLine({ type, area, about, services }: BusinessProfile): 
 /** Cut at a word that can stand last. */
 function shortened(text: string, most: number): string {
   const cut = text.length <= most ? text : text.slice(0, most + 1).replace(/[\s,]+\S*$/, '');
-  return cut.replace(/(?:[\s,+&]+(?:to|and|or|with|of|for|in|from|who|the|an?|\d+))*[\s,+&]*$/i, '');
+  return cut.replace(/(?:[\s,+&]+(?:to|and|or|with|of|for|in|from|since|who|the|an?|\d+))*[\s,+&]*$/i, '');
 }
 
 /** "I help people", "We are": that tells the web nothing. */

@@ -37,7 +37,7 @@ describe('reading a website', () => {
       '/about-us',
       "/services'",
       '/about-us?lang=en',
-      '/team',
+      '/crew',
       '/contact#map',
       '/contact',
       '/pricing',
@@ -59,6 +59,14 @@ describe('reading a website', () => {
       'We are two',
     ]);
     expect(hasText(text)).toBe(false);
+  });
+
+  it('knows a page with details by the words on its link, too', async () => {
+    const { host, asked } = await website({
+      '/': '<a href="/blog">Blog</a> <a href="/p/7" class="b">\n<b>What we charge</b></a> <a href="/get-in-touch#form">Write</a>',
+    });
+    await read(`http://${host}`);
+    expect(asked).toEqual(['/', '/get-in-touch', '/p/7']);
   });
 
   it('follows five redirects, not six', async () => {

@@ -7,16 +7,18 @@ import { getPage, type Page, type Reading } from './site_page.js';
 
 const MAX_TEXT = 14_000;
 const MOST_PAGES = 7;
-/** What pages with details are called. The profile misses the first ones most. */
+/** What pages with details are called, in their address or on the link. The profile misses the first ones most. */
 const DETAILS = [
-  /contact|impressum|imprint|find-us|visit/i,
-  /service|pric|rate|menu/i,
+  /contact|in.touch|reach.us|call.us|impressum|imprint|find.us|visit/i,
+  /service|pric|\brates?\b|charge|menu/i,
   /faq|question|help/i,
   /shop|product|store|collection/i,
-  /area|hours|location|shipping|delivery|returns/i,
-  /about|story|who-we-are/i,
+  /\bareas?\b|hours|location|shipping|delivery|returns/i,
+  /about|story|who.we.are|\bteam\b|\bmeet\b/i,
 ];
-const LINK = /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')/gi;
+/** A link's address and the beginning of its words. The limits keep a strange page from taking long. */
+const LINK =
+  /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')(?:[^<>]{0,300}>(?:\s{0,40}<[^<>]{0,300}>){0,3}([^<]{0,60}))?/gi;
 
 const FIELDS = ['name', 'about', 'services', 'area', 'hours', 'contact', 'tone', 'faq'] as const;
 export type SiteFields = Record<(typeof FIELDS)[number], string>;
@@ -85,10 +87,10 @@ async function getHome(typed: string, reading: Reading): Promise<Page> {
 
 /** The best page of each kind comes first: a menu may begin with twenty products. */
 function detailLinks(home: Page): URL[] {
-  const links = [...linksOf(home)].map((link) => ({
-    link,
-    kind: DETAILS.findIndex((kind) => kind.test(link.pathname)),
-  }));
+  const links = [...linksOf(home)].map(({ link, words }) => {
+    const named = DETAILS.findIndex((kind) => kind.test(link.pathname));
+    return { link, kind: named < 0 ? DETAILS.findIndex((kind) => kind.test(words)) : named };
+  });
   const best = DETAILS.flatMap((_, kind) => {
     const same = links.filter((one) => one.kind === kind);
     // "/contact" rather than "/blog/how-we-contact-buyers".
@@ -97,12 +99,13 @@ function detailLinks(home: Page): URL[] {
   return [...best, ...links.filter((one) => one.kind >= 0 && !best.includes(one))].map(({ link }) => link);
 }
 
-function* linksOf({ url, html }: Page): Generator<URL> {
-  for (const [, double, single] of html.matchAll(LINK)) {
+function* linksOf({ url, html }: Page): Generator<{ link: URL; words: string }> {
+  for (const [, double, single, words = ''] of html.matchAll(LINK)) {
     const href = double ?? single;
-    if (href.includes('#') || !URL.canParse(href, url.href)) continue;
+    if (!URL.canParse(href, url.href)) continue;
     const link = new URL(href, url);
-    if (link.origin === url.origin) yield link;
+    link.hash = '';
+    if (link.origin === url.origin) yield { link, words };
   }
 }
 

@@ -7,8 +7,9 @@ import { filledIn } from '../business/fields.js';
 import { S } from '../state/office.js';
 
 const typeHint = h('small');
-const starter = button('Run the starter pack', () => {
+const starter = button('Run the starter pack', async () => {
   document.querySelector<HTMLElement>('#settings')!.hidden = true;
+  if (!filledIn(S.settings.biz)) await office.openAbout({ firstRun: true });
   office.openStarter();
 });
 const summary = h('p.hint');
