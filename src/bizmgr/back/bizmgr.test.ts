@@ -53,7 +53,7 @@ test('without My shop it says so and fails nothing', async () => {
 test('an order is handed over with the files of all its codes, and only while it waits', async () => {
   const bed = [180, 180, 180];
   const printer = { list: () => [{ id: 'pr000000000001' }], presetFor: () => ({ bed }), prints: () => [] };
-  offerPrinters({ ...printer, onPrint: () => {} } as unknown as PrinterApi);
+  offerPrinters({ ...printer, onPrint() {}, answerNeeds() {} } as unknown as PrinterApi);
   const shop = openShop();
   const dir = tempDir();
   const item = (note: string, qty = 1) => ({

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, renameSync, rmdirSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PlainError } from '../../base/core/plain_error.js';
-import { offerPrinters, type PrinterApi } from '../../printer/back/api.js';
+import { offerPrinters, type NeedOf, type PrinterApi } from '../../printer/back/api.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 import type { Print, PrintEnd } from '../../printer/core/prints.js';
 import { isOutdated } from '../core/made_for.js';
@@ -15,6 +15,7 @@ let shop: ReturnType<typeof openShop>;
 /** The printers' record. */
 let record: Print[];
 let tell: (print: Print) => void;
+let needOf: NeedOf;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -28,6 +29,7 @@ beforeEach(() => {
     status,
     prints: () => record,
     onPrint: (listener: typeof tell) => void (tell = listener),
+    answerNeeds: (answer: NeedOf) => void (needOf = answer),
   } as unknown as PrinterApi);
   shop = openShop();
 });
@@ -432,4 +434,21 @@ test.each([
     await stock();
   }
   expect(await stock()).toEqual(left);
+});
+
+test('the printers hear which files are still to be printed', async () => {
+  const two = await order(2);
+  good(await shop.calls.state());
+  const need = (plate = 0) => needOf({ order: two.id, plate: two.plates[plate]! });
+  end(start(two), 'done');
+  expect([need(0), need(1)]).toEqual(['over', 'awaited']);
+  good(await shop.calls.order_status(two.id, 'cancelled'));
+  expect(need(1)).toBe('dropped');
+  good(await shop.calls.order_status(two.id, 'file'));
+  expect(need(1)).toBe('awaited');
+  good(await shop.calls.order_file(two.id, [{ stl: join(shop.dir, 'Models', 'vase', 'plate_1.stl') }]));
+  expect(need(1)).toBe('dropped');
+  good(await shop.calls.order_remove(two.id));
+  // As in a book that was put back, which may know less.
+  expect(need(1)).toBe('over');
 });

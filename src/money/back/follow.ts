@@ -1,12 +1,12 @@
 import { PlainError } from '../../base/core/plain_error.js';
-import type { PrinterApi } from '../../printer/back/api.js';
+import type { NeedOf, PrinterApi } from '../../printer/back/api.js';
 import { elsewhere } from '../../sync/back/api.js';
-import { isComing, progressOf, type Print } from '../../printer/core/prints.js';
+import { isComing, progressOf, type Print, type PrintFor } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import { isOutdated } from '../core/made_for.js';
 import { isBefore, type PlateLive } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
-import { isPrinted, isPrinting } from '../core/plates.js';
+import { isPrinted, isPrinting, isToPrint } from '../core/plates.js';
 import { Farm } from './farm.js';
 import { withPrint } from './filament.js';
 import { changeOrder } from './orders.js';
@@ -21,7 +21,7 @@ export class Follower {
 
   constructor(
     private readonly shop: Shop,
-    private readonly printers: Pick<PrinterApi, 'prints' | 'onPrint' | 'status'>,
+    private readonly printers: Pick<PrinterApi, 'prints' | 'onPrint' | 'answerNeeds' | 'status'>,
   ) {
     this.farm = new Farm({
       targets: () => [...new Set(this.awaited().map(({ printer }) => printer))],
@@ -43,6 +43,7 @@ export class Follower {
       },
     });
     printers.onPrint(() => this.catchUp());
+    printers.answerNeeds((whose) => this.needOf(whose));
   }
 
   /** Orders have changed: other printers may be at work on them. */
@@ -108,6 +109,16 @@ export class Follower {
     if (began) elsewhere().changed();
     // What its printer said was about an earlier print.
     for (const { id } of changed) shop.live.delete(id);
+  }
+
+  private needOf({ order: id, plate: wanted }: PrintFor): ReturnType<NeedOf> {
+    const { store, book } = this.shop;
+    // A book that can't be read now knows no order.
+    if (store.readOnlyMsg) return 'awaited';
+    const order = book.orders.find((one) => plateIn(one, wanted));
+    if (order?.status === 'cancelled') return 'dropped';
+    if (order) return isToPrint(order) && plateIn(order, wanted)!.state !== 'printed' ? 'awaited' : 'over';
+    return book.orders.some((one) => one.id === id) ? 'dropped' : 'over';
   }
 
   /** Prints that still decide about a plate. Once the seller has moved an order on or back, they judge it themselves. */

@@ -81,7 +81,12 @@ class Computer {
   follow(): void {
     const never = () => new Promise<never>(() => {});
     const before = this.book.orders;
-    const follower = new Follower(this.shop, { prints: () => this.prints, onPrint: () => {}, status: never });
+    const follower = new Follower(this.shop, {
+      prints: () => this.prints,
+      onPrint: () => {},
+      answerNeeds: () => {},
+      status: never,
+    });
     follower.catchUp();
     follower.stop();
     this.moved(before);

@@ -1,6 +1,6 @@
 import type { Size } from '../../models/core/model.js';
 import type { Family, PrinterKind, PrinterStatus, PrinterView } from '../core/channels.js';
-import type { Print } from '../core/prints.js';
+import type { Print, PrintFor } from '../core/prints.js';
 import { OTHER, PRINTERS } from '../core/tables.js';
 
 export interface SliceStats {
@@ -9,6 +9,9 @@ export interface SliceStats {
   /** One for each filament that the file uses. */
   colors: { color: string | null; material: string | null; grams: number | null }[];
 }
+
+/** Whether a plate is still to be printed. "dropped": it must not be, as its order was canceled or its file made again. */
+export type NeedOf = (whose: PrintFor) => 'awaited' | 'over' | 'dropped';
 
 /** What other features may ask of the saved printers and of sliced files. */
 export interface PrinterApi {
@@ -19,6 +22,8 @@ export interface PrinterApi {
   prints(): Print[];
   /** Hears of every such print that was sent, began or ended; may hear of the same twice. */
   onPrint(listener: (print: Print) => void): void;
+  /** Files that nobody needs leave their printers. Until somebody answers, all prints that belong to something are awaited. */
+  answerNeeds(needOf: NeedOf): void;
   job(id: unknown): { name: string; kind: 'gcode' | '3mf'; printer: string | null } | null;
   /** Throws a sentence for the owner when the file can't be read. */
   fileStats(path: string): SliceStats;

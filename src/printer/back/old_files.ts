@@ -1,4 +1,5 @@
 import { isComing, type Print } from '../core/prints.js';
+import type { NeedOf } from './api.js';
 
 const DAY = 24 * 60 * 60_000;
 /** After so long nobody starts it on the printer any more: what was printed, and what only lies there. */
@@ -10,19 +11,22 @@ const AT_ONCE = 20;
 
 /**
  * Files on that printer which nobody will print again: of prints that are long over, and what came only in part. The
- * newest stay.
+ * newest stay, but for those that must not be printed anymore.
  */
-export function oldFiles(prints: readonly Print[], printer: string, now = Date.now()): string[] {
+export function oldFiles(
+  prints: readonly Print[],
+  printer: string,
+  needOf: NeedOf,
+  now = Date.now(),
+): string[] {
   const there = prints.filter((print) => print.printer === printer && !print.removed);
   const files = [...new Set(there.map(({ file }) => file))];
   const newest = files.slice(-NEWEST);
-  const printed = new Set(prints.map(({ ended, for: whose }) => ended?.how === 'done' && whose?.plate));
-
-  const isRecent = (print: Print) =>
-    print.ended ? now - print.ended.at < OVER : isComing(print) || now - print.sent < UNUSED;
-  const isAwaited = ({ for: whose }: Print) => whose !== null && !printed.has(whose.plate);
-  const needed = there.filter(
-    (print) => !print.partial && (isRecent(print) || isAwaited(print) || newest.includes(print.file)),
-  );
+  const isRecent = ({ ended, sent }: Print) => (ended ? now - ended.at < OVER : now - sent < UNUSED);
+  const needed = there.filter((print) => {
+    if (print.partial || isComing(print)) return !print.partial;
+    const need = print.for && needOf(print.for);
+    return need !== 'dropped' && (need === 'awaited' || isRecent(print) || newest.includes(print.file));
+  });
   return files.filter((file) => !needed.some((print) => print.file === file)).slice(0, AT_ONCE);
 }

@@ -6,6 +6,7 @@ import type { PrinterKind, PrinterStatus, Sent } from '../core/channels.js';
 import type { Print, PrintFor } from '../core/prints.js';
 import { PRINTERS } from '../core/tables.js';
 import { resolveTarget } from './address.js';
+import type { NeedOf } from './api.js';
 import { bambu } from './bambu.js';
 import { openSocket, stopped, type ConnectionTarget } from './connection.js';
 import type { Link, PrinterFamily, Sending } from './family.js';
@@ -31,6 +32,7 @@ interface Send {
 
 /** What can be done with a saved printer, whatever its kind. */
 export class PrinterOperations {
+  needOf: NeedOf = () => 'awaited';
   private readonly busy = new Set<string>();
   private readonly sends = new Map<string, Send>();
   private readonly tidying = new Map<string, AbortController>();
@@ -178,7 +180,7 @@ export class PrinterOperations {
   /** Removes Pelmora's own files that nobody needs any more, as far as the printer lets it. Never fails. */
   private async tidy(printer: PrinterRecord, signal: AbortSignal): Promise<string[]> {
     const removed: string[] = [];
-    const old = () => oldFiles(this.prints.all(), printer.id);
+    const old = () => oldFiles(this.prints.all(), printer.id, this.needOf);
     const remove = async (link: Link, family: PrinterFamily) => {
       // Any of them may have been started again, or put into the queue, on the printer itself.
       const { state, printing, print, file } = await this.statusOf(link, family);

@@ -161,6 +161,7 @@ export function register(ctx: ModuleContext): void {
     status: (id) => printers.status(id),
     prints: () => prints.all().filter((print) => print.for && !print.partial),
     onPrint: (listener) => prints.onPrint(listener),
+    answerNeeds: (needOf) => (printers.needOf = needOf),
     job(id) {
       const { name, kind, printer } = jobs.find(id) ?? {};
       return name === undefined ? null : { name, kind: kind!, printer: printer! };

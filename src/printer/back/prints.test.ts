@@ -5,6 +5,7 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { PrinterStatus } from '../core/channels.js';
 import type { Print, PrintEnd } from '../core/prints.js';
 import { statusOf } from '../core/status.js';
+import type { NeedOf } from './api.js';
 import { oldFiles } from './old_files.js';
 import { Prints } from './prints.js';
 
@@ -173,17 +174,21 @@ test('only files that nobody will print again are old', () => {
   add('again', { ...ended('done', 1), ...plate('1') });
   add('stopped-for-order', { ...ended('stopped'), ...plate('2') });
   add('yesterday', ended('done', 1));
+  add('canceled', { started: null, ...plate('3') });
+  add('canceled-prints', plate('3'));
   add('waits', { started: null });
   add('forgotten', { started: null, sent: START - 31 * DAY });
   add('queued', { started: null, queued: true });
   add('prints', {});
   for (let i = 0; i < 20; i++) add(`new${i}`, ended('done'));
   add('broken-off', { started: null, partial: true });
-  const old = () => oldFiles(prints.all(), PRINTER, START).map((file) => file.replace(/-\w{8}\.gcode$/, ''));
-  expect(old()).toEqual(['old', 'reprinted', 'forgotten', 'new0', 'broken-off']);
-  prints.removed(oldFiles(prints.all(), PRINTER, START).slice(0, 1));
-  expect(old()).toEqual(['reprinted', 'forgotten', 'new0', 'broken-off']);
-  expect(oldFiles(prints.all(), 'another', START)).toEqual([]);
+  const needs = { 1: 'over', 2: 'awaited', 3: 'dropped' } as Record<string, ReturnType<NeedOf>>;
+  const files = (printer = PRINTER) => oldFiles(prints.all(), printer, (whose) => needs[whose.plate]!, START);
+  const old = () => files().map((file) => file.replace(/-\w{8}\.gcode$/, ''));
+  expect(old()).toEqual(['old', 'reprinted', 'canceled', 'forgotten', 'new0', 'broken-off']);
+  prints.removed(files().slice(0, 1));
+  expect(old()).toEqual(['reprinted', 'canceled', 'forgotten', 'new0', 'broken-off']);
+  expect(files('another')).toEqual([]);
 });
 
 test('what was started on the printer itself and printed while nobody looked is done', () => {

@@ -6,6 +6,7 @@ import type { OfficeApi } from '../../office/core/context.js';
 import { TIMING } from '../core/plan.js';
 import { PH, PW } from '../core/precheck.js';
 import type { Reason, Status } from '../core/verdict.js';
+import { rng } from '../../vector/core/quantize.js';
 import { openWatch } from '../fixtures/open_watch.js';
 import type { Shot } from './pictures.js';
 import type { TargetView } from './state.js';
@@ -510,3 +511,63 @@ test('a camera that hangs on the last print, which had failed, never stops the n
   await pass(3 * MIN);
   expect(stops).toEqual([ruby.id]);
 });
+
+test.each([1, 2, 3, 4, 5, 6])(
+  'whatever happens in random night %i, prints that keep failing are stopped, and no fine one is',
+  async (seed) => {
+    const random = rng(seed);
+    const dice = (sides: number) => Math.floor(random() * sides);
+    let print = 0;
+    let bad = false;
+    let dark = false;
+    let erred = false;
+    const ruby = camera(1, 'Ruby', {
+      verdict() {
+        if (dark) return ['warning', 'camera_blocked', 0.9];
+        // Now and then, but not twice in a row.
+        erred = !erred && dice(5) === 0;
+        if (bad !== erred) return ['failed', 'spaghetti', 0.9];
+        return bad ? ['failed', 'other', 0.5] : fine();
+      },
+    });
+    printOn = (id) => `${id} ${print}`;
+    const log: string[] = [];
+    const goOn = async (minutes: number) => {
+      log.push(`${minutes} min`);
+      await pass(minutes * MIN);
+      expect(stops.length > 0 && !bad, `stopped a fine one: ${log.join(', ')}`).toBe(false);
+    };
+    const happenings: Record<string, () => unknown> = {
+      async pause() {
+        // As when the filament ends. Its owner comes, and mends it or doesn't.
+        does = 'Paused';
+        bad ||= dice(2) > 0;
+        gone = 0;
+        await goOn(2 + dice(30));
+        if (stops.length === 0 && dice(2)) bad = false;
+        does = 'Printing';
+      },
+      'no Wi-Fi': () => (gone = night() + dice(15) * MIN),
+      sleep: () => vi.setSystemTime(Date.now() + dice(90) * MIN),
+      light: () => (dark = !dark),
+      failure: () => (bad = true),
+    };
+
+    await begin([ruby]);
+    for (; print < 4; print++) {
+      log.push('NEXT PRINT');
+      stops.length = 0;
+      bad = false;
+      for (let i = 0; i < 5; i++) {
+        const what = Object.keys(happenings)[dice(5)]!;
+        log.push(what);
+        await happenings[what]!();
+        await goOn(1 + dice(8));
+      }
+      gone = 0;
+      dark = false;
+      await goOn(20);
+      expect(stops.length, `missed or stopped twice: ${log.join(', ')}`).toBe(bad ? 1 : 0);
+    }
+  },
+);
