@@ -105,9 +105,14 @@ export function orderCalls(
       for (const field of CORRECTED)
         if (field in typed && told(order, field) !== (old && told(old, field))) byHand.add(field);
       order.byHand = [...byHand];
+      if ('discount' in typed) order.discountTyped = order.discount;
       for (const field of [...TYPED, 'date', 'items', 'feesOverride'] as const)
-        if (field in typed && told(order, field) !== (old && told(old, field)))
+        if (field in typed && told(order, field) !== (old && told(old, field))) {
           order.written = { ...order.written, [field]: [...(order.written?.[field] ?? []), now] };
+          // Who writes it anew has decided.
+          for (const doubt of Object.keys(order.doubts ?? {}))
+            if (doubt.startsWith(`${field} `)) order.doubts = { ...order.doubts, [doubt]: '' };
+        }
       if (typed.settled === true)
         order.doubts = Object.fromEntries(Object.keys(order.doubts ?? {}).map((doubt) => [doubt, '']));
       if (old) {

@@ -7,7 +7,7 @@ import { numberOf } from '../core/same_order.js';
 import { usedBy } from '../core/used.js';
 import { withPrinted } from './filament.js';
 import { CAP } from './records.js';
-import { needs, takeInstead } from './stock.js';
+import { moveStock, needs, takeInstead, withMore } from './stock.js';
 import { newId } from './values.js';
 
 type Orders = ShopBook['orders'];
@@ -76,8 +76,23 @@ export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
     ...canceled,
     spools,
     orders: book.orders.filter((one) => one.id !== order.id),
-    removed: [...book.removed, order].slice(-CAP.removed),
+    removed: [...book.removed, { ...order, prints }].slice(-CAP.removed),
   };
+}
+
+/** The book with removed orders as they were, for an orders file that has them still. */
+export function withRemoved(book: ShopBook, isBack: (order: ShopOrder) => boolean): ShopBook {
+  const back = book.removed.filter(isBack);
+  const prints = new Set(back.flatMap((order) => Object.keys(order.prints ?? {})));
+  const spools = book.spools.map((spool) => {
+    const [own, others] = [true, false].map((isOwn) =>
+      Object.entries(spool.refills ?? {}).filter(([name]) => prints.has(name) === isOwn),
+    ) as [[string, number][], [string, number][]];
+    const used = own.reduce((sum, [, grams]) => sum + grams, 0);
+    return own.length > 0 ? { ...withMore(spool, -used), refills: Object.fromEntries(others) } : spool;
+  });
+  const stocked = moveStock({ ...book, spools }, back.flatMap(usedBy), -1);
+  return withOrders(stocked, [...book.orders, ...back]);
 }
 
 /** The same on every computer of the owner's, so that a marketplace's order that two of them take in stays one. */

@@ -317,6 +317,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     tax: amount(o.tax),
     discount: amount(o.discount),
     giftWrap: amount(o.giftWrap),
+    ...(typeof o.discountTyped === 'number' && { discountTyped: amount(o.discountTyped) }),
     ...(typeof o.refunded === 'number' && { refunded: amount(o.refunded) }),
     processingActual: fee(o.processingActual),
     feesOverride: fee(o.feesOverride),

@@ -6,7 +6,6 @@ import { changeShop, shopRecords } from '../../sync/core/shop_records.js';
 import type { Fields, Json } from '../../base/core/result.js';
 import type { Print } from '../../printer/core/prints.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
-import { r2 } from '../core/moneycalc.js';
 import { isFinished, isOpen, type OrderStatus } from '../core/orders.js';
 import { usedBy } from '../core/used.js';
 import { Follower } from './follow.js';
@@ -200,7 +199,7 @@ function trade(market: ImportedOrder[], today: string): void {
     });
   const sale = one(market);
   const what = roll(6);
-  if (what === 0) sale.discount = sale.refunded = 1 + roll(15);
+  if (what === 0) sale.discount = sale.refunded = sale.refunded! + 1 + roll(15);
   if (what === 1 && sale.status === 'new') Object.assign(sale, { status: 'shipped', shippedOn: today });
   if (what === 2 && sale.status === 'new') sale.status = 'cancelled';
 }
@@ -323,10 +322,13 @@ function faults(computers: readonly Computer[]): string[] {
   if (computers.some((other) => seen(other) !== seen(computers[0]!))) found.add('not alike');
 
   const over = new Set([...deeds].flatMap((deed) => [...deed.over]));
+  const removed = new Set([...deeds].flatMap(({ what, ref }) => (what === 'removed' ? [ref] : [])));
   const last = new Map<string, Deed[]>();
   for (const deed of deeds) {
     const key = `${deed.ref} ${deed.what}`;
-    if (!over.has(deed) && deed.what !== 'removed') last.set(key, [...(last.get(key) ?? []), deed]);
+    // What a file told of a removed order, the next file tells again.
+    if (!over.has(deed) && deed.what !== 'removed' && !(deed.told && removed.has(deed.ref)))
+      last.set(key, [...(last.get(key) ?? []), deed]);
   }
   for (const said of last.values()) {
     const [{ ref, what }] = said as [Deed];
@@ -335,8 +337,6 @@ function faults(computers: readonly Computer[]): string[] {
       for (const fault of faultsOf(order, what, [...new Set(said.map(({ value }) => value))]))
         found.add(fault);
     else if (said.some(({ told }) => !told)) found.add('order gone');
-    if (process.env.DBG && found.size)
-      console.log(JSON.stringify(said.map(({ value }) => value)), what, JSON.stringify(order));
   }
 
   const prints = computers.flatMap((at) => at.prints).filter(({ ended }) => ended);
@@ -374,21 +374,20 @@ function faultsOf(order: ShopOrder, what: string, values: readonly string[]): st
       values.includes('cancelled') && isMade && !/cancel/.test(doubts) ? 'canceled and made: not asked' : '',
     ].filter(Boolean);
   }
-  const now = valueOf(order, what);
-  const isNow = (value: string) =>
-    value === now || (what === 'discount' && r2(Number(value) + (order.refunded ?? 0)) === order.discount);
-  if (!values.some(isNow)) return [`${what} by hand lost`];
+  const now = what === 'discount' ? (order.discountTyped ?? 0).toFixed(2) : valueOf(order, what);
   // A single item is what the marketplace's file has, too.
   const isTold = (value: string) => what === 'items' && !value.includes(', ');
-  return values.every((value) => isNow(value) || isTold(value) || doubts.includes(value))
+  return values.every((value) => value === now || isTold(value) || doubts.includes(value))
     ? []
-    : [`${what}: not asked`];
+    : [`${what} by hand lost`];
 }
 
-/** When an orders file was brought in is each computer's own. */
+/** The shop as its owner sees it: without how it came there. */
 function seen({ book: { orders, spools, packaging } }: Computer): string {
-  const shown = orders.toSorted((a, b) => (a.id < b.id ? -1 : 1)).map((order) => ({ ...order, cameIn: 0 }));
-  return canonical(copyOf({ spools, packaging, orders: shown }) as unknown as Json);
+  const hidden = { cameIn: 0, added: 0, history: [], written: {}, prints: {} };
+  const shown = orders.toSorted((a, b) => (a.id < b.id ? -1 : 1)).map((order) => ({ ...order, ...hidden }));
+  const left = spools.map((spool) => ({ ...spool, refills: {} }));
+  return canonical(copyOf({ left, packaging, orders: shown }) as unknown as Json);
 }
 
 const turns = <T>(of: readonly T[]): T[][] =>

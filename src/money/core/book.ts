@@ -128,6 +128,8 @@ export interface ShopOrder {
   tax: number;
   discount: number;
   giftWrap: number;
+  /** The discount as the seller wrote it, without refunds that came later. */
+  discountTyped?: number;
   /** What of the discount went back to the buyer, as far as a file told it; missing in older books. */
   refunded?: number;
   processingActual: number | null;

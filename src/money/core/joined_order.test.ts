@@ -27,7 +27,11 @@ test.each<[string, Side | null, Side, Side, Side]>([
     {},
     on('new 1 file', 'cancelled 2'),
     { ...on('new 1 file', 'shipped 3'), taken: VASE },
-    { status: 'shipped', taken: VASE, doubts: { made: expect.stringContaining('canceled on one computer') } },
+    {
+      status: 'shipped',
+      taken: VASE,
+      doubts: { '3 shipped': expect.stringContaining('canceled on one computer') },
+    },
   ],
   [
     'canceled, and shipped by a file that may not know it yet',

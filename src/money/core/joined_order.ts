@@ -59,16 +59,20 @@ export function joined<O extends Numbered>(
     const isTold = isAmount && !sides.some((side) => isTyped(side, field));
     const [best, other] = said(isTold ? AMOUNTS : [field], (side) => worth(field, side));
     one[field] = best[field];
-    const [stands, goes] = [shown(best[field]), shown(other?.[field])];
-    if (!other || !NAMES[field] || !goes || goes === stands || !isTyped(other, field)) continue;
+    const goes = shown(field === 'discount' ? (other?.discountTyped ?? other?.discount) : other?.[field]);
+    if (!other || !NAMES[field] || !goes || !isTyped(other, field)) continue;
     const at = timesOf(other, field).at(-1) ?? 0;
-    if (!timesOf(best, field).includes(at))
-      doubts[`${field} ${at}`] ??= `Another computer had the ${NAMES[field]} "${goes}".`;
+    if (!timesOf(best, field).includes(at)) doubts[`${field} ${at}`] ??= otherHad(field, goes);
   }
   const [typist] = said(['discount'], (side) => worth('discount', side));
   const [told] = said(AMOUNTS, (side) => worth('refunded', side));
   if (isTyped(typist, 'discount')) one.discount = typedDiscount(typist as Amounts, told as Amounts);
+  one.discountTyped = typist.discountTyped;
 
+  // What somebody has written over since, knowing it, is no question anymore.
+  for (const side of sides)
+    for (const field of Object.keys(fields(side.written)))
+      for (const at of timesOf(side, field).slice(0, -1)) delete doubts[`${field} ${at}`];
   const written = sides.flatMap((side) => Object.keys(fields(side.written)));
   one.written = Object.fromEntries(
     [...new Set(written)].sort().map((field) => {
@@ -105,9 +109,14 @@ export function joined<O extends Numbered>(
   return one as unknown as O;
 }
 
-/** What the owner has still to decide about an order. */
-export const doubtsOf = ({ doubts = {} }: { doubts?: Readonly<Record<string, string>> }): string[] =>
-  Object.values(doubts).filter(Boolean);
+const otherHad = (field: string, value: string): string =>
+  `Another computer had the ${NAMES[field]} "${value}".`;
+
+/** What the owner has still to decide about an order. What both computers wrote alike isn't asked. */
+export function doubtsOf(order: { doubts?: Readonly<Record<string, string>> }): string[] {
+  const alike = Object.keys(NAMES).map((field) => otherHad(field, shown(fields(order)[field])));
+  return [...new Set(Object.values(order.doubts ?? {}))].filter((doubt) => doubt && !alike.includes(doubt));
+}
 
 /** Why an order must not be printed here: another computer, whose order this is, has gone on with it. */
 export function goneOn(here: object, there: object | null): string {
@@ -151,7 +160,7 @@ function joinedSteps(sides: readonly Side[], doubts: Fields): { status: unknown;
       history,
       known: new Set(history.map(keyOf)),
       isCanceled: status === 'cancelled',
-      isAsked: 'made' in fields(side.doubts),
+      doubts: fields(side.doubts),
     };
   });
   const back = new Set(
@@ -166,10 +175,11 @@ function joinedSteps(sides: readonly Side[], doubts: Fields): { status: unknown;
   for (const [i, way] of ways.entries()) {
     if (!way.isCanceled) continue;
     const other = ways[1 - i]!;
-    const isKnown = other.history.filter(isMade).every((step) => way.known.has(keyOf(step)));
-    if (!isKnown && !other.isCanceled) doubts.made ??= MADE;
-    // Who canceled it there knew what was made.
-    if (isKnown && !way.isAsked && doubts.made) delete doubts.made;
+    for (const step of other.history.filter(isMade).map(keyOf)) {
+      if (!way.known.has(step) && !other.isCanceled) doubts[step] ??= MADE;
+      // Who canceled it there knew of that.
+      if (way.known.has(step) && !(step in way.doubts)) delete doubts[step];
+    }
   }
   const history = all.sort((x, y) => x.at - y.at || STATUSES.indexOf(x.s) - STATUSES.indexOf(y.s));
   return { status: last?.s ?? ways[0]!.now.s, history };

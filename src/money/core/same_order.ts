@@ -28,7 +28,7 @@ export function numberOf({ source, ref }: Pick<Numbered, 'source' | 'ref'>): str
 
 /** Everything that was done to an order by hand. */
 export function deedsOn(order: object): string[] {
-  const { history, written, prints } = fields(order);
+  const { history, written, prints, doubts } = fields(order);
   return [
     ...list(history).flatMap((step) => {
       const { s, at, file } = fields(step);
@@ -38,6 +38,8 @@ export function deedsOn(order: object): string[] {
       list(times).map((at) => `${field} ${Number(at)}`),
     ),
     ...Object.keys(fields(prints)),
+    // What the other computer had written is only there anymore.
+    ...Object.keys(fields(doubts)).filter((doubt) => /^[a-z]/i.test(doubt)),
   ];
 }
 

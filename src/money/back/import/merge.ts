@@ -4,7 +4,7 @@ import type { ImportKind } from '../../core/channels.js';
 import { isFinished, isSummaryLine, MOST_WORDS, wantedOf, type OrderItem } from '../../core/orders.js';
 import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
-import { hasUsed, newOrderId, nextStep, withOrders, withStock } from '../orders.js';
+import { hasUsed, newOrderId, nextStep, withOrders, withRemoved, withStock } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { str } from '../values.js';
@@ -29,13 +29,15 @@ export interface Choices {
 
 /** The book with the file's orders: new ones added, known ones brought up to date. Each order is there once. */
 export async function mergeFile(
-  book: ShopBook,
+  before: ShopBook,
   file: readonly Incoming[],
   kind: ImportKind,
   { links, typedToo }: Choices,
   now: number,
   pace: Pace,
 ): Promise<{ book: ShopBook; added: number; updated: number }> {
+  const numbers = new Set(before.removed.length > 0 ? file.map(({ from }) => numberOf(from)) : []);
+  const book = withRemoved(before, (order) => numbers.has(numberOf(order)));
   const products = withLinks(book.products, links);
   const find = matcher(products);
   const linked = (items: ShopOrder['items']): ShopOrder['items'] =>
@@ -91,7 +93,7 @@ export async function mergeFile(
   }
   return {
     book: withOrders({ ...stocked, products }, orders),
-    added: orders.length - book.orders.length,
+    added: orders.length - before.orders.length,
     updated,
   };
 }
@@ -133,6 +135,7 @@ export function news(
     patch.note = note;
     patch.codes = [...new Set([...order.codes, ...from.codes])].slice(0, CAP.codes);
   }
+  if (from.buyer && !order.buyer) patch.buyer = str(from.buyer, 80);
   if (from.tracking && !order.tracking) patch.tracking = str(from.tracking, 60);
   // The same spreadsheet has moved both dates.
   if (from.shippedOn && order.shippedOn && order.shippedOn < from.date && patch.date)
