@@ -188,11 +188,20 @@ test('after a crash the owner goes on where they were, with a model that was nev
   app.process.kill('SIGKILL');
   await once(app.process, 'exit');
 
+  // Setup was put off: it comes first, and the model doesn't open under it.
+  const office = join(dataDir, 'state.json');
+  const state = JSON.parse(readFileSync(office, 'utf8')) as { settings: object };
+  writeFileSync(office, JSON.stringify({ ...state, settings: { ...state.settings, setupDone: false } }));
   const again = await openApp({ dataDir, services });
   onTestFinished(async () => {
     await again.close();
   });
   const { page } = again;
+  const setup = page.locator('#setupBox');
+  await setup.getByRole('button', { name: 'Next' }).click();
+  await setup.getByRole('button', { name: 'Connect my AI' }).click();
+  expect(await page.locator('#unsavedModel').count()).toBe(0);
+  await setup.getByRole('button', { name: "I'll do this later" }).click();
   await page.locator('#unsavedModel').getByRole('button', { name: 'Not now' }).click();
   await page.locator('#wsBtn').click();
   await page.locator('#wsUnsaved').getByRole('button', { name: 'Go on' }).click();

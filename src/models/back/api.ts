@@ -1,7 +1,7 @@
 export { coloredBeside } from './colored_beside.js';
 export { importFolder } from './importing.js';
 export { fetchModel, modelUrlOk } from './fetch_model.js';
-export { copyName, titleOf } from './title.js';
+export { copyName, shownTitle, titleOf } from './title.js';
 export { scheduleClean as cleanPhotosLater } from './photo_cleanup.js';
 export {
   addFiles,

@@ -37,6 +37,7 @@ export async function boot(): Promise<void> {
   if (fresh) await office.openSetup();
   else if (!savedKeys[S.settings.provider])
     await office.openSettings({ hint: 'Add an AI key, so that your agents can work.' });
+  void neighbours.workshop?.offerUnsaved?.();
   neighbours.guide?.maybeOffer?.(fresh);
 
   countOpening();

@@ -55,6 +55,8 @@ interface ManagerViews {
 }
 
 interface Workshop {
+  /** At a start: the model that was open when Pelmora ended by itself. */
+  offerUnsaved?(): unknown;
   /** Prepares the live view of a build. */
   begin?(build: {
     jobId: string;

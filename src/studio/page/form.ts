@@ -37,6 +37,7 @@ export function stuRenderForm(view: StudioView, around: FormAround): Drawn {
   return oneOpen({
     back: 'All makers',
     onback: () => around.back(),
+    forgets: true,
     make: () => around.make(),
     wide: el(
       'div.stu-form',

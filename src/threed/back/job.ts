@@ -1,12 +1,15 @@
 import { readFile } from 'node:fs/promises';
+import { dirname } from 'node:path';
 import { AiError, isChatProvider } from '../../ai/back/api.js';
 import { GEM_WHY } from '../../ai/core/gemini.js';
 import { modelName } from '../../ai/core/models.js';
 import { TEXT_TASK, type Attachment } from '../../ai/core/request.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { amount, list, number, text } from '../../base/core/read.js';
+import { PlainError } from '../../base/core/plain_error.js';
 import type { Fields } from '../../base/core/result.js';
 import { Refusal, type EngineReply } from '../../engine/back/api.js';
+import { shownTitle } from '../../models/back/api.js';
 import type { Size } from '../../models/core/model.js';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { designsFor } from '../../parts/core/search.js';
@@ -107,7 +110,12 @@ export class Job extends ModelBuild {
       return task + (await this.nearestDesigns());
     }
     const opened = await this.send({ cmd: 'open', path: from });
-    if (!opened.ok) throw new Refusal(opened, "Couldn't open the earlier model.");
+    if (!opened.ok) {
+      const why = opened.fault ? 'Try again.' : 'It may be damaged.';
+      throw new PlainError(`“${shownTitle(dirname(from))}” couldn't be opened. ${why}`, {
+        cause: opened.error,
+      });
+    }
     await this.pushModel();
     return `You are revising a model you built earlier. It is already loaded. Current scene:\n${JSON.stringify(opened.scene)}\n\nChanges requested:\n${task}`;
   }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -88,6 +88,11 @@ test.each([
   });
   expect(second.files!.dir).not.toBe(first.files!.dir);
   expect(readFileSync(first.files!.blend!)).toEqual(before);
+  writeFileSync(first.files!.blend!, 'damaged');
+  expect(await build({ provider, model, from: first.files!.blend })).toMatchObject({
+    type: 'error',
+    error: expect.stringMatching(/^“.+” couldn't be opened\. It may be damaged\.$/),
+  });
 });
 
 test('a model that has ended is replaced for the whole build, at the price of the one that builds', async () => {

@@ -7,6 +7,7 @@ import { button } from '../../base/page/kit/controls.js';
 import { dialog, openOver } from '../../base/page/kit/dialog.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { onEscape } from '../../base/page/kit/escape.js';
+import { topLayer } from '../../base/page/kit/layers.js';
 import type { UnsavedCalls, UnsavedModel } from '../../editor/core/channels.js';
 import { redraw, shop } from './shop.js';
 
@@ -15,6 +16,8 @@ import { redraw, shop } from './shop.js';
 const back = calls<UnsavedCalls>('unsaved');
 /** No more than this is lost. Each time the changes travel whole, and a long stroke of the brush is megabytes. */
 const EVERY = 3000;
+
+const LOOK_AGAIN = 300;
 
 type Open = Parameters<typeof back.keep>;
 let timer = 0;
@@ -36,7 +39,10 @@ export async function offerUnsaved(goOn: GoOn): Promise<void> {
   const answer = await attempt(back.newest());
   if (!answer.ok || !answer.model) return;
   const { model } = answer;
-  shop.unsaved = { model, goOn: () => goOn(model) };
+  const offer = (shop.unsaved = { model, goOn: () => goOn(model) });
+  // The model would open under whatever the start has to ask first.
+  while (topLayer()) await new Promise((done) => setTimeout(done, LOOK_AGAIN));
+  if (shop.unsaved !== offer) return;
   const end = (go: boolean) => {
     layer.remove();
     if (go) void goOn(model);

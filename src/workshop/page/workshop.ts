@@ -38,9 +38,9 @@ addFeature({
     shop.office = office;
     // A finished build can be opened as soon as it's in the Inbox.
     office.whenChanged('inbox', redraw);
-    void offerUnsaved(async (model) => (await whole()).goOn(model));
     return {
       workshop: {
+        offerUnsaved: () => offerUnsaved(async (model) => (await whole()).goOn(model)),
         begin(job) {
           const build = begin(job);
           if (job.show) void whole().then(({ watchNew }) => watchNew(build));

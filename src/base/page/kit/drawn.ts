@@ -82,7 +82,7 @@ export function fileRow(type: string, label: string, ...buttons: Drawn[]): VNode
 
 /**
  * One thing of a shelf, open: a wide column, and a tinted one of 440 px beside it, or below it in a narrow window.
- * The way back is top left, and Escape takes it. Ctrl+Enter makes it from any field.
+ * The way back is top left, and Escape takes it unless that would lose what was filled in. Ctrl+Enter makes it from any field.
  *
  * Its fields stand in a `.fields`, two a row; `.whole` takes a row for itself. The one button that makes it stands in
  * a `.at-hand`, which a low window keeps at the lower edge: drop that class once there is a result below the button.
@@ -90,6 +90,8 @@ export function fileRow(type: string, label: string, ...buttons: Drawn[]): VNode
 export function oneOpen(parts: {
   back: string;
   onback: () => void;
+  /** The way back begins anew: Escape closes the dialog instead. */
+  forgets?: boolean;
   /** Stands at the end of the line with the way back. */
   beside?: Drawn;
   wide: Drawn;
@@ -97,10 +99,14 @@ export function oneOpen(parts: {
   backIn?: 'wide' | 'side';
   make?: () => unknown;
 }): VNode {
-  const { back, onback, beside, wide, side, backIn = 'wide', make } = parts;
+  const { back, onback, forgets, beside, wide, side, backIn = 'wide', make } = parts;
   const link = el(
     'div.back-line',
-    el('button.link', { type: 'button', 'data-escape': '', onclick: onback }, `‹ ${back}`),
+    el(
+      'button.link',
+      { type: 'button', 'data-escape': forgets ? undefined : '', onclick: onback },
+      `‹ ${back}`,
+    ),
     beside,
   );
   return el(
