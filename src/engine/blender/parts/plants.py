@@ -374,6 +374,7 @@ def orchid(high):
     sub='Pots and supports',
     blurb='Climbing plants root in the moss inside and grow bigger leaves. Pieces stack, so the pole grows with them.',
     note='Fill it with damp sphagnum moss. Stack it by its pins; the spike goes into the soil.',
+    holds=False,
     settings=[
         number('wide', 'Width', 55, 35, 80, 1, 'mm'),
         number('high', 'Height of a piece', 170, 100, 230, 5, 'mm'),
