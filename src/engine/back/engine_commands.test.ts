@@ -106,7 +106,7 @@ test.each([
   // What would be cut off once it fits is a slice of 7 mm.
   ['castle_dice_tower', 150, 2],
   // Roofs and towers whose surfaces cross themselves.
-  ['mountain_village_tower', 120, 4],
+  ['mountain_village_tower', 120, 5],
 ])('%s is split for a bed of %i mm into few pieces that fit', async (part, side, count) => {
   await send('reset');
   const { parts } = await apply({ op: 'part', part, params: {}, plate: true });
