@@ -84,6 +84,13 @@ const start = async (d: MakerDescriptor, showing = true, options = {}) => {
   return view;
 };
 
+test('a new figure gets no money that other work has spoken for', async () => {
+  office.overBudget.mockImplementation((_id, dollars = 0) => (dollars > 0.5 ? 'Limit reached.' : ''));
+  await start(maker({ pre: 'meshy' }));
+  await start(maker());
+  expect(run.mock.calls).toMatchObject([[{ left: 0 }], [{ left: 20 }]]);
+});
+
 test('a result lands in the Inbox with its cost, and remembers how to make another without the password', async () => {
   const view = await start(maker());
   expect(office.countSpend).toHaveBeenCalledWith('04', 0.5, 10, 2);

@@ -35,6 +35,8 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
   const { S } = own.office;
   const { provider } = S.settings;
   const id = uid() + uid();
+  const agent = own.office.designerId();
+  const cost = mayCost(view.d);
   const request: StudioRequest = {
     jobId: id,
     recipe: view.d.id,
@@ -43,7 +45,8 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
     provider,
     aiModel: S.settings.model[provider] ?? '',
     rates: S.settings.rates[provider] ?? { in: 0, out: 0 },
-    left: own.office.budgetLeft(own.office.designerId()),
+    // A picture that Meshy has an order for already is made in any case.
+    left: own.office.overBudget(agent, cost) ? 0 : own.office.budgetLeft(agent),
     ...inputs(view),
     ...more,
   };
@@ -51,8 +54,6 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
   STU.jobs.set(id, run);
   Object.assign(view, { jobId: id, err: '', info: '', result: null });
   runsChanged();
-  const agent = own.office.designerId();
-  const cost = mayCost(view.d);
   const done = own.office.atWork({
     id,
     by: '3D Studio',

@@ -99,12 +99,20 @@ plm.store.onImportProgress((progress) => {
 
 async function storeFirstRun(): Promise<boolean> {
   const offer = await plm.store.importCheck().catch(() => null);
-  if (offer?.imported)
+  if (offer?.imported) {
+    const sync = await plm.sync.status().catch(() => null);
+    // The code lay among the keys that were replaced.
+    const code =
+      sync?.state === 'code'
+        ? ' Sync stands still until you type its code again: open Settings › Sync across computers.'
+        : '';
     office.note(
-      offer.imported.failed > 0
+      (offer.imported.failed > 0
         ? "Most of your office was brought over, but some files couldn't be put in place. Your downloaded version still has everything."
-        : 'Your office from the downloaded version is here. You can uninstall the downloaded Pelmora now (Windows Settings › Apps); your files in Documents stay.',
+        : 'Your office from the downloaded version is here. You can uninstall the downloaded Pelmora now (Windows Settings › Apps); your files in Documents stay.') +
+        code,
     );
+  }
   return offer?.offer ? offerOffice(offer) : false;
 }
 

@@ -5,6 +5,7 @@ import {
   type BuildError,
   type BuildRequest,
 } from '../../../threed/core/channels.js';
+import { CREDIT_USD, EST_CREDITS } from '../../../threed/core/meshy_price.js';
 import { uid } from '../../../base/core/uid.js';
 import { measuresOf } from '../../../models/core/model.js';
 import { newItem } from '../../core/deliver.js';
@@ -15,7 +16,7 @@ import { neighbours } from '../neighbours.js';
 import { A, pic } from '../room/agents.js';
 import { provOf } from '../state/keys.js';
 import { budgetLeft, S } from '../state/office.js';
-import { countSpend } from '../state/spend.js';
+import { countSpend, overBudget } from '../state/spend.js';
 import { mayBill } from '../state/under_way.js';
 import { deliverItem } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
@@ -43,7 +44,9 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
     show: job.watch === true && !document.hidden,
   });
 
-  const end = await build(wsId, modelRequest(wsId, job, me, S.settings, provider, budgetLeft(id)));
+  // One order at Meshy takes it all at once, and other work may have spoken for it.
+  const budget = job.meshy && overBudget(id, EST_CREDITS * CREDIT_USD) ? 0 : budgetLeft(id);
+  const end = await build(wsId, modelRequest(wsId, job, me, S.settings, provider, budget));
   wsCounted.delete(wsId);
   wsBills.get(wsId)?.();
   wsBills.delete(wsId);
