@@ -1,3 +1,4 @@
+import { inside } from '../../base/core/listed.js';
 import { sysText } from '../../base/core/system_words.js';
 import '../../base/page/letterings.css';
 import './studio.css';
@@ -115,7 +116,7 @@ async function stuLoad(): Promise<void> {
 
 export function closeStudio(): void {
   hide(layer);
-  const titles = [...STU.jobs.values()].map(({ d }) => d.title.toLowerCase());
+  const titles = [...STU.jobs.values()].map(({ d }) => inside(d.title));
   if (titles.length === 0) return;
   const what = titles.length === 1 ? `your ${titles[0]}` : `${titles.length} things`;
   own.office.note(`3D Studio is still making ${what}. It lands in your inbox when it's done.`);

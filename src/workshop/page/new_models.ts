@@ -1,3 +1,4 @@
+import { inside } from '../../base/core/listed.js';
 import { attempt } from '../../base/page/attempt.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import type { ImportedModel } from '../../models/core/channels.js';
@@ -56,7 +57,7 @@ export async function wait<T extends { ok: boolean; error?: string; stopped?: bo
 /** With a name it is there for one design of the Library. */
 export async function newEmpty(name?: string): Promise<boolean> {
   if (!(await shopWindow.leave())) return false;
-  const text = name ? `Getting the plate ready for your ${name.toLowerCase()}…` : 'Starting an empty model…';
+  const text = name ? `Getting the plate ready for your ${inside(name)}…` : 'Starting an empty model…';
   const answer = await wait(text, attempt(plm.parts.newEmpty(name)), () => plm.parts.stop());
   return answer.ok && (await made(answer, name ?? answer.name, true)).ok;
 }

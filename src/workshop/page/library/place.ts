@@ -1,3 +1,4 @@
+import { inside } from '../../../base/core/listed.js';
 import { calls } from '../../../base/page/bridge.js';
 import { fieldInUse } from '../../../base/page/typed.js';
 import type { DesignsCalls } from '../../../parts/core/channels.js';
@@ -51,7 +52,7 @@ async function put(part: LibraryPart): Promise<void> {
   const first = editing.parts.length === 0;
   const [chosen] = editing.selected;
   const on = chosen?.record.kind === 'figure' ? chosen.id : chosen?.record.on;
-  const done = await step(`Making your ${part.name.toLowerCase()}…`, {
+  const done = await step(`Making your ${inside(part.name)}…`, {
     op: 'part',
     part: part.id,
     params: {},

@@ -1,3 +1,4 @@
+import { inside } from '../../../base/core/listed.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import { usualPaper } from '../../../base/core/paper.js';
@@ -198,8 +199,7 @@ export const maker: Panel = {
               type: 'button',
               title: blurb,
               'data-kind': id,
-              onclick: () =>
-                step(`Making the ${name.toLowerCase()}…`, { op: 'cad_new', kind: id, values: {} }),
+              onclick: () => step(`Making the ${inside(name)}…`, { op: 'cad_new', kind: id, values: {} }),
             },
             name,
           ),
