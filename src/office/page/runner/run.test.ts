@@ -138,6 +138,14 @@ test('notes from the web go with the task in place of the paid search', async ()
   await settled();
   expect(asked).toHaveLength(0);
   expect(A['02']!.state).toBe('idle');
+
+  research.lookup = async () => ({ note: 'From what I know.' }) as never;
+  for (const sources of [[{ title: 'B', url: 'https://b.example' }], undefined]) {
+    assign(sources ? '03' : '05', 'And laces?');
+    await settled();
+    await answer({ sources });
+    expect(S.inbox[0]!.rsNote).toBe(sources ? undefined : 'From what I know.');
+  }
   delete neighbours.research;
 });
 

@@ -75,7 +75,8 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
     cost: price + (notes.cost ?? 0),
     provider,
     model: usedModel,
-    ...(notes.note && { rsNote: notes.note }),
+    // It may have looked on the web itself.
+    ...(notes.note && !answer.sources && { rsNote: notes.note }),
     ...((notes.brief || answer.sources) && {
       sources: notes.sources ?? answer.sources ?? [],
       checked: true,
