@@ -235,8 +235,8 @@ test('an engine that fails by itself is replaced, and the step repeated at no co
 test('what comes off gets a print file of its own, and what begins in the air is told to the AI and the owner', async () => {
   const { build, services } = await workshop();
   const code = `
-put('Cart', block('Cart', '#2f6fd9', 50, 30, 20), 0, 0, 5)
 put('Name', block('Name', '#ffffff', 20, 2, 8), 0, -15.5, 10)
+put('Cart', block('Cart', '#2f6fd9', 50, 30, 20), 0, 0, 5)
 wheel = rod('Wheel', '#222222', (0, -3, 0), (0, 3, 0), 9)
 for i, x in enumerate((-15, 15)):
     put(f'Wheel {i + 1}', wheel, x, -20, 9, apart=True)

@@ -118,7 +118,9 @@ def pieces(path, every=False):
     for group, shape in zip(groups, shapes):
         low, high = shape.points.min(0), shape.points.max(0)
         shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
-        name = re.sub(r'[^\w -]+', '', parts.facts(chosen[group[0]])['name']).strip()[:40] or 'Piece'
+        # Named after the truck, not after the letters on its door.
+        largest = max((chosen[i] for i in group), key=lambda p: np.prod(p.dimensions))
+        name = re.sub(r'[^\w -]+', '', parts.facts(largest)['name']).strip()[:40] or 'Piece'
         os.makedirs(path, exist_ok=True)
         file = f'{len(files) + 1:02d} {name}.stl'
         stl_file.save(os.path.join(path, file), shape)
