@@ -4,7 +4,7 @@ import { draw, el } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { PAUSE_WORDS } from '../core/spend.js';
 import { WORDS } from '../core/verdict.js';
-import { redraw, run, runs, ST, targets, watched, whenDrawn } from './state.js';
+import { isEarlier, redraw, runs, ST, targets, watched, whenDrawn } from './state.js';
 
 /** What the office shows of the watch while its window is closed: two banners, and a dot on its button. */
 
@@ -20,9 +20,7 @@ function showAlert(): void {
   if (!newest || ST.open) return draw(alertBanner);
   const { id, alert } = newest;
   const name = targets().find((target) => target.id === id)?.name ?? 'Printer';
-  // Nobody should stop the good print that follows it.
-  const { print } = run(id).seen;
-  const whose = print && print !== alert.print ? 'an earlier' : 'your';
+  const whose = isEarlier(id, alert) ? 'an earlier' : 'your';
   draw(
     alertBanner,
     el('i.sign', { 'aria-hidden': 'true' }, '!'),

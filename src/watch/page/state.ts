@@ -153,6 +153,10 @@ export const NEW_PRINT = { refGray: null, last: null, blind: 0, blindTold: false
 export const answerFor = (id: string, print?: string | null): ReturnType<typeof judge> =>
   judge(run(id).seen, targetOf(id)?.cfg.autoStop === true, print);
 
+/** Whether its printer has gone on to another print, which nobody should take for the one that failed. */
+export const isEarlier = (id: string, alert: Alert): boolean =>
+  run(id).seen.print !== null && run(id).seen.print !== alert.print;
+
 /** The alert whose print may still be stopped. */
 export function openAlert(id: string): Alert | null {
   const { alert } = run(id);

@@ -6,7 +6,17 @@ import { WORDS } from '../core/verdict.js';
 import { askAutoStop, removeWebcam, stopNow, toggle } from './actions.js';
 import { dismiss, falseAlarm, stopWords } from './alerts.js';
 import { step } from './loop.js';
-import { answerFor, isBlind, openAlert, redraw, run, ST, usesWebcam, type TargetView } from './state.js';
+import {
+  answerFor,
+  isBlind,
+  isEarlier,
+  openAlert,
+  redraw,
+  run,
+  ST,
+  usesWebcam,
+  type TargetView,
+} from './state.js';
 import { pickWebcam, setCam, webcamPicker } from './webcams.js';
 import { ago, clock, inMin, kindWord, pct } from './words.js';
 
@@ -90,15 +100,14 @@ function alertBox(target: TargetView): Drawn {
   const { alert, seen } = run(target.id);
   if (!alert) return null;
   const past = !openAlert(target.id);
-  const isOther = alert.print !== seen.print;
   const { verdict, stopped, entry } = alert;
-  const over = isOther ? 'That print is over.' : 'A later look found nothing wrong.';
+  const over = alert.print === seen.print ? 'A later look found nothing wrong.' : 'That print is over.';
   const look = past ? over : stopWords(target.id, alert) || 'Go and look at the printer.';
   const next = stopped ? 'Pelmora stopped the print.' : look;
   return el(
     'div.watch-alert',
     { key: 'alert', ref: bringUp },
-    el('h4', isOther ? 'An earlier print may have failed' : 'Your print may have failed'),
+    el('h4', isEarlier(target.id, alert) ? 'An earlier print may have failed' : 'Your print may have failed'),
     el('p', `${WORDS[verdict.reason]} (${pct(verdict)}). ${next}`),
     target.connected &&
       !stopped &&
