@@ -5,8 +5,6 @@ import { plain } from '../../base/back/plain_errors.js';
 import { text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
 import { UNSEEN } from '../../base/core/unseen.js';
-import { testKey as testResearchKey } from '../../research/back/api.js';
-import { meshyBalance, testTripo } from '../../threed/back/api.js';
 import { KEYS, type KeyStatus, type KeyTest } from '../core/channels.js';
 import type { Channels } from './channels.js';
 import type { Vault } from './vault.js';
@@ -72,13 +70,14 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
   });
 }
 
+/** The features are imported only here: Pelmora has to start without any of them. */
 async function testOne(name: KeyName, key: string, model: string): Promise<KeyTest> {
   if (name === 'perplexity') {
-    await testResearchKey(key);
+    await (await import('../../research/back/api.js')).testKey(key);
     return {};
   }
-  if (name === 'tripo') return testTripo(key);
-  if (name === 'meshy') return meshyBalance(key);
+  if (name === 'tripo') return (await import('../../threed/back/api.js')).testTripo(key);
+  if (name === 'meshy') return (await import('../../threed/back/api.js')).meshyBalance(key);
   const found = await testKey(name, key, model);
   if (found === true) return {};
   return {

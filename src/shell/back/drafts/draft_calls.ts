@@ -3,7 +3,6 @@ import { answerPage, type Log, type ModuleContext } from '../../../base/back/con
 import type { DataFolder } from '../../../base/back/data_folder.js';
 import { inDir, realPath } from '../../../base/back/in_dir.js';
 import { PLAT } from '../../../base/back/platform.js';
-import { importFolder } from '../../../models/back/api.js';
 import { DRAFTS } from '../../core/channels.js';
 import type { Channels } from '../channels.js';
 import { createDrafts, type Drafts } from './drafts.js';
@@ -25,9 +24,15 @@ export function openDrafts(
     pendingFile: () => data.file(PENDING_DRAFTS.name),
     log,
     isOpen: (dir) => [...edits.values()].some((edit) => sameFolder(edit.dir, dir)),
-    busy: (dir) => dir === importFolder(),
+    busy: async (dir) => dir === (await importFolder()),
     keepOrphans: () => file.prefs().sync === true,
   });
+}
+
+/** Imported only here: Pelmora has to start without this feature, too. */
+async function importFolder(): Promise<string | null> {
+  const models = await import('../../../models/back/api.js').catch(() => null);
+  return models?.importFolder() ?? null;
 }
 
 export function answerDrafts(

@@ -89,7 +89,7 @@ test('a draft being edited, just made, or arriving from another computer stays',
   const arriving = folder('2026-01-01 1200 import', 'original.stl');
   const none = { removed: 0, left: 0 };
   expect(await drafts({ isOpen: () => true }).sweepAll()).toEqual(none);
-  expect(await drafts({ busy: () => true }).sweepAll()).toEqual(none);
+  expect(await drafts({ busy: () => Promise.resolve(true) }).sweepAll()).toEqual(none);
   time -= HOUR;
   expect(await drafts().sweepAll()).toEqual(none);
   time += HOUR;

@@ -20,7 +20,7 @@ export interface DraftOptions {
   /** An editor shows the folder. */
   isOpen?: (dir: string) => boolean;
   /** A job fills the folder. */
-  busy?: (dir: string) => boolean;
+  busy?: (dir: string) => Promise<boolean>;
   /** Unfinished imports may still be arriving from the owner's other computer. */
   keepOrphans?: () => boolean;
   delays?: readonly number[];
@@ -57,7 +57,7 @@ export function createDrafts({
   pendingFile,
   log = () => {},
   isOpen = () => false,
-  busy = () => false,
+  busy = () => Promise.resolve(false),
   keepOrphans = () => false,
   delays = [150, 300, 600, 1200, 2400],
   now = Date.now,
@@ -141,7 +141,7 @@ export function createDrafts({
   async function sweepList(): Promise<Swept> {
     const swept = { removed: 0, left: 0 };
     for (const { dir, at } of pending.read()) {
-      if (busy(dir)) {
+      if (await busy(dir)) {
         swept.left++;
         continue;
       }
@@ -177,7 +177,7 @@ export function createDrafts({
       const dir = join(modelsDir(), name);
       try {
         const what = kind(dir);
-        if ((what !== 'draft' && what !== 'orphan') || busy(dir)) continue;
+        if ((what !== 'draft' && what !== 'orphan') || (await busy(dir))) continue;
         const changed = Math.max((await stat(dir)).mtimeMs, what === 'draft' ? markedAt(dir) : 0);
         if (now() - changed < 10 * MINUTE || (what === 'orphan' && keepOrphans())) continue;
         if ((await remove(dir, [what])).ok) swept.removed++;
