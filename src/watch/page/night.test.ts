@@ -51,6 +51,8 @@ let busy = 0;
 /** The Wi-Fi between Pelmora and the printers is gone until then. */
 let gone = 0;
 let goneAs = 'TIMEOUT';
+/** How many stops a printer without Developer mode has refused. */
+let refused: number | null = null;
 const stops: string[] = [];
 /** The print that each printer is at; empty for none. */
 let printOn = (id: string) => `${id} tonight`;
@@ -105,6 +107,7 @@ function printer(name: string, id: string, print?: unknown): unknown {
     case 'stop_print':
       if (busy-- > 0)
         return { ok: false, code: 'BUSY', error: 'The printer is still answering the last request.' };
+      if (refused !== null) return { ok: false, code: 'DEVELOPER', error: `No. ${refused++}` };
       if (print !== undefined && print !== printOn(id))
         return { ok: false, code: 'OTHER_PRINT', error: 'over' };
       stops.push(id);
@@ -125,6 +128,7 @@ beforeEach(async () => {
   busy = 0;
   gone = 0;
   goneAs = 'TIMEOUT';
+  refused = null;
   does = 'Printing';
   printOn = (id) => `${id} tonight`;
   stops.length = 0;
@@ -426,6 +430,22 @@ test('a stop that the printer never heard ends with the auto-stop, and comes bac
   expect(stops).toEqual([]);
   await askAutoStop(targets()[0]!, true);
   await pass(2 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
+test('a printer that refuses a stop is asked once, and again when auto-stop is switched on anew', async () => {
+  refused = 0;
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  await begin([ruby]);
+  const { askAutoStop } = await import('./actions.js');
+  const { own, targets } = await import('./state.js');
+  own.office.confirm = () => Promise.resolve(true);
+  await pass(HOUR);
+  expect([refused, watch.notices.length]).toEqual([1, 1]);
+  refused = null;
+  await askAutoStop(targets()[0]!, false);
+  await askAutoStop(targets()[0]!, true);
+  await pass(5 * MIN);
   expect(stops).toEqual([ruby.id]);
 });
 
