@@ -418,6 +418,26 @@ test.each([
   );
 });
 
+test('a small 3MF of ten thousand colors opens in sixteen; part ranges that run backwards part nothing', async () => {
+  const each = (text: (i: number) => string) => Array.from({ length: 10_000 }, (_, i) => text(i)).join('');
+  const hex = (i: number) => `#${(i * 1677).toString(16).padStart(6, '0')}`;
+  const corner = (x: number, y: number, z: number) => `<vertex x="${x}" y="${y}" z="${z}"/>`;
+  const model = `<model><resources>
+<basematerials id="1">${each((i) => `<base displaycolor="${hex(i)}"/>`)}</basematerials>
+<object id="2"><mesh>
+<vertices>${each((i) => corner(i, 0, 0) + corner(i + 1, 0, 0) + corner(i, 1, 1))}</vertices>
+<triangles>${each((i) => `<triangle v1="${3 * i}" v2="${3 * i + 1}" v3="${3 * i + 2}" pid="1" p1="${i}"/>`)}</triangles>
+</mesh></object></resources><build><item objectid="2"/></build></model>`;
+  const all = '<volume firstid="0" lastid="9999"></volume>';
+  const config = `<object id="2">${all.repeat(99)}<volume firstid="999999" lastid="0"></volume></object>`;
+  const members = { '3D/3dmodel.model': model, 'Metadata/Slic3r_PE_model.config': config };
+  const named = Object.entries(members).map(([name, data]) => ({ name, data: Buffer.from(data) }));
+  writeFileSync(file('many.3mf'), zip(named));
+  const opened = await send('user_import', { path: file('many.3mf'), fmt: '3mf', name: 'Many' });
+  expect(opened).toMatchObject({ faces: 10_000 });
+  expect((await apply()).parts.map(({ colors }) => colors.length)).toEqual([16]);
+});
+
 test('a figure with bones comes alone; with a huge picture or a million movements not at all', async () => {
   const corners = Buffer.from(new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]).buffer).toString('base64');
   const figure = {

@@ -1,7 +1,7 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { list, text } from '../../base/core/read.js';
 import type { FileReader } from '../../base/back/file_reader.js';
-import { damaged, noShape, refuse, type Format } from './import_error.js';
+import { checkMaterials, damaged, noShape, refuse, type Format } from './import_error.js';
 
 const OLD =
   'This file is an older or unknown kind of glTF. Export it again as glTF 2.0 (.glb) and try again.';
@@ -74,6 +74,7 @@ function checkDocument(document: unknown, format: Format): number {
       "This file is compressed in a way the 3D Workshop can't read. Export it again without compression and try again.",
     );
 
+  checkMaterials(list(doc.materials).length);
   return countFaces(doc, nodes, format) || noShape();
 }
 

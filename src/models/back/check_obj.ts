@@ -1,11 +1,12 @@
 import type { FileReader } from '../../base/back/file_reader.js';
-import { noShape, refuse } from './import_error.js';
+import { checkMaterials, noShape, refuse } from './import_error.js';
 
 const LF = 10;
 const SPACE = 32;
 const V = 118;
 const F = 102;
 const O = 111;
+const U = 117;
 
 /** The engine takes minutes for them, and a small file may name millions. */
 const MOST_OBJECTS = 20_000;
@@ -19,6 +20,7 @@ export function checkObj(file: FileReader): { faces: number; mtl: string | null 
   let faces = 0;
   let objects = 0;
   let mtl: string | null = null;
+  const materials = new Set<string>();
 
   const line = (bytes: Buffer, from: number, to: number) => {
     const kind = bytes[from];
@@ -26,6 +28,9 @@ export function checkObj(file: FileReader): { faces: number; mtl: string | null 
       if (kind === V) vertices++;
       else if (kind === F) faces += Math.max(0, words(bytes, from + 2, to) - 2);
       else if (kind === O) objects++;
+    } else if (kind === U && bytes.toString('latin1', from, from + 7) === 'usemtl ') {
+      materials.add(bytes.toString('latin1', from + 7, to));
+      checkMaterials(materials.size);
     } else if (mtl === null && kind === 109 && bytes.toString('latin1', from, from + 7) === 'mtllib ')
       mtl = bytes.toString('utf8', from + 7, to).trim();
   };

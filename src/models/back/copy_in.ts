@@ -85,7 +85,8 @@ function copyObj(src: string, dst: string): void {
     if (line.endsWith('\\')) return void begun.push(line.slice(0, -1));
     if (begun.length > 0) line = [...begun, line].join(' ');
     begun = [];
-    if (SHAPE.test(line)) lines.push(line.replace(CONTROL, ' '));
+    // Without blanks at its start, which the engine skips and the checks don't.
+    if (SHAPE.test(line)) lines.push(line.replace(CONTROL, ' ').replace(/^ +/, ''));
     else if (!colors && COLORS.test(line)) {
       colors = true;
       const name = COLORS.exec(line)![1]!.replace(CONTROL, ' ').trim();

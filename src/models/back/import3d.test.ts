@@ -125,6 +125,12 @@ describe('bad files are refused in one sentence', () => {
       () => check('obj', `v 0 0 0\n${'o a\nf 1 1 1\n'.repeat(20_001)}`),
       'separate objects',
     ],
+    [
+      'a paintbox',
+      () => check('obj', Array.from({ length: 3001 }, (_, i) => `usemtl ${i}`).join('\n')),
+      'materials',
+    ],
+    ['a GLB paintbox', () => check('glb', glb(gltf({ materials: Array(3001).fill({}) }))), 'materials'],
     ['a binary OBJ', () => check('obj', 'v 0\0'), "This doesn't look like an OBJ file"],
     ['a PLY with whole-number places', () => check('ply', ply(1, 'int')), DAMAGED],
     ['a PLY without faces', () => check('ply', ply(0)), EMPTY],

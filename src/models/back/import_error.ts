@@ -33,6 +33,14 @@ export function tooManyFaces(faces: number): never {
   );
 }
 
+/** The engine takes seconds for each thousand, and a small file may name any number. */
+export function checkMaterials(count: number): void {
+  if (count > 3000)
+    refuse(
+      'This model has more than 3,000 separate materials. Join some of them in the program it came from, then try again.',
+    );
+}
+
 /** The system refused to let the file be read. On a Mac it asks before an application reads Documents or Downloads. */
 export function cantOpen(what: 'open' | 'copy', platform: string = process.platform): PlainError {
   return new PlainError(

@@ -170,7 +170,7 @@ describe('the copy that the engine opens', () => {
       'maplib\x02x',
       'load x.obj',
     ])
-      expect(copied(`${line}\nf 1 2 \\\n3\nv 0 0 0`).obj).toBe('f 1 2  3\nv 0 0 0\n');
+      expect(copied(`${line}\n f 1 2 \\\n3\nv 0 0 0`).obj).toBe('f 1 2  3\nv 0 0 0\n');
   });
 
   test('a comment that ends in a backslash leaves the next line alone', () => {

@@ -10,6 +10,7 @@ import re
 import struct
 import zipfile
 from array import array
+from collections import Counter
 from xml.parsers.expat import ExpatError, ParserCreate
 
 import bpy
@@ -27,6 +28,8 @@ MOST_PARTS = 60
 MOST_APART = 5000
 MOST_PLACED = 50_000
 """Objects, those inside others counted each time: a small file may name millions that are empty."""
+MOST_COLORS = 16
+"""No printer takes more filaments, and a small file may name thousands, each of which costs Blender time."""
 
 
 def parts_of(path, fmt, name):
@@ -40,6 +43,7 @@ def parts_of(path, fmt, name):
     found = [(n, s, p) for n, s, p in found if len(p.polygons if isinstance(p, bpy.types.Mesh) else s.sizes)]
     if not found:
         raise Refused("This file's shape is flat or empty, so there's nothing to print.")
+    found = in_few_colors(found)
     if len(found) > MOST_PARTS and fmt != '3mf':
         found = [one_of(found)]
     made = []
@@ -55,17 +59,36 @@ def parts_of(path, fmt, name):
     return made
 
 
+def in_few_colors(found):
+    """The same with near colours as one, when the file has too many. Those of pictures are few already."""
+    faces = Counter()
+    for _, shape, source in found:
+        if shape:
+            for i, count in zip(*np.unique(shape.colors, return_counts=True), strict=True):
+                faces[source[i]] += count
+    if len(faces) <= MOST_COLORS:
+        return found
+    tints = np.array([[int(c[i : i + 2], 16) / 255 for i in (1, 3, 5)] for c in faces])
+    names, near = textures.few(tints, MOST_COLORS, np.array([*faces.values()], float))
+    place = dict(zip(faces, near, strict=True))
+    out = []
+    for label, shape, source in found:
+        if shape:
+            own = np.array([place.get(c, 0) for c in source])
+            used, shape.colors = np.unique(own[shape.colors], return_inverse=True)
+            source = [names[i] for i in used]
+        out.append((label, shape, source))
+    return out
+
+
 def one_of(found):
     palette, shapes = [], []
     for _, shape, source in found:
+        names = source
         if isinstance(source, bpy.types.Mesh):
-            textures.bake(source)
-            textures.plain(source)
-            shape, names = surface.read(source), [colors.of(m) for m in source.materials] or [colors.PLAIN]
-        else:
-            names = source
+            shape, names = surface.read(source), source[textures.KEY].split(',')
         palette += [c for c in names if c not in palette]
-        shape.colors = np.array([palette.index(c) for c in names])[np.minimum(shape.colors, len(names) - 1)]
+        shape.colors = np.array([palette.index(c) for c in names])[shape.colors]
         shapes.append(shape)
     bpy.data.batch_remove([source for _, _, source in found if isinstance(source, bpy.types.Mesh)])
     return None, surface.merged(shapes), palette
@@ -113,7 +136,7 @@ def from_blender(path, fmt):
         # In our own GLB files the objects are called by their ids, and bring their names along.
         name = o.get('name')
         label = name if isinstance(name, str) and name else o.name
-        found.append((label, None, tidied(mesh, np.array(o.matrix_world))))
+        found.append((label, *tidied(mesh, np.array(o.matrix_world))))
     # One by one takes minutes with thousands.
     bpy.data.batch_remove(new)
     bpy.data.batch_remove([a for a in bpy.data.armatures if not a.users])
@@ -121,7 +144,7 @@ def from_blender(path, fmt):
 
 
 def tidied(mesh, matrix):
-    """Placed, welded, facing outwards, with plain colours or its pictures."""
+    """Placed, welded, facing outwards: as a surface with its colours or, with pictures on it, still a mesh."""
     import bmesh
     from mathutils import Matrix
 
@@ -137,42 +160,36 @@ def tidied(mesh, matrix):
     bmesh.ops.delete(bm, geom=loose, context='VERTS')
     bm.to_mesh(mesh)
     bm.free()
-    shape = surface.read(mesh)
-    if shape.volume() < 0:
+    if surface.read(mesh).volume() < 0:
         mesh.flip_normals()
-    tint_points(mesh)
     textures.bake(mesh)
     if textures.KEY not in mesh:
-        names = [colors.of(m) for m in mesh.materials] or [colors.PLAIN]
-        mesh.materials.clear()
-        for c in names:
-            mesh.materials.append(colors.material(c))
+        shape = surface.read(mesh)
+        names, shape.colors = tints_of(mesh, shape)
+        bpy.data.meshes.remove(mesh)
+        return shape, names
     for image in bpy.data.images:
         if image.source == 'FILE' and not image.packed_file:
             image.pack()
     for a in [a.name for a in mesh.attributes if a.name.startswith('custom_')]:
         mesh.attributes.remove(mesh.attributes[a])
     surface.shade(mesh)
-    return mesh
+    return None, mesh
 
 
-def tint_points(mesh):
-    """Colours that a file gives its points become face colours."""
+def tints_of(mesh, shape):
+    """Its colours and which each face has; those that a file gives its points become face colours."""
     layer = mesh.color_attributes[0] if mesh.color_attributes else None
-    if not layer or any(textures.image_of(m) for m in mesh.materials):
-        return
+    if not layer:
+        names = [colors.of(m) for m in mesh.materials] or [colors.PLAIN]
+        return names, np.minimum(shape.colors, len(names) - 1)
     values = np.empty(len(layer.data) * 4, np.float32)
     layer.data.foreach_get('color_srgb', values)
     values = values.reshape(-1, 4)[:, :3]
-    shape = surface.read(mesh)
     if layer.domain == 'POINT':
         values = values[shape.corners]
     tints = np.add.reduceat(values, shape.starts(), 0) / shape.sizes[:, None]
-    names, near = textures.few(tints, 8)
-    mesh.materials.clear()
-    for c in names:
-        mesh.materials.append(colors.material(c))
-    mesh.polygons.foreach_set('material_index', near)
+    return textures.few(tints, 8)
 
 
 def check_gltf(path):
@@ -315,8 +332,9 @@ class Model:
             faces = np.array(self.faces).reshape(-1, 3)
             home, id_ = self.name.lstrip('/'), self.here['id']
             ranges = self.volumes.get(id_, [])
-            inside = sum(last + 1 - first for _, first, last in ranges) <= len(faces)
-            if 1 < len(ranges) <= MOST_APART and inside:
+            sizes = [last + 1 - first for _, first, last in ranges]
+            # One that runs backwards would make room for others that name every face again and again.
+            if 1 < len(ranges) <= MOST_APART and min(sizes) > 0 and sum(sizes) == len(faces):
                 for i, (label, first, last) in enumerate(ranges):
                     used, own = np.unique(faces[first : last + 1], return_inverse=True)
                     paint = self.paint[first : last + 1]
@@ -342,18 +360,16 @@ def mesh_of(points, faces, paint, tints, name):
         return None
     if faces.min() < 0 or faces.max() >= len(points):
         raise ValueError('a face without its point')
-    palette, seen = [], {}
+    palette, seen = {}, {}
     for key in set(paint):
         group = tints.get((name, key[0]), [])
         i = int(key[1])
         color = group[i] if i < len(group) else colors.PLAIN
         if not re.fullmatch('#[0-9a-f]{6}', color):
             color = colors.PLAIN
-        if color not in palette:
-            palette.append(color)
-        seen[key] = palette.index(color)
+        seen[key] = palette.setdefault(color, len(palette))
     shape = surface.from_triangles(points, faces, [seen[p] for p in paint])
-    return shape.welded(1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6)), palette
+    return shape.welded(1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6)), [*palette]
 
 
 def placed(objects, build):
