@@ -96,7 +96,11 @@ describe('an engine that ends', () => {
     ['', '/none/blender', 'The 3D engine is missing. Open Settings → 3D Workshop to set it up again.'],
     ['', import.meta.filename, 'The system blocked the 3D engine from starting.'],
   ])('a start that fails: %s %s', async (mood, exe, sentence) => {
-    vi.stubEnv('STAND_IN', mood);
+    const { launch } = Bridge.place;
+    vi.spyOn(Bridge.place, 'launch').mockImplementation((program) => {
+      const made = launch(program);
+      return { ...made, env: { ...made.env, STAND_IN: mood } };
+    });
     const engine = bridge(exe);
     await expect(engine.start(mood === 'silent' ? 400 : 9000)).rejects.toThrow(sentence);
     expect(engine.dead).toBe(true);

@@ -460,10 +460,10 @@ test.runIf(process.platform === 'linux')(
     const [room, temp, model] = ['room', 'temp', 'model'].map(file);
     for (const dir of [room!, temp!, model!]) mkdirSync(dir);
     const script = `
-import bpy, os, sys, threading
+import bpy, fcntl, os, resource, socket, struct, sys, threading
 sys.path.insert(0, ${q(engineRoot)})
 import contain
-wait, said = threading.Event(), []
+wait, said, ends = threading.Event(), [], socket.socketpair()
 def act():
     wait.wait()
     for name, way in (('room', 'w'), ('temp', 'w'), ('model', 'r'), ('model', 'w'), ('', 'r'), ('', 'w')):
@@ -475,6 +475,13 @@ def act():
         lambda: os.mkfifo(made),
         lambda: os.chmod(foreign, 0),
         lambda: os.kill(os.getppid(), 0),
+        # A file's owner gets a signal when there's something to read.
+        lambda: fcntl.fcntl(ends[0], fcntl.F_SETOWN, os.getppid()),
+        lambda: fcntl.ioctl(ends[0], 0x8901, struct.pack('i', os.getppid())),
+        lambda: resource.prlimit(os.getppid(), resource.RLIMIT_CORE, (0, 0)),
+        lambda: os.setpriority(os.PRIO_PROCESS, os.getppid(), 19),
+        lambda: os.sched_setaffinity(os.getppid(), [0]),
+        lambda: open(f'/proc/{os.getppid()}/environ').read(),
     ):
         said.append(contain.refused(call))
 other = threading.Thread(target=act)
@@ -488,7 +495,7 @@ print('refused', *map(int, said), flush=True)`;
     const exe = realEngine();
     const { env } = enginePlace().launch(exe, { dir: room!, temp: temp!, reads: [model!] });
     const args = ['-b', '--factory-startup', '--python-expr', script];
-    expect(execFileSync(exe, args, { encoding: 'utf8', env })).toMatch(/refused 0 0 0 1 1 1 1 1 1 1/);
+    expect(execFileSync(exe, args, { encoding: 'utf8', env })).toMatch(/refused 0 0 0( 1){13}\n/);
     expect(existsSync(join(room!, 'a.blend'))).toBe(true);
   },
 );

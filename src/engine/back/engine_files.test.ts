@@ -57,16 +57,23 @@ test('another set of scripts gets a fresh cache', async () => {
   expect(compiledFolder(data, join(engine, 'none'))).toBe(null);
 });
 
-test('an engine learns what it may do, whatever our own environment says', () => {
+test('an engine learns what it may do, and nothing else that our own environment says', () => {
   const check = vi.fn(() => true as const);
-  const env = { PLM_PINNED: '1', PLM_LIB_PHOTOS: '/x', PLM_STEPS_ANY_ENGINE: '1', HOME: '/h' };
+  const needed = { HOME: '/h', Path: 'C:\\', 'ProgramFiles(x86)': 'C:\\p' };
+  const env = {
+    PLM_PINNED: '1',
+    PLM_LIB_PHOTOS: '/x',
+    PLM_STEPS_ANY_ENGINE: '1',
+    AI_API_KEY: 'k',
+    ...needed,
+  };
   const launch = (packaged: boolean, exe: string) =>
     enginePlace({ packaged, env, check, platform: 'win32', pinned: () => '/e/blender.exe' }).launch(exe);
-  expect(launch(true, '/e/x/../Blender.exe').env).toEqual({ HOME: '/h', PLM_PINNED: '1' });
-  expect(launch(true, '/other/blender.exe').env).toEqual({ HOME: '/h' });
+  expect(launch(true, '/e/x/../Blender.exe').env).toEqual({ ...needed, PLM_PINNED: '1' });
+  expect(launch(true, '/other/blender.exe').env).toEqual(needed);
   expect(check).toHaveBeenCalledTimes(2);
   const own = launch(false, '/usr/bin/python3.11');
-  expect(own.env).toEqual({ HOME: '/h', PLM_STEPS_ANY_ENGINE: '1' });
+  expect(own.env).toEqual({ ...needed, PLM_STEPS_ANY_ENGINE: '1' });
   expect(own.args).toHaveLength(1);
   expect(check).toHaveBeenCalledTimes(2);
 });

@@ -49,14 +49,18 @@ interface Options {
 }
 
 const PYTHON = /python(?:\d(?:\.\d+)?)?(?:\.exe)?$/i;
-const OURS = [
-  'PLM_PINNED',
-  'PLM_STEPS_ANY_ENGINE',
-  'PLM_PYC_DIR',
-  'PLM_LIB_PHOTOS',
-  'PLM_SANDBOXED',
-  'PLM_FILES',
-];
+/** What programs need of the owner's variables, among which stand keys and passwords, too. Windows writes them in any case. */
+const NEEDED = new RegExp(
+  `^(?:${[
+    'PATH|HOME|USER|LOGNAME|LANG|LANGUAGE|LC_[A-Z]+|TZ|TMPDIR|TEMP|TMP',
+    // Where Linux systems of their own kind keep libraries and graphics drivers.
+    'LD_LIBRARY_PATH|LIBGL_[A-Z_]+|GBM_BACKENDS_PATH|__EGL_[A-Z_]+|VK_[A-Z_]+|MESA_[A-Z_]+',
+    'SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|OS|NUMBER_OF_PROCESSORS|PROCESSOR_[A-Z0-9_]+',
+    'USERNAME|USERPROFILE|HOMEDRIVE|HOMEPATH|APPDATA|LOCALAPPDATA|ProgramData|ALLUSERSPROFILE|PUBLIC',
+    '(?:Common)?Program(?:Files|W6432)(?:\\(x86\\))?',
+  ].join('|')})$`,
+  'i',
+);
 
 /** What every engine process is started with, wherever the program comes from. */
 export function enginePlace({
@@ -85,8 +89,9 @@ export function enginePlace({
       const args = python
         ? [bridgePath()]
         : ['-b', '--factory-startup', '--python-exit-code', '1', '--python', bridgePath()];
-      const env = { ...outer };
-      for (const name of OURS) delete env[name];
+      const env: NodeJS.ProcessEnv = Object.fromEntries(
+        Object.entries(outer).filter(([name]) => NEEDED.test(name)),
+      );
       const pyc = pycDir();
       if (pyc) env.PLM_PYC_DIR = pyc;
       const isPinned = samePath(exe, pinned());

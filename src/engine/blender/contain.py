@@ -40,7 +40,9 @@ CALLS = {
     'execveat': (322, 281),
     'socket': (41, 198),
     'ptrace': (101, 117),
+    'process_vm_readv': (310, 270),
     'process_vm_writev': (311, 271),
+    'pidfd_getfd': (438, 438),
     'io_uring_setup': (425, 425),
     # All that ends another program.
     'kill': (62, 129),
@@ -49,6 +51,9 @@ CALLS = {
     'rt_sigqueueinfo': (129, 138),
     'rt_tgsigqueueinfo': (297, 240),
     'pidfd_send_signal': (424, 424),
+    # All that slows one down.
+    'setpriority': (141, 140),
+    'ioprio_set': (251, 30),
     # All that closes a file to its owner, which Landlock leaves free.
     'chmod': (90, None),
     'fchmod': (91, 52),
@@ -59,27 +64,46 @@ CALLS = {
     'fsetxattr': (190, 7),
     'setxattrat': (463, 463),
 }
+FOR_ITSELF = {
+    'prlimit64': (302, 261),
+    'sched_setparam': (142, 118),
+    'sched_setscheduler': (144, 119),
+    'sched_setaffinity': (203, 122),
+    'sched_setattr': (314, 274),
+}
+"""Their first argument says for which program; 0 is the engine."""
+OWNERS = {'fcntl': ((72, 25), (8, 15)), 'ioctl': ((16, 29), (0x8901, 0x8902))}
+"""What, as their second argument, names the program that gets a file's signals, which may end it"""
 NO_NEW_RIGHTS = 38
 ALL_THREADS, KEEP_SPEED = 1, 4
 LOAD, EQUAL, FROM, ANSWER = 0x20, 0x15, 0x35, 0x06
 ALLOW, NOT_PERMITTED = 0x7FFF0000, 0x00050001
+CALL, MACHINE, FIRST, SECOND = 0, 4, 16, 24
+REFUSE = -1
 OTHER_NUMBERS = 0x40000000
 
 
 def forbid_calls():
     """A filter in the kernel, for all threads and for good."""
     machine, seccomp, column = MACHINES[os.uname().machine]
-    calls = [numbers[column] for numbers in CALLS.values() if numbers[column] is not None]
-    refuse = 5 + len(calls)
     # What to do, how many steps to pass over if so and if not, with which number.
     steps = [
-        (LOAD, 0, 0, 4),
-        (EQUAL, 0, refuse - 2, machine),
-        (LOAD, 0, 0, 0),
-        (FROM, refuse - 4, 0, OTHER_NUMBERS),
-        *[(EQUAL, refuse - at - 1, 0, call) for at, call in enumerate(calls, 4)],
-        (ANSWER, 0, 0, ALLOW),
-        (ANSWER, 0, 0, NOT_PERMITTED),
+        (LOAD, 0, 0, MACHINE),
+        (EQUAL, 0, REFUSE, machine),
+        (LOAD, 0, 0, CALL),
+        (FROM, REFUSE, 0, OTHER_NUMBERS),
+        *[(EQUAL, REFUSE, 0, call[column]) for call in CALLS.values() if call[column] is not None],
+    ]
+    for call in FOR_ITSELF.values():
+        steps += [(EQUAL, 0, 3, call[column]), (LOAD, 0, 0, FIRST), (EQUAL, 0, REFUSE, 0), (LOAD, 0, 0, CALL)]
+    for call, (one, other) in OWNERS.values():
+        steps += [(EQUAL, 0, 4, call[column]), (LOAD, 0, 0, SECOND)]
+        steps += [(EQUAL, REFUSE, 0, one), (EQUAL, REFUSE, 0, other), (LOAD, 0, 0, CALL)]
+    steps += [(ANSWER, 0, 0, ALLOW), (ANSWER, 0, 0, NOT_PERMITTED)]
+    last = len(steps) - 1
+    steps = [
+        (what, *(last - at - 1 if way == REFUSE else way for way in ways), number)
+        for at, (what, *ways, number) in enumerate(steps)
     ]
     code = b''.join(struct.pack('HBBI', *step) for step in steps)
     program = struct.pack('HP', len(steps), ctypes.cast(ctypes.c_char_p(code), ctypes.c_void_p).value)

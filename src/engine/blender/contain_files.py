@@ -28,7 +28,7 @@ LINKS_AND_PIPES = 1 << 6 | 1 << 9 | 1 << 10 | 1 << 11 | 1 << 12
 """Nobody may make them, nor devices: Pelmora itself would follow one out of the folder, or read from it without end."""
 SINCE = {2: 1 << 13, 3: TRUNCATE}
 """Rights that older kernels don't know, by version"""
-SYSTEM = ('/usr', '/lib', '/lib32', '/lib64', '/etc', '/nix', '/gnu', '/snap', '/proc', '/sys')
+SYSTEM = ('/usr', '/lib', '/lib32', '/lib64', '/etc', '/nix', '/gnu', '/snap', '/sys')
 DEVICES = ('/dev/null', '/dev/zero', '/dev/random', '/dev/urandom', '/dev/dri')
 
 
@@ -44,6 +44,11 @@ def program():
     # Some of them are links to elsewhere.
     inside = {entry.path for folder in resources if os.path.isdir(folder) for entry in os.scandir(folder)}
     return mapped | libraries | resources | inside | set(sys.path)
+
+
+def facts():
+    """What the kernel tells of the computer and of the engine. Of other programs it would tell their keys and tokens."""
+    return [entry.path for entry in os.scandir('/proc') if not entry.name.isdecimal()]
 
 
 def landlock(rooms):
@@ -70,7 +75,7 @@ def landlock(rooms):
         os.close(place)
 
     photos = os.environ.get('PLM_LIB_PHOTOS', '')
-    for path in (*SYSTEM, *program(), *rooms['read'], photos):
+    for path in (*SYSTEM, *facts(), *program(), *rooms['read'], photos):
         allow(path, READ | LIST)
     for path in (*DEVICES, *rooms['write']):
         allow(path, ALL & ~LINKS_AND_PIPES)
