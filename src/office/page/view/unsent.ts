@@ -18,8 +18,4 @@ export function keepUnsent(uid: string, unsent: Unsent): void {
   keep(PLACE, Object.fromEntries(all));
 }
 
-/** Edits of an answer that is another one by now are of no use. */
-export function unsentFor(uid: string, answer: string): Unsent {
-  const { edit, ask } = all.get(uid) ?? {};
-  return { ask, ...(edit?.of === answer && { edit }) };
-}
+export const unsentFor = (uid: string): Unsent => all.get(uid) ?? {};

@@ -88,6 +88,10 @@ test('edits of an old answer never replace a newer one', () => {
   click('Save edits');
   expect([S.inbox[0]!.text, editor.value]).toEqual(['Hola Ann', 'Dear Anna']);
   expect(line()).toMatch(/^A newer answer has come in/);
+  click('Close');
+  // They are the owner's words, and may still be wanted.
+  office.openView(S.inbox[0]!);
+  expect([editor.value, line()]).toEqual(['Dear Anna', expect.stringMatching(/^A newer answer has come in/)]);
   click('Cancel');
   click('Close');
 });

@@ -86,13 +86,14 @@ function agentOf(item: InboxItem): string {
 }
 
 function openView(item: InboxItem, focusChat = false): void {
-  const { edit: edits, ask } = unsentFor(item.uid, item.text);
+  const { edit: edits, ask } = unsentFor(item.uid);
   viewing = item.uid;
   viewEditing = edits !== undefined;
   asked = '';
-  say(line, edits ? 'Your edits are still here, not saved yet.' : '');
   editor.value = edits?.text ?? '';
-  editedText = item.text;
+  editedText = edits?.of ?? item.text;
+  if (editedText !== item.text) say(line, NEWER, 'bad');
+  else say(line, edits && 'Your edits are still here, not saved yet.');
   question.value = ask ?? '';
   renderView();
   box.hidden = false;
