@@ -4,6 +4,7 @@ import { answer, type ModuleContext } from '../../base/back/context.js';
 import { freeFile } from '../../base/back/free_file.js';
 import { failure } from '../../base/back/plain_errors.js';
 import { dropWorkFolder, sweepWorkFolders, workFolder } from '../../base/back/work_folder.js';
+import { dayKey } from '../../base/core/dates.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
@@ -102,7 +103,7 @@ export function register(ctx: Context): void {
       if (!levels.length) return { ok: false, error: 'Pick at least one version.' };
       return job('game', [sid, base, ops], async ({ run, model }) => {
         const dir = outDir(ctx, model, 'game');
-        const day = new Date().toISOString().slice(0, 10);
+        const day = dayKey();
         const paths = Object.fromEntries(
           levels.map((level) => [level, freeFile(dir, `${titleOf(model)} ${level} ${day}`, '.glb')]),
         );

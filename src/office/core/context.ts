@@ -63,7 +63,11 @@ export interface AgentWork {
   /** Empty, or why an agent can't do such a job now. */
   whyNotWork(id: string, task: string, files: readonly Attachment[], extra?: JobExtra): string;
   /** The agent answers the owner's message about a result, or does it again; `watch` shows a rebuild live. */
-  sendBack(item: InboxItem, feedback: string, watch: boolean): Promise<Result<{ queued: boolean }>>;
+  sendBack(
+    item: InboxItem,
+    feedback: string,
+    watch: boolean,
+  ): Promise<Result<{ queued: boolean; by: string }>>;
   nextInQueue(agent: AgentRuntime): void;
   /** Ends a job as a failure in the Inbox; the agent is free again. */
   fail(agent: AgentRuntime, job: AgentJob, sentence: string): void;

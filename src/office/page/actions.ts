@@ -4,7 +4,8 @@ import type { ProviderId } from '../../ai/core/providers.js';
 import type { AgentJob, AgentRuntime, JobExtra } from '../core/job.js';
 import type { InboxItem } from '../core/state.js';
 
-export type SentBack = Result<{ queued: boolean }>;
+/** `by`: the name of the agent who does it. */
+export type SentBack = Result<{ queued: boolean; by: string }>;
 export type ToastWay = 'about' | 'schedule' | 'close';
 
 /**

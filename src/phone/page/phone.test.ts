@@ -39,7 +39,7 @@ const office = {
   changed: () => redraws.forEach((redraw) => redraw()),
   note: vi.fn(),
   assign: vi.fn<() => string>(() => 'started'),
-  sendBack: vi.fn<() => Promise<object>>(async () => ({ ok: true, queued: true })),
+  sendBack: vi.fn<() => Promise<object>>(async () => ({ ok: true, queued: true, by: 'Ann' })),
   whyNotWork: vi.fn(() => ''),
 };
 await import('./phone.js');

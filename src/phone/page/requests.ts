@@ -98,6 +98,5 @@ async function sendBack(office: OfficeApi, item: InboxItem, feedback: string): P
   await office.refreshKeys().catch(() => {});
   const answer = await office.sendBack(item, feedback, false);
   if (!answer.ok) return no(answer.error || 'Something went wrong. Try again.');
-  const name = office.S.team[item.id]?.name;
-  return yes(answer.queued ? inQueue(name) : `${name || 'The agent'} is revising it.`);
+  return yes(answer.queued ? inQueue(answer.by) : `${answer.by} is revising it.`);
 }

@@ -33,7 +33,7 @@ function handOver(
   if (!id || problem) return no(problem);
   const queued = office.assign(id, task, files, extra) === 'queued';
   office.working(id, `${nameOf(id)} ${queued ? says.queued : says.started}`);
-  return { ok: true, queued };
+  return { ok: true, queued, by: nameOf(id) };
 }
 
 /**
