@@ -78,7 +78,7 @@ describe("the owner's own file", () => {
 
     // Its project file opens again, as a model of its own; one from elsewhere is no file of ours.
     const before = await pick(made.files.blend);
-    expect(before).toMatchObject({ ok: true, name: 'Dragon, version 1', size: made.size });
+    expect(before).toMatchObject({ ok: true, name: 'Dragon (copy of version 1)', size: made.size });
     expect((before as ImportedModel).files.dir).not.toBe(made.files.dir);
     expect(await pick(file('other.blend', ''))).toMatchObject({ ok: false });
     expect(await call('-cancel')).toEqual({ ok: true, running: false });

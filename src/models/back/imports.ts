@@ -144,7 +144,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
   /** An earlier version of one of the owner's models, as a model of its own: the newest stays what it is. */
   async function reopen(job: Import, project: string): Promise<ImportedModel> {
     const version = /_v(\d+)\.blend$/i.exec(project)?.[1] ?? 1;
-    job.name = `${shownTitle(dirname(project))}, version ${version}`;
+    job.name = `${shownTitle(dirname(project))} (copy of version ${version})`;
     job.fmt = 'blend';
     tell(`Opening ${job.name}…`);
     makeFolder(job);

@@ -6,6 +6,7 @@ import type { InboxItem } from '../../office/core/state.js';
 import { CREDIT_USD, EST_CREDITS } from '../../threed/core/meshy_price.js';
 import { FIGURE_KEPT } from '../../threed/core/channels.js';
 import type { MakerDescriptor, StudioRequest, StudioResult } from '../core/channels.js';
+import { coloredFile } from '../../models/core/model.js';
 import { takesPicture } from '../core/values.js';
 import { own } from './own.js';
 import { runsChanged, stopRun } from './runs.js';
@@ -116,7 +117,8 @@ function inputs({ d, vals, pic, model, models }: StudioView): Partial<StudioRequ
     return {
       models: [...models].map(([id, count]) => {
         const one = item(id);
-        return { stl: one.model!.stl!, name: nameOf(one).slice(0, 60), count };
+        const { stl, ...files } = one.model!;
+        return { stl: stl!, colored: coloredFile(files), name: nameOf(one).slice(0, 60), count };
       }),
     };
   if (!pic || !takesPicture(d, vals)) return {};

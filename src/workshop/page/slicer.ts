@@ -3,7 +3,7 @@ import { attempt } from '../../base/page/attempt.js';
 import { draw, el } from '../../base/page/draw.js';
 import { h } from '../../base/page/dom.js';
 import { button } from '../../base/page/kit/controls.js';
-import { dialog } from '../../base/page/kit/dialog.js';
+import { dialog, openOver } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
 import { slicerFiles, type ModelFiles } from '../../models/core/model.js';
 import type { HandedOver, SlicerAnswer, SlicerRequest, SlicerView } from '../../editor/core/channels.js';
@@ -75,7 +75,8 @@ function ready(asks: boolean): void {
   open.hidden = !asks;
   show.hidden = asks;
   cancel.textContent = asks ? 'Cancel' : 'Close';
-  box.hidden = false;
+  // The Studio may have asked.
+  openOver(box);
 }
 
 function tellNone({ kept, file: path }: { kept?: boolean; file?: string }): void {
