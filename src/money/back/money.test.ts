@@ -236,6 +236,19 @@ test('an order is the same with and without the sign before its number', async (
   expect([ref, good(await shop.calls.orders('#800')).orders.length]).toEqual(['8001', 1]);
 });
 
+test('a removed order that a file still has comes back as it was, and takes its stock again', async () => {
+  const file = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price\n1/2/26,8001,1,Vase,1,5';
+  await shop.bringIn(file);
+  const { id } = good(await shop.calls.orders()).orders[0]!;
+  good(await shop.calls.order_save({ id, note: 'Gift' }));
+  await move(id, 'done');
+  good(await shop.calls.order_remove(id));
+  expect([await stock(), good(await shop.calls.orders()).orders]).toEqual([[1000, 10], []]);
+  expect(await shop.bringIn(file)).toMatchObject({ added: 1 });
+  expect(good(await shop.calls.orders()).orders).toMatchObject([{ id, note: 'Gift', status: 'done' }]);
+  expect(await stock()).toEqual([969.75, 9.5]);
+});
+
 test('the newest order is the one with the last date, wherever its file had it', async () => {
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price';
   const rows = Array.from(

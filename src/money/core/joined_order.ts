@@ -118,7 +118,7 @@ export function doubtsOf(order: { doubts?: Readonly<Record<string, string>> }): 
   return [...new Set(Object.values(order.doubts ?? {}))].filter((doubt) => doubt && !alike.includes(doubt));
 }
 
-/** Why an order must not be printed here: another computer, whose order this is, has gone on with it. */
+/** Why an order must not be printed here: it has gone on `there`, on another computer. */
 export function goneOn(here: object, there: object | null): string {
   const known = new Set(list(fields(here).history).map((step) => canonical(step as Json)));
   const news = list(fields(there).history).filter((step) => !known.has(canonical(step as Json))) as Step[];
