@@ -1,12 +1,13 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
+import { uid } from '../../../base/core/uid.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { running as runningBar } from '../../../base/page/kit/drawn.js';
 import { MOTION_PROGRESS, type MotionCalls } from '../../../motion/core/channels.js';
 import type { GameOptions, MotionRequest } from '../../../motion/core/spec.js';
-import { shownModel } from '../actions.js';
+import { modelName, shownModel } from '../actions.js';
 import { madeFile } from '../frame/made_file.js';
-import { redraw, say } from '../shop.js';
+import { redraw, say, shop } from '../shop.js';
 import { madeToPhone } from '../to_phone.js';
 import { figureId, now, preset } from './picked.js';
 
@@ -23,11 +24,21 @@ on(MOTION_PROGRESS, (progress) => {
 export const isMaking = () => job !== null;
 
 async function run<T extends { ok: boolean; error?: string; stopped?: boolean }>(
+  what: string,
   work: Promise<T>,
 ): Promise<T | null> {
   job = { text: 'Getting the model ready', pct: 0 };
   say();
+  const title = `${what} of ${modelName()}`;
+  const end = shop.office.atWork({
+    id: uid(),
+    by: '3D Workshop',
+    state: 'Making',
+    task: () => title,
+    stop: () => void film.stop(),
+  });
   const answer = await attempt(work);
+  end();
   job = null;
   if (!answer.ok) say(answer.error, !('stopped' in answer && answer.stopped));
   redraw();
@@ -47,14 +58,14 @@ function request(): MotionRequest {
 }
 
 export async function makeFilm(): Promise<void> {
-  const answer = await run(film.make(...(await shownModel()), request()));
+  const answer = await run('A film', film.make(...(await shownModel()), request()));
   if (!answer?.ok) return;
   made = [answer, ...made].slice(0, 6);
   say(`${answer.name} is in the model's folder.`);
 }
 
 export async function makeGameFiles(options: GameOptions): Promise<void> {
-  const answer = await run(film.game(...(await shownModel()), options));
+  const answer = await run('Game files', film.game(...(await shownModel()), options));
   if (!answer?.ok) return;
   made = [...answer.files, ...made].slice(0, 6);
   say("Your game files are in the model's folder.");

@@ -1,8 +1,9 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { on } from '../../../base/page/bridge.js';
+import { uid } from '../../../base/core/uid.js';
 import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
 import { endOf, type PrintEnd } from '../../../printer/core/prints.js';
-import { redraw } from '../shop.js';
+import { redraw, shop } from '../shop.js';
 import { showPart } from './in_sight.js';
 import { choices, pickPrinter, printer } from './preset.js';
 import type { PrintFile } from './print_file.js';
@@ -172,7 +173,16 @@ async function follow(
   const name = printers.list?.find((one) => one.id === id)?.name ?? 'The printer';
   printers.sends.set(id, { pct });
   tell();
+  const end = shop.office.atWork({
+    id: uid(),
+    by: 'Print file',
+    state: 'Sending',
+    task: () => `To ${name}`,
+    stop: () => void stopSending(id),
+    stopping: () => printers.sends.get(id)?.stopping === true,
+  });
   const answer = await attempt(sent);
+  end();
   printers.sends.delete(id);
   if (!answer.ok) failed(id, answer);
   else if (answer.started) tell(`${name} has started.`, 'good');
