@@ -34,7 +34,7 @@ export const UNSEEN: Seen = Object.freeze({
 const TOGETHER = 15 * 60_000;
 /**
  * After so long without a word from the printer, the same file may have been started again. A slow camera and a slow AI
- * keep the watch from asking for less.
+ * alone take up to three minutes.
  */
 const GAP = 5 * 60_000;
 
