@@ -1,23 +1,25 @@
-import { readFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../src/base/fixtures/temp_dir.js';
-import { readStl } from '../../src/editor/core/stl.js';
 import { openScene, type Sent } from '../../src/engine/fixtures/scene.js';
 import type { PartsCatalogue } from '../../src/parts/core/catalogue.js';
-import { needsOf } from '../../src/printer/core/needs.js';
+import { needsOfStl } from '../../src/printer/core/needs.js';
 import { loadCatalog } from '../../src/studio/back/catalog.js';
 import { sanitize, type Values } from '../../src/studio/core/values.js';
 import { engineDoes } from './engine.js';
 
-// Slicing knows these models by how the engine lays their triangles: here they come from the engine itself.
+// Their makers say it; those of earlier versions are known by how the engine lays their triangles.
 
 const PHOTO = join(import.meta.dirname, '../../src/engine/blender/kit/sample_photo.jpg');
 const library = createRequire(import.meta.url)('../../src/parts/core/catalogue_data.cjs') as PartsCatalogue;
 const makers = await loadCatalog();
 const scene = await openScene();
-const needsIn = (stl: string) => needsOf(readStl(readFileSync(stl))).join();
+const needsIn = (stl: string) => needsOfStl(readFileSync(stl)).join();
+/** As if an earlier version had written it. */
+const recognizedIn = (stl: string) =>
+  needsOfStl(Buffer.concat([Buffer.from('Pelmora'.padEnd(80)), readFileSync(stl).subarray(80)])).join();
 
 /** Answers each one's folder. */
 async function made(works: [recipe: string, values: Values, more?: object][]): Promise<string[]> {
@@ -50,65 +52,84 @@ async function design(part: string, params: object = {}): Promise<string> {
   await scene.send('reset');
   return after({ op: 'part', part, params, plate: true });
 }
-async function placed(matrix: number[]): Promise<Sent> {
-  const { parts } = await scene.apply();
-  return { op: 'xform', items: parts.map(({ id }) => ({ id, matrix })) };
-}
-const larger = (by: number) => placed([0, -by, 0, 7, by, 0, 0, 3, 0, 0, by, 0, 0, 0, 0, 1]);
 
-test("of the Studio's models only a solid vase needs another slicer", async () => {
-  const cases: [string, Values, string][] = [
-    ['vase_lamp', {}, 'vase_mode'],
-    ['vase_lamp', { height: 250, ribs: 48, twist: 360 }, 'vase_mode'],
-    ['vase_lamp', { faceted: true, ribs: 3, height: 50, width: 220 }, 'vase_mode'],
-    ['vase_lamp', { hollow: true }, ''],
-    ['vase_lamp', { hollow: true, faceted: true }, ''],
-    ['vase_lamp', { mode: 'shade' }, ''],
-    ['lithophane', {}, ''],
+test("of the Studio's models a solid vase and a photo for light need another slicer", async () => {
+  const cases: [string, Values, said: string, recognized: string][] = [
+    ['vase_lamp', {}, 'vase_mode', 'vase_mode'],
+    ['vase_lamp', { height: 250, ribs: 48, twist: 360 }, 'vase_mode', 'vase_mode'],
+    ['vase_lamp', { faceted: true, ribs: 3, height: 50, width: 220 }, 'vase_mode', 'vase_mode'],
+    ['vase_lamp', { hollow: true }, '', ''],
+    ['vase_lamp', { hollow: true, faceted: true }, '', ''],
+    ['vase_lamp', { mode: 'shade' }, '', ''],
+    ['lithophane', {}, 'solid_infill', ''],
     // No light goes through it, though it is as thin as a photo of that size.
-    ['photo_relief', { width: 200 }, ''],
+    ['photo_relief', { width: 200 }, '', ''],
   ];
   const dirs = await made(cases.map(([recipe, values]) => [recipe, values]));
-  expect(cases.map(([id, values], i) => [id, values, needsIn(join(dirs[i]!, 'model.stl'))])).toEqual(cases);
+  const found = cases.map(([id, values], i) => {
+    const stl = join(dirs[i]!, 'model.stl');
+    return [id, values, needsIn(stl), recognizedIn(stl)];
+  });
+  expect(found).toEqual(cases);
 }, 300_000);
 
-test("the Library's photos need solid infill unless they stand", async () => {
+test("the Library's photos need solid infill", async () => {
   const standing = /cylinder|lantern|moon_lamp|cube|sleeve|curved/;
   const photos = library.parts.filter(({ params }) => params.some(({ type }) => type === 'photo'));
-  const cases: [string, object, string][] = [
-    ...photos.map(({ id }): [string, object, string] => [id, {}, standing.test(id) ? '' : 'solid_infill']),
-    ['litho_keychain', { form: 'heart', wide: 32 }, 'solid_infill'],
+  const cases: [string, object, said: string, recognized: string][] = [
+    ...photos.map(({ id }): (typeof cases)[0] => [
+      id,
+      {},
+      'solid_infill',
+      standing.test(id) ? '' : 'solid_infill',
+    ]),
+    ['litho_keychain', { form: 'heart', wide: 32 }, 'solid_infill', 'solid_infill'],
     // Puffed up as finely, or round with a flat top.
     ...['bubble_name_sign', 'bat_wall_flock', 'puck_display_stand', 'keepsake_pet_urn'].map(
-      (id): [string, object, string] => [id, {}, ''],
+      (id): (typeof cases)[0] => [id, {}, '', ''],
     ),
   ];
   const found = [];
-  for (const [id, params] of cases) found.push([id, params, needsIn(await design(id, params))]);
+  for (const [id, params] of cases) {
+    const stl = await design(id, params);
+    found.push([id, params, needsIn(stl), recognizedIn(stl)]);
+  }
   expect(found).toEqual(cases);
 }, 600_000);
 
-test('what was changed in the Workshop, or lies on a plate with other pieces, is known as what it is now', async () => {
+test('what a model needs stays with it: changed, saved, cut apart, and on a plate among others', async () => {
   const photo = await design('litho_keychain');
-  expect(needsIn(await after(await larger(1.4)))).toBe('solid_infill');
-  const upright = await placed([1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 30, 0, 0, 0, 1]);
-  expect(needsIn(await after(upright))).toBe('');
   const name = await design('name_keychain');
 
   const [dir] = await made([['vase_lamp', {}]]);
   await scene.send('open', { path: join(dir!, 'model.blend') });
-  expect(needsIn(await after(await larger(0.7)))).toBe('vase_mode');
-  const hole = (size: number[], at: number[]): Sent[] => [
-    { op: 'block', shape: 'cylinder', size, at, hole: true },
-    { op: 'hole_cut' },
-  ];
-  expect(needsIn(await after(...hole([20, 20, 20], [40, 3, 40])))).toBe('vase_mode');
-  expect(needsIn(await after(...hole([25, 25, 120], [7, 3, 10])))).toBe('');
+  const { id } = (await scene.apply()).parts[0]!;
+  expect(needsIn(await after({ op: 'deform', ids: [id], kind: 'stretch', axis: 'x', amount: 1.05 }))).toBe(
+    'vase_mode',
+  );
+  const cut = await after({ op: 'cut', ids: [id], at: [0, 0, 60], normal: [0, 0, 1], join: 'flat' });
+  expect(needsIn(cut)).toBe('vase_mode');
+  const blend = scene.file('changed.blend');
+  await scene.send('blend', { path: blend });
+  await scene.send('open', { path: blend });
+  const vase = await after();
+  expect(needsIn(vase)).toBe('vase_mode');
+  const { parts } = await scene.apply({ op: 'part', part: 'litho_keychain', params: {}, plate: true });
+  expect(needsIn(await after())).toBe('solid_infill,vase_mode');
+  const own = parts.filter(({ needs }) => needs?.includes('vase_mode')).map((part) => part.id);
+  expect(needsIn(await after({ op: 'delete', ids: own }))).toBe('solid_infill');
 
   const on = (...stls: string[]) => ({ models: stls.map((stl) => ({ stl, name: 'Piece', count: 2 })) });
+  const old = scene.file('old.stl');
+  writeFileSync(old, readFileSync(photo).fill(' ', 7, 80));
   const plates = await made([
-    ['batch_plate', {}, on(join(dir!, 'model.stl'), photo, name)],
+    ['batch_plate', { bed_w: 400, bed_d: 400 }, on(vase, photo, name)],
+    ['batch_plate', { bed_w: 400, bed_d: 400 }, on(vase, old)],
     ['batch_plate', {}, on(name)],
   ]);
-  expect(plates.map((plate) => needsIn(join(plate, 'plate_1.stl')))).toEqual(['vase_mode,solid_infill', '']);
+  expect(plates.map((plate) => needsIn(join(plate, 'plate_1.stl')))).toEqual([
+    'solid_infill,vase_mode',
+    'vase_mode,solid_infill',
+    '',
+  ]);
 }, 300_000);

@@ -9,7 +9,6 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { detectSlicers, fileSlug, sessionOf, slicersOf } from '../../editor/back/api.js';
-import { readStl } from '../../editor/core/stl.js';
 import {
   PRINTER_PROGRESS,
   type Family,
@@ -17,7 +16,7 @@ import {
   type PrintPreset,
   type Sliced,
 } from '../core/channels.js';
-import { needsOf, type SliceNeed } from '../core/needs.js';
+import { needsOfStl, type SliceNeed } from '../core/needs.js';
 import { checkPreset, type PrinterModel } from '../core/tables.js';
 import type { SliceStats } from './api.js';
 import { LIM } from './limits.js';
@@ -85,7 +84,7 @@ export class Slicing {
   }
 
   async needs(stl: unknown): Promise<SliceNeed[]> {
-    return needsOf(readStl(await readFile(await this.stlOf([stl]))));
+    return needsOfStl(await readFile(await this.stlOf([stl])));
   }
 
   private async sliceNow(request: Fields, signal: AbortSignal): Promise<SliceAnswer> {

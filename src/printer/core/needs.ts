@@ -1,17 +1,32 @@
+import { latin1 } from '../../base/core/bytes.js';
 import type { TriList } from '../../editor/core/mesh.js';
+import { readStl } from '../../editor/core/stl.js';
 import { weld } from '../../editor/core/weld.js';
 
 /** A way of slicing that a model was made for, and that only the owner's own slicer has. */
 export type SliceNeed = 'vase_mode' | 'solid_infill';
 
+/** What the makers of a model said of it; '?' stands for those parts whose maker is older than that, or unknown. */
+export type SaidNeeds = readonly (SliceNeed | '?')[];
+
+const UNKNOWN: SaidNeeds = ['?'];
+
+export function needsOf(said: SaidNeeds = UNKNOWN, triangles: () => TriList): SliceNeed[] {
+  const known = said.filter((need) => need !== '?');
+  return said.includes('?') ? [...new Set([...known, ...recognized(triangles())])] : known;
+}
+
+/** The engine writes them into the file itself, so that they go wherever it is copied. */
+export function needsOfStl(bytes: Uint8Array): SliceNeed[] {
+  const [, said] = /^Pelmora needs:([ \w?]*)/.exec(latin1(bytes.subarray(0, 80))) ?? [];
+  return needsOf(said?.split(' ').filter(Boolean) as SaidNeeds | undefined, () => readStl(bytes));
+}
+
 /** In millimetres; files round to a tenth of it. */
 const SAME = 0.001;
 
-/**
- * Tells the Studio's solid vases and the Library's lying photos by how their triangles are laid. No file says what made
- * it, and the shape alone stays true in later versions, on a plate among other pieces, and once it was stood up.
- */
-export function needsOf(f: TriList): SliceNeed[] {
+/** Tells the solid vases and lying photos of earlier versions by how their triangles are laid. */
+function recognized(f: TriList): SliceNeed[] {
   let floor = Infinity;
   for (let i = 2; i < f.length; i += 3) floor = Math.min(floor, f[i]);
   const needs: SliceNeed[] = [];

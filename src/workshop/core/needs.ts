@@ -1,14 +1,20 @@
 import { needsOf, type SliceNeed } from '../../printer/core/needs.js';
+import type { ScenePart } from '../../editor/core/contract.js';
 import type { ShownPart } from './glb.js';
 
-type Placed = Pick<ShownPart, 'matrix' | 'surface'>;
+type Placed = Pick<ShownPart, 'matrix' | 'surface' | 'needs'> & { record?: Pick<ScenePart, 'needs'> };
 
 /** Going through all triangles is only done once for a part: an edit makes a new one. */
 const known = new WeakMap<Placed, SliceNeed[]>();
 
 /** What these parts need of a slicer, as they stand now. */
 export function needsOfParts(parts: readonly Placed[]): SliceNeed[] {
-  for (const part of parts) if (!known.has(part)) known.set(part, needsOf(triangles(part)));
+  for (const part of parts)
+    if (!known.has(part))
+      known.set(
+        part,
+        needsOf(part.record?.needs ?? part.needs, () => triangles(part)),
+      );
   return [...new Set(parts.flatMap((part) => known.get(part)!))];
 }
 

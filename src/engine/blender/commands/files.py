@@ -64,7 +64,7 @@ def stl(path, ids=None, colors=False, mini=False):
         shape = stl_file.whole(chosen) if chosen else None
         if not shape or not len(shape.sizes):
             raise Refused("There's nothing printable in the model yet.")
-        stl_file.save(path, shape)
+        stl_file.save(path, shape, parts.needs(chosen))
         found = stl_file.by_color(chosen) if colors else {}
     if not colors:
         return None
@@ -123,7 +123,7 @@ def pieces(path, every=False):
         name = re.sub(r'[^\w -]+', '', parts.facts(largest)['name']).strip()[:40] or 'Piece'
         os.makedirs(path, exist_ok=True)
         file = f'{len(files) + 1:02d} {name}.stl'
-        stl_file.save(os.path.join(path, file), shape)
+        stl_file.save(os.path.join(path, file), shape, parts.needs([chosen[i] for i in group]))
         files.append(file)
     return {'files': files}
 

@@ -40,6 +40,11 @@ def design(one, params):
     return surface.from_bodies(bodies)
 
 
+def needs(one):
+    """Light draws a photo through its wall, and would show the pattern of the infill too."""
+    return ['solid_infill'] if any(row['type'] == 'photo' for row in one.settings) else []
+
+
 @op('part')
 def part(part, params, plate=False, on=None, replace=None):
     one = found(part)
@@ -57,7 +62,13 @@ def part(part, params, plate=False, on=None, replace=None):
         x, y = parts.free_spot(*(high - low)[:2])
         m[:2, 3] = x - (low[0] + high[0]) / 2, y - (low[1] + high[1]) / 2
     new = parts.make(
-        parts.own_name(one.row['name']), shape, palette, 'design', m, design={'part': part, 'params': params}
+        parts.own_name(one.row['name']),
+        shape,
+        palette,
+        'design',
+        m,
+        design={'part': part, 'params': params},
+        needs=needs(one),
     )
     made.done(new, palette)
     if plate:

@@ -91,7 +91,7 @@ def in_one_palette(found):
 def taken_in(first, others):
     """The others are part of the first one now, and what they stood in place of comes back with it."""
     stowed = [id for p in (first, *others) for id in parts.facts(p).get('instead_of', ())]
-    parts.note(first, instead_of=stowed or None)
+    parts.note(first, instead_of=stowed or None, needs=parts.needs([first, *others]))
     if not all(parts.bought(p) for p in (first, *others)):
         parts.note(first, buy=None)
     for other in others:

@@ -48,7 +48,7 @@ def run(params, out, say):
         way = np.array([*(np.array(bed[:2]) - low[:2] - high[:2]) / 2, 0])
         whole.points = whole.points + way
         path = os.path.join(out, f'plate_{n}.stl')
-        stl.save(path, whole)
+        stl.save(path, whole, sorted({need for i, *_ in plate for need in stl.needs(p.models[i]['stl'])}))
         files.append(entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
         prints.append({'stl': path})
         if len(palette) > 1:

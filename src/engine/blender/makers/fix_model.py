@@ -124,6 +124,7 @@ def hollowed(chosen, p, notes):
             shape = solid.combine(shape, holes, 'difference')
             drilled += len(holes)
         settle(part, shape, parts.palette(part), forget=True)
+        parts.note(part, needs=[])
     if not saved:
         notes.append('There was no room to hollow it out: its walls are thin already.')
         return

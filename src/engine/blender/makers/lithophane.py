@@ -49,6 +49,7 @@ def run(params, out, say):
     return model(
         out, bodies, names[p.shape], f'{tips[p.shape]} Print it standing up in white, with 100% infill.', say,
         show=shown, look='night', shot={'view': (12, 6) if p.shape == 'flat' else (8, 14)},
+        needs=['solid_infill'],
     )  # fmt: skip
 
 

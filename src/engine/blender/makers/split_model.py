@@ -28,9 +28,10 @@ def run(params, out, say):
     rows = [joints.divided(thing, places, join, say) for thing, places in plans]
     found = [piece for row in rows for piece in row]
     uncut = [row[0] for row in rows if len(row) == 1]
+    needs = parts.needs(chosen)
     for part in parts.every():
         parts.remove(part)
-    made = pieces.parted(found, name, palette, uncut)
+    made = pieces.parted(found, name, palette, uncut, needs)
     pins = joints.separate_pins(join, TINT)
     if pins:
         low, _ = parts.bounds(made)

@@ -74,7 +74,14 @@ def run(params, out, say):
         )
     title = 'Lamp shade' if shade else 'Vase'
     return model(
-        out, bodies, title, tip, say, show=show, shot={'view': (20, 10 if shade else 26), 'flat': p.faceted}
+        out,
+        bodies,
+        title,
+        tip,
+        say,
+        show=show,
+        shot={'view': (20, 10 if shade else 26), 'flat': p.faceted},
+        needs=['vase_mode'] if solid else [],
     )
 
 

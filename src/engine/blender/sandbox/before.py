@@ -61,7 +61,7 @@ class Before:
             return False
 
 
-def new(id, name, kind, n, finish='matte', piece=laid.APART):
+def new(id, name, kind, n, finish='matte', piece=laid.APART, needs=()):
     """Whether these are the facts of a part that a step can make."""
     return (
         bool(re.fullmatch('[0-9a-f]{10}', id))
@@ -70,4 +70,5 @@ def new(id, name, kind, n, finish='matte', piece=laid.APART):
         and n == int(n)
         and finish in colors.FINISHES
         and piece == laid.APART
+        and not needs
     )

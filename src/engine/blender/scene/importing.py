@@ -56,6 +56,9 @@ def parts_of(path, fmt, name):
             made.append(parts.adopt(o, label))
         else:
             made.append(parts.make(label, shape, source))
+    if fmt == 'stl':
+        for part in made:
+            parts.note(part, needs=stl.needs(path))
     return made
 
 

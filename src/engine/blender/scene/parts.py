@@ -119,6 +119,11 @@ def printed():
     return [o for o in solid() if not bought(o)]
 
 
+def needs(chosen):
+    """What their makers said that a slicer has to do for them; '?' where a part is older than that."""
+    return sorted({need for p in chosen for need in facts(p).get('needs', ['?'])})
+
+
 def find(id):
     for o in bpy.context.scene.objects:
         if KEY in o and facts(o).get('id') == id:
@@ -141,7 +146,7 @@ def adopt(part, name=None, kind='mesh', **more):
     """Makes an object a part of the model."""
     last = max((facts(o).get('n', 0) for o in every()), default=0)
     name = (name or part.name).strip()[:60] or 'Part'
-    note(part, id=secrets.token_hex(5), name=name, kind=kind, n=last + 1, **more)
+    note(part, id=secrets.token_hex(5), name=name, kind=kind, n=last + 1, **{'needs': [], **more})
     if kind == 'hole':
         part.display_type = 'WIRE'
         part.hide_render = True
@@ -397,6 +402,7 @@ def record(part):
         'piece',
         'instead_of',
         'buy',
+        'needs',
     ):
         if key in f:
             row[key] = f[key]

@@ -13,8 +13,11 @@ SKIN = 0.8
 """How deep paint reaches into a part that prints in several colours."""
 ROW = np.dtype([('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
 
+HEAD = 'Pelmora needs:'
 
-def save(path, shape):
+
+def save(path, shape, needs=()):
+    """`needs`: as parts.needs has them. They stand in the file itself, so that whoever copies it takes them along."""
     triangles = shape.triangles()[0]
     p = shape.points.astype(np.float32)[triangles]
     normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
@@ -24,8 +27,14 @@ def save(path, shape):
     rows['normal'] = np.where(length == 0, [0, 0, 1], normal / np.where(length == 0, 1, length))
     rows['points'] = p
     with open(path, 'wb') as file:
-        file.write(b'Pelmora'.ljust(80, b' ') + np.array([len(rows)], '<u4').tobytes())
+        file.write(f'{HEAD} {" ".join(needs)}'.encode().ljust(80) + np.array([len(rows)], '<u4').tobytes())
         file.write(rows.tobytes())
+
+
+def needs(path):
+    with open(path, 'rb') as file:
+        head = file.read(80).decode('latin1')
+    return head[len(HEAD) :].split() if head.startswith(HEAD) else ['?']
 
 
 def load(path):

@@ -64,12 +64,14 @@ def entry(path, label, type_=None):
     return {'path': path, 'label': label, 'type': type_ or os.path.splitext(path)[1][1:]}
 
 
-def parted(bodies):
+def parted(bodies, needs=()):
     """The kit's bodies as the model's parts, one for each name."""
     groups = {}
     for b in bodies:
         groups.setdefault(b.name, []).append(b)
-    return [parts.make(name, *surface.from_bodies(group)) for name, group in groups.items()]
+    return [
+        parts.make(name, *surface.from_bodies(group), needs=list(needs)) for name, group in groups.items()
+    ]
 
 
 def model(
@@ -85,10 +87,12 @@ def model(
     colored=True,
     size=True,
     plates=(),
+    needs=(),
 ):
     """Answers a model. `bodies`: what is printed, or None for the parts that are in the scene already. `show`: what
     the picture shows instead; `shot`: how, see pictures.take. `colored`: several colours also as one 3MF.
-    `plates`: the files of each print, where one doesn't hold all."""
+    `plates`: the files of each print, where one doesn't hold all. `needs`: 'vase_mode' or 'solid_infill', where only
+    that setting of a slicer prints the bodies right."""
     files = list(files)
     if bodies is not None and not bodies:
         raise Refused('Nothing was left to make. Try other settings.')
@@ -98,7 +102,7 @@ def model(
     shot = shot or {}
     if bodies is not None:
         pictures.of_bodies(show or bodies, preview, look, **shot)
-        parted(bodies)
+        parted(bodies, needs)
     else:
         pictures.of_parts(parts.solid(), preview, look, **shot)
     if say:
@@ -108,7 +112,7 @@ def model(
     with laid.out(printed):
         whole = stl.whole(printed)
     place = {k: os.path.join(out, 'model.' + k) for k in ('blend', 'glb', 'stl')}
-    stl.save(place['stl'], whole)
+    stl.save(place['stl'], whole, parts.needs(printed))
     write.blend(place['blend'])
     write.glb(place['glb'])
     flat_paint.flatten(printed)

@@ -9,7 +9,7 @@ from . import threemf
 from .answer import entry, file_name
 
 
-def parted(found, name, palette, uncut=()):
+def parted(found, name, palette, uncut=(), needs=()):
     """Replaces the model by its pieces as parts, standing where they belong. The `uncut` among them print as they stand."""
     made = []
     for i, shape in enumerate(found, 1):
@@ -22,6 +22,7 @@ def parted(found, name, palette, uncut=()):
                 [palette[min(int(c), len(palette) - 1)] for c in used],
                 piece=True,
                 stands=any(shape is other for other in uncut) or None,
+                needs=list(needs),
             )
         )
     return made
@@ -38,7 +39,7 @@ def files(made, out, ending='pieces', label='All pieces in one file'):
         shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
         name = parts.facts(part)['name']
         path = os.path.join(out, file_name(name, 'stl'))
-        stl.save(path, shape)
+        stl.save(path, shape, parts.needs([part]))
         found.append(entry(path, name))
         size = high - low
         if x and x + size[0] > 900:
