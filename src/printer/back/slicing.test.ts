@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
 import { zip } from '../../base/back/zip.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { installSlicer, printerModule } from '../fixtures/printer_module.js';
 import { PRINTERS } from '../core/tables.js';
 
@@ -225,6 +226,29 @@ test('only triangles of a saved model go to a slicer', async () => {
     error: 'The editor was closed. Open it again.',
   });
   expect(await slice({ preset: { printer: 'bambu_a1' } })).toMatchObject({ code: 'NO_SLICER' });
+});
+
+test('PrusaSlicer from Flatpak slices too, in the one folder that it is let into', async () => {
+  const home = tempDir();
+  const programs = tempDir();
+  const program = (folder: string, name: string, script: string) => {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`);
+    chmodSync(join(folder, name), 0o755);
+  };
+  program(join(home, '.local/share/flatpak/exports/bin'), 'com.prusa3d.PrusaSlicer', 'exit 1');
+  program(
+    programs,
+    'flatpak',
+    `printf '%s ' "$1" "$2" "$3" "$4" > '${home}/run'; ${OUT}; printf '${GCODE.replaceAll('\n', '\\n')}' > "$2"`,
+  );
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('PATH', `${programs}:/usr/bin:/bin`);
+  const { slice } = withModel(15);
+  expect(await slice()).toMatchObject({ ok: true, slicer: 'PrusaSlicer' });
+  expect(readFileSync(join(home, 'run'), 'utf8')).toMatch(
+    /^run --die-with-parent --filesystem=\S+pelmora-print\S+ com\.prusa3d\.PrusaSlicer $/,
+  );
 });
 
 test('a print file is saved where the owner says, and one of theirs can be sent', async () => {

@@ -1,6 +1,6 @@
 import { sysText } from '../../base/core/system_words.js';
 import { copyFile, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
@@ -33,6 +33,8 @@ type Context = Pick<ModuleContext, 'app' | 'edits' | 'inModels' | 'log' | 'toWin
 interface CliSlicer extends Named {
   family: Family;
   exe: string;
+  /** Program and first arguments that start it on this folder. */
+  start: (dir: string) => [program: string, ...args: string[]];
 }
 
 interface SliceAnswer extends Sliced, Omit<SliceStats, 'colors'> {
@@ -59,9 +61,14 @@ export class Slicing {
     if (!fresh && this.found && Date.now() - this.found.at < FRESH) return this.found.list;
     const found = await detectSlicers(slicersOf(this.ctx)).catch(() => []);
     const list = found.flatMap(({ id, name, exe, how }) => {
-      // A Flatpak can't read the folder of a print job.
-      const family = how === 'flatpak' ? undefined : FAMILIES[id];
-      return family ? [{ id, name, family, exe: id === 'prusa' ? consoleOf(exe) : exe }] : [];
+      const family = FAMILIES[id];
+      if (!family) return [];
+      const start: CliSlicer['start'] = (dir) =>
+        how === 'flatpak'
+          ? // It sees no folder of ours that isn't passed in, and would go on without whoever started it.
+            ['flatpak', 'run', '--die-with-parent', `--filesystem=${dir}`, basename(exe)]
+          : [id === 'prusa' ? consoleOf(exe) : exe];
+      return [{ id, name, family, exe, start }];
     });
     this.found = { at: Date.now(), list };
     return list;
@@ -109,7 +116,8 @@ export class Slicing {
       const { args, note } = await settingsFor(preset, printer, dir, name, model, room);
       signal.throwIfAborted();
       this.tell(`Slicing with ${slicer.name}...`);
-      const ended = await runSlicer(slicer.exe, args, dir, signal, (percent) =>
+      const [program, ...first] = slicer.start(dir);
+      const ended = await runSlicer(program, [...first, ...args], dir, signal, (percent) =>
         this.tell(`Slicing with ${slicer.name}... ${percent}%`, percent),
       );
       const file = join(dir, name);
