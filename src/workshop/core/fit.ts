@@ -1,4 +1,5 @@
 import type { Vec } from '../../editor/core/contract.js';
+import { shortName } from '../../printer/core/tables.js';
 import { sizeOf, type Box } from './place.js';
 
 /** What pegs between two pieces take of the bed. */
@@ -37,4 +38,10 @@ const SIDES = ['too wide', 'too deep', 'too tall'];
 export function tooLarge(bed: Vec, things: readonly Box[]): string {
   const { over } = fitOn(bed, things);
   return over ? `${Math.ceil(over.mm)} mm ${SIDES[over.side]}` : '';
+}
+
+/** "59 mm too wide for your Prusa MINI". */
+export function misfit({ name, bed }: { name: string; bed: Vec }, things: readonly Box[]): string {
+  const over = tooLarge(bed, things);
+  return over && `${over} for your ${shortName(name)}`;
 }

@@ -1,12 +1,16 @@
 import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
 import { draw, el } from '../../base/page/draw.js';
 import { h } from '../../base/page/dom.js';
 import { button } from '../../base/page/kit/controls.js';
 import { dialog, openOver } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
-import { slicerFiles, type ModelFiles } from '../../models/core/model.js';
+import { slicerFiles, type ModelFiles, type Size } from '../../models/core/model.js';
 import type { HandedOver, SlicerAnswer, SlicerRequest, SlicerView } from '../../editor/core/channels.js';
+import type { PrinterCalls } from '../../printer/core/channels.js';
+import { printerModel } from '../../printer/core/tables.js';
+import { misfit } from '../core/fit.js';
 
 declare global {
   interface WindowEventMap {
@@ -126,8 +130,23 @@ export async function handOver(request: SlicerRequest): Promise<SlicerAnswer> {
 /** The plate of each model that comes next. */
 const next = new Map<string, number>();
 
-/** A finished model. One that takes several prints goes plate by plate: a slicer would lay all of them on one. */
-export async function openModel(model: ModelFiles, title?: string): Promise<HandedOver> {
+/** Before the slicer opens: false when the owner would rather not print something larger than their plate. */
+async function fitsPlate(size: Size): Promise<boolean> {
+  const known = await attempt(calls<PrinterCalls>('printer').presets());
+  if (!known.ok || !known.saved) return true;
+  const over = misfit(printerModel(known.last.printer, known.plate), [{ low: [0, 0, 0], high: size }]);
+  if (!over) return true;
+  return PLM_CONFIRM({
+    title: "It doesn't fit on your printer",
+    text: `It is ${over}. To cut it into pieces that do fit, view it in 3D, click Print and then "Split to fit".`,
+    yes: 'Open it anyway',
+    danger: false,
+  });
+}
+
+/** A finished model. `size`: where it is one thing to print. One that takes several prints goes plate by plate: a slicer would lay all of them on one. */
+export async function openModel(model: ModelFiles, title?: string, size?: Size | null): Promise<HandedOver> {
+  if (size && !(await fitsPlate(size))) return { ok: false };
   const { blend, plates = [] } = model;
   if (plates.length < 2) return handOver({ files: slicerFiles(plates[0] ?? model), title });
   const n = next.get(blend) ?? 0;

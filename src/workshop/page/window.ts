@@ -325,7 +325,11 @@ async function leaving(): Promise<boolean> {
     redraw();
     if (!discard) return false;
   }
-  const first = editing.opened.map(({ record, ...part }) => ({ ...part, name: record.name, needs: record.needs }));
+  const first = editing.opened.map(({ record, ...part }) => ({
+    ...part,
+    name: record.name,
+    needs: record.needs,
+  }));
   ended();
   const closed = editing.close();
   if (item?.draft) {

@@ -4,8 +4,7 @@ import { button } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
 import type { Edit } from '../../../editor/core/contract.js';
-import { shortName } from '../../../printer/core/tables.js';
-import { fitOn, tooLarge } from '../../core/fit.js';
+import { fitOn, misfit } from '../../core/fit.js';
 import type { ShownPart } from '../../core/glb.js';
 import type { Part } from '../../core/parts.js';
 import { bounds, together, type Box } from '../../core/place.js';
@@ -35,11 +34,8 @@ function printed(): Box[] {
     .concat(things(parts.filter((part): part is Part => 'record' in part)).map(boxOfThing));
 }
 
-/** "59 mm too wide for your Prusa MINI"; empty when it fits, or nobody knows the printer. */
-export function misfit(): string {
-  const over = choices.preset.printer && tooLarge(ownPrinter().bed, printed());
-  return over && `${over} for your ${shortName(ownPrinter().name)}`;
-}
+/** Empty when it fits, or nobody knows the printer. */
+export const misfitNow = () => choices.preset.printer && misfit(ownPrinter(), printed());
 
 /** Cuts what is larger than the plate; the pieces get pegs unless the owner wants something else. */
 export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<boolean> {
@@ -67,7 +63,7 @@ const box = dialog({
 
 /** Before the slicer opens: false when the owner would rather not print it as it is. */
 export async function fitsOrAnyway(): Promise<boolean> {
-  const over = misfit();
+  const over = misfitNow();
   if (!over) return true;
   draw(
     body,

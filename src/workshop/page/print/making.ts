@@ -10,7 +10,7 @@ import { NEED_WORDS } from '../../../printer/core/words.js';
 import { needsOfParts } from '../../core/needs.js';
 import { chosenIds, cutHoles, uncut } from '../actions.js';
 import { redraw, shop } from '../shop.js';
-import { misfit, splitToFit } from './fitting.js';
+import { misfitNow, splitToFit } from './fitting.js';
 import { goOnAt } from './in_sight.js';
 import { fileNow, files, makeFile, pickFile, printedParts, saveFile, stopMaking } from './print_file.js';
 import {
@@ -116,7 +116,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
   const holes = uncut();
   const colors = colorsShown();
   const needs = needsOfParts(printedParts());
-  const over = misfit();
+  const over = misfitNow();
   const spoils = needs.length > 0 || over !== '';
   return [
     over &&
