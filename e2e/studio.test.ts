@@ -52,6 +52,13 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   await expect.poll(() => box.getByLabel('Wi-Fi name').inputValue()).toBe('Moon & Mint');
   expect(await box.getByLabel('Wi-Fi password').inputValue()).toBe('');
   expect(await width.inputValue()).toBe('60');
+
+  // Escape leaves; what was filled in waits.
+  await box.getByLabel('Wi-Fi name').fill('Back room');
+  await page.keyboard.press('Escape');
+  await box.waitFor({ state: 'hidden' });
+  await page.getByRole('button', { name: '3D Studio' }).click();
+  expect(await box.getByLabel('Wi-Fi name').inputValue()).toBe('Back room');
 });
 
 // Here, because only a real browser reads prefixes as it draws them.
