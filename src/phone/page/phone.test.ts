@@ -41,6 +41,7 @@ const office = {
   assign: vi.fn<() => string>(() => 'started'),
   sendBack: vi.fn<() => Promise<object>>(async () => ({ ok: true, queued: true, by: 'Ann' })),
   whyNotWork: vi.fn(() => ''),
+  atWork: vi.fn(() => () => {}),
 };
 await import('./phone.js');
 startFeatures(office as unknown as OfficeApi);

@@ -96,8 +96,17 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
       heavy ? 'Making a light copy of the model for your phone. This can take a minute or two.' : 'Sending…',
     );
     office.changed('inbox');
+    const end = office.atWork({
+      id: key,
+      by: 'Send to phone',
+      state: 'Sending',
+      task: () => running?.label ?? '',
+      stop,
+      stopping: () => running?.stopping === true,
+    });
 
     const answer = await attempt((phone[call] as (request: object) => Promise<PhoneSendResult>)(request));
+    end();
     running = null;
     // Nobody has to wait any more.
     for (const [other, line] of lines) if (line.text === WAIT) lines.delete(other);
@@ -108,6 +117,13 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
     else told(answer.error ?? 'Something went wrong. Try again.', 'bad');
     office.changed('inbox');
     return answer;
+  }
+
+  function stop(): void {
+    if (!running || running.stopping) return;
+    running.stopping = true;
+    void attempt(phone.stop());
+    office.changed('inbox');
   }
 
   on(PHONE_PROGRESS, ({ stage, pct }) => {
@@ -121,13 +137,9 @@ export function sendButtons(office: OfficeApi, phones: () => number) {
   document.addEventListener(
     'click',
     (event) => {
-      const stop = event.target instanceof Element && event.target.closest('[data-phone-stop]');
-      if (!stop) return;
+      if (!(event.target instanceof Element) || !event.target.closest('[data-phone-stop]')) return;
       event.stopPropagation();
-      if (!running || running.stopping) return;
-      running.stopping = true;
-      void attempt(phone.stop());
-      office.changed('inbox');
+      stop();
     },
     true,
   );
