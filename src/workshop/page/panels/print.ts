@@ -10,7 +10,7 @@ import { fitsOrAnyway } from '../print/fitting.js';
 import { goOnAt, YOUR_PRINTERS } from '../print/in_sight.js';
 import { findSlicers, make, making } from '../print/making.js';
 import { choices } from '../print/preset.js';
-import { onlyChosen } from '../print/print_file.js';
+import { onlyChosen, plateByPlate } from '../print/print_file.js';
 import { closeForm, formOpen, printerForm } from '../print/printer_form.js';
 import { askAll, loadPrinters, printers } from '../print/printers.js';
 import { notNow, sending, trustQuestion } from '../print/send.js';
@@ -33,6 +33,7 @@ async function openSlicer(): Promise<void> {
   const getting = 'Getting your print file ready…';
   say();
   await shop.keepTrial?.();
+  if (editing && plateByPlate()) return say(plateByPlate());
   if (!(await fitsOrAnyway())) return;
   const only = onlyChosen() ? { only: chosenIds() } : {};
   const answer: HandedOver | Failure = editing

@@ -85,9 +85,22 @@ function partsName(): string {
   return own.startsWith(model) ? own : `${model}, ${own}`;
 }
 
+/** Why all of it can't be one print; empty when it can. */
+export function plateByPlate(): string {
+  const count = shop.item?.model?.plates?.length ?? 0;
+  if (count < 2 || onlyChosen()) return '';
+  const way = `${shop.editing ? 'Select' : 'Click "Edit model", select'} a plate and pick "The selected part" under Print.`;
+  return `This model takes ${count} prints, one for each plate. ${way}`;
+}
+
 export async function makeFile(preset: PrintPreset, forWhom: string): Promise<boolean> {
   const { item, editing } = shop;
   if (!item || files.slicing) return false;
+  files.trouble = plateByPlate();
+  if (files.trouble) {
+    redraw();
+    return false;
+  }
   Object.assign(files, { slicing: { text: 'Getting the model ready...' }, trouble: '' });
   redraw();
   const title = onlyChosen() ? partsName() : modelName();
