@@ -17,7 +17,7 @@ import {
   type TodayOrder,
 } from '../core/shop_data.js';
 import { dayKey } from '../../base/core/dates.js';
-import type { ShopMonth } from '../core/shop_facts.js';
+import { bestSellers, type ShopMonth } from '../core/shop_facts.js';
 import { lastWeek } from './last_week.js';
 import { madeFiles, same } from './made_files.js';
 
@@ -156,6 +156,7 @@ export function register(ctx: Context): void {
   answerSafely<ManagerCalls>(ctx, 'bizmgr', {
     status: () => ({ ok: true, money: shopOpen() }),
     today,
+    best: () => ({ ok: true, best: shopOpen() ? bestSellers(month()) : [] }),
     week,
     ordermade: orderMade,
     madefile: madeFile,

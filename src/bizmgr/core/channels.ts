@@ -20,6 +20,8 @@ export interface ManagerCalls {
     /** What couldn't be read, in a sentence. */
     warn?: string;
   }>;
+  /** The names of what sells best; none without My shop. */
+  best(): Result<{ best: string[] }>;
   /** The last seven full days. `unread`: there are numbers, but they can't be read. */
   week(): Result<{
     money: boolean;

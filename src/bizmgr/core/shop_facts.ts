@@ -13,6 +13,14 @@ export interface ShopMonth {
   each: Record<string, string>;
 }
 
+/** What sold this month, or last month while there is nothing yet; the best first. */
+export function bestSellers(sales: ShopMonth | null | undefined): string[] {
+  const sold = ({ items }: WeekNumbers) => items.filter(({ sold }) => sold).map(({ name }) => name);
+  if (!sales) return [];
+  const now = sold(sales.now);
+  return now.length ? now : sold(sales.before);
+}
+
 const usd = (amount: number | null): string =>
   amount === null ? '?' : `${amount < 0 ? '-' : ''}$${Math.abs(amount).toFixed(2)}`;
 

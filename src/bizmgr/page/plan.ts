@@ -23,7 +23,7 @@ import {
 } from '../core/plan.js';
 import { planText, type BizPlan } from '../core/plan_item.js';
 import type { TodayOrder } from '../core/shop_data.js';
-import { shopFacts } from '../core/shop_facts.js';
+import { bestSellers, shopFacts } from '../core/shop_facts.js';
 import { trendQuestions, trendShort } from '../core/trends.js';
 import { decode, ORDER_RE } from './codes.js';
 import { back, type Manager } from './manager.js';
@@ -86,8 +86,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   let trend: Trend | null = null;
   const rsOff = !m.looksUp;
   if (!rsOff && (!request || ASKS_TRENDS.test(request))) {
-    const best = sales?.now.items.filter(({ sold }) => sold).map(({ name }) => name) ?? [];
-    const questions = trendQuestions(office.S.settings.biz, m.prints, best);
+    const questions = trendQuestions(office.S.settings.biz, m.prints, bestSellers(sales));
     const asked = { questions, ...m.lookupFor(id, jobId) };
     const call = () => calls<ResearchCalls>('research').lookup(asked);
     const found = await neighbours.research!.pays(call, id, jobId);

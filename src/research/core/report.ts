@@ -77,10 +77,14 @@ export function reportTask(about: WeeklyReport['research']): string {
 }
 
 /** What a run of the report adds to its task; nothing for any other schedule. */
-export function reportExtra(schedule: Schedule, biz?: BusinessProfile): JobExtra | undefined {
+export function reportExtra(
+  schedule: Schedule,
+  biz?: BusinessProfile,
+  best: readonly string[] = [],
+): JobExtra | undefined {
   if (!isReport(schedule)) return undefined;
   const { research } = schedule;
-  const own = productsIn(biz?.services);
+  const own = best.slice(0, 4).join(', ') || productsIn(biz?.services);
   const products = own.slice(0, 130) || 'products like mine';
   const seller = own ? `, for a seller of ${own.slice(0, 70)}` : '';
   const asked = `${(research.custom ?? '').trim().slice(0, 160)}${seller}: what is new in the last weeks, with dates, numbers and prices?`;

@@ -1,4 +1,5 @@
 import { calls } from '../../base/page/bridge.js';
+import type { ManagerCalls } from '../../bizmgr/core/channels.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { addSpend } from '../../office/core/spend.js';
 import type { LookupFailure, ResearchCalls, ResearchChange, ResearchStatus } from '../core/channels.js';
@@ -23,6 +24,8 @@ interface Spent {
 
 /** Live Research as the back end last told it, for everything on this page. */
 export class Live {
+  /** My shop's best sellers: the weekly report is about them. */
+  best: string[] = [];
   status: ResearchStatus = {
     ok: true,
     on: false,
@@ -43,6 +46,12 @@ export class Live {
   }
 
   async refresh(): Promise<ResearchStatus> {
+    void calls<ManagerCalls>('bizmgr')
+      .best()
+      .then(
+        (answer) => (this.best = answer.ok ? answer.best : []),
+        () => {},
+      );
     this.take(await reach(back.status()));
     return this.status;
   }

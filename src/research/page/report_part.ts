@@ -205,7 +205,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   function runNow(on: WeeklyReport): void {
     if (justRan(on)) return;
     say(line);
-    const answer = office.assign(on.agent, on.task, [], reportExtra(on, office.S.settings.biz));
+    const answer = office.assign(on.agent, on.task, [], reportExtra(on, office.S.settings.biz, live.best));
     if (answer === 'gone') return;
     on.lastRun = Date.now();
     saved();

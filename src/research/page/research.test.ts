@@ -2,7 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import type { OfficeApi } from '../../office/core/context.js';
 import { defaults } from '../../office/core/defaults.js';
 import type { AgentJob } from '../../office/core/job.js';
-import type { InboxItem } from '../../office/core/state.js';
+import type { InboxItem, Schedule } from '../../office/core/state.js';
 import { fakeBack } from '../../office/page/testing/fake_back.js';
 import type { ResearchStatus } from '../core/channels.js';
 
@@ -20,12 +20,14 @@ const ON: ResearchStatus = {
 };
 let status = ON;
 let lookup: object;
+let best: string[] = [];
 const arrived: InboxItem[] = [];
 const assign = vi.fn(() => 'queued');
 const back = fakeBack({
   'z48:research:status': () => status,
   'z48:research:config': (change: object) => (status = { ...status, ...change }),
   'z48:research:lookup': () => lookup,
+  'z48:bizmgr:best': () => ({ ok: true, best }),
   'z48:research:open': () => ({ ok: false, error: "That link can't be opened." }),
   'z48:printer:presets': () => {
     throw new Error('not there');
@@ -215,4 +217,14 @@ it('schedules the weekly report, changes it and runs it with its questions', () 
   expect($(card).textContent).not.toContain('other computer');
   press(card, 'Turn off');
   expect(S.schedules).toHaveLength(0);
+});
+
+it("asks the weekly report about My shop's best sellers, else about the services", async () => {
+  S.settings.biz = { type: 'ecommerce', services: 'Belt £62' };
+  const schedule = { research: { kind: 'weekly', topic: 'prices' } } as Schedule;
+  const first = () => research.schedExtra(schedule)!.rsQuestions![0];
+  expect(first()).toContain('each of these: Belt?');
+  best = ['Moon lamp', 'Dice tower'];
+  await research.refresh();
+  expect(first()).toContain('each of these: Moon lamp, Dice tower?');
 });

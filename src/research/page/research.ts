@@ -45,7 +45,7 @@ function create(office: OfficeApi): Research {
     noteHtml: ({ rsNote }) => html(noteLine(rsNote)),
     listHtml: ({ sources }, checked) => html(sourceList(sources, checked)),
     plainSources: ({ sources }) => plainSources(sources),
-    schedExtra: (schedule) => reportExtra(schedule, office.S.settings.biz),
+    schedExtra: (schedule) => reportExtra(schedule, office.S.settings.biz, live.best),
     renderReport,
     RS_SYS,
     NO_SOURCES,
