@@ -80,7 +80,7 @@ test("a vase for vase mode isn't called ready, in the Print panel or on an order
   await page.getByText('Using model.stl.').first().waitFor();
   await shop.getByRole('tab', { name: 'Orders' }).click();
   await shop.locator('.order-card').getByText('Ada').click();
-  expect(await send.textContent()).toContain('anyway');
+  await plate.getByText('This vase needs vase mode.').waitFor();
   await shop.getByRole('button', { name: 'Make the file again' }).click();
   await plate.getByText('Sliced file ready').waitFor();
   expect(await plate.locator('.notice').count()).toBe(0);
