@@ -55,6 +55,8 @@ interface ManagerViews {
 }
 
 interface Workshop {
+  /** The open model has changes that the end of the page would lose. */
+  unsaved?(): boolean;
   /** At a start: the model that was open when Pelmora ended by itself. */
   offerUnsaved?(): unknown;
   /** Prepares the live view of a build. */

@@ -51,6 +51,11 @@ export const shop = {
   asking: null as ((discard: boolean) => void) | null,
 };
 
+/** Whether closing the editor now would lose something. */
+export const losing = (): boolean =>
+  shop.editing !== null &&
+  (shop.editing.unsaved > 0 || (shop.item?.draft === true && shop.editing.parts.length > 0));
+
 const drawers: (() => void)[] = [];
 let frame = 0;
 

@@ -18,6 +18,7 @@ import { newEmpty, openOwn, wait, whenMade } from './new_models.js';
 import { PANELS } from './panels.js';
 import { ownPrinter } from './print/preset.js';
 import {
+  losing,
   closePanel,
   dropWaiting,
   hasLibrary,
@@ -78,11 +79,6 @@ plm.models.onImport(({ text }) => {
 window.addEventListener('beforeunload', (event) => {
   if (losing()) event.preventDefault();
 });
-
-/** Whether closing the editor now would lose something. */
-const losing = () =>
-  shop.editing !== null &&
-  (shop.editing.unsaved > 0 || (shop.item?.draft === true && shop.editing.parts.length > 0));
 
 /** A view that nobody has looked at for so long gives its memory back. */
 const REST_AFTER = 3 * 60_000;

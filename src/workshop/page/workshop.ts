@@ -3,7 +3,7 @@ import { h } from '../../base/page/dom.js';
 import { addFeature } from '../../office/page/api.js';
 import { openFiles, openModel } from './slicer.js';
 import { begin, builds, progress, stopping } from './frame/builds.js';
-import { redraw, shop } from './shop.js';
+import { losing, redraw, shop } from './shop.js';
 import { offerUnsaved } from './unsaved.js';
 
 /** There from the start: others tell by it whether the Workshop is open. */
@@ -40,6 +40,7 @@ addFeature({
     office.whenChanged('inbox', redraw);
     return {
       workshop: {
+        unsaved: losing,
         offerUnsaved: () => offerUnsaved(async (model) => (await whole()).goOn(model)),
         begin(job) {
           const build = begin(job);

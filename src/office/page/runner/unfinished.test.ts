@@ -51,6 +51,11 @@ test('whatever else is under way is told of too, and keeps sync from loading ano
   Object.assign(A['18']!, { state: 'idle', job: null });
   for (const end of ends) end();
   expect(PLM_SYNC.busy()).toBe(false);
+  let unsaved = true;
+  neighbours.workshop = { unsaved: () => unsaved };
+  expect(PLM_SYNC.busy()).toBe(true);
+  unsaved = false;
+  expect(PLM_SYNC.busy()).toBe(false);
   S.inbox = [];
   S.usage = { ...S.usage, cost: 0, agents: {} };
 });

@@ -5,10 +5,12 @@ import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { office } from '../actions.js';
 import { track } from '../frame/notices.js';
+import { neighbours } from '../neighbours.js';
 import { S, saving } from '../state/office.js';
 
 export const backupLine = h('p.message', { role: 'status' });
 const UNWRITTEN = "Couldn't write the restored office to disk.";
+const UNSAVED_MODEL = 'A model in the 3D Workshop has unsaved changes. Save or discard them there first.';
 const FAILED = 'Something went wrong. Try again, or restart Pelmora.';
 
 export const backupPart = h(
@@ -30,6 +32,7 @@ async function backUp(): Promise<void> {
 /** `replaces`: there is an office here, and the owner is asked whatever it holds. */
 export async function restore(line: HTMLElement, { replaces }: { replaces: boolean }): Promise<void> {
   say(line);
+  if (neighbours.workshop?.unsaved?.()) return say(line, UNSAVED_MODEL, 'bad');
   const answer = await attempt(plm.app.restore(), FAILED);
   if (!answer.ok) {
     if (answer.error) say(line, answer.error, 'bad');

@@ -1,5 +1,6 @@
 import { office } from '../actions.js';
 import { comeBackTo } from '../frame/tabs.js';
+import { neighbours } from '../neighbours.js';
 import { A, IDS } from '../room/agents.js';
 import { S, saving } from './office.js';
 import { isAtWork } from './under_way.js';
@@ -29,6 +30,8 @@ function typing(): boolean {
 function busy(): boolean {
   const walking = IDS.some((id) => A[id]!.state !== 'idle' || A[id]!.path);
   if (isAtWork() || walking || office.filesWaiting() || typing()) return true;
+  // It may be hidden with a model in it.
+  if (neighbours.workshop?.unsaved?.() || document.querySelector('#workshop')?.checkVisibility()) return true;
   return [...document.querySelectorAll('[role="dialog"], [role="alertdialog"]')].some(
     (box) =>
       box.checkVisibility() &&
