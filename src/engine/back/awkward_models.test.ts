@@ -1,8 +1,9 @@
+import { mkdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { OpName } from '../../editor/core/contract.js';
 import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
 
-const { apply, send, printed, refused } = await openScene();
+const { apply, send, printed, refused, file } = await openScene();
 
 /** 24,000 mm³ */
 const box = { op: 'add', shape: 'box', size: [20, 30, 40], at: [0, 0, 0], color: '#d9402f' } as const;
@@ -115,6 +116,33 @@ test('a figure is cut through body and clothes as one, and its pegs hold', async
     return volume;
   };
   expect((await lower('pegs')) - (await lower('flat'))).toBeGreaterThan(300);
+});
+
+test('"Split for printing" cuts a figure as one, too, and its pegs hold', async () => {
+  const open = file('child.blend');
+  await send('parts_starter', { starter: 'body_child' });
+  await send('blend', { path: open });
+  const lower = async (connector: string) => {
+    const cut = {
+      mode: 'manual',
+      axis: 'Z',
+      cuts: '77.45',
+      count: 2,
+      bed: 'custom',
+      bed_w: 200,
+      bed_d: 200,
+      bed_h: 200,
+    };
+    const params = { ...cut, connector, pin_d: 5, clearance: 0.25, magnet: '6x2' };
+    const out = file(connector);
+    mkdirSync(out);
+    const made = await send('studio', { recipe: 'split_model', params, out, open });
+    expect(made.summary).not.toMatch(/too narrow/);
+    const found = (await apply()).parts;
+    expect(found).toHaveLength(2);
+    return (await printed([found[0]!.id])).volume;
+  };
+  expect((await lower('pegs')) - (await lower('none'))).toBeGreaterThan(100);
 });
 
 test('a head comes off with its hair, and the clothes stay on the body', async () => {

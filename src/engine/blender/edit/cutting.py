@@ -99,17 +99,22 @@ def divide(part, at, normal, join, size, notes, sunk=0.0, pins=()):
         if not new and not pins and NARROW not in notes:
             notes.append(NARROW)
     if own or sunk:
-        flat = low.volume(), high.volume()
-        low, high = slice.halves(whole, at, normal, own, sunk)
-        taken = abs(low.volume() - flat[0]) + abs(high.volume() - flat[1])
-        if new and taken < 0.5 * sum(np.pi * pin[-1][0] ** 2 * abs(pin[-1][1]) for _, _, pin in new):
-            # Where the outline of a cut crosses itself, none can be part of its face.
-            low, high = fastened((low, high), new, normal)
+        low, high = pinned((low, high), whole, at, normal, own, new, sunk)
     other = parts.copy(part)
     palette = parts.palette(part)
     settle(part, low, palette, forget=True)
     settle(other, high, palette, forget=True)
     return [part, other], new
+
+
+def pinned(flat, whole, at, normal, pins, new, sunk=0.0):
+    """The two halves with pins and holes in place of their `flat` faces; `new` are those that nothing had before."""
+    made = slice.halves(whole, at, normal, pins, sunk)
+    taken = sum(abs(a.volume() - b.volume()) for a, b in zip(made, flat))
+    if new and taken < 0.5 * sum(np.pi * pin[-1][0] ** 2 * abs(pin[-1][1]) for _, _, pin in new):
+        # Where the outline of a cut crosses itself, none can be part of its face.
+        return fastened(made, new, normal)
+    return made
 
 
 def fastened(halves, pins, normal):

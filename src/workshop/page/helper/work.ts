@@ -4,7 +4,7 @@ import type { HelperCalls } from '../../../helper/core/channels.js';
 import type { PlanStep } from '../../../helper/core/plan_rules.js';
 import { deedOf, type Deed } from '../../core/helper_steps.js';
 import { changeInView, step } from '../actions.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, say, shop } from '../shop.js';
 import { about } from '../view/gizmo.js';
 import { Ring } from '../view/ring.js';
 import { stage } from '../view/view.js';
@@ -45,7 +45,12 @@ export async function carryOut(
     }
     if (deed.do === 'say') said.push(deed.text);
     else if (deed.do === 'fail') return { ok: false, text: deed.text };
-    else if (!(await act(deed))) return { ok: false };
+    else {
+      say();
+      if (!(await act(deed))) return { ok: false };
+      // What the foot says of a step, such as a cut without its pegs, belongs to the answer.
+      if (shop.news) said.push(shop.news.text);
+    }
   }
   return { ok: true, text: said.join(' ') || undefined };
 }

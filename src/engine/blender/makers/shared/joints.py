@@ -3,9 +3,10 @@
 from dataclasses import dataclass, field
 
 import numpy as np
+from edit.cutting import pinned
 from kit.solid import lathe
-from scene import fitting, slice, surface
-from scene.mend import patched
+from scene import fitting, slice, solid, surface
+from scene.mend import closed, patched
 from scene.rays import Rays
 from wire import Refused
 
@@ -48,6 +49,9 @@ def cuts(low, high, bed, room):
 
 def divided(shape, places, joining, say):
     """The shape cut at every (axis, place), as pieces."""
+    if places and shape.shells().any():
+        # Of solids that run into each other, as a figure's body and clothes, none is thick enough to hold a peg.
+        shape = solid.one(closed(shape))
     found = [shape]
     for i, (axis, at) in enumerate(places):
         say(f'Cutting: {i + 1} of {len(places)}')
@@ -89,7 +93,7 @@ def halved(shape, axis, at, joining, later=()):
             own = fittings(face, below, above, place, normal, joining)
             pins += own
             joining.flat += not own and np.linalg.norm(face.normals(), axis=1).sum() / 2 > CRUMB
-    return slice.halves(shape, place, normal, pins) if pins else [low, high]
+    return pinned((low, high), shape, place, normal, pins, pins) if pins else [low, high]
 
 
 CRUMB = 25
