@@ -58,6 +58,9 @@ it('asks about the thing, with the kind of business, and never about a person', 
       area: 'Leeds, ships worldwide',
     }),
   ).toBe('web shop: Hand-stitched leather wallets and belts (Leeds)');
+  expect(
+    businessLine({ type: 'ecommerce', area: 'We ship in the US and Canada; pickup on Elm Street' }),
+  ).toBe('web shop (the US and Canada)');
 });
 
 it('asks a task’s own questions, at most three, else the whole task', () => {

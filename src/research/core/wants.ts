@@ -127,10 +127,19 @@ export function productsIn(services: unknown): string {
     .join(', ');
 }
 
+/** "We ship in the US and Canada" */
+const SHIPS = /^(?:we|i) \w+ (?:all over |across |in |to |within )?/i;
+
 /** The kind of business that asks, and what it sells: "web shop: hand-stitched leather wallets, belts (Leeds)". */
 export function businessLine({ type, area, about, services }: BusinessProfile): string {
   const kind = KIND[type] ?? 'small business';
-  const where = shortened(area?.trim().split(/[,\n]/)[0] ?? '', 18);
+  const where = shortened(
+    area
+      ?.trim()
+      .replace(SHIPS, '')
+      .split(/[,;\n]/)[0] ?? '',
+    18,
+  );
   const first = /^[^.\n]*/.exec(about?.trim() ?? '')![0];
   const sells = PERSONAL.test(first) ? productsIn(services) : first || productsIn(services);
   const room = 79 - kind.length - 2 - (where ? where.length + 3 : 0);
