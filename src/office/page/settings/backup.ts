@@ -7,6 +7,7 @@ import { office } from '../actions.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
 import { S, saving } from '../state/office.js';
+import { isAtWork } from '../state/under_way.js';
 
 export const backupLine = h('p.message', { role: 'status' });
 const UNWRITTEN = "Couldn't write the restored office to disk.";
@@ -59,7 +60,8 @@ function isSure({ at, lost }: { at?: number | string; lost: string[] }): Promise
     text:
       `The backup from ${date} takes the place of what is here now${here}. A copy of that is kept in the app's data ` +
       "folder. Your personalized offers stay, and the backup's are added. " +
-      sysText`Your AI keys, AI services, models and spending limits on this PC stay as they are.`,
+      sysText`Your AI keys, AI services, models and spending limits on this PC stay as they are.` +
+      (isAtWork() ? ' Work that is under way now ends, and your AI service may bill it all the same.' : ''),
     yes: 'Replace my office',
   });
 }
