@@ -63,7 +63,7 @@ describe('reading a website', () => {
 
   it('knows a page with details by the words on its link, too', async () => {
     const { host, asked } = await website({
-      '/': '<a href="/blog">Blog</a> <a href="/p/7" class="b">\n<b>What we charge</b></a> <a href="/get-in-touch#form">Write</a>',
+      '/': '<a href="/blog"><img src="x"></a><a href="/p/7" class="b">\n<b>What we charge</b></a> <a href="/get-in-touch#form">Write</a>',
     });
     await read(`http://${host}`);
     expect(asked).toEqual(['/', '/get-in-touch', '/p/7']);

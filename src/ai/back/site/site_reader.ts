@@ -18,7 +18,7 @@ const DETAILS = [
 ];
 /** A link's address and the beginning of its words. The limits keep a strange page from taking long. */
 const LINK =
-  /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')(?:[^<>]{0,300}>(?:\s{0,40}<[^<>]{0,300}>){0,3}([^<]{0,60}))?/gi;
+  /\shref\s*=\s*(?:"([^"]*)"|'([^']*)')(?:[^<>]{0,300}>(?:\s{0,40}<(?!\/?a\b)[^<>]{0,300}>){0,3}([^<]{0,60}))?/gi;
 
 const FIELDS = ['name', 'about', 'services', 'area', 'hours', 'contact', 'tone', 'faq'] as const;
 export type SiteFields = Record<(typeof FIELDS)[number], string>;
