@@ -108,21 +108,23 @@ test('figures keep their body when they are cut or joined', async () => {
   await send('reset');
   const code = `
 dog = figure('dog', 50, 'sit')
+bite = block('x', '#ff0000', 9, 9, 9, at=(0, 10, 12))
 put('Dog', dog)
-put('Cut', minus(dog, block('x', '#ff0000', 9, 9, 9, at=(0, 10, 12))), 80)
-put('Joined', plus(dog, block('x', '#ff0000', 50, 50, 4, at=(0, 0, -3))), 160)`;
+put('Cut', minus(dog, bite), 80)
+put('Joined', plus(dog, block('x', '#ff0000', 50, 50, 4, at=(0, 0, -3))), 160)
+put('Bite', common(dog, bite), 240)`;
   await send('exec', { code });
   const path = file('dogs.blend');
   await send('blend', { path });
   const found = [];
   for (const { id, colors } of (await send('edit_open', { path })).parts as ScenePart[])
     found.push({ colors, ...(await printed([id])) });
-  const [dog, cut, joined] = found;
-  expect(found).toMatchObject([{ open: 0 }, { open: 0 }, { open: 0 }]);
+  const [dog, cut, joined, bite] = found;
+  expect(found).toMatchObject([{ open: 0 }, { open: 0 }, { open: 0 }, { open: 0 }]);
   expect(dog!.colors.length).toBeGreaterThan(3);
   expect(joined!.colors.toSorted()).toEqual([...dog!.colors, '#ff0000'].toSorted());
-  expect(cut!.volume / dog!.volume).toBeGreaterThan(0.9);
-  expect(cut!.volume / dog!.volume).toBeLessThan(0.99);
+  expect(bite!.volume).toBeGreaterThan(200);
+  expect(cut!.volume + bite!.volume).toBeCloseTo(dog!.volume, 0);
   expect(joined!.volume - dog!.volume).toBeGreaterThan(50 * 50 * 3);
 });
 
