@@ -91,6 +91,16 @@ test.each([
   expect(shown(items, note)).toBe(pieces.replace('tag:', ''));
 });
 
+test('several products that are sold for the first time are one question', () => {
+  const items = ['1 cup', '2 mug', '1 sign'].map(item);
+  const products = [...PRODUCTS, { id: 'mug', name: 'Mug', model: 'mug.stl' }];
+  items[1]!.productId = 'mug';
+  const { doubt = '' } = piecesOf({ items, note: '' }, products, read, habitOf, isMadeOf);
+  expect(doubt.match(/you won't be asked again/g)).toHaveLength(1);
+  expect(doubt).toContain('"cup" and "mug"');
+  expect(doubt).toContain('"sign" is made from buyers\' codes');
+});
+
 test('what was canceled is not made, and its code is asked about', () => {
   const items = [item('1 vase'), { ...item('2 sign'), canceled: 2 }];
   const order = (note: string) => piecesOf({ items, note }, PRODUCTS, read, habitOf, isMadeOf);

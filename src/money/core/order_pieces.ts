@@ -1,3 +1,4 @@
+import { listed } from '../../base/core/listed.js';
 import type { StandingCode } from '../../personalize/core/order_row.js';
 import type { ShopBook } from './book.js';
 import { keyOf, type Habit } from './made_for.js';
@@ -86,7 +87,7 @@ export function piecesOf(
   });
   const noted = codesIn(order.note);
   const left = noted.filter((code) => !giveOut(code, lines));
-  const doubts = [
+  const found = [
     left.length > 0 && 'A code in the note fits nothing that was ordered.',
     noted.length > 0 &&
       order.items.some(({ canceled }) => canceled) &&
@@ -95,6 +96,7 @@ export function piecesOf(
     refundForPieces(order) > 0 &&
       "Part of the money went back to your buyer. If a piece was canceled, leave it out: the order's page at the marketplace says which.",
   ].filter(Boolean);
+  const doubts = [...new Set(found)];
   const productId = order.items[0]?.productId ?? null;
   const pieces = [
     ...lines.flatMap(likelyPieces),
@@ -163,7 +165,7 @@ function doubtOf(line: Line, lines: readonly Line[]): string | false {
   if (!codes.some(isRead)) {
     // Making it says what is wrong with a damaged code, and that a 3D file is missing.
     const isDamaged = codes.length > 0 && (own.length > 0 || !line.hasFile);
-    return !isDamaged && uncoded(line);
+    return !isDamaged && uncoded(line, lines);
   }
   const strange = codes.find((code) => isRead(code) && !fits(code));
   if (strange) return `"${name}" was ordered, but the code is for "${strange.design}". Is it the right one?`;
@@ -180,17 +182,26 @@ function doubtOf(line: Line, lines: readonly Line[]): string | false {
 }
 
 /** Why a product's own 3D file may be the wrong piece: it may show another buyer's name, or a sample. */
-function uncoded({ name, words, habit, hasFile }: Line): string | false {
+function uncoded(line: Line, lines: readonly Line[]): string | false {
+  const { name, words, habit } = line;
   const paste = "paste it into the order's note (Edit order)";
   if (words)
     return `Your buyer wrote "${words.trim().slice(0, 80)}" for "${name}". To print that, make a code of it in Sell personalized > Etsy fields, and ${paste}.`;
   if (habit === 'code')
     return `"${name}" is made from buyers' codes, and this order has none for it. Ask your buyer for it, and ${paste}.`;
-  return (
-    habit === 'new' &&
-    hasFile &&
-    `Is "${name}" printed as it is, without a buyer's name? Then go on: you won't be asked again. Otherwise ask your buyer for the code, and ${paste}.`
-  );
+  return isFirst(line) && firstQuestion(lines.filter(isFirst).map((one) => `"${one.name}"`));
+}
+
+/** Nobody has said yet whether it is a plain product. */
+const isFirst = ({ habit, hasFile, words, own, noted }: Line): boolean =>
+  habit === 'new' && hasFile && !words && own.length === 0 && !noted.some(isRead);
+
+function firstQuestion(names: readonly string[]): string {
+  const [name = ''] = names;
+  if (names.length === 1)
+    return `Is ${name} printed as it is, without a buyer's name? Then go on: you won't be asked again. Otherwise ask your buyer for the code, and paste it into the order's note (Edit order).`;
+  const all = names.length > 4 ? [...names.slice(0, 3), `${names.length - 3} more`] : names;
+  return `Are ${listed(all)} printed as they are, without a buyer's name? Then go on: you won't be asked again. Otherwise ask your buyer for the codes, and paste them into the order's note (Edit order).`;
 }
 
 const wordsOf = (text: string): string[] =>
