@@ -124,7 +124,10 @@ test('a plan makes neither what the note has replaced nor anything for a cancele
   for (const old of [paula, damaged]) {
     const item = { name: 'Keychain', qty: 1, variations: old };
     const { order } = good(await shop.calls.order_save({ items: [item], note: `Make it ${paulina}` }));
-    expect(good(await calls.today()).orders.find(({ id }) => id === order.id)!.codes).toEqual([paulina]);
+    expect(good(await calls.today()).orders.find(({ id }) => id === order.id)).toMatchObject({
+      codes: [paulina],
+      unsure: true,
+    });
     expect(await calls.madefile(order.id, old)).toMatchObject({ ok: false });
     expect(await calls.madefile(order.id, paulina)).toEqual({ ok: true, file: null });
     const made = await calls.ordermade(order.id, paulina, printFile(dir, order.id));

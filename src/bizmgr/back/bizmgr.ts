@@ -40,9 +40,14 @@ export function register(ctx: Context): void {
 
   /** New orders with the codes whose files are still to be made. */
   const waiting = (orders: readonly OrderSummary[], piecesOf: PiecesOf) => {
-    const codes = new Map(orders.map((order) => [order.id, codesIn(piecesOf(order))]));
+    const wanted = new Map(orders.map((order) => [order.id, piecesOf(order)]));
     const toMake = orders.map((order) => ({ ...order, items: wantedIn(order.items) }));
-    return files.open(normOrders(toMake).map((order) => ({ ...order, codes: codes.get(order.id) ?? [] })));
+    return files.open(
+      normOrders(toMake).map((order) => {
+        const pieces = wanted.get(order.id)!;
+        return { ...order, codes: codesIn(pieces), ...(pieces.doubt && { unsure: true as const }) };
+      }),
+    );
   };
 
   async function today(): Promise<Awaited<ReturnType<Handlers<ManagerCalls>['today']>>> {

@@ -14,6 +14,8 @@ export interface TodayOrder {
   qty: number;
   codes: string[];
   at?: number;
+  /** My shop isn't sure which pieces it needs. */
+  unsure?: true;
 }
 export interface StockLine {
   name: string;

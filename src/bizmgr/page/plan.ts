@@ -35,16 +35,18 @@ const MOST_CODES = 40;
 const MOST_DESIGNS = 10;
 const MOST_NOTES = 5;
 const OWN_PLAN = 'This plan uses your orders and stock only.';
+const UNSURE = 'My shop has a question about this order. Look there before you print it.';
 const NAMED = 'A suggestion that named a buyer was left out.';
 
 /** The orders' codes as what to make: one row for each code of each order, however it was typed. */
 async function decodeOrders(orders: readonly TodayOrder[]): Promise<{ rows: CodeRow[]; unread: number }> {
-  const codes = orders.flatMap(({ id, codes }) => codes.map((code) => ({ id, code })));
+  const codes = orders.flatMap(({ id, codes, unsure }) => codes.map((code) => ({ id, code, unsure })));
   const rows: CodeRow[] = [];
   const unread = new Set<string>();
-  for (const { id, code } of codes.filter(({ code }) => ORDER_RE.test(code)).slice(0, MOST_CODES)) {
+  for (const { id, code, unsure } of codes.filter(({ code }) => ORDER_RE.test(code)).slice(0, MOST_CODES)) {
     const row = await decode(code);
-    if (row?.ok) rows.push({ ...row, code, orderId: id, doubts: doubtsOf(row) });
+    if (row?.ok)
+      rows.push({ ...row, code, orderId: id, doubts: [...(unsure ? [UNSURE] : []), ...doubtsOf(row)] });
     else if (row) unread.add(id);
   }
   return { rows, unread: unread.size };
