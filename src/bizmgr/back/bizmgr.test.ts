@@ -145,6 +145,15 @@ test('a plan makes neither what the note has replaced nor anything for a cancele
     pieces: [],
     note: expect.stringContaining('has a question'),
   });
+
+  const clear = { name: 'Name keychain', variations: codeOf('Zoe') };
+  const { order: next } = good(
+    await shop.calls.order_save({ items: [clear, { ...clear, variations: codeOf('Max') }] }),
+  );
+  expect(good(await calls.today()).orders[0]).toMatchObject({
+    id: next.id,
+    codes: [codeOf('Zoe'), codeOf('Max')],
+  });
   shop.quit();
 });
 

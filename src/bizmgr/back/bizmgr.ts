@@ -65,7 +65,10 @@ export function register(ctx: Context): void {
     const piecesOf = await shop().orders.pieces();
     const { orders, count } = read('orders', { orders: [] as TodayOrder[], count: 0 }, () => {
       const all = waiting(newOrders(), piecesOf);
-      const first = all.filter(({ codes }) => codes.length > 0);
+      // A plan has room for a few codes: those of orders that are done with it come first.
+      const first = all
+        .filter(({ codes }) => codes.length > 0)
+        .toSorted((a, b) => Number(a.unsure ?? false) - Number(b.unsure ?? false));
       const orders = [...first, ...all.filter(({ codes }) => codes.length === 0)].slice(0, LIM.orders);
       files.handOut(orders);
       return { orders, count: all.length };

@@ -83,7 +83,8 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     notes.push(
       `${unread === 1 ? '1 order has' : `${unread} orders have`} a personalization code that can't be used. Open My shop to see why.`,
     );
-  const ready = new Set(rows.map(({ orderId }) => orderId));
+  const unsure = new Set(orders.flatMap(({ id, unsure }) => (unsure ? [id] : [])));
+  const ready = new Set(rows.flatMap(({ orderId = '' }) => (unsure.has(orderId) ? [] : [orderId])));
 
   let trend: Trend | null = null;
   const rsOff = !m.looksUp;
