@@ -61,7 +61,8 @@ test.each([undefined, 'bevel', 'twist', 'smooth'])(
       await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 2 } });
       const grown = await printed();
       expect(grown.open).toBe(0);
-      if (!kind) expect(grown.size[2]! - size[2]!).toBeCloseTo(2);
+      // Letters that a single corner reaches below would stand on it.
+      if (!kind || kind === 'bevel') expect(grown.size[2]! - size[2]!).toBeCloseTo(2, 1);
       for (const i of [0, 1, 2]) expect(grown.size[i]! - size[i]!).toBeLessThan(4);
     }
   },

@@ -13,6 +13,9 @@ CALM = 1e-3
 SLIVER = 2e-3
 """In mm²: soft edges that found no room are strips without a width, whose faces look anywhere."""
 
+SMALL = 0.3
+"""In mm²: where faces disagree, as soft edges do in the corners of letters, the large flat one must stay flat."""
+
 
 def group(far):
     """The modifier's nodes, for so many millimetres."""
@@ -39,7 +42,8 @@ def _way(f):
     area = f.add('GeometryNodeInputMeshFaceArea')
     square = f.math('MULTIPLY', area, area)
     sure = f.math('DIVIDE', square, f.math('ADD', square, SLIVER**2))
-    weighted = f.vector('SCALE', normal, Scale=sure)
+    heavy = f.math('MULTIPLY', sure, f.math('DIVIDE', area, f.math('ADD', area, SMALL)))
+    weighted = f.vector('SCALE', normal, Scale=heavy)
     # A face's value read at a point is the mean of all faces there.
     mean = f.of_faces(weighted)
     goal = f.vector('ADD', mean, f.vector('SCALE', f.vector('NORMALIZE', mean), Scale=CALM))
