@@ -61,7 +61,6 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   expect(await box.getByLabel('Wi-Fi name').inputValue()).toBe('Back room');
 });
 
-// Here, because only a real browser reads prefixes as it draws them.
 test('a drawing that repeats its parts without end is refused, and one that repeats a few is shown', async () => {
   const { app } = await ownersApp({ settings: { setupDone: true, biz: { type: 'printing3d' } } });
   const { page } = app;
@@ -85,6 +84,6 @@ test('a drawing that repeats its parts without end is refused, and one that repe
   await pick('few.svg', 2);
   await box.getByText('few.svg').waitFor();
   await pick('endless.svg', 9);
-  await box.getByText('That SVG repeats its parts too often.').waitFor();
+  await box.getByText("That SVG can't be drawn here").waitFor();
   expect(await box.getByText('few.svg').isVisible()).toBe(true);
 });

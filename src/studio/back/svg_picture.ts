@@ -3,8 +3,9 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { readFonts } from '../../cutlib/back/api.js';
 
 const WIDTH = 480;
-/** Real logos take a fraction of a second. */
-const PATIENCE = 6000;
+/** Computing time, which is the same on a busy computer. Real logos take a fraction of a second. */
+const MOST_WORK = 6000;
+const PATIENCE = 60_000;
 const MOST_MEMORY = 600e6;
 const LOOK_EVERY = 50;
 
@@ -23,9 +24,12 @@ export function svgPicture(
   const worker = new Worker(thread, { workerData, resourceLimits: { maxOldGenerationSizeMb: 256 } });
   const before = process.memoryUsage.rss();
   const began = Date.now();
+  const work = process.cpuUsage();
   return new Promise<Uint8Array>((done, fail) => {
     const watch = setInterval(() => {
-      if (Date.now() - began > PATIENCE || process.memoryUsage.rss() - before > MOST_MEMORY) end();
+      const { user, system } = process.cpuUsage(work);
+      const tooLong = (user + system) / 1000 > MOST_WORK || Date.now() - began > PATIENCE;
+      if (tooLong || process.memoryUsage.rss() - before > MOST_MEMORY) end();
     }, LOOK_EVERY);
     const end = (png?: Uint8Array) => {
       clearInterval(watch);
