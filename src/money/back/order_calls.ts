@@ -101,13 +101,14 @@ export function orderCalls(
       const renumbered = number && (!old || numberOf(old) !== number);
       if (renumbered && book.orders.some((one) => numberOf(one) === number))
         throw new PlainError(`Order #${order.ref} is in your shop book already.`);
-      const byHand = new Set(old?.byHand);
-      for (const field of CORRECTED)
-        if (field in typed && told(order, field) !== (old && told(old, field))) byHand.add(field);
-      order.byHand = [...byHand];
+      // An amount that is typed as it was is meant so: neither a file nor another computer may know better.
+      const isTyped = (field: (typeof TYPED)[number] | 'date' | 'items' | 'feesOverride') =>
+        field in typed &&
+        (typeof typed[field] === 'number' || told(order, field) !== (old && told(old, field)));
+      order.byHand = [...new Set([...(old?.byHand ?? []), ...CORRECTED.filter(isTyped)])];
       if ('discount' in typed) order.discountTyped = order.discount;
       for (const field of [...TYPED, 'date', 'items', 'feesOverride'] as const)
-        if (field in typed && told(order, field) !== (old && told(old, field))) {
+        if (isTyped(field)) {
           order.written = { ...order.written, [field]: [...(order.written?.[field] ?? []), now] };
           // Who writes it anew has decided.
           for (const doubt of Object.keys(order.doubts ?? {}))

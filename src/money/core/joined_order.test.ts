@@ -41,6 +41,20 @@ test.each<[string, Side | null, Side, Side, Side]>([
     { status: 'cancelled', byHand: ['status'], taken: [] },
   ],
   [
+    'canceled by hand and then by a file, with a merge between them that had it as shipped',
+    on('new 1 file', 'shipped 2'),
+    on('new 1 file', 'shipped 2', 'cancelled 4 file'),
+    { ...on('new 1 file', 'shipped 2', 'cancelled 3'), status: 'shipped' },
+    { status: 'cancelled', byHand: ['status'] },
+  ],
+  [
+    'canceled again by who knew that it was made, while the other still asks',
+    { ...on('new 1 file', 'printing 2', 'cancelled 3 file'), doubts: { '2 printing': 'Why?', made: 'Why?' } },
+    { note: 'Gift' },
+    { ...on('new 1 file', 'printing 2', 'cancelled 4'), doubts: { made: 'Why?' } },
+    { status: 'cancelled', doubts: expect.not.objectContaining({ '2 printing': 'Why?' }) },
+  ],
+  [
     'taken back and finished',
     on('new 1 file', 'packed 2'),
     on('new 1 file', 'packed 2', 'printing 3'),

@@ -82,11 +82,16 @@ export function joined<O extends Numbered>(
   );
 
   const [changed, alsoChanged] = said(['status', 'history']);
-  Object.assign(one, alsoChanged ? joinedSteps(sides, doubts) : stepsIn(changed));
+  const steps = alsoChanged ? joinedSteps(sides) : stepsIn(changed);
+  Object.assign(one, steps);
+  askIfMade(sides, doubts, alsoChanged !== undefined);
   one.shippedOn = sides.flatMap(({ shippedOn }) => text(shippedOn) || []).sort()[0] ?? null;
-  one.byHand = [...new Set(sides.flatMap(({ byHand }) => list(byHand).map(text)))]
-    .filter((field) => field !== 'status' || one.status === 'cancelled')
-    .sort();
+  const byHand = new Set(sides.flatMap(({ byHand }) => list(byHand).map(text)));
+  // Its steps tell also where an earlier merge has dropped it, when the order was further.
+  byHand.delete('status');
+  if (steps.status === 'cancelled' && steps.history.some(({ s, file }) => s === 'cancelled' && !file))
+    byHand.add('status');
+  one.byHand = [...byHand].sort();
 
   one.prints = Object.fromEntries(
     sides
@@ -149,19 +154,14 @@ const stepsIn = ({ status, history }: Side): { status: unknown; history: Step[] 
   history: list(history) as Step[],
 });
 
+const keyOf = ({ s, at }: Step): string => `${at} ${s}`;
+
 /** The steps of both, and the furthest of them that neither took back. */
-function joinedSteps(sides: readonly Side[], doubts: Fields): { status: unknown; history: Step[] } {
-  const keyOf = ({ s, at }: Step) => `${at} ${s}`;
+function joinedSteps(sides: readonly Side[]): { status: unknown; history: Step[] } {
   const ways = sides.map((side) => {
     const { status, history } = stepsIn(side);
     const now = history.findLast(({ s }) => s === status) ?? ({ s: status, at: 0 } as Step);
-    return {
-      now,
-      history,
-      known: new Set(history.map(keyOf)),
-      isCanceled: status === 'cancelled',
-      doubts: fields(side.doubts),
-    };
+    return { now, history };
   });
   const back = new Set(
     ways.flatMap(({ now, history }) => history.filter((step) => placeOf(step) > placeOf(now)).map(keyOf)),
@@ -171,18 +171,21 @@ function joinedSteps(sides: readonly Side[], doubts: Fields): { status: unknown;
   ];
   const standing = [...all, ...ways.map(({ now }) => now)].filter((step) => !back.has(keyOf(step)));
   const [last] = standing.sort((x, y) => placeOf(y) - placeOf(x));
-
-  for (const [i, way] of ways.entries()) {
-    if (!way.isCanceled) continue;
-    const other = ways[1 - i]!;
-    for (const step of other.history.filter(isMade).map(keyOf)) {
-      if (!way.known.has(step) && !other.isCanceled) doubts[step] ??= MADE;
-      // Who canceled it there knew of that.
-      if (way.known.has(step) && !(step in way.doubts)) delete doubts[step];
-    }
-  }
   const history = all.sort((x, y) => x.at - y.at || STATUSES.indexOf(x.s) - STATUSES.indexOf(y.s));
   return { status: last?.s ?? ways[0]!.now.s, history };
+}
+
+/** Asks about what one made and the other canceled, not knowing of it. Who canceled it knowing that has decided, whoever asked before. */
+function askIfMade(sides: readonly Side[], doubts: Fields, haveBothMoved: boolean): void {
+  for (const [i, side] of sides.entries()) {
+    if (side.status !== 'cancelled') continue;
+    const other = stepsIn(sides[1 - i]!);
+    const known = new Set(stepsIn(side).history.map(keyOf));
+    for (const step of other.history.filter(isMade).map(keyOf)) {
+      if (haveBothMoved && !known.has(step) && other.status !== 'cancelled') doubts[step] ??= MADE;
+      if (known.has(step) && !(step in fields(side.doubts))) delete doubts[step];
+    }
+  }
 }
 
 /** What the order needed, where one of the two has finished the same; else My shop has to work it out. */
