@@ -249,6 +249,14 @@ test('a removed order that a file still has comes back as it was, and takes its 
   expect(await stock()).toEqual([969.75, 9.5]);
 });
 
+test('a new product takes filament for what its seller has sent, not for what a file knew as sent', async () => {
+  const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
+  await shop.bringIn(`${head}\n1/2/26,8001,1,Gift,1,5,1/3/26\n1/4/26,8002,2,Gift,1,5,`);
+  await move(good(await shop.calls.orders('8002')).orders[0]!.id, 'shipped');
+  good(await shop.calls.product_save({ name: 'Gift', recipe: { colors: [{ spool, grams: 10 }] } }));
+  expect((await stock())[0]).toBe(990);
+});
+
 test('the newest order is the one with the last date, wherever its file had it', async () => {
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price';
   const rows = Array.from(

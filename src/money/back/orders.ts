@@ -142,10 +142,17 @@ export function linkOrders(book: ShopBook, only?: string): { book: ShopBook; lin
 const areKnown = (book: ShopBook, items: ShopOrder['items']): boolean =>
   items.every(({ productId }) => !productId || book.products.some(({ id }) => id === productId));
 
-/** Whether its stock went while it was in the book: what a file brought in as shipped was printed before that. */
+/**
+ * Whether its stock went while it was in the book: what a file brought in as shipped was printed before that. Orders of
+ * earlier versions, which have no `cameIn`, don't say who shipped them.
+ */
 export const hasUsed = (order: ShopOrder): boolean =>
   usedBy(order).length > 0 ||
-  order.history.some(({ s }) => isFinished(s) && (s !== 'shipped' || order.source === 'manual'));
+  order.history.some(
+    ({ s, file }) =>
+      isFinished(s) &&
+      (s !== 'shipped' || order.source === 'manual' || (order.cameIn !== undefined && !file)),
+  );
 
 /** The orders, oldest first, in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders[number][] {
