@@ -51,7 +51,13 @@ function installSlicers(): void {
     chmodSync(exe, 0o755);
   };
   const option = (name: string) => `while [ "$1" != ${name} ]; do shift; done`;
-  add('PrusaSlicer', 'prusa-slicer', `${option('--output')}; echo "; $size\n; filament used [g] = 5" > "$2"`);
+  // Each box of a model weighs 10 g, as the products' recipes say.
+  const grams = 'grams=$((($(wc -c < "$model") - 84) / 60))';
+  add(
+    'PrusaSlicer',
+    'prusa-slicer',
+    `${grams}; ${option('--output')}; echo "; $size\n; filament used [g] = $grams" > "$2"`,
+  );
   const patch = `dd of="$2" bs=1 seek=${whole.indexOf(SIZE)} conv=notrunc 2> /dev/null`;
   add(
     'Bambu Studio',
@@ -242,7 +248,14 @@ test('a busy week: every buyer gets their pieces once, whatever fails, is stoppe
     sales: sales.length,
     revenue: 20 * (pieces('coasters') + pieces('trays')),
   });
-  // What is printed is gone from the spool, also when nobody wants it anymore.
-  await call('money:order_status', board[0]!.id, 'cancelled');
-  expect((await state()).spools[0]!.grams).toBe(left);
+  // What is printed is gone from the spool, also when nobody wants it anymore: as much as the slicers said.
+  const { ref, id, prints = {} } = board[0]!;
+  const { coasters, trays } = sales.find((one) => one.ref === ref)!;
+  const recipe = GRAMS.coaster * coasters + GRAMS.tray * trays;
+  const used = Object.values(prints)
+    .flat()
+    .reduce((sum, { amount }) => sum + amount, 0);
+  expect(Math.abs(used - recipe)).toBeLessThan(GRAMS.coaster);
+  await call('money:order_status', id, 'cancelled');
+  expect((await state()).spools[0]!.grams).toBe(left + recipe - used);
 });
