@@ -46,6 +46,7 @@ export const CAP = {
   match: 12,
   items: 200,
   history: 30,
+  forgone: 300,
   codes: 200,
   plates: 200,
   doubts: 40,
@@ -303,6 +304,9 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
       .map((at) => within(at, 0, LATEST, 0))
       .slice(-CAP.written),
   ]);
+  const forgone = list(o.forgone)
+    .slice(0, CAP.forgone)
+    .map((deed) => str(deed, 60));
   const status = oneOf(o.status, STATUSES, 'new');
   const order: Omit<ShopOrder, 'file'> = {
     id: ownId(o.id, 'or'),
@@ -352,6 +356,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     ...(doubts.length > 0 && {
       doubts: Object.fromEntries(doubts.map(([key, doubt]) => [str(key, 40), str(doubt, 5000)])),
     }),
+    ...(forgone.length > 0 && { forgone }),
     ...(o.unsettled === true && { unsettled: true }),
   };
   const file = cleanFile(o, order);

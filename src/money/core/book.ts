@@ -162,6 +162,8 @@ export interface ShopOrder {
   written?: Record<string, number[]>;
   /** What two computers knew differently, and only the owner can decide; empty once they have. */
   doubts?: Record<string, string>;
+  /** What was known of it where it was removed, before it came back because another computer had gone on with it. */
+  forgone?: string[];
   /** It was just made one of two computers' orders: what it needs is still to be worked out. */
   unsettled?: true;
 }

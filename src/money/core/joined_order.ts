@@ -85,6 +85,7 @@ export function joined<O extends Numbered>(
   const steps = alsoChanged ? joinedSteps(sides) : stepsIn(changed);
   Object.assign(one, steps);
   askIfMade(sides, doubts, alsoChanged !== undefined);
+  one.forgone = [...new Set(sides.flatMap(({ forgone }) => list(forgone).map(text)))].sort();
   one.shippedOn = sides.flatMap(({ shippedOn }) => text(shippedOn) || []).sort()[0] ?? null;
   const byHand = new Set(sides.flatMap(({ byHand }) => list(byHand).map(text)));
   // Its steps tell also where an earlier merge has dropped it, when the order was further.
@@ -109,7 +110,7 @@ export function joined<O extends Numbered>(
   Object.assign(one, takenBy(one, sides));
   one.doubts = doubts;
   // As My shop writes it: without what is empty.
-  for (const field of ['doubts', 'written', 'byHand', 'prints'])
+  for (const field of ['doubts', 'written', 'byHand', 'prints', 'forgone'])
     if (Object.keys(one[field] as object).length === 0) delete one[field];
   return one as unknown as O;
 }
@@ -181,8 +182,10 @@ function askIfMade(sides: readonly Side[], doubts: Fields, haveBothMoved: boolea
     if (side.status !== 'cancelled') continue;
     const other = stepsIn(sides[1 - i]!);
     const known = new Set(stepsIn(side).history.map(keyOf));
-    for (const step of other.history.filter(isMade).map(keyOf)) {
-      if (haveBothMoved && !known.has(step) && other.status !== 'cancelled') doubts[step] ??= MADE;
+    const canceled = other.history.findLast(({ s }) => s === 'cancelled')?.at ?? 0;
+    for (const made of other.history.filter(isMade)) {
+      const step = keyOf(made);
+      if (haveBothMoved && !known.has(step) && made.at > canceled) doubts[step] ??= MADE;
       if (known.has(step) && !(step in fields(side.doubts))) delete doubts[step];
     }
   }

@@ -151,6 +151,27 @@ test.each([
   },
 );
 
+test('an order that was removed on both computers is gone, whatever each had done to it before', async () => {
+  const { a, b, order: id } = await twoShops();
+  await b.restart();
+  good(await openShop(b.dir).calls.order_save({ id, note: 'For Ann' }));
+  await b.restart();
+  good(await openShop(b.dir).calls.order_remove(id));
+  good(await openShop(a.dir).calls.order_status(id, 'done'));
+  good(await openShop(a.dir).calls.order_remove(id));
+  expect(await settled(a, b)).toMatchObject({ board: [], left: [1000, 50] });
+});
+
+test('an amount that is typed as it was stands, and the earlier one of the other computer is told', async () => {
+  const { a, b, order: id } = await twoShops();
+  await b.restart();
+  good(await openShop(b.dir).calls.order_save({ id, shipping: 7 }));
+  good(await openShop(a.dir).calls.order_save({ id, shipping: 0 }));
+  const { board } = await settled(a, b);
+  expect(board[0]).toMatchObject({ shipping: 0 });
+  expect(Object.values(board[0]!.doubts ?? {}).join()).toContain('"7.00"');
+});
+
 test('an order that another computer prints or has canceled is not printed here too', async () => {
   const { a, b, order } = await twoShops();
   const { calls } = openShop(a.dir);

@@ -1,5 +1,5 @@
 import { merge } from './merge.js';
-import { knewAll, removedOn } from './shop_records.js';
+import { forgone, knewAll, removedOn } from './shop_records.js';
 import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 
 export interface Taken {
@@ -46,7 +46,8 @@ export function plan(
     } else if (gone && theirs && knewAll(gone, theirs)) {
       result.send.set(key, null);
     } else if (gone && (mine ?? theirs)) {
-      const both = merge(key, before, mine ?? gone, theirs ?? gone);
+      // What was removed may be older than what both sides last had in common: then it has changed nothing since.
+      const both = merge(key, undefined, mine ?? forgone(gone), theirs ?? forgone(gone));
       result.take.set(key, { ...both, base: theirs?.marks ?? null });
     } else if (sameMarks(theirs?.marks, before) || (mine && !theirs && !sameMarks(mine.marks, before))) {
       result.send.set(key, mine ?? null);

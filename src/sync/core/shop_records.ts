@@ -125,11 +125,20 @@ export function removedOn<I>(
   return base.has(name) && !other.has(name) ? undefined : side.get(name);
 }
 
-/** Whether whoever removed it knew all that was done to an order. What orders files say of it doesn't bring it back. */
+/**
+ * Whether all that was done to an order was known to somebody who removed it: it may have been removed on both computers.
+ * What orders files say of it doesn't bring it back.
+ */
 export function knewAll(removed: { value: Rec }, { value }: { value: Rec }): boolean {
-  const known = new Set(deedsOn(removed.value));
+  const known = new Set([...deedsOn(removed.value), ...list(value.forgone)]);
   return deedsOn(value).every((deed) => known.has(deed));
 }
+
+/** A removed order as it comes back to a computer that has gone on with it. */
+export const forgone = <I extends { value: Rec }>(removed: I): I => ({
+  ...removed,
+  value: { ...removed.value, forgone: deedsOn(removed.value) },
+});
 
 /** Orders that are in the second list under another id. */
 export function knownOtherwise(
