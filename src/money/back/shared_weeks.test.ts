@@ -384,7 +384,7 @@ function faultsOf(order: ShopOrder, what: string, values: readonly string[]): st
 
 /** The shop as its owner sees it: without how it came there. */
 function seen({ book: { orders, spools, packaging } }: Computer): string {
-  const hidden = { cameIn: 0, added: 0, history: [], written: {}, prints: {} };
+  const hidden = { cameIn: 0, added: 0, history: [], written: {}, prints: {}, forgone: [] };
   const shown = orders.toSorted((a, b) => (a.id < b.id ? -1 : 1)).map((order) => ({ ...order, ...hidden }));
   const left = spools.map((spool) => ({ ...spool, refills: {} }));
   return canonical(copyOf({ left, packaging, orders: shown }) as unknown as Json);
