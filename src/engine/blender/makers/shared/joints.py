@@ -51,7 +51,8 @@ def divided(shape, places, joining, say):
     """The shape cut at every (axis, place), as pieces."""
     if places and shape.shells().any():
         # Of solids that run into each other, as a figure's body and clothes, none is thick enough to hold a peg.
-        shape = solid.one(closed(shape))
+        # Welding would tear the fine lettering of a large model that is closed already.
+        shape = solid.one(closed(shape) if shape.open_edges() else shape)
     found = [shape]
     for i, (axis, at) in enumerate(places):
         say(f'Cutting: {i + 1} of {len(places)}')
