@@ -117,9 +117,9 @@ it("fills the business profile from the owner's website", async () => {
   expect(answer).toMatchObject({ ok: true, fields: { name: 'Juniper & Oak' } });
   expect(services.requests.filter(({ service }) => service === 'website').map(({ path }) => path)).toEqual([
     '',
-    '/about',
-    '/prices',
     '/contact',
+    '/prices',
+    '/about',
   ]);
 });
 
