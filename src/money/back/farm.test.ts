@@ -377,6 +377,7 @@ test.each([
   ],
   ['sent, made once more and sent again', ['done', 'shipped', 'file', 'printing', 'done'], [820, 48]],
   ['a word taken back', ['said 0', 'again 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
+  ['a word taken back, and a new file', ['said 0', 'again 0', 'file'], [1000, 50]],
 ])('stock after %s', async (_, events, left) => {
   const made = await order(3);
   const { id } = made;

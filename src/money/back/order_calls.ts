@@ -228,7 +228,9 @@ export function orderCalls(
 
     plate_is(id, plate, state) {
       const old = shop.order(id);
-      let order = withPlate(old, plate, (one) =>
+      // The word that it was printed is taken back; a print that a printer made goes by a name of its own.
+      const { [String(plate)]: _, ...prints } = old.prints ?? {};
+      let order = withPlate({ ...old, prints }, plate, (one) =>
         state === 'printed'
           ? { ...one, state }
           : { ...one, id: anew(one.id), state: 'todo', print: undefined },
