@@ -116,7 +116,7 @@ async function joinOffice(first: App, second: App): Promise<void> {
   await loaded;
 }
 
-test('My shop says that sales of the other computer are still missing, and has them after a restart', async () => {
+test('a sale of one computer appears in the open shop of the other', async () => {
   const services = await play();
   const dir = tempDir();
   writeFileSync(join(dir, 'state.json'), JSON.stringify({ settings: { setupDone: true } }));
@@ -124,19 +124,13 @@ test('My shop says that sales of the other computer are still missing, and has t
   const second = await open(services);
   await joinOffice(first, second);
   const sell = { ref: 'Market day', items: [{ name: 'Vase', total: 20 }] };
+  await second.page.evaluate('void PLM_SHOP.open("orders")');
   for (const { page } of [second, first]) {
     await page.evaluate((form) => plm.z48.call('z48:money:order_save', form), sell);
     await page.evaluate(() => plm.sync.now());
   }
   await second.page.evaluate(() => plm.sync.now());
-  await second.page.evaluate('void PLM_SHOP.open()');
-  await second.page.getByText('Not everything is here yet.').waitFor();
-  const old = second.page;
-  await old.locator('#shopBox').getByRole('button', { name: 'Restart Pelmora' }).click();
-  await expect.poll(() => second.page === old).toBe(false);
-  await second.page.evaluate('void PLM_SHOP.open("orders")');
   await expect.poll(() => second.page.locator('.order-card').count()).toBe(2);
-  expect(await second.page.getByText('Not everything is here yet.').count()).toBe(0);
 });
 
 test('cut off, killed and away for weeks, two offices still end alike', async () => {

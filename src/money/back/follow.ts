@@ -1,6 +1,5 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { NeedOf, PrinterApi } from '../../printer/back/api.js';
-import { elsewhere } from '../../sync/back/api.js';
 import { isComing, progressOf, type Print, type PrintFor } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import { isOutdated } from '../core/made_for.js';
@@ -105,8 +104,6 @@ export class Follower {
       shop.change(changeOrder(shop.book, order, next));
       shop.emit({ what: 'changed', order: order.id, status, auto: false });
     }
-    // Nobody must print it a second time.
-    if (began) elsewhere().changed();
     // What its printer said was about an earlier print.
     for (const { id } of changed) shop.live.delete(id);
   }

@@ -14,7 +14,7 @@ import { isOutdated, madeOf, materialsOf } from '../core/made_for.js';
 import { isBefore, isOpen, type OrderItem } from '../core/orders.js';
 import { isPrinted } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
-import { goneOn } from '../core/joined_order.js';
+import { goneOn } from '../core/gone_on.js';
 import { CORRECTED, numberOf } from '../core/same_order.js';
 import { goingBy, matcher } from '../core/match.js';
 import { sentBefore, withPrint } from './filament.js';
@@ -254,7 +254,10 @@ export function orderCalls(
       const there = await elsewhere().order(shop.order(id).id);
       const order = shop.order(id);
       const why = goneOn(order, there);
-      if (why) throw new PlainError(why);
+      if (why) {
+        elsewhere().changed();
+        throw new PlainError(why);
+      }
       if (isOutdated(order, shop.book))
         throw new PlainError(
           'The order, or one of its products, was changed after its file was made. Make the file again.',

@@ -1,7 +1,8 @@
 import type { Log } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import type { ShopBook, ShopOrder } from '../core/book.js';
 import { orderReader } from '../../personalize/back/api.js';
+import { elsewhere } from '../../sync/back/api.js';
+import type { ShopBook, ShopOrder } from '../core/book.js';
 import { madeSoFar } from '../core/made_for.js';
 import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
@@ -50,6 +51,7 @@ export class Shop {
   change(next: ShopBook): LowStockItem[] {
     const { book, fresh } = noteLow(next);
     this.store.save(book);
+    elsewhere().changed();
     if (fresh.length > 0) this.reportLow(fresh);
     return fresh;
   }

@@ -31,8 +31,6 @@ draw(coin, sign('coin', 3));
 
 /** Not true of a shop that several computers share. */
 const here = h('span', sysText` Kept on this PC only.`);
-/** Sales of another computer are still missing here. */
-let isBehind = false;
 
 const layer = dialog({
   id: 'shopBox',
@@ -114,13 +112,6 @@ function banner(): Drawn {
         ? "Your shop book couldn't be read and no backup could either, so it starts empty. The damaged file was kept in the app's data folder."
         : "Your shop book couldn't be read, so the newest backup was opened. Check your last few changes.",
     );
-  if (isBehind)
-    return strip(
-      '',
-      'Not everything is here yet.',
-      'My shop changed on your other computer. Restart Pelmora to load the changes. ',
-      press('Restart Pelmora', () => plm.sync.restart(), 'small'),
-    );
   if (low.length === 0) return null;
   const named = low
     .slice(0, 4)
@@ -142,10 +133,8 @@ export async function open(tab?: ShopTab): Promise<void> {
   await reload();
 }
 
-function hearSync({ on: synced, restart }: SyncState): void {
+function hearSync({ on: synced }: SyncState): void {
   here.hidden = synced;
-  isBehind = restart;
-  own.redraw();
 }
 plm.sync.onStatus(hearSync);
 

@@ -106,7 +106,11 @@ export type Compare = (
   size: number,
 ) => Promise<Compared | null>;
 
-export function readContent({ store, data, places, platform }: Source): Content | null {
+/** `known`: the records of the same file, where they were found already. */
+export function readContent(
+  { store, data, places, platform }: Source,
+  known?: Records | null,
+): Content | null {
   const { file, backup, change, isNew } = kindOf(store);
   const opened = openText(join(data, file.name), SHORT_WAITS);
   if (opened.state === 'blocked') return null;
@@ -117,9 +121,7 @@ export function readContent({ store, data, places, platform }: Source): Content 
   if (!isRecord(raw)) return null;
   const content = toPortable(raw as Json, places, platform) as Fields;
   return {
-    items: itemsIn(store, content),
-    isNew: isNew(raw),
-    isGone: text === '',
+    ...(known ?? { items: itemsIn(store, content), isNew: isNew(raw), isGone: text === '' }),
     changed: (changes) => JSON.stringify(fromPortable(change(content, changes) as Json, places, platform)),
   };
 }
@@ -134,19 +136,26 @@ export function dataFiles(
     const store = file.sync!;
     const path = () => join(data(), file.name);
     const source = (): Source => ({ store, data: data(), places: places(), platform });
-    let seen = '';
+    let seen = { stamp: '', version: 0 };
     let last: Records | null = null;
+    /** The stamp changes with every write; without a file it is empty. */
+    const stat = () => {
+      const now = statSync(path(), { throwIfNoEntry: false });
+      return { size: now?.size ?? 0, stamp: now ? [now.ino, now.size, now.mtimeMs].join() : '' };
+    };
     return {
       store,
       path,
-      read: () => readContent(source()),
+      read() {
+        const { stamp } = stat();
+        return readContent(source(), stamp && stamp === seen.stamp ? last : null);
+      },
       itemsOf: (content) => itemsIn(store, fields(toPortable(content as Json, places(), platform))),
       async look(there, version) {
-        const now = statSync(path(), { throwIfNoEntry: false });
-        const state = now ? [version, now.ino, now.size, now.mtimeMs].join() : '';
-        if (state && state === seen) return last;
+        const { size, stamp } = stat();
+        if (stamp && stamp === seen.stamp && version === seen.version) return last;
         const marks = new Map([...there].map(([key, one]) => [key, one.marks]));
-        const found = await compare(source(), marks, now?.size ?? 0);
+        const found = await compare(source(), marks, size);
         last = found && {
           isNew: found.isNew,
           isGone: found.isGone,
@@ -157,7 +166,7 @@ export function dataFiles(
             ]),
           ),
         };
-        seen = found ? state : '';
+        seen = { stamp: found ? stamp : '', version };
         return last;
       },
     };

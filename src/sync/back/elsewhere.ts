@@ -1,10 +1,10 @@
 import type { Rec } from '../core/records.js';
 
-/** What this computer may ask of sync about the owner's others, while its own files can't be changed. */
+/** What My shop may ask of sync about the owner's other computers. */
 interface Elsewhere {
   /** The order as they last sent it; null where none has it, or nothing is synced. */
   order(id: string): Promise<Rec | null>;
-  /** Something changed that they should hear of at once. */
+  /** The shop book was saved: they should hear of it soon. */
   changed(): void;
 }
 

@@ -79,7 +79,7 @@ export async function exchangeData(
       const planned = compare(file, content, there);
       memory.note({ [file.store]: planned.agreed });
       if (planned.take.size > 0) {
-        const answer = tries <= TRIES ? await put(file, there, content.isNew) : 'busy';
+        const answer = tries <= TRIES ? await put(file, there) : 'busy';
         if (answer === 'applied' || answer === 'stale') continue;
         round.waiting.add(file.store);
       }
@@ -128,17 +128,13 @@ export async function exchangeData(
     return planned;
   }
 
-  function put(file: SyncedFile, there: Map<string, Item>, isNew: boolean): AskAnswer | Promise<AskAnswer> {
+  function put(file: SyncedFile, there: Map<string, Item>): AskAnswer | Promise<AskAnswer> {
     if (moment === 'quit') return 'busy';
-    // The page keeps the office in memory, and My shop's module its book.
-    if (moment === 'start' || file.store === 'uses') return apply(file, there);
-    // An empty book has nothing that could get lost: the owner has just brought over the office.
-    if (file.store === 'shop' && isNew) {
-      const answer = apply(file, there);
-      if (answer === 'applied') shop().reread();
-      return answer;
-    }
-    return file.store === 'office' ? askPage(() => apply(file, there)) : 'busy';
+    // The page keeps the office in memory.
+    if (moment === 'open' && file.store === 'office') return askPage(() => apply(file, there));
+    const answer = apply(file, there);
+    if (answer === 'applied' && file.store === 'shop') shop().reread();
+    return answer;
   }
 
   /** In one go: nobody may write the file between its reading and its replacement. */

@@ -219,7 +219,6 @@ test('a computer that joins while Pelmora runs has the shop at once', async () =
   expect((await state(open)).spools).toEqual([]);
   await pair(a, joining);
   expect((await state(open)).spools).toHaveLength(1);
-  expect(joining.sync.status().restart).toBe(false);
   good(await open.calls.stock_save('parts', { name: 'Magnet', qty: 1 }));
   expect(await state(openShop(joining.dir))).toMatchObject({ spools: [{}], parts: [{}] });
 });

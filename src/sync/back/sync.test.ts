@@ -219,11 +219,7 @@ test('stock used on both computers is counted once each, whatever gets lost on t
   await b.restart();
   use(a, 5);
   await a.sync.now();
-  // My shop's module keeps the book in memory: it changes at a start only.
-  expect(a.json('money.json').spools[0]!.grams).toBe(895);
-  expect(a.sync.status().restart).toBe(true);
-  await a.restart();
-  await b.restart();
+  await b.sync.now();
   for (const one of [a, b]) expect(one.json('money.json').spools[0]!.grams).toBe(865);
 });
 

@@ -79,7 +79,6 @@ export function createSync(options: SyncOptions) {
   let trouble = '';
   let damaged = false;
   let load = false;
-  let restart = false;
   let left = 0;
   let tooBig = 0;
   /** Every file that was there at the start of this run has been looked at. */
@@ -104,7 +103,7 @@ export function createSync(options: SyncOptions) {
     if (trouble) state = 'trouble';
     if (!current) state = on ? 'code' : 'off';
     const question = (last && session?.questions.open()) || null;
-    return { on, host: host(), last, state, trouble, damaged, load, restart, left, tooBig, question };
+    return { on, host: host(), last, state, trouble, damaged, load, left, tooBig, question };
   }
 
   function tell(): void {
@@ -120,7 +119,6 @@ export function createSync(options: SyncOptions) {
         if (!current) return;
         const data = await current.data(moment, signal);
         load = data.waiting.has('office');
-        restart = data.waiting.has('shop');
         ({ damaged } = data);
         trouble = data.tooNew || damaged ? new Trouble(damaged ? 'damaged' : 'newer').message : '';
         if (withFiles) {
@@ -173,7 +171,7 @@ export function createSync(options: SyncOptions) {
     stopper = new AbortController();
     cancelNext();
     damaged = false;
-    [trouble, load, restart, left, tooBig, failures] = ['', false, false, 0, 0, 0];
+    [trouble, load, left, tooBig, failures] = ['', false, 0, 0, 0];
   }
 
   function change(what: () => void): Result {

@@ -13,8 +13,6 @@ export interface SyncState {
   damaged: boolean;
   /** Changes to the office wait until the page can load them. */
   load: boolean;
-  /** Changes to My shop wait for a restart. */
-  restart: boolean;
   /** Files still to come or to go, and files too big to sync. */
   left: number;
   tooBig: number;

@@ -42,7 +42,6 @@ const mass = {
 const now = button('Sync now', () => void act(now, () => letIn('unless typing', () => plm.sync.now())));
 const show = button('Show sync code', () => void showCode());
 const load = button('Load changes now', () => void loadNow());
-const restart = button('Restart Pelmora', () => void plm.sync.restart());
 const code = h('p.sync-code.num', { hidden: true });
 
 $('#syncSet').append(
@@ -56,7 +55,7 @@ $('#syncSet').append(
   againRow,
   mass.there,
   mass.here,
-  h('div.row', now, load, restart, show),
+  h('div.row', now, load, show),
   code,
   codeRow,
 );
@@ -81,7 +80,6 @@ function draw(status: SyncState): void {
   now.hidden = show.hidden = !works;
   againRow.hidden = !status.damaged;
   load.hidden = !status.load;
-  restart.hidden = !status.restart;
   if (!works) code.hidden = true;
   for (const side of ['there', 'here'] as const) {
     mass[side].hidden = question?.side !== side;

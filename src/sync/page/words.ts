@@ -26,8 +26,6 @@ export function newsOf(status: SyncState, time: (ms: number) => string): { text:
     };
   if (state === 'trouble') return { text: status.trouble, bad: true };
   if (status.load) return { text: 'Changes from your other computer are waiting to be loaded.' };
-  if (status.restart)
-    return { text: 'My shop changed on your other computer. Restart Pelmora to load the changes.' };
   if (state === 'busy') return { text: left ? `Syncing. ${count(left, 'file')} to go.` : 'Syncing…' };
   const big = tooBig
     ? sysText` ${count(tooBig, 'file')} over 250 MB ${tooBig === 1 ? 'stays' : 'stay'} on this PC only.`

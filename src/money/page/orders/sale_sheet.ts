@@ -13,7 +13,7 @@ import { MOST_WORDS } from '../../core/orders.js';
 import { askAboutPrices, askAboutTwin, itemsOf, repriced, type SaleRow } from './sale_items.js';
 import { sendButton, sends } from '../sends.js';
 import { openSheet } from '../sheet.js';
-import { back, own, reload, shop } from '../state.js';
+import { back, orderOf, own, reload, shop } from '../state.js';
 import { toast } from '../toast.js';
 
 /** Where a new sale is kept until it is saved or left: it may have many items. */
@@ -44,6 +44,7 @@ export function openSale(order?: OrderView): void {
   /** Only what was typed is sent: a printer or an import may change the order meanwhile. */
   const typed: OrderForm = {};
   let changedItems = !order;
+  let seen = order;
   let said = '';
   let touched = false;
   const found = order ? {} : fields(kept(PLACE));
@@ -217,10 +218,21 @@ export function openSale(order?: OrderView): void {
     );
   }
 
+  /** What was typed over is no longer what the book holds. Who is told of it may save all the same. */
+  function isOvertaken(): boolean {
+    const [was, now] = [seen, orderOf(order?.id ?? null)];
+    seen = now ?? undefined;
+    const keys = [...Object.keys(typed), ...(changedItems ? ['items'] : [])];
+    const held = (one: object) => JSON.stringify(keys.map((key) => Reflect.get(one, key) as unknown));
+    return Boolean(was && now) && held(was!) !== held(now!);
+  }
+
   async function save(): Promise<void> {
     const items = itemsOf(rows, products);
     said = items.length === 0 ? 'Add at least one item.' : '';
     if (!said && !(await askAboutPrices(items))) said = 'Type the price paid, then save.';
+    if (!said && isOvertaken())
+      said = 'This was changed meanwhile. Save again to keep what you typed, or close this to see the order.';
     if (said) return show();
     const numbered = typed.ref !== undefined || typed.source !== undefined;
     if (numbered && !(await askAboutTwin({ source: order?.source, ref: order?.ref, ...typed }, order?.id)))
