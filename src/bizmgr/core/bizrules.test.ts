@@ -314,6 +314,9 @@ test('trend notes are cut at sentences', () => {
   expect(rules.trendShort('Mugs sell well. Mugs sell well! Planters are up [2].')).toBe(
     'Mugs sell well. Planters are up.',
   );
+  expect(rules.trendShort('Top: 1. Owls for $12.50 on Etsy. 2. Foxes! 3. Bees? 4. Ants.')).toBe(
+    'Top: 1. Owls for $12.50 on Etsy. 2. Foxes! 3. Bees?',
+  );
   expect(rules.trendShort(`${'word '.repeat(80)}end.`)).toMatch(/^(?:word ){55}word…$/);
   expect(rules.trendShort(`${'a'.repeat(200)}. ${'b'.repeat(200)}.`)).toBe(`${'a'.repeat(200)}.`);
   expect(rules.trendQuestions({})[0]).not.toContain('for a shop');

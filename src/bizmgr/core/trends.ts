@@ -1,6 +1,6 @@
 import { withoutCites } from '../../research/core/brief.js';
 import { productsIn } from '../../research/core/wants.js';
-import { arr, txt } from './values.js';
+import { txt } from './values.js';
 
 /** What Live Research is asked for the morning plan. */
 export function trendQuestions(
@@ -15,11 +15,14 @@ export function trendQuestions(
   ];
 }
 
+/** "$12.50" and "1. Dragons" go on after their point. */
+const SENTENCE_END = /(?<=[.!?])(?<!(?:^|[\s(])\d{1,2}\.)\s+/;
+
 /** The first few sentences of a web answer, each once, cut at a sentence or a word. */
 export function trendShort(value: unknown, max = 280, sentences = 3): string {
   const text = txt(withoutCites(String(value ?? '')), 4000);
   const kept = new Map<string, string>();
-  for (const sentence of arr(text.match(/[^.!?]+[.!?]*/g)) as string[]) {
+  for (const sentence of text.split(SENTENCE_END)) {
     const key = sentence
       .toLowerCase()
       .replace(/[^\p{L}\p{N}]+/gu, ' ')
@@ -27,10 +30,16 @@ export function trendShort(value: unknown, max = 280, sentences = 3): string {
     if (key && !kept.has(key)) kept.set(key, sentence.trim());
     if (kept.size >= sentences) break;
   }
-  const short = [...kept.values()].join(' ');
-  if (short.length <= max) return short;
-  const start = short.slice(0, max);
-  const end = Math.max(...['. ', '! ', '? '].map((mark) => start.lastIndexOf(mark)));
-  if (end > max / 2) return start.slice(0, end + 1);
+  return shortened([...kept.values()].join(' '), max);
+}
+
+/** At most so many characters, up to the end of a sentence or else of a word. */
+export function shortened(text: string, max: number): string {
+  if (text.length <= max) return text;
+  const whole = text.split(SENTENCE_END);
+  while (whole.join(' ').length > max) whole.pop();
+  const short = whole.join(' ');
+  if (short.length > max / 2) return short;
+  const start = text.slice(0, max);
   return `${start.slice(0, Math.max(1, start.lastIndexOf(' '))).replace(/[\s,;:.\-–]+$/, '')}…`;
 }

@@ -220,6 +220,11 @@ describe('a listing from the AI', () => {
       { low: 10, high: 20, currency: 'USD' },
     ],
     [{ low: '12-15' }, { low: 1215, high: 1215 }],
+    [{ low: '12,50 €', high: '1.250', currency: 'EUR' }, null],
+    [
+      { low: '1.250,00', high: '2.400' },
+      { low: 1250, high: 2400 },
+    ],
     [{ low: 1, high: 500 }, null],
     [{ low: 0.001 }, null],
     [[1], null],
@@ -249,8 +254,12 @@ describe('a listing from the AI', () => {
     ['Sellers ask 14 to 25 US dollars.', 'USD', [14, 25]],
     ['|Shop|Price (USD)|\n|-|-:|\n|A|14.50|\n|B|16 - 30|', 'USD', [14.5, 30]],
     ['Price (USD): 15 to 20', 'USD', [15, 20]],
+    ['Prices in US dollars:\n- Low: 14\n- High: 25', 'USD', [14, 25]],
+    ['||Low|High|\n|-|-|-|\n|Price (USD)|14|25|', 'USD', [14, 25]],
+    ['Anbieter verlangen 14,50 bis 1.250 €.', 'EUR', [14.5, 40]],
     ['From $60 on.', 'USD', null],
     ['30 mm tall, 4.8 stars, €20', 'USD', null],
+    ['From 15 to 20 cm', 'USD', null],
   ])('of an estimate of 12 to 40, %j bears out %s %j', (notes, currency, range) => {
     const { price } = parse({ price: { low: 12, high: 40, currency } }, { notes }).listing;
     expect(price && [price.low, price.high]).toEqual(range);

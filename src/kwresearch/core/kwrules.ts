@@ -20,6 +20,7 @@ export {
   listingPrompt,
   listingText,
   parseListing,
+  priceRange,
   type Listing,
   type PriceEstimate,
 } from './listing.js';

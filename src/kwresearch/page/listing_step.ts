@@ -9,6 +9,7 @@ import {
   checkTitle,
   len,
   listingText,
+  priceRange,
   rule,
   type Listing,
   type PriceEstimate,
@@ -226,12 +227,13 @@ function aside(listing: Listing): Drawn {
   );
 }
 
-function price({ low, high, currency, basis }: PriceEstimate): Drawn {
+function price(estimate: PriceEstimate): Drawn {
+  const { currency, basis } = estimate;
   const why = basis && `${basis}${/[.!?]$/.test(basis) ? '' : '.'} `;
   return el(
     'div.card.warn',
     el('span.tag', 'Estimate'),
-    el('h3', `Price estimate: ${amount(low, currency)} to ${amount(high, currency)}`),
+    el('h3', `Price estimate: ${priceRange(estimate, (value) => amount(value, currency))}`),
     el(
       'p.hint',
       `${why}From the web research below, not from ${rule(ST.place).name}'s own data. Set your price from your costs first (material, print time, packaging, fees).`,
