@@ -1,9 +1,9 @@
 import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
 import { fields, list, text } from '../../base/core/read.js';
-import { shop, shopOpen } from '../../money/back/api.js';
+import { shop, shopOpen, type DayRange } from '../../money/back/api.js';
 import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
-import { wantedIn, type OrderSummary } from '../../money/core/orders.js';
+import { COLUMNS, STEPS, wantedIn, type OrderSummary } from '../../money/core/orders.js';
 import { madeOf } from '../../money/core/made_for.js';
 import type { ManagerCalls } from '../core/channels.js';
 import { namesBuyer, withoutBuyers } from '../core/buyer_names.js';
@@ -15,6 +15,7 @@ import {
   productName,
   type StockLine,
   type TodayOrder,
+  type WeekNumbers,
 } from '../core/shop_data.js';
 import { dayKey } from '../../base/core/dates.js';
 import { bestSellers, type ShopMonth } from '../core/shop_facts.js';
@@ -86,19 +87,30 @@ export function register(ctx: Context): void {
     };
   }
 
-  /** This month and the one before, by product. */
-  function month(now = new Date()): ShopMonth | null {
-    const first = (back: number) => new Date(now.getFullYear(), now.getMonth() - back, 1);
-    const end = new Date(now.getFullYear(), now.getMonth(), 0);
-    const buyers = shop()
+  const buyers = () =>
+    shop()
       .orders.list()
       .map(({ buyer }) => buyer);
-    const named = (name: string) => productName(withoutBuyers(name, buyers)) || 'a product';
-    const numbers = (from: Date, to: Date) => {
-      const all = normSummary(shop().summary({ from: dayKey(from), to: dayKey(to) }));
-      return all && { ...all, items: all.items.map((item) => ({ ...item, name: named(item.name) })) };
-    };
-    const [thisMonth, before] = [numbers(first(0), now), numbers(first(1), end)];
+
+  /** A product as it may be told of: one may be called "Sign for Zoe Quill". */
+  const namer = () => {
+    const all = buyers();
+    return (name: string) => productName(withoutBuyers(name, all)) || 'a product';
+  };
+
+  function numbers(range: DayRange): WeekNumbers | null {
+    const all = normSummary(shop().summary(range));
+    const named = namer();
+    return all && { ...all, items: all.items.map((item) => ({ ...item, name: named(item.name) })) };
+  }
+
+  /** This month and the one before, by product. */
+  function month(now = new Date()): ShopMonth | null {
+    const first = (back: number) => dayKey(new Date(now.getFullYear(), now.getMonth() - back, 1));
+    const end = dayKey(new Date(now.getFullYear(), now.getMonth(), 0));
+    const named = namer();
+    const thisMonth = numbers({ from: first(0), to: dayKey(now) });
+    const before = numbers({ from: first(1), to: end });
     if (!thisMonth || !before) return null;
     const each = Object.fromEntries(
       shop()
@@ -107,14 +119,18 @@ export function register(ctx: Context): void {
         .map(({ name, hours, grams }) => [named(name), `${hours} h and ${grams} g each`]),
     );
     const name = now.toLocaleDateString('en-US', { month: 'short' });
-    return { days: `${name} 1 to ${now.getDate()}`, now: thisMonth, before, each };
+    const underWay = COLUMNS.filter((step) => step !== 'new' && step !== 'shipped').flatMap((step) => {
+      const { length } = shop().orders.list({ status: step });
+      return length > 0 ? [`${length} ${STEPS[step].word.toLowerCase()}`] : [];
+    });
+    return { days: `${name} 1 to ${now.getDate()}`, now: thisMonth, before, each, underWay };
   }
 
   function week(): ReturnType<Handlers<ManagerCalls>['week']> {
     const range = lastWeek(new Date());
     if (!shopOpen()) return { ok: true, money: false, range, summary: null };
     try {
-      const summary = normSummary(shop().summary(range));
+      const summary = numbers(range);
       if (summary) return { ok: true, money: true, range, summary };
       return { ok: true, money: true, range, summary: null, warn: 'My shop had no numbers for this week.' };
     } catch (error) {
@@ -168,6 +184,10 @@ export function register(ctx: Context): void {
     week,
     ordermade: orderMade,
     madefile: madeFile,
+    unnamed: (asked) => ({
+      ok: true,
+      text: shopOpen() ? withoutBuyers(text(asked), buyers(), 'a buyer') : text(asked),
+    }),
     named(texts) {
       const buyers = shopOpen() ? newOrders().map(({ buyer }) => buyer) : [];
       return { ok: true, named: list(texts).map((one) => namesBuyer(text(one), buyers)) };

@@ -23,6 +23,9 @@ const wordsOf = (text: string): Word[] =>
     to: index + word.length,
   }));
 
+/** "dragon_lover" and "vase.queen" are no first names: only the whole of it is a buyer. */
+const isAlias = (buyer: string): boolean => /[_\d@]|[^\s.]{2}\.\S/.test(buyer);
+
 /** Where the whole name stands, however its words are joined: "Li Wu", "LiWu", "Li-Wu's". */
 function wholeNames(words: readonly Word[], name: string): [from: number, to: number][] {
   const found: [number, number][] = [];
@@ -30,7 +33,9 @@ function wholeNames(words: readonly Word[], name: string): [from: number, to: nu
     let run = '';
     for (let j = i; j < words.length && run.length < name.length; j++) {
       run += words[j]!.plain;
-      if (run === name || run === `${name}s`) found.push([from, words[j]!.to]);
+      // As `plain` reads "Zoe Quill", whose "oe" ends no word then.
+      const read = plain(run);
+      if (read === name || read === `${name}s`) found.push([from, words[j]!.to]);
     }
   }
   return found;
@@ -41,7 +46,7 @@ export function withoutNames(text: string, names: readonly string[]): string {
   const words = wordsOf(text);
   const out = names.flatMap((name) => {
     const parts = wordsOf(name).flatMap((part) => [part.plain, ...part.text.split(/['’ʼ`´]/).map(plain)]);
-    const long = new Set(parts.filter((part) => part.length >= 3));
+    const long = new Set(isAlias(name) ? [] : parts.filter((part) => part.length >= 3));
     const [first, ...others] = wordsOf(name).map((part) => part.plain);
     // "Wu, Li" too.
     const orders = others.length > 0 ? [plain(name), [...others, first].join('')] : [];
@@ -55,13 +60,13 @@ export function withoutNames(text: string, names: readonly string[]): string {
 }
 
 /** The text without its buyers: whole names in any letters, and first names with a capital letter that aren't words. */
-export function withoutBuyers(text: string, buyers: readonly string[]): string {
+export function withoutBuyers(text: string, buyers: readonly string[], instead = ''): string {
   const words = wordsOf(text);
   const out = [...new Set(buyers)].flatMap((buyer): [number, number][] => {
     const [first, ...others] = wordsOf(buyer);
     if (!first) return [];
     const whole = others.length > 0 ? wholeNames(words, plain(buyer)) : [];
-    const isName = first.plain.length >= 3 && !NAMES_THAT_ARE_WORDS.has(first.plain);
+    const isName = first.plain.length >= 3 && !isAlias(buyer) && !NAMES_THAT_ARE_WORDS.has(first.plain);
     const single = words.filter(
       ({ text, plain }) =>
         isName && /^\p{Lu}/u.test(text) && (plain === first.plain || plain === `${first.plain}s`),
@@ -69,8 +74,11 @@ export function withoutBuyers(text: string, buyers: readonly string[]): string {
     return [...whole, ...single.map(({ from, to }): [number, number] => [from, to])];
   });
   return out
-    .sort(([a], [b]) => b - a)
-    .reduce((left, [from, to]) => `${left.slice(0, from)}${' '.repeat(to - from)}${left.slice(to)}`, text)
+    .reduce(
+      (left, [from, to]) => `${left.slice(0, from)}${'\0'.repeat(to - from)}${left.slice(to)}`,
+      text.replaceAll('\0', ' '),
+    )
+    .replace(/\0+/g, instead)
     .replace(/ {2,}/g, ' ');
 }
 
@@ -84,7 +92,7 @@ export function namesBuyer(text: string, buyers: readonly string[]): boolean {
     const [first, ...others] = wordsOf(buyer);
     if (!first) return false;
     if (others.length > 0 && wholeNames(words, plain(buyer)).length > 0) return true;
-    return first.plain.length >= 3 && capitals.has(first.plain);
+    return first.plain.length >= 3 && !isAlias(buyer) && capitals.has(first.plain);
   });
 }
 

@@ -49,6 +49,8 @@ export interface ManagerCalls {
     madeFor?: MadeFor;
     note?: string;
   }>;
+  /** What the owner typed, as an AI may read it: buyers stay unnamed. */
+  unnamed(text: string): Result<{ text: string }>;
   /** Which of the texts name a buyer of a new order. Words that are common in the shop come in small letters. */
   named(texts: string[]): Result<{ named: boolean[] }>;
 }

@@ -1,11 +1,14 @@
 import { objectIn, own } from '../../base/core/ai_json.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { cut } from '../../kwresearch/core/kwrules.js';
+import { plainText } from '../../office/core/md.js';
+import { stem, wordsOf } from '../../parts/core/search.js';
 import { safeReader } from './ad_safe.js';
 import { HELPERS, isHelper, isType, TYPES, type HelperKey, type TypeKey } from './jobs.js';
 import { LIM } from './limits.js';
 import { productName, type StockLine } from './shop_data.js';
 import { leftOf } from './shop_facts.js';
+import { shortened } from './trends.js';
 import { arr, plural, txt } from './values.js';
 
 /** The morning plan: what the AI is asked, what is kept of its answer, and the plan made without it. */
@@ -144,13 +147,21 @@ export function extract(
     : { ok: false, error: `The AI didn't send a ${what} Pelmora could read.` };
 }
 
-/** `isCut`: suggestions were left out that the summary may speak of. */
+/** What the owner reads as the answer to a question: no ad, so "Make 5 a day" may stay. */
+const told = (value: unknown): string =>
+  typeof value === 'string' ? shortened(txt(plainText(value), LIM.summary * 5), LIM.summary) : '';
+
+/** `isAnswer`: the owner has asked something. `isCut`: suggestions were left out that the summary may speak of. */
 export function parsePlan(
   answer: unknown,
-  opts: { types?: readonly string[]; designs?: ReadonlySet<string>; max?: number } = {},
+  opts: { types?: readonly string[]; designs?: ReadonlySet<string>; max?: number; isAnswer?: boolean } = {},
 ): { ok: true; plan: Plan; fixes: string[]; isCut: boolean } | { ok: false; error: string } {
   const raw = extract(answer);
-  if (!raw.ok) return raw;
+  if (!raw.ok) {
+    // A question may well be answered in plain words.
+    const summary = opts.isAnswer && !/[{}]/.test(String(answer)) ? told(answer) : '';
+    return summary ? { ok: true, plan: { summary, jobs: [] }, fixes: [], isCut: false } : raw;
+  }
   const types = allowed(opts.types);
   const max = jobsLeft(opts.max);
   const safe = safeReader();
@@ -160,7 +171,8 @@ export function parsePlan(
   let dropped = 0;
   let isFull = false;
 
-  const summary = safe.read(own(raw.value, 'summary'), LIM.summary);
+  const said = own(raw.value, 'summary');
+  const summary = opts.isAnswer ? told(said) : safe.read(said, LIM.summary);
   for (const entry of arr(own(raw.value, 'jobs')).slice(0, LIM.rawJobs)) {
     const job = isRecord(entry) ? readJob(entry) : null;
     const key = job && jobKey(job);
@@ -290,6 +302,10 @@ export function withOrders(jobs: readonly PlanJob[], orderRows: readonly CodeRow
   return numbered([...orderFiles(orderRows), ...jobs].slice(0, jobsLeft(max)));
 }
 
-/** By which a later plan knows a job again. */
-export const jobKey = ({ type, product, task }: Pick<PlanJob, 'type' | 'product' | 'task'>): string =>
-  `${type}|${(product || task || '').toLowerCase()}`;
+const SAYS_NOTHING = /^(?:an?|the|3d|printed)$/;
+
+/** By which a later plan knows a job again: "Wave vases" are the "3D printed wave vase". */
+export function jobKey({ type, product, task }: Pick<PlanJob, 'type' | 'product' | 'task'>): string {
+  const words = wordsOf(product || task || '').filter((word) => !SAYS_NOTHING.test(word));
+  return `${type}|${words.map(stem).join(' ')}`;
+}

@@ -21,6 +21,8 @@ export interface PlannedJob extends PlanJob {
 /** What an Inbox item of the kind "biz" holds for a morning plan. */
 export interface BizPlan {
   type: 'plan';
+  /** It answers a question of the owner's, and tells nothing else of the day. */
+  isAnswer?: true;
   summary: string;
   jobs: PlannedJob[];
   /** My shop was there. */
@@ -50,12 +52,9 @@ export const leftText = ({ left, unit }: StockLine): string =>
 
 /** For copies, searches and the phone. */
 export function planText(task: string, plan: BizPlan): string {
-  const { orders, low, jobs } = plan;
+  const { orders, low, jobs, isAnswer } = plan;
   const ready = orders.ready ? ` (${orders.ready} with a personalization code ready to make)` : '';
-  return [
-    task,
-    '',
-    plan.summary,
+  const shop = [
     '',
     plan.money
       ? `New orders: ${orders.n}${ready}`
@@ -64,9 +63,14 @@ export function planText(task: string, plan: BizPlan): string {
       ? [`Low stock: ${low.map((line) => `${line.name} (${leftText(line) || '? left'})`).join(', ')}`]
       : []),
     ...(plan.trend ? ['', "What's trending (from the web):", plan.trend.text] : []),
+  ];
+  return [
+    task,
     '',
-    "Today's jobs:",
+    plan.summary,
+    ...(isAnswer ? [] : shop),
+    ...(isAnswer && !jobs.length ? [] : ['', isAnswer ? 'What I can do:' : "Today's jobs:"]),
     ...jobs.map(({ title, why }, i) => `${i + 1}. ${title}${why ? ` - ${why}` : ''}`),
-    ...(jobs.length ? [] : ['- Nothing urgent today.']),
+    ...(isAnswer || jobs.length ? [] : ['- Nothing urgent today.']),
   ].join('\n');
 }

@@ -14,6 +14,8 @@ export interface Done {
   job?: string;
   /** A teammate's plain task, noted when it was handed on. Should it fail, the Inbox says so under this task. */
   task?: string;
+  /** The owner had it done elsewhere: it needn't be suggested, but is no work of the manager's. */
+  elsewhere?: true;
 }
 
 /** The Business Manager's own record in the office. */

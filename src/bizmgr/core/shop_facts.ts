@@ -11,6 +11,8 @@ export interface ShopMonth {
   before: WeekNumbers;
   /** What one piece takes, by product name: "6 h, 140 g". */
   each: Record<string, string>;
+  /** "3 file ready", "2 printing". */
+  underWay: string[];
 }
 
 /** What sold this month, or last month while there is nothing yet; the best first. */
@@ -29,7 +31,7 @@ export const leftOf = ({ left, unit }: StockLine): string =>
   `${left ?? '?'}${unit && unit !== 'pcs' ? ` ${unit}` : ''} left`;
 
 /** The sales of My shop as an AI gets them, for questions about the shop and for the jobs of teammates. */
-export function shopFacts({ days, now, before, each }: ShopMonth): string {
+export function shopFacts({ days, now, before, each, underWay }: ShopMonth): string {
   const sum = ({ totals }: WeekNumbers) =>
     `${plural(totals.orders ?? 0, 'order')}, ${usd(totals.revenue)} sales, ${usd(totals.profit)} profit`;
   const earlier = new Map(before.items.map((item) => [item.name, item.sold ?? 0]));
@@ -47,5 +49,6 @@ export function shopFacts({ days, now, before, each }: ShopMonth): string {
   return [
     `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. Profit is before postage.`,
     ...lines,
+    ...(underWay.length > 0 ? [`Older orders still here: ${underWay.join(', ')}.`] : []),
   ].join('\n');
 }

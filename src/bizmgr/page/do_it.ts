@@ -68,8 +68,19 @@ export function validJob(m: Manager, job: PlannedJob | undefined): job is Planne
   );
 }
 
-export function isRunning(m: Manager, plan: string, job: string): boolean {
-  return m.underWay((work) => work.planUid === plan && work.jobRef === job);
+/** How a job stands now. It may be done from another plan, a product's card or the keyword research. */
+export function standing(
+  m: Manager,
+  job: PlannedJob,
+  plan: InboxItem | undefined,
+): 'open' | 'running' | 'sent' | 'done' {
+  if (job.state === 'sent' || job.state === 'done') return job.state;
+  if (!plan) return 'open';
+  const key = jobKey(job);
+  if (m.underWay((work) => (work.planUid === plan.uid && work.jobRef === job.id) || work.log?.job === key))
+    return 'running';
+  const since = m.doneSince(30).find((done) => done.at > plan.at && done.job === key);
+  return !since ? 'open' : since.task ? 'sent' : 'done';
 }
 
 /** What a teammate has to know of My shop. The teammate's own prompt says the rest. */
@@ -104,8 +115,7 @@ export async function doIt(
     say(why);
     return false;
   };
-  const open = (one: PlannedJob) =>
-    one.state !== 'sent' && one.state !== 'done' && !(plan && isRunning(m, plan.uid, one.id));
+  const open = (one: PlannedJob) => standing(m, one, plan) === 'open';
   if (!validJob(m, job)) return refuse("That job can't be run. Make a new plan.");
   if (!open(job) || starting.has(job)) return false;
   if (!m.isOn) return refuse('Turn on the Business Manager first.');

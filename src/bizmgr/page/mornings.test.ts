@@ -82,6 +82,8 @@ const plans = () => S.inbox.filter((item) => planOf(item));
 test('two weeks of mornings: one plan a day, whatever the AI says, and nothing twice', async () => {
   S.settings.biz.type = 'ecommerce';
   await refreshKeys();
+  // Made of the order, as "New product from this item" does.
+  await shop.calls.product_save({ name: 'Sign for Zoe Quill' });
   await shop.calls.order_save({
     buyer: 'Zoe Quill',
     note: '12 Elm Street, zoe@mail.example',
@@ -126,6 +128,10 @@ test('two weeks of mornings: one plan a day, whatever the AI says, and nothing t
   expect(S.inbox.filter(({ task }) => task.startsWith('Video script'))).toHaveLength(1);
   expect(S.inbox.filter(({ task }) => task.startsWith('Weekly report'))).toHaveLength(2);
   expect(asked.join()).not.toMatch(/Zoe|Quill|Elm Street|mail\.example/);
+  // An agent gets the report along with a question about it.
+  const report = S.inbox.find(({ task }) => task.startsWith('Weekly report'))!.text;
+  expect(report).toContain('Sign for');
+  expect(report).not.toMatch(/Zoe|Quill/);
 });
 
 test('what failed is suggested again, also when a teammate had it', async () => {
@@ -147,6 +153,44 @@ test('what failed is suggested again, also when a teammate had it', async () => 
       await vi.advanceTimersByTimeAsync(2000);
     }
   }
+});
+
+test('a question is answered, or fails: the shop’s numbers are no answer', async () => {
+  const ask = async (task: string, said: object) => {
+    answer = () => said;
+    seated();
+    m.office.assign('18', task);
+    await vi.advanceTimersByTimeAsync(2000);
+    return S.inbox[0]!;
+  };
+  const before = asked.length;
+  const summary = 'Make 5 a day: Zoe waits.';
+  expect(planOf(await ask("Is Zoe Quill's sign late?", says(JSON.stringify({ summary }))))).toMatchObject({
+    summary,
+    jobs: [],
+  });
+  expect(asked[before]).toContain('Is a buyer sign late?');
+  expect(planOf(await ask('What sells best?', says('The **wave vase**.')))!.summary).toBe('The wave vase.');
+  expect(await ask('What sells best?', { ok: false, error: 'Overloaded.', inTok: 9000 })).toMatchObject({
+    error: true,
+    text: 'Overloaded.',
+    cost: expect.closeTo(0.018),
+  });
+});
+
+test('what was done from one plan is not offered again by an older one', async () => {
+  const jobs = [{ type: 'marketing', title: 'Film it', why: '', product: '3D printed owls' }];
+  answer = () => says(JSON.stringify({ summary: 'Film.', jobs }));
+  await morning(new Date(2026, 11, 24, 8, 0, 20).getTime());
+  jobs[0]!.product = 'owl';
+  await morning(new Date(2026, 11, 25, 8, 0, 20).getTime());
+  const [today, old] = plans();
+  answer = () => says('{"hook":"Look!","caption":"Nice"}');
+  seated();
+  expect(await doIt(m, planOf(today)!.jobs[0], today)).toBe(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  seated();
+  expect(await doIt(m, planOf(old)!.jobs[0], old)).toBe(false);
 });
 
 test('plans that two computers made are one again, and it does not run twice a day', () => {

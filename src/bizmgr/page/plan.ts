@@ -8,6 +8,7 @@ import { designsFor } from '../../parts/core/search.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
 import type { ResearchCalls } from '../../research/core/channels.js';
+import { questionsOf } from '../../research/core/wants.js';
 import { NAMES_THAT_ARE_WORDS } from '../core/buyer_names.js';
 import { capLeft, typesFor } from '../core/jobs.js';
 import {
@@ -31,6 +32,10 @@ import { back, type Manager } from './manager.js';
 /** What the owner asks is about new products: worth a look at the web and into the Library. */
 const ASKS_TRENDS =
   /\b(?:new|ideas?|trend\w*|season\w*|spring|summer|fall|autumn|winter|holidays?|christmas|easter|valentine\w*|halloween|gifts?|fair|market|competitors?)\b/i;
+/** Only others know this. */
+const ASKS_OTHERS = /\b(?:charge|going rate|suppliers?|online|on the web|look\w* up)\b/i;
+/** The answer may be the print files of new orders. */
+const ASKS_ORDERS = /\b(?:orders?|today|plan|print files?|to do)\b/i;
 const MOST_CODES = 40;
 const MOST_DESIGNS = 10;
 const MOST_NOTES = 5;
@@ -66,11 +71,14 @@ interface Trend {
   sources: ResearchSource[];
 }
 
-/** The morning plan, or one for what the owner asked. It comes in any case: without the AI from the shop's numbers. */
+/**
+ * The morning plan comes in any case: without the AI from the shop's numbers. What the owner asks is answered, or fails:
+ * those numbers are no answer to it.
+ */
 export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const { office } = m;
   const jobId = job.aiId!;
-  const request = job.biz === 'plan' ? '' : job.task.slice(0, 1500);
+  const typed = job.biz === 'plan' ? '' : job.task.slice(0, 1500);
   const notes: string[] = [];
   let cost = 0;
 
@@ -78,7 +86,13 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const { orders, count, lowStock, money, sales } = today.ok
     ? today
     : { orders: [], count: 0, lowStock: [], money: false, sales: undefined };
-  const { rows, unread } = m.prints ? await decodeOrders(orders) : { rows: [], unread: 0 };
+  const unnamed = typed && (await attempt(back.unnamed(typed)));
+  if (unnamed && !unnamed.ok) return { error: unnamed.error! };
+  const request = unnamed && unnamed.text;
+  const { rows, unread } =
+    m.prints && (!request || ASKS_ORDERS.test(request))
+      ? await decodeOrders(orders)
+      : { rows: [], unread: 0 };
   if (unread > 0)
     notes.push(
       `${unread === 1 ? '1 order has' : `${unread} orders have`} a personalization code that can't be used. Open My shop to see why.`,
@@ -88,8 +102,10 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
 
   let trend: Trend | null = null;
   const rsOff = !m.looksUp;
-  if (!rsOff && (!request || ASKS_TRENDS.test(request))) {
-    const questions = trendQuestions(office.S.settings.biz, m.prints, bestSellers(sales));
+  if (!rsOff && (!request || ASKS_TRENDS.test(request) || ASKS_OTHERS.test(request))) {
+    const questions = request
+      ? questionsOf({ task: request, files: [] })
+      : trendQuestions(office.S.settings.biz, m.prints, bestSellers(sales));
     const asked = { questions, ...m.lookupFor(id, jobId) };
     const call = () => calls<ResearchCalls>('research').lookup(asked);
     const found = await neighbours.research!.pays(call, id, jobId);
@@ -131,6 +147,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const answer = await askAgent(office, id, { jobId, rules, task: prompt.task });
   cost += answer.cost;
   if (!answer.ok && answer.stopped) return { stopped: true };
+  if (!answer.ok && request) return { error: answer.error!, cost };
 
   const own = localPlan({ lowStock, orders: count });
   let plan: Plan | null = null;
@@ -139,13 +156,13 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   if (!answer.ok) notes.push(`${answer.error} ${OWN_PLAN}`);
   else {
     const ids = new Set(designs.map((design) => design.id));
-    const read = parsePlan(answer.text, { types, designs: ids, max: left });
+    const read = parsePlan(answer.text, { types, designs: ids, max: left, isAnswer: request !== '' });
+    if (!read.ok && request) return { error: read.error, cost };
     if (!read.ok) notes.push(`${read.error} ${OWN_PLAN}`);
     else {
       const [summaryNames, ...jobNames] = await namesBuyers(m, read.plan, prompt.system, designs);
       plan = { ...read.plan, jobs: read.plan.jobs.filter((_, i) => !jobNames[i]) };
-      // An answer to the owner's question stands by itself.
-      isCut = summaryNames === true || (!request && (jobNames.includes(true) || read.isCut));
+      isCut = summaryNames === true || jobNames.includes(true) || read.isCut;
       notes.push(...read.fixes, ...(jobNames.includes(true) ? [NAMED] : []));
     }
   }
@@ -158,11 +175,13 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const fresh = request ? wanted : wanted.filter((one) => !isKnown(one));
   isCut ||= fresh.length < wanted.length;
   const jobs = withOrders(fresh, rows, left);
-  const summary = plan && !isCut ? plan.summary : own.summary;
+  // An answer to the owner's question stands by itself.
+  const summary = plan && (request || !isCut) ? plan.summary : own.summary;
   if (today.ok && today.warn) notes.push(today.warn);
 
   const biz: BizPlan = {
     type: 'plan',
+    ...(request && { isAnswer: true }),
     summary,
     jobs: jobs.map((one) => ({ ...one, state: 'todo' })),
     money,
@@ -172,7 +191,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     rsOff,
     notes: notes.slice(0, MOST_NOTES),
   };
-  const task = request ? `Plan: ${request}` : 'Morning plan';
+  const task = typed ? `Plan: ${typed}` : 'Morning plan';
   return {
     items: [
       m.result(id, task, {

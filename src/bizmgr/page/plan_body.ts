@@ -6,29 +6,30 @@ import { neighbours } from '../../office/page/api.js';
 import { capLeft, isType, TYPES } from '../core/jobs.js';
 import { trendShort } from '../core/trends.js';
 import { leftText, type BizPlan, type PlannedJob } from '../core/plan_item.js';
-import { askedAgent, doIt, isRunning } from './do_it.js';
+import { askedAgent, doIt, standing } from './do_it.js';
 import type { Manager } from './manager.js';
 
 /** A morning plan in the Inbox: what today is about, the shop in three tiles, and the jobs. */
 export function planBody(m: Manager, item: InboxItem, plan: BizPlan): Drawn {
   const { cap, left } = capLeft(m.settings);
   const jobs = plan.jobs.filter((job) => isType(job?.type));
-  const next = jobs.find((job) => isOpen(m, item, job));
+  const next = jobs.find((job) => standing(m, job, item) === 'open');
   return el(
     'div.plan',
     plan.summary && el('p.plan-summary', plan.summary),
-    tiles(plan),
-    el(
-      'div',
-      el('h3', "Today's jobs"),
-      el('p.hint', `${left} of ${cap} left today · nothing is posted until you do it yourself`),
-    ),
+    plan.isAnswer ? plan.trend && markup(neighbours.research?.chipsHtml(plan.trend)) : tiles(plan),
+    (jobs.length > 0 || !plan.isAnswer) &&
+      el(
+        'div',
+        el('h3', plan.isAnswer ? 'What I can do' : "Today's jobs"),
+        el('p.hint', `${left} of ${cap} left today · nothing is posted until you do it yourself`),
+      ),
     jobs.length > 0
       ? el(
           'ul.plan-jobs',
           jobs.map((job) => row(m, item, job, job === next)),
         )
-      : el('p', 'Nothing urgent today.'),
+      : !plan.isAnswer && el('p', 'Nothing urgent today.'),
     plan.notes.length > 0 &&
       el(
         'ul.plan-notes.hint',
@@ -80,43 +81,42 @@ function tiles({ money, orders, low, trend, rsOff }: BizPlan): Drawn {
   );
 }
 
-function isOpen(m: Manager, item: InboxItem, job: PlannedJob): boolean {
-  return job.state !== 'sent' && job.state !== 'done' && !isRunning(m, item.uid, job.id);
-}
-
 function row(m: Manager, item: InboxItem, job: PlannedJob, isNext: boolean): Drawn {
   const free = job.type === 'order_file';
   const price = free ? 'free' : (m.estimateFor(job.type)?.text ?? '').replace(/^about /, '~');
+  const now = standing(m, job, item);
   return el(
     'li',
-    { key: job.id, class: job.state === 'done' ? 'done' : '' },
+    { key: job.id, class: now === 'done' ? 'done' : '' },
     el(
       'div.grow',
       el('p.plan-kind', el('b', TYPES[job.type].label), ' ', el('span', price)),
       el('p.plan-title', job.title),
       job.why && el('p.plan-why', job.why),
       job.type === 'ask_agent' && job.task && el('p.plan-why', `Asks ${askedAgent(m, job)}: "${job.task}"`),
-      job.state === 'error' && job.error && el('p.message.bad', job.error),
+      now === 'open' && job.error && el('p.message.bad', job.error),
     ),
-    state(m, item, job, price, isNext),
+    now === 'open' ? start(m, item, job, price, isNext) : state(m, job, now),
   );
 }
 
-function state(m: Manager, item: InboxItem, job: PlannedJob, price: string, isNext: boolean): Drawn {
-  if (isRunning(m, item.uid, job.id)) return el('span.hint.spinner', { key: 'runs' }, 'Working on it…');
-  if (job.state === 'sent')
+function state(m: Manager, job: PlannedJob, now: 'running' | 'sent' | 'done'): Drawn {
+  if (now === 'running') return el('span.hint.spinner', { key: 'runs' }, 'Working on it…');
+  if (now === 'sent')
     return el(
       'span.plan-sent',
       { key: 'sent', title: 'The result lands in your Inbox' },
       `Sent to ${job.to || 'a teammate'}`,
     );
-  if (job.state === 'done')
-    return el(
-      'div.plan-done',
-      { key: 'done' },
-      el('span.tag.good', 'Done'),
-      job.file?.stl && press('Show file', () => showFile(m, job), 'small quiet'),
-    );
+  return el(
+    'div.plan-done',
+    { key: 'done' },
+    el('span.tag.good', 'Done'),
+    job.file?.stl && press('Show file', () => showFile(m, job), 'small quiet'),
+  );
+}
+
+function start(m: Manager, item: InboxItem, job: PlannedJob, price: string, isNext: boolean): Drawn {
   const label = job.state === 'error' ? 'Try again' : 'Do it';
   return press(label, () => doIt(m, job, item), isNext ? 'primary' : '', {
     key: 'do',

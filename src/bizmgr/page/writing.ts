@@ -42,7 +42,8 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
   const ranked = rank([{ keyword: cleanPhrase(product), searches: null, listings: null }]);
   const facts = await designFacts(m, job);
   const written = await writeListing(m.office, id, { ...about, ranked, notes, facts });
-  if (!written.ok) return written.stopped ? { stopped: true } : { error: written.error! };
+  const cost = written.cost + (market?.cost ?? 0);
+  if (!written.ok) return written.stopped ? { stopped: true } : { error: written.error!, cost };
 
   const { listing, fixes, inTok, outTok } = written;
   const checks = fixes.length ? `\nChecked by Pelmora:\n${fixes.map((fix) => `- ${fix}`).join('\n')}\n` : '';
@@ -50,7 +51,7 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
     text: listingText(listing) + checks,
     inTok,
     outTok,
-    cost: written.cost + (market?.cost ?? 0),
+    cost,
     sources: market?.ok ? market.sources : [],
     checked: notes !== '',
     kindNote: 'listing',
@@ -68,15 +69,15 @@ export async function doScript(m: Manager, id: string, job: RunningJob): Promise
   const product = productOf(job);
   const prompt = scriptPrompt(product);
   const answer = await askAgent(m.office, id, { jobId: job.aiId!, rules: prompt.system, task: prompt.task });
-  if (!answer.ok) return answer.stopped ? { stopped: true } : { error: answer.error! };
+  const { inTok, outTok, cost } = answer;
+  if (!answer.ok) return answer.stopped ? { stopped: true } : { error: answer.error!, cost };
   const read = parseScript(answer.text);
-  if (!read.ok) return { error: read.error };
+  if (!read.ok) return { error: read.error, cost };
   const text = [
     scriptText(read.script, product),
     read.fixes.length ? `Checked by Pelmora: ${read.fixes.join(' ')}` : '',
     'Text only: film it, then post it yourself.',
   ];
-  const { inTok, outTok, cost } = answer;
   const made = { text: text.filter(Boolean).join('\n\n'), inTok, outTok, cost };
   return { items: [m.result(id, `Video script: ${product}`, made)], after: () => markDone(m, job) };
 }
@@ -84,7 +85,7 @@ export async function doScript(m: Manager, id: string, job: RunningJob): Promise
 /** Monday's report; it needs no AI. */
 export async function doWeek(m: Manager, id: string): Promise<ManagerEnd> {
   const week = await attempt(back.week());
-  const jobsDone = m.doneSince(7).length;
+  const jobsDone = m.doneSince(7).filter(({ elsewhere }) => !elsewhere).length;
   // An empty list is how the report is told that there are numbers which can't be read.
   const unread: unknown = [];
   const nothing = { orders: 0, revenue: 0, items: [] };

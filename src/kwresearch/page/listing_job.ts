@@ -1,5 +1,5 @@
 import { calls } from '../../base/page/bridge.js';
-import type { Failure, Result } from '../../base/core/result.js';
+import type { Failure } from '../../base/core/result.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { askAgent, neighbours } from '../../office/page/api.js';
 import type { LookupResult, ResearchCalls } from '../../research/core/channels.js';
@@ -48,7 +48,7 @@ export async function writeListing(
     notes: string;
     facts?: string;
   },
-): Promise<Result<Written> | Failure> {
+): Promise<(Written & { ok: true }) | (Failure & { cost: number })> {
   const { jobId, place, ranked, notes } = what;
   const checked = notes !== '';
   const prompt = listingPrompt({ ...what, checked });
@@ -56,7 +56,7 @@ export async function writeListing(
   const answer = await askAgent(office, agent, { jobId, rules, task: prompt.task });
   if (!answer.ok) return answer;
   const read = parseListing(answer.text, { place, ranked, notes });
-  if (!read.ok) return read;
   const { inTok, outTok, cost } = answer;
+  if (!read.ok) return { ...read, cost };
   return { ok: true, listing: read.listing, fixes: read.fixes, inTok, outTok, cost };
 }

@@ -4,6 +4,8 @@ import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { newItem } from '../../office/core/deliver.js';
 import { neighbours } from '../../office/page/api.js';
+import { jobKey } from '../../bizmgr/core/plan.js';
+import { logDone, settingsOf } from '../../bizmgr/core/settings.js';
 import {
   checkTag,
   checkTitle,
@@ -285,6 +287,8 @@ export async function write(): Promise<void> {
     }
     const { listing, fixes, inTok, outTok, cost } = written;
     const name = rule(place).name;
+    const job = jobKey({ type: 'listing', product });
+    logDone(settingsOf(office.S), { title: `Listing: ${product}`, job, elsewhere: true });
     office.arrive(
       newItem(agent, { task: `${name} listing: ${product.slice(0, 200)}`, files: [] }, Date.now(), {
         text: listingText(listing),

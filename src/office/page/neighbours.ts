@@ -25,7 +25,10 @@ export interface Neighbours {
 
 /** How a Business Manager job ended. `after` runs once its items are in the Inbox. */
 export type ManagerEnd =
-  { items: InboxItem[]; after?: () => void } | { error: string; stopped?: never } | { stopped: true };
+  | { items: InboxItem[]; after?: () => void }
+  /** `cost`: what was spent on it all the same, in US dollars. */
+  | { error: string; cost?: number; stopped?: never }
+  | { stopped: true };
 
 /** The Business Manager's own tasks and schedules. */
 interface ManagerRuns {

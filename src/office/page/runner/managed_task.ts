@@ -11,7 +11,7 @@ export async function runManaged(agent: AgentRuntime, job: AgentJob): Promise<vo
   const running = begin(agent, job, manager.usesAi(job) ? { aiId: uid(16) } : {});
   const end = await manager.run(agent.id, running);
   if ('stopped' in end && end.stopped) return stopped(agent);
-  if ('error' in end) return fail(agent, job, end.error);
+  if ('error' in end) return fail(agent, job, end.error, end.cost);
   for (const item of end.items.toReversed()) deliverItem(item);
   end.after?.();
   walkOver(agent.id);
