@@ -3,6 +3,7 @@ import { homedir, tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { isFile } from '../../base/back/is_file.js';
 import { isMac, PLAT } from '../../base/back/platform.js';
+import { programEnv } from '../../base/back/program_env.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import {
   BROKEN,
@@ -49,18 +50,6 @@ interface Options {
 }
 
 const PYTHON = /python(?:\d(?:\.\d+)?)?(?:\.exe)?$/i;
-/** What programs need of the owner's variables, among which stand keys and passwords, too. Windows writes them in any case. */
-const NEEDED = new RegExp(
-  `^(?:${[
-    'PATH|HOME|USER|LOGNAME|LANG|LANGUAGE|LC_[A-Z]+|TZ|TMPDIR|TEMP|TMP',
-    // Where Linux systems of their own kind keep libraries and graphics drivers.
-    'LD_LIBRARY_PATH|LIBGL_[A-Z_]+|GBM_BACKENDS_PATH|__EGL_[A-Z_]+|VK_[A-Z_]+|MESA_[A-Z_]+',
-    'SystemRoot|SystemDrive|windir|ComSpec|PATHEXT|OS|NUMBER_OF_PROCESSORS|PROCESSOR_[A-Z0-9_]+',
-    'USERNAME|USERPROFILE|HOMEDRIVE|HOMEPATH|APPDATA|LOCALAPPDATA|ProgramData|ALLUSERSPROFILE|PUBLIC',
-    '(?:Common)?Program(?:Files|W6432)(?:\\(x86\\))?',
-  ].join('|')})$`,
-  'i',
-);
 
 /** What every engine process is started with, wherever the program comes from. */
 export function enginePlace({
@@ -89,9 +78,7 @@ export function enginePlace({
       const args = python
         ? [bridgePath()]
         : ['-b', '--factory-startup', '--python-exit-code', '1', '--python', bridgePath()];
-      const env: NodeJS.ProcessEnv = Object.fromEntries(
-        Object.entries(outer).filter(([name]) => NEEDED.test(name)),
-      );
+      const env = programEnv(outer);
       const pyc = pycDir();
       if (pyc) env.PLM_PYC_DIR = pyc;
       const isPinned = samePath(exe, pinned());

@@ -1,10 +1,14 @@
 import { spawn } from 'node:child_process';
 import { PLAT } from '../../base/back/platform.js';
+import { programEnv } from '../../base/back/program_env.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
 /** PrusaSlicer ends at once when the owner's language isn't installed on their Linux; this one always is. */
 const LANGUAGE = PLAT === 'linux' ? { LC_ALL: 'C.UTF-8' } : {};
+
+/** Where a Flatpak finds its installation and the owner's session. */
+const SESSION = 'XDG_[A-Z_]+|FLATPAK_[A-Z_]+|DBUS_SESSION_BUS_ADDRESS';
 
 export const slicingStopped = () => new UserError('Slicing was stopped.', { code: 'ABORT' });
 
@@ -19,7 +23,7 @@ export async function runSlicer(
   signal.throwIfAborted();
   const child = spawn(exe, args, {
     cwd: dir,
-    env: { ...process.env, ...LANGUAGE },
+    env: { ...programEnv(process.env, SESSION), ...LANGUAGE },
     windowsHide: true,
     stdio: ['ignore', 'pipe', 'pipe'],
   });

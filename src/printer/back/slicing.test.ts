@@ -79,6 +79,17 @@ describe('with the real PrusaSlicer', () => {
   });
 });
 
+test('a slicer learns nothing of the keys that stand in the environment', async () => {
+  installSlicer('env > "$HOME/seen"');
+  const home = tempDir();
+  for (const [name, value] of Object.entries({ HOME: home, XDG_RUNTIME_DIR: '/run/1', SHOP_API_KEY: 'sk-1' }))
+    vi.stubEnv(name, value);
+  await withModel().slice();
+  const seen = readFileSync(join(home, 'seen'), 'utf8');
+  expect(seen).toContain('XDG_RUNTIME_DIR=/run/1');
+  expect(seen).not.toContain('sk-1');
+});
+
 test('cut pieces in a row longer than the plate are laid out on it, and too many are no print file', async () => {
   installSlicer();
   const { slice, file } = withModel();
