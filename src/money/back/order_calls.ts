@@ -268,7 +268,12 @@ export function orderCalls(
           'That plate is being printed already, or was made anew. Look at the order again.',
         );
       const job = found.sliced === null ? null : printers()?.job(found.sliced);
-      return { ok: true, job: job ? found.sliced : null, printer: job?.printer ?? null };
+      return {
+        ok: true,
+        job: job ? found.sliced : null,
+        printer: job?.printer ?? null,
+        bed: job?.bed ?? null,
+      };
     },
   };
 

@@ -1,7 +1,6 @@
 import { event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
-import type { Size } from '../../models/core/model.js';
-import type { Family, PrinterKind } from '../../printer/core/channels.js';
+import type { PlateOf, PresetFor, PrinterKind } from '../../printer/core/channels.js';
 import type { Product, Recipe, ShopOrder, ShopSettings, Source, Spool, StockItem } from './book.js';
 import type { FeeTables } from './fees.js';
 import type { MadeFor } from './made_for.js';
@@ -19,14 +18,6 @@ export interface OrderView extends ShopOrder {
 
 interface ShopProduct extends Product {
   cost: PieceCost;
-}
-
-/** What to slice with for a printer; its `printer` is null when the model isn't in the tables. */
-interface PresetFor {
-  printer: string | null;
-  kind: PrinterKind;
-  family: Family;
-  bed: Size | null;
 }
 
 export interface ShopPrinter {
@@ -194,7 +185,7 @@ export interface MoneyCalls {
   /** The seller's own word: it is printed, or is to be printed anew, whatever is known of earlier prints. */
   plate_is(id: string, plate: string, state: 'printed' | 'todo'): Result<{ order: OrderView }>;
   /** What to send of a plate that is still to be printed. Nulls when it has to be sliced again. */
-  plate_job(id: string, plate: string): Result<{ job: string | null; printer: string | null }>;
+  plate_job(id: string, plate: string): Result<{ job: string | null } & PlateOf>;
 
   /** Asks for an orders file; "progress" events tell how far reading is. */
   import_pick(): Result<ImportPreview>;

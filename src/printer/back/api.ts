@@ -1,5 +1,5 @@
 import type { Size } from '../../models/core/model.js';
-import type { Family, PrinterKind, PrinterStatus, PrinterView } from '../core/channels.js';
+import type { PlateOf, PresetFor, PrinterStatus, PrinterView } from '../core/channels.js';
 import type { Print, PrintFor } from '../core/prints.js';
 import { OTHER, PRINTERS } from '../core/tables.js';
 
@@ -24,14 +24,12 @@ export interface PrinterApi {
   onPrint(listener: (print: Print) => void): void;
   /** Files that nobody needs leave their printers. Until somebody answers, all prints that belong to something are awaited. */
   answerNeeds(needOf: NeedOf): void;
-  job(id: unknown): { name: string; kind: 'gcode' | '3mf'; printer: string | null } | null;
+  job(id: unknown): ({ name: string; kind: 'gcode' | '3mf' } & PlateOf) | null;
   /** Throws a sentence for the owner when the file can't be read. */
   fileStats(path: string): SliceStats;
   /** The one that the owner has. */
   own(): { id: string; bed: Size };
-  presetFor(
-    id: unknown,
-  ): { printer: string | null; kind: PrinterKind; family: Family; bed: Size | null } | null;
+  presetFor(id: unknown): PresetFor | null;
 }
 
 let current: PrinterApi | null = null;

@@ -2,9 +2,9 @@ import { isIPv6 } from 'node:net';
 import type { Log } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { text } from '../../base/core/read.js';
-import type { PrinterKind, PrinterStatus, Sent } from '../core/channels.js';
+import type { PlateOf, PrinterKind, PrinterStatus, PrinterView, Sent } from '../core/channels.js';
 import type { Print, PrintFor } from '../core/prints.js';
-import { PRINTERS } from '../core/tables.js';
+import { isAlike, printerModel } from '../core/tables.js';
 import { resolveTarget } from './address.js';
 import type { NeedOf } from './api.js';
 import { bambu } from './bambu.js';
@@ -98,7 +98,7 @@ export class PrinterOperations {
   ): Promise<Sent> {
     const printer = this.saved.get(id);
     const job = known(given);
-    refuseOthersFile(printer, job);
+    refuseOthersFile(this.saved.view(printer), job);
     if (this.sends.has(printer.id)) throw new UserError('A file is already being sent to this printer.');
     const size = sizeOf(job);
     const send = { handle: new AbortController(), committed: false, pct: 0 } as Send;
@@ -285,7 +285,7 @@ async function targetOf(printer: PrinterRecord): Promise<ConnectionTarget> {
   return { host, ip, port: port ?? (tls ? 443 : 80), tls, pin: fp };
 }
 
-function refuseOthersFile({ kind, model }: PrinterRecord, job: PrintJob): void {
+function refuseOthersFile({ kind, model, bed }: PrinterView, job: PrintJob): void {
   if (kind === 'bambu' && job.kind !== '3mf')
     throw new UserError(
       'Bambu Lab printers need a file that was sliced for them. Under Slice, pick your Bambu printer and slice the model again.',
@@ -295,10 +295,11 @@ function refuseOthersFile({ kind, model }: PrinterRecord, job: PrintJob): void {
       "This file wasn't sliced for this printer. Under Slice, pick this printer and slice the model again.",
     );
   // Other machines have other beds and other first lines.
-  if (job.printer && job.printer !== model)
+  if (job.printer && !isAlike(job, { printer: model, bed }))
     throw new UserError(
-      `This file was sliced for ${nameOf(job.printer)}. Slice it again for ${nameOf(model)}.`,
+      `This file was sliced for ${nameOf(job)}. Slice it again for ${nameOf({ printer: model, bed })}.`,
     );
 }
 
-const nameOf = (model: string) => PRINTERS[model]?.name ?? 'this printer';
+const nameOf = ({ printer, bed }: PlateOf) =>
+  printer && bed ? printerModel(printer, bed).name : 'this printer';

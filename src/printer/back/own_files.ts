@@ -28,7 +28,7 @@ export async function pickSliced({ dialogs }: Context, jobs: PrintJobs): Promise
   if (sliced3mf) bambuStats(file);
   const end = sliced3mf ? '.gcode.3mf' : /bgcode$/i.test(ext ?? '') ? '.bgcode' : '.gcode';
   const name = fileSlug(title, 40) + end;
-  return jobs.add({ file, dir: null, kind: sliced3mf ? '3mf' : 'gcode', name, printer: null });
+  return jobs.add({ file, dir: null, kind: sliced3mf ? '3mf' : 'gcode', name, printer: null, bed: null });
 }
 
 /** False when the owner closes the window. */

@@ -3,17 +3,15 @@ import { mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { rmSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import { text } from '../../base/core/read.js';
-import type { Sliced } from '../core/channels.js';
+import type { PlateOf, Sliced } from '../core/channels.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
 /** A sliced file, known until the application closes. */
-export interface PrintJob extends Pick<Sliced, 'kind' | 'name'> {
+export interface PrintJob extends Pick<Sliced, 'kind' | 'name'>, PlateOf {
   file: string;
   /** The folder that was made for it and goes with it; null for the owner's own file. */
   dir: string | null;
-  /** An id of PRINTERS; null for a picked file. */
-  printer: string | null;
 }
 
 const MOST = 6;

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { answer, type ModuleContext } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { fields } from '../../base/core/read.js';
+import { fields, text } from '../../base/core/read.js';
 import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls } from '../core/channels.js';
 import type { PrintFor } from '../core/prints.js';
 import {
@@ -23,7 +23,7 @@ import { PrinterOperations } from './operations.js';
 import { pickSliced, saveSliced } from './own_files.js';
 import { PrintJobs } from './print_jobs.js';
 import { Prints } from './prints.js';
-import { SavedPrinters, viewOf } from './saved_printers.js';
+import { SavedPrinters } from './saved_printers.js';
 import { sliceStats } from './sliced_file.js';
 import { Slicing } from './slicing.js';
 import { SeenCertificates } from './trust.js';
@@ -82,15 +82,15 @@ export function register(ctx: ModuleContext): void {
       ...saved.preset(),
     }),
     remember: (printer, plate) =>
-      isIn(PRINTERS, printer)
+      isIn(PRINTERS, printer) || saved.find(printer)
         ? attempt(() => {
-            saved.keepPreset({ ...saved.preset().last, printer }, plate ? checkPlate(plate) : undefined);
+            saved.choose(text(printer), plate ? checkPlate(plate) : undefined);
             return {};
           })
         : { ok: false },
     list: () =>
       attempt(() => ({
-        printers: saved.list().map(viewOf),
+        printers: saved.list().map((one) => saved.view(one)),
         encryption: ctx.seal.available(),
         sending: printers.sending(),
       })),
@@ -103,7 +103,7 @@ export function register(ctx: ModuleContext): void {
           (field) => before?.[field] === printer[field],
         );
         if (!same) seen.forget(printer.id);
-        return { printer: viewOf(printer) };
+        return { printer: saved.view(printer) };
       }),
     async remove(id) {
       const done = await attempt(() => ({ removed: saved.remove(id) }));
@@ -157,14 +157,14 @@ export function register(ctx: ModuleContext): void {
   });
 
   offerPrinters({
-    list: () => saved.list().map(viewOf),
+    list: () => saved.list().map((one) => saved.view(one)),
     status: (id) => printers.status(id),
     prints: () => prints.all().filter((print) => print.for && !print.partial),
     onPrint: (listener) => prints.onPrint(listener),
     answerNeeds: (needOf) => (printers.needOf = needOf),
     job(id) {
-      const { name, kind, printer } = jobs.find(id) ?? {};
-      return name === undefined ? null : { name, kind: kind!, printer: printer! };
+      const job = jobs.find(id);
+      return job ? { name: job.name, kind: job.kind, printer: job.printer, bed: job.bed } : null;
     },
     fileStats: sliceStats,
     own() {
@@ -174,14 +174,10 @@ export function register(ctx: ModuleContext): void {
     presetFor(id) {
       const found = saved.find(id);
       if (!found) return null;
-      const { kind } = found;
-      const model = isIn(PRINTERS, found.model) ? saved.model(found.model) : null;
-      return {
-        printer: model && found.model,
-        kind,
-        family: model?.family ?? (kind === 'bambu' ? 'bambu' : 'fff'),
-        bed: model?.bed ?? null,
-      };
+      const { kind, model } = found;
+      const { bed } = saved.view(found);
+      const family = bed ? PRINTERS[model].family : kind === 'bambu' ? 'bambu' : 'fff';
+      return { printer: bed && model, kind, family, bed };
     },
   });
 }

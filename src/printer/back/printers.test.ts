@@ -10,6 +10,8 @@ import type { WebPrinter, WebPrinterOptions } from '../../../e2e/services/printe
 import { zip } from '../../base/back/zip.js';
 import { printerModule, savedPrinter } from '../fixtures/printer_module.js';
 import type { PrinterForm, PrinterStatus } from '../core/channels.js';
+import type { Size } from '../../models/core/model.js';
+import { printerModel, PRINTERS } from '../core/tables.js';
 import { usePorts } from './bambu.js';
 import { LIM } from './limits.js';
 import { PrinterOperations } from './operations.js';
@@ -276,11 +278,15 @@ test('a Klipper printer with a queue prints the file later, by itself', async ()
 test.each([
   ['octoprint', 'ender3', 'gcode', 'mk4', 'sliced for Prusa MK4'],
   ['bambu', 'bambu_a1', '3mf', 'bambu_p1s', 'sliced for Bambu Lab P1S'],
+  ['octoprint', 'generic', 'gcode', 'generic', 'sliced for Other printer (220 × 220 mm)'],
   ['octoprint', 'ender3', 'gcode', 'ender3', 'is gone'],
   ['octoprint', 'ender3', 'gcode', null, 'is gone'],
 ] as const)('%s %s and a %s file made for %s: %s', async (kind, model, type, made, answer) => {
-  const saved = { get: () => ({ id: 'x', kind, model }) } as unknown as SavedPrinters;
-  const job = { file: '/gone', dir: null, kind: type, name: 'Vase', printer: made };
+  const plate: Size = [100, 100, 100];
+  const printer = { id: 'x', kind, model, bed: printerModel(model, plate).bed };
+  const saved = { get: () => printer, view: () => printer } as unknown as SavedPrinters;
+  const bed = made && PRINTERS[made].bed;
+  const job = { file: '/gone', dir: null, kind: type, name: 'Vase', printer: made, bed };
   const sent = new PrinterOperations(
     saved,
     new SeenCertificates(),

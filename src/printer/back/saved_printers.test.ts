@@ -36,6 +36,7 @@ test('a saved printer is listed without its secrets, and its key lies sealed', a
     name: 'Pearl',
     kind: 'bambu',
     model: 'bambu_p1s',
+    bed: [256, 256, 256],
     address: '192.168.1.42',
     secure: true,
     trusted: false,
@@ -169,7 +170,25 @@ test('there is one printer that everything is made to fit: the one picked last, 
   expect(api.own()).toEqual({ id: 'generic', bed: [180, 175, 170] });
   const { printers } = (await call.presets()) as { printers: { name: string }[] };
   expect(printers.map(({ name }) => name)).toContain('Other printer (180 × 175 mm)');
-  expect(events.at(-1)).toEqual({ printer: 'generic', plate: [180, 175, 170] });
+  expect(events.at(-1)).toEqual({ printer: 'generic', plate: [180, 175, 170], mine: null });
   await call.remember('generic', [0, 1, 2] as never);
   expect(api.own().bed).toEqual([220, 220, 250]);
+});
+
+test('of two printers that no list knows each keeps its own plate, and the chosen one stays chosen', async () => {
+  const { call, api } = printerModule();
+  const other = { ...OCTO, model: 'generic' };
+  const tiny = await savedPrinter(call, { ...other, plate: [100, 100, 90] });
+  const large = await savedPrinter(call, { ...other, plate: [420, 420, 500] });
+  await call.remember(large.id);
+  expect(await call.presets()).toMatchObject({ mine: large.id, plate: [420, 420, 500] });
+  expect(api.presetFor(tiny.id)).toMatchObject({ bed: [100, 100, 90] });
+  // Measured again where things are made to fit.
+  await call.remember('generic', [410, 410, 500]);
+  expect(api.presetFor(large.id)).toMatchObject({ bed: [410, 410, 500] });
+  await call.remember('mini');
+  await call.remember(tiny.id);
+  expect(api.own().bed).toEqual([100, 100, 90]);
+  await call.remove(tiny.id);
+  expect(await call.presets()).toMatchObject({ mine: large.id });
 });

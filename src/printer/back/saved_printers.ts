@@ -29,6 +29,8 @@ export interface PrinterRecord {
   kind: PrinterKind;
   /** An id of PRINTERS. */
   model: string;
+  /** Of a printer that isn't in the table, where the owner measured it. */
+  plate?: Size;
   host: string;
   /** Null when none was typed. */
   port: number | null;
@@ -51,6 +53,8 @@ interface Saved {
   preset?: unknown;
   /** Of the printer that isn't in the table. */
   plate?: unknown;
+  /** The saved printer that was last chosen. */
+  mine?: unknown;
 }
 
 type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'seal' | 'toWin'>;
@@ -107,21 +111,68 @@ export class SavedPrinters {
     return true;
   }
 
-  preset(): { last: PrintPreset; saved: boolean; plate: Size } {
-    const { preset, plate, printers } = this.read();
+  preset(): { last: PrintPreset; saved: boolean; plate: Size; mine: string | null } {
+    const { preset, plate, mine, printers } = this.read();
     // Who has a printer in the network didn't have to pick one anywhere else.
     const printer = preset === undefined ? printers[0]?.model : fields(preset).printer;
     const last = checkPreset({ ...fields(preset), printer });
-    return { last, saved: printer !== undefined, plate: checkPlate(plate) };
+    const same = printers.filter(({ model }) => model === printer);
+    const own = same.find(({ id }) => id === mine) ?? same[0];
+    return {
+      last,
+      saved: printer !== undefined,
+      plate: checkPlate(own?.plate ?? plate),
+      mine: own?.id ?? null,
+    };
   }
 
-  keepPreset(preset: PrintPreset, plate = this.preset().plate): void {
-    this.change((saved) => Object.assign(saved, { preset, plate }));
-    this.ctx.toWin(PRINTER_CHOSEN, { printer: preset.printer, plate });
+  keepPreset(preset: PrintPreset): void {
+    this.change((saved) => Object.assign(saved, { preset }));
+    this.tell();
   }
 
-  model(id: string): PrinterModel {
-    return printerModel(id, this.preset().plate);
+  /** A model, or one of the saved printers; `measured`: the plate of one that isn't in the table. */
+  choose(id: string, measured?: Size): void {
+    const { last } = this.preset();
+    const own = this.find(id);
+    const printer = own?.model ?? id;
+    const plate = measured ?? own?.plate;
+    this.change((saved) =>
+      Object.assign(saved, { preset: { ...last, printer } }, own && { mine: id }, plate && { plate }),
+    );
+    const { mine } = this.preset();
+    if (measured && mine && printer === OTHER) this.update(mine, { plate: measured });
+    this.tell();
+  }
+
+  private tell(): void {
+    const { last, plate, mine } = this.preset();
+    this.ctx.toWin(PRINTER_CHOSEN, { printer: last.printer, plate, mine });
+  }
+
+  /** `plate`: of one that isn't in the table; the owner's, unless it is another. */
+  model(id: string, plate = this.preset().plate): PrinterModel {
+    return printerModel(id, plate);
+  }
+
+  /** All that leaves the module about a printer. */
+  view(printer: PrinterRecord): PrinterView {
+    const { id, name, kind, model, plate, address, tls, fp, allowPublic, secret, serial } = printer;
+    return {
+      id,
+      name,
+      kind,
+      model,
+      // An earlier version may have known its model.
+      bed: isIn(PRINTERS, model) ? this.model(model, plate).bed : null,
+      address,
+      secure: Boolean(tls),
+      trusted: Boolean(fp),
+      fp: fp ? fp.slice(0, 23) : null,
+      outside: Boolean(allowPublic),
+      hasSecret: Boolean(secret),
+      serial: serial ? `${serial.slice(0, 3)}…${serial.slice(-3)}` : null,
+    };
   }
 
   /** Saves what the owner typed, as a new printer or over the one with its id. Nothing is written when it fails. */
@@ -148,13 +199,15 @@ export class SavedPrinters {
     const secret = this.sealed(kind, form.secret) ?? kept;
     if (!secret) needSecret(kind, Boolean(old?.secret));
 
+    const model = modelOf(kind, form.model);
     const shown = (isIPv6(host) ? `[${host}]` : host) + (port === null ? '' : `:${port}`);
     const http = tls ? 'https' : 'http';
     const printer: PrinterRecord = {
       id: old?.id ?? `pr${randomBytes(6).toString('hex')}`,
       name: nameOf(form.name) || KINDS[kind].name.split(' ')[0],
       kind,
-      model: modelOf(kind, form.model),
+      model,
+      ...(model === OTHER && { plate: checkPlate(form.plate ?? old?.plate ?? this.preset().plate) }),
       host,
       port,
       tls,
@@ -197,24 +250,6 @@ export class SavedPrinters {
       );
     }
   }
-}
-
-/** All that leaves the module about a printer. */
-export function viewOf(printer: PrinterRecord): PrinterView {
-  const { id, name, kind, model, address, tls, fp, allowPublic, secret, serial } = printer;
-  return {
-    id,
-    name,
-    kind,
-    model,
-    address,
-    secure: Boolean(tls),
-    trusted: Boolean(fp),
-    fp: fp ? fp.slice(0, 23) : null,
-    outside: Boolean(allowPublic),
-    hasSecret: Boolean(secret),
-    serial: serial ? `${serial.slice(0, 3)}…${serial.slice(-3)}` : null,
-  };
 }
 
 function nameOf(typed: unknown): string {

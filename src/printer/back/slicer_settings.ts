@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
+import type { Size } from '../../models/core/model.js';
 import type { PrintPreset } from '../core/channels.js';
 import {
   MATERIALS,
@@ -12,8 +13,11 @@ import {
   type MaterialType,
 } from '../core/tables.js';
 
-const MARLIN = {
-  start: [
+/** The prime line stays on small plates, and beside a model that nearly fills its plate. */
+function marlin([, depth]: Size, room: number) {
+  const x = room < AROUND ? Math.round(5 * room) / 10 : 5;
+  const back = Math.min(120, depth - 20);
+  const start = [
     'M140 S[first_layer_bed_temperature]',
     'M104 S[first_layer_temperature]',
     'G28 ; home',
@@ -21,12 +25,13 @@ const MARLIN = {
     'M109 S[first_layer_temperature]',
     'G92 E0',
     'G1 Z2 F3000',
-    'G1 X5 Y20 Z0.3 F5000',
-    'G1 X5 Y120 E10 F1500 ; prime line',
+    `G1 X${x} Y20 Z0.3 F5000`,
+    `G1 X${x} Y${back} E${(back - 20) / 10} F1500 ; prime line`,
     'G92 E0',
-  ].join('\n'),
-  end: ['M104 S0', 'M140 S0', 'G91', 'G1 Z5 F600', 'G90', 'G28 X0', 'M84'].join('\n'),
-};
+  ].join('\n');
+  return { start, end: MARLIN_END };
+}
+const MARLIN_END = ['M104 S0', 'M140 S0', 'G91', 'G1 Z5 F600', 'G90', 'G28 X0', 'M84'].join('\n');
 const KLIPPER = {
   start: 'PRINT_START EXTRUDER=[first_layer_temperature] BED=[first_layer_bed_temperature]',
   end: 'PRINT_END',
@@ -52,7 +57,8 @@ export function prusaIni(
   const { layer } = QUALITIES[preset.quality];
   const { fill, walls } = STRENGTH[preset.strength];
   const [width, depth, height] = printer.bed;
-  const { start, end } = printer.macros ?? (printer.flavor === 'klipper' ? KLIPPER : MARLIN);
+  const { start, end } =
+    printer.macros ?? (printer.flavor === 'klipper' ? KLIPPER : marlin(printer.bed, room));
   const fine = layer < 0.15;
   const cooled = material.type === 'PLA' ? 1 : 0;
   const settings: Record<string, string | number> = {

@@ -44,21 +44,24 @@ function withModel(mm = 15, more?: Partial<ModuleContext>) {
 
 describe('with the real PrusaSlicer', () => {
   const plain = Object.entries(PRINTERS).filter(([, { family }]) => family === 'fff');
-  test.each(plain)('a model becomes a print file for %s, with time and grams', async (printer, { name }) => {
-    installSlicer();
-    vi.stubEnv('LC_ALL', 'xx_XX.UTF-8');
-    const { slice, events, api } = withModel();
-    const done = await slice({ preset: { printer }, title: '--Dragon: big/small?' });
-    expect(done).toMatchObject({ ok: true, name: 'Dragon-big-small.gcode', kind: 'gcode', printer: name });
-    const { seconds, grams, job } = done as { seconds: number; grams: number; job: string };
-    expect(seconds).toBeGreaterThan(300);
-    expect(grams).toBeGreaterThan(1);
-    expect(api.job(job)).toEqual({ name: 'Dragon-big-small.gcode', kind: 'gcode', printer });
+  test.each(plain)(
+    'a model becomes a print file for %s, with time and grams',
+    async (printer, { name, bed }) => {
+      installSlicer();
+      vi.stubEnv('LC_ALL', 'xx_XX.UTF-8');
+      const { slice, events, api } = withModel();
+      const done = await slice({ preset: { printer }, title: '--Dragon: big/small?' });
+      expect(done).toMatchObject({ ok: true, name: 'Dragon-big-small.gcode', kind: 'gcode', printer: name });
+      const { seconds, grams, job } = done as { seconds: number; grams: number; job: string };
+      expect(seconds).toBeGreaterThan(300);
+      expect(grams).toBeGreaterThan(1);
+      expect(api.job(job)).toEqual({ name: 'Dragon-big-small.gcode', kind: 'gcode', printer, bed });
 
-    const told = events.map(({ text }) => Number(/(\d+)%$/.exec(text!)?.[1] ?? 0));
-    expect(Math.max(...told)).toBeGreaterThan(0);
-    expect(told).toEqual(told.toSorted((a, b) => a - b));
-  });
+      const told = events.map(({ text }) => Number(/(\d+)%$/.exec(text!)?.[1] ?? 0));
+      expect(Math.max(...told)).toBeGreaterThan(0);
+      expect(told).toEqual(told.toSorted((a, b) => a - b));
+    },
+  );
 
   test('one that is too big, or broken, is answered with what to do', async () => {
     installSlicer();
@@ -121,18 +124,21 @@ test.each([
   ],
   // Laid out anew, in round sizes.
   ['five flat boxes in a row', [0, 1, 2, 3, 4].map((i) => box([40, 40, 3], 60 * i)), false],
-])('%s prints within the plate', async (_what, boxes, brim) => {
+  ['a small one on a small printer', [box([40, 40, 3])], false, [90, 80, 100]],
+])('%s prints within the plate', async (_what, boxes, brim, plate?: number[]) => {
   installSlicer();
   const { slice, file } = withModel();
   writeFileSync(file, boxes.join(''));
   const before = folders();
-  expect(await slice({ preset: { printer: 'mk4', brim }, title: 'flat' })).toMatchObject({ ok: true });
+  const printer = plate ? 'generic' : 'mk4';
+  expect(await slice({ preset: { printer, brim }, plate, title: 'flat' })).toMatchObject({ ok: true });
   const made = folders().find((name) => !before.includes(name))!;
   const gcode = readFileSync(join(JOBS, made, 'flat.gcode'), 'utf8');
   const drawn = [...gcode.matchAll(/^G1 X([-\d.]+) Y([-\d.]+) E[\d.]/gm)];
+  const [wide, deep] = plate ?? [250, 210];
   for (const [axis, end] of [
-    [1, 250],
-    [2, 210],
+    [1, wide],
+    [2, deep],
   ]) {
     const places = drawn.map((move) => Number(move[axis!]));
     expect(places.reduce((a, b) => Math.min(a, b))).toBeGreaterThanOrEqual(0);

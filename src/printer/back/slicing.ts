@@ -17,7 +17,7 @@ import {
   type Sliced,
 } from '../core/channels.js';
 import { needsOfStl, type SliceNeed } from '../core/needs.js';
-import { checkPreset, type PrinterModel } from '../core/tables.js';
+import { checkPlate, checkPreset, type PrinterModel } from '../core/tables.js';
 import type { SliceStats } from './api.js';
 import { LIM } from './limits.js';
 import { ontoPlate } from './one_plate.js';
@@ -96,7 +96,7 @@ export class Slicing {
 
   private async sliceNow(request: Fields, signal: AbortSignal): Promise<SliceAnswer> {
     const preset = checkPreset(request.preset);
-    const printer = this.saved.model(preset.printer);
+    const printer = this.saved.model(preset.printer, request.plate ? checkPlate(request.plate) : undefined);
     const slicer = await this.slicerFor(printer.family, request.slicer);
     const old = slicerLacksPrinter(slicer, printer);
     if (old) throw new UserError(old, { code: 'OLD_SLICER' });
@@ -125,7 +125,7 @@ export class Slicing {
       for (const left of await readdir(dir))
         if (left !== name) await rm(join(dir, left), { recursive: true, force: true });
       signal.throwIfAborted();
-      const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer });
+      const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed });
       return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, note };
     } catch (error) {
       await dropFolder(dir);

@@ -24,12 +24,26 @@ export interface PrintPreset {
   brim: boolean;
 }
 
+/** A printer, as far as a print file is made for it. */
+export interface PlateOf {
+  /** An id of PRINTERS. */
+  printer: string | null;
+  bed: Size | null;
+}
+
+/** What to slice with for a saved printer; `printer` is null when its model isn't in the tables. */
+export interface PresetFor extends PlateOf {
+  kind: PrinterKind;
+  family: Family;
+}
+
 /** A saved printer as everybody outside the printer module sees it: no secret, no resolved address. */
 export interface PrinterView {
   id: string;
   name: string;
   kind: PrinterKind;
   model: string;
+  bed: Size | null;
   address: string;
   secure: boolean;
   trusted: boolean;
@@ -116,12 +130,16 @@ export interface PrinterForm {
   /** Empty: keep the saved one. */
   secret?: string;
   model?: string;
+  /** Of a model that isn't in the list. */
+  plate?: Size;
 }
 
 type SliceRequest = {
   /** Wanted slicer; without one the first that suits the printer. */
   slicer?: string;
   preset: Partial<PrintPreset>;
+  /** Of a printer that isn't in the list; without it the owner's. */
+  plate?: Size;
   /** These choices aren't the owner's, to be offered for their next model. */
   once?: boolean;
   title?: string;
@@ -157,8 +175,10 @@ export interface PrinterCalls {
     saved: boolean;
     /** What the owner measured on a printer that isn't in the list. */
     plate: Size;
+    /** Which of the saved printers it is, if any. */
+    mine: string | null;
   }>;
-  /** The printer that the owner has, wherever they said so. */
+  /** The printer that the owner has, wherever they said so: a model, or a saved one. */
   remember(printer: string, plate?: Size): Result;
   slicers(fresh?: boolean): Result<{ list: (Named & { family: Family })[] }>;
   slice(request: SliceRequest): PrinterAnswer<
@@ -192,7 +212,9 @@ export interface PrinterCalls {
   snapshot(id: string): PrinterAnswer<{ mime: 'image/jpeg' | 'image/png'; data: string }>;
 }
 
-export const PRINTER_CHOSEN = event<{ printer: string; plate: Size }>('z48:printer:chosen');
+export const PRINTER_CHOSEN = event<{ printer: string; plate: Size; mine: string | null }>(
+  'z48:printer:chosen',
+);
 
 export const PRINTER_PROGRESS = event<
   { what: 'slice'; text: string; pct?: number } | { what: 'send'; id: string; pct: number }

@@ -1,6 +1,6 @@
 import type { Size } from '../../models/core/model.js';
 import { fields, list } from '../../base/core/read.js';
-import type { Named, PrinterKind, PrintPreset } from './channels.js';
+import type { Named, PlateOf, PrinterKind, PrintPreset } from './channels.js';
 
 interface Model {
   name: string;
@@ -105,6 +105,10 @@ export function printerModel(id: string, plate: Size): PrinterModel {
   const [width, depth] = plate;
   return { ...PRINTERS[id], name: `Other printer (${width} × ${depth} mm)`, bed: plate };
 }
+
+/** Whether what was sliced for one of them can be printed on the other. */
+export const isAlike = (a: PlateOf, b: PlateOf): boolean =>
+  a.printer === b.printer && String(a.bed) === String(b.bed);
 
 /** "Prusa MK4" for "Prusa MK4 / MK3S". */
 export const shortName = (name: string): string => name.split(' (')[0].split(' / ')[0];

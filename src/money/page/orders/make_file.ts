@@ -82,8 +82,8 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
   const plate = nextPlate(order?.file ?? null);
   if (!order || !plate?.stl) throw new PlainError("That order isn't in your list anymore.");
   const chosen = printerOf(order);
-  const model = chosen?.preset?.printer;
-  if (!model)
+  const { printer: model, bed } = chosen?.preset ?? {};
+  if (!chosen || !model)
     return shop().printers.length > 0
       ? 'Pick a printer above to slice it too.'
       : 'The print file is ready: open it in your slicer, or save a printer in 3D Workshop > Print to send files from here.';
@@ -96,7 +96,13 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
     return `Pelmora has no slicer settings for ${needed}. The print file is ready: open it in your slicer.`;
   tell(`Slicing for ${chosen.name}…`);
   const preset = { ...presets.last, printer: model, material: filament };
-  const request = { files: [plate.stl], preset, title: `order-${order.ref || 'file'}`, once: true };
+  const request = {
+    files: [plate.stl],
+    preset,
+    ...(bed && { plate: bed }),
+    title: `order-${order.ref || 'file'}`,
+    once: true,
+  };
   let answer = await attempt(printer.slice(request));
   while (!answer.ok && 'code' in answer && answer.code === 'BUSY') {
     tell('Waiting for another file to be sliced…');

@@ -5,6 +5,7 @@ import { news } from '../../../base/page/kit/news.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { nextPlate } from '../../core/plates.js';
+import { isAlike } from '../../../printer/core/tables.js';
 import { changedWords, plateLine, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
 import { needNotices, plateNeeds } from './plate_needs.js';
@@ -73,11 +74,11 @@ export function printPart(order: OrderView): Drawn {
 async function pick(id: string, chosen: string): Promise<void> {
   if (!(await change(back.order_printer(id, chosen || null)))) return;
   const order = orderOf(id);
-  const model = printerOf(order)?.preset?.printer;
+  const preset = printerOf(order)?.preset;
   const plate = nextPlate(order?.file ?? null);
-  if (!order || !plate || !model || !canSend(order)) return;
+  if (!order || !plate || !preset?.printer || !canSend(order)) return;
   const sliced = await attempt(back.plate_job(id, plate.id));
-  if (sliced.ok && sliced.printer !== model) await sliceFile(id);
+  if (sliced.ok && !isAlike(sliced, preset)) await sliceFile(id);
 }
 
 function fileCard(order: OrderView, busy: boolean): Drawn {

@@ -3,6 +3,7 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
+import { isAlike } from '../../../printer/core/tables.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { isOutdated } from '../../core/made_for.js';
 import { isToPrint, nextPlate } from '../../core/plates.js';
@@ -43,7 +44,7 @@ export async function sendOrder(id: string): Promise<void> {
       wanted(await attempt(back.plate_job(id, plate.id)), 'Something went wrong. Try again.');
     const sliced = await jobOf();
     let { job } = sliced;
-    if (!job || (chosen.preset?.printer && sliced.printer !== chosen.preset.printer)) {
+    if (!job || (chosen.preset?.printer && !isAlike(sliced, chosen.preset))) {
       // Only the first plate is sliced ahead, and sliced files are cleared at each start.
       const note = await sliceNext(id, tell);
       ({ job } = await jobOf());

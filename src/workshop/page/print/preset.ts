@@ -2,7 +2,12 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Size } from '../../../models/core/model.js';
-import { PRINTER_CHOSEN, type PrinterCalls, type PrintPreset } from '../../../printer/core/channels.js';
+import {
+  PRINTER_CHOSEN,
+  type PrinterCalls,
+  type PrinterView,
+  type PrintPreset,
+} from '../../../printer/core/channels.js';
 import { checkPreset, OTHER, printerModel, PRINTERS } from '../../../printer/core/tables.js';
 import { redraw } from '../shop.js';
 import { numberField } from '../side/number.js';
@@ -15,6 +20,8 @@ export const choices = {
   preset: { ...checkPreset(null), printer: '' },
   /** Of the printer that isn't in the table. */
   plate: PRINTERS[OTHER].bed,
+  /** Which of the owner's saved printers it is. */
+  mine: null as string | null,
   what: 'all' as 'all' | 'chosen',
 };
 
@@ -23,8 +30,8 @@ export const ownPrinter = () => printerModel(choices.preset.printer || OTHER, ch
 export const printerModels = () =>
   Object.keys(PRINTERS).map((id) => ({ id, ...printerModel(id, choices.plate) }));
 
-function take(id: string, plate: Size): void {
-  choices.plate = plate;
+function take(id: string, plate: Size, mine: string | null): void {
+  Object.assign(choices, { plate, mine });
   setPreset({ printer: id });
 }
 
@@ -34,22 +41,31 @@ export function setPreset(change: Partial<PrintPreset>): void {
 }
 
 /** There is one choice for the guide, Print and "Cut and fit", whichever of them it was made in. */
-export function pickPrinter(id: string, plate = choices.plate): void {
-  take(id, plate);
+export function pickPrinter(id: string, plate?: Size): void {
+  take(id, plate ?? choices.plate, choices.mine);
   void attempt(printer.remember(id, plate));
 }
 
-on(PRINTER_CHOSEN, (chosen) => take(chosen.printer, chosen.plate));
+export function pickMine({ id, model, bed }: PrinterView): void {
+  take(model, (model === OTHER && bed) || choices.plate, id);
+  void attempt(printer.remember(id));
+}
+
+on(PRINTER_CHOSEN, ({ printer: id, plate, mine }) => take(id, plate, mine));
 void attempt(printer.presets()).then((answer) => {
   if (!answer.ok) return;
-  const { last, saved, plate } = answer;
+  const { last, saved, plate, mine } = answer;
   choices.preset = last;
-  take(saved ? last.printer : '', plate);
+  take(saved ? last.printer : '', plate, mine);
 });
 
 /** The measures of a printer that no list knows. */
-export const plateFields = (): Drawn =>
-  choices.preset.printer === OTHER &&
+export const plateFields = (
+  model = choices.preset.printer,
+  plate = choices.plate,
+  take = (fresh: Size) => pickPrinter(OTHER, fresh),
+): Drawn =>
+  model === OTHER &&
   el(
     'div.measures',
     { key: 'plate' },
@@ -57,10 +73,10 @@ export const plateFields = (): Drawn =>
       numberField({
         id: `plate ${label}`,
         label,
-        value: choices.plate[side],
+        value: plate[side],
         min: 50,
         max: 1000,
-        onchange: (mm) => pickPrinter(OTHER, choices.plate.map((old, i) => (i === side ? mm : old)) as Size),
+        onchange: (mm) => take(plate.map((old, i) => (i === side ? mm : old)) as Size),
       }),
     ),
   );

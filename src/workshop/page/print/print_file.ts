@@ -7,6 +7,7 @@ import { isPrinted } from '../../../editor/core/contract.js';
 import type { Size } from '../../../models/core/model.js';
 import { PRINTER_PROGRESS, type PrintPreset, type Sliced } from '../../../printer/core/channels.js';
 import type { SliceNeed } from '../../../printer/core/needs.js';
+import { isAlike } from '../../../printer/core/tables.js';
 import { printTime } from '../../../printer/core/words.js';
 import { needsOfParts } from '../../core/needs.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
@@ -72,7 +73,7 @@ function whyOld({ of, preset, bed, outdated }: PrintFile): { tag: string; why: s
   if (of.parts !== undefined && of.parts !== partsNow()) return { tag: 'Other', why: 'Made of other parts.' };
   if (!preset) return null;
   const { printer: model, ...others } = choices.preset;
-  if (preset.printer !== model || String(bed) !== String(ownPrinter().bed))
+  if (!isAlike({ printer: preset.printer, bed: bed ?? null }, { printer: model, bed: ownPrinter().bed }))
     return { tag: 'Other', why: 'Made for another printer.' };
   const same = Object.entries(others).every(([id, value]) => preset[id as keyof PrintPreset] === value);
   return same ? null : { tag: 'Older', why: 'Made with other choices.' };

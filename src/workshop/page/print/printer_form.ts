@@ -8,7 +8,7 @@ import type { Family, PrinterForm, PrinterKind, PrinterView } from '../../../pri
 import { icon, type IconName } from '../frame/icons.js';
 import { redraw } from '../shop.js';
 import { goOnAt, showPart, YOUR_PRINTERS } from './in_sight.js';
-import { choices, notPicked, ownPrinter, printer, printerModels } from './preset.js';
+import { choices, notPicked, ownPrinter, plateFields, printer, printerModels } from './preset.js';
 import { choosePrinter, loadPrinters, printers, tell, testPrinter } from './printers.js';
 
 export const KINDS: Record<PrinterKind, { name: string; icon: IconName }> = {
@@ -54,6 +54,7 @@ function blank(kind: PrinterKind = 'bambu'): typeof form {
     serial: '',
     secret: '',
     model: modelFor(kind),
+    plate: choices.plate,
   };
 }
 
@@ -72,6 +73,7 @@ export function openForm(saved: PrinterView | null): void {
         outside: saved.outside,
         secure: saved.secure,
         model: saved.model,
+        plate: saved.bed ?? choices.plate,
       }
     : blank(kindNow());
   trouble = '';
@@ -202,6 +204,7 @@ export function printerForm(): Drawn {
         models.map(({ id, name }) => el('option', { key: id, value: id }, name)),
       ),
     ),
+    plateFields(form.model, form.plate, (plate) => set({ plate })),
     el(
       'div.pair',
       field('Name', 'name', undefined, { placeholder: 'Pearl', maxlength: 40 }),

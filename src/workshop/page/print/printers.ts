@@ -5,7 +5,7 @@ import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../..
 import { endOf, type PrintEnd } from '../../../printer/core/prints.js';
 import { redraw, shop } from '../shop.js';
 import { showPart } from './in_sight.js';
-import { choices, pickPrinter, printer } from './preset.js';
+import { choices, pickMine, printer } from './preset.js';
 import type { PrintFile } from './print_file.js';
 
 interface Seen {
@@ -20,7 +20,6 @@ interface Seen {
 export const printers = {
   list: null as readonly PrinterView[] | null,
   encryption: true,
-  chosen: null as string | null,
   seen: new Map<string, Seen>(),
   sends: new Map<string, { pct: number; stopping?: boolean }>(),
   /** What came of the last thing that was done with the chosen one. */
@@ -41,7 +40,7 @@ on(PRINTER_PROGRESS, (progress) => {
 export function chosenPrinter(): PrinterView | null {
   const list = printers.list ?? [];
   const able = list.filter(({ model }) => model === choices.preset.printer);
-  return (able.length ? able : list).find(({ id }) => id === printers.chosen) ?? able[0] ?? list[0] ?? null;
+  return (able.length ? able : list).find(({ id }) => id === choices.mine) ?? able[0] ?? list[0] ?? null;
 }
 
 export function tell(text = '', look: '' | 'good' | 'bad' = ''): void {
@@ -51,10 +50,9 @@ export function tell(text = '', look: '' | 'good' | 'bad' = ''): void {
 }
 
 export function choosePrinter(id: string): void {
-  printers.chosen = id;
   printers.picture = null;
-  const model = printers.list?.find((one) => one.id === id)?.model;
-  if (model && model !== choices.preset.printer) pickPrinter(model);
+  const chosen = printers.list?.find((one) => one.id === id);
+  if (chosen) pickMine(chosen);
   tell();
 }
 

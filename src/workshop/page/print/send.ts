@@ -2,6 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { news, nothing } from '../../../base/page/kit/news.js';
 import type { PrinterView } from '../../../printer/core/channels.js';
+import { isAlike } from '../../../printer/core/tables.js';
 import { NEED_WORDS, statusLine } from '../../../printer/core/words.js';
 import { icon } from '../frame/icons.js';
 import { goOnAt, YOUR_PRINTERS } from './in_sight.js';
@@ -166,7 +167,8 @@ function actions(remake: () => unknown): Drawn {
   const status = seen?.status;
   const busy = printers.sends.has(id);
   // Other machines have other beds and other first lines.
-  const others = file?.preset && file.preset.printer !== printer.model;
+  const made = file?.preset && { printer: file.preset.printer, bed: file.bed ?? null };
+  const others = made && !isAlike(made, { printer: printer.model, bed: printer.bed });
   const old = Boolean(file?.old);
   const spoiled = Boolean(file?.needs.length);
   const quiet = (label: string, work: () => unknown, key = label) =>
