@@ -1,5 +1,8 @@
 import { plainly } from '../../../base/page/attempt.js';
-import { own, reload, ST, whileBusy, type Work } from '../state.js';
+import { uid } from '../../../base/core/uid.js';
+import { orderOf, own, reload, ST, whileBusy, type Work } from '../state.js';
+import { shortRef } from '../words.js';
+import { openOrder } from './open_order.js';
 
 export type Tell = (line: string) => void;
 
@@ -17,6 +20,20 @@ export async function work(
 ): Promise<void> {
   const tell = (line: string) => setWork(id, { is: 'busy', line });
   tell(first);
+  const { ref = '', buyer = '' } = orderOf(id) ?? {};
+  const end = own.office.atWork({
+    id: uid(),
+    by: 'My shop',
+    state: 'Working',
+    task() {
+      const now = ST.work.get(id);
+      return `Order ${ref ? shortRef(ref) : buyer}: ${now?.is === 'busy' ? now.line : first}`;
+    },
+    async show() {
+      await PLM_SHOP.open('orders');
+      await openOrder(id);
+    },
+  });
   await whileBusy(async () => {
     try {
       const note = await job(tell);
@@ -27,4 +44,5 @@ export async function work(
       await reload();
     }
   });
+  end();
 }
