@@ -35,24 +35,24 @@ async function designFacts(m: Manager, job: RunningJob): Promise<string> {
 export async function doListing(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const product = productOf(job);
   const about = { jobId: job.aiId!, product, place: 'etsy' };
-  const market = m.looksUp ? await checkMarket(m.office, id, about) : null;
-  if ((market && !market.ok && market.stopped) || job.stopAsked) return { stopped: true };
-  const notes = market?.ok ? market.brief : '';
+  const market = await checkMarket(m.office, id, about);
+  if ((!market.ok && market.stopped) || job.stopAsked) return { stopped: true };
+  const notes = market.ok ? market.brief : '';
 
   const ranked = rank([{ keyword: cleanPhrase(product), searches: null, listings: null }]);
   const facts = await designFacts(m, job);
   const written = await writeListing(m.office, id, { ...about, ranked, notes, facts });
-  const cost = written.cost + (market?.cost ?? 0);
+  const cost = written.cost + market.cost;
   if (!written.ok) return written.stopped ? { stopped: true } : { error: written.error!, cost };
 
   const { listing, fixes, inTok, outTok } = written;
   const checks = fixes.length ? `\nChecked by Pelmora:\n${fixes.map((fix) => `- ${fix}`).join('\n')}\n` : '';
   const item = m.result(id, `Etsy listing: ${product}`, {
-    text: listingText(listing) + checks,
+    text: listingText(listing, 'etsy', market.ok ? market.at : undefined) + checks,
     inTok,
     outTok,
     cost,
-    sources: market?.ok ? market.sources : [],
+    sources: market.ok ? market.sources : [],
     checked: notes !== '',
     kindNote: 'listing',
   });

@@ -1,4 +1,5 @@
 import { readAmount } from '../../base/core/amount.js';
+import { longDate } from '../../base/core/dates.js';
 import { objectIn, own } from '../../base/core/ai_json.js';
 import { rule } from '../../base/core/markets.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
@@ -195,8 +196,8 @@ function count(n: number, word: string): string {
 export const priceRange = ({ low, high }: PriceEstimate, written: (amount: number) => string): string =>
   low === high ? written(low) : `${written(low)} to ${written(high)}`;
 
-/** The finished listing as it lies in the Inbox. */
-export function listingText(listing: Listing, place: string = listing.place): string {
+/** The finished listing as it lies in the Inbox. `at`: when its prices were looked up. */
+export function listingText(listing: Listing, place: string = listing.place, at?: number): string {
   const r = rule(place);
   const price = listing.price;
   const amount = (n: number) => `${SIGNS[price!.currency] ?? ''}${Number.isInteger(n) ? n : n.toFixed(2)}`;
@@ -206,7 +207,7 @@ export function listingText(listing: Listing, place: string = listing.place): st
     r.tags ? `Tags (${listing.tags.length} of ${r.tags}):\n${listing.tags.join(', ')}` : '',
     `Description:\n${listing.description}`,
     price
-      ? `Price estimate (from web research, not marketplace data): ${priceRange(price, amount)}${price.basis ? ` - ${price.basis}` : ''}`
+      ? `Price estimate (from web research${at ? ` on ${longDate(at)}` : ''}, not marketplace data): ${priceRange(price, amount)}${price.basis ? ` - ${price.basis}` : ''}`
       : '',
     listing.tips.length ? `Tips:\n${listing.tips.map((tip) => `- ${tip}`).join('\n')}` : '',
   ];

@@ -2,8 +2,9 @@ import { calls } from '../../base/page/bridge.js';
 import type { Failure } from '../../base/core/result.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { askAgent, neighbours } from '../../office/page/api.js';
-import type { LookupResult, ResearchCalls } from '../../research/core/channels.js';
+import type { LookupFailure, ResearchCalls } from '../../research/core/channels.js';
 import { businessLine } from '../../research/core/wants.js';
+import { foundBefore, remember, type Market, type Sold } from './found_markets.js';
 import { listingPrompt, parseListing, type Listing, type RankedPhrase } from '../core/kwrules.js';
 
 type Office = Pick<
@@ -11,20 +12,30 @@ type Office = Pick<
   'S' | 'budgetLeft' | 'provOf' | 'systemPrompt' | 'countSpend' | 'mayBill' | 'overBudget'
 >;
 
-/** What sellers charge for a product and what buyers look for. Its cost is counted, whatever came of it. */
+/**
+ * What sellers charge for a product and what buyers look for. Its cost is counted, whatever came of it; what is known
+ * costs nothing, unless it is to be looked up `again`.
+ */
 export async function checkMarket(
   { S, budgetLeft }: Office,
   agent: string,
-  what: { jobId: string; product: string; place: string },
-): Promise<LookupResult> {
+  what: Sold & { jobId: string },
+  again = false,
+): Promise<(Market & { ok: true; cost: number }) | LookupFailure> {
+  const known = again ? undefined : foundBefore(what);
+  if (known) return { ok: true, cost: 0, ...known };
+  const { research } = neighbours;
+  if (!research?.available()) return { ok: false, reason: 'off', cost: 0 };
   const asked = {
-    ...what,
+    jobId: what.jobId,
+    product: what.product,
+    place: what.place,
     context: businessLine(S.settings.biz),
     left: budgetLeft(agent),
     model: S.settings.model.gemini ?? '',
   };
-  const call = () => calls<ResearchCalls>('research').market(asked);
-  return neighbours.research!.pays(call, agent, what.jobId);
+  const found = await research.pays(() => calls<ResearchCalls>('research').market(asked), agent, what.jobId);
+  return found.ok ? { ok: true, cost: found.cost, ...remember(what, found) } : found;
 }
 
 export interface Written {

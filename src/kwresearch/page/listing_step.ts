@@ -1,3 +1,4 @@
+import { longDate } from '../../base/core/dates.js';
 import { uid } from '../../base/core/uid.js';
 import { copyText } from '../../base/page/clipboard.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
@@ -211,7 +212,7 @@ function aside(listing: Listing): Drawn {
   const checked = ST.market?.state === 'ok' ? ST.market : null;
   return el(
     'div.stack',
-    listing.price ? price(listing.price) : noPrice(checked !== null),
+    listing.price ? price(listing.price, checked?.at) : noPrice(checked !== null),
     listing.tips.length > 0 &&
       el(
         'div',
@@ -229,7 +230,7 @@ function aside(listing: Listing): Drawn {
   );
 }
 
-function price(estimate: PriceEstimate): Drawn {
+function price(estimate: PriceEstimate, at?: number): Drawn {
   const { currency, basis } = estimate;
   const why = basis && `${basis}${/[.!?]$/.test(basis) ? '' : '.'} `;
   return el(
@@ -238,7 +239,7 @@ function price(estimate: PriceEstimate): Drawn {
     el('h3', `Price estimate: ${priceRange(estimate, (value) => amount(value, currency))}`),
     el(
       'p.hint',
-      `${why}From the web research below, not from ${rule(ST.place).name}'s own data. Set your price from your costs first (material, print time, packaging, fees).`,
+      `${why}From the web research below${at ? ` (${longDate(at)})` : ''}, not from ${rule(ST.place).name}'s own data. Set your price from your costs first (material, print time, packaging, fees).`,
     ),
   );
 }
@@ -291,16 +292,17 @@ export async function write(): Promise<void> {
     logDone(settingsOf(office.S), { title: `Listing: ${product}`, job, elsewhere: true });
     office.arrive(
       newItem(agent, { task: `${name} listing: ${product.slice(0, 200)}`, files: [] }, Date.now(), {
-        text: listingText(listing),
+        text: listingText(listing, place, market?.at),
         inTok,
         outTok,
-        cost,
+        cost: cost + (market?.cost ?? 0),
         status: 'new',
         sources: notes ? market!.sources : [],
         checked: notes !== '',
         kindNote: 'listing',
       }),
     );
+    if (market) delete market.cost;
     Object.assign(ST, { listing, fixes });
     own.say(`Your listing is ready. Edit anything you like, then copy each part into ${name}.`, 'good');
   } catch (error) {

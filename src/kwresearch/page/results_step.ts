@@ -8,9 +8,12 @@ import { neighbours } from '../../office/page/api.js';
 import { FEW, per100Text, rank, rule, type RankedPhrase } from '../core/kwrules.js';
 import { countsOf } from '../core/table.js';
 import { researcher } from './agents.js';
+import { foundBefore, isAboutPrices } from './found_markets.js';
 import { levelTag } from './level.js';
 import { checkMarket } from './listing_job.js';
 import { keyNow, own, ST, type MarketCheck } from './state.js';
+
+const SORRY = "I couldn't look this up right now.";
 
 export const ranking = (): RankedPhrase[] => rank(ST.rows.map(countsOf));
 
@@ -137,7 +140,7 @@ function answers(found: Extract<MarketCheck, { state: 'ok' }>): Drawn {
       el(
         'div',
         { key: i },
-        el('h4', aboutPrices(question ?? '', i) ? 'Prices (estimates)' : 'What buyers look for'),
+        el('h4', isAboutPrices(ST, question) ? 'Prices (estimates)' : 'What buyers look for'),
         markup(mdHtml(text.slice(0, 3000)), 'div.md'),
       ),
     ),
@@ -154,39 +157,46 @@ function answers(found: Extract<MarketCheck, { state: 'ok' }>): Drawn {
   ];
 }
 
-/** One of the two questions may have found nothing. */
-const aboutPrices = (question: string, i: number): boolean =>
-  question ? /charge|price/i.test(question) : i === 0;
-
 /** Looks prices up once for each product and marketplace. Off or failed, it may be another matter the next time. */
 export async function check(again = false): Promise<void> {
   if (ST.busy) return;
   const key = keyNow();
-  if (!again && ST.market?.state === 'ok' && ST.marketKey === key) return;
+  const before = ST.marketKey === key && ST.market?.state === 'ok' ? ST.market : null;
+  if (!again && before) return;
   const jobId = uid(16);
   // From here on nothing else may begin, also while the settings are read.
   Object.assign(ST, { busy: 'market', jobId, market: { state: 'busy' }, marketKey: key });
   own.redraw();
+  let found: MarketCheck;
   try {
-    ST.market = await look(jobId);
+    found = await look(jobId, again);
   } catch (error) {
     reportError(error);
-    ST.market = { state: 'error', error: "I couldn't look this up right now." };
-  } finally {
-    ST.busy = '';
-    own.redraw();
+    found = { state: 'error', error: SORRY };
   }
+  ST.busy = '';
+  const isNew = !before || hasPrices(found) || !hasPrices(before);
+  ST.market = isNew ? found : before;
+  own.redraw();
+  if (isNew) return;
+  const why = found.state === 'error' ? found.error : 'No prices were found this time.';
+  own.say(`${why} The earlier prices stay.`, 'bad');
 }
 
-async function look(jobId: string): Promise<MarketCheck> {
+const hasPrices = (market: MarketCheck): boolean =>
+  market.state === 'ok' && market.answers.some(({ question }) => isAboutPrices(ST, question));
+
+async function look(jobId: string, again: boolean): Promise<MarketCheck> {
   const { office } = own;
+  const { product, place } = ST;
+  const known = again ? undefined : foundBefore({ product, place });
+  if (known) return { state: 'ok', ...known };
   await neighbours.research?.refresh();
   if (!neighbours.research?.available()) return { state: 'off' };
   const agent = researcher(office);
   if (!agent) return { state: 'error', error: 'No agent can look this up right now.' };
   const over = office.overBudget(agent);
   if (over) return { state: 'error', error: over };
-  const { product, place } = ST;
   const done = office.atWork({
     id: jobId,
     by: agent,
@@ -194,19 +204,12 @@ async function look(jobId: string): Promise<MarketCheck> {
     task: () => product,
     stop: () => own.stop(),
   });
-  const found = await checkMarket(office, agent, { jobId, product, place }).finally(done);
+  const found = await checkMarket(office, agent, { jobId, product, place }, again).finally(done);
   void neighbours.research.refresh();
-  if (found.ok)
-    return {
-      state: 'ok',
-      brief: found.brief,
-      sources: found.sources,
-      answers: found.answers,
-      at: Date.now(),
-    };
+  if (found.ok) {
+    const { brief, sources, answers, at, cost } = found;
+    return { state: 'ok', brief, sources, answers, at, cost };
+  }
   if (found.reason === 'off') return { state: 'off' };
-  return {
-    state: 'error',
-    error: found.stopped ? 'Stopped.' : found.error || "I couldn't look this up right now.",
-  };
+  return { state: 'error', error: found.stopped ? 'Stopped.' : found.error || SORRY };
 }

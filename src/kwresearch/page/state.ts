@@ -1,8 +1,8 @@
 import { fields } from '../../base/core/read.js';
 import { keep, kept } from '../../base/page/kept.js';
 import type { OfficeApi } from '../../office/core/context.js';
-import type { ResearchSource } from '../../research/core/channels.js';
 import type { Listing, MarketplaceRule } from '../core/kwrules.js';
+import type { Market } from './found_markets.js';
 import { tableRow, type TableRow } from '../core/table.js';
 
 const PLACE = 'pelmora.listing';
@@ -19,13 +19,9 @@ export const STEPS: Record<Step, string> = {
 export type MarketCheck =
   | { state: 'busy' | 'off' }
   | { state: 'error'; error: string }
-  | {
-      state: 'ok';
-      brief: string;
-      sources: ResearchSource[];
-      answers: { question?: string; text: string }[];
-      at?: number;
-    };
+  /** Kept by an earlier version, it may lack its date. */
+  | ({ state: 'ok'; /** US dollars that no listing shows yet. */ cost?: number } & Omit<Market, 'at'> &
+      Partial<Market>);
 
 /** What the owner has typed and found so far: neither closing the dialog nor the page's end loses it. */
 export const ST = {

@@ -1,0 +1,40 @@
+import { expect, test, vi } from 'vitest';
+import { defaults } from '../../office/core/defaults.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import { neighbours } from '../../office/page/api.js';
+import { fakeBack } from '../../office/page/testing/fake_back.js';
+import { marketQuestions } from '../../research/core/market.js';
+import { checkMarket } from './listing_job.js';
+
+test('prices are paid for once a week, and only what told of prices counts as known', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 7) });
+  const [prices, wishes] = marketQuestions('Moon lamp', 'etsy');
+  let answered = [wishes];
+  const back = fakeBack({
+    'z48:research:market': () => ({
+      ok: true,
+      cost: 0.01,
+      brief: 'NOTES',
+      sources: [],
+      answers: answered.map((question) => ({ question, text: '$20' })),
+    }),
+  });
+  neighbours.research = {
+    available: () => true,
+    pays: (call: () => Promise<object>) => call(),
+  } as unknown as typeof neighbours.research;
+  const office = { S: defaults(0), budgetLeft: () => 5 } as unknown as OfficeApi;
+  const look = async (product: string, again?: boolean) =>
+    checkMarket(office, '08', { jobId: 'j', product, place: 'etsy' }, again);
+  const paid = () => back.asked('z48:research:market').length;
+
+  await look('Moon lamp');
+  answered = [prices, wishes];
+  const first = await look('Moon lamp');
+  vi.setSystemTime(new Date(2026, 11, 10));
+  expect([await look('moon lamp '), paid()]).toEqual([{ ...first, cost: 0 }, 2]);
+  await look('Moon lamp', true);
+  vi.setSystemTime(new Date(2026, 11, 18));
+  await look('Moon lamp');
+  expect(paid()).toBe(4);
+});
