@@ -31,6 +31,14 @@ test.each([
 });
 
 test.each([
+  ['1.250', 1250],
+  ['1.250,40 €', 1250.4],
+  ['0.125', 0.125],
+])('%s as a price is %f', (typed, price) => {
+  expect(readAmount(typed, '', true)).toBe(price);
+});
+
+test.each([
   ['1,000', 1000],
   ['12,5', 12.5],
   ['2 in', 50.8],
@@ -48,7 +56,8 @@ test.each([
   ['0,75kg', 750],
   ['2 lbs', 907.2],
   ['250 g', 250],
-  ['250', 250],
+  ['1,250 kg', 1250],
+  ['1,250', 1250],
 ])('%s in a field for grams is %s', (typed, grams) => {
   expect(readAmount(typed, 'g')).toBeCloseTo(grams);
 });

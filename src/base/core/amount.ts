@@ -6,18 +6,20 @@ const UNITS: Partial<Record<string, Partial<Record<string, number>>>> = {
 
 /**
  * What somebody typed as a number, a price or a length: "1,250.5", "4,50", "$9". Null when it is none. In a field for
- * grams, "1 kg" is 1000; in one for millimeters, "1/2 in" is 12.7. Of "pcs" there are only whole ones: "1.000" is 1000, too.
+ * grams, "1 kg" is 1000; in one for millimeters, "1/2 in" is 12.7. `isCoarse`: nobody means thousandths, as of a price or of
+ * whole pieces, so that "1.000" is 1000, too.
  */
-export function readAmount(text: string, unit = ''): number | null {
+export function readAmount(text: string, unit = '', isCoarse = unit === 'pcs'): number | null {
   const [, above = text, below = '1'] = (unit === 'mm' && /^\s*(\d+)\s*\/\s*(\d+)/.exec(text)) || [];
   const typed = above.replace(/[\s\u00a0'’]|^[^\d.,-]+|[^\d.,]+$/g, '');
   if (!/^-?[\d.,]*\d[\d.,]*$/.test(typed)) return null;
-  const sign = decimalSign(typed, unit === 'pcs' ? '.,' : ',');
-  const [whole, part = ''] = sign ? typed.split(sign) : [typed];
-  const amount = Number(`${whole.replace(/[.,]/g, '')}.${part}`) / Number(below);
   const word = /(?:[a-z]+|["″])(?=[^a-z"″]*$)/i.exec(text)?.[0].toLowerCase() ?? '';
   // Feet that were taken for millimeters would be a wrong piece.
   const own = UNITS[unit]?.[word] ?? (unit === 'mm' && word ? NaN : 1);
+  // Nobody has a spool of 1,250 kg: those are grams.
+  const sign = decimalSign(typed, own === 1000 ? '' : isCoarse ? '.,' : ',');
+  const [whole, part = ''] = sign ? typed.split(sign) : [typed];
+  const amount = Number(`${whole.replace(/[.,]/g, '')}.${part}`) / Number(below);
   return Number.isFinite(amount * own) ? amount * own : null;
 }
 

@@ -75,7 +75,7 @@ function box(parts: Omit<NumberParts, 'label'> & { fixed?: boolean }, name?: str
   const shown = (n: number | null) =>
     n === null ? '' : fixed ? n.toFixed(decimals) : String(+n.toFixed(decimals));
   const read = (event: Event) =>
-    readAmount((event.target as HTMLInputElement).value, unit ?? (decimals === 0 ? 'pcs' : ''));
+    readAmount((event.target as HTMLInputElement).value, unit, fixed || decimals === 0);
   return el(
     'span.amount',
     {

@@ -130,7 +130,7 @@ function leaving(
     value,
     onchange: ({ target }: Event) => {
       const field = target as HTMLInputElement;
-      const typed = readAmount(field.value);
+      const typed = readAmount(field.value, '', true);
       if (field.value.trim() === '' || (typed !== null && typed >= 0)) save(typed);
       else field.value = value;
     },
