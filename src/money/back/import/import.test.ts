@@ -248,11 +248,22 @@ describe('in the shop', () => {
       )
       .replace(',2,0,22.5', ',2,1,22.5');
     const canceled = () => book(({ items }) => items.reduce((sum, item) => sum + (item.canceled ?? 0), 0));
-    await shop.bringIn(part.replace(/^.*999100000000001010.*\n/m, ''));
+    await shop.bringIn(part.replace(/^.*999100000000001010.*\r\n/m, ''));
     expect(await book(({ status }) => status)).toMatchObject({ 101: 'new', 103: 'cancelled' });
     expect(await canceled()).toMatchObject({ 101: 1 });
     await shop.bringIn(TIKTOK);
     expect(await canceled()).toMatchObject({ 101: 0 });
+  });
+
+  test('TikTok: of two lines that read the same, only the one is canceled that a later file has so', async () => {
+    const [, line] = /^(.*999100000000001010.*\r\n)/m.exec(sample(TIKTOK))!;
+    const twice = sample(TIKTOK).replace(line!, line! + line!);
+    const wanted = () =>
+      book(({ items }) => items.reduce((sum, { qty, canceled = 0 }) => sum + qty - canceled, 0));
+    await shop.bringIn(twice);
+    expect(await wanted()).toMatchObject({ 101: 4 });
+    await shop.bringIn(twice.replace(line!, line!.replace(',1,0,18,', ',1,1,18,')));
+    expect(await wanted()).toMatchObject({ 101: 3 });
   });
 
   test('TikTok: an order whose buyer wished to cancel is back once a later file has it as wanted', async () => {

@@ -82,7 +82,7 @@ export async function mergeFile(
     }
     // What was canceled of a finished order was made all the same, so its stock stays as it is.
     if (kind === 'tiktok' && [...order.items, ...clean.items].some(({ canceled }) => canceled))
-      patch.items = (patch.items ?? order.items).map((item) => lessCanceled(item, clean.items));
+      patch.items = lessCanceled(patch.items ?? order.items, clean.items);
     if (patch.status) patch.history = nextStep(order, { s: patch.status, at: now, file: true });
     const changed = { ...order, ...patch };
     // What a file has as shipped takes no stock, but for an order that has begun to.
@@ -191,11 +191,21 @@ export function missingLines(order: ShopOrder, clean: ShopOrder, kind: ImportKin
 const isSameLine = (a: OrderItem, b: OrderItem): boolean =>
   a.variations === b.variations && (a.name === b.name || (a.listingId !== '' && a.listingId === b.listingId));
 
-/** The item with as many canceled pieces as the file has. The seller may have taken them out already. */
-function lessCanceled(item: OrderItem, file: ShopOrder['items']): OrderItem {
-  const line = file.find((one) => isSameLine(one, item));
-  if (!line) return item;
-  return { ...item, canceled: line.canceled ? Math.max(0, item.qty - wantedOf(line)) : 0 };
+/** The items with as many canceled pieces as the file has. The seller may have taken them out already. */
+function lessCanceled(items: ShopOrder['items'], file: ShopOrder['items']): ShopOrder['items'] {
+  const lines = file.map((line) => ({ line, left: wantedOf(line) }));
+  return items.map((item) => {
+    const same = lines.filter(({ line }) => isSameLine(line, item));
+    if (same.length === 0) return item;
+    if (!same.some(({ line }) => line.canceled)) return { ...item, canceled: 0 };
+    let canceled = item.qty;
+    for (const one of same) {
+      const wanted = Math.min(one.left, canceled);
+      one.left -= wanted;
+      canceled -= wanted;
+    }
+    return { ...item, canceled };
+  });
 }
 
 /** The products, going by the item names that the seller has given to them. */
