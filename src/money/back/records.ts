@@ -174,6 +174,7 @@ export function cleanProduct(value: unknown): Product {
     recipe: cleanRecipe(p.recipe),
     model: typeof p.model === 'string' && p.model !== '' && p.model.length < 1024 ? p.model : null,
     modelName: str(p.modelName, 80),
+    ...(p.nameOptional === true && { nameOptional: true }),
     created: day(p.created),
   };
 }

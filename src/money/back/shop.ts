@@ -91,8 +91,8 @@ export class Shop {
   async pieces(): Promise<PiecesOf> {
     const { read, isOffering } = await orderReader();
     const { orders, products } = this.book;
-    const { habitOf, isMadeOf } = madeSoFar(orders, isOffering);
-    return (order) => piecesOf(order, products, read, habitOf, isMadeOf);
+    const past = madeSoFar(orders, isOffering);
+    return (order) => piecesOf(order, products, read, past);
   }
 
   view(order: ShopOrder): OrderView {

@@ -68,6 +68,8 @@ export interface Product {
   /** The STL to print, inside the Models folder, and the name of the file that the seller picked. */
   model: string | null;
   modelName: string;
+  /** Sold with and without a buyer's name: an order that says nothing of one gets its own 3D file. */
+  nameOptional?: boolean;
   created: string | null;
 }
 

@@ -140,17 +140,30 @@ function isOf(needed: readonly string[], plates: readonly string[]): boolean {
 }
 
 /** What earlier print files tell of a product. Null: there are none, and the shop sells nothing personalized. */
-export type Habit = 'code' | 'file' | 'new' | null;
+export type Habit = 'code' | 'file' | 'both' | 'new' | null;
 
-/** So many files later, a product that was made from a code once may be a plain one. */
-const REMEMBERED = 10;
+/** What is remembered of the shop's products. */
+export interface Past {
+  habitOf: (product: string) => Habit;
+  isMadeOf: (product: string, design: string) => boolean;
+  /** Its own 3D file was right although the buyer had typed these words: "none", perhaps. */
+  isPlainWith: (product: string, words: string) => boolean;
+}
+
+/** "Personalization:Ava", or the answer to a question that the listing asks, in the marketplace's languages. */
+const TYPED =
+  /(?:^|,)[^:,]*(?:person+ali[sz]|(?:name[ns]?|nom|nombre|nome|naam|text[eo]?s?|testo|tekst)\b|ini[ctz]+ial)[^:,]*:\s*(?!\s|not requested)(.+)/is;
+export const typedFor = ({ variations }: Pick<OrderItem, 'variations'>): string =>
+  TYPED.exec(variations)?.[1]!.trim() ?? '';
 
 /** What the shop's products were made from, so that what the seller has answered once isn't asked again. */
 export function madeSoFar(
   orders: readonly { items: readonly OrderItem[]; file: { madeFor: MadeFor | null } | null }[],
   isOffering: boolean,
-) {
+): Past {
   const made = new Map<string, (string | null)[]>();
+  const plain = new Set<string>();
+  const wordsFor = (product: string, words: string) => `${product} ${words.toLowerCase()}`;
   for (const { items, file } of orders)
     for (const { name, productId, design, count } of file?.madeFor?.pieces ?? []) {
       if (design === undefined || count === 0) continue;
@@ -158,13 +171,16 @@ export function madeSoFar(
       const item = items.find((one) => one.name === name && (productId ?? one.productId) === one.productId);
       const key = keyOf(item ?? { name, productId });
       if (!made.get(key)?.push(design)) made.set(key, [design]);
+      if (design === null && item) plain.add(wordsFor(key, typedFor(item)));
     }
   return {
-    habitOf: (product: string): Habit => {
+    habitOf: (product) => {
       const designs = made.get(product);
       if (!designs) return isOffering ? 'new' : null;
-      return designs.slice(-REMEMBERED).every((design) => design === null) ? 'file' : 'code';
+      if (!designs.includes(null)) return 'code';
+      return designs.every((design) => design === null) ? 'file' : 'both';
     },
-    isMadeOf: (product: string, design: string) => made.get(product)?.includes(design) ?? false,
+    isMadeOf: (product, design) => made.get(product)?.includes(design) ?? false,
+    isPlainWith: (product, words) => plain.has(wordsFor(product, words)),
   };
 }

@@ -49,9 +49,9 @@ const made = (name: string, design: string | null) => {
   return { items, file: { madeFor: madeOf({ items, note: '' }, [piece], PRODUCTS) } };
 };
 const ORDERS = [made('vase', null), made('sign', 'Sign'), made('ring', 'Sign'), made('name', 'Sign')];
-const { habitOf, isMadeOf } = madeSoFar(ORDERS, true);
+const PAST = madeSoFar(ORDERS, true);
 const decided = (items: string[], note: string, refunded = 0) =>
-  piecesOf({ items: items.map(item), note, refunded }, PRODUCTS, read, habitOf, isMadeOf);
+  piecesOf({ items: items.map(item), note, refunded }, PRODUCTS, read, PAST);
 const shown = (items: string[], note: string) =>
   decided(items, note)
     .pieces.filter(({ count }) => count > 0)
@@ -95,22 +95,32 @@ test('several products that are sold for the first time are one question', () =>
   const items = ['1 cup', '2 mug', '1 sign'].map(item);
   const products = [...PRODUCTS, { id: 'mug', name: 'Mug', model: 'mug.stl' }];
   items[1]!.productId = 'mug';
-  const { doubt = '' } = piecesOf({ items, note: '' }, products, read, habitOf, isMadeOf);
+  const { doubt = '' } = piecesOf({ items, note: '' }, products, read, PAST);
   expect(doubt.match(/you won't be asked again/g)).toHaveLength(1);
   expect(doubt).toContain('"cup" and "mug"');
   expect(doubt).toContain('"sign" is made from buyers\' codes');
 });
 
+test('of a product that is sold with and without a name, the owner can say that no code means no name', () => {
+  const past = madeSoFar([made('vase', null), made('vase', 'Sign')], true);
+  const order = (note: string, nameOptional: boolean, words = '') =>
+    piecesOf({ items: [item(`1 vase < ${words}`)], note }, [{ ...PRODUCTS[0]!, nameOptional }], read, past);
+  expect(order('', false)).toMatchObject({ doubt: expect.any(String), optional: [{ id: 'vase' }] });
+  expect(order('', true)).toEqual({ pieces: [expect.objectContaining({ code: null, count: 1 })] });
+  expect(order('Greta, please', true).doubt).toBeTruthy();
+  expect(order('', true, 'Personalization:Greta').doubt).toBeTruthy();
+});
+
 test('what was canceled is not made, and its code is asked about', () => {
   const items = [item('1 vase'), { ...item('2 sign'), canceled: 2 }];
-  const order = (note: string) => piecesOf({ items, note }, PRODUCTS, read, habitOf, isMadeOf);
+  const order = (note: string) => piecesOf({ items, note }, PRODUCTS, read, PAST);
   expect(order('')).toEqual({ pieces: [expect.objectContaining({ name: 'vase', count: 1 })] });
   expect(order('Ava').doubt).toBeTruthy();
 });
 
 test('who sells nothing personalized is asked nothing', () => {
   const plain = madeSoFar([], false);
-  expect(piecesOf({ items: [item('1 cup')], note: '' }, PRODUCTS, read, plain.habitOf).doubt).toBeUndefined();
+  expect(piecesOf({ items: [item('1 cup')], note: '' }, PRODUCTS, read, plain).doubt).toBeUndefined();
 });
 
 test('part of the money went back: which of several pieces is still wanted is asked', () => {

@@ -1,7 +1,7 @@
 import { listed } from '../../base/core/listed.js';
 import type { StandingCode } from '../../personalize/core/order_row.js';
 import type { ShopBook } from './book.js';
-import { keyOf, type Habit } from './made_for.js';
+import { keyOf, typedFor, type Habit, type Past } from './made_for.js';
 import { refundForPieces, wantedIn, type OrderItem } from './orders.js';
 
 interface Order {
@@ -26,6 +26,8 @@ export interface OrderPieces {
   pieces: WantedPiece[];
   /** Why the owner has to look at it: the counts are only likely. */
   doubt?: string;
+  /** Products that were made with and without a name. The owner may say that no code means no name. */
+  optional?: { id: string; name: string }[];
 }
 
 export type PiecesOf = (order: Order) => OrderPieces;
@@ -37,6 +39,8 @@ interface Line {
   qty: number;
   hasFile: boolean;
   habit: Habit;
+  /** The owner has said that no code means no name, and nothing in the order speaks of one. */
+  isNameless: boolean;
   /** What the buyer typed for it, in case that is no code. */
   words: string;
   /** The order or the shop calls it by the code's design. */
@@ -48,6 +52,8 @@ interface Line {
   noted: StandingCode[];
 }
 
+const UNKNOWN: Past = { habitOf: () => null, isMadeOf: () => true, isPlainWith: () => false };
+
 /**
  * Decides what is printed for an order. A product is settled when it has as many codes as were sold, all from one place and
  * each of a design that belongs to it; or when it is always made from its own 3D file. Everything else is a doubt with the
@@ -56,14 +62,15 @@ interface Line {
  */
 export function piecesOf(
   order: Order,
-  products: readonly Pick<ShopBook['products'][number], 'id' | 'name' | 'model'>[],
+  products: readonly Pick<ShopBook['products'][number], 'id' | 'name' | 'model' | 'nameOptional'>[],
   read: (text: string) => StandingCode[],
-  habitOf: (product: string) => Habit = () => null,
-  isMadeOf: (product: string, design: string) => boolean = () => true,
+  { habitOf, isMadeOf, isPlainWith }: Past = UNKNOWN,
 ): OrderPieces {
   // A damaged code that a right one follows was sent again.
   const codesIn = (text: string) =>
     read(text).filter((code, i, all) => isRead(code) || !all.slice(i).some(isRead));
+  const inCodes = new Set(read(order.note).flatMap(({ code }) => wordsOf(code)));
+  const isSaid = wordsOf(order.note).some((word) => !inCodes.has(word));
   const lines = grouped(wantedIn(order.items), codesIn).map((items): Line => {
     const { name, productId } = items[0]!;
     const key = keyOf(items[0]!);
@@ -78,7 +85,8 @@ export function piecesOf(
       qty: items.reduce((all, item) => all + item.qty, 0),
       hasFile,
       habit,
-      words: items.map(({ variations }) => TYPED.exec(variations)?.[1]).find(Boolean) ?? '',
+      isNameless: product?.nameOptional === true && hasFile && !isSaid,
+      words: items.map(typedFor).find((words) => words && !isPlainWith(key, words)) ?? '',
       isNamed,
       fits: (code) => (isNamed(code) && !isPlain) || isMadeOf(key, code.design),
       own: items.flatMap(({ variations }) => codesIn(variations)),
@@ -97,13 +105,19 @@ export function piecesOf(
       "Part of the money went back to your buyer. If a piece was canceled, leave it out: the order's page at the marketplace says which.",
   ].filter(Boolean);
   const doubts = [...new Set(found)];
+  const optional = products
+    .filter(
+      ({ id, nameOptional }) =>
+        !nameOptional && lines.some((line) => line.productId === id && isEither(line)),
+    )
+    .map(({ id, name }) => ({ id, name }));
   const productId = order.items[0]?.productId ?? null;
   const pieces = [
     ...lines.flatMap(likelyPieces),
     ...left.map(({ code, design }) => ({ code, design, productId, name: design || code, count: 0 })),
   ];
   return doubts.length > 0
-    ? { pieces, doubt: doubts.join(' ') }
+    ? { pieces, doubt: doubts.join(' '), ...(optional.length > 0 && { optional }) }
     : { pieces: pieces.filter(({ count }) => count > 0) };
 }
 
@@ -119,10 +133,6 @@ function grouped(
   }
   return [...groups.values()];
 }
-
-/** "Personalization:Ava", or the answer to a question that the listing asks. */
-const TYPED =
-  /(?:^|,)[^:,]*\b(?:personali[sz]ation|name|text|initials?)\b[^:,]*:\s*(?!\s|not requested)(.+)/is;
 
 const isRead = ({ asks }: StandingCode): boolean => asks !== null;
 const isIn = (code: StandingCode, codes: readonly StandingCode[]): boolean =>
@@ -167,7 +177,10 @@ function doubtOf(line: Line, lines: readonly Line[]): string | false {
     const isDamaged = codes.length > 0 && (own.length > 0 || !line.hasFile);
     return !isDamaged && uncoded(line, lines);
   }
-  const strange = codes.find((code) => isRead(code) && !fits(code));
+  // What stands in a product's own field and is called like it is for it, also when it is the first one.
+  const strange = codes.find(
+    (code) => isRead(code) && !fits(code) && !(own.includes(code) && line.isNamed(code)),
+  );
   if (strange) return `"${name}" was ordered, but the code is for "${strange.design}". Is it the right one?`;
   const isRepeated = noted.length === own.length && noted.every((code) => isIn(code, own));
   const isFromOnePlace = noted.length === 0 || !own.some(isRead) || isRepeated;
@@ -187,14 +200,23 @@ function uncoded(line: Line, lines: readonly Line[]): string | false {
   const paste = "paste it into the order's note (Edit order)";
   if (words)
     return `Your buyer wrote "${words.trim().slice(0, 80)}" for "${name}". To print that, make a code of it in Sell personalized > Etsy fields, and ${paste}.`;
-  if (habit === 'code')
+  if (line.isNameless) return false;
+  if (isEither(line))
+    return `"${name}" is sold with and without a name, and this order has no code for it. Does your buyer want a name? Then ask for the code, and ${paste}.`;
+  if (habit === 'code' || habit === 'both')
     return `"${name}" is made from buyers' codes, and this order has none for it. Ask your buyer for it, and ${paste}.`;
   return isFirst(line) && firstQuestion(lines.filter(isFirst).map((one) => `"${one.name}"`));
 }
 
+/** It may be meant without a name, or its code was forgotten. */
+const isEither = (line: Line): boolean =>
+  line.habit === 'both' && line.hasFile && !line.words && isUncoded(line);
+
+const isUncoded = ({ own, noted }: Line): boolean => own.length === 0 && !noted.some(isRead);
+
 /** Nobody has said yet whether it is a plain product. */
-const isFirst = ({ habit, hasFile, words, own, noted }: Line): boolean =>
-  habit === 'new' && hasFile && !words && own.length === 0 && !noted.some(isRead);
+const isFirst = (line: Line): boolean =>
+  line.habit === 'new' && line.hasFile && !line.words && isUncoded(line);
 
 function firstQuestion(names: readonly string[]): string {
   const [name = ''] = names;

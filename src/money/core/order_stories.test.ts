@@ -81,8 +81,9 @@ function play(basket: readonly Bought[], market: string) {
     ...stories.flatMap(({ later }) => later),
   ].join(' ');
   // Without its code, only earlier orders tell a personalized product from a plain one.
-  const habitOf = (id: string | null) => (basket[Number(id)]!.event === 'forgotten' ? 'code' : null);
-  const { pieces, doubt } = piecesOf({ items, note }, products, read, habitOf);
+  const habitOf = (id: string) => (basket[Number(id)]!.event === 'forgotten' ? 'code' : null);
+  const past = { habitOf, isMadeOf: () => true, isPlainWith: () => false };
+  const { pieces, doubt } = piecesOf({ items, note }, products, read, past);
   const made = pieces.flatMap(({ code, productId, count }) =>
     Array<string>(count).fill(code ?? `file ${productId}`),
   );

@@ -1,9 +1,10 @@
 import { h } from '../../../base/page/dom.js';
 import { draw, el } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
-import { numberIn } from '../../../base/page/kit/form.js';
+import { numberIn, tickOf } from '../../../base/page/kit/form.js';
 import type { PreviewOf } from '../../../personalize/core/order_row.js';
 import { piecePicture } from '../../../personalize/page/api.js';
+import type { OrderPieces } from '../../core/order_pieces.js';
 import { openSheet } from '../sheet.js';
 import { orderNote } from './order_note.js';
 import { count } from '../words.js';
@@ -16,15 +17,19 @@ export interface Choice {
   count: number;
 }
 
-/** Asks how many of each piece an order needs, where that isn't sure. Null when the seller leaves. */
+/**
+ * Asks how many of each piece an order needs, where that isn't sure; and for which products it needn't be asked again.
+ * Null when the seller leaves.
+ */
 export function choosePieces(
-  doubt: string,
+  { doubt = '', optional = [] }: OrderPieces,
   note: string,
   choices: readonly Choice[],
-): Promise<number[] | null> {
+): Promise<{ counts: number[]; settled: string[] } | null> {
   return new Promise((resolve) => {
     const isPictured = choices.some(({ picture }) => picture);
     const counts = choices.map((choice) => choice.count);
+    const settled = new Set<string>();
     const body = h('div.stack');
     const foot = h('div.kept');
     const show = () => {
@@ -55,12 +60,26 @@ export function choosePieces(
             ),
           ),
         ),
+        optional.map(({ id, name }) =>
+          tickOf(
+            `Don't ask again for "${name}"`,
+            settled.has(id),
+            (on) => (on ? settled.add(id) : settled.delete(id)),
+            'Without a code or a message, it is printed as it is, without a name.',
+            { key: id },
+          ),
+        ),
       );
       draw(
         foot,
-        press(`Make ${count(all, 'piece')}`, () => (resolve(counts), close()), 'primary', {
-          disabled: all === 0,
-        }),
+        press(
+          `Make ${count(all, 'piece')}`,
+          () => (resolve({ counts, settled: [...settled] }), close()),
+          'primary',
+          {
+            disabled: all === 0,
+          },
+        ),
       );
     };
     show();

@@ -9,7 +9,7 @@ import { pieceFile } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
 import { isOutdated, type MadePiece } from '../../core/made_for.js';
 import type { WantedPiece } from '../../core/order_pieces.js';
-import { back, own, shop } from '../state.js';
+import { back, change, own, shop } from '../state.js';
 import { choosePieces } from './choose_pieces.js';
 import { wanted } from './wanted.js';
 
@@ -47,7 +47,8 @@ export async function piecesOf(order: OrderView, tell: (line: string) => void): 
 /** The order's pieces with what their codes ask for. Where that is in doubt, the seller says how many of each. */
 async function chosenPieces(order: OrderView): Promise<(WantedPiece & { row?: OrderRow })[]> {
   const { id, note } = order;
-  const { pieces, doubt } = wanted(await attempt(back.order_pieces(id)), UNREAD);
+  const answer = wanted(await attempt(back.order_pieces(id)), UNREAD);
+  const { pieces, doubt } = answer;
   const read: (WantedPiece & { row?: OrderRow })[] = [];
   for (const piece of pieces) {
     if (piece.code === null) read.push(piece);
@@ -61,9 +62,10 @@ async function chosenPieces(order: OrderView): Promise<(WantedPiece & { row?: Or
     picture: row?.preview,
     count: before?.[i] ?? count,
   }));
-  const counts = await choosePieces(doubt, note, choices);
-  if (!counts) throw new PlainError(`Nothing was made. ${doubt}`);
-  return read.map((piece, i) => ({ ...piece, count: counts[i]! })).filter(({ count }) => count > 0);
+  const chosen = await choosePieces(answer, note, choices);
+  if (!chosen) throw new PlainError(`Nothing was made. ${doubt}`);
+  for (const product of chosen.settled) await change(back.product_save({ id: product, nameOptional: true }));
+  return read.map((piece, i) => ({ ...piece, count: chosen.counts[i]! })).filter(({ count }) => count > 0);
 }
 
 /** How many of each the seller has chosen for the file that is there, while the order is still the same. */

@@ -42,7 +42,7 @@ const piecesOf = known(async (about): Promise<OrderPieces | null> => {
 /** The pieces that buyers have designed themselves, as they will look, and what has to be asked about the order. */
 export function buyerPieces(order: OrderView): Drawn {
   const { id, items, note, codes, file, refunded, status } = order;
-  const files = shop().products.map(({ model }) => model !== null);
+  const files = shop().products.map(({ model, nameOptional }) => [model !== null, nameOptional]);
   const made = shop().board.map((one) => one.file?.plates[0]?.id);
   const wanted = piecesOf(JSON.stringify([id, items, note, files, made, refunded]));
   if (!wanted) return null;

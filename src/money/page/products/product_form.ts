@@ -1,7 +1,7 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
-import { fieldOf, moneyOf, numberOf } from '../../../base/page/kit/form.js';
+import { fieldOf, moneyOf, numberOf, switchOf } from '../../../base/page/kit/form.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { Product, Recipe } from '../../core/book.js';
 import type { ProductForm } from '../../core/channels.js';
@@ -156,6 +156,14 @@ export function productForm(form: Form): Drawn {
         recipeLines('packaging', recipe, setRecipe),
       ),
       modelRow(id, product),
+      id &&
+        shop().products.some((one) => one.id === id && one.nameOptional) &&
+        switchOf(
+          'Sold with and without a name',
+          product.nameOptional ?? false,
+          (nameOptional) => set({ nameOptional }),
+          'Orders without a code or a message get this 3D file, without a question.',
+        ),
       el(
         'div.row.at-hand',
         el(
