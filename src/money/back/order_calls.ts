@@ -109,7 +109,10 @@ export function orderCalls(
       if ('discount' in typed) order.discountTyped = order.discount;
       for (const field of [...TYPED, 'date', 'items', 'feesOverride'] as const)
         if (isTyped(field)) {
-          order.written = { ...order.written, [field]: [...(order.written?.[field] ?? []), now] };
+          const times = order.written?.[field] ?? [];
+          // It is later than what it takes the place of, whatever the other computer's clock said.
+          const at = Math.max(now, (times.at(-1) ?? 0) + 1);
+          order.written = { ...order.written, [field]: [...times, at] };
           // Who writes it anew has decided.
           for (const doubt of Object.keys(order.doubts ?? {}))
             if (doubt.startsWith(`${field} `)) order.doubts = { ...order.doubts, [doubt]: '' };

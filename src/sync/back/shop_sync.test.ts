@@ -1,6 +1,6 @@
 import { copyFileSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
 import { syncBackup } from '../../../e2e/services/sync.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -170,6 +170,20 @@ test('an amount that is typed as it was stands, and the earlier one of the other
   const { board } = await settled(a, b);
   expect(board[0]).toMatchObject({ shipping: 0 });
   expect(Object.values(board[0]!.doubts ?? {}).join()).toContain('"7.00"');
+});
+
+test('who corrects what the other computer wrote is right, also when its clock is an hour ahead', async () => {
+  const { a, b, order: id } = await twoShops();
+  const { now } = Date;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 3_600_000);
+  good(await openShop(b.dir).calls.order_save({ id, note: 'For Ann' }));
+  clock.mockRestore();
+  await settled(a, b);
+  good(await openShop(a.dir).calls.order_save({ id, note: 'For Anna' }));
+  good(await openShop(b.dir).calls.order_save({ id, tracking: '9400' }));
+  const { board } = await settled(a, b);
+  expect(board[0]).toMatchObject({ note: 'For Anna', tracking: '9400' });
+  expect(board[0]!.doubts).toBeUndefined();
 });
 
 test('an order that another computer prints or has canceled is not printed here too', async () => {
