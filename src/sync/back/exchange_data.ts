@@ -1,5 +1,6 @@
 import {
   item,
+  kindOf,
   sameMarks,
   type Changes,
   type Item,
@@ -113,9 +114,9 @@ export async function exchangeData(
   ): Plan {
     const was: ReturnType<typeof wasReopened> = isGone ? { how: 'older' } : wasReopened(data, store);
     if (was) {
-      const lacking = [...memory.base(store).keys()].filter((key) => !items.has(key));
       if (isNew) memory.forget(store);
-      else if (was.how === 'restored') memory.forget(store, lacking);
+      else if (was.how === 'restored')
+        memory.forget(store, notRestored([...memory.base(store).keys()], items));
       else memory.wentBack(store, was.opened ? itemsOf(was.opened) : items);
       memory.save();
       reopenedSeen(data, store);
@@ -160,6 +161,18 @@ export async function exchangeData(
     memory.replace(file.path(), content.changed(changes), { [file.store]: base });
     return 'applied';
   }
+}
+
+/**
+ * What a restored backup doesn't change on the other computers: what it lacks, except that an order that was removed since
+ * is wanted again, and what has been done since with orders and stock. No parcel was sent back by it.
+ */
+function notRestored(known: readonly string[], backup: ReadonlyMap<string, Item>): string[] {
+  return known.filter(
+    (key) =>
+      ['orders', 'spools', 'parts', 'packaging'].includes(kindOf(key)) ||
+      (!backup.has(key) && !backup.has(key.replace(/^removed/, 'orders'))),
+  );
 }
 
 function version(items: ReadonlyMap<string, Item>): number {

@@ -5,9 +5,11 @@ import { startServices, type Services } from '../../../e2e/services/services.js'
 import { syncBackup } from '../../../e2e/services/sync.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { OrderForm } from '../../money/core/channels.js';
+import { SHOP_BOOK } from '../../money/core/data.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
 import { item, type Rec } from '../core/records.js';
 import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
+import { takingPlace } from './replacing.js';
 import { openRoom } from './room.js';
 import { digest, secretsOf } from './secrets.js';
 import { openService } from './service.js';
@@ -224,6 +226,29 @@ test('a damaged book that My shop opened from its backup takes no order from the
   await sell();
   const { orderCount, left } = await settled(a, b);
   expect([orderCount, ...left]).toEqual([5, 600, 46]);
+});
+
+test('a backup that the owner restores brings removed orders back, and undoes nothing that was sent or filled up', async () => {
+  const { a, b, order: sent, spool } = await twoShops();
+  const { calls } = openShop(a.dir);
+  const removed = good(await calls.order_save({ buyer: 'Ann', items: [{ name: 'Vase' }] })).order.id;
+  await settled(a, b);
+  const backup = a.json('money.json');
+  const there = openShop(b.dir).calls;
+  good(await there.order_status(sent, 'shipped'));
+  good(await there.order_remove(removed));
+  good(await there.stock_add('spools', spool, 500));
+  await settled(a, b);
+  writeFileSync(
+    join(a.dir, 'money.json'),
+    JSON.stringify(takingPlace(a.dir, SHOP_BOOK, { ...backup }, 'backup')),
+  );
+  const { board, left } = await settled(a, b);
+  expect(board.map(({ id, status }) => [id, status])).toEqual([
+    [sent, 'shipped'],
+    [removed, 'new'],
+  ]);
+  expect(left).toEqual([1400, 49]);
 });
 
 test('a computer that joins while Pelmora runs has the shop at once', async () => {
