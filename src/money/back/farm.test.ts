@@ -270,6 +270,19 @@ test('who brings in an orders file hears which shipped order is only half printe
   expect(await seen(half.id)).toMatchObject({ step: 'shipped', plates: ['printed', 'todo'] });
 });
 
+test('an order that is canceled while it prints is shown until its printer is through with it', async () => {
+  const vase = await order();
+  const print = start(vase);
+  status.mockResolvedValue(printing());
+  good(await shop.calls.order_status(vase.id, 'cancelled'));
+  await pauses(1);
+  const left = async () => good(await shop.calls.state()).asked.map(({ live }) => Object.values(live)[0]);
+  expect(await left()).toMatchObject([{ printer: PRINTER, state: 'Printing', progress: 40 }]);
+  end(print, 'stopped', 40);
+  expect(await left()).toEqual([]);
+  expect(await grams()).toBe(960);
+});
+
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {
   status.mockResolvedValue(printing());
   const [moved, anew] = [await order(), await order()];

@@ -4,6 +4,7 @@ import type { ShopPrinter, ShopState } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import { doubtsOf } from '../core/joined_order.js';
 import { byDate } from '../core/orders.js';
+import { isOnPrinter } from '../core/plates.js';
 import type { Shop } from './shop.js';
 import { lowStock } from './stock.js';
 import { summarize } from './summary.js';
@@ -34,7 +35,7 @@ export function shopState(shop: Shop, printers: ShopPrinter[]): ShopState {
     products: products.map((product) => ({ ...product, cost: cost(product) })),
     board: onBoard(orders, shop.now()).map((order) => shop.view(order)),
     asked: orders
-      .filter((order) => order.status === 'cancelled' && doubtsOf(order).length > 0)
+      .filter((order) => order.status === 'cancelled' && (doubtsOf(order).length > 0 || isOnPrinter(order)))
       .map((order) => shop.view(order)),
     orderCount: orders.length,
     low: lowStock(book),

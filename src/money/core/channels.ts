@@ -43,7 +43,7 @@ export interface ShopState {
   products: ShopProduct[];
   /** At most 600: neither cancelled, nor shipped more than two weeks ago. `orders` finds the others. */
   board: OrderView[];
-  /** Canceled orders about which two computers disagree. */
+  /** Canceled orders that two computers disagree about, or that are still being printed. */
   asked: OrderView[];
   orderCount: number;
   low: LowStockItem[];

@@ -14,6 +14,10 @@ export const isToPrint = ({ status, file }: Pick<ShopOrder, 'status' | 'file'>):
 export const isPrinting = ({ status, file }: Pick<ShopOrder, 'status' | 'file'>): boolean =>
   status === 'printing' || (file?.again === true && isFinished(status));
 
+/** A printer is at work on it. */
+export const isOnPrinter = ({ file }: Pick<ShopOrder, 'file'>): boolean =>
+  file?.plates.some(({ state }) => state === 'printing') === true;
+
 /** Its printing has begun, and not come to an end. */
 export const isHalfPrinted = (file: OrderFile | null): boolean =>
   file !== null && !isPrinted(file) && file.plates.some(({ state }) => state !== 'todo');

@@ -13,7 +13,7 @@ import { button } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
 import { press, running } from '../../base/page/kit/drawn.js';
 import type { SyncState } from '../../sync/core/status.js';
-import { MONEY_EVENT } from '../core/channels.js';
+import { MONEY_EVENT, type OrderView } from '../core/channels.js';
 import { boardTab } from './orders/board.js';
 import { pickOrders } from './orders/import_sheet.js';
 import { orderPanel } from './orders/order_panel.js';
@@ -181,10 +181,10 @@ on(MONEY_EVENT, (event) => {
       'warn',
     );
   if (event.what === 'live') {
-    const board = shop().board.map((order) =>
-      order.id === event.order ? { ...order, live: { ...order.live, [event.plate]: event.live } } : order,
-    );
-    ST.d = { ...shop(), board };
+    const told = (order: OrderView): OrderView =>
+      order.id === event.order ? { ...order, live: { ...order.live, [event.plate]: event.live } } : order;
+    ST.d = { ...shop(), board: shop().board.map(told) };
+    ST.away &&= told(ST.away);
     own.redraw();
   }
   if (event.what === 'changed') {

@@ -1,6 +1,7 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { OrderView } from '../../core/channels.js';
+import { isOnPrinter } from '../../core/plates.js';
 import { back, own, shop, ST } from '../state.js';
 import { openOrder } from './open_order.js';
 import { count, shortRef, when } from '../words.js';
@@ -25,11 +26,17 @@ export function lookForOlder(): void {
   }, 250);
 }
 
-/** Those beside the board: what the search finds, and canceled ones that two computers disagree about. */
+/** Those beside the board: what the search finds, and canceled ones that somebody still has to look at. */
 export function olderOrders(): Drawn {
   const { asked } = shop();
+  const going = asked.filter(isOnPrinter);
   return [
-    beside('asked', 'Canceled, but not everywhere:', asked),
+    beside('going', 'Canceled, but still being printed:', going),
+    beside(
+      'asked',
+      'Canceled, but not everywhere:',
+      asked.filter((order) => !going.includes(order)),
+    ),
     beside('older', 'Not on the board:', ST.older),
   ];
 }

@@ -7,10 +7,12 @@ import type { OrderView } from '../../core/channels.js';
 import { doubtsOf } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
 import { COLUMNS, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
+import { isOnPrinter } from '../../core/plates.js';
 import { productFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
 import { dots, SRC } from './order_card.js';
+import { plateLine } from './live.js';
 import { move } from './move.js';
 import { closeOrder } from './open_order.js';
 import { orderNote } from './order_note.js';
@@ -40,6 +42,7 @@ export function orderPanel(): Drawn {
           el('b', 'Canceled.'),
           ' It counts in none of your sums. To bring it back, pick its step.',
         ),
+      cancelled && isOnPrinter(order) && stillPrinted(order),
       doubtsPart(order),
       stepRow(order),
       part(
@@ -62,6 +65,17 @@ export function orderPanel(): Drawn {
       ),
     ],
   });
+}
+
+function stillPrinted(order: OrderView): Drawn {
+  const plates = order.file!.plates.filter(({ state }) => state === 'printing');
+  return el(
+    'div.notice.stack',
+    { key: 'going' },
+    el('b', "It's still being printed"),
+    plates.map((plate) => plateLine(order, plate)),
+    el('p', 'Stop the print on the printer, or let it finish.'),
+  );
 }
 
 /** What two computers knew differently of the order. */
