@@ -161,6 +161,17 @@ test.each([
   expect((await stock())[0]).toBe(how === 'a new product' ? 990 : 969.75);
 });
 
+test('a product made from an item of a sent order takes its filament once its recipe is there, and not again', async () => {
+  const items = [{ name: 'Gift' }, { name: 'Vase' }];
+  await move(good(await shop.calls.order_save({ items })).order.id, 'shipped');
+  const { id } = good(await shop.calls.product_save({ name: 'Gift', recipe: {} })).product;
+  expect((await stock())[0]).toBe(969.75);
+  for (const grams of [10, 20]) {
+    good(await shop.calls.product_save({ id, recipe: { colors: [{ spool, grams }] } }));
+    expect((await stock())[0]).toBe(959.75);
+  }
+});
+
 /** Offers tags with a name until the test ends, and makes their buyers' codes. */
 function offerTags(): (name: string) => string {
   const name = { label: 'Name', max: 14, req: true };

@@ -124,12 +124,20 @@ export const onStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOr
 export const nextStep = ({ history }: ShopOrder, step: ShopOrder['history'][number]): ShopOrder['history'] =>
   [...history, { ...step, at: Math.max(step.at, (history.at(-1)?.at ?? 0) + 1) }].slice(-CAP.history);
 
-/** The book whose items have found their products, and how many have: orders that have used their stock take it then. */
-export function linkOrders(book: ShopBook, only?: string): { book: ShopBook; linked: number } {
+/**
+ * The book whose items have found that product, and how many have: orders that have used their stock take it then.
+ * `isFirst`: until now nobody had said what the product takes, so the orders that had it already take it, too.
+ */
+export function linkOrders(
+  book: ShopBook,
+  only: string,
+  isFirst = false,
+): { book: ShopBook; linked: number } {
   const { orders: found, linked } = linkItems(book.orders, book.products, only);
   let next = book;
   const orders = found.map((order, i) => {
-    const old = book.orders[i]!;
+    const before = book.orders[i]!;
+    const old = isFirst ? unlinked(before, only) : before;
     if (order === old) return old;
     const [stocked, changed] = withStock(next, old, order);
     next = stocked;
@@ -137,6 +145,15 @@ export function linkOrders(book: ShopBook, only?: string): { book: ShopBook; lin
   });
   return { book: { ...next, orders }, linked };
 }
+
+/** The order as if it had nothing of that product. */
+export const unlinked = (order: ShopOrder, product: string): ShopOrder =>
+  order.items.some(({ productId }) => productId === product)
+    ? {
+        ...order,
+        items: order.items.map((item) => (item.productId === product ? { ...item, productId: null } : item)),
+      }
+    : order;
 
 /** Of a product that is gone, nobody knows anymore what it takes. */
 const areKnown = (book: ShopBook, items: ShopOrder['items']): boolean =>

@@ -8,10 +8,10 @@ import { dayKey } from '../../base/core/dates.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import { printers } from '../../printer/back/api.js';
-import type { Product } from '../core/book.js';
+import type { Product, Recipe } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { usedBy } from '../core/used.js';
-import { linkOrders } from './orders.js';
+import { linkOrders, unlinked } from './orders.js';
 import { CAP, cleanProduct } from './records.js';
 import type { Shop } from './shop.js';
 import { newId } from './values.js';
@@ -47,7 +47,11 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
         created: old ? old.created : dayKey(shop.now()),
       };
       const products = old ? withProduct(saved) : [...book.products, saved];
-      const { book: next, linked } = linkOrders({ ...book, products }, saved.id);
+      const { book: next, linked } = linkOrders(
+        { ...book, products },
+        saved.id,
+        old !== undefined && isFirst(old.recipe, saved.recipe),
+      );
       shop.change(next);
       return { ok: true, product: saved, linked };
     },
@@ -58,12 +62,7 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       const products = book.products.filter((one) => one.id !== id);
       // What took stock keeps its link, so that it can be told what it was.
       const orders = book.orders.map((order) =>
-        usedBy(order).length > 0 || !order.items.some(({ productId }) => productId === id)
-          ? order
-          : {
-              ...order,
-              items: order.items.map((item) => (item.productId === id ? { ...item, productId: null } : item)),
-            },
+        usedBy(order).length > 0 ? order : unlinked(order, String(id)),
       );
       shop.change({ ...book, products, orders });
       return { ok: true };
@@ -118,6 +117,13 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
     await copyOut(picked, model);
     return model;
   }
+}
+
+/** Whether a recipe says for the first time what a piece takes, or which filament. */
+function isFirst(before: Recipe, now: Recipe): boolean {
+  const hasFilament = ({ colors }: Recipe) => colors.some(({ grams }) => grams > 0);
+  const isBlank = before.parts.length + before.packaging.length === 0;
+  return !hasFilament(before) && (hasFilament(now) || isBlank);
 }
 
 function readSlice<T>(read: () => T): T {
