@@ -39,9 +39,13 @@ test('a print file made here tells of one piece where it holds all of them', () 
     added: 0,
     ref: '',
     items: [{ productId: 'vase', qty } as OrderItem],
-    file: { plates: Array(plates).fill({ grams: 60, seconds: 7200 }) } as unknown as OrderFile,
+    file: {
+      plates: Array(plates).fill({ grams: 60, seconds: 7200 }),
+      // It was ordered once more since.
+      madeFor: { pieces: [{ count: qty - 1 }] },
+    } as unknown as OrderFile,
   });
-  const orders = [order('whole', 4, 2), order('old', 1, 1), order('first plate', 8, 3, 2)];
+  const orders = [order('whole', 5, 2), order('old', 2, 1), order('first plate', 8, 3, 2)];
   expect(pieceOf('vase', orders)).toMatchObject({
     order: { id: 'whole' },
     slice: { grams: 15, hours: 0.5 },

@@ -1,6 +1,6 @@
 import type { Recipe, Spool } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
-import { byDate } from '../../core/orders.js';
+import { byDate, wantedOf } from '../../core/orders.js';
 
 export interface SliceNumbers {
   grams: number;
@@ -22,8 +22,11 @@ export function pieceOf<O extends Pick<OrderView, 'items' | 'file' | 'date' | 'a
     .sort(byDate)
     .at(-1);
   if (!order) return null;
-  const { grams, seconds } = order.file!.plates[0]!;
-  const each = (amount: number) => Math.round((amount / order.items[0]!.qty) * 100) / 100;
+  const { plates, madeFor } = order.file!;
+  const { grams, seconds } = plates[0]!;
+  // The order may ask for more by now.
+  const pieces = madeFor?.pieces.reduce((all, { count }) => all + count, 0) || wantedOf(order.items[0]!);
+  const each = (amount: number) => Math.round((amount / pieces) * 100) / 100;
   return { order, slice: { grams: each(grams ?? 0), hours: each(seconds! / 3600), colors: [] } };
 }
 
