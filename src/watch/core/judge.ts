@@ -18,6 +18,8 @@ export interface Seen {
   told: number;
   /** The owner has said "Stop", and the printer hasn't heard it yet. */
   asked: boolean;
+  /** The owner has said that it is fine: until the AI sees that too, it is only told, not stopped. */
+  vouched: boolean;
 }
 
 export const UNSEEN: Seen = Object.freeze({
@@ -28,6 +30,7 @@ export const UNSEEN: Seen = Object.freeze({
   paused: false,
   told: 0,
   asked: false,
+  vouched: false,
 });
 
 /** Two looks farther apart don't confirm each other: nothing could be asked in between. */
@@ -43,14 +46,14 @@ const GAP = 5 * 60_000;
  * owner. "over": there is nothing to stop, as it looks fine or isn't there anymore.
  */
 export function judge(
-  { looks, paused, asked, print: now }: Seen,
+  { looks, paused, asked, vouched, print: now }: Seen,
   autoStop: boolean,
   print = now,
 ): 'stop' | 'look' | 'wait' | 'over' {
   if (print !== now || looks === 'fine') return 'over';
   if (looks === 'once' || looks === 'doubt') return 'look';
   // Paused, it wastes nothing and can still go on, as with a new spool.
-  return looks === 'failed' && (asked || (autoStop && !paused)) ? 'stop' : 'wait';
+  return looks === 'failed' && (asked || (autoStop && !paused && !vouched)) ? 'stop' : 'wait';
 }
 
 /** From now on it is judged as if nothing had been seen. */
@@ -65,7 +68,7 @@ export const afresh = (seen: Seen, now: number): Seen => ({
 export function afterStatus(before: Seen, status: Pick<Seen, 'print' | 'paused'>, now: number): Seen {
   const { looks, told, print, paused } = before;
   const seen = { ...before, ...status, told: now };
-  if (seen.print !== print || (paused && !seen.paused)) return afresh(seen, now);
+  if (seen.print !== print || (paused && !seen.paused)) return { ...afresh(seen, now), vouched: false };
   if (Math.abs(now - told) <= GAP) return seen;
   return { ...seen, since: now, looks: looks === 'failed' ? 'doubt' : looks === 'once' ? 'new' : looks };
 }
@@ -80,7 +83,7 @@ export function afterLook(
   const as = (next: Seen['looks'], more?: Partial<Seen>) => ({ ...before, looks: next, ...more });
   switch (effective(verdict)) {
     case 'ok':
-      return { seen: as('fine', { asked: false }), alert: false };
+      return { seen: as('fine', { asked: false, vouched: false }), alert: false };
     case 'warning':
       return { seen: looks === 'once' || looks === 'doubt' ? as('new') : before, alert: false };
     case 'failed': {

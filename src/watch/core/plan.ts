@@ -28,6 +28,8 @@ export function plan(
     printing: boolean;
     /** It looked bad, and a second look has to say whether it has failed. */
     confirm?: boolean;
+    /** The printer doesn't answer. It may be off, and then nothing changes before the camera for days. */
+    silent?: boolean;
     pre?: PrecheckResult | null;
     timing?: Partial<typeof TIMING>;
   },
@@ -42,7 +44,8 @@ export function plan(
   if (o.confirm && since >= t.confirm) return { ai: true, why: 'confirm' };
   if (o.pre?.flag && since >= t.minGap) return { ai: true, why: 'flag' };
   if (since < t.ai) return { ai: false, skip: 'wait' };
-  if (o.pre?.sameAsAi && since < t.maxSkip && !o.confirm) return { ai: false, skip: 'unchanged' };
+  if (o.pre?.sameAsAi && (o.silent || since < t.maxSkip) && !o.confirm)
+    return { ai: false, skip: 'unchanged' };
   return { ai: true, why: 'due' };
 }
 

@@ -204,7 +204,8 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
   // Nothing is said by it of the print that runs now.
   if (rt.alert?.entry === entry && !openAlert(id)) rt.alert = null;
   else if (!rt.alert || rt.alert.entry === entry || rt.lastEntry === entry) {
-    rt.seen = afresh(rt.seen, Date.now());
+    const vouched = rt.seen.vouched || rt.alert?.entry === entry || rt.lastEntry === entry;
+    rt.seen = { ...afresh(rt.seen, Date.now()), vouched };
     rt.alert = null;
     rt.refGray = rt.prevGray;
     if (rt.last?.verdict) rt.last.falseAlarm = true;

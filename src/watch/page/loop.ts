@@ -152,7 +152,12 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     rt.refGray ??= gray;
     rt.plan = force
       ? { ai: true, why: 'due' }
-      : plan(rt.sched, Date.now(), { printing, pre: rt.pre, confirm: answerFor(id) === 'look' });
+      : plan(rt.sched, Date.now(), {
+          printing,
+          pre: rt.pre,
+          confirm: answerFor(id) === 'look',
+          silent: rt.statusErr !== '',
+        });
     // Waiting for the AI takes a while: the picture is shown before.
     soon();
     if (rt.plan.ai && (force || Date.now() >= rt.holdUntil)) await aiCheck(target, shot, gray);

@@ -433,6 +433,35 @@ test('a stop that the printer never heard ends with the auto-stop, and comes bac
   expect(stops).toEqual([ruby.id]);
 });
 
+test('a print that its owner calls fine is stopped only after the AI has seen that too', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const { run } = await begin([ruby]);
+  await pass(30_000);
+  gone = 4 * MIN;
+  await pass(3 * MIN);
+  const { falseAlarm } = await import('./alerts.js');
+  await falseAlarm(run(ruby.id).alert!.entry!, ruby.id);
+  await pass(HOUR);
+  expect([stops, run(ruby.id).alert]).toMatchObject([[], { stopped: null }]);
+  ruby.verdict = fine;
+  await pass(5 * MIN);
+  ruby.verdict = () => ['failed', 'detached', 0.9];
+  await pass(5 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
+test('a printer that was switched off costs nothing, though a webcam still looks at its plate', async () => {
+  const ruby = camera(1, 'Ruby');
+  await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'usb', autoStop: false } } });
+  await pass(10 * MIN);
+  const before = ai.mock.calls.length;
+  gone = 8 * HOUR;
+  // A living camera's noise.
+  ruby.gray = (t) => 90 + (Math.floor(t / 1000) % 3);
+  await pass(7 * HOUR);
+  expect(ai.mock.calls.length - before).toBeLessThanOrEqual(2);
+});
+
 test('a printer that refuses a stop is asked once, and again when auto-stop is switched on anew', async () => {
   refused = 0;
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });

@@ -147,7 +147,7 @@ export function run(id: string): TargetRun {
   return fresh;
 }
 /** What the pictures of one print showed says nothing of the next. */
-export const NEW_PRINT = { refGray: null, last: null, blind: 0, blindTold: false };
+export const NEW_PRINT = { refGray: null, last: null, lastEntry: null, blind: 0, blindTold: false };
 
 /** What is to be done about the target's print, or about the earlier one that an alert names. */
 export const answerFor = (id: string, print?: string | null): ReturnType<typeof judge> =>
