@@ -28,7 +28,12 @@ async function fullReport({ publish, report }: Broker): Promise<Report> {
   const state = ({ gcode_state }: Report) => typeof gcode_state === 'string';
   const found =
     (await report((print) => state(print) && 'nozzle_temper' in print, 10_000)) ?? (await report(state, 0));
-  if (!found) throw new UserError("The printer didn't send its status. Is LAN mode on?", { code: 'TIMEOUT' });
+  if (!found)
+    throw new UserError(
+      // It also says nothing to who asks for another printer's.
+      "The printer didn't send its status. Is LAN mode on? If it is, check the serial number (on the printer: Settings > Device).",
+      { code: 'TIMEOUT' },
+    );
   return found;
 }
 

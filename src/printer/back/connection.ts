@@ -74,12 +74,14 @@ export async function openSocket(
 
 function connectError(error: NodeJS.ErrnoException): UserError {
   if (error instanceof UserError) return error;
-  return new UserError(
-    error.code === 'ECONNREFUSED'
+  const { code = '' } = error;
+  const sentence =
+    code === 'ECONNREFUSED'
       ? 'The printer refused the connection. Check the address (and that the service is turned on).'
-      : "Couldn't connect to the printer. Check the address and that it's on.",
-    { code: error.code },
-  );
+      : code.startsWith('ERR_SSL')
+        ? "That address doesn't take secure (https) connections. Check its port or, at home, type it with http:// in front."
+        : "Couldn't connect to the printer. Check the address and that it's on.";
+  return new UserError(sentence, { code });
 }
 
 function checkCertificate(socket: TLSSocket, pin?: string | null): void {

@@ -10,16 +10,11 @@ const NEWEST = 20;
 const AT_ONCE = 20;
 
 /**
- * Files on that printer which nobody will print again: of prints that are long over, and what came only in part. The
- * newest stay, but for those that must not be printed anymore.
+ * Of the prints on one printer, the files that nobody will print again: of prints that are long over, and what came only
+ * in part. The newest stay, but for those that must not be printed anymore.
  */
-export function oldFiles(
-  prints: readonly Print[],
-  printer: string,
-  needOf: NeedOf,
-  now = Date.now(),
-): string[] {
-  const there = prints.filter((print) => print.printer === printer && !print.removed);
+export function oldFiles(prints: readonly Print[], needOf: NeedOf, now = Date.now()): string[] {
+  const there = prints.filter((print) => !print.removed);
   const files = [...new Set(there.map(({ file }) => file))];
   const newest = files.slice(-NEWEST);
   const isRecent = ({ ended, sent }: Print) => (ended ? now - ended.at < OVER : now - sent < UNUSED);

@@ -180,7 +180,7 @@ export class PrinterOperations {
   /** Removes Pelmora's own files that nobody needs any more, as far as the printer lets it. Never fails. */
   private async tidy(printer: PrinterRecord, signal: AbortSignal): Promise<string[]> {
     const removed: string[] = [];
-    const old = () => oldFiles(this.prints.all(), printer.id, this.needOf);
+    const old = () => oldFiles(this.prints.on(printer.id), this.needOf);
     const remove = async (link: Link, family: PrinterFamily) => {
       // Any of them may have been started again, or put into the queue, on the printer itself.
       const { state, printing, print, file } = await this.statusOf(link, family);

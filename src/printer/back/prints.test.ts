@@ -147,6 +147,10 @@ test('a printer that was removed and saved again goes on with its print', () => 
   const print = begin(prints, 'order');
   expect(prints.see('again', printing(bare(print)), START).print).toEqual({ id: print.id, own: true });
   expect(prints.all()).toMatchObject([{ printer: 'again', seen: true, ended: null }]);
+  // So are the files that it still holds.
+  const canceled = prints.newPrint(PRINTER, 'canceled.gcode', { order: 'order', plate: '2' });
+  prints.keep(canceled);
+  expect(oldFiles(prints.on('again'), () => 'dropped')).toEqual([canceled.file]);
 });
 
 test('a start that another computer was quicker with leaves a file that waits', () => {
@@ -183,7 +187,7 @@ test('only files that nobody will print again are old', () => {
   for (let i = 0; i < 20; i++) add(`new${i}`, ended('done'));
   add('broken-off', { started: null, partial: true });
   const needs = { 1: 'over', 2: 'awaited', 3: 'dropped' } as Record<string, ReturnType<NeedOf>>;
-  const files = (printer = PRINTER) => oldFiles(prints.all(), printer, (whose) => needs[whose.plate]!, START);
+  const files = (printer = PRINTER) => oldFiles(prints.on(printer), (whose) => needs[whose.plate]!, START);
   const old = () => files().map((file) => file.replace(/-\w{8}\.gcode$/, ''));
   expect(old()).toEqual(['old', 'reprinted', 'canceled', 'forgotten', 'new0', 'broken-off']);
   prints.removed(files().slice(0, 1));

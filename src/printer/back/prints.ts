@@ -45,6 +45,11 @@ export class Prints {
     ));
   }
 
+  /** What may lie on that printer, oldest first: it may have been removed and saved again since. */
+  on(printer: string): Print[] {
+    return this.all().filter((print) => print.printer === printer || !this.isSaved(print.printer));
+  }
+
   onPrint(listener: (print: Print) => void): void {
     this.listeners.push(listener);
   }

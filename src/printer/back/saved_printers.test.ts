@@ -120,6 +120,9 @@ describe('a change', () => {
     expect(await call.save({ ...rest, id: pearl, name: 'Pearl II' })).toMatchObject({
       printer: { name: 'Pearl II', serial: '01P…5E6', hasSecret: true },
     });
+    expect(await call.save({ ...rest, id: pearl, serial: '01P00A2B3C4D5E7' })).toMatchObject({
+      error: expect.stringContaining("The printer's serial number changed, so type it again."),
+    });
   });
 
   test('works with ten printers, an eleventh printer does not', async () => {

@@ -197,7 +197,8 @@ export class SavedPrinters {
     const sameMachine = samePlace && old?.allowPublic === allowPublic && old.serial === serial;
     const kept = sameMachine ? (old?.secret ?? null) : null;
     const secret = this.sealed(kind, form.secret) ?? kept;
-    if (!secret) needSecret(kind, Boolean(old?.secret));
+    if (!secret)
+      needSecret(kind, old?.secret && (samePlace && old.serial !== serial ? 'serial number' : 'address'));
 
     const model = modelOf(kind, form.model);
     const shown = (isIPv6(host) ? `[${host}]` : host) + (port === null ? '' : `:${port}`);
@@ -277,12 +278,12 @@ function serialOf(typed: unknown, old?: PrinterRecord): string {
   return serial;
 }
 
-function needSecret(kind: PrinterKind, dropped: boolean): void {
-  const again = dropped ? " The printer's address changed, so type it again." : '';
+function needSecret(kind: PrinterKind, changed?: string | null): void {
+  const again = changed ? ` The printer's ${changed} changed, so type it again.` : '';
   if (kind === 'bambu')
     throw new UserError(`Type the printer's access code (on the printer: Settings > Network).${again}`);
   if (kind === 'octoprint')
     throw new UserError(`Type the API key (OctoPrint: Settings > Application Keys).${again}`);
-  if (dropped)
+  if (changed)
     throw new UserError(`Type the API key again (or remove the printer and add it without a key).${again}`);
 }

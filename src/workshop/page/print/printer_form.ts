@@ -214,16 +214,11 @@ export function printerForm(): Drawn {
       field('Serial number', 'serial', 'On the printer: Settings > Device', {
         placeholder: before?.kind === 'bambu' ? (before.serial ?? '') : '',
       }),
-    field(
-      secret.label,
-      'secret',
-      again ? `Another address: type it once more. ${secret.where}` : secret.where,
-      {
-        type: 'password',
-        autocomplete: 'new-password',
-        placeholder: saved ? 'Saved' : '',
-      },
-    ),
+    field(secret.label, 'secret', again ? `Type it once more. ${secret.where}` : secret.where, {
+      type: 'password',
+      autocomplete: 'new-password',
+      placeholder: saved ? 'Saved' : '',
+    }),
     tickOf('My printer is outside my home network', form.outside, (outside) => set({ outside })),
     !printers.encryption &&
       el(

@@ -231,12 +231,12 @@ function actions(remake: () => unknown): Drawn {
   );
 }
 
-/** A printer that vouches for itself: the owner compares, once. */
+/** A printer that vouches for itself. Hardly any shows its fingerprint, so at home the address has to do. */
 export function trustQuestion(): Drawn {
   const { unknown, list } = printers;
   const printer = list?.find(({ id }) => id === unknown?.id);
   if (!unknown || !printer) return null;
-  const { name, kind, address } = printer;
+  const { name, kind, address, outside } = printer;
   return el(
     'div.stack',
     { key: 'trust', ref: enter },
@@ -249,7 +249,7 @@ export function trustQuestion(): Drawn {
     el('h3', 'Is this your printer?'),
     el(
       'p',
-      `${name} answered with its own certificate. If it shows these letters too, trust it. From then on Pelmora talks to this one only.`,
+      `${name} answered with its own certificate, as most printers do. ${outside ? 'Trust it if its certificate has this fingerprint.' : 'If the address above is right, trust it.'} From then on Pelmora talks to this one only.`,
     ),
     el(
       'p.fingerprint',
