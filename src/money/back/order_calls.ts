@@ -15,7 +15,7 @@ import { isBefore, isOpen, type OrderItem } from '../core/orders.js';
 import { isPrinted } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
-import { CORRECTED, numberOf } from '../core/same_order.js';
+import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
 import { goingBy, matcher } from '../core/match.js';
 import { sentBefore, withPrint } from './filament.js';
 import { withCodes } from './order_codes.js';
@@ -117,6 +117,9 @@ export function orderCalls(
           for (const doubt of Object.keys(order.doubts ?? {}))
             if (doubt.startsWith(`${field} `)) order.doubts = { ...order.doubts, [doubt]: '' };
         }
+      // No orders file asks about them again.
+      for (const code of old?.codes ?? [])
+        if (!order.codes.includes(code)) order.doubts = { ...order.doubts, [outOf(code)]: '' };
       if (typed.settled === true)
         order.doubts = Object.fromEntries(Object.keys(order.doubts ?? {}).map((doubt) => [doubt, '']));
       if (old) {

@@ -89,7 +89,8 @@ export function piecesOf(
       words: items.map(typedFor).find((words) => words && !isPlainWith(key, words)) ?? '',
       isNamed,
       fits: (code) => (isNamed(code) && !isPlain) || isMadeOf(key, code.design),
-      own: items.flatMap(({ variations }) => codesIn(variations)),
+      // Written in one go: a new line begins no second thought there.
+      own: items.flatMap(({ variations }) => codesIn(variations.replace(/\s+/g, ' '))),
       noted: [],
     };
   });

@@ -1,4 +1,6 @@
 import { fields, list, text } from '../../base/core/read.js';
+import { fnv1a } from '../../personalize/core/text.js';
+import type { ShopOrder } from './book.js';
 import { r2 } from './moneycalc.js';
 
 /** What tells one order from another, whatever the book it stands in calls it. */
@@ -25,6 +27,11 @@ export function numberOf({ source, ref }: Pick<Numbered, 'source' | 'ref'>): str
   const number = ref.trim().replace(/^#\s*/, '');
   return number && source !== 'manual' ? `${source}:${number}` : '';
 }
+
+/** Where an order's doubts remember that the seller has taken a buyer's code out. */
+export const outOf = (code: string): string => `code ${fnv1a(code).toString(36)}`;
+export const isLeftOut = ({ doubts = {} }: Pick<ShopOrder, 'doubts'>, code: string): boolean =>
+  outOf(code) in doubts;
 
 /** Everything that was done to an order by hand. */
 export function deedsOn(order: object): string[] {

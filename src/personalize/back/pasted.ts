@@ -110,8 +110,10 @@ export function codesOf(texts: readonly string[], offers: readonly PageOffer[], 
 
 /** Between two codes of one list stands "and" at most, or the next one's name. */
 function isListed(between: string, next: string): boolean {
-  const words = between.match(/[\p{L}\p{M}]+|[^\p{L}\p{M} \d,;:.&+()#-]/gu) ?? [];
-  return words.every((word) => /^(?:and|und|et|y|e|en|x)$/i.test(word) || next.split(/[-_]/).includes(word));
+  const words = between.match(/[\p{L}\p{M}]+|[^\p{L}\p{M} \d,;:.&+()#/|-]/gu) ?? [];
+  return words.every(
+    (word) => /^(?:and|und|et|y|e|en|og|och|plus|x)$/i.test(word) || next.split(/[-_]/).includes(word),
+  );
 }
 
 /** "2x" in front of a code, with a name between them perhaps, or right behind it; 1 where nothing is said. */

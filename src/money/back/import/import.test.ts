@@ -214,11 +214,20 @@ describe('in the shop', () => {
     expect(await notes()).toEqual([etsy]);
   });
 
-  test('another code for a known order is pointed out', async () => {
+  test('another code for a known order is pointed out once, and asked about when the order is made', async () => {
+    const [ava, eva] = ['QX1-TYE5-0-Ava_Rose-CE', 'QX1-TYE5-0-Eva_Rose-7H'];
     await shop.bringIn(ITEMS);
-    const { preview } = await shop.bringIn(sample(ITEMS).replace('Ava_Rose-CE', 'Eva_Rose-7H'));
-    expect(preview.warnings).toContainEqual(expect.stringContaining('than your book for #9000000101.'));
-    expect((await shop.bringIn(ITEMS)).preview.warnings.join()).not.toContain('than your book');
+    const corrected = sample(ITEMS).replace(ava, eva);
+    const warnings = async (file: string) => (await shop.bringIn(file)).preview.warnings.join();
+    expect(await warnings(corrected)).toContain('than your book for #9000000101.');
+    expect(await warnings(corrected)).not.toContain('than your book');
+    const known = async () => (await book(({ id, codes, note }) => ({ id, codes, note })))[101]!;
+    expect(await known()).toMatchObject({ codes: [ava, eva], note: expect.stringContaining(eva) });
+
+    // The seller has asked the buyer.
+    good(await shop.calls.order_save({ id: (await known()).id, note: '' }));
+    expect(await warnings(corrected)).not.toContain('than your book');
+    expect(await known()).toMatchObject({ codes: [ava], note: '' });
   });
 
   test('TikTok: amounts on every line count once, refunds and cancellations count, and stock comes back', async () => {

@@ -14,7 +14,16 @@ import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
 import type { Shop } from '../shop.js';
 import { needs } from '../stock.js';
-import { incoming, mergeFile, missingLines, newestOf, news, type Choices, type Incoming } from './merge.js';
+import {
+  incoming,
+  mergeFile,
+  missingLines,
+  newCodes,
+  newestOf,
+  news,
+  type Choices,
+  type Incoming,
+} from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
 import { otherCodes, otherCurrency, shippedEarly, stillPrinted, stockNotTaken, UNNAMED } from './remarks.js';
 
@@ -61,8 +70,8 @@ export class Imports {
       if (from.date < first) first = from.date;
       const old = known.get(numberOf(from));
       if (old) {
-        const patch = news(old, from, kind, last);
-        const { status, codes = old.codes } = patch;
+        const patch = news(old, order, kind, last);
+        const { status } = patch;
         const added = missingLines(old, order.clean, kind).length > 0;
         if (kind === 'etsy_orders' || Object.keys(patch).length > 0 || added) count.update++;
         if (status === 'shipped') shipped.push(old);
@@ -70,14 +79,15 @@ export class Imports {
           printing.push(from.ref);
         // Who has corrected the note and sent the parcel has answered.
         const isSettled = old.byHand?.includes('note') && isFinished(old.status);
-        if (!added && !isSettled && order.clean.codes.some((code) => !codes.includes(code)))
-          recoded.push(from.ref);
+        const told =
+          patch.note === undefined ? order.clean.codes : order.clean.items.flatMap(({ codes }) => codes);
+        if (!added && !isSettled && newCodes(old, told).length > 0) recoded.push(from.ref);
         continue;
       }
       const sale = typed.get(from.ref);
       if (sale) {
         typedToo.push(from.ref);
-        if (news(sale, from, kind, last).status === 'shipped') shipped.push(sale);
+        if (news(sale, order, kind, last).status === 'shipped') shipped.push(sale);
         continue;
       }
       const { currency } = order.clean;

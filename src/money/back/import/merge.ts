@@ -2,13 +2,20 @@ import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
 import { isFinished, isSummaryLine, MOST_WORDS, wantedOf, type OrderItem } from '../../core/orders.js';
-import { AMOUNTS, knowsMore, numberOf, typedDiscount, typedNumber } from '../../core/same_order.js';
+import {
+  AMOUNTS,
+  isLeftOut,
+  knowsMore,
+  numberOf,
+  typedDiscount,
+  typedNumber,
+} from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
 import { hasUsed, newOrderId, nextStep, withOrders, withRemoved, withStock } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { str } from '../values.js';
-import type { ImportedOrder } from './rows.js';
+import { NOTE_PARTS, type ImportedOrder } from './rows.js';
 
 /** An order of a file, and what the book would hold of it if it were new. */
 export interface Incoming {
@@ -73,7 +80,7 @@ export async function mergeFile(
       continue;
     }
     const order = orders[place]!;
-    const patch = news(order, from, kind, newest);
+    const patch = news(order, file[i]!, kind, newest);
     if (order.source !== from.source) patch.source = from.source;
     const lines = missingLines(order, clean, kind);
     if (lines.length > 0) {
@@ -111,10 +118,11 @@ const noonOf = (date: string): number => Date.parse(`${date}T12:00Z`);
  */
 export function news(
   order: ShopOrder,
-  from: ImportedOrder,
+  incoming: Incoming,
   kind: ImportKind,
   newest: string,
 ): Partial<ShopOrder> {
+  const { from } = incoming;
   const patch: Partial<ShopOrder> = {};
   const free = (field: string) => !order.byHand?.some((one) => one === field);
   const told = Object.fromEntries(AMOUNTS.map((key) => [key, free(key) ? order[key] : from[key]]));
@@ -130,10 +138,10 @@ export function news(
     if (!free('discount') && discount !== order.discount) patch.discount = discount;
   }
   if (from.date !== order.date && !from.datesMoved && free('date')) patch.date = from.date;
-  const note = str(noteOf(order, from), MOST_WORDS);
+  const note = str(noteOf(order, incoming, kind), MOST_WORDS);
   if (note !== order.note) {
     patch.note = note;
-    patch.codes = [...new Set([...order.codes, ...from.codes])].slice(0, CAP.codes);
+    patch.codes = [...new Set([...order.codes, ...newCodes(order, from.codes)])].slice(0, CAP.codes);
   }
   if (from.buyer && !order.buyer) patch.buyer = str(from.buyer, 80);
   if (from.tracking && !order.tracking) patch.tracking = str(from.tracking, 60);
@@ -158,15 +166,30 @@ export function news(
   return patch;
 }
 
-/** The order's note with what only the file tells: what was added to it there, and the codes of a sale typed by hand. */
-function noteOf({ note, codes, items, source, byHand }: ShopOrder, from: ImportedOrder): string {
-  if (byHand?.includes('note') && source !== 'manual') return note;
-  const told = from.note ?? '';
-  const newest = told.startsWith(note) ? told : note;
-  if (codes.length > 0 || from.codes.length === 0) return newest;
-  const keepsItems = items.some(({ name }) => !isSummaryLine(name));
-  const coded = from.items.flatMap((item) => (keepsItems && item.codes.length > 0 ? item.variations : []));
-  return [newest, newest === told ? '' : told, ...coded].filter(Boolean).join(' · ');
+/** Those that the order lacks, but for what the seller has taken out of it. */
+export const newCodes = (order: ShopOrder, codes: readonly string[]): string[] =>
+  codes.filter((code) => !order.codes.includes(code) && !isLeftOut(order, code));
+
+/**
+ * The order's note with what only the file tells: what was written there since, and the codes of items that the book has
+ * otherwise. Which of them count is asked when the order is made.
+ */
+function noteOf(order: ShopOrder, { from, clean }: Incoming, kind: ImportKind): string {
+  const { note, source, byHand = [] } = order;
+  const isFree = (field: 'note' | 'items') => source === 'manual' || !byHand.includes(field);
+  if (!isFree('note')) return note;
+  const added = missingLines(order, clean, kind).flatMap(({ codes }) => codes);
+  const items = isFree('items') ? from.items : [];
+  const coded = items.flatMap(({ codes, variations }) =>
+    newCodes(order, codes).some((code) => !added.includes(code)) ? variations : [],
+  );
+  const told = [...(from.note ?? '').split(NOTE_PARTS), ...coded].filter(Boolean);
+  const known = note
+    .split(NOTE_PARTS)
+    .map((part) => told.find((one) => part && one.startsWith(part)) ?? part);
+  return [...new Set([...known, ...told.filter((one) => !known.some((part) => part.includes(one)))])]
+    .filter(Boolean)
+    .join(NOTE_PARTS);
 }
 
 /** The order's items without the line of an Orders file, which only knows how many there were. */

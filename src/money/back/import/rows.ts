@@ -10,6 +10,9 @@ const MOST_ITEMS = 200;
 
 type ImportedItem = Omit<OrderItem, 'productId'> & Partial<Pick<OrderItem, 'productId'>>;
 
+/** Between what the buyer and the seller wrote to an order. */
+export const NOTE_PARTS = ' · ';
+
 /** An order as a marketplace's file tells it. Amounts that the file doesn't have are missing. */
 export interface ImportedOrder {
   source: 'etsy' | 'tiktok';

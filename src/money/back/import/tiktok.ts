@@ -1,7 +1,7 @@
 import { r2 } from '../../core/moneycalc.js';
 import { MOST_WORDS } from '../../core/orders.js';
 import { isShortened } from './cells.js';
-import type { ImportedOrder, Row, RowReader } from './rows.js';
+import { NOTE_PARTS, type ImportedOrder, type Row, type RowReader } from './rows.js';
 import { lessRefund } from './refund.js';
 import { spoiltAmount, unsure } from './spoilt.js';
 
@@ -120,7 +120,7 @@ function start(row: Row, ref: string, date: string): Whole {
     tracking: isShortened(tracking) ? '' : tracking,
     note: [row.text(MOST_WORDS, 'buyermessage'), row.text(MOST_WORDS, 'sellernote')]
       .filter((note) => note !== '')
-      .join(' · ')
+      .join(NOTE_PARTS)
       .slice(0, MOST_WORDS),
     codes: [],
   };
