@@ -9,7 +9,7 @@ import { stuGo } from './make.js';
 import { own } from './own.js';
 import { resultOf, stuPrintable, type Around } from './result.js';
 import { STU } from './state.js';
-import { newView } from './view.js';
+import { newView, renewed } from './view.js';
 
 const model = (uid: string, stl: string | null = `/${uid}.stl`) =>
   ({ uid, kind: '3d', task: `3D Studio · ${uid}`, model: { blend: `/${uid}.blend`, stl } }) as InboxItem;
@@ -209,4 +209,18 @@ test.each([
   const buttons = [...place.querySelectorAll('button.primary')];
   expect(buttons.map(({ textContent }) => textContent)).toEqual([likely]);
   expect(place.textContent).toContain('Open in my slicer');
+});
+
+test('a form that was left open follows the printer picked since, and keeps what was filled in', () => {
+  const split = (bed: string) =>
+    maker({
+      fields: [
+        { key: 'bed', label: '', type: 'select', default: bed },
+        { key: 'pieces', label: '', type: 'number', default: 2 },
+      ],
+    });
+  const left = newView(split('mini'), { params: { pieces: 5 } });
+  expect(renewed(left, split('ender3')).vals).toEqual({ bed: 'ender3', pieces: 5 });
+  const other = newView(split('mini'), { params: { bed: 'voron' } });
+  expect(renewed(other, split('ender3')).vals.bed).toBe('voron');
 });

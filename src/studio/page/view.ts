@@ -93,5 +93,15 @@ export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioV
   };
 }
 
+/** What nobody changed in a form that was left open follows its maker, as when the owner has another printer. */
+export function renewed(view: StudioView, d: MakerDescriptor): StudioView {
+  const vals = { ...view.vals };
+  for (const { key, default: first = '' } of d.fields) {
+    const before = view.d.fields.find((field) => field.key === key);
+    if (before?.default === vals[key]) vals[key] = first;
+  }
+  return { ...view, d, vals };
+}
+
 export const dataUrl = ({ mime, data }: Pick<Attachment, 'mime' | 'data'>): string =>
   `data:${mime};base64,${data}`;

@@ -17,7 +17,7 @@ import { own } from './own.js';
 import { whenRunsChange } from './runs.js';
 import { signSvg } from './signs.js';
 import { STU } from './state.js';
-import { newView, type StudioOpenOptions, type StudioRerun, type StudioView } from './view.js';
+import { newView, renewed, type StudioOpenOptions, type StudioRerun, type StudioView } from './view.js';
 
 const STU_GROUPS = [
   { id: 'all', label: 'All', about: '' },
@@ -112,6 +112,9 @@ async function stuLoad(): Promise<void> {
   const answer = await plm.studio.catalog().catch(() => null);
   STU.cat = Array.isArray(answer?.items) ? answer.items : [];
   STU.fonts = answer?.fonts ?? [];
+  const { view } = STU;
+  const fresh = view && !view.jobId && STU.cat.find(({ id }) => id === view.d.id);
+  if (fresh) STU.view = renewed(view, fresh);
 }
 
 export function closeStudio(): void {
