@@ -6,6 +6,7 @@ import { follow, type GuideRun, type Step } from './steps.js';
 const run = (step: Step, more: Partial<GuideRun> = {}): GuideRun => ({
   step,
   printer: '',
+  plate: [220, 220, 250],
   changed: false,
   entered: false,
   opened: '',

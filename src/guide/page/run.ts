@@ -6,6 +6,7 @@ import type { EngineState } from '../../engine/core/channels.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { neighbours } from '../../office/page/api.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../printer/core/channels.js';
+import { OTHER, PRINTERS } from '../../printer/core/tables.js';
 import { makeOffer } from './offer.js';
 import { besideRing, ringAround, type Box } from './place.js';
 import {
@@ -63,6 +64,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     const mine: GuideRun = (run = {
       step: 'printer',
       printer: '',
+      plate: PRINTERS[OTHER].bed,
       changed: false,
       entered: false,
       opened: '',
@@ -81,6 +83,7 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     if (answer?.ok) known = answer;
     // Started again, or ended, while the printers were being fetched.
     if (run !== mine) return;
+    if (known) mine.plate = known.plate;
     if (known?.saved) mine.printer = known.last.printer;
     go('printer');
     timer = window.setInterval(tick, TICK_MS);
@@ -254,9 +257,9 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
   const actions: Actions = {
     next() {
       if (!run) return;
-      const { step } = run;
+      const { step, plate } = run;
       if (step === 'printer' && run.printer && run.printer !== 'none')
-        void printer.remember(run.printer).catch(() => {});
+        void printer.remember(run.printer, run.printer === OTHER ? plate : undefined).catch(() => {});
       const { slicers, editing, empty } = look();
       if (step === 'saved' && slicers) click('wspCancel');
       // Whoever has something on the plate needs no other design.
@@ -294,6 +297,9 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
     },
     pick(id) {
       if (run) run.printer = id;
+    },
+    measure(plate) {
+      if (run) run.plate = plate;
     },
   };
 

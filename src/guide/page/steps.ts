@@ -1,3 +1,4 @@
+import type { Size } from '../../models/core/model.js';
 import type { Seen } from './see.js';
 
 /** The five counted steps, in their order. */
@@ -10,6 +11,8 @@ export interface GuideRun {
   step: Step;
   /** A printer's id, `none`, or empty while nothing is picked. */
   printer: string;
+  /** Of a printer that isn't in the list. */
+  plate: Size;
   /** The owner changed something of the design. */
   changed: boolean;
   /** The slicer that opened the file. */

@@ -1,10 +1,11 @@
 import { h } from '../../base/page/dom.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
+import { numberOf } from '../../base/page/kit/form.js';
 import type { EngineState } from '../../engine/core/channels.js';
+import type { Size } from '../../models/core/model.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
-import { shortName } from '../../printer/core/tables.js';
-import { slicerFor } from '../core/printers.js';
+import { OTHER, printerModel, shortName, slicerFor } from '../../printer/core/tables.js';
 import type { Seen } from './see.js';
 import { STEPS, type GuideRun, type Step } from './steps.js';
 import { engineLine, textOf, titleOf } from './words.js';
@@ -15,7 +16,7 @@ export type Known = Extract<ReturnType<PrinterCalls['presets']>, { ok: true }>;
 export type Actions = Record<
   'next' | 'doIt' | 'skip' | 'finish' | 'helper' | 'studio' | 'agents' | 'key',
   () => void
-> & { pick: (printer: string) => void };
+> & { pick: (printer: string) => void; measure: (plate: Size) => void };
 
 interface Shown {
   run: GuideRun;
@@ -94,10 +95,28 @@ function printerList({ run, known, actions }: Shown): Drawn {
           onchange: ({ target }: Event) => actions.pick((target as HTMLSelectElement).value),
         },
         el('option', { value: '', disabled: true }, 'Pick your printer'),
-        known?.printers.map(({ id, name }) => el('option', { key: id, value: id }, name)),
+        known?.printers.map(({ id }) =>
+          el('option', { key: id, value: id }, printerModel(id, run.plate).name),
+        ),
         el('option', { value: 'none' }, "I don't have one yet / not sure"),
       ),
     ),
+    run.printer === OTHER &&
+      el(
+        'div.ob-plate',
+        { key: 'plate' },
+        ['Width', 'Depth', 'Height'].map((label, side) =>
+          numberOf({
+            label,
+            value: run.plate[side]!,
+            min: 50,
+            max: 1000,
+            unit: 'mm',
+            onvalue: (mm) =>
+              mm && actions.measure(run.plate.map((old, i) => (i === side ? mm : old)) as Size),
+          }),
+        ),
+      ),
     el(
       'p.hint',
       "It's saved for ",

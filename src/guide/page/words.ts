@@ -1,7 +1,7 @@
 import { sysText } from '../../base/core/system_words.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import type { EngineState } from '../../engine/core/channels.js';
-import { DESIGNS } from '../core/printers.js';
+import { DESIGNS } from '../core/designs.js';
 import { gifts, type Seen } from './see.js';
 import type { GuideRun, Step } from './steps.js';
 

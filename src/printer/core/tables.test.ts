@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { checkPreset } from './tables.js';
+import { checkPreset, likeliest } from './tables.js';
 
 const PLAIN = {
   printer: 'generic',
@@ -22,4 +22,16 @@ test.each([
   ],
 ])('what was last chosen to print with is read safely: %j', (given, fresh) => {
   expect(checkPreset(given)).toEqual({ ...PLAIN, ...fresh });
+});
+
+test.each([
+  ['mini', 'bambu orca prusa', 'prusa'],
+  ['ender3', 'bambu orca prusa', 'orca'],
+  ['ender3', 'bambu', 'bambu'],
+  ['bambu_a1', 'orca prusa', 'orca'],
+  ['', 'bambu prusa', 'bambu'],
+])('the owner of a %s is first offered, of %s, %s', (printer, found, first) => {
+  const names = { bambu: 'Bambu Studio', orca: 'OrcaSlicer', prusa: 'PrusaSlicer' };
+  const slicers = found.split(' ').map((id) => ({ id, name: names[id as keyof typeof names] }));
+  expect(likeliest(slicers, printer).id).toBe(first);
 });

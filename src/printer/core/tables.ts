@@ -113,6 +113,18 @@ export const isAlike = (a: PlateOf, b: PlateOf): boolean =>
 /** "Prusa MK4" for "Prusa MK4 / MK3S". */
 export const shortName = (name: string): string => name.split(' (')[0].split(' / ')[0];
 
+/** The free slicer that its maker gives with a printer; none for printers that any slicer serves. */
+export function slicerFor(printer: string): string | undefined {
+  if (printer.startsWith('bambu')) return 'Bambu Studio';
+  return printer === 'mk4' || printer === 'mini' ? 'PrusaSlicer' : undefined;
+}
+
+/** What the owner of that printer slices with. Bambu Studio, first in every list, hardly knows other makers' printers. */
+export function likeliest<S extends Named>(slicers: readonly S[], printer: string): S {
+  const made = slicers.find(({ name }) => name === slicerFor(printer));
+  return made ?? slicers.find(({ id }) => !printer || id !== 'bambu') ?? slicers[0];
+}
+
 export function checkPlate(value: unknown): Size {
   const sides = list(value).map(Number);
   return sides.length === 3 && sides.every((mm) => mm >= 50 && mm <= 1000)

@@ -40,8 +40,8 @@ export function tooLarge(bed: Vec, things: readonly Box[]): string {
   return over ? `${Math.ceil(over.mm)} mm ${SIDES[over.side]}` : '';
 }
 
-/** "59 mm too wide for your Prusa MINI". */
+/** "59 mm too wide for your Prusa MINI", or "for your printer" where no list knows it. */
 export function misfit({ name, bed }: { name: string; bed: Vec }, things: readonly Box[]): string {
   const over = tooLarge(bed, things);
-  return over && `${over} for your ${shortName(name)}`;
+  return over && `${over} for your ${shortName(name).replace(/^Other /, '')}`;
 }

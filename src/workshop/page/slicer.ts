@@ -9,7 +9,7 @@ import { onEscape } from '../../base/page/kit/escape.js';
 import { slicerFiles, type ModelFiles, type Size } from '../../models/core/model.js';
 import type { HandedOver, SlicerAnswer, SlicerRequest, SlicerView } from '../../editor/core/channels.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
-import { printerModel } from '../../printer/core/tables.js';
+import { likeliest, printerModel } from '../../printer/core/tables.js';
 import { misfit } from '../core/fit.js';
 
 declare global {
@@ -41,7 +41,8 @@ let file = '';
 
 /** Every print goes to the same one until the owner picks another. */
 export async function pickSlicer(list: readonly SlicerView[], pick: string | null): Promise<string | null> {
-  picked = pick ?? list[0].id;
+  const known = pick ? null : await attempt(calls<PrinterCalls>('printer').presets());
+  picked = pick ?? likeliest(list, known?.ok && known.saved ? known.last.printer : '').id;
   const redraw = (): void =>
     draw(
       body,

@@ -1,0 +1,2 @@
+/** A round number that the Library certainly has. */
+export const DESIGNS = 650;
