@@ -80,7 +80,7 @@ export async function exchangeData(
       const planned = compare(file, content, there);
       memory.note({ [file.store]: planned.agreed });
       if (planned.take.size > 0) {
-        const answer = tries <= TRIES ? await put(file, there) : 'busy';
+        const answer = tries <= TRIES ? await put(file, there, { items: content.items, planned }) : 'busy';
         if (answer === 'applied' || answer === 'stale') continue;
         round.waiting.add(file.store);
       }
@@ -129,23 +129,29 @@ export async function exchangeData(
     return planned;
   }
 
-  function put(file: SyncedFile, there: Map<string, Item>): AskAnswer | Promise<AskAnswer> {
+  function put(...known: Parameters<typeof apply>): AskAnswer | Promise<AskAnswer> {
+    const [file] = known;
     if (moment === 'quit') return 'busy';
     // The page keeps the office in memory.
-    if (moment === 'open' && file.store === 'office') return askPage(() => apply(file, there));
-    const answer = apply(file, there);
+    if (moment === 'open' && file.store === 'office') return askPage(() => apply(...known));
+    const answer = apply(...known);
     if (answer === 'applied' && file.store === 'shop') shop().reread();
     return answer;
   }
 
   /** In one go: nobody may write the file between its reading and its replacement. */
-  function apply(file: SyncedFile, there: Map<string, Item>): 'applied' | 'stale' {
+  function apply(
+    file: SyncedFile,
+    there: Map<string, Item>,
+    last: { items: ReadonlyMap<string, Item>; planned: Plan },
+  ): 'applied' | 'stale' {
     const content = file.read();
     if (!content) return 'stale';
+    const { take } = content.items === last.items ? last.planned : compare(file, content, there);
     const changes: Changes = new Map();
     const base = new Map<string, Marks | null>();
     const lost: Parameters<Deps['onLost']>[0] = [];
-    for (const [key, taken] of compare(file, content, there).take) {
+    for (const [key, taken] of take) {
       changes.set(key, taken.value);
       base.set(key, taken.base);
       if (taken.copy) {

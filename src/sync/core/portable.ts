@@ -34,9 +34,16 @@ export function fromPortable(value: Json, places: Place[], platform: string): Js
   });
 }
 
+/** What holds no such text is given back as it is: of years of orders, few do. */
 function texts(value: Json, change: (text: string) => string): Json {
   if (typeof value === 'string') return change(value);
-  if (Array.isArray(value)) return value.map((one) => texts(one, change));
   if (typeof value !== 'object' || value === null) return value;
-  return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, texts(one, change)]));
+  let changed: Json[] | Record<string, Json> | undefined;
+  for (const [name, one] of Object.entries(value)) {
+    const next = texts(one, change);
+    if (next === one) continue;
+    changed ??= Array.isArray(value) ? [...value] : { ...value };
+    Reflect.set(changed, name, next);
+  }
+  return changed ?? value;
 }
