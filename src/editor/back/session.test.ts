@@ -127,13 +127,18 @@ describe('one model in the editor', () => {
     const { session, dir } = await editor();
     await session.apply(0, [box(10)]);
     const kill = () => !!session.bridge?.proc?.kill('SIGKILL');
+    const killTwice = () => {
+      kill();
+      when('glb', kill);
+    };
     for (const [end, at, result] of [
       [() => session.cancel(), 'glb', 'Stopped. No new version was saved.'],
       [() => session.cancel(), 'obj', 'Stopped. No new version was saved.'],
-      [kill, 'glb', 'The 3D engine closed unexpectedly.'],
+      [killTwice, 'glb', 'The 3D engine closed unexpectedly, also at a second try.'],
     ] as const) {
       when(at, end);
-      expect(await session.save(1, [box(20)]).catch((error: Error) => error.message), at).toBe(result);
+      const saving = session.save(1, [box(20)]);
+      await expect(saving, at).rejects.toThrow(result);
       expect(readdirSync(dir)).toEqual(['model.blend']);
       expect(session.cancel()).toBe(false);
     }
@@ -141,6 +146,14 @@ describe('one model in the editor', () => {
     when('obj', () => {}, kill);
     expect(await session.save(1, [box(20)])).toMatchObject({ version: 2, files: { obj: null } });
     expect((await session.apply(1, [box(5)])).parts).toHaveLength(2);
+  });
+
+  test('a step goes on in a new engine when the engine dies over it', async () => {
+    const { session } = await editor();
+    for (const [base, at] of ['edit_apply', 'edit_snapshot'].entries()) {
+      when(at, () => session.bridge!.proc!.kill('SIGKILL'));
+      expect((await session.apply(base, [box(10)])).parts, at).toHaveLength(base + 1);
+    }
   });
 
   test('an export leaves hole blocks out, the next step still has them', async () => {

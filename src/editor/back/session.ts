@@ -12,6 +12,7 @@ import {
   Refusal,
   sceneFaces,
   sceneSize,
+  survive,
   takeSpare,
   type EngineCommand,
   type EngineReply,
@@ -180,8 +181,12 @@ export class EditSession {
       if (this.closed) throw new PlainError(CLOSED);
       await mkdir(this.work, { recursive: true, mode: 0o700 });
       await markWork(this.work);
-      await this.ensure();
-      return this.snapshot(await this.send({ cmd: 'edit_open', path: this.src }));
+      const first = async () => {
+        this.n = 0;
+        await this.ensure();
+        return this.snapshot(await this.send({ cmd: 'edit_open', path: this.src }));
+      };
+      return survive(first, () => this.closed);
     });
   }
 
@@ -211,7 +216,10 @@ export class EditSession {
     });
   }
 
-  /** A step that `cancel` ends; it then fails with that sentence. `signal` is for work outside the engine. */
+  /**
+   * A step that `cancel` ends; it then fails with that sentence. It begins with `goTo` and bears being begun anew.
+   * `signal` is for work outside the engine.
+   */
   stoppable<T>(
     work: (signal: AbortSignal) => Promise<T>,
     stopped = 'Stopped. Nothing was changed.',
@@ -220,7 +228,11 @@ export class EditSession {
       this.cancelled = false;
       this.running = new AbortController();
       try {
-        return await work(this.running.signal);
+        const { signal } = this.running;
+        return await survive(
+          () => work(signal),
+          () => this.cancelled || this.closed,
+        );
       } catch (error) {
         throw this.cancelled ? stopError(stopped) : error;
       } finally {

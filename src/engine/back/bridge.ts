@@ -21,7 +21,11 @@ export interface EngineReply extends Fields {
   fault?: boolean;
 }
 
+/** It ended by itself. The same mostly goes well in a new one. */
+export class EngineDied extends PlainError {}
+
 interface Waiting {
+  cmd: string;
   resolve: (reply: EngineReply) => void;
   reject: (error: Error) => void;
   timer: NodeJS.Timeout;
@@ -30,6 +34,7 @@ interface Waiting {
 
 export const ENGINE_TEMP = 'pelmora-engine-';
 const NOT_RUNNING = 'The 3D engine is not running.';
+const DIED = 'The 3D engine closed unexpectedly.';
 const TOO_MUCH_MEMORY = 'That 3D step needed too much memory, so it was stopped. Try a simpler shape.';
 const OPENS_OR_SAVES = new Set(['blend', 'open', 'edit_open']);
 const MOST_CHUNKS = 200;
@@ -45,8 +50,13 @@ export class Bridge {
   /** Which of those photos a model file uses. */
   static onPhotos?: (file: string, names: unknown[]) => void;
   static onStderr?: (text: string) => void;
+  /** Told of an engine that ended by itself: how, over which commands, and its last words. */
+  static onDied?: (how: string, over: string, words: string) => void;
 
   dead = false;
+  /** Nobody ended it. */
+  private died = false;
+  private killed = false;
   version = '';
   proc?: ChildProcess;
   /** The engine's last error output. */
@@ -120,11 +130,12 @@ export class Bridge {
           reject(new PlainError(startFailure(error.code), { cause: error }));
           void this.tidy().then(done);
         });
-        proc.on('exit', (code) => {
+        proc.on('exit', (code, signal) => {
           clearTimeout(timer);
           this.dead = true;
+          this.died = !this.killed;
           this.watch?.stop();
-          this.failAll(this.overMemory ? TOO_MUCH_MEMORY : 'The 3D engine closed unexpectedly.');
+          this.failAll(signal ?? `code ${code}`);
           reject(new PlainError(`The 3D engine stopped before it was ready (code ${code}).`));
           void this.tidy().then(done);
         });
@@ -136,7 +147,8 @@ export class Bridge {
 
   /** Resolves with the engine's answer, also a refusal; fails only when no answer can come. */
   send(cmd: EngineCommand, timeoutMs = 180_000, onProgress?: (text: string) => void): Promise<EngineReply> {
-    if (this.dead || !this.proc) return Promise.reject(new PlainError(NOT_RUNNING));
+    if (this.dead || !this.proc)
+      return Promise.reject(new (this.died ? EngineDied : PlainError)(NOT_RUNNING));
     const id = ++this.seq;
     const { id: _ours, ...rest } = cmd;
     return new Promise((resolve, reject) => {
@@ -149,7 +161,7 @@ export class Bridge {
         if (OPENS_OR_SAVES.has(cmd.cmd) && typeof cmd.path === 'string') tellPhotos(cmd.path, reply);
         resolve(reply);
       };
-      this.pending.set(id, { resolve: answer, reject, timer, onProgress });
+      this.pending.set(id, { cmd: cmd.cmd, resolve: answer, reject, timer, onProgress });
       try {
         this.proc!.stdin!.write(`${JSON.stringify({ ...rest, id })}\n`);
       } catch {
@@ -162,13 +174,14 @@ export class Bridge {
 
   /** Asks the engine to end, then ends it; its files are free afterwards. */
   async quit(): Promise<void> {
+    this.killed = true;
     await this.send({ cmd: 'quit' }, 5000).catch(() => {});
     this.kill();
     await Promise.race([this.ended, new Promise((done) => setTimeout(done, 2000).unref())]);
   }
 
   kill(): void {
-    this.dead = true;
+    this.dead = this.killed = true;
     this.watch?.stop();
     quietly(() => this.proc?.kill());
   }
@@ -203,12 +216,18 @@ export class Bridge {
     command.resolve(message as EngineReply);
   }
 
-  private failAll(sentence: string): void {
-    for (const command of this.pending.values()) {
-      clearTimeout(command.timer);
-      command.reject(new PlainError(sentence));
-    }
+  private failAll(how: string): void {
+    const waiting = [...this.pending.values()];
     this.pending.clear();
+    if (this.died && waiting.length) {
+      const over = waiting.map(({ cmd }) => cmd).join(', ');
+      quietly(() => Bridge.onDied?.(how, over, this.log.join('').slice(-3000)));
+    }
+    for (const { timer, reject } of waiting) {
+      clearTimeout(timer);
+      if (this.overMemory) reject(new PlainError(TOO_MUCH_MEMORY));
+      else reject(new (this.died ? EngineDied : PlainError)(DIED));
+    }
   }
 
   private async tidy(): Promise<void> {

@@ -1,12 +1,14 @@
 import { constants, setPriority } from 'node:os';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Failure } from '../../base/core/result.js';
-import { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
+import { Bridge, EngineDied, type EngineCommand, type EngineReply } from './bridge.js';
 import type { Room } from './place.js';
 import { handOn, takeSpare } from './spare.js';
 import { STOPPED, stopError } from '../../base/back/stopped.js';
 
 const COULD_NOT = "The 3D engine couldn't do that.";
+const TWICE =
+  'The 3D engine closed unexpectedly, also at a second try. Nothing was changed. Restart Pelmora, then try again.';
 export const NOT_SET_UP = "The 3D engine couldn't be set up. Try again, or restart Pelmora.";
 export const STOPPED_ANSWER: Failure = { ok: false, stopped: true, error: STOPPED };
 
@@ -20,6 +22,21 @@ export class Refusal extends PlainError {
     super(why || COULD_NOT, { cause: error });
     this.vague = !why;
   }
+}
+
+/**
+ * An engine that dies by itself mostly does so only once: the work is then begun anew, in a new engine that it starts
+ * itself. `over`: nobody waits for it any more.
+ */
+export async function survive<T>(work: () => Promise<T>, over: () => boolean): Promise<T> {
+  try {
+    return await work();
+  } catch (error) {
+    if (!(error instanceof EngineDied) || over()) throw error;
+  }
+  return work().catch((error: unknown) => {
+    throw error instanceof EngineDied ? new PlainError(TWICE, { cause: error }) : error;
+  });
 }
 
 type OnStatus = (state: { state: string; pct?: number }) => void;
@@ -65,6 +82,17 @@ export class EngineRun {
       throw new Refusal({ ok: false, fault: !(error instanceof PlainError), error: error.message });
     });
     this.check();
+  }
+
+  /** Starts the engine and does `work` with it, which has to bear being begun anew. */
+  with<T>(exe: string, which: 'any' | Room | undefined, work: () => Promise<T>): Promise<T> {
+    return survive(
+      async () => {
+        await this.start(exe, which);
+        return work();
+      },
+      () => this.stopped,
+    );
   }
 
   /** For long work that nobody watches: the application's window goes first. */

@@ -12,6 +12,8 @@ sys.pycache_prefix = os.environ.get('PLM_PYC_DIR') or os.devnull
 
 sys.path.insert(0, os.path.dirname(os.path.abspath(__file__)))
 
+import faulthandler  # noqa: E402
+
 import contain  # noqa: E402
 
 # First of all: it may start the engine anew.
@@ -20,6 +22,9 @@ contain.shut_in()
 import wire  # noqa: E402
 
 wire.open_wire()
+
+# After a crash in Blender's own code the log tells which of our lines led there.
+faulthandler.enable()
 
 import commands  # noqa: E402
 import versions  # noqa: E402

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openModel } from '../../editor/fixtures/open_model.js';
+import { Bridge } from '../../engine/back/api.js';
 import type { GameFile, MotionFile } from '../core/channels.js';
 import { register } from './motion.js';
 
@@ -30,6 +31,18 @@ test('a video is made while the editor stays usable; a second one has to wait', 
   expect(events.at(-1)).toEqual({ text: 'Video ready', pct: 100 });
   expect(await call('motion:busy')).toEqual({ ok: true, busy: false });
   expect(copies()).toEqual(before);
+});
+
+test('a video is filmed anew when its engine dies over it', async () => {
+  const send = vi.spyOn(Bridge.prototype, 'send');
+  whenTold((data) => {
+    if (!(data as { text: string }).text.startsWith('Drawing frame 9')) return;
+    whenTold(() => {});
+    (send.mock.contexts.at(-1) as Bridge).proc!.kill('SIGKILL');
+  });
+  const made = await call<MotionFile>('motion:make', 'open', base, [], { kind: 'logo', seconds: 1 });
+  expect(made).toMatchObject({ ok: true, name: 'shelf bracket fly.mp4', frames: 24 });
+  send.mockRestore();
 });
 
 test('Stop ends it at once, and so does a page that reloads', async () => {

@@ -47,7 +47,7 @@ export function register(ctx: Context): void {
   async function job<T extends object>(
     kind: string,
     [sid, base, ops]: [unknown, unknown, unknown],
-    make: (job: Job) => Promise<T>,
+    prepare: (job: Job) => () => Promise<T>,
   ): Promise<Result<T>> {
     if (running)
       return {
@@ -65,10 +65,13 @@ export function register(ctx: Context): void {
       await onModel(model, () => model.session.send({ cmd: 'edit_snapshot', path: copy }, 2 * MINUTE));
       const exe = await run.engine(ctx.ensureEngine, (state) => tell(engineText(state)));
       tell('Starting the 3D engine', 4);
-      await run.start(exe);
-      run.yieldToWindow();
-      await run.send({ cmd: 'open', path: copy }, 3 * MINUTE, "The 3D engine couldn't open the model.");
-      return { ok: true, ...(await make({ run, model, work })) };
+      const make = prepare({ run, model, work });
+      const made = await run.with(exe, undefined, async () => {
+        run.yieldToWindow();
+        await run.send({ cmd: 'open', path: copy }, 3 * MINUTE, "The 3D engine couldn't open the model.");
+        return make();
+      });
+      return { ok: true, ...made };
     } catch (error) {
       return run.stopped ? STOPPED_ANSWER : failure(ctx.log, `motion ${kind}`, error);
     } finally {
@@ -82,53 +85,60 @@ export function register(ctx: Context): void {
     async make(sid, base, ops, request) {
       const spec = cleanSpec(request);
       if (!spec) return { ok: false, error: 'Pick what to make.' };
-      return job(spec.kind, [sid, base, ops], async (at): Promise<MotionFile> => {
-        const { path, reply } = await film(ctx, at, spec, small, tell);
-        const number = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null);
-        return {
-          token: made.add(path),
-          name: basename(path),
-          kind: spec.kind,
-          still: spec.kind === 'still',
-          frames: number(reply.frames),
-          seconds: number(reply.seconds),
-          width: number(reply.width),
-          height: number(reply.height),
-          bytes: statSync(path).size,
+      return job(spec.kind, [sid, base, ops], (at) => {
+        const still = spec.kind === 'still';
+        const dir = outDir(ctx, at.model, still ? 'photos' : 'videos');
+        const file = freeFile(dir, `${titleOf(at.model)} ${wordFor(spec)}`, still ? '.png' : '.mp4');
+        return async (): Promise<MotionFile> => {
+          const { path, reply } = await film(ctx, at, spec, file, small, tell);
+          const number = (value: unknown) => (typeof value === 'number' && value > 0 ? value : null);
+          return {
+            token: made.add(path),
+            name: basename(path),
+            kind: spec.kind,
+            still,
+            frames: number(reply.frames),
+            seconds: number(reply.seconds),
+            width: number(reply.width),
+            height: number(reply.height),
+            bytes: statSync(path).size,
+          };
         };
       });
     },
     async game(sid, base, ops, given) {
       const { levels, ...options } = cleanGame(given);
       if (!levels.length) return { ok: false, error: 'Pick at least one version.' };
-      return job('game', [sid, base, ops], async ({ run, model }) => {
+      return job('game', [sid, base, ops], ({ run, model }) => {
         const dir = outDir(ctx, model, 'game');
         const day = dayKey();
         const paths = Object.fromEntries(
           levels.map((level) => [level, freeFile(dir, `${titleOf(model)} ${level} ${day}`, '.glb')]),
         );
-        tell('Making the game files', 6);
-        const sorry = "The game files couldn't be made. Try again.";
-        const cmd = { cmd: 'motion_game', levels: paths, ...options, small };
-        const reply = await run.send(cmd, 32 * MINUTE, sorry, (line) => tell(line));
-        const files = list(reply.files).flatMap((row): GameFile[] => {
-          const { level: name, tris } = fields(row);
-          const level = levels.find((known) => known === name);
-          if (!level || !existsSync(paths[level])) return [];
-          const path = paths[level];
-          return [
-            {
-              level,
-              name: basename(path),
-              token: made.add(path),
-              tris: count(tris),
-              bytes: statSync(path).size,
-            },
-          ];
-        });
-        if (!files.length) throw new PlainError(sorry);
-        tell('Game files ready', 100);
-        return { files, tex: count(reply.tex) || options.tex };
+        return async () => {
+          tell('Making the game files', 6);
+          const sorry = "The game files couldn't be made. Try again.";
+          const cmd = { cmd: 'motion_game', levels: paths, ...options, small };
+          const reply = await run.send(cmd, 32 * MINUTE, sorry, (line) => tell(line));
+          const files = list(reply.files).flatMap((row): GameFile[] => {
+            const { level: name, tris } = fields(row);
+            const level = levels.find((known) => known === name);
+            if (!level || !existsSync(paths[level])) return [];
+            const path = paths[level];
+            return [
+              {
+                level,
+                name: basename(path),
+                token: made.add(path),
+                tris: count(tris),
+                bytes: statSync(path).size,
+              },
+            ];
+          });
+          if (!files.length) throw new PlainError(sorry);
+          tell('Game files ready', 100);
+          return { files, tex: count(reply.tex) || options.tex };
+        };
       });
     },
     stop() {
@@ -142,15 +152,17 @@ export function register(ctx: Context): void {
   });
 }
 
-async function film(ctx: Context, { run, model, work }: Job, spec: MotionSpec, small: boolean, tell: Tell) {
+async function film(
+  ctx: Context,
+  { run, work }: Job,
+  spec: MotionSpec,
+  path: string,
+  small: boolean,
+  tell: Tell,
+) {
   const still = spec.kind === 'still';
-  const path = freeFile(
-    outDir(ctx, model, still ? 'photos' : 'videos'),
-    `${titleOf(model)} ${wordFor(spec)}`,
-    still ? '.png' : '.mp4',
-  );
   const dir = join(work, 'frames');
-  mkdirSync(dir);
+  mkdirSync(dir, { recursive: true });
   tell(still ? 'Taking the photo' : 'Filming', 6);
   const limit = (spec.studio.quality === 'best' ? 62 : 22) * MINUTE;
   const sorry = "The video couldn't be made. Try again, or try Quick quality.";

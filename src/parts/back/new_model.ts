@@ -111,8 +111,7 @@ async function makeModel(ctx: Context, run: EngineRun, kind: Kind): Promise<Resu
     return failed('dir', error, "The model's folder couldn't be made. Try again.", MODELS);
   }
   try {
-    await run.start(exe, 'any');
-    const model = await kind.make(run, dir);
+    const model = await run.with(exe, 'any', () => kind.make(run, dir));
     run.handOn();
     return { ok: true, ...model };
   } catch (error) {

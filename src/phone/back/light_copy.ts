@@ -26,10 +26,6 @@ export async function lightCopy(
 ): Promise<Buffer> {
   const exe = await run.engine(ensureEngine, (state) => tell(engineText(state), 3));
   tell('Starting the 3D engine', 5);
-  await run.start(exe);
-  run.yieldToWindow();
-  await run.send({ cmd: 'edit_open', path: blend }, 3 * MINUTE, "The 3D engine couldn't open the model.");
-  tell('Making a light copy for your phone', 10);
   const file = join(work, 'phone.glb');
   const command = {
     cmd: 'motion_game',
@@ -40,7 +36,14 @@ export async function lightCopy(
     ids: [],
     small: !app.packaged && process.env.PLM_TEST_MOTION === '1',
   };
-  await run.send(command, 20 * MINUTE, SORRY, (line) => tell(line.replace(/light version/gi, 'phone copy')));
+  await run.with(exe, undefined, async () => {
+    run.yieldToWindow();
+    await run.send({ cmd: 'edit_open', path: blend }, 3 * MINUTE, "The 3D engine couldn't open the model.");
+    tell('Making a light copy for your phone', 10);
+    await run.send(command, 20 * MINUTE, SORRY, (line) =>
+      tell(line.replace(/light version/gi, 'phone copy')),
+    );
+  });
   if (!isFile(file)) throw new PlainError(SORRY);
   return readFile(file);
 }

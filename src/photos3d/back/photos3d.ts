@@ -63,18 +63,17 @@ async function shoot(
   tell: Tell,
 ): Promise<Result<PhotoAnswer>> {
   const dir = join(dirname(blend), 'photos');
-  const made: string[] = [];
+  const made = new Set<string>();
   try {
     const exe = await run.engine(ctx.ensureEngine, (state) => tell(engineText(state)));
     if (!existsSync(dir)) mkdirSync(dir);
     const stamp = freeStamp(dir);
     tell('Starting the 3D engine', 2);
-    await run.start(exe);
-    await run.send({ cmd: 'open', path: blend }, undefined, "The 3D engine couldn't open the model.");
-    const result =
-      kind === 'spin'
-        ? await spin(run, dir, look, stamp, made, tell)
-        : await photos(run, dir, look, stamp, made, tell);
+    const result = await run.with(exe, undefined, async () => {
+      await run.send({ cmd: 'open', path: blend }, undefined, "The 3D engine couldn't open the model.");
+      const make = kind === 'spin' ? spin : photos;
+      return make(run, dir, look, stamp, made, tell);
+    });
     return { ok: true, kind, look, dir, ...result };
   } catch (error) {
     // The engine may still be writing.
@@ -106,18 +105,18 @@ async function photos(
   dir: string,
   look: PhotoLook,
   stamp: string,
-  made: string[],
+  made: Set<string>,
   tell: Tell,
 ): Promise<Pick<PhotoAnswer, 'files'>> {
   for (const [i, { view, word, pct }] of VIEWS.entries()) {
     tell(`Taking photo ${i + 1} of 3`, pct);
     const path = join(dir, `${look}-${word}-${stamp}.png`);
-    made.push(path);
+    made.add(path);
     const sorry = "The photo couldn't be made. Try again, or try another look.";
     await run.send({ cmd: 'photo', path, look, view, size: 1600, samples: 64 }, 10 * MINUTE, sorry);
   }
   tell('Photos ready', 100);
-  return { files: made };
+  return { files: [...made] };
 }
 
 async function spin(
@@ -125,14 +124,14 @@ async function spin(
   dir: string,
   look: PhotoLook,
   stamp: string,
-  made: string[],
+  made: Set<string>,
   tell: Tell,
 ): Promise<Pick<PhotoAnswer, 'files' | 'poster'>> {
   const frames = join(dir, `spin-frames-${stamp}`);
   const video = join(dir, `${look}-spin-${stamp}.mp4`);
   const poster = video.replace(/mp4$/, 'png');
-  made.push(frames, video, poster);
-  mkdirSync(frames);
+  for (const path of [frames, video, poster]) made.add(path);
+  mkdirSync(frames, { recursive: true });
   for (let start = 0; start < FRAMES; start += BATCH) {
     const share = start / FRAMES;
     tell(`Filming the spin: ${Math.round(share * 100)}%`, Math.round(3 + share * 90));
@@ -145,7 +144,7 @@ async function spin(
   const cmd = { cmd: 'spin_video', dir: frames, path: video, total: FRAMES, fps: 16 };
   const reply = await run.send(cmd, 5 * MINUTE, sorry);
   const file = text(reply.path) || video;
-  made.push(file);
+  made.add(file);
   if (!existsSync(file)) throw new Refusal({ ok: false }, sorry);
   const copied = await copyFile(join(frames, 'f0000.png'), poster).then(
     () => true,

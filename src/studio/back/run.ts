@@ -292,7 +292,6 @@ class Work {
     try {
       const exe = await engine.engine(ctx.ensureEngine, (state) => job.say(engineText(state)));
       job.say('Starting the 3D engine');
-      await engine.start(exe, { dir, reads: this.reads });
       // What is secret has done its work by now, as in the Wi-Fi code; the engine never sees it.
       const secret = Object.keys(this.values).filter((key) => !(key in stuKeep(this.values)));
       const safe = { ...params, ...Object.fromEntries(secret.map((key) => [key, ''])) };
@@ -304,7 +303,9 @@ class Work {
         out: dir,
         ...(open != null && { open }),
       };
-      return await engine.bridge!.send(command, minutes * MINUTE, (line) => job.say(line));
+      return await engine.with(exe, { dir, reads: this.reads }, () =>
+        engine.bridge!.send(command, minutes * MINUTE, (line) => job.say(line)),
+      );
     } finally {
       job.handle.signal.removeEventListener('abort', kill);
       void engine.end();
