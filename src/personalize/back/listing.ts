@@ -101,8 +101,10 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
 
   const errors: string[] = [];
   let unread = '';
+  let isAnswered = false;
   const answer = (label: string) => {
     const { value, others, below } = answerTo(label);
+    isAnswered ||= value !== '';
     if (others.length > 0)
       errors.push(
         `"${label}" has several answers (${[value, ...others].map((one) => one.slice(0, 40)).join(', ')}). Keep only the one for this piece.`,
@@ -137,10 +139,21 @@ export function parseOrder(offer: SavedOffer, d: number, pasted: unknown, contex
       errors.push(`"${label}": "${value.slice(0, 40)}" isn't one of the choices (${options.join(', ')}).`);
     else if (asked) errors.push(`"${label}" isn't in the order text.`);
   });
+  // A listing with a single box brings nothing but the name.
+  if (errors.length > 0 && text && !isAnswered) errors.splice(0, Infinity, exampleOf(text, design, lists));
   if (errors.length > 0) return { ok: false, error: errors.join(' '), designName: design.name };
   const made = encodeCode(page, choice);
   const row = rowFor(offer, page, choice, made.ok ? made.code : '', context);
   return row.ok && unread ? { ...row, unread, flagged: true } : row;
+}
+
+/** The order's text as it can be read. */
+function exampleOf(text: string, { texts }: PageDesign, lists: readonly Choice[]): string {
+  const answers = [
+    ...texts.map(({ label }, i) => `${label}: ${i === 0 && text.length < 40 ? text : '…'}`),
+    ...lists.map(({ label, options }) => `${label}: ${options[0]!}`),
+  ];
+  return `Write each answer behind its question, like this: ${answers.join(', ')}`;
 }
 
 /** One space for each gap and one empty line at a time; null when there is more than an order holds. */

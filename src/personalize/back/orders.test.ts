@@ -266,6 +266,10 @@ describe("the shop's own questions", () => {
       error:
         '"Name" has characters that can\'t be printed: ❤ "Font": "Comic" isn\'t one of the choices (Bold modern, Tall bold, Friendly script). "Base color" isn\'t in the order text. "Size" isn\'t in the order text.',
     });
+    // What it says instead of that for a bare name can be pasted.
+    const bare = parseOrder(saved, 0, 'Ava', context);
+    const example = bare.ok ? '' : bare.error.replace(/.*like this: /, '');
+    expect(parseOrder(saved, 0, example, context)).toMatchObject({ ok: true, texts: ['Ava'] });
     const long = parseOrder(saved, 0, 'a\n'.repeat(20_000), context);
     expect(long).toMatchObject({ ok: false, error: expect.stringContaining("That's too much text") });
   });
