@@ -4,6 +4,7 @@ import { realPath } from '../../base/back/in_dir.js';
 import type { Place } from '../core/portable.js';
 import type { Item, Marks, Rec } from '../core/records.js';
 import type { Compare } from './data_files.js';
+import type { SyncState } from '../core/status.js';
 import { dataFiles } from './data_files.js';
 import { exchangeData, type AskPage, type DataRound, type Moment } from './exchange_data.js';
 import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';
@@ -66,9 +67,11 @@ export function openSession(code: string, deps: SessionDeps) {
     memory.taken(id, room.version);
   }
 
+  let gaveWay: SyncState['gaveWay'] = null;
   function onLost(lost: Lost[]): void {
     try {
-      writeLost(docsRoot(), lost, new Date(deps.now()));
+      const { file, about } = writeLost(docsRoot(), lost, new Date(deps.now()));
+      gaveWay = { file, about: [...new Set([...(gaveWay?.about ?? []), ...about])] };
     } catch (error) {
       log('sync lost values', error);
     }
@@ -77,6 +80,7 @@ export function openSession(code: string, deps: SessionDeps) {
   return {
     memory,
     questions,
+    gaveWay: () => gaveWay,
 
     refresh,
     /** As the head has it. */

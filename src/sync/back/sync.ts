@@ -103,7 +103,8 @@ export function createSync(options: SyncOptions) {
     if (trouble) state = 'trouble';
     if (!current) state = on ? 'code' : 'off';
     const question = (last && session?.questions.open()) || null;
-    return { on, host: host(), last, state, trouble, damaged, load, left, tooBig, question };
+    const gaveWay = (last && session?.gaveWay()) || null;
+    return { on, host: host(), last, state, trouble, damaged, load, left, tooBig, gaveWay, question };
   }
 
   function tell(): void {

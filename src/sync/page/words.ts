@@ -1,4 +1,5 @@
 import { sysText } from '../../base/core/system_words.js';
+import { listed } from '../../base/core/listed.js';
 import type { SyncState } from '../core/status.js';
 
 const KINDS: Record<string, [one: string, more: string]> = {
@@ -30,7 +31,13 @@ export function newsOf(status: SyncState, time: (ms: number) => string): { text:
   const big = tooBig
     ? sysText` ${count(tooBig, 'file')} over 250 MB ${tooBig === 1 ? 'stays' : 'stay'} on this PC only.`
     : '';
-  return { text: `Up to date. Last synced ${time(last)}.${big}` };
+  const { about = [], file = '' } = status.gaveWay ?? {};
+  const most = about.slice(0, 4);
+  const things = listed(about.length > 4 ? [...most, `${about.length - 4} more`] : most);
+  const other = file
+    ? ` Changed on two computers at once: ${things}. What gave way is in "${file}" in your Pelmora folder in Documents.`
+    : '';
+  return { text: `Up to date. Last synced ${time(last)}.${big}${other}` };
 }
 
 /** What the owner has to decide about: "12 Inbox results and 3 files were removed on another computer." */
