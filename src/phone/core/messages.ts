@@ -12,6 +12,11 @@ export interface PhoneItem {
   /** Short items only say how many sources there are. */
   srcs?: number;
   text: string;
+  /**
+   * How many characters of `text` go out to a customer; missing when all do. What follows is said to the owner alone: the
+   * phone shows it apart, and copies and shares without it.
+   */
+  work?: number;
   /** The whole text is there. */
   full: boolean;
   at: number;

@@ -1,4 +1,5 @@
 import { text } from '../../base/core/read.js';
+import { forYou } from '../../office/core/for_you.js';
 import type { AgentRuntime } from '../../office/core/job.js';
 import type { InboxItem, OfficeState, ResearchSource } from '../../office/core/state.js';
 import type { PhoneItem, PhoneSnapshot } from './messages.js';
@@ -28,6 +29,8 @@ export function itemForPhone(
   const most = LENGTHS[size];
   const plain = !item.kind && !item.error;
   const sources = plain ? sourcesOf(item.sources ?? []) : [];
+  const sent = item.text.slice(0, most.text);
+  const work = plain ? forYou(item.text).work.length : sent.length;
   const { model } = item;
   return {
     uid: item.uid,
@@ -37,7 +40,8 @@ export function itemForPhone(
     task: item.task.slice(0, most.task),
     ...(plain && item.rsNote && { rsNote: item.rsNote.slice(0, 300) }),
     ...(sources.length > 0 && (size === 'short' ? { srcs: sources.length } : { sources })),
-    text: item.text.slice(0, most.text),
+    text: sent,
+    ...(work < sent.length && { work }),
     full: item.text.length <= most.text,
     at: item.at,
     status: item.status ?? '',

@@ -178,6 +178,8 @@ test('what a phone asks for is done under the rules of the desk', async () => {
 
   expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'Shorter' })).toMatchObject({ ok: true });
   expect(office.sendBack).toHaveBeenCalledWith(item, 'Shorter', false);
+  item.text = 'Dear Jo\n\nFor you:\n- Check the date';
+  expect(await answerTo({ t: 'get', uid: 'one' })).toMatchObject({ item: { text: item.text, work: 7 } });
   office.sendBack.mockResolvedValueOnce({ ok: false, error: 'No.' });
   expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'x' })).toEqual(no('No.'));
   item.error = true;
