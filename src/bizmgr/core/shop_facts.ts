@@ -30,8 +30,14 @@ const usd = (amount: number | null): string =>
 export const leftOf = ({ left, unit }: StockLine): string =>
   `${left ?? '?'}${unit && unit !== 'pcs' ? ` ${unit}` : ''} left`;
 
+/** Someone who started today, or who doesn't keep a book: that isn't the same as having sold nothing. */
+export const isUntold = ({ now, before, underWay }: ShopMonth): boolean =>
+  !now.totals.orders && !before.totals.orders && underWay.length === 0;
+
 /** The sales of My shop as an AI gets them, for questions about the shop and for the jobs of teammates. */
-export function shopFacts({ days, now, before, each, underWay }: ShopMonth): string {
+export function shopFacts(month: ShopMonth): string {
+  const { days, now, before, each, underWay } = month;
+  if (isUntold(month)) return "No sales are recorded in My shop. The seller may well have some that aren't.";
   const sum = ({ totals }: WeekNumbers) =>
     `${plural(totals.orders ?? 0, 'order')}, ${usd(totals.revenue)} sales, ${usd(totals.profit)} profit`;
   const earlier = new Map(before.items.map((item) => [item.name, item.sold ?? 0]));

@@ -4,7 +4,7 @@ import type { RunningJob } from '../../office/core/job.js';
 import { plainText } from '../../office/core/md.js';
 import type { ResearchSource } from '../../office/core/state.js';
 import { askAgent, neighbours, type ManagerEnd } from '../../office/page/api.js';
-import { designsFor } from '../../parts/core/search.js';
+import { designsFor, stem, wordsOf } from '../../parts/core/search.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
 import type { ResearchCalls } from '../../research/core/channels.js';
@@ -24,7 +24,7 @@ import {
 } from '../core/plan.js';
 import { planText, type BizPlan } from '../core/plan_item.js';
 import type { TodayOrder } from '../core/shop_data.js';
-import { bestSellers, shopFacts } from '../core/shop_facts.js';
+import { bestSellers, isUntold, shopFacts } from '../core/shop_facts.js';
 import { trendQuestions, trendShort } from '../core/trends.js';
 import { decode, ORDER_RE } from './codes.js';
 import { back, type Manager } from './manager.js';
@@ -172,8 +172,9 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     known.has(jobKey(one)) || m.underWay(({ log }) => log?.job === jobKey(one));
   const wanted = (plan ?? own).jobs;
   // What the owner asks for now may well be something done before.
-  const fresh = request ? wanted : wanted.filter((one) => !isKnown(one));
-  isCut ||= fresh.length < wanted.length;
+  const old = request ? [] : wanted.filter(isKnown);
+  isCut ||= old.some((one) => speaksOf(plan?.summary ?? '', one));
+  const fresh = wanted.filter((one) => !old.includes(one));
   const jobs = withOrders(fresh, rows, left);
   // An answer to the owner's question stands by itself.
   const summary = plan && (request || !isCut) ? plan.summary : own.summary;
@@ -184,7 +185,8 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     ...(request && { isAnswer: true }),
     summary,
     jobs: jobs.map((one) => ({ ...one, state: 'todo' })),
-    money,
+    // The plan then says where orders come from.
+    money: money && !(count === 0 && lowStock.length === 0 && sales && isUntold(sales)),
     orders: { n: count, ready: ready.size },
     low: lowStock.slice(0, 8),
     trend: trend?.text ? { text: trend.text, sources: trend.sources } : null,
@@ -203,6 +205,11 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
       }),
     ],
   };
+}
+
+function speaksOf(summary: string, { title, product }: PlanJob): boolean {
+  const said = new Set(wordsOf(summary).map(stem));
+  return wordsOf(`${title} ${product}`).some((word) => word.length > 3 && said.has(stem(word)));
 }
 
 /**

@@ -67,7 +67,7 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
 
 export async function doScript(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const product = productOf(job);
-  const prompt = scriptPrompt(product);
+  const prompt = scriptPrompt(product, m.prints);
   const answer = await askAgent(m.office, id, { jobId: job.aiId!, rules: prompt.system, task: prompt.task });
   const { inTok, outTok, cost } = answer;
   if (!answer.ok) return answer.stopped ? { stopped: true } : { error: answer.error!, cost };

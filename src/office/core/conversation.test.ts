@@ -24,6 +24,9 @@ test("the agent reads the whole conversation, with the owner's edits in the late
   expect(followUpPrompt(item({ files: ['a.pdf'] }), 'In Spanish', [])).toContain(
     "can't read them anymore: a.pdf.",
   );
+  expect(followUpPrompt(item({ kindNote: 'listing' }), 'Shorter', [])).toMatch(
+    /Etsy takes a title of 1 to 140 characters and 13 tags of up to 20 characters each\. TikTok Shop .* no tags\.$/,
+  );
   expect(followUpPrompt(item({ files: ['a.pdf'] }), 'In Spanish', [{ name: 'a.pdf' }])).toContain(
     "\n\n[The owner's new message]\nIn Spanish\n\nReply to",
   );

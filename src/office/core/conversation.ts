@@ -1,3 +1,4 @@
+import { RULES } from '../../base/core/markets.js';
 import type { InboxItem } from './state.js';
 
 const LONGEST = 60_000;
@@ -26,6 +27,14 @@ export function missingFiles(item: Pick<InboxItem, 'files'>, files: readonly { n
   return item.files.filter((name) => !files.some((file) => file.name === name));
 }
 
+/** A listing's own rules were in its first request only. */
+const LISTING_LIMITS = Object.values(RULES)
+  .map(({ name, titleMin, titleMax, tags, tagMax }) => {
+    const allowed = tags ? `${tags} tags of up to ${tagMax} characters each` : 'no tags';
+    return `${name} takes a title of ${titleMin} to ${titleMax} characters and ${allowed}.`;
+  })
+  .join(' ');
+
 export function followUpPrompt(item: InboxItem, ask: string, files: readonly { name: string }[]): string {
   const missing = missingFiles(item, files).join(', ');
   return [
@@ -39,5 +48,6 @@ export function followUpPrompt(item: InboxItem, ask: string, files: readonly { n
     `[The owner's new message]\n${ask}`,
     'Reply to the new message. If they ask for changes, give the complete updated version (not just the changed ' +
       'parts), ready to use. If the owner edited your last answer, keep their edits.',
+    ...(item.kindNote === 'listing' ? [LISTING_LIMITS] : []),
   ].join('\n\n');
 }
