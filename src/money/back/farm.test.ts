@@ -5,7 +5,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { offerPrinters, type NeedOf, type PrinterApi } from '../../printer/back/api.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 import type { Print, PrintEnd } from '../../printer/core/prints.js';
-import { isOutdated } from '../core/made_for.js';
+import { isOutdated, madeOf } from '../core/made_for.js';
 import { good, openShop, SAMPLES } from '../fixtures/open_shop.js';
 
 const PRINTER = 'pr000000000001';
@@ -448,6 +448,19 @@ test.each([
     await stock();
   }
   expect(await stock()).toEqual(left);
+});
+
+test('a print takes the filament of the pieces in its file, whatever its order asks for by now', async () => {
+  const { id } = await order();
+  const items = async (qty: number) =>
+    good(await shop.calls.order_save({ id, items: [{ name: 'Vase', qty }] })).order;
+  const made = await items(3);
+  const { pieces } = good(await shop.calls.order_pieces(id));
+  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+  const { file } = good(await shop.calls.order_file(id, [{ stl }, { stl }], madeOf(made, pieces, []))).order;
+  await items(1);
+  good(await shop.calls.plate_is(id, file!.plates[0]!.id, 'printed'));
+  expect(await grams()).toBe(850);
 });
 
 test('the printers hear which files are still to be printed', async () => {

@@ -1,13 +1,26 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { printOf } from '../core/used.js';
 import { hundredths } from './records.js';
-import { needs } from './stock.js';
+import { needs, type Sold } from './stock.js';
+
+/** What the order's file holds: by now it may ask for other pieces. */
+function heldIn({ products }: ShopBook, { items, file }: ShopOrder): Sold[] {
+  const pieces = file?.madeFor?.pieces ?? [];
+  if (pieces.length === 0) return items;
+  return pieces.map(({ name, productId, count }) => {
+    // Its item may have found its product since.
+    const found = products.some(({ id }) => id === productId)
+      ? productId
+      : items.find((item) => item.name === name)?.productId;
+    return { productId: found ?? null, qty: count };
+  });
+}
 
 /** What one plate takes of the order's filament: as much as the slicer said, else an equal part. */
 function ofPlate(book: ShopBook, order: ShopOrder, { material, grams }: Plate): TakenLine[] {
   const isOwn = ({ id }: TakenLine) =>
     book.spools.some((spool) => spool.id === id && spool.material === material);
-  const filament = needs(book, order).filter(({ kind }) => kind === 'spools');
+  const filament = needs(book, { items: heldIn(book, order) }).filter(({ kind }) => kind === 'spools');
   const own = filament.some(isOwn) ? filament.filter(isOwn) : filament;
   const total = own.reduce((sum, { amount }) => sum + amount, 0);
   const alike = order.file!.plates.filter((plate) => plate.material === material && !plate.extra).length || 1;

@@ -1,5 +1,5 @@
-import type { ShopBook, ShopOrder, Spool, StockItem, TakenLine } from '../core/book.js';
-import { wantedIn, type LowStockItem, type StockKind } from '../core/orders.js';
+import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
+import { wantedOf, type LowStockItem, type OrderItem, type StockKind } from '../core/orders.js';
 import { hundredths, KINDS } from './records.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
@@ -50,15 +50,19 @@ export function lowWords(items: readonly LowStockItem[]): string {
   return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
 }
 
+/** So many pieces of a product. */
+export type Sold = Pick<OrderItem, 'productId' | 'qty' | 'canceled'>;
+
 /** What finishing the order takes from stock. */
-export function needs(book: ShopBook, order: Pick<ShopOrder, 'items'>): TakenLine[] {
+export function needs(book: ShopBook, order: { items: readonly Sold[] }): TakenLine[] {
   const lines = new Map<string, TakenLine>();
   const add = (kind: StockKind, id: string, amount: number) => {
     if (amount === 0 || !book[kind].some((item) => item.id === id)) return;
     const line = lines.get(id) ?? { kind, id, amount: 0 };
     lines.set(id, { ...line, amount: hundredths(line.amount + amount) });
   };
-  for (const { productId, qty } of wantedIn(order.items)) {
+  for (const { productId, ...item } of order.items) {
+    const qty = wantedOf(item);
     const recipe = book.products.find(({ id }) => id === productId)?.recipe;
     for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * qty);
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * qty);
