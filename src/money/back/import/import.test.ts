@@ -269,9 +269,15 @@ describe('in the shop', () => {
     const twice = sample(TIKTOK).replace(line!, line! + line!);
     const wanted = () =>
       book(({ items }) => items.reduce((sum, { qty, canceled = 0 }) => sum + qty - canceled, 0));
+    const less = twice.replace(line!, line!.replace(',1,0,18,', ',1,1,18,'));
+    const { preview } = await shop.bringIn(less);
+    expect(preview.sample[0]).toMatchObject({
+      items: [{ qty: 1 }, { qty: 2 }],
+      money: (await book(({ money }) => money))[101],
+    });
     await shop.bringIn(twice);
     expect(await wanted()).toMatchObject({ 101: 4 });
-    await shop.bringIn(twice.replace(line!, line!.replace(',1,0,18,', ',1,1,18,')));
+    await shop.bringIn(less);
     expect(await wanted()).toMatchObject({ 101: 3 });
   });
 

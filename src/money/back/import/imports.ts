@@ -93,8 +93,8 @@ export class Imports {
       const { currency } = order.clean;
       if (currency && currency !== book.settings.currency)
         currencies.set(currency, (currencies.get(currency) ?? 0) + 1);
-      const items = wantedIn(order.clean.items).map((item) => ({ ...item, productId: find(item) }));
-      for (const { name: item, qty, productId } of items)
+      const items = order.clean.items.map((item) => ({ ...item, productId: find(item) }));
+      for (const { name: item, qty, productId } of wantedIn(items))
         if (!productId && isSummaryLine(item)) unnamed = true;
         else if (!productId) unmatched.set(item, (unmatched.get(item) ?? 0) + qty);
       if (sample.length < 8) sample.push({ ...order.clean, items });
@@ -137,7 +137,7 @@ export class Imports {
         ref: order.ref,
         date: order.date,
         buyer: order.buyer,
-        items: order.items.map((item) => ({
+        items: wantedIn(order.items).map((item) => ({
           name: item.name,
           qty: item.qty,
           total: item.total,
