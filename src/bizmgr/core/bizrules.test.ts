@@ -265,6 +265,7 @@ describe('the weekly report', () => {
   test('says what to make more of and what to drop', () => {
     const { text } = rules.weekReport({
       orders: 3,
+      currency: 'EUR',
       items: [
         { name: 'A', sold: 2, revenue: 40, profit: 10 },
         { name: 'B', sold: 1, profit: -2 },
@@ -273,8 +274,8 @@ describe('the weekly report', () => {
         { name: 'E', sold: 1, revenue: 100, profit: 10 },
       ],
     });
-    expect(text).toContain('- B: 1 sold, profit -$2.00 (-$2.00 each)');
-    expect(text).toContain('Make more of:\n- A ($10.00 profit from 2 sold)\n- D');
+    expect(text).toContain('- B: 1 sold, profit -€2.00 (-€2.00 each)');
+    expect(text).toContain('Make more of:\n- A (€10.00 profit from 2 sold)\n- D');
     expect(text).toContain(
       'repricing:\n- B: no profit this week\n- D: under 10% profit this week\n\nNo sales this week:\n- C\n',
     );

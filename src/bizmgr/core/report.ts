@@ -1,5 +1,5 @@
 import { normSummary, type ItemNumbers, type WeekNumbers } from './shop_data.js';
-import { fin, plural } from './values.js';
+import { cash, fin, plural } from './values.js';
 
 export interface WeekReport {
   ok: true;
@@ -12,11 +12,6 @@ export interface WeekReport {
   makeMore?: ItemNumbers[];
   drop?: ItemNumbers[];
   slow?: ItemNumbers[];
-}
-
-function usd(amount: number | null): string {
-  if (amount === null) return '-';
-  return `${amount < 0 ? '-' : ''}$${Math.abs(amount).toFixed(2)}`;
 }
 
 /** Monday's report from the shop's own numbers. What can't be read is a "-", never a guess. */
@@ -52,7 +47,8 @@ export function weekReport(
       text: text('Weekly report', '', "My shop's numbers couldn't be read this week."),
     };
 
-  const { totals, items } = week;
+  const { totals, items, currency } = week;
+  const price = (amount: number | null) => cash(amount, currency);
   const sold = items.filter((item) => item.sold! > 0);
   const slow = items.filter((item) => item.sold === 0).slice(0, 5);
   const found = { ok: true as const, money: true, range, totals, items };
@@ -91,18 +87,18 @@ export function weekReport(
     text: text(
       heading,
       '',
-      `Orders: ${totals.orders ?? '-'} · Sales: ${usd(totals.revenue)} · Fees: ${usd(totals.fees)} · Costs: ${usd(totals.costs)} · Profit: ${usd(totals.profit)}`,
+      `Orders: ${totals.orders ?? '-'} · Sales: ${price(totals.revenue)} · Fees: ${price(totals.fees)} · Costs: ${price(totals.costs)} · Profit: ${price(totals.profit)}`,
       ...(items.length ? ['', 'Profit per item:'] : []),
       ...items
         .slice(0, 20)
         .map(
           (item) =>
-            `- ${item.name}: ${item.sold ?? '-'} sold, profit ${usd(item.profit)}${item.each === null ? '' : ` (${usd(item.each)} each)`}`,
+            `- ${item.name}: ${item.sold ?? '-'} sold, profit ${price(item.profit)}${item.each === null ? '' : ` (${price(item.each)} each)`}`,
         ),
       '',
       'Make more of:',
       ...(makeMore.length
-        ? makeMore.map((item) => `- ${item.name} (${usd(item.profit)} profit from ${item.sold} sold)`)
+        ? makeMore.map((item) => `- ${item.name} (${price(item.profit)} profit from ${item.sold} sold)`)
         : ['- Nothing stands out yet. Two or more sales with a profit puts an item here.']),
       '',
       'Think about dropping or repricing:',

@@ -32,6 +32,8 @@ export interface ItemNumbers {
 export interface WeekNumbers {
   totals: Record<'orders' | 'revenue' | 'fees' | 'costs' | 'profit', number | null>;
   items: ItemNumbers[];
+  /** Missing: dollars. */
+  currency?: string;
 }
 
 const ID = /^[\w.:-]{1,64}$/;
@@ -184,7 +186,8 @@ export function normSummary(raw: unknown): WeekNumbers | null {
       each: profit !== null && sold ? profit / sold : null,
     });
   }
-  return { totals, items };
+  const currency = own(raw, 'currency');
+  return { totals, items, ...(typeof currency === 'string' && { currency }) };
 }
 
 function left(revenue: number | null, costs: number | null, fees: number | null): number | null {

@@ -1,5 +1,5 @@
 import { productName, type StockLine, type WeekNumbers } from './shop_data.js';
-import { plural } from './values.js';
+import { cash, plural } from './values.js';
 
 const MOST_PRODUCTS = 30;
 
@@ -23,9 +23,6 @@ export function bestSellers(sales: ShopMonth | null | undefined): string[] {
   return now.length ? now : sold(sales.before);
 }
 
-const usd = (amount: number | null): string =>
-  amount === null ? '?' : `${amount < 0 ? '-' : ''}$${Math.abs(amount).toFixed(2)}`;
-
 /** As the seller reads it: "82 g left", "4 left". */
 export const leftOf = ({ left, unit }: StockLine): string =>
   `${left ?? '?'}${unit && unit !== 'pcs' ? ` ${unit}` : ''} left`;
@@ -38,8 +35,9 @@ export const isUntold = ({ now, before, underWay }: ShopMonth): boolean =>
 export function shopFacts(month: ShopMonth): string {
   const { days, now, before, each, underWay } = month;
   if (isUntold(month)) return "No sales are recorded in My shop. The seller may well have some that aren't.";
+  const price = (amount: number | null) => cash(amount, now.currency, '?');
   const sum = ({ totals }: WeekNumbers) =>
-    `${plural(totals.orders ?? 0, 'order')}, ${usd(totals.revenue)} sales, ${usd(totals.profit)} profit`;
+    `${plural(totals.orders ?? 0, 'order')}, ${price(totals.revenue)} sales, ${price(totals.profit)} profit`;
   const earlier = new Map(before.items.map((item) => [item.name, item.sold ?? 0]));
   const lines = now.items
     .toSorted((a, b) => (b.sold ?? 0) - (a.sold ?? 0) || (b.profit ?? 0) - (a.profit ?? 0))
@@ -47,7 +45,7 @@ export function shopFacts(month: ShopMonth): string {
     .map(({ name, sold, profit }) => {
       const parts = [
         `${sold ?? 0} sold (last month ${earlier.get(name) ?? 0})`,
-        sold ? `${usd(profit)} profit` : '',
+        sold ? `${price(profit)} profit` : '',
         each[name] ?? '',
       ];
       return `- ${productName(name)}: ${parts.filter(Boolean).join(', ')}`;

@@ -1,4 +1,5 @@
 import { clean, noLinks } from '../../kwresearch/core/kwrules.js';
+import { money } from '../../money/core/moneycalc.js';
 
 /** Shop records and AI answers are input, never instructions: only known kinds of values get through. */
 export { list as arr } from '../../base/core/read.js';
@@ -14,5 +15,9 @@ export function fin(value: unknown): number | null {
 export function txt(value: unknown, max: number, keepLines = false): string {
   return typeof value === 'string' ? noLinks(clean(value, max, keepLines)).text.trim() : '';
 }
+
+/** An amount in the shop's own currency. */
+export const cash = (amount: number | null, currency = 'USD', unknown = '-'): string =>
+  amount === null ? unknown : money(amount, currency);
 
 export const plural = (n: number, word: string): string => `${n} ${word}${n === 1 ? '' : 's'}`;
