@@ -1,4 +1,4 @@
-import { productName, type StockLine, type WeekNumbers } from './shop_data.js';
+import { productName, type ItemNumbers, type StockLine, type WeekNumbers } from './shop_data.js';
 import { cash, plural } from './values.js';
 
 const MOST_PRODUCTS = 30;
@@ -38,17 +38,16 @@ export function shopFacts(month: ShopMonth): string {
   const price = (amount: number | null) => cash(amount, now.currency, '?');
   const sum = ({ totals }: WeekNumbers) =>
     `${plural(totals.orders ?? 0, 'order')}, ${price(totals.revenue)} sales, ${price(totals.profit)} profit`;
-  const earlier = new Map(before.items.map((item) => [item.name, item.sold ?? 0]));
+  const earlier = new Map(before.items.map((item) => [item.name, item]));
+  const soldBefore = ({ name }: ItemNumbers) => earlier.get(name)?.sold ?? 0;
+  const told = (item?: ItemNumbers) =>
+    item?.sold ? `${item.sold} sold, ${price(item.profit)} profit` : '0 sold';
   const lines = now.items
-    .toSorted((a, b) => (b.sold ?? 0) - (a.sold ?? 0) || (b.profit ?? 0) - (a.profit ?? 0))
+    .toSorted((a, b) => (b.sold ?? 0) - (a.sold ?? 0) || soldBefore(b) - soldBefore(a))
     .slice(0, MOST_PRODUCTS)
-    .map(({ name, sold, profit }) => {
-      const parts = [
-        `${sold ?? 0} sold (last month ${earlier.get(name) ?? 0})`,
-        sold ? `${price(profit)} profit` : '',
-        each[name] ?? '',
-      ];
-      return `- ${productName(name)}: ${parts.filter(Boolean).join(', ')}`;
+    .map((item) => {
+      const parts = [`${told(item)} (last month ${told(earlier.get(item.name))})`, each[item.name]];
+      return `- ${productName(item.name)}: ${parts.filter(Boolean).join(', ')}`;
     });
   return [
     `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. Profit is before postage.`,
