@@ -99,6 +99,7 @@ async function load(turn: number): Promise<void> {
   const away = answer.ok ? await awayOrder(answer.board) : null;
   if (turn !== asked) return latest;
   if (!worked(answer)) return;
+  dropOldFailures(answer);
   ST.d = answer;
   setSymbol(answer.settings.currency);
   ST.away = away;
@@ -107,6 +108,16 @@ async function load(turn: number): Promise<void> {
   if (ST.spool?.id && !answer.spools.some(({ id }) => id === ST.spool!.id)) ST.spool = null;
   own.showLow(answer.low.length);
   own.redraw();
+}
+
+/** Why an order couldn't be made or sent is no news once it has gone on, as on another computer. */
+function dropOldFailures(next: ShopState): void {
+  const stateIn = (d: ShopState | null, id: string): string => {
+    const order = d?.board.find((one) => one.id === id);
+    return [order?.status, ...(order?.file?.plates ?? []).map((plate) => plate.id)].join();
+  };
+  for (const [id, { is }] of ST.work)
+    if (is === 'failed' && stateIn(ST.d, id) !== stateIn(next, id)) ST.work.delete(id);
 }
 
 /** The open order, where it has left the board. */

@@ -74,7 +74,9 @@ export function buyerPieces(order: OrderView): Drawn {
     isAsked && doubt && el('p.message.warn', { key: 'doubt' }, doubt),
     pieces.map(({ code, row }, i) => {
       if (!row) return null;
-      if (!row.ok) return el('p.message.bad', { key: `${i}` }, one ? row.error : `${code}: ${row.error}`);
+      // Another computer may have made what this one can't.
+      if (!row.ok)
+        return isMade ? null : el('p.message.bad', { key: `${i}` }, one ? row.error : `${code}: ${row.error}`);
       const words = row.texts.filter(Boolean).join(', ');
       return doubtsOf(row).map((doubt) =>
         el('p.message.warn', { key: `${i} ${doubt}` }, one ? doubt : `${words || code}: ${doubt}`),
