@@ -6,6 +6,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import type { OrderView } from '../../core/channels.js';
 import { doubtsOf } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
+import { otherValue } from '../../core/other_value.js';
 import { COLUMNS, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
 import { isOnPrinter } from '../../core/plates.js';
 import { productFrom } from '../products/products.js';
@@ -86,7 +87,21 @@ function doubtsPart(order: OrderView): Drawn {
     'div.notice.stack',
     { key: 'doubts' },
     el('b', 'Changed on two computers'),
-    doubts.map((doubt) => el('p', { key: doubt }, doubt)),
+    doubts.map((doubt) => {
+      const key = Object.entries(order.doubts!).find(([, one]) => one === doubt)![0];
+      const other = otherValue(key, doubt);
+      return el(
+        'div.row',
+        { key: doubt },
+        el('p.grow', doubt),
+        other &&
+          press(
+            'Use that instead',
+            () => change(back.order_save({ id: order.id, ...other }), 'Changed on all your computers.'),
+            'small',
+          ),
+      );
+    }),
     el(
       'div',
       press(

@@ -76,7 +76,9 @@ export function buyerPieces(order: OrderView): Drawn {
       if (!row) return null;
       // Another computer may have made what this one can't.
       if (!row.ok)
-        return isMade ? null : el('p.message.bad', { key: `${i}` }, one ? row.error : `${code}: ${row.error}`);
+        return isMade
+          ? null
+          : el('p.message.bad', { key: `${i}` }, one ? row.error : `${code}: ${row.error}`);
       const words = row.texts.filter(Boolean).join(', ');
       return doubtsOf(row).map((doubt) =>
         el('p.message.warn', { key: `${i} ${doubt}` }, one ? doubt : `${words || code}: ${doubt}`),
