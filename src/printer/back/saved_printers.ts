@@ -6,7 +6,13 @@ import { words } from '../../base/back/platform.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
-import { PRINTER_CHOSEN, type PrinterKind, type PrinterView, type PrintPreset } from '../core/channels.js';
+import {
+  PRINTER_CHOSEN,
+  PRINTERS_CHANGED,
+  type PrinterKind,
+  type PrinterView,
+  type PrintPreset,
+} from '../core/channels.js';
 import {
   checkPlate,
   checkPreset,
@@ -108,7 +114,15 @@ export class SavedPrinters {
   remove(id: unknown): boolean {
     if (!this.find(id)) return false;
     this.change((saved) => (saved.printers = saved.printers.filter((one) => one.id !== id)));
+    this.tellPrinters();
     return true;
+  }
+
+  private tellPrinters(): void {
+    this.ctx.toWin(
+      PRINTERS_CHANGED,
+      this.list().map((printer) => this.view(printer)),
+    );
   }
 
   preset(): { last: PrintPreset; saved: boolean; plate: Size; mine: string | null } {
@@ -224,6 +238,7 @@ export class SavedPrinters {
       if (at < 0) printers.push(printer);
       else printers[at] = printer;
     });
+    this.tellPrinters();
     return printer;
   }
 

@@ -212,6 +212,9 @@ export interface PrinterCalls {
   snapshot(id: string): PrinterAnswer<{ mime: 'image/jpeg' | 'image/png'; data: string }>;
 }
 
+/** A printer was added, changed or removed. */
+export const PRINTERS_CHANGED = event<PrinterView[]>('z48:printer:changed');
+
 export const PRINTER_CHOSEN = event<{ printer: string; plate: Size; mine: string | null }>(
   'z48:printer:chosen',
 );

@@ -1,5 +1,7 @@
+import { on } from '../../base/page/bridge.js';
 import { attempt, plainly } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
+import { PRINTERS_CHANGED } from '../../printer/core/channels.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { afterLook, afterStatus } from '../core/judge.js';
 import { noteAi, plan, TIMING } from '../core/plan.js';
@@ -52,6 +54,11 @@ export function syncActive(): void {
   }
   soon();
 }
+
+on(PRINTERS_CHANGED, (printers) => {
+  ST.printers = printers;
+  syncActive();
+});
 
 function tick(): void {
   for (const target of watched()) void step(target);

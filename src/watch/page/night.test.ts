@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, call } from '../../ai/back/api.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { OfficeApi } from '../../office/core/context.js';
+import { PRINTERS_CHANGED, type PrinterView } from '../../printer/core/channels.js';
 import { TIMING } from '../core/plan.js';
 import { PH, PW } from '../core/precheck.js';
 import type { Reason, Status } from '../core/verdict.js';
@@ -54,6 +55,7 @@ let goneAs = 'TIMEOUT';
 /** How many stops a printer without Developer mode has refused. */
 let refused: number | null = null;
 const stops: string[] = [];
+let printersChanged: (printers: PrinterView[]) => void;
 /** The print that each printer is at; empty for none. */
 let printOn = (id: string) => `${id} tonight`;
 let does = 'Printing';
@@ -145,7 +147,9 @@ beforeEach(async () => {
     app: { info: () => Promise.resolve({ store: false }) },
     phone: { list: () => Promise.resolve([]), send: phone },
     z48: {
-      on() {},
+      on(channel: string, listener: typeof printersChanged) {
+        if (channel === PRINTERS_CHANGED.channel) printersChanged = listener;
+      },
       call: (channel: string, ...args: unknown[]) =>
         channel.startsWith('z48:printer:')
           ? Promise.resolve(printer(channel.slice(12), String(args[0]), args[1]))
@@ -478,13 +482,16 @@ test('a printer that refuses a stop is asked once, and again when auto-stop is s
   expect(stops).toEqual([ruby.id]);
 });
 
-test('a removed printer takes its alert along', async () => {
+test('an alert goes under the new name of its printer, and with the printer', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   await begin([ruby, camera(2, 'Pearl')], {
     targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } },
   });
   await pass(5 * MIN);
-  expect(document.querySelector('#pwBanner')?.textContent).toContain('Ruby');
+  const { ST } = await import('./state.js');
+  printersChanged(ST.printers.map((one) => ({ ...one, name: one.name.replace('Ruby', 'Rubina') })));
+  await pass(1000);
+  expect(document.querySelector('#pwBanner')?.textContent).toContain('Rubina');
   cameras.shift();
   await pass(2 * MIN);
   expect(document.querySelector('#pwBanner')?.textContent).toBe('');
