@@ -146,6 +146,19 @@ test('"Split for printing" cuts a figure as one, too, and its pegs hold', async 
   expect((await lower('pegs')) - (await lower('none'))).toBeGreaterThan(100);
 });
 
+test('"Add text" on top of something hollow stands on one floor', async () => {
+  const open = file('vase.blend');
+  await only({ op: 'part', part: 'twisted_square_vase', params: {}, plate: true });
+  await send('blend', { path: open });
+  const out = file('vase');
+  mkdirSync(out);
+  const asked = { text: 'MAXIMILIAN', font: 'montserrat', style: 'emboss', place: 'top', color: '#ffffff' };
+  const params = { ...asked, height: 14, depth: 1, offset_h: 0, offset_v: 0, conform: true };
+  await send('studio', { recipe: 'add_text', params, out, open });
+  const { low, high } = (await apply()).parts.find(({ name }) => name === 'Text')!;
+  expect(high[2] - low[2]).toBeLessThan(2);
+});
+
 test('a head comes off with its hair, and the clothes stay on the body', async () => {
   await send('parts_starter', { starter: 'body_child' });
   const figure = (await apply()).parts[0]!;

@@ -24,6 +24,8 @@ SIDES = {
 }
 ROOT = 0.4
 """How deep raised letters stand in the model"""
+LOW = 10
+"""By so much below the top the owner may look for the letters"""
 VIEWS = {
     'front': (12, 14),
     'back': (192, 14),
@@ -60,6 +62,8 @@ def run(params, out, say):
         letters = text(words, p.height * fits, p.font, leading=1.45)
         note = f' The letters are {p.height * fits:.1f} mm high, so that they fit on that side.'
     bent = laid(letters, whole, middle, right, up, out_, p)
+    if p.place == 'top' and whole.points[:, 2].max() - bent.points[:, 2].max() > LOW:
+        note += ' There is no room for it at the very top, so it stands further down.'
     if p.style == 'emboss':
         parts.make('Text', bent, [p.color])
         # Letters on the underside lift the model.
@@ -102,27 +106,69 @@ def written_on(bodies, moved, right, up):
     return found, at if found is most else middle(found)
 
 
+class Side:
+    """How far out the model reaches on a side, seen straight from there, in cells around `middle`."""
+
+    def __init__(self, whole, middle, right, up, way, wide, tall, cell):
+        self.middle, self.right, self.up, self.way, self.cell = middle, right, up, way, cell
+        self.nx, self.ny = (max(1, round(s / cell)) for s in (wide, tall))
+        tree, far = tree_of(whole), reach(whole)
+        self.depth = np.full((self.ny, self.nx), np.nan)
+        for j, i in np.ndindex(self.ny, self.nx):
+            hit = tree.ray_cast(Vector(self.at(i + 0.5, j + 0.5) + way * far), Vector(-way))
+            if hit[0] is not None:
+                self.depth[j, i] = far - hit[3]
+        self.surface = self.surfaces()
+
+    def at(self, i, j):
+        return (
+            self.middle + self.right * (i - self.nx / 2) * self.cell + self.up * (j - self.ny / 2) * self.cell
+        )
+
+    def surfaces(self):
+        """A number for each cell, the same where no cliff lies between: a pot's rim is one surface, its inside another."""
+        number = np.arange(self.depth.size).reshape(self.depth.shape)
+        pairs = []
+        for one, two in ((np.s_[:, 1:], np.s_[:, :-1]), (np.s_[1:], np.s_[:-1])):
+            # Beside the model the depth is no number, and nothing is connected.
+            near = np.abs(self.depth[one] - self.depth[two]) < STEEP * self.cell + EDGE
+            pairs.append((number[one][near], number[two][near]))
+        a, b = (np.concatenate(p) for p in zip(*pairs))
+        return np.where(np.isnan(self.depth), -1, surface.linked(number.size, a, b).reshape(number.shape))
+
+    def largest(self, most):
+        found, cells = np.unique(self.surface[self.surface >= 0], return_counts=True)
+        return found[np.argsort(-cells)[:most]]
+
+
+STEEP, EDGE = 3, 1.5
+"""What rises by more than this slope and this step, in mm, is another surface: letters don't climb it."""
+
+
+def reach(whole):
+    return float(np.linalg.norm(np.ptp(whole.points, axis=0))) + 10
+
+
 def roomy(whole, middle, right, up, way, side, letters, fits):
     """The place nearest to the side's middle that carries the letters, and their scale: the middle of a frog beside its
     mushroom is air. Where nothing is better, what was given."""
-    tree = tree_of(whole)
-    cell = max(side) / 70
-    nx, ny = (max(1, round(s / cell)) for s in side)
-    far = float(np.linalg.norm(np.ptp(whole.points, axis=0))) + 10
-    depth = np.full((ny, nx), np.nan)
-    for j, i in np.ndindex(ny, nx):
-        at = middle + right * (i + 0.5 - nx / 2) * cell + up * (j + 0.5 - ny / 2) * cell + way * far
-        hit = tree.ray_cast(Vector(at), Vector(-way))
-        if hit[0] is not None:
-            depth[j, i] = far - hit[3]
-    for scale in (fits, *(k * fits for k in (0.8, 0.6, 0.45))):
+    seen = Side(whole, middle, right, up, way, *side, max(side) / 70)
+    cell, nx, ny = seen.cell, seen.nx, seen.ny
+    for scale in (fits, *(k * fits for k in (0.8, 0.6, 0.45, 0.3))):
         w, h = (min(n, max(1, round(s * scale / cell))) for n, s in zip((nx, ny), letters))
-        windows = np.lib.stride_tricks.sliding_window_view(depth, (h, w)).reshape(ny - h + 1, nx - w + 1, -1)
-        covered = 1 - np.isnan(windows).mean(2)
-        step = np.ptp(np.nan_to_num(windows, nan=-1e6), axis=2)
+
+        def windows(values):
+            return np.lib.stride_tricks.sliding_window_view(values, (h, w)).reshape(
+                ny - h + 1, nx - w + 1, -1
+            )
+
+        missing = windows(np.isnan(seen.depth)).mean(2)
+        covered = np.max([windows(seen.surface == k).mean(2) for k in seen.largest(6)], axis=0)
+        step = np.ptp(np.nan_to_num(windows(seen.depth), nan=-1e6), axis=2)
         j, i = np.indices(covered.shape)
         away = np.hypot(i + w / 2 - nx / 2, j + h / 2 - ny / 2) * cell
-        if scale == fits and covered.flat[away.argmin()] > 0.8:
+        here = away.argmin()
+        if scale == fits and missing.flat[here] < 0.2 and (covered + missing).flat[here] > 0.97:
             return middle, fits
         good = (covered > 0.98) & (step < 0.2 * max(letters) * scale + 1.5)
         if good.any():
@@ -137,7 +183,7 @@ def laid(letters, whole, middle, right, up, way, p):
     step = max(0.7, min(size(letters)) / 14)
     flat = refine.refined(surface_of(body), step if p.conform else 1e9, most=60_000)
     tree = tree_of(whole)
-    far = float(np.linalg.norm(np.ptp(whole.points, axis=0))) + 10
+    far = reach(whole)
     xy, which = np.unique(np.round(flat.points[:, :2], 4), axis=0, return_inverse=True)
     start = middle + xy[:, :1] * right + xy[:, 1:] * up
     start = start - way * ((start - middle) @ way)[:, None] + way * far
@@ -146,13 +192,14 @@ def laid(letters, whole, middle, right, up, way, p):
         hit = tree.ray_cast(Vector(at), Vector(-way))
         if hit[0] is not None:
             depth[i] = far - hit[3]
+    depth[fallen(depth, xy, letters, whole, middle, right, up, way)] = np.nan
     missed = np.isnan(depth)
     if missed.mean() > 0.35:
         raise Refused(
             "There isn't enough surface there for the text. Move it, make it smaller, or pick another side."
         )
     if missed.any():
-        # Beside the model the letters go on as they end on it.
+        # Beside the model and over its openings the letters go on as they end on it.
         known = np.flatnonzero(~missed)
         for i in np.flatnonzero(missed):
             depth[i] = depth[known[np.hypot(*(xy[known] - xy[i]).T).argmin()]]
@@ -172,6 +219,22 @@ def laid(letters, whole, middle, right, up, way, p):
     z = np.where(part_way, low[which] + (high - low)[which] * flat.points[:, 2], z)
     points = middle + flat.points[:, :1] * right + flat.points[:, 1:2] * up + way * z[:, None]
     return surface.from_triangles(points, flat.triangles()[0])
+
+
+def fallen(depth, xy, letters, whole, middle, right, up, way):
+    """Which points of the letters lie on another surface than most of them do, such as a pot's inside or its rim."""
+    w, h = size(letters)
+    seen = Side(whole, middle, right, up, way, 1.1 * w + 2, 1.1 * h + 2, max(w, h) / 70)
+    i, j = (
+        np.clip((xy[:, k] / seen.cell + n / 2).astype(int), 0, n - 1) for k, n in ((0, seen.nx), (1, seen.ny))
+    )
+    under = seen.surface[j, i]
+    if not (under >= 0).any():
+        return np.zeros(len(xy), bool)
+    found, points = np.unique(under[under >= 0], return_counts=True)
+    # A cell at a cliff's edge has points of both.
+    off = np.abs(depth - seen.depth[j, i]) > STEEP * seen.cell + EDGE
+    return ((under != found[points.argmax()]) | off) & ~np.isnan(depth)
 
 
 def cut(chosen, tool):
