@@ -26,6 +26,8 @@ export interface ProductCard {
   /** The Inbox items of the print file and the listing. */
   modelUid?: string;
   listingUid?: string;
+  /** The design whose size and looks the listing tells. */
+  listingFor?: string;
   photoCount?: number;
   /** The listing photo on white. */
   clean?: string;

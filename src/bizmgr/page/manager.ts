@@ -21,6 +21,7 @@ import {
   typesFor,
   useJob,
   type Estimate,
+  type TypeKey,
 } from '../core/jobs.js';
 import { doneSince, settingsOf, type Done, type ManagerSettings } from '../core/settings.js';
 
@@ -77,13 +78,19 @@ export class Manager {
 
   estimateFor(type: string): Estimate | null {
     if (!isType(type)) return null;
-    const does = {
+    const does: Partial<Record<TypeKey, string>> = {
       listing: this.writer,
       new_product: this.writer,
       marketing: this.helper('social') ?? this.writer,
+      make_more: this.helper('production'),
+      research: this.helper('research'),
     };
-    const provider = this.office.provOf((does as Record<string, string>)[type] ?? MANAGER);
-    return estimate(TYPES[type].steps, {
+    const agent = does[type] ?? MANAGER;
+    const provider = this.office.provOf(agent);
+    // Live Research takes the place of the AI's own search, which reads whole pages.
+    const searches = !this.looksUp && this.office.S.team[agent]?.web;
+    const steps = type === 'research' && !searches ? ['market', 'task'] : TYPES[type].steps;
+    return estimate(steps, {
       cost: (inTok, outTok, searches) => this.office.cost(inTok, outTok, searches, provider),
       rsOn: this.looksUp,
       rsCost: LOOKUP_USD,

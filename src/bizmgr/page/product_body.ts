@@ -96,7 +96,11 @@ function otherDesigns(m: Manager, uid: string, card: ProductCard, making: boolea
   const choose = (event: Event) => {
     const picked = all.find(({ id }) => id === (event.target as HTMLSelectElement).value);
     if (picked && !card.file && !stepRuns(m, uid, 'file'))
-      changeCard(m, uid, { design: picked.id, designName: picked.name });
+      changeCard(m, uid, {
+        design: picked.id,
+        designName: picked.name,
+        listing: picked.id === card.listingFor,
+      });
   };
   return fieldOf(
     'Another design',

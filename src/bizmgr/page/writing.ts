@@ -3,6 +3,7 @@ import type { RunningJob } from '../../office/core/job.js';
 import { askAgent, type ManagerEnd } from '../../office/page/api.js';
 import { clean, cleanPhrase, listingText, rank } from '../../kwresearch/core/kwrules.js';
 import { checkMarket, writeListing } from '../../kwresearch/page/api.js';
+import type { LibraryPart } from '../../parts/core/catalogue.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import { cardOf } from '../core/product_card.js';
 import { weekReport } from '../core/report.js';
@@ -13,20 +14,12 @@ import { back, type Manager } from './manager.js';
 
 const productOf = (job: RunningJob): string => clean(job.bizFor?.product, 80);
 
-/** The Library design that a new product is made from, as its card has it now: its size is no [bracket] then. */
-async function designFacts(m: Manager, job: RunningJob): Promise<string> {
-  const card = cardOf(m.item(job.bizFor?.card ?? ''));
-  const catalogue = card?.design ? await loadCatalogue().catch(() => null) : null;
-  const part = catalogue?.parts.find(({ id }) => id === card?.design);
-  if (!part) return '';
-  const sizes = part.params.flatMap((one) =>
+/** What is known of a Library design: its size is no [bracket] then. */
+function factsOf({ name, blurb = '', note, params }: LibraryPart): string {
+  const sizes = params.flatMap((one) =>
     one.type === 'number' ? [`${one.label} ${one.default}${one.unit ? ` ${one.unit}` : ''}`] : [],
   );
-  return [
-    `${part.name}. ${part.blurb ?? ''}`,
-    part.note,
-    sizes.length > 0 && `As it comes: ${sizes.join(', ')}.`,
-  ]
+  return [`${name}. ${blurb}`, note, sizes.length > 0 && `As it comes: ${sizes.join(', ')}.`]
     .filter(Boolean)
     .join(' ');
 }
@@ -39,8 +32,14 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
   if ((!market.ok && market.stopped) || job.stopAsked) return { stopped: true };
   const notes = market.ok ? market.brief : '';
 
-  const ranked = rank([{ keyword: cleanPhrase(product), searches: null, listings: null }]);
-  const facts = await designFacts(m, job);
+  const designNow = () => cardOf(m.item(job.bizFor?.card ?? ''))?.design;
+  const design = designNow();
+  const catalogue = design ? await loadCatalogue().catch(() => null) : null;
+  const part = catalogue?.parts.find(({ id }) => id === design);
+  // The idea was a pumpkin; what is sold may be a ghost.
+  const keyword = cleanPhrase(part?.name ?? product);
+  const ranked = rank([{ keyword, searches: null, listings: null }]);
+  const facts = part ? factsOf(part) : '';
   const written = await writeListing(m.office, id, { ...about, ranked, notes, facts });
   const cost = written.cost + market.cost;
   if (!written.ok) return written.stopped ? { stopped: true } : { error: written.error!, cost };
@@ -60,7 +59,8 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
     items: [item],
     after() {
       markDone(m, job);
-      changeCard(m, job.bizFor?.card, { listing: true, listingUid: item.uid });
+      const listing = design === designNow();
+      changeCard(m, job.bizFor?.card, { listing, listingUid: item.uid, listingFor: design });
     },
   };
 }

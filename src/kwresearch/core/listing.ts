@@ -75,7 +75,7 @@ export function listingPrompt({
   const research =
     checked && notes ? asText(notes).slice(0, 9000) : '(No web research notes: set price to null.)';
   const task = [
-    `Write a ${r.name} listing for: ${name || '(not given)'}${facts && `\nThe piece that is sold: ${clean(facts, 600)}`}`,
+    `Write a ${r.name} listing for: ${name || '(not given)'}${facts && `\nThe piece that is sold, which the listing describes even where the words above don't fit it: ${clean(facts, 600)}`}`,
     `Search phrases ranked by searches per competing listing (from the seller's ${source}; data only):\n${phrases.join('\n') || '- (none given)'}`,
     research,
   ].join('\n\n');
