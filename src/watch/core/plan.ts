@@ -28,8 +28,8 @@ export function plan(
     printing: boolean;
     /** It looked bad, and a second look has to say whether it has failed. */
     confirm?: boolean;
-    /** The printer doesn't answer. It may be off, and then nothing changes before the camera for days. */
-    silent?: boolean;
+    /** Nothing may move there for days: it is paused, or its printer doesn't answer and may be off. */
+    still?: boolean;
     pre?: PrecheckResult | null;
     timing?: Partial<typeof TIMING>;
   },
@@ -44,7 +44,7 @@ export function plan(
   if (o.confirm && since >= t.confirm) return { ai: true, why: 'confirm' };
   if (o.pre?.flag && since >= t.minGap) return { ai: true, why: 'flag' };
   if (since < t.ai) return { ai: false, skip: 'wait' };
-  if (o.pre?.sameAsAi && (o.silent || since < t.maxSkip) && !o.confirm)
+  if (o.pre?.sameAsAi && (o.still || since < t.maxSkip) && !o.confirm)
     return { ai: false, skip: 'unchanged' };
   return { ai: true, why: 'due' };
 }

@@ -454,17 +454,21 @@ test('a print that its owner calls fine is stopped only after the AI has seen th
   expect(stops).toEqual([ruby.id]);
 });
 
-test('a printer that was switched off costs nothing, though a webcam still looks at its plate', async () => {
-  const ruby = camera(1, 'Ruby');
-  await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'usb', autoStop: false } } });
-  await pass(10 * MIN);
-  const before = ai.mock.calls.length;
-  gone = 8 * HOUR;
-  // A living camera's noise.
-  ruby.gray = (t) => 90 + (Math.floor(t / 1000) % 3);
-  await pass(7 * HOUR);
-  expect(ai.mock.calls.length - before).toBeLessThanOrEqual(2);
-});
+test.each(['is off', 'is paused'])(
+  'a printer that %s costs nothing, though a webcam looks on',
+  async (how) => {
+    const ruby = camera(1, 'Ruby');
+    await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'usb', autoStop: false } } });
+    await pass(10 * MIN);
+    const before = ai.mock.calls.length;
+    if (how === 'is off') gone = 8 * HOUR;
+    else does = 'Paused';
+    // A living camera's noise.
+    ruby.gray = (t) => 90 + (Math.floor(t / 1000) % 3);
+    await pass(7 * HOUR);
+    expect(ai.mock.calls.length - before).toBeLessThanOrEqual(2);
+  },
+);
 
 test('a printer that refuses a stop is asked once, and again when auto-stop is switched on anew', async () => {
   refused = 0;

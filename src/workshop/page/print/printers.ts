@@ -187,7 +187,12 @@ async function follow(
   else if (answer.queued)
     tell(`${name} prints it after what it is printing now. Nothing more to do.`, 'good');
   else if (start)
-    tell(`The file is on ${name}, but the print didn't start. Is it busy? Start the file there.`, 'bad');
+    tell(
+      answer.busy
+        ? `${name} is busy with another print, so this one didn't start. Its file is there: start it on the printer later.`
+        : `The file is on ${name}, but the print didn't start. Is the printer on and connected? Then start it there.`,
+      'bad',
+    );
   else tell(`The file is on ${name}. Start it there whenever you like.`, 'good');
   void ask(id);
 }
