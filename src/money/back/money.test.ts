@@ -377,6 +377,20 @@ test('what the products earned adds up to the cent', async () => {
   expect([sum('revenue'), sum('profit')]).toEqual([revenue, profit]);
 });
 
+test('what was canceled of an order earned its product nothing', async () => {
+  good(await shop.calls.product_save({ name: 'Ring' }));
+  const items = [
+    { name: 'Vase', total: 25 },
+    { name: 'Ring', total: 10, canceled: 1 },
+  ];
+  good(await shop.calls.order_save({ shipping: 5, discount: 10, items }));
+  const { perProduct } = good(await shop.calls.report(null, null)).report;
+  expect(perProduct).toMatchObject([
+    { name: 'Vase', qty: 1, revenue: 30 },
+    { name: 'Ring', qty: 0, revenue: 0 },
+  ]);
+});
+
 test.each([
   [24, 6],
   [27, 3],

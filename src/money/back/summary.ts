@@ -84,13 +84,14 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     slowProducts: [...products].sort((a, b) => a.qty - b.qty || a.revenue - b.revenue).slice(0, 5),
   };
 
-  /** Each product gets the part of the order's money that its items have in the order's sales. */
+  /** Each product gets the part of the order's money that its items have in the order's sales; canceled ones were paid back. */
   function shareOut(order: ShopOrder, { revenue, fees }: { revenue: number; fees: number }): void {
-    const sales = order.items.reduce((sum, item) => sum + item.total, 0) || 1;
+    const soldFor = (item: ShopOrder['items'][number]) => (item.total * wantedOf(item)) / item.qty;
+    const sales = order.items.reduce((sum, item) => sum + soldFor(item), 0) || 1;
     const [ofRevenue, ofFees, ofCosts] = [inCents(), inCents(), inCents()];
     for (const item of order.items) {
       const line = lines.get(item.productId ?? '');
-      const share = item.total / sales;
+      const share = soldFor(item) / sales;
       const income = ofRevenue(revenue * share);
       const profit = income - ofFees(fees * share) - ofCosts((line?.cost ?? 0) * wantedOf(item));
       if (!line) continue;
