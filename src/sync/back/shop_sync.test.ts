@@ -1,4 +1,4 @@
-import { copyFileSync, readdirSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
@@ -191,10 +191,15 @@ test('who corrects what the other computer wrote is right, also when its clock i
 test('an order that another computer prints or has canceled is not printed here too', async () => {
   const { a, b, order } = await twoShops();
   const { calls } = openShop(a.dir);
-  const { file } = good(await calls.order_file(order, [{ stl: join(a.dir, 'Models', 'vase.stl') }])).order;
+  const stl = join(a.dir, 'Models', 'vase.stl');
+  const { file } = good(await calls.order_file(order, [{ stl }])).order;
   const job = () => calls.plate_job(order, file!.plates[0]!.id);
   await settled(a, b);
   a.sync.start();
+  // Made on another computer, its file may still be on the way.
+  expect(await job()).toMatchObject({ ok: false, error: expect.stringContaining('comes within a few') });
+  mkdirSync(join(a.dir, 'Models'));
+  writeFileSync(stl, 'solid');
   expect(await job()).toMatchObject({ ok: true });
   for (const [step, said] of [
     ['printing', 'is being printed'],

@@ -70,8 +70,13 @@ async function mayPrintAgain({ file }: OrderView): Promise<boolean> {
 
 /** Slices the next plate for the order's printer, which was chosen later or changed. */
 export async function sliceFile(id: string): Promise<void> {
-  if (!orderOf(id)?.file || ST.work.get(id)?.is === 'busy') return;
-  await work(id, 'Slicing…', "Slicing didn't work.", (tell) => sliceNext(id, tell));
+  const plate = nextPlate(orderOf(id)?.file ?? null);
+  if (!plate || ST.work.get(id)?.is === 'busy') return;
+  const sorry = "Slicing didn't work.";
+  await work(id, 'Slicing…', sorry, async (tell) => {
+    wanted(await attempt(back.plate_job(id, plate.id)), sorry);
+    return sliceNext(id, tell);
+  });
 }
 
 /** The answer is what the seller should know, as why it couldn't be sliced: their own slicer can open the file still. */
