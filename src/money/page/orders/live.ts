@@ -24,10 +24,18 @@ export function liveLine(order: OrderView): Drawn {
     'div.order-live',
     { key: 'live' },
     words && el('p', { key: 'words' }, words),
-    shown.map((plate) =>
-      plateLine(order, plate, plates.length > 1 ? `Plate ${plates.indexOf(plate) + 1}: ` : ''),
-    ),
+    shown.map((plate) => {
+      const name = plates.length > 1 && plateName(plates, plate);
+      return plateLine(order, plate, name ? `${name}: ` : '');
+    }),
   );
+}
+
+/** Empty for the only one. What another computer prints of the order, not knowing of this file, is none of its plates. */
+export function plateName(plates: readonly Plate[], plate: Plate, isOf = false): string {
+  const own = plates.filter(({ extra }) => !extra);
+  if (plate.extra) return 'Printed once more';
+  return own.length > 1 ? `Plate ${own.indexOf(plate) + 1}${isOf ? ` of ${own.length}` : ''}` : '';
 }
 
 /** Who changes a name late gets the old one otherwise. */
@@ -55,7 +63,7 @@ export function unprintedWords({ status, history, file }: OrderView): string {
 /** "Plate 1 of 3 is printed" */
 function printedWords(order: OrderView): string {
   const file = order.file!;
-  const { plates } = file;
+  const plates = file.plates.filter(({ extra }) => !extra);
   if (isPrinted(file)) return isOutdated(order, shop()) ? 'Printed' : "It's printed · move it to Done";
   const done = plates.flatMap(({ state }, i) => (state === 'printed' ? [i + 1] : []));
   return done.length === 1
@@ -96,7 +104,7 @@ function plateWords({ live, status, file }: OrderView, { id, state }: Plate): st
       // Who moved the order judges its print from then on.
       if (!now && !isPrinting({ status, file }))
         return 'It was still printing when the order was moved: look at the printer';
-      if (!now) return "It was sent, but this computer can't see how it's going";
+      if (!now) return 'Being printed from another computer';
       if (now.waits) return `Waits for its turn on ${printer}`;
       if (now.error) return `${printer}: ${now.error}`;
       if (!now.state) return `Sent to ${printer} · checking how it's going…`;

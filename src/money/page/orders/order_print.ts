@@ -6,7 +6,7 @@ import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { nextPlate } from '../../core/plates.js';
 import { isAlike } from '../../../printer/core/tables.js';
-import { changedWords, plateLine, unprintedWords } from './live.js';
+import { changedWords, plateLine, plateName, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
 import { needNotices, plateNeeds } from './plate_needs.js';
 import { canSend, mayPrint, openSlicer, sendLabel, sendOrder } from './send_file.js';
@@ -89,16 +89,16 @@ function fileCard(order: OrderView, busy: boolean): Drawn {
     sign('model'),
     el(
       'ul.grow',
-      plates.map((plate, i) => {
+      plates.map((plate) => {
         const { id, name, sliced } = plate;
         const title = sliced && plateNeeds(plate).length === 0 ? 'Sliced file ready' : 'Print file ready';
         return el(
           'li',
           { key: id },
-          el('b', plates.length > 1 ? `Plate ${i + 1} of ${plates.length}` : title),
+          el('b', plateName(plates, plate, true) || title),
           el('span.hint', factsOf(plate) || name),
           el('div', plateLine(order, plate)),
-          ownWord(order, plate, busy),
+          !plate.extra && ownWord(order, plate, busy),
           mayPrint(order) && needNotices(plate, plate === nextPlate(order.file)),
         );
       }),
