@@ -5,7 +5,17 @@ import { press } from '../../base/page/kit/drawn.js';
 import { fieldOf } from '../../base/page/kit/form.js';
 import { card } from '../../base/page/kit/places.js';
 import { PAUSE_WORDS } from '../core/spend.js';
-import { closePicker, provider, redraw, run, show, ST, targets } from './state.js';
+import {
+  closePicker,
+  openAlert,
+  provider,
+  redraw,
+  run,
+  show,
+  ST,
+  targets,
+  type TargetView,
+} from './state.js';
 import { tile } from './tile.js';
 import { pickWebcam, webcamPicker } from './webcams.js';
 import { aiName } from './words.js';
@@ -13,7 +23,8 @@ import { aiName } from './words.js';
 /** `leave` closes the window: the Settings would open under it. */
 export function printersTab(leave: () => void): Drawn {
   // A failed print comes first: its buttons are there without scrolling.
-  const all = targets().sort((a, b) => Number(!run(a.id).alert) - Number(!run(b.id).alert));
+  const urgency = ({ id }: TargetView) => (openAlert(id) ? 2 : run(id).alert ? 1 : 0);
+  const all = targets().sort((a, b) => urgency(b) - urgency(a));
   return el(
     'div.shelf',
     spent(),

@@ -66,6 +66,8 @@ export async function open(tab?: WatchTab): Promise<void> {
   layer.hidden = false;
   syncActive();
   redraw();
+  // What needs the owner stands at the top. After each tile of it has brought itself into sight.
+  setTimeout(() => body.querySelectorAll('.shelf').forEach((shelf) => shelf.scrollTo(0, 0)));
 }
 
 export function close(): void {
