@@ -6,7 +6,7 @@ import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import { COLUMNS, STEPS, wantedIn, type OrderSummary } from '../../money/core/orders.js';
 import { madeOf } from '../../money/core/made_for.js';
 import type { ManagerCalls } from '../core/channels.js';
-import { namesBuyer, withoutBuyers } from '../core/buyer_names.js';
+import { Buyers } from '../core/buyer_names.js';
 import { LIM } from '../core/limits.js';
 import {
   normLowStock,
@@ -87,20 +87,15 @@ export function register(ctx: Context): void {
     };
   }
 
-  const buyers = () =>
-    shop()
-      .orders.list()
-      .map(({ buyer }) => buyer);
+  const buyersOf = (orders: readonly OrderSummary[]) => new Buyers(orders.map(({ buyer }) => buyer));
 
   /** A product as it may be told of: one may be called "Sign for Zoe Quill". */
-  const namer = () => {
-    const all = buyers();
-    return (name: string) => productName(withoutBuyers(name, all)) || 'a product';
+  const namer = (buyers = buyersOf(shop().orders.list())) => {
+    return (name: string) => productName(buyers.without(name)) || 'a product';
   };
 
-  function numbers(range: DayRange): WeekNumbers | null {
+  function numbers(range: DayRange, named = namer()): WeekNumbers | null {
     const all = normSummary(shop().summary(range));
-    const named = namer();
     return all && { ...all, items: all.items.map((item) => ({ ...item, name: named(item.name) })) };
   }
 
@@ -109,9 +104,10 @@ export function register(ctx: Context): void {
     const first = (back: number) => dayKey(new Date(now.getFullYear(), now.getMonth() - back, 1));
     const end = dayKey(new Date(now.getFullYear(), now.getMonth(), 0));
     const named = namer();
-    const thisMonth = numbers({ from: first(0), to: dayKey(now) });
-    const before = numbers({ from: first(1), to: end });
-    if (!thisMonth || !before) return null;
+    const thisMonth = numbers({ from: first(0), to: dayKey(now) }, named);
+    const before = numbers({ from: first(1), to: end }, named);
+    const week = numbers(lastWeek(now), named);
+    if (!thisMonth || !before || !week) return null;
     const each = Object.fromEntries(
       shop()
         .recipes()
@@ -123,7 +119,7 @@ export function register(ctx: Context): void {
       const { length } = shop().orders.list({ status: step });
       return length > 0 ? [`${length} ${STEPS[step].word.toLowerCase()}`] : [];
     });
-    return { days: `${name} 1 to ${now.getDate()}`, now: thisMonth, before, each, underWay };
+    return { days: `${name} 1 to ${now.getDate()}`, now: thisMonth, before, week, each, underWay };
   }
 
   function week(): ReturnType<Handlers<ManagerCalls>['week']> {
@@ -186,11 +182,11 @@ export function register(ctx: Context): void {
     madefile: madeFile,
     unnamed: (asked) => ({
       ok: true,
-      text: shopOpen() ? withoutBuyers(text(asked), buyers(), 'a buyer') : text(asked),
+      text: buyersOf(shop().orders.list()).without(text(asked), 'a buyer'),
     }),
     named(texts) {
-      const buyers = shopOpen() ? newOrders().map(({ buyer }) => buyer) : [];
-      return { ok: true, named: list(texts).map((one) => namesBuyer(text(one), buyers)) };
+      const buyers = buyersOf(shopOpen() ? newOrders() : []);
+      return { ok: true, named: list(texts).map((one) => buyers.areIn(text(one))) };
     },
   });
 }

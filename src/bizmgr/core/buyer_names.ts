@@ -6,7 +6,7 @@ const WORD = /[\p{L}\p{M}]+(?:['’ʼ`´][\p{L}\p{M}]+)*/gu;
 const plain = (word: string): string =>
   plainLetters(word.toLowerCase())
     .replace(/[^\p{L}]/gu, '')
-    .replace(/([aou])e(?=.)/g, '$1');
+    .replace(/([aou])e+(?=.)/g, '$1');
 
 interface Word {
   text: string;
@@ -18,7 +18,7 @@ interface Word {
 const wordsOf = (text: string): Word[] =>
   [...text.matchAll(WORD)].map(({ 0: word, index }) => ({
     text: word,
-    plain: plain(word),
+    plain: plain(word.replace(/['’]s$/i, '')),
     from: index,
     to: index + word.length,
   }));
@@ -26,20 +26,31 @@ const wordsOf = (text: string): Word[] =>
 /** "dragon_lover" and "vase.queen" are no first names: only the whole of it is a buyer. */
 const isAlias = (buyer: string): boolean => /[_\d@]|[^\s.]{2}\.\S/.test(buyer);
 
-/** Where the whole name stands, however its words are joined: "Li Wu", "LiWu", "Li-Wu's". */
-function wholeNames(words: readonly Word[], name: string): [from: number, to: number][] {
-  const found: [number, number][] = [];
+type Span = [from: number, to: number];
+
+const among = (names: ReadonlySet<string>, name: string): boolean =>
+  names.has(name) || (name.endsWith('s') && names.has(name.slice(0, -1)));
+
+/** Where whole names stand, however their words are joined: "Li Wu", "LiWu", "Li-Wu's". */
+function wholeNames(words: readonly Word[], names: ReadonlySet<string>, longest: number): Span[] {
+  const found: Span[] = [];
   for (const [i, { from }] of words.entries()) {
     let run = '';
-    for (let j = i; j < words.length && run.length < name.length; j++) {
+    for (let j = i; j < words.length && run.length < longest; j++) {
       run += words[j]!.plain;
       // As `plain` reads "Zoe Quill", whose "oe" ends no word then.
-      const read = plain(run);
-      if (read === name || read === `${name}s`) found.push([from, words[j]!.to]);
+      if (among(names, plain(run))) found.push([from, words[j]!.to]);
     }
   }
   return found;
 }
+
+/** Puts signs that stand in no text where the spans were. */
+const struck = (text: string, spans: readonly Span[]): string =>
+  spans.reduce(
+    (left, [from, to]) => `${left.slice(0, from)}${'\0'.repeat(to - from)}${left.slice(to)}`,
+    text.replaceAll('\0', ' '),
+  );
 
 /** The text without the names: the whole ones, and each of their words that is long enough to be told from others. */
 export function withoutNames(text: string, names: readonly string[]): string {
@@ -49,51 +60,53 @@ export function withoutNames(text: string, names: readonly string[]): string {
     const long = new Set(isAlias(name) ? [] : parts.filter((part) => part.length >= 3));
     const [first, ...others] = wordsOf(name).map((part) => part.plain);
     // "Wu, Li" too.
-    const orders = others.length > 0 ? [plain(name), [...others, first].join('')] : [];
-    const whole = orders.flatMap((order) => wholeNames(words, order));
-    const single = words.filter((word) => long.has(word.plain) || long.has(word.plain.replace(/s$/, '')));
-    return [...whole, ...single.map(({ from, to }): [number, number] => [from, to])];
+    const orders = others.length > 0 ? [plain(name), plain([...others, first].join(''))] : [];
+    const single = words.filter((word) => among(long, word.plain));
+    return [
+      ...wholeNames(words, new Set(orders), name.length + 1),
+      ...single.map(({ from, to }): Span => [from, to]),
+    ];
   });
-  return out
-    .sort(([a], [b]) => b - a)
-    .reduce((left, [from, to]) => `${left.slice(0, from)}${' '.repeat(to - from)}${left.slice(to)}`, text);
+  return struck(text, out).replaceAll('\0', ' ');
 }
 
-/** The text without its buyers: whole names in any letters, and first names with a capital letter that aren't words. */
-export function withoutBuyers(text: string, buyers: readonly string[], instead = ''): string {
-  const words = wordsOf(text);
-  const out = [...new Set(buyers)].flatMap((buyer): [number, number][] => {
-    const [first, ...others] = wordsOf(buyer);
-    if (!first) return [];
-    const whole = others.length > 0 ? wholeNames(words, plain(buyer)) : [];
-    const isName = first.plain.length >= 3 && !isAlias(buyer) && !NAMES_THAT_ARE_WORDS.has(first.plain);
-    const single = words.filter(
-      ({ text, plain }) =>
-        isName && /^\p{Lu}/u.test(text) && (plain === first.plain || plain === `${first.plain}s`),
-    );
-    return [...whole, ...single.map(({ from, to }): [number, number] => [from, to])];
-  });
-  return out
-    .reduce(
-      (left, [from, to]) => `${left.slice(0, from)}${'\0'.repeat(to - from)}${left.slice(to)}`,
-      text.replaceAll('\0', ' '),
-    )
-    .replace(/\0+/g, instead)
-    .replace(/ {2,}/g, ' ');
-}
+/** The buyers of a whole shop, to be looked for in many texts: whole names in any letters, and first names with a capital. */
+export class Buyers {
+  private readonly whole = new Set<string>();
+  private readonly first = new Set<string>();
+  private readonly longest: number;
 
-/** Whether a text names a buyer: by the full name in any letters, or by the first name with a capital letter. */
-export function namesBuyer(text: string, buyers: readonly string[]): boolean {
-  const words = wordsOf(text);
-  const capitals = new Set(
-    words.filter(({ text }) => /^\p{Lu}/u.test(text)).map(({ text }) => plain(text.replace(/['’]s$/, ''))),
-  );
-  return buyers.some((buyer) => {
-    const [first, ...others] = wordsOf(buyer);
-    if (!first) return false;
-    if (others.length > 0 && wholeNames(words, plain(buyer)).length > 0) return true;
-    return first.plain.length >= 3 && !isAlias(buyer) && capitals.has(first.plain);
-  });
+  constructor(names: Iterable<string>) {
+    let longest = 0;
+    for (const name of new Set(names)) {
+      const [first, ...others] = wordsOf(name);
+      if (!first) continue;
+      if (others.length > 0) this.whole.add(plain(name));
+      if (first.plain.length >= 3 && !isAlias(name)) this.first.add(first.plain);
+      longest = Math.max(longest, name.length);
+    }
+    this.longest = longest + 1;
+  }
+
+  private firstIn(words: readonly Word[]): Word[] {
+    return words.filter(({ text, plain }) => /^\p{Lu}/u.test(text) && among(this.first, plain));
+  }
+
+  /** The text without them. Of the first names those stay that are words, too. */
+  without(text: string, instead = ''): string {
+    const words = wordsOf(text);
+    const first = this.firstIn(words).filter(({ plain }) => !NAMES_THAT_ARE_WORDS.has(plain));
+    const spans = [
+      ...wholeNames(words, this.whole, this.longest),
+      ...first.map(({ from, to }): Span => [from, to]),
+    ];
+    return struck(text, spans).replace(/\0+/g, instead).replace(/ {2,}/g, ' ');
+  }
+
+  areIn(text: string): boolean {
+    const words = wordsOf(text);
+    return this.firstIn(words).length > 0 || wholeNames(words, this.whole, this.longest).length > 0;
+  }
 }
 
 /** First names that a plan may well begin a sentence or a product's name with. */

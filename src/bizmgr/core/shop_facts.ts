@@ -9,6 +9,8 @@ export interface ShopMonth {
   days: string;
   now: WeekNumbers;
   before: WeekNumbers;
+  /** The seven full days before today. */
+  week: WeekNumbers;
   /** What one piece takes, by product name: "6 h, 140 g". */
   each: Record<string, string>;
   /** "3 file ready", "2 printing". */
@@ -33,7 +35,7 @@ export const isUntold = ({ now, before, underWay }: ShopMonth): boolean =>
 
 /** The sales of My shop as an AI gets them, for questions about the shop and for the jobs of teammates. */
 export function shopFacts(month: ShopMonth): string {
-  const { days, now, before, each, underWay } = month;
+  const { days, now, before, week, each, underWay } = month;
   if (isUntold(month)) return "No sales are recorded in My shop. The seller may well have some that aren't.";
   const price = (amount: number | null) => cash(amount, now.currency, '?');
   const sum = ({ totals }: WeekNumbers) =>
@@ -50,7 +52,7 @@ export function shopFacts(month: ShopMonth): string {
       return `- ${productName(item.name)}: ${parts.filter(Boolean).join(', ')}`;
     });
   return [
-    `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. Profit is before postage.`,
+    `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. The last seven days before today: ${sum(week)}. Profit is before postage.`,
     ...lines,
     ...(underWay.length > 0 ? [`Older orders still here: ${underWay.join(', ')}.`] : []),
   ].join('\n');

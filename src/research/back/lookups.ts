@@ -1,4 +1,4 @@
-import { withoutBuyers } from '../../bizmgr/core/buyer_names.js';
+import { Buyers } from '../../bizmgr/core/buyer_names.js';
 import { shop } from '../../money/back/api.js';
 import { jobId } from '../../base/back/jobs.js';
 import { text } from '../../base/core/read.js';
@@ -35,11 +35,13 @@ export async function runLookups(
   let cost = 0;
   let first: unknown;
 
-  const buyers = shop()
-    .orders.list()
-    .map(({ buyer }) => buyer);
+  const buyers = new Buyers(
+    shop()
+      .orders.list()
+      .map(({ buyer }) => buyer),
+  );
   const ask = async (question: string, signal: AbortSignal) => {
-    const asked = { question: withoutBuyers(question, buyers), context: text(request.context), extra };
+    const asked = { question: buyers.without(question), context: text(request.context), extra };
     if (via === 'perplexity') {
       const answer = await perplexityLookup(key, asked, signal);
       return { ...answer, price: answer.cost ?? COST.perplexity };

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { cpuTime } from '../../base/fixtures/cpu_time.js';
+import { Buyers } from './buyer_names.js';
+
+test.each([
+  ['Chloe Smith', "Chloe Smith's sign, chloesmith and Chloé", '* sign, * and *'],
+  ['Rose Tyler', 'Rose gold ring for Rose Tyler', 'Rose gold ring for *'],
+  ['dragon_queen', 'Dragon toy for Dragon Queen', 'Dragon toy for *'],
+])('of %s, %j leaves %j', (buyer, text, left) => {
+  expect(new Buyers([buyer]).without(text, '*')).toBe(left);
+});
+
+test('many buyers are found in many texts in no time', () => {
+  const names = Array.from({ length: 5000 }, (_, i) => `An${'abcdefghij'.repeat(2).slice(i % 10)} Que${i}ll`);
+  const time = cpuTime(() => {
+    const buyers = new Buyers(names);
+    for (let i = 0; i < 300; i++) buyers.without('Name keychain with a long title, for pets and people');
+  });
+  expect(time).toBeLessThan(1500);
+});
