@@ -647,6 +647,40 @@ test('Library settings change a placed design, which keeps its place and id', as
   tried.add('part_update');
 });
 
+test.each([
+  ['a hole cut out', 'hole_cut'],
+  ['a hole drilled', 'joint'],
+  ['rounded edges', 'round'],
+  ['a bend', 'deform'],
+] as const)('%s leaves a design its settings, which tell that they would undo it', async (_, step) => {
+  await send('reset');
+  const placed = await apply({ op: 'part', part: 'name_keychain', params: {}, plate: true });
+  const { id } = placed.parts[0]!;
+  const matrix = [2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1];
+  const { low, high } = (await apply({ op: 'xform', items: [{ id, matrix }] })).parts[0]!;
+  const [x, y] = [(low[0] + high[0]) / 2, (low[1] + high[1]) / 2];
+  const ops: Record<typeof step, Sent[]> = {
+    hole_cut: [
+      { op: 'block', shape: 'cylinder', size: [4, 4, 40], at: [x, y, 0], hole: true },
+      { op: 'hole_cut' },
+    ],
+    joint: [{ op: 'joint', id, kind: 'hole', at: [x, y, high[2]], normal: [0, 0, 1], dia: 3, depth: 9 }],
+    round: [{ op: 'round', ids: [id], radius: 0.3 }],
+    deform: [{ op: 'deform', ids: [id], kind: 'bend', axis: 'x', amount: 20 }],
+  };
+  const [changed] = (await apply(...ops[step])).parts;
+  expect(changed).toMatchObject({ id, kind: 'design', byHand: true, design: { part: 'name_keychain' } });
+  const [anew] = (await apply({ op: 'part_update', id, params: {} })).parts;
+  expect(anew!.byHand).toBeUndefined();
+  expect(anew!.high[0] - anew!.low[0]).toBeCloseTo(high[0] - low[0]);
+  expect((await printed()).open).toBe(0);
+
+  // What is more than the design by now would vanish with it.
+  const box = (await apply({ op: 'add', shape: 'box' })).parts.at(-1)!;
+  const [joined] = (await apply({ op: 'join', ids: [id, box.id] })).parts;
+  expect(joined!.design).toBeUndefined();
+});
+
 test('hand work is told after opening, in models saved before it was noted as well', async () => {
   await send('reset');
   const placed = await apply(

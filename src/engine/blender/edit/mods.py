@@ -8,7 +8,7 @@ import bpy
 import numpy as np
 from edit import op
 from edit.tools import thinner
-from edit.whole import settle
+from edit.whole import settle, unset
 from mathutils import Matrix
 from scene import outwards, parts
 from wire import Refused
@@ -309,4 +309,5 @@ def tomesh(ids):
     for id in ids:
         part = parts.find(id)
         settle(part, parts.shape(part, True), parts.palette(part))
+        unset(part)
     return {'select': ids}

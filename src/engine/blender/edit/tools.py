@@ -72,7 +72,7 @@ def deform(ids, kind, axis, amount):
         shape.points = deformed(shape.points, kind, axis, amount, low, high)
         if shape.volume() < 0:
             raise Refused('That is more than this shape can take. Use a smaller amount.')
-        settle(part, shape, parts.palette(part), forget=True)
+        settle(part, shape, parts.palette(part), stiff=True)
     if abs(low[2]) < 0.01:
         # What stood on the plate still does.
         parts.drop(chosen)
@@ -248,6 +248,6 @@ def mirror(ids, axis, copy=False):
         target = parts.copy(part) if copy else part
         shape = parts.shape(part, True).moved(m)
         # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
-        settle(target, shape, parts.palette(part), forget=True)
+        settle(target, shape, parts.palette(part), stiff=True)
         out.append(parts.id_of(target))
     return {'select': out[: len(ids)], 'notes': notes}

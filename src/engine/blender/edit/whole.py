@@ -107,24 +107,34 @@ def frozen(chosen):
     return [FROZEN] if any(parts.facts(p)['kind'] == 'figure' for p in chosen) else []
 
 
-def settle(part, shape, palette, forget=False):
-    """Puts a surface from the world into a part, which becomes a plain mesh there. A figure and what it wears
-    can still be posed, unless told to `forget`."""
+def settle(part, shape, palette, forget=False, stiff=False):
+    """Puts a surface from the world into a part. A figure and what it wears can still be posed unless that makes it
+    `stiff`, and what was made from settings can be made anew from others; `forget` makes it a plain mesh."""
     part.modifiers.clear()
     used = np.unique(shape.colors)
     shape.colors = np.searchsorted(used, shape.colors)
-    posable = parts.facts(part)['kind'] in FIGURE and not forget
-    if not posable and not part.parent:
+    f = parts.facts(part)
+    is_figure = f['kind'] in FIGURE
+    posable = is_figure and not forget and not stiff
+    has_settings = 'made' in f and not is_figure and not forget
+    if not posable and not has_settings and not part.parent:
         # Edges are told from curves by their angle, which a stretched part would falsify.
         place, turn, _ = part.matrix_basis.decompose()
         part.matrix_basis = Matrix.LocRotScale(place, turn, None)
     parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
     forget_points(part)
-    gone = dict.fromkeys(('mods', 'exact', 'layers', 'under', 'letters'))
+    parts.note(part, mods=None, layers=None, under=None)
     if posable:
-        parts.note(part, edited=True, **gone)
-    else:
-        parts.note(part, kind='mesh', design=None, figure=None, on=None, **gone)
+        parts.note(part, edited=True)
+    elif not has_settings:
+        parts.note(part, kind='mesh', figure=None, on=None)
+        unset(part)
+
+
+def unset(part):
+    """For parts that are more now than what their settings made and hand work on it."""
+    if parts.facts(part)['kind'] not in FIGURE:
+        parts.note(part, kind='mesh', **dict.fromkeys(('design', 'exact', 'letters', 'made')))
 
 
 def forget_points(part):
@@ -147,6 +157,8 @@ def _combined(how, id, with_, keep):
         for s in shapes[1:]:
             s.colors[:] = np.bincount(shapes[0].colors).argmax()
     settle(first, solid.combine(shapes[0], shapes[1:], how), palette)
+    if how == 'union':
+        unset(first)
     if not keep:
         taken_in(first, others)
     return {'select': [id]}
@@ -171,5 +183,6 @@ def intersect(id, with_, keep=False):
 def join(ids):
     first, others, shapes, palette = together(ids[0], ids[1:])
     settle(first, surface.merged(shapes), palette)
+    unset(first)
     taken_in(first, others)
     return {'select': [ids[0]]}

@@ -75,7 +75,7 @@ export function remaking({ id, record, surface }: Part): Drawn {
   return el(
     'div.card.stack.tight',
     { key: `remake ${id}` },
-    el('p', 'Other settings make this part anew. What was shaped or painted by hand is gone then.'),
+    el('p', 'Other settings make this part anew. What was cut, shaped or painted by hand is gone then.'),
     press(
       'Change the settings',
       () => {
