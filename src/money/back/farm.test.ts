@@ -6,7 +6,9 @@ import { offerPrinters, type NeedOf, type PrinterApi } from '../../printer/back/
 import type { PrinterStatus } from '../../printer/core/channels.js';
 import type { Print, PrintEnd } from '../../printer/core/prints.js';
 import { isOutdated, madeOf } from '../core/made_for.js';
+import type { ShopBook } from '../core/book.js';
 import { good, openShop, SAMPLES } from '../fixtures/open_shop.js';
+import { shop as myShop } from './api.js';
 
 const PRINTER = 'pr000000000001';
 const OTHER = 'pr000000000002';
@@ -281,6 +283,22 @@ test('an order that is canceled while it prints is shown until its printer is th
   end(print, 'stopped', 40);
   expect(await left()).toEqual([]);
   expect(await grams()).toBe(960);
+});
+
+test('what two computers have both begun to print is followed to its end, also once the order is done', async () => {
+  const vase = await order(2);
+  status.mockResolvedValue(printing());
+  await grams();
+  const print = start(vase, 1);
+  const path = join(shop.dir, 'money.json');
+  const book = JSON.parse(readFileSync(path, 'utf8')) as ShopBook;
+  Object.assign(book.orders[0]!.file!.plates[1]!, { extra: true });
+  writeFileSync(path, JSON.stringify(book));
+  myShop().reread();
+  good(await shop.calls.order_status(vase.id, 'done'));
+  expect((await seen(vase.id)).live).toHaveLength(1);
+  end(print, 'done');
+  expect([await grams(), (await seen(vase.id)).plates]).toEqual([800, ['todo']]);
 });
 
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {

@@ -125,9 +125,9 @@ export class Follower {
       prints.filter((print) => {
         const plate = plateIn(order, print.for!.plate);
         if (!plate || plate.state === 'printed') return false;
-        // What is printed in vain is shown until somebody has stopped it.
-        if (isComing(print))
-          return plate.state === 'printing' && (isPrinting(order) || order.status === 'cancelled');
+        // What is printed in vain is followed until it ends, or somebody has stopped it.
+        const isVain = plate.extra || order.status === 'cancelled';
+        if (isComing(print)) return plate.state === 'printing' && (isVain || isPrinting(order));
         // When it ended, the book couldn't be written.
         if (plate.state === 'printing') return plate.print === print.id;
         // One that was stopped may be started again on the printer itself.
