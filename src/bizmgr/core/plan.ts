@@ -64,6 +64,8 @@ interface PlanInput {
   sales?: string;
   /** Titles of jobs done in the last two weeks. */
   recent?: string[];
+  /** Titles of jobs that the last days' plans suggested, and nobody wanted. */
+  unwanted?: string[];
   designs?: { id: string; name: string }[];
   trending?: string;
   types?: readonly string[];
@@ -98,10 +100,10 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
   const days = (at?: number) => (at ? Math.floor((Date.now() - at) / 86_400_000) : 0);
   const orders = d.orders ?? [];
   const stock = d.lowStock ?? [];
-  const recent = (d.recent ?? [])
-    .slice(0, 15)
-    .map((title) => productName(withoutQuotes(title)))
-    .filter(Boolean);
+  const titles = (all: readonly string[] = []) =>
+    [...new Set(all.map((title) => productName(withoutQuotes(title))))].filter(Boolean).slice(0, 15);
+  const recent = titles(d.recent);
+  const unwanted = titles(d.unwanted);
   const designs = types.includes('new_product') ? (d.designs ?? []).slice(0, 40) : [];
   const blocks = [
     request ? 'Help the seller with what they ask.' : "Make today's plan for the shop.",
@@ -122,6 +124,8 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
       : 'Low stock: nothing flagged.',
     d.sales,
     recent.length && `Already done in the last two weeks (don't repeat):${list(recent)}`,
+    unwanted.length &&
+      `Suggested in the last days, and left by the seller (think of something else, unless it matters more now):${list(unwanted)}`,
     designs.length &&
       `Library designs the seller can make right away (id: name):${list(designs.map((design) => `${design.id}: ${txt(design.name, 60)}`))}`,
     d.trending ? d.trending.slice(0, LIM.trending) : !request && '(No web trend notes today.)',

@@ -183,7 +183,11 @@ test('what was done from one plan is not offered again by an older one', async (
   answer = () => says(JSON.stringify({ summary: 'Film.', jobs }));
   await morning(new Date(2026, 11, 24, 8, 0, 20).getTime());
   jobs[0]!.product = 'owl';
+  const before = asked.length;
   await morning(new Date(2026, 11, 25, 8, 0, 20).getTime());
+  expect(asked[before]).toContain(
+    'left by the seller (think of something else, unless it matters more now):\\n- Film it',
+  );
   const [today, old] = plans();
   answer = () => says('{"hook":"Look!","caption":"Nice"}');
   seated();

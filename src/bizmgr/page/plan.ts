@@ -22,11 +22,12 @@ import {
   type Plan,
   type PlanJob,
 } from '../core/plan.js';
-import { planText, type BizPlan } from '../core/plan_item.js';
+import { planOf, planText, type BizPlan } from '../core/plan_item.js';
 import type { TodayOrder } from '../core/shop_data.js';
 import { bestSellers, isUntold, shopFacts } from '../core/shop_facts.js';
 import { trendQuestions, trendShort } from '../core/trends.js';
 import { decode, ORDER_RE } from './codes.js';
+import { standing, validJob } from './do_it.js';
 import { back, type Manager } from './manager.js';
 
 /** What the owner asks is about new products: worth a look at the web and into the Library. */
@@ -39,6 +40,7 @@ const ASKS_ORDERS = /\b(?:orders?|today|plan|print files?|to do)\b/i;
 const MOST_CODES = 40;
 const MOST_DESIGNS = 10;
 const MOST_NOTES = 5;
+const DAYS_LEFT = 4;
 const OWN_PLAN = 'This plan uses your orders and stock only.';
 const UNSURE = 'My shop has a question about this order. Look there before you print it.';
 const NAMED = 'A suggestion that named a buyer was left out.';
@@ -135,6 +137,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     lowStock,
     sales: sales && shopFacts(sales),
     recent: done.map(({ title }) => title).toReversed(),
+    unwanted: request ? [] : leftUndone(m),
     designs:
       catalogue && (!request || ASKS_TRENDS.test(request)) ? designsFor(catalogue, ideas, MOST_DESIGNS) : [],
     trending: trend?.brief,
@@ -205,6 +208,18 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
       }),
     ],
   };
+}
+
+/** What the last days' plans suggested, without the orders' files: they are wanted until they are made. */
+function leftUndone(m: Manager): string[] {
+  return m.office.S.inbox
+    .filter(({ at }) => at > Date.now() - DAYS_LEFT * 86_400_000)
+    .flatMap((item) =>
+      (planOf(item)?.jobs ?? []).filter(
+        (job) => validJob(m, job) && job.type !== 'order_file' && standing(m, job, item) === 'open',
+      ),
+    )
+    .map(({ title }) => title);
 }
 
 function speaksOf(summary: string, { title, product }: PlanJob): boolean {
