@@ -11,7 +11,7 @@ import { bounds, together, type Box } from '../../core/place.js';
 import { joined, things } from '../../core/section.js';
 import { step } from '../actions.js';
 import { toEdit } from '../new_models.js';
-import { say, shop } from '../shop.js';
+import { openPanel, say, shop } from '../shop.js';
 import { choices, ownPrinter } from './preset.js';
 import { printedParts } from './print_file.js';
 
@@ -39,7 +39,12 @@ export const misfitNow = () => choices.preset.printer && misfit(ownPrinter(), pr
 
 /** Cuts what is larger than the plate; the pieces get pegs unless the owner wants something else. */
 export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<boolean> {
-  if (!shop.editing && !(shop.item && (await toEdit(shop.item.uid)).ok)) return false;
+  const { editing, item, panel } = shop;
+  if (!editing) {
+    if (!item || !(await toEdit(item.uid)).ok) return false;
+    // Whoever was about to print goes on there.
+    if (panel && !shop.panel) openPanel(panel.id);
+  }
   const { bed } = ownPrinter();
   const large = things(shop.editing?.parts ?? []).filter((thing) => fitOn(bed, [boxOfThing(thing)]).over);
   const ids = large.map(([largest]) => largest.id);

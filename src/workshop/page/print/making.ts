@@ -9,7 +9,7 @@ import { MATERIALS, named, QUALITIES, shortName, STRENGTH, SUPPORTS } from '../.
 import { NEED_WORDS } from '../../../printer/core/words.js';
 import { needsOfParts } from '../../core/needs.js';
 import { chosenIds, cutHoles, uncut } from '../actions.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, say, shop } from '../shop.js';
 import { misfitNow, splitToFit } from './fitting.js';
 import { goOnAt } from './in_sight.js';
 import { fileNow, files, makeFile, pickFile, printedParts, saveFile, stopMaking } from './print_file.js';
@@ -124,7 +124,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
         'div.notice.stack.tight#wpFit',
         { key: 'fit' },
         el('p', el('b', `It's ${over}.`), ' Split it into pieces that fit, or pick a larger printer.'),
-        press('Split to fit', () => splitToFit(), 'primary block'),
+        press('Split to fit', splitNow, 'primary block'),
       ),
     needs.length > 0 &&
       el(
@@ -202,6 +202,10 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
     ),
     inSlicer,
   ];
+}
+
+async function splitNow(): Promise<void> {
+  if (await splitToFit()) say('Now every piece fits.');
 }
 
 export async function make(): Promise<boolean> {
