@@ -1,11 +1,19 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { unzipEntry } from '../../base/back/unzip.js';
 import { openPage } from '../../base/fixtures/page.js';
+import { realEngine } from '../../engine/fixtures/real_engine.js';
+import makers from '../../studio/core/makers/print.js';
+import { sanitize } from '../../studio/core/values.js';
+import { tooLarge } from '../../workshop/core/fit.js';
+import { bounds, NO_CHANGE } from '../../workshop/core/place.js';
 import type { Edit } from '../core/contract.js';
+import { sideBySide } from '../core/side_by_side.js';
+import { readStl } from '../core/stl.js';
 import { openModel } from '../fixtures/open_model.js';
 import { printedBy } from '../fixtures/prusa_slicer.js';
+import { EditSession } from './session.js';
 import { registerSlicers } from './slicer_calls.js';
 import { slicerIO } from './slicers.js';
 
@@ -147,6 +155,47 @@ test('a model split by the Studio keeps its colors', async () => {
   });
   const { threemf } = made.model as { threemf: string };
   expect(printedBy(threemf)).toMatchObject({ objects: 2, tools: [0, 1, 2] });
+});
+
+test('what is larger than its plate is cut into pieces that lie on it', async () => {
+  const parts = [box([239, 60, 10], [0, 0, 5], '#16a34a'), box([20, 20, 30], [0, 90, 15], '#e11d48')];
+  const { session, base, dir } = await handing(parts);
+  const { files } = await session.save(base, []);
+  const bed = { bed: 'custom', bed_w: 180, bed_d: 150, bed_h: 180 };
+  const models = [{ stl: files.stl, name: 'Sign', count: 2 }];
+  const params = { ...bed, spacing: 5, rotate: true, split: true, models };
+  const made = await session.send({ cmd: 'studio', recipe: 'batch_plate', params, out: dir });
+  const plates = (made.model as { plates: { stl: string }[] }).plates.map(({ stl }) =>
+    readStl(readFileSync(stl)),
+  );
+  expect(
+    tooLarge(
+      [180, 150, 180],
+      plates.map((f) => bounds(f, NO_CHANGE)),
+    ),
+  ).toBe('');
+  // Two signs in two pieces each, and the posts beside them.
+  expect(plates.flatMap((f) => sideBySide([{ f, hex: '' }]))).toHaveLength(6);
+});
+
+test('a vase needs vase mode until something is joined to it', async () => {
+  const { session, dir } = await handing([]);
+  const params = sanitize(
+    makers.find(({ id }) => id === 'vase_lamp')!,
+    { height: 60 },
+  );
+  const made = await session.send({ cmd: 'studio', recipe: 'vase_lamp', params, out: dir });
+  const vase = new EditSession({ exe: realEngine(), src: (made.model as { blend: string }).blend });
+  onTestFinished(() => vase.kill());
+  await vase.open();
+  const { parts, snap } = await vase.apply(0, [box([20, 20, 20], [45, 0, 10], '#e11d48')]);
+  const needs = (model: typeof parts) => model.map((part) => part.needs);
+  expect(needs(parts)).toEqual([['vase_mode'], []]);
+  const [id, other] = parts.map((part) => part.id);
+  const edit = async (op: string) =>
+    needs((await vase.apply(snap, [{ op, id, with: [other] } as unknown as Edit])).parts);
+  expect(await edit('union')).toEqual([[]]);
+  expect(await edit('difference')).toEqual([['vase_mode']]);
 });
 
 test('loose things of one part are parted first, and only what is too large is cut', async () => {

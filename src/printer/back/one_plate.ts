@@ -4,6 +4,8 @@ import type { TriList } from '../../editor/core/mesh.js';
 import { sideBySide } from '../../editor/core/side_by_side.js';
 import { readStl, stlBytes } from '../../editor/core/stl.js';
 import type { Size } from '../../models/core/model.js';
+import { tooLarge } from '../../workshop/core/fit.js';
+import { bounds, NO_CHANGE } from '../../workshop/core/place.js';
 import { UserError } from './user_error.js';
 
 /** Between two pieces, with room for a brim around each. */
@@ -47,17 +49,20 @@ export async function ontoPlate(file: string, [wide, deep]: Size, room = 0): Pro
   return around(boxOf(laid).size);
 }
 
-function boxOf(f: TriList): { low: [number, number]; size: [number, number] } {
-  const [low, high] = [
-    [Infinity, Infinity],
-    [-Infinity, -Infinity],
-  ];
-  for (let i = 0; i < f.length; i += 3)
-    for (const axis of [0, 1]) {
-      low[axis] = Math.min(low[axis], f[i + axis]);
-      high[axis] = Math.max(high[axis], f[i + axis]);
-    }
-  return { low: [low[0], low[1]], size: [high[0] - low[0], high[1] - low[1]] };
+/** "59 mm too wide"; empty when each of its loose pieces fits, as it lies or turned by a quarter. */
+export function tooLargeFor(bed: Size, stl: Uint8Array): string {
+  const f = readStl(stl);
+  if (!tooLarge(bed, [bounds(f, NO_CHANGE)])) return '';
+  const pieces = sideBySide([{ f, hex: '' }]);
+  return tooLarge(
+    bed,
+    pieces.map(([piece]) => bounds(piece.f, NO_CHANGE)),
+  );
+}
+
+function boxOf(f: TriList): { low: readonly number[]; size: [number, number] } {
+  const { low, high } = bounds(f, NO_CHANGE);
+  return { low, size: [high[0] - low[0], high[1] - low[1]] };
 }
 
 interface Spot {

@@ -144,7 +144,7 @@ export function register(ctx: ModuleContext): void {
     },
     slice: (request) => attempt(() => slicing.slice(request)),
     slice_cancel: () => (slicing.stop() ? { ok: true } : { ok: false }),
-    needs: (stl) => attempt(async () => ({ needs: await slicing.needs(stl) })),
+    about: (stl, bed) => attempt(() => slicing.about(stl, bed)),
     async pick_file() {
       const done = await attempt(async () => ({ picked: await pickSliced(ctx, jobs) }));
       if (!done.ok) return done;

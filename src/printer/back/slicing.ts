@@ -20,7 +20,7 @@ import { needsOfStl, type SliceNeed } from '../core/needs.js';
 import { checkPlate, checkPreset, type PrinterModel } from '../core/tables.js';
 import type { SliceStats } from './api.js';
 import { LIM } from './limits.js';
-import { ontoPlate } from './one_plate.js';
+import { ontoPlate, tooLargeFor } from './one_plate.js';
 import type { PrintJobs } from './print_jobs.js';
 import { runSlicer, slicingStopped } from './run_slicer.js';
 import type { SavedPrinters } from './saved_printers.js';
@@ -90,8 +90,10 @@ export class Slicing {
     }
   }
 
-  async needs(stl: unknown): Promise<SliceNeed[]> {
-    return needsOfStl(await readFile(await this.stlOf([stl])));
+  /** `over`: by how much it is too large for that plate; empty when it fits. */
+  async about(stl: unknown, bed: unknown): Promise<{ needs: SliceNeed[]; over: string }> {
+    const bytes = await readFile(await this.stlOf([stl]));
+    return { needs: needsOfStl(bytes), over: bed ? tooLargeFor(checkPlate(bed), bytes) : '' };
   }
 
   private async sliceNow(request: Fields, signal: AbortSignal): Promise<SliceAnswer> {

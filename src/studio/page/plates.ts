@@ -16,15 +16,18 @@ interface Plate {
   colored?: string | null;
 }
 
-/** Several pieces are laid out on build plates, however many there are. One piece is its own. */
+/**
+ * Several pieces are laid out on build plates, however many there are. One piece is its own. `split` cuts what is larger
+ * than the plate.
+ */
 export async function onPlates(
   pieces: readonly Piece[],
-  { title, bed }: { title: string; bed?: readonly number[] | null },
+  { title, bed, split }: { title: string; bed?: readonly number[] | null; split?: boolean },
   tell: (line: string) => void,
 ): Promise<Result<{ plates: Plate[] }>> {
   const total = pieces.reduce((sum, { count }) => sum + count, 0);
   const [{ stl, colored }] = pieces as [Piece];
-  if (total === 1) return { ok: true, plates: [{ stl, colored }] };
+  if (total === 1 && !split) return { ok: true, plates: [{ stl, colored }] };
   tell(`Arranging ${total} pieces on the build plate…`);
   const plates: Plate[] = [];
   const runs = runsOf(pieces);
@@ -33,7 +36,10 @@ export async function onPlates(
       {
         recipe: 'batch_plate',
         title,
-        ...(bed && { params: { bed: 'custom', bed_w: bed[0]!, bed_d: bed[1]!, bed_h: bed[2]! } }),
+        params: {
+          ...(bed && { bed: 'custom', bed_w: bed[0]!, bed_d: bed[1]!, bed_h: bed[2]! }),
+          ...(split && { split }),
+        },
         models,
       },
       tell,

@@ -88,10 +88,13 @@ def in_one_palette(found):
     return [s for s, _ in found], palette
 
 
-def taken_in(first, others):
+def taken_in(first, others, needs=None):
     """The others are part of the first one now, and what they stood in place of comes back with it."""
     stowed = [id for p in (first, *others) for id in parts.facts(p).get('instead_of', ())]
-    parts.note(first, instead_of=stowed or None, needs=parts.needs([first, *others]))
+    if needs is None:
+        # Nothing that was joined to a vase can be drawn in one line with it.
+        needs = [need for need in parts.needs([first, *others]) if need != 'vase_mode']
+    parts.note(first, instead_of=stowed or None, needs=needs)
     if not all(parts.bought(p) for p in (first, *others)):
         parts.note(first, buy=None)
     for other in others:
@@ -160,7 +163,8 @@ def _combined(how, id, with_, keep):
     if how == 'union':
         unset(first)
     if not keep:
-        taken_in(first, others)
+        # Of what only cut it out, nothing is left to print.
+        taken_in(first, others, parts.needs([first]) if how == 'difference' else None)
     return {'select': [id]}
 
 

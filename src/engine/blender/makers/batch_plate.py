@@ -5,10 +5,10 @@ import os
 import numpy as np
 from kit.cake import cake
 from kit.outline import rect
-from scene import importing, parts, stl, surface
+from scene import fitting, importing, parts, stl, surface
 from wire import Refused
 
-from .shared import pictures, threemf
+from .shared import joints, pictures, threemf
 from .shared.answer import asked, count as counted, entry, model
 from .shared.beds import volume
 
@@ -21,13 +21,19 @@ def run(params, out, say):
     p = asked(params)
     bed = volume(p)
     say('Reading the models')
-    shapes = [read(m, bed) for m in p.models]
+    models, shapes = [], []
+    for m in p.models:
+        shape = read(m)
+        cut = [] if fitting.fits(joints.box(shape), bed) else pieces_of(m, shape, bed, p.split, say)
+        # A piece has no coloured file of its own.
+        models += [{**m, 'colored': None} for _ in cut] or [m]
+        shapes += cut or [shape]
     # Those with a coloured file keep their colours, each plate also as a 3MF.
-    tinted = [m.get('colored') for m in p.models]
+    tinted = [m.get('colored') for m in models]
     palette = []
-    looks = [in_colors(m, shape, palette) for m, shape in zip(p.models, shapes)] if any(tinted) else []
+    looks = [in_colors(m, shape, palette) for m, shape in zip(models, shapes)] if any(tinted) else []
     copies = [
-        (i, shapes[i].points[:, :2].max(0)) for i, m in enumerate(p.models) for _ in range(int(m['count']))
+        (i, shapes[i].points[:, :2].max(0)) for i, m in enumerate(models) for _ in range(int(m['count']))
     ]
     if sum(len(shapes[i].sizes) for i, _ in copies) > MOST_FACES:
         return {
@@ -48,14 +54,14 @@ def run(params, out, say):
         way = np.array([*(np.array(bed[:2]) - low[:2] - high[:2]) / 2, 0])
         whole.points = whole.points + way
         path = os.path.join(out, f'plate_{n}.stl')
-        stl.save(path, whole, sorted({need for i, *_ in plate for need in stl.needs(p.models[i]['stl'])}))
+        stl.save(path, whole, sorted({need for i, *_ in plate for need in stl.needs(models[i]['stl'])}))
         files.append(entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
         prints.append({'stl': path})
         if len(palette) > 1:
             path = os.path.join(out, f'plate_{n}.3mf')
             things = [
                 (
-                    p.models[i]['name'],
+                    models[i]['name'],
                     [
                         (
                             name,
@@ -116,22 +122,35 @@ def sheets(count, bed):
     return add
 
 
-def read(row, bed):
+def read(row):
     """The model lying at (0, 0, 0) and reaching to the right and back."""
     made = importing.parts_of(row['stl'], 'stl', row['name'] or 'Model')
     shape = surface.merged([parts.shape(part, True) for part in made])
     for part in made:
         parts.remove(part)
-    low, high = shape.points.min(0), shape.points.max(0)
-    shape.points = shape.points - low
-    size = high - low
-    if (size > np.add(bed, 0.01)).any() and (size[[1, 0, 2]] > np.add(bed, 0.01)).any():
+    shape.colors[:] = 0
+    return in_corner(shape)
+
+
+def in_corner(shape):
+    shape.points = shape.points - shape.points.min(0)
+    return shape
+
+
+def pieces_of(row, shape, bed, split, say):
+    """What a model that is too big comes apart into, with pegs to join it."""
+    if not split:
+        size = shape.points.max(0)
         raise Refused(
             f'"{row["name"]}" is {size[0]:.0f} × {size[1]:.0f} × {size[2]:.0f} mm: too big for that printer. '
-            'Pick a larger one, or cut it with Split for printing in the 3D Studio first.'
+            'Pick a larger one, or turn on "Cut what is too big for it".'
         )
-    shape.colors[:] = 0
-    return shape
+    join = joints.Joining('pegs')
+    return [
+        in_corner(piece)
+        for thing, places in joints.planned(shape, bed, join.room())
+        for piece in joints.divided(thing, places, join, say)
+    ]
 
 
 def in_colors(row, shape, palette):

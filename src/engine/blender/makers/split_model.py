@@ -22,9 +22,9 @@ def run(params, out, say):
     shape, palette = pieces.whole(chosen)
     join = joints.Joining(p.connector, p.pin_d, p.clearance, p.magnet)
     if p.mode == 'manual':
-        plans = [(shape, by_hand(p, *box(shape)))]
+        plans = [(shape, by_hand(p, *joints.box(shape)))]
     else:
-        plans = planned(shape, volume(p), join.room())
+        plans = joints.planned(shape, volume(p), join.room())
     rows = [joints.divided(thing, places, join, say) for thing, places in plans]
     found = [piece for row in rows for piece in row]
     uncut = [row[0] for row in rows if len(row) == 1]
@@ -63,18 +63,6 @@ def run(params, out, say):
         colored=len(found) == 1,
         shot={'apart': made},
     )
-
-
-def box(shape):
-    return shape.points.min(0), shape.points.max(0)
-
-
-def planned(shape, bed, room):
-    """[(thing, where it is cut)]: loose things each by itself, lying as they fit best."""
-    things = [shape] if fitting.fits(box(shape), bed) else fitting.loose(shape)
-    for i, move in fitting.turns([box(thing) for thing in things], bed, room).items():
-        things[i] = things[i].moved(move)
-    return [(thing, joints.cuts(*box(thing), bed, room)) for thing in things]
 
 
 def by_hand(p, low, high):

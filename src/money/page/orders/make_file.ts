@@ -2,6 +2,7 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
+import { printerModel } from '../../../printer/core/tables.js';
 import { onPlates } from '../../../studio/page/api.js';
 import type { OrderView } from '../../core/channels.js';
 import { filamentFor, layoutOf, materialOf, nextPlate } from '../../core/plates.js';
@@ -24,13 +25,14 @@ export async function makeFile(id: string): Promise<void> {
     const order = orderOf(id);
     if (!order) throw new PlainError("That order isn't in your list anymore.");
     const pieces = await piecesOf(order, tell);
+    const split = await maySplit(order, pieces);
     const plates: Parameters<typeof back.order_file>[1] = [];
     for (const [material, own] of byMaterial(pieces)) {
       // Chosen while the pieces were made, perhaps.
       const layout = layoutOf(orderOf(id) ?? order, shop().printers);
       const named = own.map(({ title, ...piece }) => ({ ...piece, name: title }));
       const laid = wanted(
-        await onPlates(named, layout, tell),
+        await onPlates(named, { ...layout, split }, tell),
         "The pieces couldn't be arranged on the plate.",
       );
       plates.push(...laid.plates.map((plate) => ({ ...plate, material })));
@@ -40,6 +42,29 @@ export async function makeFile(id: string): Promise<void> {
     await reload();
     return sliceNext(id, tell);
   });
+}
+
+/** Before anything is made of it: what is larger than the printer's plate, the seller may have cut. */
+async function maySplit(
+  order: OrderView,
+  pieces: readonly { stl: string; title: string }[],
+): Promise<boolean> {
+  const chosen = printerOf(order);
+  const known = await attempt(printer.presets());
+  const home = known.ok && known.saved ? printerModel(known.last.printer, known.plate).bed : null;
+  const bed = chosen ? chosen.preset?.bed : home;
+  if (!bed) return false;
+  for (const { stl, title } of pieces) {
+    const about = await attempt(printer.about(stl, bed));
+    if (!about.ok || !about.over) continue;
+    return own.office.confirm({
+      title: `It doesn't fit on ${chosen?.name ?? 'your printer'}`,
+      text: `${title} is ${about.over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`,
+      yes: 'Split to fit',
+      danger: false,
+    });
+  }
+  return false;
 }
 
 /** One plate is printed from one spool. */

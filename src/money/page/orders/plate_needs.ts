@@ -11,7 +11,7 @@ const printer = calls<PrinterCalls>('printer');
 
 /** By the plate's id too: a product's file may have been written over before the order's was made again. */
 const needsOf = known(async (about): Promise<SliceNeed[] | null> => {
-  const answer = await attempt(printer.needs((JSON.parse(about) as [string])[0]));
+  const answer = await attempt(printer.about((JSON.parse(about) as [string])[0]));
   return answer.ok ? answer.needs : null;
 });
 

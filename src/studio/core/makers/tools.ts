@@ -366,6 +366,7 @@ export default [
       ...BED_SIZE,
       number('spacing', 'Space between pieces', 5, [0, 50, 1], 'mm'),
       check('rotate', 'Turn pieces to fit more', true),
+      check('split', 'Cut what is too big for it', false),
     ],
   },
   {

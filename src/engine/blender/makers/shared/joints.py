@@ -36,6 +36,18 @@ class Joining:
         return {'pegs': 1.6 * self.pin, 'pegs_magnets': 1.6 * self.pin, 'dovetail': 7}.get(self.kind, 0)
 
 
+def box(shape):
+    return shape.points.min(0), shape.points.max(0)
+
+
+def planned(shape, bed, room):
+    """[(thing, where it is cut)]: loose things each by itself, lying as they fit best."""
+    things = [shape] if fitting.fits(box(shape), bed) else fitting.loose(shape)
+    for i, move in fitting.turns([box(thing) for thing in things], bed, room).items():
+        things[i] = things[i].moved(move)
+    return [(thing, cuts(*box(thing), bed, room)) for thing in things]
+
+
 def cuts(low, high, bed, room):
     """[(axis, place)]: the fewest equal pieces that fit the printer, its width and depth whichever way fits better."""
     span = high - low
