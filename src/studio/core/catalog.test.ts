@@ -13,7 +13,7 @@ it('has 35 makers whose forms fit together', () => {
   const fields = makers.flatMap((maker) => maker.fields);
   const count = (type: string) => fields.filter((field) => field.type === type).length;
   expect(['number', 'select', 'check', 'color', 'text', 'font', 'textarea'].map(count)).toEqual([
-    142, 102, 47, 29, 18, 8, 5,
+    142, 102, 48, 29, 18, 8, 5,
   ]);
   for (const maker of makers) {
     const values = sanitize(maker, {});
