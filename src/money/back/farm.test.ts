@@ -406,6 +406,11 @@ test.each([
     ['print 0', 'print 1', 'print 2', 'shipped', 'file', 'fail 0 50', 'print 0'],
     [865, 49],
   ],
+  [
+    'sent, and all printed once more',
+    ['print 0', 'print 1', 'print 2', 'shipped', 'file', 'print 0', 'print 1', 'said 2', 'restart'],
+    [820, 48],
+  ],
   ['sent, made once more and sent again', ['done', 'shipped', 'file', 'printing', 'done'], [820, 48]],
   ['a word taken back', ['said 0', 'again 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
   ['a word taken back, and a new file', ['said 0', 'again 0', 'file'], [1000, 50]],
