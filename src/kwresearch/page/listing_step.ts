@@ -282,11 +282,12 @@ export async function write(): Promise<void> {
   });
   try {
     const written = await writeListing(office, agent, { jobId, place, product, ranked: ranking(), notes });
+    ST.spent += written.cost;
     if (!written.ok) {
       ST.failed = written.error || 'Stopped.';
       return;
     }
-    const { listing, fixes, inTok, outTok, cost } = written;
+    const { listing, fixes, inTok, outTok } = written;
     const name = rule(place).name;
     const job = jobKey({ type: 'listing', product });
     logDone(settingsOf(office.S), { title: `Listing: ${product}`, job, elsewhere: true });
@@ -295,15 +296,14 @@ export async function write(): Promise<void> {
         text: listingText(listing, place, market?.at),
         inTok,
         outTok,
-        cost: cost + (market?.cost ?? 0),
+        cost: ST.spent,
         status: 'new',
         sources: notes ? market!.sources : [],
         checked: notes !== '',
         kindNote: 'listing',
       }),
     );
-    if (market) delete market.cost;
-    Object.assign(ST, { listing, fixes });
+    Object.assign(ST, { listing, fixes, spent: 0 });
     own.say(`Your listing is ready. Edit anything you like, then copy each part into ${name}.`, 'good');
   } catch (error) {
     reportError(error);

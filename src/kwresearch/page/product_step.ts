@@ -72,6 +72,6 @@ export function readProduct(): boolean {
     return false;
   }
   if (ST.marketKey && ST.marketKey !== keyNow())
-    Object.assign(ST, { market: null, marketKey: '', listing: null });
+    Object.assign(ST, { market: null, marketKey: '', spent: 0, listing: null });
   return true;
 }

@@ -136,6 +136,7 @@ function waiting(found: Exclude<MarketCheck, { state: 'ok' }> | null): Drawn {
 function answers(found: Extract<MarketCheck, { state: 'ok' }>): Drawn {
   const { name } = rule(ST.place);
   return [
+    !hasPrices(found) && el('p.message.warn', 'No prices were found this time. You can look again.'),
     found.answers.map(({ question, text }, i) =>
       el(
         'div',
@@ -205,10 +206,11 @@ async function look(jobId: string, again: boolean): Promise<MarketCheck> {
     stop: () => own.stop(),
   });
   const found = await checkMarket(office, agent, { jobId, product, place }, again).finally(done);
+  ST.spent += found.cost;
   void neighbours.research.refresh();
   if (found.ok) {
-    const { brief, sources, answers, at, cost } = found;
-    return { state: 'ok', brief, sources, answers, at, cost };
+    const { brief, sources, answers, at } = found;
+    return { state: 'ok', brief, sources, answers, at };
   }
   if (found.reason === 'off') return { state: 'off' };
   return { state: 'error', error: found.stopped ? 'Stopped.' : found.error || SORRY };

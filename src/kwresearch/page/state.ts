@@ -20,8 +20,7 @@ export type MarketCheck =
   | { state: 'busy' | 'off' }
   | { state: 'error'; error: string }
   /** Kept by an earlier version, it may lack its date. */
-  | ({ state: 'ok'; /** US dollars that no listing shows yet. */ cost?: number } & Omit<Market, 'at'> &
-      Partial<Market>);
+  | ({ state: 'ok' } & Omit<Market, 'at'> & Partial<Market>);
 
 /** What the owner has typed and found so far: neither closing the dialog nor the page's end loses it. */
 export const ST = {
@@ -35,6 +34,8 @@ export const ST = {
   market: null as MarketCheck | null,
   /** The marketplace and product that `market` is about. */
   marketKey: '',
+  /** US dollars that went into this product and that no listing shows yet. */
+  spent: 0,
   listing: null as Listing | null,
   fixes: [] as string[],
   /** Why no listing could be written. */
