@@ -12,6 +12,7 @@ import { panels, tabs } from '../../base/page/kit/choose.js';
 import { button } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
 import { press, running } from '../../base/page/kit/drawn.js';
+import { ANSWERS, questionOf } from '../../sync/core/question.js';
 import type { SyncState } from '../../sync/core/status.js';
 import { MONEY_EVENT, type OrderView } from '../core/channels.js';
 import { boardTab } from './orders/board.js';
@@ -31,6 +32,9 @@ draw(coin, sign('coin', 3));
 
 /** Not true of a shop that several computers share. */
 const here = h('span', sysText` Kept on this PC only.`);
+
+/** Much of the shop was removed at once: the computers differ until the owner has decided. */
+let question: SyncState['question'] = null;
 
 const layer = dialog({
   id: 'shopBox',
@@ -112,6 +116,14 @@ function banner(): Drawn {
         ? "Your shop book couldn't be read and no backup could either, so it starts empty. The damaged file was kept in the app's data folder."
         : "Your shop book couldn't be read, so the newest backup was opened. Check your last few changes.",
     );
+  if (question)
+    return strip(
+      '',
+      questionOf(question),
+      ANSWERS[question.side].map(([label, choice]) =>
+        press(label, () => plm.sync.mass(choice), 'small', { key: choice }),
+      ),
+    );
   if (low.length === 0) return null;
   const named = low
     .slice(0, 4)
@@ -133,8 +145,13 @@ export async function open(tab?: ShopTab): Promise<void> {
   await reload();
 }
 
-function hearSync({ on: synced }: SyncState): void {
-  here.hidden = synced;
+function hearSync(status: SyncState): void {
+  here.hidden = status.on;
+  const { kinds = {} } = status.question ?? {};
+  question = ['orders', 'products', 'spools', 'parts', 'packaging'].some((kind) => kind in kinds)
+    ? status.question
+    : null;
+  own.redraw();
 }
 plm.sync.onStatus(hearSync);
 

@@ -2,11 +2,12 @@ import { sysText } from '../../base/core/system_words.js';
 import { $, h } from '../../base/page/dom.js';
 import { button, say, tick } from '../../base/page/kit/controls.js';
 import type { Result } from '../../base/core/result.js';
+import { ANSWERS, questionOf } from '../core/question.js';
 import type { SyncState } from '../core/status.js';
 import { codeBox } from './code_box.js';
 import { mayJoin } from './may_join.js';
 import { letIn } from './swap.js';
-import { newsOf, questionOf } from './words.js';
+import { newsOf } from './words.js';
 
 const FAILED = { ok: false as const, error: 'Something went wrong. Try again, or restart Pelmora.' };
 
@@ -30,14 +31,7 @@ const againRow = h(
 );
 
 const massText = { there: h('p'), here: h('p') };
-const mass = {
-  there: massRow('there', ['Keep them here', 'keep'], ['Remove them here too', 'accept']),
-  here: massRow(
-    'here',
-    ['Bring them back here', 'restore'],
-    ['Remove them on my other computers too', 'remove'],
-  ),
-};
+const mass = { there: massRow('there'), here: massRow('here') };
 
 const now = button('Sync now', () => void act(now, () => letIn('unless typing', () => plm.sync.now())));
 const show = button('Show sync code', () => void showCode());
@@ -94,14 +88,16 @@ function clock(ms: number): string {
   return then.toDateString() === new Date().toDateString() ? `at ${time}` : `on ${day} at ${time}`;
 }
 
-function massRow(side: 'there' | 'here', ...choices: [label: string, choice: string][]): HTMLElement {
+function massRow(side: 'there' | 'here'): HTMLElement {
   return h(
     'div.notice.stack',
     { hidden: true },
     massText[side],
     h(
       'div.row',
-      choices.map(([label, choice]) => button(label, (it) => void act(it, () => plm.sync.mass(choice)))),
+      ANSWERS[side].map(([label, choice]) =>
+        button(label, (it) => void act(it, () => plm.sync.mass(choice))),
+      ),
     ),
   );
 }

@@ -1,19 +1,7 @@
 import { sysText } from '../../base/core/system_words.js';
 import { listed } from '../../base/core/listed.js';
+import { count } from '../core/question.js';
 import type { SyncState } from '../core/status.js';
-
-const KINDS: Record<string, [one: string, more: string]> = {
-  inbox: ['Inbox result', 'Inbox results'],
-  schedule: ['schedule', 'schedules'],
-  team: ['agent', 'agents'],
-  docs: ['file', 'files'],
-  photos: ['Library photo', 'Library photos'],
-  orders: ['order', 'orders'],
-  products: ['product', 'products'],
-  spools: ['spool', 'spools'],
-  parts: ['part', 'parts'],
-  packaging: ['packaging item', 'packaging items'],
-};
 
 /** The line under the switch, and whether it tells of a problem. */
 export function newsOf(status: SyncState, time: (ms: number) => string): { text: string; bad?: true } {
@@ -38,15 +26,4 @@ export function newsOf(status: SyncState, time: (ms: number) => string): { text:
     ? ` Changed on two computers at once: ${things}. What gave way is in "${file}" in your Pelmora folder in Documents.`
     : '';
   return { text: `Up to date. Last synced ${time(last)}.${big}${other}` };
-}
-
-/** What the owner has to decide about: "12 Inbox results and 3 files were removed on another computer." */
-export function questionOf(question: NonNullable<SyncState['question']>): string {
-  const things = Object.entries(question.kinds).map(([kind, n]) => count(n, ...(KINDS[kind] ?? ['record'])));
-  const all = things.length > 1 ? `${things.slice(0, -1).join(', ')} and ${things.at(-1)}` : things.join();
-  return `${all} were removed on ${question.side === 'there' ? 'another' : 'this'} computer.`;
-}
-
-function count(n: number, one: string, more = `${one}s`): string {
-  return `${n.toLocaleString('en-US')} ${n === 1 ? one : more}`;
 }

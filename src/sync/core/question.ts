@@ -1,0 +1,39 @@
+import type { SyncState } from './status.js';
+
+type Question = NonNullable<SyncState['question']>;
+
+const KINDS: Record<string, [one: string, more: string]> = {
+  inbox: ['Inbox result', 'Inbox results'],
+  schedule: ['schedule', 'schedules'],
+  team: ['agent', 'agents'],
+  docs: ['file', 'files'],
+  photos: ['Library photo', 'Library photos'],
+  orders: ['order', 'orders'],
+  products: ['product', 'products'],
+  spools: ['spool', 'spools'],
+  parts: ['part', 'parts'],
+  packaging: ['packaging item', 'packaging items'],
+};
+
+/** The answers that the owner may click, where much was removed on another computer or on this one. */
+export const ANSWERS: Record<Question['side'], [label: string, choice: string][]> = {
+  there: [
+    ['Keep them here', 'keep'],
+    ['Remove them here too', 'accept'],
+  ],
+  here: [
+    ['Bring them back here', 'restore'],
+    ['Remove them on my other computers too', 'remove'],
+  ],
+};
+
+/** What the owner has to decide about: "12 Inbox results and 3 files were removed on another computer." */
+export function questionOf(question: Question): string {
+  const things = Object.entries(question.kinds).map(([kind, n]) => count(n, ...(KINDS[kind] ?? ['record'])));
+  const all = things.length > 1 ? `${things.slice(0, -1).join(', ')} and ${things.at(-1)}` : things.join();
+  return `${all} were removed on ${question.side === 'there' ? 'another' : 'this'} computer.`;
+}
+
+export function count(n: number, one: string, more = `${one}s`): string {
+  return `${n.toLocaleString('en-US')} ${n === 1 ? one : more}`;
+}
