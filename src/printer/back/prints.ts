@@ -47,7 +47,10 @@ export class Prints {
 
   /** What may lie on that printer, oldest first: it may have been removed and saved again since. */
   on(printer: string): Print[] {
-    return this.all().filter((print) => print.printer === printer || !this.isSaved(print.printer));
+    const all = this.all();
+    const known = [...new Set(all.map((print) => print.printer))];
+    const same = new Set(known.filter((id) => id === printer || !this.isSaved(id)));
+    return all.filter((print) => same.has(print.printer));
   }
 
   onPrint(listener: (print: Print) => void): void {
