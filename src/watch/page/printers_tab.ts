@@ -14,6 +14,7 @@ import {
   show,
   ST,
   targets,
+  watched,
   type TargetView,
 } from './state.js';
 import { tile } from './tile.js';
@@ -54,6 +55,12 @@ export function printersTab(leave: () => void): Drawn {
         ST.usbOk && el('p', 'No connected printer? You can still watch it with a USB webcam (below).'),
       ),
     el('div.watch-tiles', { key: 'tiles' }, all.map(tile), webcamCard()),
+    watched().length > 0 &&
+      el(
+        'p.hint',
+        { key: 'awake' },
+        sysText`A sleeping PC watches nothing: for a print overnight, let it stay on in its power settings.`,
+      ),
     el(
       'p.hint',
       { key: 'foot' },
