@@ -97,7 +97,10 @@ export function piecesOf(
   const noted = codesIn(order.note);
   const left = noted.filter((code) => !giveOut(code, lines));
   const found = [
-    left.length > 0 && 'A code in the note fits nothing that was ordered.',
+    ...left.map(
+      ({ design }) =>
+        `${design ? `The note has a code for "${design}"` : "The note has a code that can't be read"}. Is it for this order, or for another one of your buyer's?`,
+    ),
     noted.length > 0 &&
       order.items.some(({ canceled }) => canceled) &&
       'A piece was canceled. Was one of the codes for it?',
