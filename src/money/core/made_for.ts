@@ -122,6 +122,16 @@ function isSame(made: MadeFor, now: Omit<MadeFor, 'pieces'>): boolean {
     });
 }
 
+/** The pieces that the order's file holds; null where nobody knows, or where the order needs others by now. */
+export function heldBy(
+  order: Parameters<typeof isOutdated>[0],
+  book: Parameters<typeof isOutdated>[1],
+): MadePiece[] | null {
+  const pieces = order.file?.madeFor?.pieces ?? [];
+  const isKnown = pieces.length > 0 && pieces.every(({ design }) => design !== '');
+  return isKnown && !isOutdated(order, book) ? pieces : null;
+}
+
 /** The materials that the order's pieces are made of, as far as their recipes tell. */
 export const materialsOf = (
   items: readonly OrderItem[],

@@ -79,6 +79,7 @@ test.each([
   ['one of two names said again', ['2 sign < Ava, Ben'], 'Ava', '1 Ava, 1 Ben'],
   ['one of two lines without its code', ['1 sign < Ava', '1 sign'], '', '1 Ava, 1 sign'],
   ['a set, with several names for one piece', ['1 sign < Ava, Ben'], '', '1 Ava, 1 Ben'],
+  ['one name said twice for two lines', ['1 sign', '1 sign'], '2x Ava', '2 Ava'],
   ['a code for two products', ['1 sign', '1 ring'], 'Ava', '1 Ava, 1 ring'],
   ['a code of another order', ['1 vase'], 'Ava', '1 vase'],
   ['a code of another order beside the right one', ['1 sign < Ava'], 'tag:Rex', '1 Ava'],

@@ -37,6 +37,8 @@ interface Line {
   name: string;
   productId: string | null;
   qty: number;
+  /** It stands in the order several times, in two colors perhaps. */
+  isSplit: boolean;
   hasFile: boolean;
   habit: Habit;
   /** The owner has said that no code means no name, and nothing in the order speaks of one. */
@@ -83,6 +85,7 @@ export function piecesOf(
       name,
       productId,
       qty: items.reduce((all, item) => all + item.qty, 0),
+      isSplit: items.length > 1,
       hasFile,
       habit,
       isNameless: product?.nameOptional === true && hasFile && !isSaid,
@@ -188,10 +191,11 @@ function doubtOf(line: Line, lines: readonly Line[]): string | false {
   if (strange) return `"${name}" was ordered, but the code is for "${strange.design}". Is it the right one?`;
   const isRepeated = noted.length === own.length && noted.every((code) => isIn(code, own));
   const isFromOnePlace = noted.length === 0 || !own.some(isRead) || isRepeated;
-  // Each name once, however often the whole of them was pasted; or one name for all.
+  // Each name once, however often the whole of them was pasted; or one name for all. Where the product stands twice, that
+  // one may have been pasted twice, and the other's forgotten.
   const [{ times }] = codes as [StandingCode];
   const isEven = codes.length === qty && codes.every((code) => code.times === times);
-  const isWhole = isEven || (codes.length === 1 && times === qty);
+  const isWhole = isEven || (codes.length === 1 && times === qty && !line.isSplit);
   const isListed = qty === 1 || !codes.some(({ instead }) => instead);
   const isOpen = noted.some((code) => lines.some((other) => other !== line && other.fits(code)));
   if (isFromOnePlace && isWhole && isListed && !isOpen) return false;

@@ -7,8 +7,9 @@ import { doubtQuestion, doubtsOf } from '../../../personalize/core/doubts.js';
 import type { OrderRow, ReadyRow } from '../../../personalize/core/order_row.js';
 import { pieceFile } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
-import { isOutdated, type MadePiece } from '../../core/made_for.js';
+import { heldBy, type MadePiece } from '../../core/made_for.js';
 import type { WantedPiece } from '../../core/order_pieces.js';
+import { refundForPieces } from '../../core/orders.js';
 import { back, change, own, shop } from '../state.js';
 import { choosePieces } from './choose_pieces.js';
 import { wanted } from './wanted.js';
@@ -54,13 +55,16 @@ async function chosenPieces(order: OrderView): Promise<(WantedPiece & { row?: Or
     if (piece.code === null) read.push(piece);
     else read.push({ ...piece, row: wanted(await attempt(personalize.decode(piece.code)), UNREAD).rows[0] });
   }
-  if (!doubt) return read;
+  const isStuck = !pieces.some(isMakeable);
+  // Nothing to choose from: the code is missing, or a 3D file, as making it will say.
+  if (doubt && isStuck && refundForPieces(order) === 0) throw new PlainError(doubt);
+  if (!doubt || isStuck) return read;
   const before = chosenBefore(order, pieces);
-  const choices = read.map(({ code, row, name, count }, i) => ({
-    label: row?.texts?.filter(Boolean).join(', ') || row?.designName || code || name,
-    about: code === null ? "From its product's 3D file" : row?.ok ? name : `${name}: the code can't be used`,
+  const choices = read.map(({ row, ...piece }, i) => ({
+    label: row?.texts?.filter(Boolean).join(', ') || row?.designName || piece.code || piece.name,
+    about: aboutOf(piece, row),
     picture: row?.preview,
-    count: before?.[i] ?? count,
+    count: before?.[i] ?? piece.count,
   }));
   const chosen = await choosePieces(answer, note, choices);
   if (!chosen) throw new PlainError(`Nothing was made. ${doubt}`);
@@ -68,11 +72,20 @@ async function chosenPieces(order: OrderView): Promise<(WantedPiece & { row?: Or
   return read.map((piece, i) => ({ ...piece, count: chosen.counts[i]! })).filter(({ count }) => count > 0);
 }
 
+const isMakeable = ({ code, productId }: WantedPiece): boolean =>
+  code !== null || shop().products.some(({ id, model }) => id === productId && model !== null);
+
+function aboutOf(piece: WantedPiece, row: OrderRow | undefined): string {
+  if (!isMakeable(piece)) return 'It has no code and no 3D file yet';
+  if (piece.code === null) return "From its product's 3D file";
+  return row?.ok ? piece.name : `${piece.name}: the code can't be used`;
+}
+
 /** How many of each the seller has chosen for the file that is there, while the order is still the same. */
 function chosenBefore(order: OrderView, pieces: readonly WantedPiece[]): number[] | null {
-  const made = (!isOutdated(order, shop()) && order.file?.madeFor?.pieces) || [];
+  const made = heldBy(order, shop());
   const isSame = (a: MadePiece) => (b: MadePiece) => a.code === b.code && a.name === b.name;
-  if (made.length === 0 || made.some((one) => one.design === '' || !pieces.some(isSame(one)))) return null;
+  if (!made?.every((one) => pieces.some(isSame(one)))) return null;
   return pieces.map((piece) => made.find(isSame(piece))?.count ?? 0);
 }
 

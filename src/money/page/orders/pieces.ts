@@ -7,7 +7,7 @@ import type { OrderRow } from '../../../personalize/core/order_row.js';
 import { piecePicture } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
 import type { OrderPieces } from '../../core/order_pieces.js';
-import { isOutdated } from '../../core/made_for.js';
+import { heldBy, isOutdated } from '../../core/made_for.js';
 import { back, own, shop } from '../state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
@@ -49,8 +49,9 @@ export function buyerPieces(order: OrderView): Drawn {
   const { doubt } = wanted;
   const isMade = file !== null && !isOutdated(order, shop());
   const isAsked = file ? !isMade : ['new', 'file'].includes(status);
-  const pieces = wanted.pieces.flatMap(({ code, count }) =>
-    code !== null && (doubt || count > 0) ? [{ code, count, row: rowOf(code) }] : [],
+  const held = heldBy(order, shop());
+  const pieces = (held ?? wanted.pieces).flatMap(({ code, count }) =>
+    code !== null && ((doubt && !held) || count > 0) ? [{ code, count, row: rowOf(code) }] : [],
   );
   if (codes.length === 0 && !(isAsked && doubt)) return null;
   const one = pieces.length === 1;
