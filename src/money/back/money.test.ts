@@ -208,7 +208,7 @@ test("damaged buyers' codes are read as in Sell personalized, from a file and fr
 test('an order of 60 names keeps them and its file, also where their offer is missing', async () => {
   const codeOf = offerTags();
   const codes = Array.from({ length: 60 }, (_, i) => codeOf(`Ava Rose ${i}`));
-  const row = `1,Tag,1,1/2/26,60,"Personalization:${codes.join(' ')}"`;
+  const row = `1,Tag,1,1/2/26,60,"Personalization:${codes.join(' ').replace('_', ' ')}"`;
   await shop.bringIn(`Order ID,Item Name,Listing ID,Date Paid,Quantity,Variations\n${row}`);
   const [order] = good(await shop.calls.orders()).orders as [OrderView];
   expect(order.codes).toEqual(codes);
@@ -219,6 +219,7 @@ test('an order of 60 names keeps them and its file, also where their offer is mi
   offerCodes(() => Promise.resolve([]));
   const saved = good(await shop.calls.order_save({ id: order.id, offsite: true, tracking: '1Z' })).order;
   expect(saved.codes).toEqual(codes);
+  expect(good(await shop.calls.order_save({ id: order.id, note: 'Gift' })).order.codes).toEqual(codes);
   expect(isOutdated({ ...saved, file }, { products: [], spools: [] })).toBe(false);
 });
 

@@ -8,15 +8,18 @@ interface Coded {
 }
 
 /**
- * The order with the buyers' codes in its texts. Only one whose texts are new is read: another computer may lack the offer
- * that tells where a code ends.
+ * The order with the buyers' codes in its texts. Only a text that is new is read: another computer may lack the offer that
+ * tells where a code ends.
  */
 export function withCodes<O extends Coded>(order: O, codesIn: CodeReader, old?: Coded): O {
-  if (old && textsOf(order) === textsOf(old)) return order;
-  const items = order.items.map((item) => ({ ...item, codes: codesIn([item.variations], CAP.codes) }));
-  const codes = [...items.flatMap((item) => item.codes), ...codesIn([order.note ?? ''], CAP.codes)];
+  const { note = '' } = order;
+  const items = order.items.map((item) => {
+    const same = old?.items.find(({ variations }) => variations === item.variations);
+    return { ...item, codes: same?.codes ?? codesIn([item.variations], CAP.codes) };
+  });
+  const isInNote = (code: string) =>
+    note.includes(code) || !old!.items.some(({ codes }) => codes.includes(code));
+  const noted = old?.note === note ? old.codes.filter(isInNote) : codesIn([note], CAP.codes);
+  const codes = [...items.flatMap((item) => item.codes), ...noted];
   return { ...order, items, codes: [...new Set(codes)].slice(0, CAP.codes) };
 }
-
-const textsOf = ({ note, items }: Coded): string =>
-  JSON.stringify([note, ...items.map(({ variations }) => variations).toSorted()]);
