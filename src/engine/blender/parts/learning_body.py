@@ -125,7 +125,12 @@ def brain_hemispheres_model(p):
         f.egg((14, 14, 2), (19, 31, 25)),
         f.egg((21, -6, -12), (12, 24, 11)),
     )
-    half = lambda q: shape(q) + 3.0 * p.folds / 100 * np.exp(-((folds(q) / 0.46) ** 2))
+
+    def half(q):
+        # Beside the flat side a fold would leave a rim too thin to print.
+        deep = 3.0 * p.folds / 100 * np.clip((q[:, 0] - 1.5) / 4, 0, 1)
+        return shape(q) + deep * np.exp(-((folds(q) / 0.46) ** 2))
+
     small = f.egg((9, 31, -21), (15, 13, 10))
     small_ = lambda q: small(q) + 0.7 * np.sin(q[:, 2] * 2.1)
     stem = f.rod((0, 10, -14), (0, 17, -27), 7, 5)

@@ -38,16 +38,16 @@ def stone(body, tint, low, high, step=1.3, name='Rock'):
     look={'tilt': 18, 'turn': 16},
 )
 def reptile_rock_hide(p):
-    layers = [
-        f.cube((x, y, z), (w, d, 17), 5)
-        for x, y, z, w, d in (
-            (0, 0, 7, 148, 112),
-            (-4, 3, 22, 136, 100),
-            (3, 2, 37, 124, 94),
-            (-5, 5, 51, 104, 78),
-        )
-    ]
-    rock = f.rough(f.blend(1.5, *layers), 3.4, 18, 2)
+    layers = (
+        (0, 0, 7, 148, 112),
+        (-4, 3, 22, 136, 100),
+        (3, 2, 37, 124, 94),
+        (-5, 5, 51, 104, 78),
+    )
+    slabs = [f.cube((x, y, z), (w, d, 17), 5) for x, y, z, w, d in layers]
+    # They barely touch; without these the rough stone would be cracked all through between them.
+    cores = [f.cube((x, y, z - 8), (w - 4, d - 4, 16), 5) for x, y, z, w, d in layers[1:]]
+    rock = f.rough(f.blend(2.5, *slabs, *cores), 3.4, 18, 2)
     a = 150 * p.door / 100 / 2
     door = f.rod((10, -90, a * 0.3), (10, 0, a * 0.3), a * 0.9)
     # A cone: a wide round ceiling would sag.

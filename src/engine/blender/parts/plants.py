@@ -438,7 +438,7 @@ def moss_pole(p):
         f.skin(
             'Moss',
             '#8f9a4e',
-            f.rough(f.rod((0, 0, 4), (0, 0, h - 8), r - 2.6), 1.6, 6),
+            f.above(f.rough(f.rod((0, 0, 4), (0, 0, h - 8), r - 2.6), 1.6, 6)),
             (-r, -r, 0),
             (r, r, h + 12),
             1.8,

@@ -72,7 +72,7 @@ def repotting_funnel(p):
         f.skin(
             'Soil',
             '#4a3427',
-            f.rough(f.egg((0, r * 0.3, 6), (r * 0.96, r * 0.8, h * 0.6)), 3, 9),
+            f.above(f.rough(f.egg((0, r * 0.3, 6), (r * 0.96, r * 0.8, h * 0.6)), 3, 9)),
             (-r - 6, -r - 6, 0),
             (r + 6, r * 1.3, h),
             2.4,
