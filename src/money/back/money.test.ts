@@ -154,6 +154,13 @@ test.each([
       return shop.calls.order_link(id, 0, vase, true);
     },
   ],
+  [
+    'an orders file, of which the seller says what they are,',
+    async () => {
+      const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price';
+      return shop.bringIn(`${head}\n1/2/26,8001,1,Gift,1,5`, { Gift: vase });
+    },
+  ],
 ])('orders that were sent take their filament when %s finds their items', async (how, find) => {
   for (const step of ['shipped', 'new'] as const)
     await move(good(await shop.calls.order_save({ items: [{ name: 'Gift' }] })).order.id, step);

@@ -11,7 +11,7 @@ import {
   typedNumber,
 } from '../../core/same_order.js';
 import { goingBy, matcher } from '../../core/match.js';
-import { hasUsed, newOrderId, nextStep, withOrders, withRemoved, withStock } from '../orders.js';
+import { hasUsed, linkOrders, newOrderId, nextStep, withOrders, withRemoved, withStock } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { str } from '../values.js';
@@ -98,11 +98,12 @@ export async function mergeFile(
     else if (Object.keys(patch).length > 0) orders[place] = changed;
     updated++;
   }
-  return {
-    book: withOrders({ ...stocked, products }, orders),
-    added: orders.length - before.orders.length,
-    updated,
-  };
+  // What the seller has said of an item holds for earlier orders, too.
+  const told = new Set(Object.values(links));
+  const merged = products
+    .filter(({ id }) => told.has(id))
+    .reduce((next, { id }) => linkOrders(next, id).book, withOrders({ ...stocked, products }, orders));
+  return { book: merged, added: orders.length - before.orders.length, updated };
 }
 
 /** The day of the last order; empty where there is none. */
