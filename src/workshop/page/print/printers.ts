@@ -228,7 +228,7 @@ export async function stopPrint({ id, name }: PrinterView): Promise<void> {
 export async function removePrinter({ id, name }: PrinterView): Promise<void> {
   const sure = await PLM_CONFIRM({
     title: `Remove ${name}?`,
-    text: 'Pelmora forgets its address and its code. The printer itself stays as it is.',
+    text: 'Pelmora forgets its address and its code, and Print watch no longer watches it. The printer itself stays as it is.',
     yes: 'Remove',
   });
   if (!sure) return;
