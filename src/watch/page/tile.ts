@@ -161,9 +161,11 @@ function lastLine({ id }: TargetView): Drawn {
 }
 
 function nextLine({ id, connected }: TargetView): string {
-  const { status, sched, plan } = run(id);
+  const { status, sched, plan, capped } = run(id);
   if (connected && status && !status.printing)
     return 'Waiting for a print to start. No AI checks (and no cost) until then.';
+  // Its own line says when the checks go on.
+  if (capped) return '';
   if (answerFor(id) === 'look') return 'Taking a second look in about a minute to be sure.';
   if (!sched.lastAi) return '';
   const skipped = plan && !plan.ai && plan.skip === 'unchanged';
