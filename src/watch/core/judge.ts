@@ -83,6 +83,8 @@ export function afterLook(
   const as = (next: Seen['looks'], more?: Partial<Seen>) => ({ ...before, looks: next, ...more });
   switch (effective(verdict)) {
     case 'ok':
+      // Its owner knows better, as long as it is surely that print.
+      if (before.asked && looks === 'failed') return { seen: before, alert: false };
       return { seen: as('fine', { asked: false, vouched: false }), alert: false };
     case 'warning':
       return { seen: looks === 'once' || looks === 'doubt' ? as('new') : before, alert: false };

@@ -92,7 +92,10 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
 /** The owner asked for it. */
 export async function stopAlerted(target: TargetView, alert: Alert): Promise<void> {
   const { id } = target;
-  if (!alert.print || alert.stopped || answerFor(id, alert.print) === 'over') return;
+  const { print, since } = run(id).seen;
+  // It may look fine to the AI by now. Only another print is none of the owner's alert.
+  const same = print === alert.print && since <= alert.at;
+  if (!alert.print || alert.stopped || (!same && answerFor(id, alert.print) === 'over')) return;
   const stop = await stopPrint(id, alert.print, true);
   // Another try was quicker.
   if (alert.stopped) return;

@@ -437,6 +437,22 @@ test('a stop that the printer never heard ends with the auto-stop, and comes bac
   expect(stops).toEqual([ruby.id]);
 });
 
+test("the owner's stop reaches the printer, whatever the AI sees meanwhile", async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const { run } = await begin([ruby], {
+    targets: { [ruby.id]: { on: true, cam: 'usb', autoStop: false } },
+  });
+  await pass(3 * MIN);
+  ruby.verdict = fine;
+  await pass(3 * MIN);
+  gone = 10 * MIN;
+  const { stopAlerted } = await import('./alerts.js');
+  const { targets } = await import('./state.js');
+  await stopAlerted(targets()[0]!, run(ruby.id).alert!);
+  await pass(6 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
 test('a print that its owner calls fine is stopped only after the AI has seen that too', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const { run } = await begin([ruby]);
