@@ -30,7 +30,7 @@ function item(line: string) {
 const read = (text: string) =>
   text
     .split(/, /)
-    .filter((one) => one && !one.includes('Personalization'))
+    .filter((one) => one && !one.includes('Personali'))
     .map((one) => {
       const [, times = 1, design = 'Sign', code] = /^(?:(\d)x )?(?:(\w+):)?(.+)$/.exec(one)!;
       return {
@@ -43,12 +43,19 @@ const read = (text: string) =>
     });
 
 /** Vases were made from their file before, signs and rings from a code for a sign. */
-const made = (name: string, design: string | null) => {
-  const items = [item(`1 ${name}`)];
+const made = (line: string, design: string | null) => {
+  const items = [item(`1 ${line}`)];
+  const { name } = items[0]!;
   const piece = { name, productId: items[0]!.productId, design, code: design && 'Mia', count: 1 };
   return { items, file: { madeFor: madeOf({ items, note: '' }, [piece], PRODUCTS) } };
 };
-const ORDERS = [made('vase', null), made('sign', 'Sign'), made('ring', 'Sign'), made('name', 'Sign')];
+const ORDERS = [
+  made('vase', null),
+  made('vase < Personalization:none', null),
+  made('sign', 'Sign'),
+  made('ring', 'Sign'),
+  made('name', 'Sign'),
+];
 const PAST = madeSoFar(ORDERS, true);
 const decided = (items: string[], note: string, refunded = 0) =>
   piecesOf({ items: items.map(item), note, refunded }, PRODUCTS, read, PAST);
@@ -66,6 +73,8 @@ test.each([
   ['what was sent for a damaged code', ['1 sign < typo'], 'Ava', '1 Ava'],
   ['what was sent for one in the note', ['1 name'], 'typo, Ava', '1 Ava'],
   ['nothing without the code that is damaged', ['2 sign < Ava, typo'], '', '1 Ava, 1 typo'],
+  ['a plain product whose buyer typed a dash', ['1 vase < Personalization:-'], '', '1 vase'],
+  ['a plain product with words that changed nothing before', ['1 vase < Personalization:None'], '', '1 vase'],
   ['a plain product beside a code for another one', ['2 vase', '1 sign'], 'Ava', '2 vase, 1 Ava'],
 ])('an order gets %s', (_what, items, note, pieces) => {
   expect(shown(items, note)).toBe(pieces);
@@ -87,6 +96,7 @@ test.each([
   ['a forgotten code', ['1 ring'], '', '1 ring'],
   ['the first order of a product', ['1 cup'], '', '1 cup'],
   ['words that no code stands for', ['1 vase < Personalization:Ava'], '', '1 vase'],
+  ['words in another language', ['1 vase < Farbe:Blau,Personalisierung:Ava'], '', '1 vase'],
 ])('asks about %s, with what is likely', (_what, items, note, pieces) => {
   expect(decided(items, note).doubt).toBeTruthy();
   expect(shown(items, note)).toBe(pieces.replace('tag:', ''));
