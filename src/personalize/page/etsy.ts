@@ -161,6 +161,7 @@ function readOrder({ id }: OfferWithLink, design: number): Drawn {
     ST.fRow = answer.ok ? answer.row : { ok: false, error: answer.error ?? SORRY };
     recallMade([ST.fRow]);
     own.redraw();
+    setTimeout(() => document.querySelector('.orders > :last-child')?.scrollIntoView({ block: 'nearest' }));
   };
   return [
     card(
