@@ -3,6 +3,7 @@ export const LIM = Object.freeze({
   jobs: 6,
   rawJobs: 12,
   summary: 400,
+  answered: 1200,
   title: 80,
   why: 200,
   product: 80,

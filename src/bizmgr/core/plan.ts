@@ -153,7 +153,7 @@ export function extract(
 
 /** What the owner reads as the answer to a question: no ad, so "Make 5 a day" may stay. */
 const told = (value: unknown): string =>
-  typeof value === 'string' ? shortened(txt(plainText(value), LIM.summary * 5), LIM.summary) : '';
+  typeof value === 'string' ? shortened(txt(plainText(value), 4000, true), LIM.answered) : '';
 
 /** `isAnswer`: the owner has asked something. `isCut`: suggestions were left out that the summary may speak of. */
 export function parsePlan(

@@ -102,25 +102,16 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const unsure = new Set(orders.flatMap(({ id, unsure }) => (unsure ? [id] : [])));
   const ready = new Set(rows.flatMap(({ orderId = '' }) => (unsure.has(orderId) ? [] : [orderId])));
 
-  let trend: Trend | null = null;
   const rsOff = !m.looksUp;
-  if (!rsOff && (!request || ASKS_TRENDS.test(request) || ASKS_OTHERS.test(request))) {
-    const questions = request
-      ? questionsOf({ task: request, files: [] })
-      : trendQuestions(office.S.settings.biz, m.prints, bestSellers(sales));
-    const asked = { questions, ...m.lookupFor(id, jobId) };
-    const call = () => calls<ResearchCalls>('research').lookup(asked);
-    const found = await neighbours.research!.pays(call, id, jobId);
-    cost += found.cost;
-    if (found.ok)
-      trend = {
-        brief: found.brief,
-        text: trendShort(withoutMarks(found.answers[0]?.text)),
-        sources: found.sources.slice(0, 8),
-      };
-    else if (found.error && !found.stopped) notes.push(`What's trending wasn't checked: ${found.error}`);
-    if (!found.ok && found.stopped) return { stopped: true };
-  }
+  const looks = !rsOff && (!request || ASKS_TRENDS.test(request) || ASKS_OTHERS.test(request));
+  const questions = request
+    ? questionsOf({ task: request, files: [] })
+    : trendQuestions(office.S.settings.biz, m.prints, bestSellers(sales));
+  const found = looks ? await lookUp(m, id, jobId, questions) : null;
+  if (found?.stopped) return { stopped: true };
+  const trend = found?.trend;
+  cost += found?.cost ?? 0;
+  if (found?.note) notes.push(found.note);
 
   const catalogue = m.prints ? await loadCatalogue().catch(() => null) : null;
   const designs = catalogue?.parts.filter(({ kind }) => kind === 'design') ?? [];
@@ -208,6 +199,25 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
       }),
     ],
   };
+}
+
+interface Found {
+  trend?: Trend;
+  cost: number;
+  /** Why there is none. */
+  note?: string;
+  stopped?: boolean;
+}
+
+async function lookUp(m: Manager, id: string, jobId: string, questions: string[]): Promise<Found> {
+  const asked = { questions, ...m.lookupFor(id, jobId) };
+  const call = () => calls<ResearchCalls>('research').lookup(asked);
+  const found = await neighbours.research!.pays(call, id, jobId);
+  const { cost } = found;
+  if (!found.ok)
+    return { cost, stopped: found.stopped, note: `What's trending wasn't checked: ${found.error}` };
+  const text = trendShort(withoutMarks(found.answers[0]?.text));
+  return { cost, trend: { brief: found.brief, text, sources: found.sources.slice(0, 8) } };
 }
 
 /** What the last days' plans suggested, without the orders' files: they are wanted until they are made. */

@@ -16,7 +16,7 @@ export function planBody(m: Manager, item: InboxItem, plan: BizPlan): Drawn {
   const next = jobs.find((job) => standing(m, job, item) === 'open');
   return el(
     'div.plan',
-    plan.summary && el('p.plan-summary', plan.summary),
+    plan.summary && el(plan.isAnswer ? 'p.plan-answer' : 'p.plan-summary', plan.summary),
     plan.isAnswer ? plan.trend && markup(neighbours.research?.chipsHtml(plan.trend)) : tiles(plan),
     (jobs.length > 0 || !plan.isAnswer) &&
       el(
