@@ -1,5 +1,5 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { printOf } from '../core/used.js';
+import { goingOf, printOf } from '../core/used.js';
 import { hundredths } from './records.js';
 import { needs, type Sold } from './stock.js';
 
@@ -48,6 +48,14 @@ export const withPrinted = (book: ShopBook, order: ShopOrder): ShopOrder =>
   (order.file?.plates ?? [])
     .filter((plate) => plate.state === 'printed' && !order.prints?.[printOf(plate)]?.length)
     .reduce((after, plate) => withPrint(book, after, plate), order);
+
+/** The order with all that the prints take which still go on: nobody will look at how they end. */
+export const withGoing = (book: ShopBook, order: ShopOrder): ShopOrder =>
+  (order.file?.plates ?? []).reduce(
+    (after, plate) =>
+      goingOf(plate, order).reduce((one, print) => withPrint(book, one, plate, 1, print), after),
+    order,
+  );
 
 /** The order to be made once more after it was sent: what the first parcel took stays gone. */
 export function sentBefore(order: ShopOrder): ShopOrder {

@@ -19,9 +19,19 @@ import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
 import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
 import { goingBy, matcher } from '../core/match.js';
-import { sentBefore, withPrint } from './filament.js';
+import { wrote } from '../core/written.js';
+import { sentBefore, withGoing, withPrint } from './filament.js';
 import { withCodes } from './order_codes.js';
-import { changeOrder, findOrders, linkOrders, newOrderId, withOrder, withOrders } from './orders.js';
+import {
+  asDecided,
+  changeOrder,
+  findOrders,
+  linkOrders,
+  newOrderId,
+  onStep,
+  withOrder,
+  withRemoved,
+} from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
 import { day, str } from './values.js';
@@ -74,12 +84,15 @@ export function orderCalls(
     async order_save(form) {
       const codesIn = await codeReader();
       shop.store.check();
-      const { book } = shop;
+      const now = shop.now();
       const typed = fields(form);
-      const old = book.orders.find(({ id }) => id === typed.id);
+      const isNew = !shop.book.orders.some(({ id }) => id === typed.id);
+      const typedAs = isNew && numberOf({ source: text(typed.source), ref: text(typed.ref) });
+      // One that was removed is the same again, and was printed all the same.
+      const book = typedAs ? withRemoved(shop.book, (one) => numberOf(one) === typedAs, now) : shop.book;
+      const old = isNew ? book.orders[shop.book.orders.length] : shop.order(typed.id);
       if (!old && book.orders.length >= CAP.orders)
         throw new PlainError(`Your shop book holds ${CAP.orders} orders.`);
-      const now = shop.now();
       const start = old ?? {
         source: 'manual',
         history: [{ s: 'new', at: now }],
@@ -97,39 +110,30 @@ export function orderCalls(
         },
         now,
       );
-      const order = withCodes(cleaned, codesIn, old);
-      if (order.items.length === 0) throw new PlainError('Add at least one item.');
-      const number = numberOf(order);
+      const coded = withCodes(cleaned, codesIn, old);
+      if (coded.items.length === 0) throw new PlainError('Add at least one item.');
+      const number = numberOf(coded);
       const renumbered = number && (!old || numberOf(old) !== number);
       if (renumbered && book.orders.some((one) => numberOf(one) === number))
-        throw new PlainError(`Order #${order.ref} is in your shop book already.`);
+        throw new PlainError(`Order #${coded.ref} is in your shop book already.`);
       // An amount that is typed as it was is meant so: neither a file nor another computer may know better.
       const isTyped = (field: (typeof TYPED)[number] | 'date' | 'items' | 'feesOverride') =>
         field in typed &&
-        (typeof typed[field] === 'number' || told(order, field) !== (old && told(old, field)));
+        (typeof typed[field] === 'number' || told(coded, field) !== (old && told(old, field)));
+      const fieldsTyped = ([...TYPED, 'date', 'items', 'feesOverride'] as const).filter(isTyped);
+      let order = wrote(coded, fieldsTyped, now);
       order.byHand = [...new Set([...(old?.byHand ?? []), ...CORRECTED.filter(isTyped)])];
       if ('discount' in typed) order.discountTyped = order.discount;
-      for (const field of [...TYPED, 'date', 'items', 'feesOverride'] as const)
-        if (isTyped(field)) {
-          const times = order.written?.[field] ?? [];
-          // It is later than what it takes the place of, whatever the other computer's clock said.
-          const at = Math.max(now, (times.at(-1) ?? 0) + 1);
-          order.written = { ...order.written, [field]: [...times, at] };
-          // Who writes it anew has decided.
-          for (const doubt of Object.keys(order.doubts ?? {}))
-            if (doubt.startsWith(`${field} `)) order.doubts = { ...order.doubts, [doubt]: '' };
-        }
       // No orders file asks about them again.
       for (const code of old?.codes ?? [])
         if (!order.codes.includes(code)) order.doubts = { ...order.doubts, [outOf(code)]: '' };
-      if (typed.settled === true)
-        order.doubts = Object.fromEntries(Object.keys(order.doubts ?? {}).map((doubt) => [doubt, '']));
+      if (typed.settled === true) order = asDecided(order, now);
       if (old) {
-        shop.change(changeOrder(book, old, order));
+        shop.change(changeOrder(book, old, isNew ? onStep(order, 'new', now) : order));
         return { ok: true, order: shop.view(shop.order(old.id)) };
       }
-      order.id = newOrderId(order, new Set(book.orders.map(({ id }) => id)));
-      shop.change(withOrders(book, [...book.orders, order]));
+      order.id = newOrderId(order, new Set([...book.orders, ...book.removed].map(({ id }) => id)));
+      shop.change({ ...book, orders: [...book.orders, order] });
       return { ok: true, order: shop.view(order) };
     },
 
@@ -154,7 +158,7 @@ export function orderCalls(
       const linked = order.items.map((one) =>
         one === item ? { ...one, productId: product?.id ?? null } : one,
       );
-      let next = changeOrder(book, order, { ...order, items: linked });
+      let next = changeOrder(book, order, wrote({ ...order, items: linked }, ['products'], shop.now()));
       if (product && remember === true) {
         const known = goingBy(product, str(item.sku || item.name, 200), CAP.match);
         const products = book.products.map((one) => (one === product ? known : one));
@@ -167,9 +171,11 @@ export function orderCalls(
     order_printer(id, printer) {
       shop.store.check();
       const order = shop.order(id);
-      if (!printer) return { ...put({ ...order, printer: null }), preset: null };
-      const saved = savedPrinter(printer);
-      return { ...put({ ...order, printer: saved }), preset: printers()?.presetFor(saved) ?? null };
+      const saved = printer ? savedPrinter(printer) : null;
+      return {
+        ...put(wrote({ ...order, printer: saved }, ['printer'], shop.now())),
+        preset: saved ? (printers()?.presetFor(saved) ?? null) : null,
+      };
     },
 
     order_pieces: async (id) => ({ ok: true, ...(await shop.pieces())(shop.order(id)) }),
@@ -196,9 +202,7 @@ export function orderCalls(
       if (plates.length === 0) throw new PlainError('This order has nothing to print.');
       const old = order.file?.plates ?? [];
       const again = order.status === 'shipped';
-      // Nobody will look at how those end.
-      const printing = old.filter(({ state }) => state === 'printing');
-      const before = printing.reduce((after, plate) => withPrint(shop.book, after, plate), order);
+      const before = withGoing(shop.book, order);
       const instead = [...(order.file?.instead ?? []), ...old.slice(0, 1).map((plate) => rootOf(plate.id))];
       const { begun } = order.file ?? {};
       const file = {
@@ -237,7 +241,8 @@ export function orderCalls(
     plate_is(id, plate, state) {
       const old = shop.order(id);
       // The word that it was printed is taken back; a print that a printer made goes by a name of its own.
-      const { [String(plate)]: _, ...prints } = old.prints ?? {};
+      const word = old.prints?.[String(plate)] && { [String(plate)]: [] };
+      const prints = { ...old.prints, ...word };
       let order = withPlate({ ...old, prints }, plate, (one) =>
         state === 'printed'
           ? { ...one, state }

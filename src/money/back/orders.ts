@@ -2,13 +2,15 @@ import { createHash } from 'node:crypto';
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { byDate, isFinished, searched, type OrderStatus } from '../core/orders.js';
+import { isCanceledAndMade, nextStep } from '../core/history.js';
 import { linkItems } from '../core/match.js';
 import { isPrinted } from '../core/plates.js';
+import { asRemoved, broughtBack } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
 import { usedBy } from '../core/used.js';
-import { withPrinted } from './filament.js';
+import { withGoing, withPrinted } from './filament.js';
 import { CAP } from './records.js';
-import { moveStock, needs, takeInstead, withMore } from './stock.js';
+import { needs, takeInstead } from './stock.js';
 import { newId } from './values.js';
 
 type Orders = ShopBook['orders'];
@@ -69,49 +71,46 @@ export function settled(book: ShopBook): ShopBook {
 const soldAs = ({ items }: ShopOrder): string =>
   items.map(({ productId, qty }) => `${productId} ${qty}`).join();
 
-/** Its stock comes back as when it is canceled. What was printed stays gone, under the same names on every computer. */
+/** Its stock comes back as when it is canceled. What was printed stays gone. */
 export function withoutOrder(book: ShopBook, order: ShopOrder): ShopBook {
-  const canceled = changeOrder(book, order, { ...order, status: 'cancelled' });
-  const { prints = {} } = canceled.orders.find(({ id }) => id === order.id)!;
-  const spools = canceled.spools.map((spool) => {
-    const used = Object.entries(prints).flatMap(([print, lines]) =>
+  const gone = asRemoved(withGoing(book, withPrinted(book, order)));
+  return withoutOldest({
+    ...takeInstead(book, usedBy(order), usedBy(gone)),
+    orders: book.orders.filter((one) => one.id !== order.id),
+    removed: [...book.removed, gone],
+  });
+}
+
+/** Of orders that were removed long ago only what they had printed is kept, with the stock. */
+export function withoutOldest(book: ShopBook): ShopBook {
+  const [old, removed] = [book.removed.slice(0, -CAP.removed), book.removed.slice(-CAP.removed)];
+  if (old.length === 0) return book;
+  const prints = old.flatMap((order) => Object.entries(order.prints ?? {}));
+  const spools = book.spools.map((spool) => {
+    const used = prints.flatMap(([print, lines]) =>
       lines.flatMap(({ id, amount }) => (id === spool.id && amount > 0 ? [[print, -amount]] : [])),
     );
     return used.length > 0 ? { ...spool, refills: { ...spool.refills, ...Object.fromEntries(used) } } : spool;
   });
-  return {
-    ...canceled,
-    spools,
-    orders: book.orders.filter((one) => one.id !== order.id),
-    removed: [...book.removed, { ...order, prints }].slice(-CAP.removed),
-  };
+  return { ...book, spools, removed };
 }
 
 /** The book with removed orders as they were, for an orders file that has them still. */
-export function withRemoved(book: ShopBook, isBack: (order: ShopOrder) => boolean): ShopBook {
-  const back = book.removed.filter(isBack);
-  const prints = new Set(back.flatMap((order) => Object.keys(order.prints ?? {})));
-  const spools = book.spools.map((spool) => {
-    const [own, others] = [true, false].map((isOwn) =>
-      Object.entries(spool.refills ?? {}).filter(([name]) => prints.has(name) === isOwn),
-    ) as [[string, number][], [string, number][]];
-    const used = own.reduce((sum, [, grams]) => sum + grams, 0);
-    return own.length > 0 ? { ...withMore(spool, -used), refills: Object.fromEntries(others) } : spool;
-  });
-  const stocked = moveStock({ ...book, spools }, back.flatMap(usedBy), -1);
-  return withOrders(stocked, [...book.orders, ...back]);
+export function withRemoved(book: ShopBook, isBack: (order: ShopOrder) => boolean, now: number): ShopBook {
+  const gone = book.removed.filter(isBack);
+  if (gone.length === 0) return book;
+  const back = gone.map((order) => broughtBack(order, now));
+  return {
+    ...takeInstead(book, gone.flatMap(usedBy), back.flatMap(usedBy)),
+    orders: [...book.orders, ...back],
+    removed: book.removed.filter((order) => !gone.includes(order)),
+  };
 }
 
 /** The same on every computer of the owner's, so that a marketplace's order that two of them take in stays one. */
 export function newOrderId(order: Pick<ShopOrder, 'source' | 'ref'>, taken: ReadonlySet<string>): string {
   const id = `or${createHash('sha256').update(numberOf(order)).digest('hex').slice(0, 12)}`;
   return numberOf(order) === '' || taken.has(id) ? newId('or') : id;
-}
-
-/** The book with new orders. One that was removed before is wanted again. */
-export function withOrders(book: ShopBook, orders: ShopBook['orders']): ShopBook {
-  const there = new Set(book.removed.length > 0 ? orders.map(({ id }) => id) : []);
-  return { ...book, orders, removed: book.removed.filter(({ id }) => !there.has(id)) };
 }
 
 export const onStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOrder => ({
@@ -124,12 +123,15 @@ export const onStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOr
   ],
   file: order.file && { ...order.file, again: undefined },
   shippedOn: order.shippedOn ?? (step === 'shipped' ? dayKey(now) : null),
-  history: nextStep(order, { s: step, at: now }),
+  history: nextStep(order.history, { s: step, at: now }),
 });
 
-/** Each step is later than the one before, whatever the clocks say. */
-export const nextStep = ({ history }: ShopOrder, step: ShopOrder['history'][number]): ShopOrder['history'] =>
-  [...history, { ...step, at: Math.max(step.at, (history.at(-1)?.at ?? 0) + 1) }].slice(-CAP.history);
+/** The order whose owner says that it is right as it is. */
+export function asDecided(order: ShopOrder, now: number): ShopOrder {
+  const decided = isCanceledAndMade(order.history) ? onStep(order, order.status, now) : order;
+  if (!order.doubts) return decided;
+  return { ...decided, doubts: Object.fromEntries(Object.keys(order.doubts).map((doubt) => [doubt, ''])) };
+}
 
 /**
  * The book whose items have found that product, and how many have: orders that have used their stock take it then.

@@ -18,6 +18,7 @@ import type {
 } from '../core/book.js';
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
 import type { MadeFor } from '../core/made_for.js';
+import { leadingTo, type Step } from '../core/history.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
 import {
   isFinished,
@@ -46,7 +47,7 @@ export const CAP = {
   match: 12,
   items: 200,
   history: 30,
-  forgone: 300,
+  forgone: 1000,
   codes: 200,
   plates: 200,
   doubts: 40,
@@ -247,6 +248,7 @@ function onlyPlate({ id, status, sent }: Fields, file: Fields): Fields {
 
 export function cleanPlate(value: unknown): Plate {
   const p = fields(value);
+  const alsoPrints = list(p.alsoPrints).map((print) => str(print, 40));
   return {
     id: ownId(p.id, 'pl'),
     stl: str(p.stl, 1024) || null,
@@ -258,6 +260,7 @@ export function cleanPlate(value: unknown): Plate {
     material: str(p.material, 20),
     state: oneOf(p.state, PLATE_STATES, 'todo'),
     ...(typeof p.print === 'string' && { print: str(p.print, 40) }),
+    ...(alsoPrints.length > 0 && { alsoPrints }),
     ...(p.extra === true && { extra: true }),
   };
 }
@@ -292,6 +295,19 @@ function cleanUsed(
   return { taken: [], prints: { [first]: taken, ...Object.fromEntries(others.map((one) => [one, []])) } };
 }
 
+function cleanStep(value: unknown): Step[] {
+  const { s, at, file, also } = fields(value);
+  if (!isStep(s)) return [];
+  return [
+    {
+      s,
+      at: within(at, 0, LATEST, 0),
+      ...(file === true && { file }),
+      ...(also === true && { also }),
+    },
+  ];
+}
+
 const BY_HAND: HandField[] = ['date', 'shipping', 'tax', 'discount', 'items', 'status', 'note'];
 
 export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
@@ -305,9 +321,6 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
       .map((at) => within(at, 0, LATEST, 0))
       .slice(-CAP.written),
   ]);
-  const forgone = list(o.forgone)
-    .slice(0, CAP.forgone)
-    .map((deed) => str(deed, 60));
   const status = oneOf(o.status, STATUSES, 'new');
   const order: Omit<ShopOrder, 'file'> = {
     id: ownId(o.id, 'or'),
@@ -341,14 +354,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
           problem: o.printState.problem === true,
         }
       : null,
-    history: list(o.history)
-      .filter(isRecord)
-      .flatMap(({ s, at, file: isTold }) =>
-        isStep(s)
-          ? [{ s, at: within(at, 0, LATEST, 0), ...(isTold === true && { file: true as const }) }]
-          : [],
-      )
-      .slice(-CAP.history),
+    history: leadingTo(status, list(o.history).flatMap(cleanStep)).slice(-CAP.history),
     shippedOn: day(o.shippedOn),
     added: within(o.added, 0, LATEST, now),
     ...(typeof o.cameIn === 'number' && { cameIn: within(o.cameIn, 0, LATEST, 0) }),
@@ -357,7 +363,9 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     ...(doubts.length > 0 && {
       doubts: Object.fromEntries(doubts.map(([key, doubt]) => [str(key, 40), str(doubt, 5000)])),
     }),
-    ...(forgone.length > 0 && { forgone }),
+    ...(Array.isArray(o.forgone) && {
+      forgone: o.forgone.slice(0, CAP.forgone).map((deed) => str(deed, 60)),
+    }),
     ...(o.unsettled === true && { unsettled: true }),
   };
   const file = cleanFile(o, order);

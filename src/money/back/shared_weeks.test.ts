@@ -6,6 +6,8 @@ import { changeShop, shopRecords } from '../../sync/core/shop_records.js';
 import type { Fields, Json } from '../../base/core/result.js';
 import type { Print } from '../../printer/core/prints.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
+import { isCanceledAndMade } from '../core/history.js';
+import { doubtsOf } from '../core/joined_order.js';
 import { isFinished, isOpen, type OrderStatus } from '../core/orders.js';
 import { usedBy } from '../core/used.js';
 import { Follower } from './follow.js';
@@ -215,8 +217,9 @@ async function bringIn(at: Computer, market: readonly ImportedOrder[], day: numb
 }
 
 async function print(at: Computer, { id, ref, status, file }: ShopOrder, say: Say): Promise<void> {
-  if (!isOpen(status)) return;
-  if (!file || roll(8) === 0) {
+  const isSentAgain = status === 'shipped' && (file?.again === true || roll(6) === 0);
+  if (!isOpen(status) && !isSentAgain) return;
+  if (!file || (isSentAgain && !file.again) || roll(8) === 0) {
     const before = at.book.orders;
     await at.calls.order_file(
       id,
@@ -248,7 +251,9 @@ async function print(at: Computer, { id, ref, status, file }: ShopOrder, say: Sa
 async function work(at: Computer, market: ImportedOrder[], day: number, say: Say): Promise<void> {
   const { orders } = at.book;
   if (roll(4) === 0 || orders.length === 0) return bringIn(at, market, day, say);
-  const known = new Set([...orders, ...at.deeds].map(({ ref }) => ref));
+  const isThere = new Set(orders.map(({ ref }) => ref));
+  const isGone = (ref: string) => at.book.removed.some((order) => order.ref === ref);
+  const known = new Set([...isThere, ...[...at.deeds].map(({ ref }) => ref).filter((ref) => !isGone(ref))]);
   const unknown = market.find(({ ref }) => !known.has(ref));
   if (unknown && roll(8) === 0) {
     const { ref, date, items } = unknown;
@@ -299,6 +304,14 @@ async function work(at: Computer, market: ImportedOrder[], day: number, say: Say
     at.did(ref, 'removed', '');
     return say(`${ref} is removed`);
   }
+  if (what === 16 && doubtsOf(order).length > 0) {
+    await at.calls.order_save({ id, settled: true });
+    for (const field of HAND)
+      if ([...at.deeds].some((deed) => deed.ref === ref && deed.what === field))
+        at.did(ref, field, valueOf(order, field));
+    if (isCanceledAndMade(order.history)) at.did(ref, 'status', status);
+    return say(`${ref} is right as it is`);
+  }
   const field = one(HAND);
   // Nobody adds to an order that isn't made.
   if (field === 'items' && status === 'cancelled') return;
@@ -345,9 +358,12 @@ function faults(computers: readonly Computer[]): string[] {
   if (!gone && prints.some(({ id }) => !noted.has(id))) found.add('print without its order');
 
   const used: Record<string, number> = { [SPOOL]: 0, [BOX]: 0 };
+  for (const { id, amount } of [...book.orders, ...book.removed].flatMap(usedBy)) used[id]! += amount;
   for (const order of book.orders) {
-    for (const { id, amount } of usedBy(order)) used[id]! += amount;
-    const isUsed = isFinished(order.status) && order.history.some(({ s }) => s === 'done' || s === 'packed');
+    const isUsed =
+      isFinished(order.status) &&
+      !order.file?.again &&
+      order.history.some(({ s }) => s === 'done' || s === 'packed');
     if (
       isUsed &&
       canonical(needs(book, order) as unknown as Json) !== canonical(order.taken as unknown as Json)
@@ -365,7 +381,7 @@ function faults(computers: readonly Computer[]): string[] {
 
 /** `values`: what was done last, without knowing of each other. */
 function faultsOf(order: ShopOrder, what: string, values: readonly string[]): string[] {
-  const doubts = Object.values(order.doubts ?? {}).join();
+  const doubts = [...Object.values(order.doubts ?? {}), ...doubtsOf(order)].join();
   if (what === 'status') {
     const places = values.map((value) => WAY.indexOf(value));
     const isMade = values.some((value) => !['new', 'file', 'told', 'cancelled'].includes(value));
@@ -427,6 +443,7 @@ async function week(seed: number, count: number): Promise<{ found: string[]; log
   for (const at of computers) at.sync(head);
   const market: ImportedOrder[] = [];
   const offline = roll(count);
+  const slow = roll(count);
   for (let day = 1; day <= 7; day++) {
     vi.setSystemTime(Date.UTC(2026, 8, day, 8));
     trade(market, `2026-09-0${day}`);
@@ -434,7 +451,11 @@ async function week(seed: number, count: number): Promise<{ found: string[]; log
       vi.setSystemTime(Date.now() + 60_000 * (1 + roll(20)));
       const who = roll(count);
       const say = (what: string) => void log.push(`day ${day} computer ${who}: ${what}`);
+      const now = Date.now();
+      // A clock that nobody has set.
+      if (who === slow) vi.setSystemTime(now - 3_600_000);
       await work(computers[who]!, market, day, say);
+      vi.setSystemTime(now);
       if (roll(6) || (who === offline && day <= 4)) continue;
       computers[who]!.sync(head);
       say('syncs');
@@ -452,7 +473,7 @@ async function week(seed: number, count: number): Promise<{ found: string[]; log
   return { found: [], log };
 }
 
-test.each([2])(
+test.each(process.env.COUNT ? [Number(process.env.COUNT)] : [2])(
   'whatever %i computers do in a week, and whoever syncs first, one right shop comes of it',
   async (count) => {
     vi.useFakeTimers({ toFake: ['Date'] });

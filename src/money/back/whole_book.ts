@@ -4,6 +4,7 @@ import type { ShopBook } from '../core/book.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import type { OrderItem } from '../core/orders.js';
 import { joined } from '../core/joined_order.js';
+import { asRemoved } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
 import { usedBy } from '../core/used.js';
 import {
@@ -15,7 +16,7 @@ import {
   cleanSpool,
   cleanThing,
 } from './records.js';
-import { settled } from './orders.js';
+import { settled, withoutOldest } from './orders.js';
 import { takeInstead } from './stock.js';
 import { isId } from './values.js';
 
@@ -72,7 +73,7 @@ function oldSale(value: unknown): Fields {
 }
 
 function cleanBook(raw: Fields): ShopBook {
-  return withoutDoubles({
+  const book = withoutDoubles({
     v: VERSION,
     settings: cleanSettings(raw.settings),
     fees: cleanFees(raw.fees),
@@ -81,9 +82,26 @@ function cleanBook(raw: Fields): ShopBook {
     packaging: records(raw.packaging, (item) => cleanThing(item, 'packaging'), CAP.packaging),
     products: records(raw.products, cleanProduct, CAP.products),
     orders: records(list(raw.orders).slice(-CAP.orders), cleanOrder, CAP.orders),
-    removed: records(raw.removed, cleanOrder, CAP.removed),
+    removed: records(raw.removed, cleanOrder, CAP.orders),
     alerted: list(raw.alerted).filter(isId).slice(0, 1000),
   });
+  return withoutOldest(knowingRemoved(book));
+}
+
+/** Earlier versions kept what removed orders had printed with the spools, and not what had been done to them. */
+function knowingRemoved(book: ShopBook): ShopBook {
+  const old = book.removed.filter(({ forgone }) => !forgone);
+  if (old.length === 0) return book;
+  const prints = new Set(old.flatMap((order) => Object.keys(order.prints ?? {})));
+  const spools = book.spools.map(({ refills = {}, ...spool }) => {
+    const left = Object.entries(refills).filter(([name]) => !prints.has(name));
+    return { ...spool, ...(left.length > 0 && { refills: Object.fromEntries(left) }) };
+  });
+  return {
+    ...book,
+    spools,
+    removed: book.removed.map((order) => (order.forgone ? order : asRemoved(order))),
+  };
 }
 
 /** Earlier versions kept an orders file brought in on two synced computers as two orders each. */

@@ -1,5 +1,6 @@
 import type { FeeTables } from './fees.js';
 import type { MadeFor } from './made_for.js';
+import type { Step } from './history.js';
 import type { OrderItem, OrderStatus, StockKind } from './orders.js';
 import type { MATERIALS, SOURCES } from './moneycalc.js';
 
@@ -21,7 +22,7 @@ export interface ShopSettings {
   started: string | null;
 }
 
-/** Each under a name of its own. One below zero is what a removed order had printed. */
+/** Each under a name of its own. One below zero is what an order had printed that was removed long ago. */
 export type Refills = Record<string, number>;
 
 export interface Spool {
@@ -93,6 +94,8 @@ export interface Plate {
   state: PlateState;
   /** The print that the state tells of. Another computer's record may have it. */
   print?: string;
+  /** Prints that another computer made of it at the same time. */
+  alsoPrints?: string[];
   /** Another computer prints it for an order that has its file from elsewhere. */
   extra?: true;
 }
@@ -151,8 +154,7 @@ export interface ShopOrder {
   /** What each print took of it, good or bad; `usedBy` puts the two together. */
   prints?: Record<string, TakenLine[]>;
   printState: { state: string; progress: number | null; at: number; problem: boolean } | null;
-  /** `file`: an orders file told it. */
-  history: { s: OrderStatus; at: number; file?: true }[];
+  history: Step[];
   shippedOn: string | null;
   /** When it came into the book; for a marketplace's order, the day on which it was sold. */
   added: number;
@@ -164,7 +166,7 @@ export interface ShopOrder {
   written?: Record<string, number[]>;
   /** What two computers knew differently, and only the owner can decide; empty once they have. */
   doubts?: Record<string, string>;
-  /** What was known of it where it was removed, before it came back because another computer had gone on with it. */
+  /** What had been done to it when it was removed. With more than that it is an order again. */
   forgone?: string[];
   /** It was just made one of two computers' orders: what it needs is still to be worked out. */
   unsettled?: true;
@@ -183,7 +185,7 @@ export interface ShopBook {
   readonly products: readonly Readonly<Product>[];
   /** In the order they were added. */
   readonly orders: readonly Readonly<ShopOrder>[];
-  /** As they were then: another computer may have gone on with one, or brought it in by itself. */
+  /** Another computer may have gone on with one, or brought it in by itself. */
   readonly removed: readonly Readonly<ShopOrder>[];
   /** Stock that was reported as low and hasn't been filled up since. */
   readonly alerted: readonly string[];

@@ -1,11 +1,12 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields, type Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
-import { isAgain, rootOf } from './plate_id.js';
+import type { Plate } from './book.js';
+import { isAgain as isPrintedAnew, rootOf } from './plate_id.js';
+import { goingOf } from './used.js';
 
-const idOf = ({ id }: Fields): string => text(id);
-const rootIn = (plate: Fields): string => rootOf(idOf(plate));
-const platesOf = (file: unknown): Fields[] => list(fields(file).plates).map(fields);
+const platesOf = (file: unknown): Plate[] => list(fields(file).plates) as Plate[];
+const firstOf = (file: unknown): string => rootOf(platesOf(file)[0]?.id ?? '');
 
 /**
  * An order's print file as two computers have it, with what either has printed of it. Of two files the one stands that was
@@ -13,56 +14,70 @@ const platesOf = (file: unknown): Fields[] => list(fields(file).plates).map(fiel
  * too, without knowing of the first.
  */
 export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknown; isOther: boolean } {
-  if (!isRecord(a.file) || !isRecord(b.file)) return { file: a.file ?? b.file, isOther: false };
+  if (!isRecord(a.file) || !isRecord(b.file)) return { file: a.file ?? b.file ?? null, isOther: false };
   const [first, second] = isBetter(b.file, a.file) ? [b, a] : [a, b];
-  const [file, theirs] = [fields(first.file), platesOf(second.file)];
+  const { again, ...file } = fields(first.file);
+  // One that is made once more for a parcel that was sent is so until a step is taken.
+  const isAgain = again === true && (firstOf(a.file) !== firstOf(b.file) || a.file.again === b.file.again);
+  const theirs = platesOf(second.file);
+  const going = (plate: Plate) => goingOf(plate, { prints });
   const plates = platesOf(file).map((plate) => {
-    const rival = theirs.find((one) => rootIn(one) === rootIn(plate));
-    return rival && isFurther(rival, plate, prints)
-      ? { ...rival, ...(plate.extra === true && { extra: true }) }
-      : plate;
+    const rival = theirs.find(({ id }) => rootOf(id) === rootOf(plate.id));
+    if (!rival) return plate;
+    const { alsoPrints: _, extra: __, ...best } = isFurther(rival, plate, going) ? rival : plate;
+    const also = new Set([...going(plate), ...going(rival)]);
+    also.delete(best.print ?? '');
+    return {
+      ...best,
+      ...(also.size > 0 && { alsoPrints: [...also].sort() }),
+      ...(plate.extra && { extra: true as const }),
+    };
   });
-  const known = new Set(plates.map(rootIn));
-  const others = theirs.filter((plate) => !known.has(rootIn(plate)));
-  const isSame = theirs.some((plate) => !plate.extra && known.has(rootIn(plate)));
-  const theirPrints = [
-    ...Object.keys(fields(second.prints)),
-    ...others.filter(isPrinting).map(({ print }) => text(print)),
-  ];
+  const known = new Set(plates.map(({ id }) => rootOf(id)));
+  const others = theirs.filter(({ id }) => !known.has(rootOf(id)));
+  const isSame = theirs.some(({ id, extra }) => !extra && known.has(rootOf(id)));
+  const theirPrints = [...Object.keys(fields(second.prints)), ...others.flatMap(going)];
   return {
     file: {
       ...file,
+      ...(isAgain && { again }),
       plates: [
-        ...plates.filter((plate) => !plate.extra || isGoing(plate, prints)),
+        ...plates.filter(({ extra }) => !extra),
         // They are followed to their end: nobody else knows what they take.
-        ...others.filter((plate) => isGoing(plate, prints)).map((plate) => ({ ...plate, extra: true })),
+        ...[...plates.filter(({ extra }) => extra), ...others]
+          .filter((plate) => going(plate).length > 0)
+          .map((plate) => ({ ...plate, extra: true }))
+          .sort((x, y) => (x.id < y.id ? -1 : 1)),
       ],
     },
     isOther: !isSame && theirPrints.some((print) => !(print in fields(first.prints))),
   };
 }
 
-const isPrinting = ({ state }: Fields): boolean => state === 'printing';
-const isGoing = (plate: Fields, prints: Fields): boolean =>
-  isPrinting(plate) && !(text(plate.print) in prints);
-
 /** What was made in place of another file counts as begun when that was. */
 function isBetter(a: Fields, b: Fields): boolean {
   const worth = (file: Fields) => {
-    const own = rootIn(platesOf(file)[0] ?? {});
     const before = list(file.instead).map(text);
-    return [Number(file.begun ?? Infinity), before[0] ?? own, -before.length, own, canonical(file as Json)];
+    return [
+      Number(file.begun ?? Infinity),
+      before[0] ?? firstOf(file),
+      -before.length,
+      firstOf(file),
+      canonical(file as Json),
+    ];
   };
   const [x, y] = [worth(a), worth(b)];
   const i = x.findIndex((part, place) => part !== y[place]);
   return i >= 0 && x[i]! < y[i]!;
 }
 
-function isFurther(a: Fields, b: Fields, prints: Fields): boolean {
-  if (idOf(a) !== idOf(b)) return isAgain(idOf(a), idOf(b));
-  const far = (plate: Fields): number => {
-    if (isPrinting(plate)) return isGoing(plate, prints) ? 3 : 1;
+function isFurther(a: Plate, b: Plate, going: (plate: Plate) => string[]): boolean {
+  if (a.id !== b.id) return isPrintedAnew(a.id, b.id);
+  const far = (plate: Plate): number => {
+    if (plate.state === 'printing') return going(plate).length > 0 ? 3 : 1;
     return plate.state === 'printed' ? 4 : plate.state === 'todo' ? 0 : 2;
   };
-  return far(a) !== far(b) ? far(a) > far(b) : canonical(a as Json) > canonical(b as Json);
+  const all = (plate: Plate) =>
+    canonical({ ...plate, alsoPrints: undefined, extra: undefined } as unknown as Json);
+  return far(a) !== far(b) ? far(a) > far(b) : all(a) > all(b);
 }

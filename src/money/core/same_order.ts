@@ -1,4 +1,3 @@
-import { fields, list, text } from '../../base/core/read.js';
 import { fnv1a } from '../../personalize/core/text.js';
 import type { ShopOrder } from './book.js';
 import { r2 } from './moneycalc.js';
@@ -32,23 +31,6 @@ export function numberOf({ source, ref }: Pick<Numbered, 'source' | 'ref'>): str
 export const outOf = (code: string): string => `code ${fnv1a(code).toString(36)}`;
 export const isLeftOut = ({ doubts = {} }: Pick<ShopOrder, 'doubts'>, code: string): boolean =>
   outOf(code) in doubts;
-
-/** Everything that was done to an order by hand. */
-export function deedsOn(order: object): string[] {
-  const { history, written, prints, doubts } = fields(order);
-  return [
-    ...list(history).flatMap((step) => {
-      const { s, at, file } = fields(step);
-      return file === true ? [] : [`${text(s)} ${Number(at)}`];
-    }),
-    ...Object.entries(fields(written)).flatMap(([field, times]) =>
-      list(times).map((at) => `${field} ${Number(at)}`),
-    ),
-    ...Object.keys(fields(prints)),
-    // What the other computer had written is only there anymore.
-    ...Object.keys(fields(doubts)).filter((doubt) => /^[a-z]/i.test(doubt)),
-  ];
-}
 
 /** Whether an order's file told its real fee, or a refund, that the other one's didn't. */
 export function knowsMore(a: Amounts, b: Amounts): boolean {

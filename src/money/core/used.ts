@@ -1,18 +1,28 @@
 import { fields, list, text } from '../../base/core/read.js';
 import type { Plate, TakenLine } from './book.js';
 import { isAgain } from './plate_id.js';
+import { isRemoved } from './removed.js';
 
 /** What a plate's last print is called in its order's record; where only the seller told of one, the plate speaks for it. */
 export const printOf = ({ id, print }: Pick<Plate, 'id' | 'print'>): string => print ?? id;
 
+/** The prints of a plate that nobody has heard the end of, on whichever computer. */
+export const goingOf = (
+  plate: Pick<Plate, 'id' | 'state' | 'print' | 'alsoPrints'>,
+  { prints }: { prints?: unknown },
+): string[] =>
+  [...(plate.state === 'printing' ? [printOf(plate)] : []), ...(plate.alsoPrints ?? [])].filter(
+    (print) => !(print in fields(prints)),
+  );
+
 /**
  * All that an order has of the stock: what it needed, and what prints took beside that. While it isn't finished, that is
- * all that was printed. Who finishes it keeps its plates as they are, failed ones too: they are part of what it needed. Also for
+ * all that was printed, as when it was removed. Who finishes it keeps its plates as they are, failed ones too: they are part of what it needed. Also for
  * orders as another computer sent them.
  */
 export function usedBy(order: object): TakenLine[] {
   const { taken, prints, file } = fields(order);
-  const needed = list(taken) as TakenLine[];
+  const needed = isRemoved(order) ? [] : (list(taken) as TakenLine[]);
   const plates = list(fields(file).plates).map((plate) => fields(plate) as unknown as Plate);
   const own = needed.length > 0 ? plates.filter(({ extra }) => !extra).map(printOf) : [];
   const beside = Object.entries(fields(prints)).filter(

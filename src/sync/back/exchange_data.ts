@@ -11,6 +11,7 @@ import {
 import { plan, type Plan } from '../core/plan.js';
 import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
 import { shop } from '../../money/back/api.js';
+import { isRemoved } from '../../money/core/removed.js';
 import { uid } from '../../base/core/uid.js';
 import type { SyncedFile, Records } from './data_files.js';
 import type { Memory } from './memory.js';
@@ -116,7 +117,7 @@ export async function exchangeData(
     if (was) {
       if (isNew) memory.forget(store);
       else if (was.how === 'restored')
-        memory.forget(store, notRestored([...memory.base(store).keys()], items));
+        memory.forget(store, notRestored([...memory.base(store).keys()], items, there));
       else memory.wentBack(store, was.opened ? itemsOf(was.opened) : items);
       memory.save();
       reopenedSeen(data, store);
@@ -173,12 +174,16 @@ export async function exchangeData(
  * What a restored backup doesn't change on the other computers: what it lacks, except that an order that was removed since
  * is wanted again, and what has been done since with orders and stock. No parcel was sent back by it.
  */
-function notRestored(known: readonly string[], backup: ReadonlyMap<string, Item>): string[] {
-  return known.filter(
-    (key) =>
-      ['orders', 'spools', 'parts', 'packaging'].includes(kindOf(key)) ||
-      (!backup.has(key) && !backup.has(key.replace(/^removed/, 'orders'))),
-  );
+function notRestored(
+  known: readonly string[],
+  backup: ReadonlyMap<string, Item>,
+  there: ReadonlyMap<string, Item>,
+): string[] {
+  const isGone = (items: ReadonlyMap<string, Item>, key: string) => isRemoved(items.get(key)?.value ?? {});
+  return known.filter((key) => {
+    if (kindOf(key) === 'orders') return isGone(backup, key) || !isGone(there, key);
+    return !backup.has(key) || ['spools', 'parts', 'packaging'].includes(kindOf(key));
+  });
 }
 
 function version(items: ReadonlyMap<string, Item>): number {

@@ -1,7 +1,7 @@
 import { MAX_INBOX } from '../../office/core/archive.js';
 import { massRemoved, type Plan } from '../core/plan.js';
 import { kindOf, type Item, type Store } from '../core/records.js';
-import { KEPT, knownOtherwise } from '../core/shop_records.js';
+import { knownOtherwise } from '../core/shop_records.js';
 import type { Memory } from './memory.js';
 
 /** Where much was removed at once. */
@@ -35,12 +35,11 @@ type Items = ReadonlyMap<string, Item>;
 function ofOwner(removed: string[], from: Items, others: Items): Map<string, null> {
   if (removed.length === 0) return new Map();
   const known = knownOtherwise(removed, from, others);
-  const orders = removed.filter((key) => kindOf(key) !== 'removed');
   const results = [...removed.map((key) => [key, from.get(key)] as const), ...others]
     .filter(([key]) => kindOf(key) === 'inbox')
     .toSorted(([, a], [, b]) => Number(b?.value.at) - Number(a?.value.at));
   const archived = new Set(results.slice(MAX_INBOX).map(([key]) => key));
-  return new Map(orders.filter((key) => !known.has(key) && !archived.has(key)).map((key) => [key, null]));
+  return new Map(removed.filter((key) => !known.has(key) && !archived.has(key)).map((key) => [key, null]));
 }
 
 export function openQuestions(): Questions {
@@ -79,7 +78,7 @@ export function openQuestions(): Questions {
       for (const [key, of] of held[side]) {
         if (goesOn) agreed[side].add(key);
         // It counts as changed on the side where it still is, and comes back.
-        else memory.note({ [of]: new Map([[key, { [KEPT]: 'true' }]]) });
+        else memory.note({ [of]: new Map([[key, { kept: 'true' }]]) });
       }
       held[side].clear();
       memory.save();

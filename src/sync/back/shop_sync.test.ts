@@ -356,6 +356,7 @@ test('items that were changed on both computers are asked about on their order',
 test.each([
   ['what was left of its stock', 2, { grams: 900 }],
   ['one sum of all refills', 12, { counted: 950, refilled: 50, left: 900 }],
+  ['removed orders apart', 23, { counted: 1100, refills: { gone: -100 }, left: 900 }],
 ])('a shop that an earlier version synced with %s goes on with every gram', async (_, v, spool) => {
   const [a, b] = [openComputer(services, 'aaaa'), openComputer(services, 'bbbb', { settings: {} })];
   await pair(a, b);
@@ -371,6 +372,13 @@ test.each([
       status: 'done',
       taken: [{ kind: 'spools', id: 'sp00000001', amount: 100 }],
     },
+    ...(v === 23 && {
+      'removed/or00000002': {
+        id: 'or00000002',
+        status: 'done',
+        prints: { gone: [{ kind: 'spools', id: 'sp00000001', amount: 100 }] },
+      },
+    }),
   };
   const items = new Map(Object.entries(old).map(([key, value]) => [key, item(value, digest)]));
   await room.send(new Map([['shop', items]]), 'cccc', '1', () => {}, signal);

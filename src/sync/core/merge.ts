@@ -1,6 +1,6 @@
 import type { Json } from '../../base/core/result.js';
 import { joined } from '../../money/core/joined_order.js';
-import { kindOf, type Item, type Marks, type Rec } from './records.js';
+import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 import { numbered } from './shop_records.js';
 
 /** Fields that make sense only as one computer wrote them. */
@@ -35,14 +35,8 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
 
   if (CONTENT[kind]?.some(both)) return { value: there.value, copy: here.value, lost: {} };
 
-  if (kind === 'orders' || kind === 'removed') {
-    const [mine, theirs] = [numbered(here.value), numbered(there.value)];
-    const isNew = (order: unknown, field: string) =>
-      (order === mine ? here : there).marks[field] !== base?.[field];
-    // One that was removed and taken in anew has nothing in common with what it was.
-    const isAnew = here.marks.added !== there.marks.added;
-    return { value: joined(mine, theirs, base && !isAnew ? isNew : undefined) as unknown as Rec, lost: {} };
-  }
+  if (kind === 'orders')
+    return { value: joined(numbered(here.value), numbered(there.value)) as unknown as Rec, lost: {} };
 
   // What both changed alike is no reason to drop the rest of either.
   const changed =
@@ -85,13 +79,12 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
  * what it holds as one of them did was not changed there. Undefined: nothing can be said.
  */
 export function ancestor(key: string, known: readonly Marks[], copy: Marks): Marks | undefined {
-  const kind = kindOf(key);
+  // What two versions of an order have in common, they tell by themselves.
+  if (kindOf(key) === 'orders') return known.find((one) => sameMarks(one, copy));
   const common: Marks = {};
   for (const [field, mark] of Object.entries(copy)) {
     if (known.some((one) => one[field] === mark)) common[field] = mark;
   }
-  // How far two orders are is better told from both than from half of what they had in common.
-  if (kind === 'orders' && common.history !== copy.history) return undefined;
   return common;
 }
 

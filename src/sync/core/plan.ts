@@ -1,5 +1,4 @@
 import { merge } from './merge.js';
-import { forgone, knewAll, removedOn } from './shop_records.js';
 import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 
 export interface Taken {
@@ -40,16 +39,7 @@ export function plan(
       if (!sameMarks(before, theirs?.marks)) result.agreed.set(key, theirs?.marks ?? null);
       continue;
     }
-    const gone = mine ? !theirs && removedOn(key, there, here, base) : removedOn(key, here, there, base);
-    if (gone && mine && knewAll(gone, mine)) {
-      result.take.set(key, { value: null, base: null });
-    } else if (gone && theirs && knewAll(gone, theirs)) {
-      result.send.set(key, null);
-    } else if (gone && (mine ?? theirs)) {
-      // What was removed may be older than what both sides last had in common: then it has changed nothing since.
-      const both = merge(key, undefined, mine ?? forgone(gone), theirs ?? forgone(gone));
-      result.take.set(key, { ...both, base: theirs?.marks ?? null });
-    } else if (sameMarks(theirs?.marks, before) || (mine && !theirs && !sameMarks(mine.marks, before))) {
+    if (sameMarks(theirs?.marks, before) || (mine && !theirs && !sameMarks(mine.marks, before))) {
       result.send.set(key, mine ?? null);
     } else if (mine && theirs && !sameMarks(mine.marks, before)) {
       result.take.set(key, { ...merge(key, before, mine, theirs), base: theirs.marks });

@@ -3,7 +3,8 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import { r2 } from '../../money/core/moneycalc.js';
 import { matcher } from '../../money/core/match.js';
 import { joined } from '../../money/core/joined_order.js';
-import { deedsOn, numberOf, type Numbered } from '../../money/core/same_order.js';
+import { isRemoved } from '../../money/core/removed.js';
+import { numberOf, type Numbered } from '../../money/core/same_order.js';
 import { usedBy } from '../../money/core/used.js';
 import type { Changes, Rec } from './records.js';
 
@@ -11,17 +12,14 @@ import type { Changes, Rec } from './records.js';
 const LEFT: Record<string, string> = { spools: 'grams', parts: 'qty', packaging: 'qty' };
 /** Lists in the order that the owner made; a record of its own keeps it. */
 const ARRANGED = [...Object.keys(LEFT), 'products'];
-/** Marks a base whose record the owner wants to keep, whoever removed it. */
-export const KEPT = 'kept';
-
-const LISTS = [...ARRANGED, 'orders', 'removed'];
+const LISTS = [...ARRANGED, 'orders'];
 
 /**
  * Added to the book's version, because stock travels in another way than it lies in the book. A Pelmora that knows only
  * an earlier way takes the shop for a newer one, and leaves it alone until it is updated. Those were 0, what is left of
- * the stock, and 10, one sum of all refills.
+ * the stock, 10, one sum of all refills, and 20, removed orders apart from the others.
  */
-const TRAVELS = 20;
+const TRAVELS = 30;
 
 /**
  * The shop book's records. The book's version is one too: books of two versions never mix.
@@ -32,18 +30,20 @@ const TRAVELS = 20;
 export function shopRecords(book: Fields): Map<string, Rec> {
   const records = new Map<string, Rec>();
   const add = (key: string, value: unknown) => isRecord(value) && records.set(key, value as Rec);
-  const took = tookOf(list(book.orders));
+  const all = withRemoved(book);
+  const took = tookOf(list(all.orders));
   if (book.v !== undefined) add('book/version', { v: Number(book.v) + TRAVELS });
   add('settings/shop', book.settings);
   for (const [shop, table] of Object.entries(fields(book.fees))) add(`fees/${shop}`, table);
   for (const name of LISTS)
-    for (const one of list(book[name])) if (idOf(one)) add(`${name}/${idOf(one)}`, counted(name, one, took));
+    for (const one of list(all[name])) if (idOf(one)) add(`${name}/${idOf(one)}`, counted(name, one, took));
   const order = ARRANGED.map((name) => [name, list(book[name]).map(idOf).join(' ')]).filter(([, ids]) => ids);
   if (order.length > 0) add('order/shop', Object.fromEntries(order));
   return records;
 }
 
-export function changeShop(book: Fields, changes: Changes): Fields {
+export function changeShop(old: Fields, changes: Changes): Fields {
+  const book = withRemoved(old);
   const next: Fields = { ...book };
   const fees = new Map(Object.entries(fields(book.fees)));
   const before = tookOf(list(book.orders));
@@ -68,8 +68,6 @@ export function changeShop(book: Fields, changes: Changes): Fields {
   next.fees = Object.fromEntries(fees);
   linkItems(lists.get('orders')!, lists.get('products')!, arrived, newProducts);
   joinOrders(lists.get('orders')!, arrived);
-  for (const id of lists.get('orders')!.keys()) lists.get('removed')!.delete(id);
-  comeBack(lists.get('spools')!, [...lists.get('orders')!.values()].map(fields));
   const took = tookOf([...lists.get('orders')!.values()]);
   const order = fields(changes.get('order/shop'));
   for (const [name, records] of lists) {
@@ -81,8 +79,19 @@ export function changeShop(book: Fields, changes: Changes): Fields {
       .map((one) => leftOf(name, one, took))
       .sort((a, b) => at(a) - at(b) || (name === 'orders' ? asInFile(a, b) : 0));
   }
-  return next;
+  const orders = list(next.orders).map(fields);
+  return {
+    ...next,
+    orders: orders.filter((order) => !isRemoved(order)),
+    removed: orders.filter(isRemoved),
+  };
 }
+
+/** The book with its removed orders among the others: they sync like them. */
+const withRemoved = (book: Fields): Fields => ({
+  ...book,
+  orders: [...list(book.removed), ...list(book.orders)],
+});
 
 /**
  * Whether a book of that version has to wait for an update. My shop may not have opened its own yet since the last one,
@@ -109,36 +118,6 @@ export function renewed(records: ReadonlyMap<string, { value: Rec }>): Map<strin
   }
   return today;
 }
-
-/**
- * An order that `side` has removed, as it was then. What was brought back since isn't removed, nor what the owner has asked
- * for.
- */
-export function removedOn<I>(
-  key: string,
-  side: ReadonlyMap<string, I>,
-  other: ReadonlyMap<string, I>,
-  base: ReadonlyMap<string, object>,
-): I | undefined {
-  if (!key.startsWith('orders/') || KEPT in (base.get(key) ?? {})) return undefined;
-  const name = `removed/${key.slice('orders/'.length)}`;
-  return base.has(name) && !other.has(name) ? undefined : side.get(name);
-}
-
-/**
- * Whether all that was done to an order was known to somebody who removed it: it may have been removed on both computers.
- * What orders files say of it doesn't bring it back.
- */
-export function knewAll(removed: { value: Rec }, { value }: { value: Rec }): boolean {
-  const known = new Set([...deedsOn(removed.value), ...list(value.forgone)]);
-  return deedsOn(value).every((deed) => known.has(deed));
-}
-
-/** A removed order as it comes back to a computer that has gone on with it. */
-export const forgone = <I extends { value: Rec }>(removed: I): I => ({
-  ...removed,
-  value: { ...removed.value, forgone: deedsOn(removed.value) },
-});
 
 /** Orders that are in the second list under another id. */
 export function knownOtherwise(
@@ -170,16 +149,6 @@ function joinOrders(orders: Map<string, unknown>, arrived: string[]): void {
     orders.delete(double);
     orders.set(one.id, one);
     own.set(numberOf(one), one.id);
-  }
-}
-
-/** An order that was removed on one computer and stays by a change on another tells of its prints itself again. */
-function comeBack(spools: Map<string, unknown>, orders: readonly Fields[]): void {
-  const back = new Set(orders.flatMap(({ prints }) => Object.keys(fields(prints))));
-  for (const [id, spool] of spools) {
-    const refills = Object.entries(fields(fields(spool).refills));
-    const left = refills.filter(([name]) => !back.has(name));
-    if (left.length < refills.length) spools.set(id, { ...fields(spool), refills: Object.fromEntries(left) });
   }
 }
 

@@ -10,8 +10,9 @@ import {
   typedDiscount,
   typedNumber,
 } from '../../core/same_order.js';
+import { nextStep } from '../../core/history.js';
 import { goingBy, matcher } from '../../core/match.js';
-import { hasUsed, linkOrders, newOrderId, nextStep, withOrders, withRemoved, withStock } from '../orders.js';
+import { hasUsed, linkOrders, newOrderId, withRemoved, withStock } from '../orders.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { str } from '../values.js';
@@ -44,7 +45,7 @@ export async function mergeFile(
   pace: Pace,
 ): Promise<{ book: ShopBook; added: number; updated: number }> {
   const numbers = new Set(before.removed.length > 0 ? file.map(({ from }) => numberOf(from)) : []);
-  const book = withRemoved(before, (order) => numbers.has(numberOf(order)));
+  const book = withRemoved(before, (order) => numbers.has(numberOf(order)), now);
   const products = withLinks(book.products, links);
   const find = matcher(products);
   const linked = (items: ShopOrder['items']): ShopOrder['items'] =>
@@ -55,7 +56,7 @@ export async function mergeFile(
   const orders = [...book.orders];
   const places = new Map(orders.map((order, place) => [numberOf(order), place]));
   const typed = new Map(typedToo ? orders.map((order, place) => [typedNumber(order), place]) : []);
-  const ids = new Set(orders.map(({ id }) => id));
+  const ids = new Set([...orders, ...book.removed].map(({ id }) => id));
   const newest = newestOf(file.map(({ from }) => from));
   let stocked = book;
   let updated = 0;
@@ -90,7 +91,7 @@ export async function mergeFile(
     // What was canceled of a finished order was made all the same, so its stock stays as it is.
     if (kind === 'tiktok' && [...order.items, ...clean.items].some(({ canceled }) => canceled))
       patch.items = lessCanceled(patch.items ?? order.items, clean.items);
-    if (patch.status) patch.history = nextStep(order, { s: patch.status, at: now, file: true });
+    if (patch.status) patch.history = nextStep(order.history, { s: patch.status, at: now, file: true });
     const changed = { ...order, ...patch };
     // What a file has as shipped takes no stock, but for an order that has begun to.
     if (patch.status === 'shipped' && !hasUsed(order)) orders[place] = changed;
@@ -102,7 +103,7 @@ export async function mergeFile(
   const told = new Set(Object.values(links));
   const merged = products
     .filter(({ id }) => told.has(id))
-    .reduce((next, { id }) => linkOrders(next, id).book, withOrders({ ...stocked, products }, orders));
+    .reduce<ShopBook>((next, { id }) => linkOrders(next, id).book, { ...stocked, products, orders });
   return { book: merged, added: orders.length - before.orders.length, updated };
 }
 

@@ -88,7 +88,7 @@ function doubtsPart(order: OrderView): Drawn {
     { key: 'doubts' },
     el('b', 'Changed on two computers'),
     doubts.map((doubt) => {
-      const key = Object.entries(order.doubts!).find(([, one]) => one === doubt)![0];
+      const [key = ''] = Object.entries(order.doubts ?? {}).find(([, one]) => one === doubt) ?? [];
       const other = otherValue(key, doubt);
       return el(
         'div.row',
