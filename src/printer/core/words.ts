@@ -1,19 +1,22 @@
 import type { PrinterStatus } from './channels.js';
 import type { SliceNeed } from './needs.js';
 
-/** What a model needs, what comes of slicing it here, and the way that works. */
-export const NEED_WORDS: Record<SliceNeed, { title: string; spoiled: string; way: string }> = {
-  vase_mode: {
-    title: 'This vase needs vase mode.',
-    spoiled: 'Sliced here, it prints as a closed lump.',
-    way: 'Open it in your slicer and turn on vase mode (spiral vase), or make it again in the 3D Studio with "Hollow walls".',
-  },
-  solid_infill: {
-    title: 'This photo needs solid infill.',
-    spoiled: 'Sliced here, it gets 40% at most, and its dark areas show waves.',
-    way: 'Open it in your slicer and set the infill to 100%.',
-  },
-};
+/** What a model needs, what comes of slicing it here, and the way that works, also `among` others on the plate. */
+export const NEED_WORDS: Record<SliceNeed, { title: string; spoiled: string; way: string; among?: string }> =
+  {
+    vase_mode: {
+      title: 'This vase needs vase mode.',
+      spoiled: 'Sliced here, it prints as a closed lump.',
+      way: 'Open it in your slicer and turn on vase mode (spiral vase), or make it again in the 3D Studio with "Hollow walls".',
+      among:
+        'Vase mode prints one vase at a time: in "Edit model" select it, pick "The selected part" under Print and open that in your slicer. Or make it again in the 3D Studio with "Hollow walls".',
+    },
+    solid_infill: {
+      title: 'This photo needs solid infill.',
+      spoiled: 'Sliced here, it gets 40% at most, and its dark areas show waves.',
+      way: 'Open it in your slicer and set the infill to 100%.',
+    },
+  };
 
 /** "3 h 12 min", as every screen writes how long a print takes. */
 export function printTime(seconds: number): string {

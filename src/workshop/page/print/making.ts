@@ -132,7 +132,9 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
         { key: 'needs' },
         needs
           .map((need) => NEED_WORDS[need])
-          .map(({ title, spoiled, way }) => el('p', el('b', title), ` ${spoiled} ${way}`)),
+          .map(({ title, spoiled, way, among = way }) =>
+            el('p', el('b', title), ` ${spoiled} ${printedParts().length > 1 ? among : way}`),
+          ),
         press('Open in my slicer', openSlicer, 'primary block'),
       ),
     holes &&
