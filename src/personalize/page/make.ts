@@ -3,6 +3,7 @@ import { attempt } from '../../base/page/attempt.js';
 import { slicerFiles } from '../../models/core/model.js';
 import { uid } from '../../base/core/uid.js';
 import type { SavedPicture } from '../../editor/core/channels.js';
+import { usualSlicer } from '../../printer/page/api.js';
 import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
 import { pieceFile, titleOf } from './piece_file.js';
 import { back, count, own, ST, type MadeState } from './state.js';
@@ -118,12 +119,11 @@ async function makeOne(
   return { is: 'made', files, preview };
 }
 
-/** Hands a made file to the slicer that the owner picked, or to the first there is. */
+/** Hands a made file to the slicer that the owner uses. */
 export async function openInSlicer(row: ReadyRow): Promise<void> {
   const made = ST.made.get(keyOf(row));
   if (made?.is !== 'made') return;
-  const { list, pick } = await plm.slicer.list().catch(() => ({ list: [], pick: null }));
-  const slicer = pick ?? list[0]?.id;
+  const slicer = (await usualSlicer())?.id;
   if (slicer === undefined) made.error = sysText`No slicer was found on this PC. Use Save STL instead.`;
   else {
     const sorry = "The slicer couldn't be opened.";

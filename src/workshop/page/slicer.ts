@@ -10,6 +10,7 @@ import { slicerFiles, type ModelFiles, type Size } from '../../models/core/model
 import type { HandedOver, SlicerAnswer, SlicerRequest, SlicerView } from '../../editor/core/channels.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
 import { likeliest, printerModel } from '../../printer/core/tables.js';
+import { ownModel } from '../../printer/page/api.js';
 import { misfit } from '../core/fit.js';
 
 declare global {
@@ -41,8 +42,7 @@ let file = '';
 
 /** Every print goes to the same one until the owner picks another. */
 export async function pickSlicer(list: readonly SlicerView[], pick: string | null): Promise<string | null> {
-  const known = pick ? null : await attempt(calls<PrinterCalls>('printer').presets());
-  picked = pick ?? likeliest(list, known?.ok && known.saved ? known.last.printer : '').id;
+  picked = pick ?? likeliest(list, await ownModel()).id;
   const redraw = (): void =>
     draw(
       body,

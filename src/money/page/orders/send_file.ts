@@ -7,6 +7,7 @@ import { isAlike } from '../../../printer/core/tables.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { isOutdated } from '../../core/made_for.js';
 import { isToPrint, nextPlate } from '../../core/plates.js';
+import { slicersHere, usualSlicer } from '../../../printer/page/api.js';
 import { sliceNext } from './make_file.js';
 import { wanted } from './wanted.js';
 import { setWork, work } from './work.js';
@@ -81,12 +82,15 @@ export async function sendOrder(id: string): Promise<void> {
   });
 }
 
-/** Without a wanted one, the slicer that the owner has chosen, else the first there is. */
-export async function openSlicer({ ref, file }: OrderView, want?: 'bambu'): Promise<void> {
+/** Without a wanted one, the slicer that the owner uses. */
+export async function openSlicer(order: OrderView, want?: 'bambu'): Promise<void> {
+  const { ref, file } = order;
   const { stl, colored } = nextPlate(file) ?? file?.plates[0] ?? {};
   if (!stl) return;
-  const { list, pick } = await plm.slicer.list().catch(() => ({ list: [], pick: null }));
-  const slicer = list.find(({ id }) => id === (want ?? pick))?.id ?? (want ? undefined : list[0]?.id);
+  const found = want
+    ? (await slicersHere()).list.find(({ id }) => id === want)
+    : await usualSlicer(printerOf(order)?.preset?.printer);
+  const slicer = found?.id;
   if (!slicer)
     return toast(
       want

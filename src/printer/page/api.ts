@@ -1,0 +1,23 @@
+import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
+import type { SlicerView } from '../../editor/core/channels.js';
+import type { PrinterCalls } from '../core/channels.js';
+import { likeliest } from '../core/tables.js';
+
+/** The slicers on this computer. */
+export async function slicersHere(): Promise<{ list: SlicerView[]; pick: string | null }> {
+  return plm.slicer.list().catch(() => ({ list: [], pick: null }));
+}
+
+/** The one that the owner picked; until then the one that suits this printer, or the owner's. */
+export async function usualSlicer(printer?: string | null): Promise<SlicerView | undefined> {
+  const { list, pick } = await slicersHere();
+  const picked = list.find(({ id }) => id === pick);
+  return picked ?? (list.length > 1 ? likeliest(list, printer || (await ownModel())) : list[0]);
+}
+
+/** An id of PRINTERS; empty until the owner has said which printer they have. */
+export async function ownModel(): Promise<string> {
+  const known = await attempt(calls<PrinterCalls>('printer').presets());
+  return known.ok && known.saved ? known.last.printer : '';
+}
