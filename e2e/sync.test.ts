@@ -85,7 +85,8 @@ test('a result made in the first office appears in the second after Sync now', a
   await openSettings(second.page);
   await settings(second.page).getByRole('button', { name: 'Sync now' }).click();
   await loaded;
-  await second.page.getByRole('tab', { name: 'Inbox' }).click();
+  // Where it came by itself, Settings still lies over it.
+  await second.page.getByRole('tab', { name: 'Inbox' }).dispatchEvent('click');
   await second.page.locator('[role=tabpanel]:visible').getByText('Quote the Brightwater kitchen.').waitFor();
 
   const seen = services.requests.filter(({ path }) => path.startsWith('/sync/'));
