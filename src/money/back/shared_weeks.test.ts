@@ -473,12 +473,13 @@ async function week(seed: number, count: number): Promise<{ found: string[]; log
   return { found: [], log };
 }
 
-test.each(process.env.COUNT ? [Number(process.env.COUNT)] : [2])(
+test.each([2, 3])(
   'whatever %i computers do in a week, and whoever syncs first, one right shop comes of it',
   async (count) => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const wrong: string[] = [];
-    for (let seed = FIRST; seed < FIRST + WEEKS; seed++) {
+    const weeks = Math.ceil(WEEKS / (count === 2 ? 1 : 6));
+    for (let seed = FIRST; seed < FIRST + weeks; seed++) {
       const { found, log } = await week(seed, count);
       // One week is told whole, of many only what came out differently.
       const told =
@@ -486,6 +487,6 @@ test.each(process.env.COUNT ? [Number(process.env.COUNT)] : [2])(
       if (found.length > 0)
         wrong.push([`SEED=${seed} ${found.join('; ')}`, ...told].join('\n').slice(0, 9000));
     }
-    expect(wrong.join('\n'), `${wrong.length} of ${WEEKS} weeks`).toBe('');
+    expect(wrong.join('\n'), `${wrong.length} of ${weeks} weeks`).toBe('');
   },
 );
