@@ -215,7 +215,11 @@ async function lookUp(m: Manager, id: string, jobId: string, questions: string[]
   const found = await neighbours.research!.pays(call, id, jobId);
   const { cost } = found;
   if (!found.ok)
-    return { cost, stopped: found.stopped, note: `What's trending wasn't checked: ${found.error}` };
+    return {
+      cost,
+      stopped: found.stopped,
+      note: found.error && `What's trending wasn't checked: ${found.error}`,
+    };
   const text = trendShort(withoutMarks(found.answers[0]?.text));
   return { cost, trend: { brief: found.brief, text, sources: found.sources.slice(0, 8) } };
 }
