@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isUnreadable, tableRow, withPasted, withWords } from './table.js';
+import { isUnreadable, sharesWords, tableRow, withPasted, withWords } from './table.js';
 
 const phrases = (rows: { phrase: string }[]) => rows.map(({ phrase }) => phrase);
 
@@ -20,4 +20,11 @@ test('pasted rows add and update, up to fifty', () => {
 
 test('only words in a number box are unreadable', () => {
   expect(['', ' ', '1,240', '3.4k', 'abc'].map(isUnreadable)).toEqual([false, false, false, false, true]);
+});
+
+test('a table is another product’s when none of its words are left', () => {
+  const typed = [tableRow({ keyword: 'dragon' }, false)];
+  const found = [tableRow({ keyword: 'dragon' }, true)];
+  expect(['dragon, toy', 'vase', ''].map((words) => sharesWords(typed, words))).toEqual([true, false, false]);
+  expect(sharesWords(found, '')).toBe(true);
 });

@@ -34,11 +34,13 @@ export const isUnreadable = (typed: string): boolean => typed.trim() !== '' && p
 /** How it looks once it is left: "1240" becomes "1,240". */
 export const tidied = (typed: string): string => (isUnreadable(typed) ? typed : shown(parseCount(typed)));
 
-/** Whether one of the words of the first step stands in the table already; also when there are none. */
+/** Whether one of the words of the first step stands in the table already; also when there never were any. */
 export function sharesWords(rows: readonly TableRow[], words: string): boolean {
   const known = new Set(rows.map((row) => cleanPhrase(row.phrase)));
   const phrases = words.split(/[\n,]/).map(cleanPhrase).filter(Boolean);
-  return phrases.length === 0 || phrases.some((phrase) => known.has(phrase));
+  return phrases.length === 0
+    ? rows.every(({ added }) => added)
+    : phrases.some((phrase) => known.has(phrase));
 }
 
 /** The table after the words of the first step: what was taken out there leaves it, unless it has numbers. */
