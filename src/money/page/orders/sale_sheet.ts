@@ -221,7 +221,7 @@ export function openSale(order?: OrderView): void {
   /** What was typed over is no longer what the book holds. Who is told of it may save all the same. */
   function isOvertaken(): boolean {
     const [was, now] = [seen, orderOf(order?.id ?? null)];
-    seen = now ?? undefined;
+    seen = now ?? seen;
     const keys = [...Object.keys(typed), ...(changedItems ? ['items'] : [])];
     const held = (one: object) => JSON.stringify(keys.map((key) => Reflect.get(one, key) as unknown));
     return Boolean(was && now) && held(was!) !== held(now!);
@@ -231,6 +231,7 @@ export function openSale(order?: OrderView): void {
     const items = itemsOf(rows, products);
     said = items.length === 0 ? 'Add at least one item.' : '';
     if (!said && !(await askAboutPrices(items))) said = 'Type the price paid, then save.';
+    if (order && !orderOf(order.id)) said = 'This order was removed meanwhile. Close this, and add it anew.';
     if (!said && isOvertaken())
       said = 'This was changed meanwhile. Save again to keep what you typed, or close this to see the order.';
     if (said) return show();
