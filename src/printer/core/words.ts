@@ -18,6 +18,12 @@ export const NEED_WORDS: Record<SliceNeed, { title: string; spoiled: string; way
     },
   };
 
+/** Where a printer's certificate is trusted, for who reads elsewhere that it isn't; empty for any other trouble. */
+export const trustPlace = (code: string | undefined): string =>
+  code === 'CERT_UNTRUSTED' || code === 'CERT_CHANGED'
+    ? ' You find it in 3D Workshop > Print > Send to printer.'
+    : '';
+
 /** "3 h 12 min", as every screen writes how long a print takes. */
 export function printTime(seconds: number): string {
   const minutes = Math.max(1, Math.round(seconds / 60));

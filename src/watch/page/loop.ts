@@ -2,6 +2,7 @@ import { on } from '../../base/page/bridge.js';
 import { attempt, plainly } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import { PRINTERS_CHANGED } from '../../printer/core/channels.js';
+import { trustPlace } from '../../printer/core/words.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { afterLook, afterStatus } from '../core/judge.js';
 import { noteAi, plan, TIMING } from '../core/plan.js';
@@ -192,14 +193,14 @@ async function askStatus(id: string): Promise<void> {
   const answer = await attempt(printer.status(id), 'Something went wrong talking to the printer.');
   rt.nextStatus = Date.now() + TIMING.status;
   if (!answer.ok) {
-    const code = 'code' in answer && answer.code;
+    const code = 'code' in answer ? answer.code : undefined;
     if (code === 'GONE') {
       await refresh();
       return syncActive();
     }
     // It answers somebody else, and is asked again at the next beat.
     if (code === 'BUSY') rt.nextStatus = 0;
-    else rt.statusErr = answer.error || "The printer didn't answer.";
+    else rt.statusErr = (answer.error || "The printer didn't answer.") + trustPlace(code);
     return;
   }
   const { printing, state, progress, file, print } = answer.status;

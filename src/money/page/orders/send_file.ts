@@ -3,6 +3,7 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
+import { trustPlace } from '../../../printer/core/words.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { isOutdated } from '../../core/made_for.js';
@@ -59,8 +60,8 @@ export async function sendOrder(id: string): Promise<void> {
       if (!sent.ok) {
         const why = sent.error || 'Something went wrong.';
         const code = 'code' in sent ? sent.code : undefined;
-        if (code === 'CERT_UNTRUSTED' || code === 'CERT_CHANGED')
-          throw new PlainError(`${why} You find it in 3D Workshop > Print > Send to printer.`);
+        const place = trustPlace(code);
+        if (place) throw new PlainError(why + place);
         const developer =
           kind === 'bambu' && code !== 'DEVELOPER'
             ? ' On newer Bambu firmware, starting prints from other apps needs Developer Mode.'
