@@ -39,11 +39,16 @@ test.each<[string, Partial<ShopOrder>, typeof BOOK?]>([
   ['another product', { items: [{ ...vase, productId: 'cup' }, sign] }],
   ['another 3D file', {}, { ...BOOK, products: [product('vase', '/x/other/model.stl')] }],
   ['another filament', {}, { ...BOOK, products: [product('vase', null, 'petg')] }],
+  [
+    'a name in the note of what is made once more',
+    { note: CODE, status: 'shipped', file: { ...FILE!, again: true } },
+  ],
 ])('%s outdates the file', (_what, order, book) => {
   expect(changed(order, book)).toBe(true);
 });
 
 test.each<[string, Partial<ShopOrder>, typeof BOOK?]>([
+  ['a name in the note of what is sent', { note: CODE, status: 'shipped' }],
   ['more words in the note', { note: 'Thank you! And 2 hugs' }],
   ['a product for what was made from a code', { items: [vase, { ...sign, productId: 'cup' }] }],
   ['a product that was removed', { items: [{ ...vase, productId: null }, sign] }, { ...BOOK, products: [] }],

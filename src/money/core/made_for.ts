@@ -1,8 +1,8 @@
 import { fnv1a } from '../../personalize/core/text.js';
 import type { ShopBook, ShopOrder } from './book.js';
 import type { WantedPiece } from './order_pieces.js';
-import { isFinished, refundForPieces, wantedIn, type OrderItem } from './orders.js';
-import { materialOf, nextPlate } from './plates.js';
+import { refundForPieces, wantedIn, type OrderItem } from './orders.js';
+import { isToPrint, materialOf, nextPlate } from './plates.js';
 
 /** A piece that a print file holds. */
 export interface MadePiece extends Pick<WantedPiece, 'code' | 'name' | 'productId' | 'count'> {
@@ -85,7 +85,7 @@ export function isOutdated(
   book: Pick<ShopBook, 'products' | 'spools'>,
 ): boolean {
   const { file, status, items } = order;
-  if (!file || status === 'shipped' || status === 'cancelled') return false;
+  if (!file || status === 'cancelled' || (status === 'shipped' && !file.again)) return false;
   const made = file.madeFor;
   if (
     made
@@ -96,7 +96,7 @@ export function isOutdated(
       : refundForPieces(order) > 0
   )
     return true;
-  const isBegun = isFinished(status) || !nextPlate(file);
+  const isBegun = !isToPrint(order) || !nextPlate(file);
   return (
     !isBegun &&
     !isOf(

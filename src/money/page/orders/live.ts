@@ -3,7 +3,7 @@ import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
 import { isOutdated } from '../../core/made_for.js';
 import { isFinished } from '../../core/orders.js';
-import { isHalfPrinted, isPrinted, isPrinting } from '../../core/plates.js';
+import { isHalfPrinted, isPrinted, isPrinting, isToPrint } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
 
@@ -41,7 +41,7 @@ export function plateName(plates: readonly Plate[], plate: Plate, isOf = false):
 /** Who changes a name late gets the old one otherwise. */
 export function changedWords(order: OrderView): string {
   if (!isOutdated(order, shop())) return '';
-  return isFinished(order.status)
+  return !isToPrint(order)
     ? 'The order, or one of its products, was changed after its file was made. Compare the piece with the order before you ship it.'
     : 'The order, or one of its products, was changed after its file was made. Make the file again.';
 }
