@@ -39,10 +39,14 @@ export const printerOf = <P extends { id: string }>(
 export const layoutOf = (
   order: Pick<ShopOrder, 'ref' | 'printer'>,
   printers: readonly ShopPrinter[],
-): { title: string; bed: Size | null } => ({
-  title: `order ${order.ref}`.trim(),
-  bed: printerOf(order, printers)?.preset?.bed ?? null,
-});
+): { title: string; bed: Size | null; printer?: string } => {
+  const chosen = printerOf(order, printers);
+  return {
+    title: `order ${order.ref}`.trim(),
+    bed: chosen?.preset?.bed ?? null,
+    printer: chosen?.name,
+  };
+};
 
 /** The slicer's filament for a plate's material: "ASA" is among its "ABS / ASA". Undefined where it has none. */
 export const filamentFor = (

@@ -90,10 +90,11 @@ export class Slicing {
     }
   }
 
-  /** `over`: by how much it is too large for that plate; empty when it fits. */
-  async about(stl: unknown, bed: unknown): Promise<{ needs: SliceNeed[]; over: string }> {
+  async about(stl: unknown, given: unknown): Promise<{ needs: SliceNeed[]; over: string }> {
     const bytes = await readFile(await this.stlOf([stl]));
-    return { needs: needsOfStl(bytes), over: bed ? tooLargeFor(checkPlate(bed), bytes) : '' };
+    const { last, saved } = this.saved.preset();
+    const bed = given ? checkPlate(given) : saved && this.saved.model(last.printer).bed;
+    return { needs: needsOfStl(bytes), over: bed ? tooLargeFor(bed, bytes) : '' };
   }
 
   private async sliceNow(request: Fields, signal: AbortSignal): Promise<SliceAnswer> {

@@ -193,9 +193,9 @@ export interface PrinterCalls {
   slice_cancel(): Result;
   /**
    * What an STL of the Models folder needs that slicing here doesn't do, and by how much it is too large for a plate:
-   * "59 mm too wide", or nothing.
+   * "59 mm too wide", or nothing. Without a plate it is that of the owner's printer.
    */
-  about(stl: string, bed?: Size): PrinterAnswer<{ needs: SliceNeed[]; over: string }>;
+  about(stl: string, bed?: Size | null): PrinterAnswer<{ needs: SliceNeed[]; over: string }>;
   pick_file(): PrinterAnswer<Sliced>;
   save_job(job: string): PrinterAnswer;
   /** `sending`: the printers that get a file now, and the percent of it that they have. */

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ONE_RUN, type StudioRequest } from '../core/channels.js';
+import type { OfficeApi } from '../../office/core/context.js';
+import { own } from './own.js';
 import { onPlates } from './plates.js';
 
 test('an order of any size comes onto its plates whole', async () => {
@@ -16,7 +18,10 @@ test('an order of any size comes onto its plates whole', async () => {
     runs++;
     return Promise.resolve({ ok: true, model: { plates: [{ stl: `/run ${runs}/plate_1.stl` }] } });
   };
-  vi.stubGlobal('plm', { studio: { run, onProgress() {} } });
+  vi.stubGlobal('plm', {
+    studio: { run, onProgress() {} },
+    z48: { call: async () => ({ ok: true, over: '' }) },
+  });
   const names = Array.from({ length: 60 }, (_, i) => ({ stl: `/${i}.stl`, name: `Name ${i}`, count: 1 }));
   const pieces = [{ stl: '/vase.stl', name: 'Vase', count: 130 }, ...names];
   const answer = await onPlates(pieces, { title: 'order 8001' }, () => {});
@@ -26,4 +31,27 @@ test('an order of any size comes onto its plates whole', async () => {
   expect(await onPlates([dragons], { title: 'order 8002' }, () => {})).toMatchObject({ ok: true });
   for (const { stl, count } of pieces)
     expect(made.filter((one) => one.stl === stl).reduce((sum, one) => sum + one.count, 0)).toBe(count);
+});
+
+test.each([
+  [true, [true, '/run/plate_1.stl']],
+  [false, [undefined, '/sign.stl']],
+])('a piece that is larger than its plate is cut if the owner agrees: %s', async (agrees, [split, stl]) => {
+  const confirm = vi.fn(async () => agrees);
+  own.office = { confirm } as unknown as OfficeApi;
+  const run = vi.fn(async (_request: StudioRequest) => ({
+    ok: true,
+    model: { plates: [{ stl: '/run/plate_1.stl' }] },
+  }));
+  const call = async () => ({ ok: true, needs: [], over: '59 mm too wide' });
+  vi.stubGlobal('plm', { studio: { run, onProgress() {} }, z48: { call } });
+  const piece = { stl: '/sign.stl', name: 'Sign', count: 1 };
+  const answer = await onPlates(
+    [piece],
+    { title: 'order 8003', bed: [180, 180, 180], printer: 'Minnie' },
+    () => {},
+  );
+  expect(confirm).toHaveBeenCalledWith(expect.objectContaining({ title: "It doesn't fit on Minnie" }));
+  expect(run.mock.calls[0]?.[0].params?.split).toBe(split);
+  expect(answer).toMatchObject({ ok: true, plates: [{ stl }] });
 });

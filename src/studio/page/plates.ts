@@ -1,5 +1,10 @@
 import type { Result } from '../../base/core/result.js';
+import { attempt } from '../../base/page/attempt.js';
+import { calls } from '../../base/page/bridge.js';
+import type { Size } from '../../models/core/model.js';
+import type { PrinterCalls } from '../../printer/core/channels.js';
 import { ONE_RUN } from '../core/channels.js';
+import { own } from './own.js';
 import { runMaker } from './run_maker.js';
 
 interface Piece {
@@ -16,17 +21,24 @@ interface Plate {
   colored?: string | null;
 }
 
-/**
- * Several pieces are laid out on build plates, however many there are. One piece is its own. `split` cuts what is larger
- * than the plate.
- */
+interface Layout {
+  title: string;
+  /** Without it, what the owner's printer has. */
+  bed?: Size | null;
+  /** What the owner calls the printer. */
+  printer?: string;
+}
+
+/** Several pieces are laid out on build plates, however many there are. One piece is its own. */
 export async function onPlates(
   pieces: readonly Piece[],
-  { title, bed, split }: { title: string; bed?: readonly number[] | null; split?: boolean },
+  layout: Layout,
   tell: (line: string) => void,
 ): Promise<Result<{ plates: Plate[] }>> {
   const total = pieces.reduce((sum, { count }) => sum + count, 0);
   const [{ stl, colored }] = pieces as [Piece];
+  const { title, bed } = layout;
+  const split = await maySplit(pieces, layout);
   if (total === 1 && !split) return { ok: true, plates: [{ stl, colored }] };
   tell(`Arranging ${total} pieces on the build plate…`);
   const plates: Plate[] = [];
@@ -37,7 +49,7 @@ export async function onPlates(
         recipe: 'batch_plate',
         title,
         params: {
-          ...(bed && { bed: 'custom', bed_w: bed[0]!, bed_d: bed[1]!, bed_h: bed[2]! }),
+          ...(bed && { bed: 'custom', bed_w: bed[0], bed_d: bed[1], bed_h: bed[2] }),
           ...(split && { split }),
         },
         models,
@@ -54,6 +66,24 @@ export async function onPlates(
     plates.push(...made.map((plate) => ({ stl: plate.stl!, colored: plate.threemf })));
   }
   return { ok: true, plates };
+}
+
+/** What is larger than the plate, the owner may have cut before anything is made of it. */
+async function maySplit(
+  pieces: readonly Piece[],
+  { bed, printer = 'your printer' }: Layout,
+): Promise<boolean> {
+  for (const { stl, name } of pieces) {
+    const about = await attempt(calls<PrinterCalls>('printer').about(stl, bed));
+    if (about.ok && about.over)
+      return own.office.confirm({
+        title: `It doesn't fit on ${printer}`,
+        text: `${name} is ${about.over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`,
+        yes: 'Split to fit',
+        danger: false,
+      });
+  }
+  return false;
 }
 
 function runsOf(pieces: readonly Piece[]): Piece[][] {

@@ -2,7 +2,6 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
-import { printerModel } from '../../../printer/core/tables.js';
 import { onPlates } from '../../../studio/page/api.js';
 import type { OrderView } from '../../core/channels.js';
 import { filamentFor, layoutOf, materialOf, nextPlate } from '../../core/plates.js';
@@ -25,14 +24,13 @@ export async function makeFile(id: string): Promise<void> {
     const order = orderOf(id);
     if (!order) throw new PlainError("That order isn't in your list anymore.");
     const pieces = await piecesOf(order, tell);
-    const split = await maySplit(order, pieces);
     const plates: Parameters<typeof back.order_file>[1] = [];
     for (const [material, own] of byMaterial(pieces)) {
       // Chosen while the pieces were made, perhaps.
       const layout = layoutOf(orderOf(id) ?? order, shop().printers);
       const named = own.map(({ title, ...piece }) => ({ ...piece, name: title }));
       const laid = wanted(
-        await onPlates(named, { ...layout, split }, tell),
+        await onPlates(named, layout, tell),
         "The pieces couldn't be arranged on the plate.",
       );
       plates.push(...laid.plates.map((plate) => ({ ...plate, material })));
@@ -42,29 +40,6 @@ export async function makeFile(id: string): Promise<void> {
     await reload();
     return sliceNext(id, tell);
   });
-}
-
-/** Before anything is made of it: what is larger than the printer's plate, the seller may have cut. */
-async function maySplit(
-  order: OrderView,
-  pieces: readonly { stl: string; title: string }[],
-): Promise<boolean> {
-  const chosen = printerOf(order);
-  const known = await attempt(printer.presets());
-  const home = known.ok && known.saved ? printerModel(known.last.printer, known.plate).bed : null;
-  const bed = chosen ? chosen.preset?.bed : home;
-  if (!bed) return false;
-  for (const { stl, title } of pieces) {
-    const about = await attempt(printer.about(stl, bed));
-    if (!about.ok || !about.over) continue;
-    return own.office.confirm({
-      title: `It doesn't fit on ${chosen?.name ?? 'your printer'}`,
-      text: `${title} is ${about.over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`,
-      yes: 'Split to fit',
-      danger: false,
-    });
-  }
-  return false;
 }
 
 /** One plate is printed from one spool. */
@@ -124,6 +99,9 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
   const filament = needed ? filamentFor(needed, presets.materials) : presets.last.material;
   if (!filament)
     return `Pelmora has no slicer settings for ${needed}. The print file is ready: open it in your slicer.`;
+  const about = await attempt(printer.about(plate.stl, bed));
+  if (about.ok && about.over)
+    return `It's ${about.over} for ${chosen.name}. To split it, make the file again. Or pick a larger printer.`;
   tell(`Slicing for ${chosen.name}…`);
   const preset = { ...presets.last, printer: model, material: filament };
   const request = {
