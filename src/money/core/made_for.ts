@@ -162,7 +162,7 @@ export interface Past {
 
 /** "Personalization:Ava", or the answer to a question that the listing asks, in the marketplace's languages. */
 const TYPED =
-  /(?:^|,)[^:,]*(?:person+ali[sz]|(?:name[ns]?|nom|nombre|nome|naam|text[eo]?s?|testo|tekst)\b|ini[ctz]+ial)[^:,]*:\s*(?!\s|not requested|[\s./–-]+$)(.+)/is;
+  /(?:^|,)[^:,]*(?:person+ali[sz]|(?:name[ns]?|nom|nombre|nome|naam|text[eo]?s?|testo|tekst)\b|ini[ctz]+ial|monogram|wording|messag|inscri|grav[eiu])[^:,]*:\s*(?!\s|not requested|[\s./–-]+$)(.+)/is;
 export const typedFor = ({ variations }: Pick<OrderItem, 'variations'>): string =>
   TYPED.exec(variations)?.[1]!.trim() ?? '';
 

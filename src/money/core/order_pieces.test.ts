@@ -30,7 +30,7 @@ function item(line: string) {
 const read = (text: string) =>
   text
     .split(/, /)
-    .filter((one) => one && !one.includes('Personali'))
+    .filter((one) => one && !/Personali|Engraving/.test(one))
     .map((one) => {
       const [, times = 1, design = 'Sign', code] = /^(?:(\d)x )?(?:(\w+):)?(.+)$/.exec(one)!;
       return {
@@ -97,6 +97,7 @@ test.each([
   ['the first order of a product', ['1 cup'], '', '1 cup'],
   ['words that no code stands for', ['1 vase < Personalization:Ava'], '', '1 vase'],
   ['words in another language', ['1 vase < Farbe:Blau,Personalisierung:Ava'], '', '1 vase'],
+  ['what is to be engraved', ['1 vase < Size:7,Engraving:Forever'], '', '1 vase'],
 ])('asks about %s, with what is likely', (_what, items, note, pieces) => {
   expect(decided(items, note).doubt).toBeTruthy();
   expect(shown(items, note)).toBe(pieces.replace('tag:', ''));
