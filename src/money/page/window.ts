@@ -33,8 +33,9 @@ draw(coin, sign('coin', 3));
 /** Not true of a shop that several computers share. */
 const here = h('span', sysText` Kept on this PC only.`);
 
-/** Much of the shop was removed at once: the computers differ until the owner has decided. */
+/** Why this shop and the one on the owner's other computer differ for longer. */
 let question: SyncState['question'] = null;
+let trouble = '';
 
 const layer = dialog({
   id: 'shopBox',
@@ -124,6 +125,7 @@ function banner(): Drawn {
         press(label, () => plm.sync.mass(choice), 'small', { key: choice }),
       ),
     );
+  if (trouble) return strip('', 'Not in sync with your other computer.', trouble);
   if (low.length === 0) return null;
   const named = low
     .slice(0, 4)
@@ -147,6 +149,7 @@ export async function open(tab?: ShopTab): Promise<void> {
 
 function hearSync(status: SyncState): void {
   here.hidden = status.on;
+  trouble = status.stuck ? status.trouble : '';
   const { kinds = {} } = status.question ?? {};
   question = ['orders', 'products', 'spools', 'parts', 'packaging'].some((kind) => kind in kinds)
     ? status.question

@@ -212,6 +212,16 @@ test('an order that another computer prints or has canceled is not printed here 
   a.sync.stop();
 });
 
+test('a shop that was changed by a newer Pelmora is left alone, and its owner is told to update here', async () => {
+  const { a, b } = await twoShops();
+  await b.restart();
+  a.edit('money.json', (book) => Object.assign(book, { v: 9, orders: [] }));
+  await a.restart();
+  await b.restart();
+  expect(b.json('money.json').orders).toHaveLength(1);
+  expect(b.sync.status()).toMatchObject({ stuck: true, trouble: expect.stringContaining('Update Pelmora') });
+});
+
 test('a damaged book that My shop opened from its backup takes no order from the other computer', async () => {
   const { a, b } = await twoShops();
   await b.restart();

@@ -46,6 +46,7 @@ export interface SyncOptions {
 const MINUTE = 60_000;
 const LONGEST_WAIT = 30 * MINUTE;
 const AFTER_SAVE = 3000;
+const LASTING = 10 * MINUTE;
 const JOIN_LIMIT = 20_000;
 const LOOK_LIMIT = 4000;
 
@@ -74,9 +75,11 @@ export function createSync(options: SyncOptions) {
   let stopper = new AbortController();
   let cancelNext = () => {};
   let running = false;
-  let failures = 0;
+  /** When passes began to fail; 0 while they don't. */
+  let failing = 0;
 
   let trouble = '';
+  let asksOwner = false;
   let damaged = false;
   let load = false;
   let left = 0;
@@ -104,7 +107,8 @@ export function createSync(options: SyncOptions) {
     if (!current) state = on ? 'code' : 'off';
     const question = (last && session?.questions.open()) || null;
     const gaveWay = (last && session?.gaveWay()) || null;
-    return { on, host: host(), last, state, trouble, damaged, load, left, tooBig, gaveWay, question };
+    const stuck = trouble !== '' && (asksOwner || (failing > 0 && now() - failing > LASTING));
+    return { on, host: host(), last, state, trouble, stuck, damaged, load, left, tooBig, gaveWay, question };
   }
 
   function tell(): void {
@@ -121,6 +125,7 @@ export function createSync(options: SyncOptions) {
         const data = await current.data(moment, signal);
         load = data.waiting.has('office');
         ({ damaged } = data);
+        asksOwner = data.tooNew;
         trouble = data.tooNew || damaged ? new Trouble(damaged ? 'damaged' : 'newer').message : '';
         if (withFiles) {
           const files = await current.files(moment, signal);
@@ -133,11 +138,12 @@ export function createSync(options: SyncOptions) {
           return;
         }
         current.memory.finished(now());
-        failures = 0;
+        failing = 0;
       } catch (error) {
         if (signal.aborted) return;
         if (!(error instanceof Trouble)) log('sync pass', error);
         trouble = plain(error);
+        asksOwner = error instanceof Trouble && error.asksOwner;
         damaged = error instanceof Trouble && error.why === 'damaged';
         wait = longer();
       } finally {
@@ -159,7 +165,11 @@ export function createSync(options: SyncOptions) {
     return current.order(id);
   }
 
-  const longer = () => Math.min(LONGEST_WAIT, MINUTE * 2 ** ++failures);
+  /** Twice as long each time, however often the owner's work asks for a pass in between. */
+  function longer(): number {
+    failing ||= now();
+    return Math.min(LONGEST_WAIT, Math.max(2 * MINUTE, now() - failing));
+  }
 
   function next(ms: number): void {
     cancelNext();
@@ -172,7 +182,7 @@ export function createSync(options: SyncOptions) {
     stopper = new AbortController();
     cancelNext();
     damaged = false;
-    [trouble, load, left, tooBig, failures] = ['', false, 0, 0, 0];
+    [trouble, load, left, tooBig, failing] = ['', false, 0, 0, 0];
   }
 
   function change(what: () => void): Result {

@@ -9,6 +9,11 @@ export class Trouble extends PlainError {
   ) {
     super(WORDS[why]);
   }
+
+  /** It doesn't pass by itself. */
+  get asksOwner(): boolean {
+    return ['refused', 'full', 'newer'].includes(this.why);
+  }
 }
 
 const WORDS = {

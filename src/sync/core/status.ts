@@ -9,6 +9,8 @@ export interface SyncState {
   state: 'off' | 'code' | 'busy' | 'ok' | 'trouble';
   /** Why it doesn't go on: one sentence for the owner. */
   trouble: string;
+  /** It lasts: what the computers hold begins to differ. */
+  stuck: boolean;
   /** The server's copy can't be read. Should no computer be able to mend it, the owner may start over. */
   damaged: boolean;
   /** Changes to the office wait until the page can load them. */
