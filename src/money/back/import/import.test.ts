@@ -214,6 +214,17 @@ describe('in the shop', () => {
     expect(await notes()).toEqual([etsy]);
   });
 
+  test('TikTok: a note that grows keeps what was there, and one that stays the same changes nothing', async () => {
+    const code = 'QX1-TYE5-0-Ava_Rose-CE';
+    const noted = (seller: string) => sample(TIKTOK).replaceAll(/(Credit card,,,\t),/g, `$1,${seller}`);
+    const note = async () => (await book((order) => order.note))[101];
+    await shop.bringIn(noted(`My code: ${code}`));
+    expect((await shop.bringIn(noted(`My code: ${code}`))).preview).toMatchObject({ update: 0 });
+    expect(await note()).toBe(`My code: ${code} · My code: ${code}`);
+    await shop.bringIn(noted('Blue bag'));
+    expect(await note()).toBe(`My code: ${code} · My code: ${code} · Blue bag`);
+  });
+
   test('another code for a known order is pointed out once, and asked about when the order is made', async () => {
     const [ava, eva] = ['QX1-TYE5-0-Ava_Rose-CE', 'QX1-TYE5-0-Eva_Rose-7H'];
     await shop.bringIn(ITEMS);

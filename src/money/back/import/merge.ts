@@ -188,10 +188,9 @@ function noteOf(order: ShopOrder, { from, clean }: Incoming, kind: ImportKind): 
   const told = [...(from.note ?? '').split(NOTE_PARTS), ...coded].filter(Boolean);
   const known = note
     .split(NOTE_PARTS)
-    .map((part) => told.find((one) => part && one.startsWith(part)) ?? part);
-  return [...new Set([...known, ...told.filter((one) => !known.some((part) => part.includes(one)))])]
-    .filter(Boolean)
-    .join(NOTE_PARTS);
+    .map((part) => (told.includes(part) ? part : (told.find((one) => part && one.startsWith(part)) ?? part)));
+  const more = told.filter((one) => !known.some((part) => part.includes(one)));
+  return [...known, ...more].filter(Boolean).join(NOTE_PARTS);
 }
 
 /** The order's items without the line of an Orders file, which only knows how many there were. */
