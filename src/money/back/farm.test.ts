@@ -400,6 +400,7 @@ test.each([
     ['said 0', 'said 1', 'said 2', 'file', 'said 0', 'said 1', 'said 2'],
     [820, 49],
   ],
+  ['done elsewhere, and made anew', ['done', 'file', 'done'], [820, 49]],
   ['sent, and a new file', ['print 0', 'print 1', 'print 2', 'shipped', 'file'], [910, 49]],
   [
     'sent, and one plate printed once more',

@@ -57,11 +57,13 @@ export const withGoing = (book: ShopBook, order: ShopOrder): ShopOrder =>
     order,
   );
 
-/** The order to be made once more after it was sent: what the first parcel took stays gone. */
-export function sentBefore(order: ShopOrder): ShopOrder {
-  const { id, taken, file, history } = order;
-  if (taken.length === 0) return order;
+/** The order to be made once more: the filament of its first pieces stays gone, and all of a parcel that was sent. */
+export function usedBefore(order: ShopOrder): ShopOrder {
+  const { id, taken, file, history, status } = order;
+  const isSent = status === 'shipped';
+  const gone = taken.filter(({ kind }) => isSent || (kind === 'spools' && file !== null));
+  if (gone.length === 0) return order;
   const counted = (file?.plates ?? []).map((plate) => [printOf(plate), []]);
-  const prints = { ...order.prints, ...Object.fromEntries(counted), [`sent ${id} ${history.length}`]: taken };
+  const prints = { ...order.prints, ...Object.fromEntries(counted), [`sent ${id} ${history.length}`]: gone };
   return { ...order, prints };
 }

@@ -20,7 +20,7 @@ import { goneOn } from '../core/gone_on.js';
 import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
 import { goingBy, matcher } from '../core/match.js';
 import { wrote } from '../core/written.js';
-import { sentBefore, withGoing, withPrint } from './filament.js';
+import { usedBefore, withGoing, withPrint } from './filament.js';
 import { withCodes } from './order_codes.js';
 import {
   asDecided,
@@ -212,7 +212,7 @@ export function orderCalls(
         instead,
         begun,
       };
-      const changed = cleanOrder({ ...(again ? sentBefore(before) : before), file });
+      const changed = cleanOrder({ ...usedBefore(before), file });
       if (order.status !== 'file' && isBefore(order.status, 'cancelled'))
         return { ok: true, ...shop.move(changed, 'file') };
       const low = shop.change(changeOrder(shop.book, order, changed));
