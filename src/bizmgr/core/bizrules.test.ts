@@ -85,6 +85,7 @@ describe('what the shop tells', () => {
       ['Lamp for the OBriens', "Pat O'Brien"],
       ["Lamp for Soren's", 'Søren Kjær'],
       ['Lamp for Jose\u0301', 'José'],
+      ['Lamp for Mara Quill', 'Mara Quill (lamp_fan)'],
     ])
       expect(order(title, { buyer })).toMatch(/^Lamp for( the| 's)?$/);
     expect(order('Lily lamp with wuthering heights', { buyer: 'Li Wu' })).toBe(

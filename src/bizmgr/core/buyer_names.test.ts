@@ -5,6 +5,7 @@ import { Buyers } from './buyer_names.js';
 test.each([
   ['Chloe Smith', "Chloe Smith's sign, chloesmith and Chloé", '* sign, * and *'],
   ['Rose Tyler', 'Rose gold ring for Rose Tyler', 'Rose gold ring for *'],
+  ['Mara Quill (toy_fan)', 'Toy for Mara Quill, by toy_fan', 'Toy for *, by *'],
   ['dragon_queen', 'Dragon toy for Dragon Queen', 'Dragon toy for *'],
 ])('of %s, %j leaves %j', (buyer, text, left) => {
   expect(new Buyers([buyer]).without(text, '*')).toBe(left);

@@ -23,6 +23,10 @@ const wordsOf = (text: string): Word[] =>
     to: index + word.length,
   }));
 
+/** Etsy's "Mara Quill (dragon_lover)" is a name and an alias. */
+const apart = (buyers: Iterable<string>): string[] =>
+  [...new Set(buyers)].flatMap((buyer) => buyer.split(/[()]/)).filter((name) => name.trim() !== '');
+
 /** "dragon_lover" and "vase.queen" are no first names: only the whole of it is a buyer. */
 const isAlias = (buyer: string): boolean => /[_\d@]|[^\s.]{2}\.\S/.test(buyer);
 
@@ -55,7 +59,7 @@ const struck = (text: string, spans: readonly Span[]): string =>
 /** The text without the names: the whole ones, and each of their words that is long enough to be told from others. */
 export function withoutNames(text: string, names: readonly string[]): string {
   const words = wordsOf(text);
-  const out = names.flatMap((name) => {
+  const out = apart(names).flatMap((name) => {
     const parts = wordsOf(name).flatMap((part) => [part.plain, ...part.text.split(/['’ʼ`´]/).map(plain)]);
     const long = new Set(isAlias(name) ? [] : parts.filter((part) => part.length >= 3));
     const [first, ...others] = wordsOf(name).map((part) => part.plain);
@@ -78,7 +82,7 @@ export class Buyers {
 
   constructor(names: Iterable<string>) {
     let longest = 0;
-    for (const name of new Set(names)) {
+    for (const name of apart(names)) {
       const [first, ...others] = wordsOf(name);
       if (!first) continue;
       if (others.length > 0) this.whole.add(plain(name));
