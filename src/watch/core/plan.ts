@@ -28,6 +28,8 @@ export function plan(
     printing: boolean;
     /** It looked bad, and a second look has to say whether it has failed. */
     confirm?: boolean;
+    /** The AI hasn't looked since the print began or went on: that the picture is as before says nothing. */
+    first?: boolean;
     /** Nothing may move there for days: it is paused, or its printer doesn't answer and may be off. */
     still?: boolean;
     pre?: PrecheckResult | null;
@@ -44,7 +46,7 @@ export function plan(
   if (o.confirm && since >= t.confirm) return { ai: true, why: 'confirm' };
   if (o.pre?.flag && since >= t.minGap) return { ai: true, why: 'flag' };
   if (since < t.ai) return { ai: false, skip: 'wait' };
-  if (o.pre?.sameAsAi && (o.still || since < t.maxSkip) && !o.confirm)
+  if (o.pre?.sameAsAi && (o.still || since < t.maxSkip) && !o.confirm && !o.first)
     return { ai: false, skip: 'unchanged' };
   return { ai: true, why: 'due' };
 }

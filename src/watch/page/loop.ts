@@ -164,6 +164,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
           printing,
           pre: rt.pre,
           confirm: answerFor(id) === 'look',
+          first: rt.last === null,
           still: rt.seen.paused || rt.statusErr !== '',
         });
     // Waiting for the AI takes a while: the picture is shown before.

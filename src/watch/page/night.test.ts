@@ -36,6 +36,8 @@ interface Camera {
 }
 /** A print that grows: the picture changes a little all the time. */
 const growing = (t: number) => 90 + 4 * (Math.floor(t / MIN) % 8);
+/** Hardly anything changes but the noise of a living camera. */
+const steady = (t: number) => 90 + (Math.floor(t / 1000) % 3);
 const fine = (): [Status, Reason, number] => ['ok', 'none', 0.95];
 const camera = (i: number, name: string, more: Partial<Camera> = {}): Camera => ({
   id: `pr${String(i).padStart(12, '0')}`,
@@ -406,7 +408,7 @@ test.each([
   ['is mended', ['ok', 'none', 0.9], 0],
 ] as const)('a print that was resumed after its alert and %s', async (_, verdict, stopped) => {
   does = 'Paused';
-  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'nothing_printing', 0.9] });
+  const ruby = camera(1, 'Ruby', { gray: steady, verdict: () => ['failed', 'nothing_printing', 0.9] });
   await begin([ruby]);
   await pass(HOUR);
   does = 'Printing';
@@ -479,8 +481,7 @@ test.each(['is off', 'is paused'])(
     const before = ai.mock.calls.length;
     if (how === 'is off') gone = 8 * HOUR;
     else does = 'Paused';
-    // A living camera's noise.
-    ruby.gray = (t) => 90 + (Math.floor(t / 1000) % 3);
+    ruby.gray = steady;
     await pass(7 * HOUR);
     expect(ai.mock.calls.length - before).toBeLessThanOrEqual(2);
   },
