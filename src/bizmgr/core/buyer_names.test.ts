@@ -4,6 +4,7 @@ import { Buyers } from './buyer_names.js';
 
 test.each([
   ['Chloe Smith', "Chloe Smith's sign, chloesmith and Chloé", '* sign, * and *'],
+  ['Tom Wood', 'Wood sign for the Woods, Wood family and Mr Wood', 'Wood sign for the *, * family and Mr *'],
   ['Rose Tyler', 'Rose gold ring for Rose Tyler', 'Rose gold ring for *'],
   ['Mara Quill (toy_fan)', 'Toy for Mara Quill, by toy_fan', 'Toy for *, by *'],
   ['dragon_queen', 'Dragon toy for Dragon Queen', 'Dragon toy for *'],

@@ -74,10 +74,14 @@ export function withoutNames(text: string, names: readonly string[]): string {
   return struck(text, out).replaceAll('\0', ' ');
 }
 
+const BEFORE_LAST = /^(?:for|für|para|mrs?|ms|famil\w*)$/i;
+const AFTER_LAST = /^famil/i;
+
 /** The buyers of a whole shop, to be looked for in many texts: whole names in any letters, and first names with a capital. */
 export class Buyers {
   private readonly whole = new Set<string>();
   private readonly first = new Set<string>();
+  private readonly last = new Set<string>();
   private readonly longest: number;
 
   constructor(names: Iterable<string>) {
@@ -87,6 +91,7 @@ export class Buyers {
       if (!first) continue;
       if (others.length > 0) this.whole.add(plain(name));
       if (first.plain.length >= 3 && !isAlias(name)) this.first.add(first.plain);
+      if (others.length > 0 && !isAlias(name)) this.last.add(others.at(-1)!.plain);
       longest = Math.max(longest, name.length);
     }
     this.longest = longest + 1;
@@ -96,13 +101,26 @@ export class Buyers {
     return words.filter(({ text, plain }) => /^\p{Lu}/u.test(text) && among(this.first, plain));
   }
 
+  /** "The Testwells", "Testwell family", "for Testwell". Alone, a last name is a word as often: Wood, Black, Baker. */
+  private lastIn(words: readonly Word[]): Word[] {
+    return words.filter(({ text, plain }, i) => {
+      const before = i > 0 ? words[i - 1]!.text : '';
+      const after = i + 1 < words.length ? words[i + 1]!.text : '';
+      const isPerson =
+        BEFORE_LAST.test(before) ||
+        AFTER_LAST.test(after) ||
+        (/^the$/i.test(before) && plain.endsWith('s') && !this.last.has(plain));
+      return isPerson && /^\p{Lu}/u.test(text) && among(this.last, plain);
+    });
+  }
+
   /** The text without them. Of the first names those stay that are words, too. */
   without(text: string, instead = ''): string {
     const words = wordsOf(text);
     const first = this.firstIn(words).filter(({ plain }) => !NAMES_THAT_ARE_WORDS.has(plain));
     const spans = [
       ...wholeNames(words, this.whole, this.longest),
-      ...first.map(({ from, to }): Span => [from, to]),
+      ...[...first, ...this.lastIn(words)].map(({ from, to }): Span => [from, to]),
     ];
     return struck(text, spans).replace(/\0+/g, instead).replace(/ {2,}/g, ' ');
   }
