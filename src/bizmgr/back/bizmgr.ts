@@ -70,7 +70,10 @@ export function register(ctx: Context): void {
       const first = all
         .filter(({ codes }) => codes.length > 0)
         .toSorted((a, b) => Number(a.unsure ?? false) - Number(b.unsure ?? false));
-      const orders = [...first, ...all.filter(({ codes }) => codes.length === 0)].slice(0, LIM.orders);
+      const buyers = buyersOf(shop().orders.list());
+      const orders = [...first, ...all.filter(({ codes }) => codes.length === 0)]
+        .slice(0, LIM.orders)
+        .map((order) => ({ ...order, title: productName(buyers.without(order.title)) }));
       files.handOut(orders);
       return { orders, count: all.length };
     });

@@ -7,6 +7,7 @@ test.each([
   ['Tom Wood', 'Wood sign for the Woods, Wood family and Mr Wood', 'Wood sign for the *, * family and Mr *'],
   ['Rose Tyler', 'Rose gold ring for Rose Tyler', 'Rose gold ring for *'],
   ['Mara Quill (toy_fan)', 'Toy for Mara Quill, by toy_fan', 'Toy for *, by *'],
+  ['maraquill', 'Toy for Mara Quill', 'Toy for *'],
   ['dragon_queen', 'Dragon toy for Dragon Queen', 'Dragon toy for *'],
 ])('of %s, %j leaves %j', (buyer, text, left) => {
   expect(new Buyers([buyer]).without(text, '*')).toBe(left);

@@ -36,14 +36,14 @@ const among = (names: ReadonlySet<string>, name: string): boolean =>
   names.has(name) || (name.endsWith('s') && names.has(name.slice(0, -1)));
 
 /** Where whole names stand, however their words are joined: "Li Wu", "LiWu", "Li-Wu's". */
-function wholeNames(words: readonly Word[], names: ReadonlySet<string>, longest: number): Span[] {
+function wholeNames(words: readonly Word[], names: ReadonlySet<string>, longest: number, least = 1): Span[] {
   const found: Span[] = [];
   for (const [i, { from }] of words.entries()) {
     let run = '';
     for (let j = i; j < words.length && run.length < longest; j++) {
       run += words[j]!.plain;
       // As `plain` reads "Zoe Quill", whose "oe" ends no word then.
-      if (among(names, plain(run))) found.push([from, words[j]!.to]);
+      if (j - i + 1 >= least && among(names, plain(run))) found.push([from, words[j]!.to]);
     }
   }
   return found;
@@ -82,6 +82,8 @@ export class Buyers {
   private readonly whole = new Set<string>();
   private readonly first = new Set<string>();
   private readonly last = new Set<string>();
+  /** "maraquill", as TikTok names its buyers. */
+  private readonly joined = new Set<string>();
   private readonly longest: number;
 
   constructor(names: Iterable<string>) {
@@ -89,12 +91,19 @@ export class Buyers {
     for (const name of apart(names)) {
       const [first, ...others] = wordsOf(name);
       if (!first) continue;
-      if (others.length > 0) this.whole.add(plain(name));
+      (others.length > 0 ? this.whole : this.joined).add(plain(name));
       if (first.plain.length >= 3 && !isAlias(name)) this.first.add(first.plain);
       if (others.length > 0 && !isAlias(name)) this.last.add(others.at(-1)!.plain);
       longest = Math.max(longest, name.length);
     }
     this.longest = longest + 1;
+  }
+
+  private wholeIn(words: readonly Word[]): Span[] {
+    return [
+      ...wholeNames(words, this.whole, this.longest),
+      ...wholeNames(words, this.joined, this.longest, 2),
+    ];
   }
 
   private firstIn(words: readonly Word[]): Word[] {
@@ -119,7 +128,7 @@ export class Buyers {
     const words = wordsOf(text);
     const first = this.firstIn(words).filter(({ plain }) => !NAMES_THAT_ARE_WORDS.has(plain));
     const spans = [
-      ...wholeNames(words, this.whole, this.longest),
+      ...this.wholeIn(words),
       ...[...first, ...this.lastIn(words)].map(({ from, to }): Span => [from, to]),
     ];
     return struck(text, spans).replace(/\0+/g, instead).replace(/ {2,}/g, ' ');
@@ -127,7 +136,7 @@ export class Buyers {
 
   areIn(text: string): boolean {
     const words = wordsOf(text);
-    return this.firstIn(words).length > 0 || wholeNames(words, this.whole, this.longest).length > 0;
+    return this.firstIn(words).length > 0 || this.wholeIn(words).length > 0;
   }
 }
 
