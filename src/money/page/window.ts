@@ -5,9 +5,11 @@ import './stock/stock.css';
 import './products/products.css';
 import './settings.css';
 import { dayKey } from '../../base/core/dates.js';
+import { listed } from '../../base/core/listed.js';
 import { on } from '../../base/page/bridge.js';
 import { h } from '../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../base/page/draw.js';
+import { keep, kept } from '../../base/page/kept.js';
 import { panels, tabs } from '../../base/page/kit/choose.js';
 import { button } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
@@ -150,6 +152,7 @@ export async function open(tab?: ShopTab): Promise<void> {
 function hearSync(status: SyncState): void {
   here.hidden = status.on;
   trouble = status.stuck ? status.trouble : '';
+  tellGaveWay(status.gaveWay);
   const { kinds = {} } = status.question ?? {};
   question = ['orders', 'products', 'spools', 'parts', 'packaging'].some((kind) => kind in kinds)
     ? status.question
@@ -157,6 +160,16 @@ function hearSync(status: SyncState): void {
   own.redraw();
 }
 plm.sync.onStatus(hearSync);
+
+const TOLD = 'pelmora.gaveWay';
+
+/** Once: a count or a price may not be the one that was typed here. */
+function tellGaveWay(gaveWay: SyncState['gaveWay']): void {
+  if (!ST.open || !gaveWay || kept(TOLD) === gaveWay.file) return;
+  keep(TOLD, gaveWay.file);
+  const things = listed(gaveWay.about.slice(0, 4));
+  toast(`Changed on two computers at once: ${things}. Settings > Sync across computers says more.`, 'warn');
+}
 
 /** What is being made or sent goes on. */
 export function close(): void {

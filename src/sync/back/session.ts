@@ -71,7 +71,7 @@ export function openSession(code: string, deps: SessionDeps) {
   function onLost(lost: Lost[]): void {
     try {
       const { file, about } = writeLost(docsRoot(), lost, new Date(deps.now()));
-      gaveWay = { file, about: [...new Set([...(gaveWay?.about ?? []), ...about])] };
+      gaveWay = { file, about: [...new Set([...about, ...(gaveWay?.about ?? [])])] };
     } catch (error) {
       log('sync lost values', error);
     }

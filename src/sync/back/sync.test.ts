@@ -177,7 +177,7 @@ test('what was changed on both computers is written down, the office and My shop
   const notes = readdirSync(b.docs).map((name) => b.read(name));
   expect(notes.join()).toContain('Be brief, says Bo');
   expect(notes.join()).toContain('Lamp of Bo');
-  expect(b.sync.status().gaveWay!.about).toEqual(['Quentin', 'Lamp of Ann']);
+  expect(b.sync.status().gaveWay!.about).toEqual(['Lamp of Ann', 'Quentin']);
 });
 
 test('the lists of My shop keep the order that the owner gave them', async () => {

@@ -18,7 +18,7 @@ export interface SyncState {
   /** Files still to come or to go, and files too big to sync. */
   left: number;
   tooBig: number;
-  /** What was changed on two computers at once since the start, and the file that has what gave way. */
+  /** What was changed on two computers at once since the start, the newest first, and the last file with what gave way. */
   gaveWay: { file: string; about: string[] } | null;
   /** Much was removed at once, on another computer (`there`) or on this one. */
   question: { side: 'there' | 'here'; kinds: Record<string, number> } | null;

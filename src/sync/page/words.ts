@@ -19,11 +19,11 @@ export function newsOf(status: SyncState, time: (ms: number) => string): { text:
   const big = tooBig
     ? sysText` ${count(tooBig, 'file')} over 250 MB ${tooBig === 1 ? 'stays' : 'stay'} on this PC only.`
     : '';
-  const { about = [], file = '' } = status.gaveWay ?? {};
+  const { about = [] } = status.gaveWay ?? {};
   const most = about.slice(0, 4);
   const things = listed(about.length > 4 ? [...most, `${about.length - 4} more`] : most);
-  const other = file
-    ? ` Changed on two computers at once: ${things}. What gave way is in "${file}" in your Pelmora folder in Documents.`
+  const other = things
+    ? ` Changed on two computers at once: ${things}. What gave way is in your Pelmora folder in Documents, in "Changed on both computers".`
     : '';
   return { text: `Up to date. Last synced ${time(last)}.${big}${other}` };
 }
