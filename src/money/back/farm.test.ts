@@ -412,6 +412,11 @@ test.each([
     ['print 0', 'print 1', 'print 2', 'shipped', 'file', 'print 0', 'print 1', 'said 2', 'restart'],
     [820, 48],
   ],
+  [
+    'sent, and made once more twice',
+    ['done', 'shipped', ...Array(2).fill(['file', 'said 0', 'said 1', 'said 2']).flat()],
+    [730, 47],
+  ],
   ['sent, made once more and sent again', ['done', 'shipped', 'file', 'printing', 'done'], [820, 48]],
   ['a word taken back', ['said 0', 'again 0', 'print 0', 'print 1', 'print 2'], [910, 49]],
   ['a word taken back, and a new file', ['said 0', 'again 0', 'file'], [1000, 50]],

@@ -1,4 +1,5 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
+import { rootOf } from '../core/plate_id.js';
 import { goingOf, printOf } from '../core/used.js';
 import { hundredths } from './records.js';
 import { needs, type Sold } from './stock.js';
@@ -59,11 +60,14 @@ export const withGoing = (book: ShopBook, order: ShopOrder): ShopOrder =>
 
 /** The order to be made once more: the filament of its first pieces stays gone, and all of a parcel that was sent. */
 export function usedBefore(order: ShopOrder): ShopOrder {
-  const { id, taken, file, history, status } = order;
+  const { id, taken, file, status } = order;
   const isSent = status === 'shipped';
   const gone = taken.filter(({ kind }) => isSent || (kind === 'spools' && file !== null));
   if (gone.length === 0) return order;
-  const counted = (file?.plates ?? []).map((plate) => [printOf(plate), []]);
-  const prints = { ...order.prints, ...Object.fromEntries(counted), [`sent ${id} ${history.length}`]: gone };
+  const plates = file?.plates ?? [];
+  const counted = plates.map((plate) => [printOf(plate), []]);
+  // As often as it was made.
+  const name = `sent ${rootOf(plates[0]?.id ?? id)}`;
+  const prints = { ...order.prints, ...Object.fromEntries(counted), [name]: gone };
   return { ...order, prints };
 }
