@@ -15,7 +15,7 @@ const BOOK = {
   spools: ['PLA', 'PETG'].map((material) => ({ id: material.toLowerCase(), material })) as Spool[],
 };
 const item = (name: string, more: Partial<OrderItem> = {}) =>
-  ({ name, qty: 2, productId: name, variations: '', ...more }) as OrderItem;
+  ({ name, qty: 2, productId: name, variations: '', codes: [], ...more }) as OrderItem;
 const CODE = 'QX1-TYE5-0-Eva-CE';
 
 /** Two vases, and two signs with a name. */

@@ -6,7 +6,7 @@ import { isToPrint, materialOf, nextPlate } from './plates.js';
 
 /** A piece that a print file holds. */
 export interface MadePiece extends Pick<WantedPiece, 'code' | 'name' | 'productId' | 'count'> {
-  /** Its design; null: it is the product's own 3D file. Missing where several items leave open whose the code was. */
+  /** Its design; null: it is the product's own 3D file. Missing where several products leave open whose the code was. */
   design?: string | null;
 }
 
@@ -36,17 +36,21 @@ export const keyOf = ({ productId, name }: Pick<OrderItem, 'productId' | 'name'>
 /** To be kept with a file that is made of these pieces. */
 export function madeOf(order: Asking, pieces: readonly WantedPiece[], products: Products): MadeFor {
   const isOne = new Set(order.items.map(keyOf)).size === 1;
+  const coded = new Set(pieces.filter(({ code, count }) => code !== null && count > 0).map(keyOf));
+  const isSure = (piece: WantedPiece): boolean => {
+    const own = order.items.filter((item) => item.name === piece.name && keyOf(item) === keyOf(piece));
+    const { code } = piece;
+    if (code === null || isOne) return true;
+    return own.some(({ codes }) => codes.includes(code)) || (own.length > 0 && coded.size === 1);
+  };
   return {
     ...askedFor(order, products, (item) =>
       pieces.some((piece) => piece.code === null && piece.count > 0 && keyOf(piece) === keyOf(item)),
     ),
-    pieces: pieces.map(({ code, design, name, productId, count }) => ({
-      code,
-      name,
-      productId,
-      count,
-      ...((isOne || code === null) && { design }),
-    })),
+    pieces: pieces.map((piece) => {
+      const { code, design, name, productId, count } = piece;
+      return { code, name, productId, count, ...(isSure(piece) && { design }) };
+    }),
   };
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { madeOf, madeSoFar } from './made_for.js';
+import { madeOf, madeSoFar, type Past } from './made_for.js';
 import { piecesOf } from './order_pieces.js';
 
 const PRODUCTS = [
@@ -111,6 +111,15 @@ test('several products that are sold for the first time are one question', () =>
   expect(doubt.match(/you won't be asked again/g)).toHaveLength(1);
   expect(doubt).toContain('"cup" and "mug"');
   expect(doubt).toContain('"sign" is made from buyers\' codes');
+});
+
+test('what was answered for a product holds for the next order, whatever was bought with it', () => {
+  const items = [item('1 name'), item('1 vase')];
+  const order = (past: Past) => piecesOf({ items, note: 'tag:Rex' }, PRODUCTS, read, past);
+  const first = order(madeSoFar([made('vase', null)], true));
+  expect(first.doubt).toContain('the code is for "tag"');
+  const file = { madeFor: madeOf({ items, note: '' }, first.pieces, PRODUCTS) };
+  expect(order(madeSoFar([{ items, file }], true)).doubt).toBeUndefined();
 });
 
 test('of a product that is sold with and without a name, the owner can say that no code means no name', () => {
