@@ -166,9 +166,11 @@ export interface Past {
 
 /** "Personalization:Ava", or the answer to a question that the listing asks, in the marketplace's languages. */
 const TYPED =
-  /(?:^|,)[^:,]*(?:person+ali[sz]|(?:name[ns]?|nom|nombre|nome|naam|text[eo]?s?|testo|tekst)\b|ini[ctz]+ial|monogram|wording|messag|inscri|grav[eiu])[^:,]*:\s*(?!\s|not requested|[\s./–-]+$)(.+)/is;
+  /(?:^|,)([^:,]*(?:person+ali[sz]|(?:name[ns]?|nom|nombre|nome|naam|text[eo]?s?|testo|tekst)\b|ini[ctz]+ial|monogram|wording|messag|inscri|grav[eiu])[^:,]*:\s*(?!\s|not requested|[\s./–-]+$).+)/is;
+
+/** As it can be read in Sell personalized: with the questions, where there are any. */
 export const typedFor = ({ variations }: Pick<OrderItem, 'variations'>): string =>
-  TYPED.exec(variations)?.[1]!.trim() ?? '';
+  (TYPED.exec(variations)?.[1] ?? '').replace(/^[^:]*person+ali[sz][^:]*:/i, '').trim();
 
 /** What the shop's products were made from, so that what the seller has answered once isn't asked again. */
 export function madeSoFar(

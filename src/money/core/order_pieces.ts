@@ -207,7 +207,7 @@ function uncoded(line: Line, lines: readonly Line[]): string | false {
   const { name, words, habit } = line;
   const paste = "paste it into the order's note (Edit order)";
   if (words)
-    return `Your buyer wrote "${words.trim().slice(0, 80)}" for "${name}". To print that, make a code of it in Sell personalized > Etsy fields, and ${paste}.`;
+    return `Your buyer wrote "${words.slice(0, 200)}" for "${name}". To print that, make a code of it in Sell personalized > Etsy fields, and ${paste}.`;
   if (line.isNameless) return false;
   if (isEither(line))
     return `"${name}" is sold with and without a name, and this order has no code for it. Does your buyer want a name? Then ask for the code, and ${paste}.`;
