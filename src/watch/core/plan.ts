@@ -1,4 +1,6 @@
+import type { Seen } from './judge.js';
 import type { PrecheckResult } from './precheck.js';
+import type { Verdict } from './verdict.js';
 
 /** When a picture goes to the AI. Milliseconds, but perHour. */
 export const TIMING = Object.freeze({
@@ -28,12 +30,8 @@ export function plan(
     printing: boolean;
     /** It looked bad, and a second look has to say whether it has failed. */
     confirm?: boolean;
-    /** The AI hasn't looked since the print began or went on: that the picture is as before says nothing. */
-    first?: boolean;
-    /** Nothing may move there for days: it is paused, or its printer doesn't answer and may be off. */
-    still?: boolean;
     pre?: PrecheckResult | null;
-    timing?: Partial<typeof TIMING>;
+    timing?: Partial<Record<keyof typeof TIMING, number>>;
   },
 ): CheckPlan {
   const t = { ...TIMING, ...o.timing };
@@ -46,9 +44,18 @@ export function plan(
   if (o.confirm && since >= t.confirm) return { ai: true, why: 'confirm' };
   if (o.pre?.flag && since >= t.minGap) return { ai: true, why: 'flag' };
   if (since < t.ai) return { ai: false, skip: 'wait' };
-  if (o.pre?.sameAsAi && (o.still || since < t.maxSkip) && !o.confirm && !o.first)
-    return { ai: false, skip: 'unchanged' };
+  if (o.pre?.sameAsAi && since < t.maxSkip && !o.confirm) return { ai: false, skip: 'unchanged' };
   return { ai: true, why: 'due' };
+}
+
+/** How long a picture that stays the same isn't shown to the AI again. `said`: null before its first look at a print. */
+export function patience(said: Verdict | 'unreadable' | null, seen: Seen, answers: boolean): number {
+  if (!said) return 0;
+  // Nothing may move there for days: it is paused, or its printer may be off.
+  if (seen.paused || !answers) return Infinity;
+  const isClear = said !== 'unreadable' && (said.status === 'ok' || said.reason === 'camera_blocked');
+  const isKnown = seen.looks === 'failed' || seen.looks === 'left';
+  return isClear || isKnown ? TIMING.maxSkip : 0;
 }
 
 export function noteAi(st: Partial<CheckSchedule> | null | undefined, now: number): CheckSchedule {

@@ -421,6 +421,16 @@ test.each([
   expect(watch.notices).toHaveLength(1 + stopped);
 });
 
+test('while the AI is unsure it looks again soon, though the picture stays the same', async () => {
+  const ruby = camera(1, 'Ruby', {
+    gray: steady,
+    verdict: (t) => (t < 5 * MIN ? ['warning', 'other', 0.5] : ['failed', 'spaghetti', 0.9]),
+  });
+  await begin([ruby]);
+  await pass(9 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
 test('a stop that the printer never heard ends with the auto-stop, and comes back with it', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const { run } = await begin([ruby]);
