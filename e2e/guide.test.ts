@@ -1,9 +1,12 @@
-import { readdirSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import { ownersApp } from './owner.js';
 
 test('a newcomer gets from the offer to a print file, by the guide or by their own clicks', async () => {
+  const programs = tempDir();
+  vi.stubEnv('PLM_TEST_SLICER_ROOT', programs);
   const { app } = await ownersApp({ settings: { setupDone: true, guide: { state: 'offered', at: 1 } } });
   const { page } = app;
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
@@ -94,6 +97,28 @@ test('a newcomer gets from the offer to a print file, by the guide or by their o
   // The Workshop has the printer that was picked here.
   await page.locator('#wsSliceBtn').click();
   expect(await page.locator('#wsPrinter').inputValue()).toBe('mini');
+
+  // Later there are slicers, and the one that suits the printer is picked already.
+  for (const [folder, program] of Object.entries({
+    'Bambu Studio': 'bambu-studio',
+    PrusaSlicer: 'prusa-slicer',
+  })) {
+    mkdirSync(join(programs, folder));
+    writeFileSync(join(programs, folder, `${program}.exe`), '#!/bin/sh\n', { mode: 0o755 });
+  }
+  await page.locator('#workshop').getByRole('button', { name: 'Hide' }).click();
+  await page.locator('#settingsBtn').click();
+  await page.getByRole('button', { name: 'Show me how to make my first print' }).click();
+  await page.getByRole('button', { name: 'Next' }).click();
+  await title('Make it yours');
+  await page.locator('#wsBtn').click();
+  await page.locator('.ob-acts').getByRole('button', { name: 'Next' }).click();
+  await page.getByRole('button', { name: 'Do it for me' }).click();
+  await page.getByText('Pick the slicer you print with').waitFor();
+  await pointsAt('Open');
+  await page.getByRole('button', { name: 'Do it for me' }).click();
+  await page.getByText('in PrusaSlicer, pick your printer').waitFor();
+  await page.getByRole('button', { name: 'Finish' }).click();
 
   // Unsaved work would keep the office from closing.
   await page.getByRole('button', { name: 'Save as new version' }).click();

@@ -59,7 +59,9 @@ const shown = (id: string) => visible(byId(id));
 const find = (selector: string) => document.querySelector<HTMLElement>(selector);
 
 export const keychain = () => find(`#wlGrid [data-id="${DESIGN}"]`);
-export const gifts = () => find(`#wlTabs [data-tab="${GIFTS}"]`);
+const searching = () => byId('wlQ')?.matches(':not(:placeholder-shown)') === true;
+/** The shelf with the keychains. Whoever searches sees what they want, and has no use for it. */
+export const gifts = () => (searching() ? null : find(`#wlTabs [data-tab="${GIFTS}"]`));
 export const firstPart = () => find('#wsParts button');
 export const settings = () => find('#wsProps .wl-params');
 
@@ -81,17 +83,19 @@ export function footTop(): number {
 export function look(): Seen {
   const workshop = byId('workshop');
   const slicer = byId('wsSlicerBtn');
+  const slicers = shown('wsSlicerPick');
   return {
     workshop: workshop !== null && !workshop.hidden,
     editing: workshop?.classList.contains('editing') === true,
-    busy: byId('wsBusy')?.hidden === false,
+    // Behind the question which slicer to use, the Workshop only waits for its answer.
+    busy: byId('wsBusy')?.hidden === false && !slicers,
     library: shown('wsLib'),
     keychain: present(keychain()),
     parts: document.querySelectorAll('#wsParts button').length,
     empty: find('#workshop .empty-plate') !== null,
     settings: present(settings()),
     textField: present(find(TEXT_IN)),
-    slicers: shown('wsSlicerPick'),
+    slicers,
     noSlicer: shown('wspNone'),
     slicerButton: present(slicer) ? slicer.textContent.trim() : '',
     back: wayBack()?.textContent.trim() ?? '',
@@ -118,6 +122,5 @@ export function workshopButton(tip: HTMLElement): HTMLElement | null {
 /** The shelf with the keychain; what the owner searches for stays, unless they want the keychain. */
 export function turnToGifts(wanted = false): void {
   if (wanted) find('.lib-search button')?.click();
-  const searching = byId('wlQ')?.matches(':not(:placeholder-shown)');
-  if (shown('wsLib') && !searching && !visible(keychain())) gifts()?.click();
+  if (shown('wsLib') && !visible(keychain())) gifts()?.click();
 }
