@@ -209,7 +209,13 @@ interface Found {
   stopped?: boolean;
 }
 
+/** Asked again on the same morning, or tried again, it isn't paid for again. */
+let latest: { questions: string; at: number; trend: Trend } | null = null;
+const STILL_NEW_MS = 6 * 3_600_000;
+
 async function lookUp(m: Manager, id: string, jobId: string, questions: string[]): Promise<Found> {
+  if (latest?.questions === questions.join('\n') && Math.abs(Date.now() - latest.at) < STILL_NEW_MS)
+    return { cost: 0, trend: latest.trend };
   const asked = { questions, ...m.lookupFor(id, jobId) };
   const call = () => calls<ResearchCalls>('research').lookup(asked);
   const found = await neighbours.research!.pays(call, id, jobId);
@@ -221,7 +227,9 @@ async function lookUp(m: Manager, id: string, jobId: string, questions: string[]
       note: found.error && `What's trending wasn't checked: ${found.error}`,
     };
   const text = trendShort(withoutMarks(found.answers[0]?.text));
-  return { cost, trend: { brief: found.brief, text, sources: found.sources.slice(0, 8) } };
+  const trend = { brief: found.brief, text, sources: found.sources.slice(0, 8) };
+  latest = { questions: questions.join('\n'), at: Date.now(), trend };
+  return { cost, trend };
 }
 
 /** What the last days' plans suggested, without the orders' files: they are wanted until they are made. */
