@@ -162,7 +162,7 @@ export function orderCalls(
       if (product && remember === true) {
         const known = goingBy(product, str(item.sku || item.name, 200), CAP.match);
         const products = book.products.map((one) => (one === product ? known : one));
-        next = linkOrders({ ...next, products }, product.id).book;
+        next = linkOrders({ ...next, products }, [product.id]).book;
       }
       shop.change(next);
       return { ok: true, order: shop.view(shop.order(id)) };

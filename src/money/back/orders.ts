@@ -134,19 +134,19 @@ export function asDecided(order: ShopOrder, now: number): ShopOrder {
 }
 
 /**
- * The book whose items have found that product, and how many have: orders that have used their stock take it then.
- * `isFirst`: until now nobody had said what the product takes, so the orders that had it already take it, too.
+ * The book whose items have found one of those products, and how many have: orders that have used their stock take it then.
+ * `isFirst`: until now nobody had said what they take, so the orders that had them already take it, too.
  */
 export function linkOrders(
   book: ShopBook,
-  only: string,
+  only: readonly string[],
   isFirst = false,
 ): { book: ShopBook; linked: number } {
   const { orders: found, linked } = linkItems(book.orders, book.products, only);
   let next = book;
   const orders = found.map((order, i) => {
     const before = book.orders[i]!;
-    const old = isFirst ? unlinked(before, only) : before;
+    const old = isFirst ? only.reduce(unlinked, before) : before;
     if (order === old) return old;
     const [stocked, changed] = withStock(next, old, order);
     next = stocked;

@@ -49,7 +49,7 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       const products = old ? withProduct(saved) : [...book.products, saved];
       const { book: next, linked } = linkOrders(
         { ...book, products },
-        saved.id,
+        [saved.id],
         old !== undefined && isFirst(old.recipe, saved.recipe),
       );
       shop.change(next);

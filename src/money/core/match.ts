@@ -45,7 +45,7 @@ export function goingBy(product: Product, name: string, most: number): Product {
 export function linkItems(
   orders: ShopBook['orders'],
   products: ShopBook['products'],
-  only?: string,
+  only: readonly string[],
 ): { orders: ShopBook['orders']; linked: number } {
   const find = matcher(products);
   // A product that was removed and added again is another one.
@@ -54,7 +54,7 @@ export function linkItems(
   const changed = orders.map((order) => {
     const items = order.items.map((item) => {
       const productId = there.has(item.productId ?? '') ? null : find(item);
-      if (!productId || (only && productId !== only)) return item;
+      if (!productId || !only.includes(productId)) return item;
       linked++;
       return { ...item, productId };
     });

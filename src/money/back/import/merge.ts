@@ -100,10 +100,8 @@ export async function mergeFile(
     updated++;
   }
   // What the seller has said of an item holds for earlier orders, too.
-  const told = new Set(Object.values(links));
-  const merged = products
-    .filter(({ id }) => told.has(id))
-    .reduce<ShopBook>((next, { id }) => linkOrders(next, id).book, { ...stocked, products, orders });
+  const told = products.flatMap(({ id }) => (Object.values(links).includes(id) ? [id] : []));
+  const merged = linkOrders({ ...stocked, products, orders }, told).book;
   return { book: merged, added: orders.length - before.orders.length, updated };
 }
 
