@@ -58,16 +58,22 @@ export const withGoing = (book: ShopBook, order: ShopOrder): ShopOrder =>
     order,
   );
 
-/** The order to be made once more: the filament of its first pieces stays gone, and all of a parcel that was sent. */
+/**
+ * The order to be made once more: the filament of its first pieces stays gone, and all of a parcel that was sent. Most of it
+ * its prints tell themselves.
+ */
 export function usedBefore(order: ShopOrder): ShopOrder {
-  const { id, taken, file, status } = order;
+  const { id, taken, file, status, prints = {} } = order;
   const isSent = status === 'shipped';
   const gone = taken.filter(({ kind }) => isSent || (kind === 'spools' && file !== null));
   if (gone.length === 0) return order;
   const plates = file?.plates ?? [];
-  const counted = plates.map((plate) => [printOf(plate), []]);
+  const beside = new Map(gone.map((line) => [line.id, line]));
+  for (const line of plates.flatMap((plate) => (plate.extra ? [] : (prints[printOf(plate)] ?? [])))) {
+    const amount = hundredths((beside.get(line.id)?.amount ?? 0) - line.amount);
+    beside.set(line.id, { ...line, amount });
+  }
   // As often as it was made.
   const name = `sent ${rootOf(plates[0]?.id ?? id)}`;
-  const prints = { ...order.prints, ...Object.fromEntries(counted), [name]: gone };
-  return { ...order, prints };
+  return { ...order, prints: { ...prints, [name]: [...beside.values()] } };
 }

@@ -121,7 +121,8 @@ export function orderCalls(
         field in typed &&
         (typeof typed[field] === 'number' || told(coded, field) !== (old && told(old, field)));
       const fieldsTyped = ([...TYPED, 'date', 'items', 'feesOverride'] as const).filter(isTyped);
-      let order = wrote(coded, fieldsTyped, now);
+      const isLinkedAnew = old?.items.some(({ productId }, i) => productId !== coded.items[i]?.productId);
+      let order = wrote(coded, [...fieldsTyped, ...(isLinkedAnew ? ['products'] : [])], now);
       order.byHand = [...new Set([...(old?.byHand ?? []), ...CORRECTED.filter(isTyped)])];
       if ('discount' in typed) order.discountTyped = order.discount;
       // No orders file asks about them again.

@@ -88,7 +88,7 @@ export function withoutOldest(book: ShopBook): ShopBook {
   const prints = old.flatMap((order) => Object.entries(order.prints ?? {}));
   const spools = book.spools.map((spool) => {
     const used = prints.flatMap(([print, lines]) =>
-      lines.flatMap(({ id, amount }) => (id === spool.id && amount > 0 ? [[print, -amount]] : [])),
+      lines.flatMap(({ id, amount }) => (id === spool.id && amount !== 0 ? [[print, -amount]] : [])),
     );
     return used.length > 0 ? { ...spool, refills: { ...spool.refills, ...Object.fromEntries(used) } } : spool;
   });

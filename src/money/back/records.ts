@@ -267,12 +267,12 @@ export function cleanPlate(value: unknown): Plate {
 
 const PLATE_STATES: PlateState[] = ['todo', 'printing', 'printed', 'stopped', 'failed', 'unknown'];
 
-function cleanTaken(value: unknown): TakenLine[] {
+function cleanTaken(value: unknown, least = 0): TakenLine[] {
   return list(value)
     .filter(isRecord)
     .flatMap(({ kind, id, amount: of }) =>
       KINDS.includes(kind as StockKind) && isId(id)
-        ? [{ kind: kind as StockKind, id, amount: within(of, 0, 1e6, 0) }]
+        ? [{ kind: kind as StockKind, id, amount: within(of, least, 1e6, 0) }]
         : [],
     );
 }
@@ -285,7 +285,7 @@ function cleanUsed(
   const taken = cleanTaken(order.taken);
   const prints = Object.entries(fields(order.prints)).map(([print, lines]): [string, TakenLine[]] => [
     str(print, 40),
-    cleanTaken(lines),
+    cleanTaken(lines, -1e6),
   ]);
   if (isFinished(status) || taken.length === 0)
     return { taken, ...(prints.length > 0 && { prints: Object.fromEntries(prints) }) };

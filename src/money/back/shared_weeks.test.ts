@@ -306,11 +306,17 @@ async function work(at: Computer, market: ImportedOrder[], day: number, say: Say
   }
   if (what === 16 && doubtsOf(order).length > 0) {
     await at.calls.order_save({ id, settled: true });
-    for (const field of HAND)
-      if ([...at.deeds].some((deed) => deed.ref === ref && deed.what === field))
-        at.did(ref, field, valueOf(order, field));
+    for (const deed of at.deeds)
+      if (deed.ref === ref && deed.value === valueOf(order, deed.what))
+        for (const other of at.deeds)
+          if (other !== deed && other.ref === ref && other.what === deed.what) deed.over.add(other);
     if (isCanceledAndMade(order.history)) at.did(ref, 'status', status);
     return say(`${ref} is right as it is`);
+  }
+  if (what === 17) {
+    const product = one([null, ...at.book.products.map((known) => known.id)]);
+    await at.calls.order_link(id, 0, product, false);
+    return say(`${ref} has product ${product}`);
   }
   const field = one(HAND);
   // Nobody adds to an order that isn't made.
@@ -455,6 +461,8 @@ async function week(seed: number, count: number): Promise<{ found: string[]; log
       // A clock that nobody has set.
       if (who === slow) vi.setSystemTime(now - 3_600_000);
       await work(computers[who]!, market, day, say);
+      // My shop asks the printers every few seconds.
+      computers[who]!.follow();
       vi.setSystemTime(now);
       if (roll(6) || (who === offline && day <= 4)) continue;
       computers[who]!.sync(head);

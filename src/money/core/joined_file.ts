@@ -21,18 +21,23 @@ export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknow
   const isAgain = again === true && (firstOf(a.file) !== firstOf(b.file) || a.file.again === b.file.again);
   const theirs = platesOf(second.file);
   const going = (plate: Plate) => goingOf(plate, { prints });
-  const plates = platesOf(file).map((plate) => {
-    const rival = theirs.find(({ id }) => rootOf(id) === rootOf(plate.id));
-    if (!rival) return plate;
-    const { alsoPrints: _, extra: __, ...best } = isFurther(rival, plate, going) ? rival : plate;
+  /** The plate, or the same of the other computer where that is further, with all that either still prints of it. */
+  const best = (plate: Plate, rival = plate): Plate => {
+    const { alsoPrints: _, extra: __, ...one } = isFurther(rival, plate, going) ? rival : plate;
     const also = new Set([...going(plate), ...going(rival)]);
-    also.delete(best.print ?? '');
+    also.delete(one.print ?? '');
     return {
-      ...best,
+      ...one,
       ...(also.size > 0 && { alsoPrints: [...also].sort() }),
-      ...(plate.extra && { extra: true as const }),
+      ...(plate.extra && { extra: true }),
     };
-  });
+  };
+  const plates = platesOf(file).map((plate) =>
+    best(
+      plate,
+      theirs.find(({ id }) => rootOf(id) === rootOf(plate.id)),
+    ),
+  );
   const known = new Set(plates.map(({ id }) => rootOf(id)));
   const others = theirs.filter(({ id }) => !known.has(rootOf(id)));
   const isSame = theirs.some(({ id, extra }) => !extra && known.has(rootOf(id)));
@@ -46,7 +51,7 @@ export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknow
         // They are followed to their end: nobody else knows what they take.
         ...[...plates.filter(({ extra }) => extra), ...others]
           .filter((plate) => going(plate).length > 0)
-          .map((plate) => ({ ...plate, extra: true }))
+          .map((plate) => best({ ...plate, extra: true }))
           .sort((x, y) => (x.id < y.id ? -1 : 1)),
       ],
     },

@@ -16,9 +16,9 @@ export const goingOf = (
   );
 
 /**
- * All that an order has of the stock: what it needed, and what prints took beside that. While it isn't finished, that is
- * all that was printed, as when it was removed. Who finishes it keeps its plates as they are, failed ones too: they are part of what it needed. Also for
- * orders as another computer sent them.
+ * All that an order has of the stock: what it needed, and what prints took beside that. While it isn't finished, or when it
+ * was removed, that is all that was printed. Who finishes it keeps its plates as they are, failed ones too: they are part of
+ * what it needed. Also for orders as another computer sent them.
  */
 export function usedBy(order: object): TakenLine[] {
   const { taken, prints, file } = fields(order);
