@@ -36,13 +36,17 @@ export const keyOf = ({ productId, name }: Pick<OrderItem, 'productId' | 'name'>
 /** To be kept with a file that is made of these pieces. */
 export function madeOf(order: Asking, pieces: readonly WantedPiece[], products: Products): MadeFor {
   const isOne = new Set(order.items.map(keyOf)).size === 1;
+  const sumOf = (all: readonly (OrderItem | WantedPiece)[], of: string) =>
+    all.reduce((sum, one) => sum + (keyOf(one) !== of ? 0 : 'qty' in one ? one.qty : one.count), 0);
+  const items = wantedIn(order.items);
+  // One product's code may have been counted for another.
+  const isEven = items.every((item) => sumOf(items, keyOf(item)) === sumOf(pieces, keyOf(item)));
   const coded = new Set(pieces.filter(({ code, count }) => code !== null && count > 0).map(keyOf));
-  const isSure = (piece: WantedPiece): boolean => {
-    const own = order.items.filter((item) => item.name === piece.name && keyOf(item) === keyOf(piece));
-    const { code } = piece;
-    if (code === null || isOne) return true;
-    return own.some(({ codes }) => codes.includes(code)) || (own.length > 0 && coded.size === 1);
-  };
+  const isSure = ({ code, ...piece }: WantedPiece): boolean =>
+    code === null ||
+    isOne ||
+    (isEven &&
+      (coded.size === 1 || items.some((item) => keyOf(item) === keyOf(piece) && item.codes.includes(code))));
   return {
     ...askedFor(order, products, (item) =>
       pieces.some((piece) => piece.code === null && piece.count > 0 && keyOf(piece) === keyOf(item)),
