@@ -31,7 +31,11 @@ export const canSend = (order: OrderView): boolean =>
 
 export function sendLabel({ file }: OrderView, { name }: ShopPrinter): string {
   const { plates } = file!;
-  return `Send${plates.length > 1 ? ` plate ${plates.indexOf(nextPlate(file)!) + 1}` : ''} to ${name}`;
+  const next = nextPlate(file)!;
+  // Another filament has to be loaded first.
+  const material = plates.some((plate) => plate.material !== next.material) && next.material;
+  const which = `plate ${plates.indexOf(next) + 1}${material ? ` (${material})` : ''}`;
+  return `Send ${plates.length > 1 ? `${which} ` : ''}to ${name}`;
 }
 
 /** Sends the order's next plate to its printer, and starts it. */
