@@ -7,6 +7,7 @@ import { layoutOf } from '../core/plates.js';
 import { offerShop } from './api.js';
 import { fileCalls, type FileContext } from './file_calls.js';
 import { Follower } from './follow.js';
+import { presentIn } from './not_here.js';
 import { orderCalls } from './order_calls.js';
 import { findOrders } from './orders.js';
 import { pacer } from './pace.js';
@@ -91,7 +92,7 @@ export function register(ctx: Context): void {
     }),
     ...stockCalls(shop),
     ...productCalls(shop, ctx),
-    ...orderCalls(shop, ctx, follow),
+    ...orderCalls(shop, { inModels: presentIn(ctx.inModels) }, follow),
     ...fileCalls(shop, ctx),
   });
 }

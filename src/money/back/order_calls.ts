@@ -4,7 +4,6 @@ import type { ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
-import { sysText } from '../../base/core/system_words.js';
 import { coloredBeside } from '../../models/back/api.js';
 import { codeReader } from '../../personalize/back/api.js';
 import { printers } from '../../printer/back/api.js';
@@ -21,6 +20,7 @@ import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
 import { goingBy, matcher } from '../core/match.js';
 import { wrote } from '../core/written.js';
 import { usedBefore, withGoing, withPrint } from './filament.js';
+import { notHere } from './not_here.js';
 import { withCodes } from './order_codes.js';
 import {
   asDecided,
@@ -282,10 +282,7 @@ export function orderCalls(
           'That plate is being printed already, or was made anew. Look at the order again.',
         );
       const job = found.sliced === null ? null : printers()?.job(found.sliced);
-      if (!job && found.stl && !existsSync(found.stl))
-        throw new PlainError(
-          sysText`This print file isn't on this PC. If another computer made it, it comes within a few minutes. Else make the file again.`,
-        );
+      if (!job && found.stl && !existsSync(found.stl)) throw notHere('make the file again');
       return {
         ok: true,
         job: job ? found.sliced : null,

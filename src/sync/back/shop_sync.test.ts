@@ -1,4 +1,4 @@
-import { copyFileSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import { copyFileSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
@@ -197,8 +197,8 @@ test('an order that another computer prints or has canceled is not printed here 
   await settled(a, b);
   a.sync.start();
   // Made on another computer, its file may still be on the way.
+  rmSync(stl);
   expect(await job()).toMatchObject({ ok: false, error: expect.stringContaining('comes within a few') });
-  mkdirSync(join(a.dir, 'Models'));
   writeFileSync(stl, 'solid');
   expect(await job()).toMatchObject({ ok: true });
   for (const [step, said] of [
