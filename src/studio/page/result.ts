@@ -66,7 +66,12 @@ export function resultOf(view: StudioView, around: Around): Drawn {
     const answer: HandedOver = await (model
       ? PLM_SLICER.openModel(model, title, whole ? model.size : null)
       : PLM_SLICER.open(sliced, title));
-    if (answer.ok) say('', `Opened in ${answer.name}. ${answer.plate ?? ''}`.trim());
+    if (answer.split)
+      await withItem(async (one) => {
+        await view3d(one);
+        await PLM_SLICER.splitToFit(one.uid);
+      })();
+    else if (answer.ok) say('', `Opened in ${answer.name}. ${answer.plate ?? ''}`.trim());
     else if ('none' in answer && answer.none) say('', answer.plate);
     else if (answer.error) say(answer.error);
   };

@@ -131,23 +131,45 @@ export async function handOver(request: SlicerRequest): Promise<SlicerAnswer> {
 /** The plate of each model that comes next. */
 const next = new Map<string, number>();
 
-/** Before the slicer opens: false when the owner would rather not print something larger than their plate. */
-async function fitsPlate(size: Size): Promise<boolean> {
+type Wish = 'split' | 'open' | null;
+let wished: (wish: Wish) => void = () => {};
+const tooLarge = h('div');
+const tooLargeBox = dialog({
+  id: 'wsTooLarge',
+  title: "It doesn't fit on your printer",
+  body: tooLarge,
+  foot: h(
+    'div.row.push',
+    onEscape(button('Cancel', () => wished(null))),
+    button('Open it anyway', () => wished('open')),
+    button('Split to fit', () => wished('split'), 'primary'),
+  ),
+});
+
+/** `over`: "59 mm too wide for your Prusa MINI". */
+export async function askTooLarge(over: string): Promise<Wish> {
+  draw(
+    tooLarge,
+    el('p', `It is ${over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`),
+  );
+  openOver(tooLargeBox);
+  const wish = await new Promise<Wish>((done) => (wished = done));
+  tooLargeBox.hidden = true;
+  return wish;
+}
+
+/** Before the slicer opens: what to do with something that is larger than the owner's plate. */
+async function wishFor(size: Size): Promise<Wish> {
   const known = await attempt(calls<PrinterCalls>('printer').presets());
-  if (!known.ok || !known.saved) return true;
+  if (!known.ok || !known.saved) return 'open';
   const over = misfit(printerModel(known.last.printer, known.plate), [{ low: [0, 0, 0], high: size }]);
-  if (!over) return true;
-  return PLM_CONFIRM({
-    title: "It doesn't fit on your printer",
-    text: `It is ${over}. To cut it into pieces that do fit, view it in 3D, click Print and then "Split to fit".`,
-    yes: 'Open it anyway',
-    danger: false,
-  });
+  return over ? askTooLarge(over) : 'open';
 }
 
 /** A finished model. `size`: where it is one thing to print. One that takes several prints goes plate by plate: a slicer would lay all of them on one. */
 export async function openModel(model: ModelFiles, title?: string, size?: Size | null): Promise<HandedOver> {
-  if (size && !(await fitsPlate(size))) return { ok: false };
+  const wish = size ? await wishFor(size) : 'open';
+  if (wish !== 'open') return { ok: false, split: wish === 'split' };
   const { blend, plates = [] } = model;
   if (plates.length < 2) return handOver({ files: slicerFiles(plates[0] ?? model), title });
   const n = next.get(blend) ?? 0;

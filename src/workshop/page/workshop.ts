@@ -13,10 +13,20 @@ document.body.append(root);
 /** The view and the editor are heavy, and most mornings nobody needs them. */
 const whole = () => import('./window.js');
 
-globalThis.PLM_SLICER = { open: openFiles, openModel };
+async function splitToFit(uid: string): Promise<void> {
+  await whole();
+  // Unsaved work may have kept another one open.
+  if (shop.item?.uid === uid) await (await import('./print/fitting.js')).splitForSlicer();
+}
+globalThis.PLM_SLICER = { open: openFiles, openModel, splitToFit };
 
 declare global {
-  var PLM_SLICER: { open: typeof openFiles; openModel: typeof openModel };
+  var PLM_SLICER: {
+    open: typeof openFiles;
+    openModel: typeof openModel;
+    /** Once that model is shown. */
+    splitToFit: typeof splitToFit;
+  };
 }
 
 addFeature({

@@ -1,8 +1,3 @@
-import { draw, el } from '../../../base/page/draw.js';
-import { h } from '../../../base/page/dom.js';
-import { button } from '../../../base/page/kit/controls.js';
-import { dialog } from '../../../base/page/kit/dialog.js';
-import { onEscape } from '../../../base/page/kit/escape.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import { fitOn, misfit } from '../../core/fit.js';
 import type { ShownPart } from '../../core/glb.js';
@@ -12,6 +7,7 @@ import { joined, things } from '../../core/section.js';
 import { step } from '../actions.js';
 import { toEdit } from '../new_models.js';
 import { openPanel, say, shop } from '../shop.js';
+import { askTooLarge } from '../slicer.js';
 import { choices, ownPrinter } from './preset.js';
 import { printedParts } from './print_file.js';
 
@@ -51,32 +47,14 @@ export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<bo
   return ids.length > 0 && step('Splitting it to fit…', ...joined(large), { op: 'cut', ids, bed, join });
 }
 
-type Answer = 'split' | 'open' | null;
-let answer: (wish: Answer) => void = () => {};
-const body = h('div');
-const box = dialog({
-  id: 'wsTooLarge',
-  title: "It doesn't fit on your printer",
-  body,
-  foot: h(
-    'div.row.push',
-    onEscape(button('Cancel', () => answer(null))),
-    button('Open it anyway', () => answer('open')),
-    button('Split to fit', () => answer('split'), 'primary'),
-  ),
-});
-
 /** Before the slicer opens: false when the owner would rather not print it as it is. */
 export async function fitsOrAnyway(): Promise<boolean> {
   const over = misfitNow();
-  if (!over) return true;
-  draw(
-    body,
-    el('p', `It is ${over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`),
-  );
-  box.hidden = false;
-  const wish = await new Promise<Answer>((done) => (answer = done));
-  box.hidden = true;
-  if (wish === 'split' && (await splitToFit())) say('Now every piece fits. Click "Open in my slicer" again.');
+  const wish = over ? await askTooLarge(over) : 'open';
+  if (wish === 'split') await splitForSlicer();
   return wish === 'open';
+}
+
+export async function splitForSlicer(): Promise<void> {
+  if (await splitToFit()) say('Now every piece fits. Click "Open in my slicer" again.');
 }
