@@ -150,7 +150,7 @@ function sendRest(order: OrderView, tabindex: number): Drawn {
   // Such a plate is sent from the panel, which tells the way that works.
   const [need] = plateNeeds(nextPlate(file)!);
   if (need) return el('p.message.warn', { key: 'need' }, NEED_WORDS[need].title);
-  return press(sendLabel(order, printer), () => sendOrder(id), 'small', { key: 'send', tabindex });
+  return press(sendLabel(order, printer), () => sendOrder(id), 'small block', { key: 'send', tabindex });
 }
 
 function workLine({ id }: OrderView): Drawn {
