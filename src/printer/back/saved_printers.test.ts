@@ -179,7 +179,7 @@ test('there is one printer that everything is made to fit: the one picked last, 
 });
 
 test('of two printers that no list knows each keeps its own plate, and the chosen one stays chosen', async () => {
-  const { call, api } = printerModule();
+  const { call, api, events } = printerModule();
   const other = { ...OCTO, model: 'generic' };
   const tiny = await savedPrinter(call, { ...other, plate: [100, 100, 90] });
   const large = await savedPrinter(call, { ...other, plate: [420, 420, 500] });
@@ -192,6 +192,8 @@ test('of two printers that no list knows each keeps its own plate, and the chose
   await call.remember('mini');
   await call.remember(tiny.id);
   expect(api.own().bed).toEqual([100, 100, 90]);
+  const before = events.length;
   await call.remove(tiny.id);
   expect(await call.presets()).toMatchObject({ mine: large.id });
+  expect(events.slice(before)).toContainEqual({ printer: 'generic', plate: [410, 410, 500], mine: large.id });
 });

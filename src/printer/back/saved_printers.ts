@@ -119,6 +119,8 @@ export class SavedPrinters {
   }
 
   private tellPrinters(): void {
+    // The chosen one may be another now, with another plate.
+    this.tell();
     this.ctx.toWin(
       PRINTERS_CHANGED,
       this.list().map((printer) => this.view(printer)),
@@ -160,8 +162,8 @@ export class SavedPrinters {
   }
 
   private tell(): void {
-    const { last, plate, mine } = this.preset();
-    this.ctx.toWin(PRINTER_CHOSEN, { printer: last.printer, plate, mine });
+    const { last, saved, plate, mine } = this.preset();
+    if (saved) this.ctx.toWin(PRINTER_CHOSEN, { printer: last.printer, plate, mine });
   }
 
   /** `plate`: of one that isn't in the table; the owner's, unless it is another. */
