@@ -53,7 +53,7 @@ def reptile_rock_hide(p):
     # A cone: a wide round ceiling would sag.
     room = f.rod((0, 4, -4), (0, 4, 42), 50, 5)
     body = f.cut(rock, room, door, soft=2)
-    out = [stone(body, p.rock, (-84, -66, 0), (84, 66, 70), 1.5)]
+    out = [f.whole(stone(body, p.rock, (-84, -66, 0), (84, 66, 70), 1.5))]
     tufts = [
         f.egg((x, y, z), (r, r * 0.8, r * 0.5))
         for x, y, z, r in (
