@@ -146,6 +146,21 @@ test('"Split for printing" cuts a figure as one, too, and its pegs hold', async 
   expect((await lower('pegs')) - (await lower('none'))).toBeGreaterThan(100);
 });
 
+test('a figure that is split keeps its armor, although its clothes cross themselves', async () => {
+  const open = file('guard.blend');
+  await send('parts_starter', { starter: 'body_child' });
+  const on = (await apply()).parts[0]!.id;
+  await apply({ op: 'part', part: 'chest_plate', params: {}, on });
+  await send('blend', { path: open });
+  const out = file('guard');
+  mkdirSync(out);
+  const cut = { mode: 'manual', axis: 'Z', cuts: '90', count: 2, connector: 'none', bed: 'custom' };
+  const params = { ...cut, bed_w: 200, bed_d: 200, bed_h: 200, pin_d: 5, clearance: 0.25, magnet: '6x2' };
+  await send('studio', { recipe: 'split_model', params, out, open });
+  // Without the armor it would be 153,100 mm³.
+  expect((await printed()).volume).toBeGreaterThan(155_000);
+}, 120_000);
+
 test('"Add text" on top of something hollow stands on one floor', async () => {
   const open = file('vase.blend');
   await only({ op: 'part', part: 'twisted_square_vase', params: {}, plate: true });

@@ -17,12 +17,15 @@ GRID = 2**-18
 
 
 def combined(a, b, how):
+    """None where this way can't cut them, as where one of them also crosses itself."""
     both = surface.merged([a, b])
     second = np.arange(len(both.sizes)) >= len(a.sizes)
     met, trees = _meeting(a, b)
     if met.any():
         both, source = _cut(both, met, second)
         second = second[source]
+        if _frayed(both, second):
+            return None
     keep = _kept(both, second, (a, b), trees, how)
     one, two = both.faces_kept(keep & ~second, False), both.faces_kept(keep & second, False)
     if how == 'difference':
@@ -143,8 +146,8 @@ def alone(mesh):
             bpy.ops.object.mode_set(mode=mode)
 
 
-def _areas(both, second):
-    """A number for each face, the same for all that hang together without crossing the other solid."""
+def _edges(both, second):
+    """The faces sorted by their edges, where a new edge begins, and for each edge whether faces of one solid meet there."""
     a, b = both.edges()
     edge = np.minimum(a, b).astype(np.int64) * len(both.points) + np.maximum(a, b)
     order = np.argsort(edge)
@@ -152,6 +155,20 @@ def _areas(both, second):
     new = np.diff(edge, prepend=-1) != 0
     starts = np.flatnonzero(new)
     pure = np.minimum.reduceat(second[face], starts) == np.maximum.reduceat(second[face], starts)
+    return edge[starts], face, new, pure
+
+
+def _frayed(both, second):
+    """Whether the line along which the two solids cross ends anywhere: what is within then hangs together with what is
+    without, and one of them would vanish."""
+    edge, _, _, pure = _edges(both, second)
+    ends = np.concatenate([edge[~pure] // len(both.points), edge[~pure] % len(both.points)])
+    return bool((np.bincount(ends) % 2).any())
+
+
+def _areas(both, second):
+    """A number for each face, the same for all that hang together without crossing the other solid."""
+    _, face, new, pure = _edges(both, second)
     joined = ~new & pure[np.cumsum(new) - 1]
     joined = np.flatnonzero(joined)
     return surface.linked(len(both.sizes), face[joined - 1], face[joined])

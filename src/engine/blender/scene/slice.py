@@ -261,6 +261,9 @@ def spots(lower, at, normal, most=2, enough=np.inf):
     key = np.sort(edges, 1) @ [len(p), 1]
     _, which, count = np.unique(key, return_inverse=True, return_counts=True)
     edges = edges[count[which.reshape(-1)] == 1]
+    if not len(edges):
+        # Where two solids touch, their faces may cancel each other out.
+        return []
     start, way = p[edges[:, 0], :2], p[edges[:, 1], :2] - p[edges[:, 0], :2]
     # A fixed seed: the same cut always gets the same pegs.
     luck = np.random.default_rng(1)
@@ -285,4 +288,15 @@ def spots(lower, at, normal, most=2, enough=np.inf):
         apart = np.linalg.norm(q - q[i], axis=1)
         # Far apart holds better against turning than a little more room.
         worth = np.where(apart > 2.2 * free[i], np.minimum(worth, free[i]) * (1 + apart / apart.max()), 0)
+    if len(out) == 1 and most > 1:
+        # One peg in the middle would let the pieces turn; two beside it hold them.
+        both = np.flatnonzero(free >= ROOMY)
+        away = np.linalg.norm(q[both, None] - q[both], axis=2)
+        if away.max(initial=0) >= 2 * ROOMY:
+            i, j = both[list(np.unravel_index(away.argmax(), away.shape))]
+            out = [(place[:3, :3] @ [*q[k], 0] + place[:3, 3], float(free[k])) for k in (i, j)]
     return out
+
+
+ROOMY = 6.0
+"""A place with so much room around it holds a strong peg, or a large magnet."""

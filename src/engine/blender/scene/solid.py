@@ -142,7 +142,7 @@ def pair(a, b, how):
         empty = a.faces_kept(np.zeros(len(a.sizes), bool))
         return {'union': lambda: surface.merged([a, b]), 'difference': lambda: a}.get(how, lambda: empty)()
     out = crossing.combined(a, b, how)
-    if _right(out, a, b, how) and (len(out.sizes) or _whole(out, a, b, how)):
+    if out and _right(out, a, b, how) and (len(out.sizes) or _whole(out, a, b, how)):
         return out
     say('These shapes are tricky, so this takes longer…')
     tries = [
@@ -186,6 +186,10 @@ CRUMB = 0.01
 """Of the largest: buttons and seams may stay solids of their own. There are many, and nothing hangs on them."""
 
 
+WORTHY = 0.05
+"""Of the body it is on: armor for instance, without which a cut through both would find no room for pegs."""
+
+
 def one(shape):
     """Solids of one surface that run into each other as one, as a figure's body and its clothes; those that only touch
     stay, each with its colour."""
@@ -206,10 +210,16 @@ def one(shape):
 
 
 def grown(a, b):
-    """Two solids as one, or None where that would take long."""
+    """Two solids as one, or None where that can't be done, or would take long for a small thing such as a lock of hair."""
     a, b = a.unbent(), b.unbent()
     out = crossing.combined(a, b, 'union')
-    return out if len(out.sizes) and _right(out, a, b, 'union') else None
+    if out and _right(out, a, b, 'union'):
+        return out
+    if b.volume() < WORTHY * a.volume():
+        return None
+    say('These shapes are tricky, so this takes longer…')
+    out = _run(a, b, 'union', True)
+    return out if _right(out, a, b, 'union') else None
 
 
 def apart(shapes):
