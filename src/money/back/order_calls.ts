@@ -313,7 +313,7 @@ export function orderCalls(
 
 const told = (order: ShopOrder, field: keyof ShopOrder): string =>
   field === 'items'
-    ? JSON.stringify(order.items.map(({ name, qty, total }) => [name, qty, total]))
+    ? JSON.stringify(order.items.map(({ name, qty, total, canceled = 0 }) => [name, qty, total, canceled]))
     : String(order[field]);
 
 function savedPrinter(id: unknown): string {

@@ -4,7 +4,7 @@ import type { ShopBook } from '../core/book.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import type { OrderItem } from '../core/orders.js';
 import { joined } from '../core/joined_order.js';
-import { asRemoved } from '../core/removed.js';
+import { asRemoved, isRemoved } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
 import { usedBy } from '../core/used.js';
 import {
@@ -90,18 +90,14 @@ function cleanBook(raw: Fields): ShopBook {
 
 /** Earlier versions kept what removed orders had printed with the spools, and not what had been done to them. */
 function knowingRemoved(book: ShopBook): ShopBook {
-  const old = book.removed.filter(({ forgone }) => !forgone);
+  const old = book.removed.filter((order) => !isRemoved(order));
   if (old.length === 0) return book;
   const prints = new Set(old.flatMap((order) => Object.keys(order.prints ?? {})));
   const spools = book.spools.map(({ refills = {}, ...spool }) => {
     const left = Object.entries(refills).filter(([name]) => !prints.has(name));
     return { ...spool, ...(left.length > 0 && { refills: Object.fromEntries(left) }) };
   });
-  return {
-    ...book,
-    spools,
-    removed: book.removed.map((order) => (order.forgone ? order : asRemoved(order))),
-  };
+  return { ...book, spools, removed: book.removed.map(asRemoved) };
 }
 
 /** Earlier versions kept an orders file brought in on two synced computers as two orders each. */

@@ -115,7 +115,7 @@ function joinedWriting(
       if (!known.has(doubt)) doubts[doubt] ??= otherHad(field, goes);
     }
     const times = new Set(sides.flatMap((side) => timesOf(side, field)));
-    const left = [...times].filter((at) => !doubts[`${field} ${at}`]).sort((x, y) => x - y);
+    const left = [...times].filter((at) => doubts[`${field} ${at}`] === undefined).sort((x, y) => x - y);
     if (left.some((at) => at > 0)) written[field] = left;
   }
   return { written, doubts };
@@ -184,8 +184,10 @@ function worth(field: string, order: Side): Worth {
       case 'id':
         return [-parseInt(text(value).slice(2), 16)];
       case 'added':
-      case 'cameIn':
         return [-(Number(value) || Infinity)];
+      // Earlier versions noted neither this nor which steps an orders file told: with it, theirs would be the seller's.
+      case 'cameIn':
+        return [-(Number(value) || -Infinity)];
       case 'shippedOn':
         return [value ? -Date.parse(text(value)) : -Infinity];
       case 'source':

@@ -397,6 +397,41 @@ test.each([
   expect((await settled(a, b)).left).toEqual([1000, undefined]);
 });
 
+test("an earlier version's removed orders stay so, and what it brought in as shipped takes no stock", async () => {
+  const order = (ref: string, status: string, more = {}) => ({
+    id: `or0000${ref}`,
+    source: 'etsy',
+    ref,
+    date: '2026-09-01',
+    status,
+    ...more,
+    items: [{ name: 'Vase', productId: 'pd00000001' }],
+    history: [{ s: status, at: 1 }],
+  });
+  const a = openComputer(
+    services,
+    'aaaa',
+    {},
+    {
+      v: 3,
+      spools: [{ id: 'sp00000001', grams: 1000 }],
+      products: [
+        { id: 'pd00000001', name: 'Vase', recipe: { colors: [{ spool: 'sp00000001', grams: 100 }] } },
+      ],
+      orders: [order('8001', 'shipped')],
+      // One had come back from another computer before.
+      removed: [order('8002', 'new'), order('8003', 'new', { forgone: ['file 1'] })],
+    },
+  );
+  const b = openComputer(services, 'bbbb');
+  await openShop(b.dir).bringIn(
+    'Sale Date,Item Name,Transaction ID,Order ID,Date Shipped\n09/01/26,Vase,1,8001,09/02/26',
+  );
+  await pair(a, b);
+  const { orderCount, left } = await settled(a, b);
+  expect([orderCount, left[0]]).toEqual([1, 1000]);
+});
+
 test('doubles of an earlier version are one order again, and give back what both took', async () => {
   const shop = openShop();
   const order = (id: string, status: string) => ({

@@ -3,7 +3,7 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import { r2 } from '../../money/core/moneycalc.js';
 import { matcher } from '../../money/core/match.js';
 import { joined } from '../../money/core/joined_order.js';
-import { isRemoved } from '../../money/core/removed.js';
+import { asRemoved, isRemoved } from '../../money/core/removed.js';
 import { numberOf, type Numbered } from '../../money/core/same_order.js';
 import { usedBy } from '../../money/core/used.js';
 import type { Changes, Rec } from './records.js';
@@ -87,10 +87,10 @@ export function changeShop(old: Fields, changes: Changes): Fields {
   };
 }
 
-/** The book with its removed orders among the others: they sync like them. */
+/** The book with its removed orders among the others: they sync like them. Earlier versions didn't note what was known of them. */
 const withRemoved = (book: Fields): Fields => ({
   ...book,
-  orders: [...list(book.removed), ...list(book.orders)],
+  orders: [...list(book.removed).map((order) => asRemoved(fields(order))), ...list(book.orders)],
 });
 
 /**
