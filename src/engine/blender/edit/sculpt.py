@@ -73,6 +73,10 @@ def sculpt_cleanup(id, do):
             notes.append('There are no loose bits.')
         shape = shape.faces_kept(keep[label])
     if do in ('smooth', 'all'):
+        if shape.open_edges():
+            # Sides that only lie on each other would come apart.
+            whole = closed(shape)
+            shape = shape if whole.open_edges() else whole
         # A handful of points has no detail to even out: the whole form would go.
         shape = smoothed(refine.refined(shape, np.ptp(shape.points, axis=0).max() / 40), 4)
     settle(part, shape, parts.palette(part))
