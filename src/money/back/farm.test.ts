@@ -301,6 +301,20 @@ test('what two computers have both begun to print is followed to its end, also o
   expect([await grams(), (await seen(vase.id)).plates]).toEqual([800, ['todo']]);
 });
 
+test('what another computer still prints of a plate takes its filament, also when the file is made anew', async () => {
+  const vase = await order();
+  await grams();
+  const print = start(vase);
+  const path = join(shop.dir, 'money.json');
+  const book = JSON.parse(readFileSync(path, 'utf8')) as ShopBook;
+  Object.assign(book.orders[0]!.file!.plates[0]!, { print: 'theirs', alsoPrints: [print.id] });
+  writeFileSync(path, JSON.stringify(book));
+  myShop().reread();
+  end(print, 'done');
+  good(await shop.calls.order_file(vase.id, [{ stl: join(shop.dir, 'Models', 'vase', 'plate_1.stl') }]));
+  expect(await grams()).toBe(800);
+});
+
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {
   status.mockResolvedValue(printing());
   const [moved, anew] = [await order(), await order()];

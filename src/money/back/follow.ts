@@ -8,6 +8,7 @@ import { rootOf } from '../core/plate_id.js';
 import { isPrinted, isPrinting, isToPrint } from '../core/plates.js';
 import { Farm } from './farm.js';
 import { withPrint } from './filament.js';
+import { goingOf } from '../core/used.js';
 import { changeOrder } from './orders.js';
 import type { Shop } from './shop.js';
 
@@ -77,7 +78,7 @@ export class Follower {
 
   private keepUp(order: ShopOrder, prints: readonly Print[]): void {
     const { file, status } = order;
-    const plates = file?.plates.map((plate) => asPrinted(plate, prints)) ?? [];
+    const plates = file?.plates.map((plate) => asPrinted(plate, prints, order)) ?? [];
     const changed = plates.filter(({ state }, i) => state !== file!.plates[i]!.state);
     const { shop } = this;
     const begun = file?.begun ?? Math.min(...prints.map(({ sent }) => sent));
@@ -177,11 +178,16 @@ const plateIn = ({ file }: ShopOrder, plate: string): Plate | undefined =>
   file?.plates.find(({ id }) => id === plate);
 
 /** How a plate is after all prints that were made of it. What is printed stays so, whatever comes after. */
-function asPrinted(plate: Plate, prints: readonly Print[]): Plate {
+function asPrinted(plate: Plate, prints: readonly Print[], order: ShopOrder): Plate {
   const own = prints.filter((print) => print.for!.plate === plate.id);
   if (plate.state === 'printed' || own.length === 0) return plate;
-  const as = (state: PlateState, { id }: Print) =>
-    state === plate.state ? plate : { ...plate, state, print: id };
+  const as = (state: PlateState, { id }: Print): Plate => {
+    if (state === plate.state) return plate;
+    const { alsoPrints: _, ...one } = plate;
+    // What another computer still makes of it.
+    const also = goingOf(plate, order).filter((print) => print !== id);
+    return { ...one, state, print: id, ...(also.length > 0 && { alsoPrints: also }) };
+  };
   const done = own.find(({ ended }) => ended?.how === 'done');
   if (done) return as('printed', done);
   const coming = own.find(isComing);

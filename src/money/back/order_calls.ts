@@ -242,8 +242,8 @@ export function orderCalls(
     plate_is(id, plate, state) {
       const old = shop.order(id);
       // The word that it was printed is taken back; a print that a printer made goes by a name of its own.
-      const word = old.prints?.[String(plate)] && { [String(plate)]: [] };
-      const prints = { ...old.prints, ...word };
+      const word = old.prints?.[String(plate)]?.map((line) => ({ ...line, amount: 0 }));
+      const prints = { ...old.prints, ...(word && { [String(plate)]: word }) };
       let order = withPlate({ ...old, prints }, plate, (one) =>
         state === 'printed'
           ? { ...one, state }

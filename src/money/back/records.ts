@@ -50,8 +50,8 @@ export const CAP = {
   forgone: 1000,
   codes: 200,
   plates: 200,
-  doubts: 40,
-  written: 10,
+  doubts: 300,
+  written: 50,
   removed: 200,
 } as const;
 
@@ -308,7 +308,8 @@ function cleanStep(value: unknown): Step[] {
   ];
 }
 
-const BY_HAND: HandField[] = ['date', 'shipping', 'tax', 'discount', 'items', 'status', 'note'];
+/** By name, as they are put together. */
+const BY_HAND: HandField[] = ['date', 'discount', 'items', 'note', 'shipping', 'status', 'tax'];
 
 export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   const o = fields(value);

@@ -80,7 +80,8 @@ function isFurther(a: Plate, b: Plate, going: (plate: Plate) => string[]): boole
   if (a.id !== b.id) return isPrintedAnew(a.id, b.id);
   const far = (plate: Plate): number => {
     if (plate.state === 'printing') return going(plate).length > 0 ? 3 : 1;
-    return plate.state === 'printed' ? 4 : plate.state === 'todo' ? 0 : 2;
+    if (plate.state === 'todo') return Number(plate.sliced !== null) / 2;
+    return plate.state === 'printed' ? 4 : 2;
   };
   const all = (plate: Plate) =>
     canonical({ ...plate, alsoPrints: undefined, extra: undefined } as unknown as Json);

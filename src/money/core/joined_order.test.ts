@@ -84,6 +84,18 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     { file: { plates: [{ state: 'printing', print: 'b', alsoPrints: ['a'] }] } },
   ],
   [
+    'a plate that was sliced on one',
+    { file: { plates: [{ ...plates('todo')[0], sliced: null, grams: null }] } },
+    { file: { plates: [{ ...plates('todo')[0], sliced: 'job', grams: 45 }] } },
+    { file: { plates: [{ sliced: 'job', grams: 45 }] } },
+  ],
+  [
+    'plates that the seller says are printed: one took it back, and one has found what they take',
+    { prints: { pl1: [{ ...VASE[0], amount: 0 }], pl2: [] } },
+    { prints: { pl1: VASE, pl2: VASE } },
+    { prints: { pl1: [{ amount: 0 }], pl2: VASE } },
+  ],
+  [
     'a note typed on each',
     { note: 'Ava', written: { note: [5] } },
     { note: 'Eva', written: { note: [7] } },

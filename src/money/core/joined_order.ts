@@ -62,12 +62,7 @@ export function joined<O extends Numbered>(a: O, b: O): O {
   one.prints = Object.fromEntries(
     sides
       .flatMap(({ prints }) => Object.entries(fields(prints)))
-      .sort(
-        ([print, x], [, y]) =>
-          compare([amountOf(x), canonical(x as Json)], [amountOf(y), canonical(y as Json)]) *
-          // The seller's word for a plate may have been taken back.
-          (print.startsWith('pl') ? -1 : 1),
-      ),
+      .sort(([print, x], [, y]) => compare(worthOfPrint(print, x), worthOfPrint(print, y))),
   );
   const { file, isOther } = joinedFile(...sides, one.prints as Fields);
   one.file = file;
@@ -212,6 +207,13 @@ function worth(field: string, order: Side): Worth {
 
 const refundIn = ({ refunded, discount, discountTyped }: Side): number =>
   (Number(refunded) || 0) - (Number(discount) - Number(discountTyped ?? discount));
+
+/** The seller's word for a plate that was taken back leaves lines of nothing. */
+const worthOfPrint = (print: string, lines: unknown): Worth => [
+  Number(print.startsWith('pl') && list(lines).length > 0 && amountOf(lines) === 0),
+  amountOf(lines),
+  canonical(lines as Json),
+];
 
 const amountOf = (lines: unknown): number =>
   list(lines).reduce<number>((sum, line) => sum + (Number(fields(line).amount) || 0), 0);
