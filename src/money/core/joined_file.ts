@@ -3,7 +3,7 @@ import { isRecord, type Fields, type Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
 import type { Plate } from './book.js';
 import { isAgain as isPrintedAnew, rootOf } from './plate_id.js';
-import { goingOf } from './used.js';
+import { goingOf, printOf } from './used.js';
 
 const platesOf = (file: unknown): Plate[] => list(fields(file).plates) as Plate[];
 const firstOf = (file: unknown): string => rootOf(platesOf(file)[0]?.id ?? '');
@@ -25,6 +25,9 @@ export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknow
   const best = (plate: Plate, rival = plate): Plate => {
     const { alsoPrints: _, extra: __, ...one } = isFurther(rival, plate, going) ? rival : plate;
     const also = new Set([...going(plate), ...going(rival)]);
+    // A print that is over speaks for no plate that is still printed.
+    const last = [...also].sort().at(-1);
+    if (one.state === 'printing' && last && !also.has(printOf(one))) one.print = last;
     also.delete(one.print ?? '');
     return {
       ...one,

@@ -66,6 +66,12 @@ test.each<[string, Side, Side, Side & { asked?: unknown[] }]>([
     { status: 'done', ...items('Lamp'), unsettled: true },
   ],
   [
+    'an item added, and the product of the other one chosen',
+    { ...items('Vase', 'Lamp'), written: { items: [3], products: [1] } },
+    { items: [{ name: 'Vase', qty: 1, productId: 'Tidy' }], written: { products: [2] } },
+    { items: [{ productId: 'Tidy' }, { productId: 'Lamp' }] },
+  ],
+  [
     'named by one file, counted by the other',
     items('Etsy order (1 item)'),
     { ...on('new 1 file', 'done 2'), taken: VASE },

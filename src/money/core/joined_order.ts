@@ -51,6 +51,7 @@ export function joined<O extends Numbered>(a: O, b: O): O {
   }
   one.discountTyped = typist.discountTyped;
 
+  one.items = linkedAsIn(sides, better('items'));
   Object.assign(one, joinedWriting(sides, better));
   const { status = sides[0].status, history } = joinedSteps(stepsOf(sides[0]), stepsOf(sides[1]));
   Object.assign(one, { status, history });
@@ -74,6 +75,22 @@ export function joined<O extends Numbered>(a: O, b: O): O {
   for (const field of ['doubts', 'written', 'byHand', 'prints'])
     if (Object.keys(one[field] as object).length === 0) delete one[field];
   return one as unknown as O;
+}
+
+/** The items, with the products that the seller gave them last: they may have done so where the items were others. */
+function linkedAsIn(sides: readonly Side[], best: Side): unknown {
+  const other = sides.find((side) => side !== best);
+  const linkedAt = (side: Side | undefined) => (side && timesOf(side, 'products').at(-1)) ?? -1;
+  if (linkedAt(other) <= linkedAt(best)) return best.items;
+  const nameOf = ({ name, variations }: Fields) => `${text(name)} ${text(variations)}`;
+  const products = new Map(
+    list(other!.items)
+      .map(fields)
+      .map((item) => [nameOf(item), item.productId]),
+  );
+  return list(best.items)
+    .map(fields)
+    .map((item) => (products.has(nameOf(item)) ? { ...item, productId: products.get(nameOf(item)) } : item));
 }
 
 /** When both wrote what, and what of it the other one took the place of without knowing it. */
