@@ -347,6 +347,15 @@ test('a product made on one computer is found by the orders that came in on the 
   ]);
 });
 
+test('a name that a product goes by on one computer finds the orders that came in on the other', async () => {
+  const { a, b, vase } = await twoShops();
+  await b.restart();
+  good(await openShop(a.dir).calls.product_save({ id: vase, match: ['Tall vase'] }));
+  const { order } = good(await openShop(b.dir).calls.order_save({ items: [{ name: 'Tall vase' }] }));
+  const { board } = await settled(a, b);
+  expect(board.find(({ id }) => id === order.id)!.items[0]!.productId).toBe(vase);
+});
+
 test('items that were changed on both computers are asked about on their order', async () => {
   const { a, b, order } = await twoShops();
   await b.restart();

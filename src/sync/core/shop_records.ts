@@ -54,19 +54,19 @@ export function changeShop(old: Fields, changes: Changes): Fields {
     ]),
   );
   const arrived: string[] = [];
-  const newProducts = new Set<string>();
+  const renamed = new Set<string>();
   for (const [key, value] of changes) {
     const [kind = '', id = ''] = key.split('/');
     const records = kind === 'fees' ? fees : lists.get(kind);
     if (kind === 'orders' && value && !records!.has(id)) arrived.push(id);
-    if (kind === 'products' && value && !records!.has(id)) newProducts.add(id);
+    if (kind === 'products' && value && namesOf(records!.get(id)) !== namesOf(value)) renamed.add(id);
     if (value) records?.set(id, value);
     else records?.delete(id);
     if (key === 'settings/shop' && value) next.settings = value;
     if (key === 'book/version' && value) next.v = Number(value.v) - TRAVELS;
   }
   next.fees = Object.fromEntries(fees);
-  linkItems(lists.get('orders')!, lists.get('products')!, arrived, newProducts);
+  linkItems(lists.get('orders')!, lists.get('products')!, arrived, renamed);
   joinOrders(lists.get('orders')!, arrived);
   const took = tookOf([...lists.get('orders')!.values()]);
   const order = fields(changes.get('order/shop'));
@@ -152,14 +152,19 @@ function joinOrders(orders: Map<string, unknown>, arrived: string[]): void {
   }
 }
 
-/** A product that was made on another computer is found by the orders that came in here without knowing it. */
+const namesOf = (product: unknown): string => {
+  const { name, match } = fields(product);
+  return JSON.stringify([name, match]);
+};
+
+/** A product that another computer has made, or given one more name, is found by the orders that came in here without knowing it. */
 function linkItems(
   orders: Map<string, unknown>,
   products: ReadonlyMap<string, unknown>,
   arrived: readonly string[],
-  newProducts: ReadonlySet<string>,
+  renamed: ReadonlySet<string>,
 ): void {
-  if (newProducts.size === 0) return;
+  if (renamed.size === 0) return;
   const find = matcher(
     [...products.values()].map(fields).map(({ id, name, match }) => ({
       id: text(id),
@@ -174,7 +179,7 @@ function linkItems(
     const linked = items.map((item) => {
       if (products.has(text(item.productId))) return item;
       const productId = find({ name: text(item.name), sku: text(item.sku), listingId: text(item.listingId) });
-      return productId && newProducts.has(productId) ? { ...item, productId } : item;
+      return productId && renamed.has(productId) ? { ...item, productId } : item;
     });
     if (linked.some((item, i) => item !== items[i]))
       orders.set(id, { ...fields(order), items: linked, unsettled: true });
