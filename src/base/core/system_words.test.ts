@@ -48,10 +48,12 @@ test("every sentence of Pelmora's own is written for the owner's system", () => 
     /\/\/.*|\/\*[^]*?\*\/|(sysText)?(?:'(?:[^'\\\n]|\\.)*'|"(?:[^"\\\n]|\\.)*"|`(?:[^`\\]|\\.)*`)/g;
   const isOwn = (file: string) =>
     !/\.test\.ts$|fixtures|\/testing\/|templates|system_words|platform\.ts/.test(file);
+  const isRewritten = (text: string) => macText(text) !== text || linuxText(text) !== text;
   const missed = globSync('src', (name) => name.endsWith('.ts') && isOwn(name)).flatMap((file) =>
     [...readFileSync(file, 'utf8').matchAll(PIECES)]
-      .filter(([piece, marked]) => !marked && !piece.startsWith('/'))
-      .filter(([piece]) => macText(piece) !== piece || linuxText(piece) !== piece)
+      .filter(([piece]) => !piece.startsWith('/'))
+      // A marked one that stays as it is says "PC" on a Mac, too.
+      .filter(([piece, marked]) => Boolean(marked) !== isRewritten(piece.replaceAll('\\\\', '\\')))
       .map(([piece]) => `${file}: ${piece.slice(0, 100)}`),
   );
   expect(missed).toEqual([]);

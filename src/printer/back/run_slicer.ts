@@ -7,8 +7,8 @@ import { UserError } from './user_error.js';
 /** PrusaSlicer ends at once when the owner's language isn't installed on their Linux; this one always is. */
 const LANGUAGE = PLAT === 'linux' ? { LC_ALL: 'C.UTF-8' } : {};
 
-/** Where a Flatpak finds its installation and the owner's session. */
-const SESSION = 'XDG_[A-Z_]+|FLATPAK_[A-Z_]+|DBUS_SESSION_BUS_ADDRESS';
+/** Where a Flatpak finds its installation and the owner's session, and where some draw the picture of a print file. */
+const SESSION = 'XDG_[A-Z_]+|FLATPAK_[A-Z_]+|DBUS_SESSION_BUS_ADDRESS|(?:WAYLAND_)?DISPLAY|XAUTHORITY';
 
 export const slicingStopped = () => new UserError('Slicing was stopped.', { code: 'ABORT' });
 

@@ -85,11 +85,12 @@ describe('with the real PrusaSlicer', () => {
 test('a slicer learns nothing of the keys that stand in the environment', async () => {
   installSlicer('env > "$HOME/seen"');
   const home = tempDir();
-  for (const [name, value] of Object.entries({ HOME: home, XDG_RUNTIME_DIR: '/run/1', SHOP_API_KEY: 'sk-1' }))
+  const needed = { XDG_RUNTIME_DIR: '/run/1', DISPLAY: ':1' };
+  for (const [name, value] of Object.entries({ HOME: home, ...needed, SHOP_API_KEY: 'sk-1' }))
     vi.stubEnv(name, value);
   await withModel().slice();
   const seen = readFileSync(join(home, 'seen'), 'utf8');
-  expect(seen).toContain('XDG_RUNTIME_DIR=/run/1');
+  for (const [name, value] of Object.entries(needed)) expect(seen).toContain(`${name}=${value}`);
   expect(seen).not.toContain('sk-1');
 });
 

@@ -59,7 +59,7 @@ export function printersTab(leave: () => void): Drawn {
       el(
         'p.hint',
         { key: 'awake' },
-        sysText`A sleeping PC watches nothing: for a print overnight, let it stay on in its power settings.`,
+        sysText`This PC watches nothing while it sleeps: for a print overnight, let it stay on in its power settings.`,
       ),
     el(
       'p.hint',
