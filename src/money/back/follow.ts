@@ -82,9 +82,7 @@ export class Follower {
     const changed = plates.filter(({ state }, i) => state !== file!.plates[i]!.state);
     const { shop } = this;
     const begun = file?.begun ?? Math.min(...prints.map(({ sent }) => sent));
-    // What another computer's file was printed for beside this one.
-    const left = plates.filter(({ state, extra }) => !extra || state === 'printing');
-    let next: ShopOrder = { ...order, file: { ...file!, plates: left, begun } };
+    let next: ShopOrder = { ...order, file: { ...file!, plates, begun } };
     for (const { id, ended, for: whose } of prints) {
       // What earlier versions have noted elsewhere comes without it.
       if (ended?.progress === undefined || order.prints?.[id]) continue;
@@ -92,6 +90,9 @@ export class Follower {
       next = withPrint(shop.book, next, plate, partOf(ended), id);
     }
     if (changed.length === 0 && next.prints === order.prints) return;
+    // What another computer's file was printed for beside this one.
+    const left = plates.filter((plate) => !plate.extra || goingOf(plate, next).length > 0);
+    next = { ...next, file: { ...next.file!, plates: left } };
 
     const began = changed.some(
       ({ id, state }) => state !== 'todo' && plateIn(order, id)?.state !== 'printing',
