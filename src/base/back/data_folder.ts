@@ -1,8 +1,8 @@
-import { statSync } from 'node:fs';
 import { join } from 'node:path';
 import { PlainError } from '../core/plain_error.js';
 import { isRecord } from '../core/result.js';
 import type { KeptFile } from '../../shell/core/data_files.js';
+import { stampOf } from './stamp.js';
 import { openText, pause, replaceFile, setAside, SHORT_WAITS, type Pause } from './whole_file.js';
 
 export interface DataFolder {
@@ -53,7 +53,7 @@ export function openDataFolder(
     if (opened.state !== 'read') return opened.state;
     try {
       const value: unknown = JSON.parse(opened.text);
-      known.set(path, { stamp: stamp(path), version: version(value) });
+      known.set(path, { stamp: stampOf(path), version: version(value) });
       return { value };
     } catch {
       if (opened.text === '') return 'missing';
@@ -64,7 +64,7 @@ export function openDataFolder(
 
   function keepOldBytes(path: string, value: unknown): void {
     if (unopened.has(path)) throw new PlainError(BLOCKED);
-    if (known.get(path)?.stamp !== stamp(path)) {
+    if (known.get(path)?.stamp !== stampOf(path)) {
       known.delete(path);
       const found = read(path);
       if (found === 'blocked') throw new PlainError(BLOCKED);
@@ -94,18 +94,9 @@ export function openDataFolder(
       const path = file(name);
       keepOldBytes(path, value);
       replaceFile(path, JSON.stringify(value, null, 2));
-      known.set(path, { stamp: stamp(path), version: version(value) });
+      known.set(path, { stamp: stampOf(path), version: version(value) });
     },
   };
-}
-
-function stamp(path: string): string {
-  try {
-    const s = statSync(path);
-    return `${s.ino} ${s.size} ${s.mtimeMs}`;
-  } catch {
-    return '';
-  }
 }
 
 function version(value: unknown): number {

@@ -1,5 +1,6 @@
 import { existsSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { stampOf } from '../../base/back/stamp.js';
 import { openText, SHORT_WAITS } from '../../base/back/whole_file.js';
 import type { DataFile } from '../../base/core/data_file.js';
 import { fields, list } from '../../base/core/read.js';
@@ -138,23 +139,19 @@ export function dataFiles(
     const source = (): Source => ({ store, data: data(), places: places(), platform });
     let seen = { stamp: '', version: 0 };
     let last: Records | null = null;
-    /** The stamp changes with every write; without a file it is empty. */
-    const stat = () => {
-      const now = statSync(path(), { throwIfNoEntry: false });
-      return { size: now?.size ?? 0, stamp: now ? [now.ino, now.size, now.mtimeMs].join() : '' };
-    };
     return {
       store,
       path,
       read() {
-        const { stamp } = stat();
+        const stamp = stampOf(path());
         return readContent(source(), stamp && stamp === seen.stamp ? last : null);
       },
       itemsOf: (content) => itemsIn(store, fields(toPortable(content as Json, places(), platform))),
       async look(there, version) {
-        const { size, stamp } = stat();
+        const stamp = stampOf(path());
         if (stamp && stamp === seen.stamp && version === seen.version) return last;
         const marks = new Map([...there].map(([key, one]) => [key, one.marks]));
+        const size = statSync(path(), { throwIfNoEntry: false })?.size ?? 0;
         const found = await compare(source(), marks, size);
         last = found && {
           isNew: found.isNew,
