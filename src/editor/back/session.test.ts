@@ -154,6 +154,15 @@ describe('one model in the editor', () => {
       when(at, () => session.bridge!.proc!.kill('SIGKILL'));
       expect((await session.apply(base, [box(10)])).parts, at).toHaveLength(base + 1);
     }
+    // Also when the new one dies before it is ready.
+    session.bridge!.kill();
+    const { start } = Bridge.prototype;
+    vi.spyOn(Bridge.prototype, 'start').mockImplementationOnce(function (this: Bridge) {
+      const ready = start.call(this);
+      this.proc!.kill('SIGKILL');
+      return ready;
+    });
+    expect((await session.apply(1, [box(10)])).parts).toHaveLength(2);
   });
 
   test('an export leaves hole blocks out, the next step still has them', async () => {

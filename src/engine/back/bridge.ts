@@ -136,7 +136,8 @@ export class Bridge {
           this.died = !this.killed;
           this.watch?.stop();
           this.failAll(signal ?? `code ${code}`);
-          reject(new PlainError(`The 3D engine stopped before it was ready (code ${code}).`));
+          const early = `The 3D engine stopped before it was ready (code ${code}).`;
+          reject(new (this.died ? EngineDied : PlainError)(code === null ? DIED : early));
           void this.tidy().then(done);
         });
       });

@@ -78,6 +78,7 @@ export class EngineRun {
     this.bridge = spare?.bridge ?? new Bridge(exe, which === 'any' ? undefined : which);
     await (spare?.ready ?? this.bridge.start()).catch((error: Error) => {
       this.check();
+      if (error instanceof EngineDied) throw error;
       // What the owner can do about it, such as installing Pelmora again, is the same whatever was wanted.
       throw new Refusal({ ok: false, fault: !(error instanceof PlainError), error: error.message });
     });
