@@ -315,6 +315,20 @@ test('what another computer still prints of a plate takes its filament, also whe
   expect(await grams()).toBe(800);
 });
 
+test('a book that another program holds when sync has changed it is opened once it is let go', async () => {
+  const { id } = await order();
+  const [book, aside] = [join(shop.dir, 'money.json'), join(shop.dir, 'aside')];
+  renameSync(book, aside);
+  mkdirSync(book);
+  myShop().reread();
+  expect(await shop.calls.order_status(id, 'done')).toMatchObject({ ok: false });
+  await vi.advanceTimersByTimeAsync(15_000);
+  rmdirSync(book);
+  renameSync(aside, book);
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(await shop.calls.order_status(id, 'done')).toMatchObject({ ok: true });
+});
+
 test('what the seller says or moves stays, whatever the record says of earlier prints', async () => {
   status.mockResolvedValue(printing());
   const [moved, anew] = [await order(), await order()];

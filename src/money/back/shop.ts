@@ -15,6 +15,8 @@ import { lowWords, noteLow } from './stock.js';
 import type { MoneyStore } from './store.js';
 import { Sums } from './sums.js';
 
+const HELD = 10_000;
+
 interface ShopDeps {
   store: MoneyStore;
   emit: (event: MoneyEvent) => void;
@@ -64,6 +66,8 @@ export class Shop {
   reread(): void {
     this.store.reread();
     this.showAnother();
+    // An antivirus may look at the new file first. Nobody should have to open My shop anew for it.
+    setTimeout(() => this.store.isHeld && this.reread(), HELD).unref();
   }
 
   private showAnother(): void {

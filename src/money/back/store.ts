@@ -60,6 +60,10 @@ export class MoneyStore {
   get readOnlyMsg(): string {
     return this.opened().readOnlyMsg;
   }
+  /** Another program holds the book: what is shown is its backup. */
+  get isHeld(): boolean {
+    return this.opened().ioError !== null;
+  }
   get recovered(): string | null {
     return this.opened().recovered;
   }
