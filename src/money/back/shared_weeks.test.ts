@@ -174,7 +174,8 @@ const sold = (name: string, qty: number) => ({
 });
 
 const valueOf = (order: ShopOrder, field: string): string => {
-  const value = order[field as keyof ShopOrder];
+  // A typed discount stands without the refunds that came since.
+  const value = field === 'discount' ? (order.discountTyped ?? 0) : order[field as keyof ShopOrder];
   if (field === 'items') return order.items.map(({ qty, name }) => `${qty} x ${name}`).join(', ');
   return typeof value === 'number' ? value.toFixed(2) : String(value);
 };
@@ -396,7 +397,7 @@ function faultsOf(order: ShopOrder, what: string, values: readonly string[]): st
       values.includes('cancelled') && isMade && !/cancel/.test(doubts) ? 'canceled and made: not asked' : '',
     ].filter(Boolean);
   }
-  const now = what === 'discount' ? (order.discountTyped ?? 0).toFixed(2) : valueOf(order, what);
+  const now = valueOf(order, what);
   // A single item is what the marketplace's file has, too.
   const isTold = (value: string) => what === 'items' && !value.includes(', ');
   return values.every((value) => value === now || isTold(value) || doubts.includes(value))
@@ -459,7 +460,7 @@ async function week(seed: number, count: number): Promise<{ found: string[]; log
       const say = (what: string) => void log.push(`day ${day} computer ${who}: ${what}`);
       const now = Date.now();
       // A clock that nobody has set.
-      if (who === slow) vi.setSystemTime(now - 3_600_000);
+      if (who === slow) vi.setSystemTime(now - 3_600_007);
       await work(computers[who]!, market, day, say);
       // My shop asks the printers every few seconds.
       computers[who]!.follow();
