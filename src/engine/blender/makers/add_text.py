@@ -63,7 +63,9 @@ def run(params, out, say):
         note = f' The letters are {p.height * fits:.1f} mm high, so that they fit on that side.'
     bent = laid(letters, whole, middle, right, up, out_, p)
     if p.place == 'top' and whole.points[:, 2].max() - bent.points[:, 2].max() > LOW:
-        note += ' There is no room for it at the very top, so it stands further down.'
+        # In a deep vase nobody would look for them.
+        note += ' There is no room for it at the very top, so it stands further down: look from above.'
+        note += ' Pick "Front" to read it from the side.'
     if p.style == 'emboss':
         parts.make('Text', bent, [p.color])
         # Letters on the underside lift the model.
