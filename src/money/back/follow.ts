@@ -187,7 +187,7 @@ function asPrinted(plate: Plate, prints: readonly Print[], order: ShopOrder): Pl
     const { alsoPrints: _, ...one } = plate;
     // What another computer still makes of it.
     const also = goingOf(plate, order).filter((print) => print !== id);
-    return { ...one, state, print: id, ...(also.length > 0 && { alsoPrints: also }) };
+    return { ...one, state, print: id, ...(also.length > 0 && { alsoPrints: also.sort() }) };
   };
   const done = own.find(({ ended }) => ended?.how === 'done');
   if (done) return as('printed', done);

@@ -99,9 +99,14 @@ export function withoutOldest(book: ShopBook): ShopBook {
 export function withRemoved(book: ShopBook, isBack: (order: ShopOrder) => boolean, now: number): ShopBook {
   const gone = book.removed.filter(isBack);
   if (gone.length === 0) return book;
-  const back = gone.map((order) => broughtBack(order, now));
+  let next = book;
+  const back = gone.map((order) => {
+    const [stocked, one] = withStock(next, order, broughtBack(order, now));
+    next = stocked;
+    return one;
+  });
   return {
-    ...takeInstead(book, gone.flatMap(usedBy), back.flatMap(usedBy)),
+    ...next,
     orders: [...book.orders, ...back],
     removed: book.removed.filter((order) => !gone.includes(order)),
   };

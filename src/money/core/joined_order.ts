@@ -162,7 +162,7 @@ function takenBy(one: Fields, sides: readonly Side[]): { taken: unknown; unsettl
     .filter((side) => isDone(side) && list(side.taken).length > 0)
     .toSorted((x, y) => compare([canonical(y.taken as Json)], [canonical(x.taken as Json)]));
   const same = took.find((side) => soldAs(side) === soldAs(one));
-  if (same || isRemoved(one)) return { taken: (same ?? took[0])?.taken ?? [] };
+  if (same || isRemoved(one)) return { taken: same?.taken ?? [] };
   return { taken: took[0]?.taken ?? [], unsettled: true };
 }
 
