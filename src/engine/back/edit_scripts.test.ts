@@ -158,7 +158,8 @@ const CASES: Case[] = [
     op: 'cut',
     fields: () => ({ at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' }),
     parts: 2,
-    volume: [BOX - 100, BOX],
+    // Two pegs, and the room around them.
+    volume: [BOX - 150, BOX],
     more: (a, m) => {
       expect(Math.max(...a.parts.map((p) => p.high[2]))).toBe(40);
       expect(m.low[2]).toBe(0);
