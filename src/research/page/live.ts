@@ -4,6 +4,7 @@ import type { OfficeApi } from '../../office/core/context.js';
 import { addSpend } from '../../office/core/spend.js';
 import type { LookupFailure, ResearchCalls, ResearchChange, ResearchStatus } from '../core/channels.js';
 import { LOOKUP_USD } from '../core/price.js';
+import { isReport } from '../core/report.js';
 
 export const back = calls<ResearchCalls>('research');
 
@@ -46,14 +47,17 @@ export class Live {
   }
 
   async refresh(): Promise<ResearchStatus> {
-    void calls<ManagerCalls>('bizmgr')
-      .best()
-      .then(
-        (answer) => (this.best = answer.ok ? answer.best : []),
-        () => {},
-      );
+    if (this.office.S.schedules.some(isReport)) void this.findBest();
     this.take(await reach(back.status()));
     return this.status;
+  }
+
+  /** It goes through the whole shop book, so only the report asks for it. */
+  async findBest(): Promise<void> {
+    const answer = await calls<ManagerCalls>('bizmgr')
+      .best()
+      .catch(() => null);
+    if (answer) this.best = answer.ok ? answer.best : [];
   }
 
   /** Empty, or the sentence that says why nothing was changed. */

@@ -165,6 +165,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
       lastRun: 0,
       research,
     });
+    void live.findBest();
     saved();
     say(
       line,

@@ -225,6 +225,7 @@ it("asks the weekly report about My shop's best sellers, else about the services
   const first = () => research.schedExtra(schedule)!.rsQuestions![0];
   expect(first()).toContain('each of these: Belt?');
   best = ['Moon lamp', 'Dice tower'];
+  S.schedules = [schedule];
   await research.refresh();
   expect(first()).toContain('each of these: Moon lamp, Dice tower?');
 });
