@@ -86,11 +86,11 @@ export function orderCalls(
       shop.store.check();
       const now = shop.now();
       const typed = fields(form);
-      const isNew = !shop.book.orders.some(({ id }) => id === typed.id);
-      const typedAs = isNew && numberOf({ source: text(typed.source), ref: text(typed.ref) });
+      const known = shop.book.orders.find(({ id }) => id === typed.id);
+      const typedAs = !known && numberOf({ source: text(typed.source), ref: text(typed.ref) });
       // One that was removed is the same again, and was printed all the same.
       const book = typedAs ? withRemoved(shop.book, (one) => numberOf(one) === typedAs, now) : shop.book;
-      const old = isNew ? book.orders[shop.book.orders.length] : shop.order(typed.id);
+      const old = known ?? book.orders[shop.book.orders.length];
       if (!old && book.orders.length >= CAP.orders)
         throw new PlainError(`Your shop book holds ${CAP.orders} orders.`);
       const start = old ?? {
@@ -130,7 +130,7 @@ export function orderCalls(
         if (!order.codes.includes(code)) order.doubts = { ...order.doubts, [outOf(code)]: '' };
       if (typed.settled === true) order = asDecided(order, now);
       if (old) {
-        shop.change(changeOrder(book, old, isNew ? onStep(order, 'new', now) : order));
+        shop.change(changeOrder(book, old, known ? order : onStep(order, 'new', now)));
         return { ok: true, order: shop.view(shop.order(old.id)) };
       }
       order.id = newOrderId(order, new Set([...book.orders, ...book.removed].map(({ id }) => id)));

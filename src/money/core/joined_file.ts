@@ -2,7 +2,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields, type Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
 import type { Plate } from './book.js';
-import { isAgain as isPrintedAnew, rootOf } from './plate_id.js';
+import { isAgain, rootOf } from './plate_id.js';
 import { goingOf, printOf } from './used.js';
 
 const platesOf = (file: unknown): Plate[] => list(fields(file).plates) as Plate[];
@@ -18,7 +18,7 @@ export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknow
   const [first, second] = isBetter(b.file, a.file) ? [b, a] : [a, b];
   const { again, ...file } = fields(first.file);
   // One that is made once more for a parcel that was sent is so until a step is taken.
-  const isAgain = again === true && (firstOf(a.file) !== firstOf(b.file) || a.file.again === b.file.again);
+  const isOnceMore = again === true && (firstOf(a.file) !== firstOf(b.file) || a.file.again === b.file.again);
   const theirs = platesOf(second.file);
   const going = (plate: Plate) => goingOf(plate, { prints });
   /** The plate, or the same of the other computer where that is further, with all that either still prints of it. */
@@ -48,13 +48,12 @@ export function joinedFile(a: Fields, b: Fields, prints: Fields): { file: unknow
   return {
     file: {
       ...file,
-      ...(isAgain && { again }),
+      ...(isOnceMore && { again }),
       plates: [
         ...plates.filter(({ extra }) => !extra),
         // They are followed to their end: nobody else knows what they take.
-        ...[...plates.filter(({ extra }) => extra), ...others]
+        ...[...plates.filter(({ extra }) => extra), ...others.map((plate) => best({ ...plate, extra: true }))]
           .filter((plate) => going(plate).length > 0)
-          .map((plate) => best({ ...plate, extra: true }))
           .sort((x, y) => (x.id < y.id ? -1 : 1)),
       ],
     },
@@ -80,7 +79,7 @@ function isBetter(a: Fields, b: Fields): boolean {
 }
 
 function isFurther(a: Plate, b: Plate, going: (plate: Plate) => string[]): boolean {
-  if (a.id !== b.id) return isPrintedAnew(a.id, b.id);
+  if (a.id !== b.id) return isAgain(a.id, b.id);
   const far = (plate: Plate): number => {
     if (plate.state === 'printing') return going(plate).length > 0 ? 3 : 1;
     if (plate.state === 'todo') return Number(plate.sliced !== null) / 2;
