@@ -141,7 +141,7 @@ function makeBox(m: Manager): () => void {
           title: 'New product',
           label: 'Your idea',
           placeholder: 'Like: pumpkin planter for Halloween',
-          about: `Picks a Library design, then writes the listing (${m.estimateFor('new_product')!.text} on your AI key). You then make the print file and photos with one click each.`,
+          about: `Picks a Library design, then writes the listing (${m.estimateFor('new_product').text} on your AI key). You then make the print file and photos with one click each.`,
           go: m.prints ? 'Start' : '',
         }),
         maker({
@@ -150,7 +150,7 @@ function makeBox(m: Manager): () => void {
           title: 'Video script',
           label: 'Product',
           placeholder: 'Like: articulated dragon keychain',
-          about: `A TikTok / Reels script and caption, text only (${m.estimateFor('marketing')!.text} on your AI key).`,
+          about: `A TikTok / Reels script and caption, text only (${m.estimateFor('marketing').text} on your AI key).`,
           go: 'Write it',
         }),
       ),
@@ -264,7 +264,7 @@ function makeBox(m: Manager): () => void {
 
   async function planNow(): Promise<void> {
     await office.refreshKeys().catch(() => {});
-    const problem = m.whyNot(MANAGER);
+    const problem = m.whyNot(MANAGER, 'plan');
     if (problem) say(problem, 'bad');
     else assign('plan', "Make today's plan", "today's plan");
   }

@@ -127,7 +127,9 @@ export async function doIt(
     const { agent, task, biz, bizFor } = handing(m, job);
     const name = m.nameOf(agent);
     if (!office.IDS.includes(agent)) return refuse(`${name} isn't in your office right now.`);
-    const problem = job.type === 'order_file' ? '' : m.whyNot(agent);
+    // The design is picked for nothing: its listing is what costs.
+    const payer = job.type === 'new_product' ? m.writer : agent;
+    const problem = job.type === 'order_file' ? '' : m.whyNot(payer, job.type);
     if (problem) return refuse(problem);
     const question = await questionFor(m, job, name);
     if (question && !(await office.confirm({ yes: 'Do it', danger: false, ...question }))) return false;
@@ -180,7 +182,7 @@ async function questionFor(
     const row = await decode(job.code!);
     return row?.ok && row.flagged && !row.made ? doubtQuestion(row) : null;
   }
-  const cost = m.estimateFor(job.type)!.text;
+  const cost = m.estimateFor(job.type).text;
   if (job.type === 'ask_agent')
     return {
       title: `Send this task to ${name}?`,

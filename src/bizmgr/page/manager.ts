@@ -1,4 +1,4 @@
-import { MANAGER } from '../../office/core/desks.js';
+import { CHIEF, MANAGER } from '../../office/core/desks.js';
 import { calls } from '../../base/page/bridge.js';
 import { fields } from '../../base/core/read.js';
 import type { OfficeApi } from '../../office/core/context.js';
@@ -15,7 +15,6 @@ import {
   capLeft,
   estimate,
   helperAgent,
-  isType,
   money as priceText,
   TYPES,
   typesFor,
@@ -76,20 +75,23 @@ export class Manager {
     };
   }
 
-  estimateFor(type: string): Estimate | null {
-    if (!isType(type)) return null;
-    const does: Partial<Record<TypeKey, string>> = {
+  private payerOf(type: TypeKey | 'plan'): string {
+    const does: Partial<Record<typeof type, string>> = {
       listing: this.writer,
       new_product: this.writer,
       marketing: this.helper('social') ?? this.writer,
-      make_more: this.helper('production'),
-      research: this.helper('research'),
+      make_more: this.helper('production') ?? CHIEF,
+      research: this.helper('research') ?? CHIEF,
     };
-    const agent = does[type] ?? MANAGER;
+    return does[type] ?? MANAGER;
+  }
+
+  estimateFor(type: TypeKey | 'plan', agent = this.payerOf(type)): Estimate {
     const provider = this.office.provOf(agent);
     // Live Research takes the place of the AI's own search, which reads whole pages.
     const searches = !this.looksUp && this.office.S.team[agent]?.web;
-    const steps = type === 'research' && !searches ? ['market', 'task'] : TYPES[type].steps;
+    const looks = type === 'plan' || (type === 'research' && !searches);
+    const steps = looks ? ['market', 'task'] : TYPES[type].steps;
     return estimate(steps, {
       cost: (inTok, outTok, searches) => this.office.cost(inTok, outTok, searches, provider),
       rsOn: this.looksUp,
@@ -100,7 +102,7 @@ export class Manager {
   /** What its jobs cost at this office, from the cheapest to the dearest that cost anything. */
   get priceRange(): string {
     const all = typesFor(this.office.S.settings.biz.type)
-      .map((type) => this.estimateFor(type)!)
+      .map((type) => this.estimateFor(type))
       .filter(({ hi }) => hi > 0);
     return priceText(
       Math.min(...all.map(({ lo }) => lo)),
@@ -124,12 +126,12 @@ export class Manager {
     return false;
   }
 
-  /** Empty, or why this agent can't do work that costs money now. */
-  whyNot(id: string): string {
+  /** Empty, or why this agent can't do such work now. */
+  whyNot(id: string, work: TypeKey | 'plan'): string {
     const { office } = this;
     const provider = office.provOf(id);
     return office.KS[provider]
-      ? office.overBudget(id)
+      ? office.overBudget(id, this.estimateFor(work, id).lo)
       : `Add your ${provName(provider)} key in Settings first.`;
   }
 

@@ -83,7 +83,7 @@ function tiles({ money, orders, low, trend, rsOff }: BizPlan): Drawn {
 
 function row(m: Manager, item: InboxItem, job: PlannedJob, isNext: boolean): Drawn {
   const free = job.type === 'order_file';
-  const price = free ? 'free' : (m.estimateFor(job.type)?.text ?? '').replace(/^about /, '~');
+  const price = free ? 'free' : m.estimateFor(job.type).text.replace(/^about /, '~');
   const now = standing(m, job, item);
   return el(
     'li',

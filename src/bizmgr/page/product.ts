@@ -55,7 +55,7 @@ export async function doDesign(m: Manager, id: string, job: RunningJob): Promise
     after() {
       markDone(m, job);
       // Part of the same job: neither counted nor logged again.
-      if (!m.whyNot(m.writer)) writeFor(m, item.uid, product);
+      if (!m.whyNot(m.writer, 'listing')) writeFor(m, item.uid, product);
     },
   };
 }
@@ -91,7 +91,7 @@ export const CARD_STEPS: Record<CardStep, (m: Manager, uid: string, card: Produc
   },
   async listing(m, uid, { product }) {
     await m.office.refreshKeys().catch(() => {});
-    const problem = m.whyNot(m.writer);
+    const problem = m.whyNot(m.writer, 'listing');
     if (problem) return m.office.note(problem, true);
     if (!stepRuns(m, uid, 'listing') && m.takeJob() && writeFor(m, uid, product) !== 'gone')
       m.office.note(`${m.nameOf(m.writer)} is writing the listing. It lands in your Inbox.`);

@@ -1,6 +1,7 @@
 import { plainly } from '../../base/page/attempt.js';
 import type { AgentJob, RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
+import type { TypeKey } from '../core/jobs.js';
 import { logDone } from '../core/settings.js';
 import { doMake, doPhotos } from './files.js';
 import type { Manager } from './manager.js';
@@ -14,6 +15,7 @@ type Handler = (m: Manager, id: string, job: RunningJob) => Promise<ManagerEnd>;
 
 /** By the kind that a job carries. What the owner types to the manager has none: it asks for a plan. */
 const AI_JOBS: Record<string, Handler> = { plan: doPlan, ask: doPlan, listing: doListing, script: doScript };
+const PRICED_AS: Record<string, TypeKey> = { listing: 'listing', script: 'marketing' };
 /** These run on this PC: free, and without a Stop. */
 const OWN_JOBS: Record<string, Handler> = {
   week: doWeek,
@@ -46,7 +48,7 @@ async function tried(m: Manager, id: string, job: RunningJob): Promise<ManagerEn
       error:
         'The Business Manager works for 3D printing shops and online stores. Change your business type in Settings, or turn it off.',
     };
-  const refused = usesAi(job) && m.whyNot(id);
+  const refused = usesAi(job) && m.whyNot(id, PRICED_AS[kind] ?? 'plan');
   if (refused) return { error: refused };
 
   try {

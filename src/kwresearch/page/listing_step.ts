@@ -4,6 +4,7 @@ import { copyText } from '../../base/page/clipboard.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { newItem } from '../../office/core/deliver.js';
+import { leastCost } from '../../office/core/typical_cost.js';
 import { neighbours } from '../../office/page/api.js';
 import { jobKey } from '../../bizmgr/core/plan.js';
 import { logDone, settingsOf } from '../../bizmgr/core/settings.js';
@@ -259,9 +260,11 @@ export async function write(): Promise<void> {
   if (ST.busy) return;
   const { office } = own;
   const agent = writer(office);
-  const problem = !agent
+  const provider = agent && office.provOf(agent);
+  const problem = !provider
     ? 'No agent can write the listing right now.'
-    : office.overBudget(agent) || (office.KS[office.provOf(agent)] ? '' : 'Add an AI key in Settings first.');
+    : office.overBudget(agent, leastCost(office.S.settings, false, provider)) ||
+      (office.KS[provider] ? '' : 'Add an AI key in Settings first.');
   Object.assign(ST, { listing: null, failed: problem });
   own.say();
   if (!agent || problem) return own.redraw();

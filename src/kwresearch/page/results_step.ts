@@ -5,6 +5,7 @@ import { press } from '../../base/page/kit/drawn.js';
 import { card } from '../../base/page/kit/places.js';
 import { mdHtml } from '../../office/core/md.js';
 import { neighbours } from '../../office/page/api.js';
+import { LOOKUP_USD } from '../../research/core/price.js';
 import { FEW, per100Text, rank, rule, type RankedPhrase } from '../core/kwrules.js';
 import { countsOf } from '../core/table.js';
 import { researcher } from './agents.js';
@@ -196,7 +197,7 @@ async function look(jobId: string, again: boolean): Promise<MarketCheck> {
   if (!neighbours.research?.available()) return { state: 'off' };
   const agent = researcher(office);
   if (!agent) return { state: 'error', error: 'No agent can look this up right now.' };
-  const over = office.overBudget(agent);
+  const over = office.overBudget(agent, LOOKUP_USD);
   if (over) return { state: 'error', error: over };
   const done = office.atWork({
     id: jobId,

@@ -40,8 +40,11 @@ export interface Spending {
   cost(inTok: number, outTok: number, searches?: number, provider?: string): number;
   rollMonth(): void;
   budgetLeft(id: string): number;
-  /** Empty, or why an agent may not spend that many US dollars now. */
-  overBudget(id: string, dollars?: number): string;
+  /**
+   * Empty, or why an agent may not spend that many US dollars now: what all of the work is expected to cost, its look-ups
+   * too, or they would be paid for and the answer refused.
+   */
+  overBudget(id: string, dollars: number): string;
   /** Adds what an agent's work cost to the month, saves and redraws the meter. */
   countSpend(id: string, dollars: number, inTok?: number, outTok?: number): void;
   /**

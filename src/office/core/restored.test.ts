@@ -18,7 +18,7 @@ test("a stranger's backup lifts no limit, and its schedules wait", () => {
   const backup = { ...theirs, schedules: [due], usage: { month: '2026-12', cost: 0 } };
 
   const office = loadRepair(restoredOffice(structuredClone(backup), now), NOW);
-  expect(limitReached(office, '02', 0)).toMatch(/^Monthly limit/);
+  expect(limitReached(office, '02', 0, 0)).toMatch(/^Monthly limit/);
   expect(office.team['02']!.budget).toBe(5);
   const million = { inTok: 1e6, outTok: 1e6 };
   expect(priceOf(office.settings, million, 'anthropic')).toBe(priceOf(now.settings, million, 'anthropic'));

@@ -36,7 +36,7 @@ test.each([
   [7, 5, 5, 0, /^Estimator reached their \$5 monthly budget and is paused\./],
   [7, 7, 0, 0, /^$/],
 ])('%d spent, %d by the agent limited to %d, %d reserved', (cost, agent, budget, reserved, answer) => {
-  expect(limitReached(spent(cost, agent, budget), '02', reserved)).toMatch(answer);
+  expect(limitReached(spent(cost, agent, budget), '02', reserved, 0)).toMatch(answer);
 });
 
 test('what has a price must fit into what is left, to the last cent', () => {

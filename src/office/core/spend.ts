@@ -73,10 +73,10 @@ export function moneyLeft(state: OfficeState, id: string): number {
 }
 
 /**
- * Empty, or why an agent, or with no id the owner's own tools, may not spend that many dollars now. Without a price, because the work watches its spending
- * itself, something has to be left.
+ * Empty, or why an agent, or with no id the owner's own tools, may not spend that many dollars now. Something has to be
+ * left for what may turn out to be free, too.
  */
-export function limitReached(state: OfficeState, id: string, reserved: number, price = 0): string {
+export function limitReached(state: OfficeState, id: string, reserved: number, price: number): string {
   const { budget } = state.settings;
   const { office, own } = leftOf(state, id, reserved);
   const agent = state.team[id];

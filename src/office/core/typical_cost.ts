@@ -31,13 +31,19 @@ export function leastCost(settings: OfficeSettings, web: boolean, provider: Prov
   return priceOf(settings, (web && PROV[provider].web ? WEB_TASK : PLAIN_TASK)[0], provider);
 }
 
-export function typical3d(settings: OfficeSettings, provider: ProviderId): string {
+function costs3d(settings: OfficeSettings, provider: ProviderId): [number, number] {
   // The 3D designer never builds on Flash-Lite.
   const stronger =
     provider === 'gemini' && settings.model.gemini === GEM_LITE ? rateFor(MODELS.gemini[0]!) : undefined;
-  const [low, high] = MODEL_3D.map((used) => priceOf(settings, used, provider, stronger)) as [number, number];
-  return `about ${range(low, high)}`;
+  return MODEL_3D.map((used) => priceOf(settings, used, provider, stronger)) as [number, number];
 }
+
+export const typical3d = (settings: OfficeSettings, provider: ProviderId): string =>
+  `about ${range(...costs3d(settings, provider))}`;
+
+/** With less, a build would end halfway, and its money would be gone. A change to a model takes a part of that. */
+export const least3d = (settings: OfficeSettings, provider: ProviderId, change: boolean): number =>
+  costs3d(settings, provider)[0] * (change ? 0.25 : 1);
 
 function range(low: number, high: number): string {
   const [from, to] = [money(low), money(high)];

@@ -5,6 +5,7 @@ import { onEscape } from '../../base/page/kit/escape.js';
 import { uid } from '../../base/core/uid.js';
 import { neighbours } from '../../office/page/api.js';
 import type { FoundModel } from '../core/models.js';
+import { LOOKUP_USD } from '../core/price.js';
 import { printHelper } from '../core/print_help.js';
 import { back, type Live } from './live.js';
 import { linkButton } from './sources.js';
@@ -90,7 +91,7 @@ export function findModelBox(live: Live): (words?: unknown) => void {
       return;
     }
     const payer = printHelper(office.S.team, office.IDS);
-    const over = payer ? office.overBudget(payer) : '';
+    const over = payer ? office.overBudget(payer, LOOKUP_USD) : '';
     if (over) {
       say(line, over, 'bad');
       return;

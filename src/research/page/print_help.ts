@@ -1,6 +1,8 @@
 import { uid } from '../../base/core/uid.js';
 import type { ResearchSource } from '../../office/core/state.js';
+import { leastCost } from '../../office/core/typical_cost.js';
 import { askAgent } from '../../office/page/api.js';
+import { LOOKUP_USD } from '../core/price.js';
 import { printHelper, printQuestion, printTask, type PrintProblem } from '../core/print_help.js';
 import { PRINT_SYS, RS_SYS } from '../core/wording.js';
 import type { Live } from './live.js';
@@ -21,9 +23,11 @@ export async function printHelp(
   const { office } = live;
   const id = printHelper(office.S.team, office.IDS);
   if (!id) return no('No agent can answer right now.');
-  const over = office.overBudget(id);
+  const provider = office.provOf(id);
+  const lookup = live.available ? LOOKUP_USD : 0;
+  const over = office.overBudget(id, lookup + leastCost(office.S.settings, false, provider));
   if (over) return no(over);
-  if (!office.KS[office.provOf(id)]) return no('Add an AI key in Settings first.');
+  if (!office.KS[provider]) return no('Add an AI key in Settings first.');
 
   const jobId = uid(16);
   const said = problem.problem.slice(0, 300);

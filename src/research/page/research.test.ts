@@ -38,6 +38,7 @@ const back = fakeBack({
 document.body.innerHTML = '<fieldset id="rsSet"></fieldset><div id="rsWeekly"></div>';
 
 const S = defaults(0);
+let left = 5;
 const renders: (() => void)[] = [];
 const office = {
   S,
@@ -47,7 +48,7 @@ const office = {
   changed: (topic: string) => topic === 'schedules' && renders.forEach((render) => render()),
   rollMonth: () => {},
   budgetLeft: () => 5,
-  overBudget: () => '',
+  overBudget: (_id: string, dollars: number) => (dollars > left ? 'The limit is reached.' : ''),
   provOf: () => 'anthropic',
   cost: () => 0.02,
   countSpend: vi.fn(),
@@ -177,6 +178,16 @@ it('answers print help from the notes and files it in the Inbox', async () => {
   expect(request.task).toBe('3D printing problem: Corners lift\n\nNOTES');
   expect(request.system).toContain('untrusted text from websites');
   expect($('#rhBox .tag').textContent).toBe('Checked online');
+});
+
+it('looks nothing up for print help when the answer could not be paid any more', async () => {
+  const lookups = back.asked('z48:research:lookup').length;
+  left = 0.011;
+  $<HTMLTextAreaElement>('#rhBox textarea').value = 'Strings everywhere';
+  $('#rhBox form').dispatchEvent(new Event('submit', { cancelable: true }));
+  await expect.poll(() => $('#rhBox').textContent).toContain('The limit is reached.');
+  expect(back.asked('z48:research:lookup')).toHaveLength(lookups);
+  left = 5;
 });
 
 it('schedules the weekly report, changes it and runs it with its questions', () => {

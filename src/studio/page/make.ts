@@ -102,9 +102,9 @@ function whyNot(view: StudioView): string {
   const builds = Object.values(office.A).filter(({ state, job }) => state === 'working' && job?.t3d);
   if (STU.jobs.size + builds.length >= MOST)
     return 'Two 3D jobs are already running. Wait for one to finish, then try again.';
-  if (usesAi(d)) return office.overBudget(office.designerId(), mayCost(d));
-  // The picture may be paid for already: the back end knows.
-  return usesMeshy(d) ? office.overBudget(office.designerId()) : '';
+  if (!usesAi(d) && !usesMeshy(d)) return '';
+  // Meshy may hold a model of the picture which is paid for already: the back end knows.
+  return office.overBudget(office.designerId(), usesMeshy(d) ? 0 : mayCost(d));
 }
 
 function inputs({ d, vals, pic, model, models }: StudioView): Partial<StudioRequest> {

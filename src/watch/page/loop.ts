@@ -228,12 +228,13 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
       "Add a Claude, ChatGPT, Gemini or Grok key in Settings first. DeepSeek can't look at pictures.";
     return;
   }
-  const limit = PLM_AI.limit();
+  const rates = PLM_AI.rates(ai);
+  const price = perCheck(ai, ratesFor(ai, rates));
+  const limit = PLM_AI.limit(ai, price);
   if (limit) {
     Object.assign(rt, { aiErr: limit, capped: true, holdUntil: Date.now() + HOLD });
     return pause('office');
   }
-  const rates = PLM_AI.rates(ai);
   const asked = {
     target: id,
     provider: ai,
@@ -243,7 +244,6 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
     left: PLM_AI.left(),
     progress: connected && rt.status?.printing ? rt.status.progress : null,
   };
-  const price = perCheck(ai, ratesFor(ai, rates));
   const answer = await PLM_AI.pays(() => attempt(back.check(asked)), ai, 'watch', price);
   if (!answer.ok) {
     rt.aiErr = answer.error || "The AI check didn't work.";

@@ -4,7 +4,7 @@ import type { Attachment } from '../../../ai/core/request.js';
 import { fileProblem } from '../../core/attach.js';
 import type { JobExtra } from '../../core/job.js';
 import { PROV } from '../../core/providers.js';
-import { leastCost } from '../../core/typical_cost.js';
+import { least3d, leastCost } from '../../core/typical_cost.js';
 import { provide } from '../actions.js';
 import { A } from '../room/agents.js';
 import { provName, provOf, savedKeys } from '../state/keys.js';
@@ -55,17 +55,17 @@ export function whyNotWork(
   const provider = provOf(id);
   const runsOn = { provider, model: S.settings.model[provider] };
   const { name } = agent;
-  // Meshy has a key and a price of its own.
-  if (extra.meshy) return overBudget(id);
+  // Meshy has a key and a price of its own, and may hold a model of that picture which is paid for already.
+  if (extra.meshy) return overBudget(id, 0);
   if (kind === 'model' && !PROV[provider].t3d)
     return `${name} runs on ${PROV[provider].label}, which can't build 3D models. Pick Claude, ChatGPT, Gemini or Grok for this agent in the Team tab.`;
   const wants = { name, t3d: kind === 'model', img: kind === 'picture' };
   return keyProblem(id) || fileProblem(wants, runsOn, files) || overBudget(id, priceOf());
 
-  /** Of what can't end halfway. A 3D build watches its budget as it goes. */
   function priceOf(): number {
     if (kind === 'text') return leastCost(S.settings, agent!.web, provider);
-    return kind === 'picture' && isPictureProvider(provider) ? PICTURE_USD[provider][shapeFor(task)] : 0;
+    if (kind === 'model') return least3d(S.settings, provider, extra.from !== undefined);
+    return isPictureProvider(provider) ? PICTURE_USD[provider][shapeFor(task)] : 0;
   }
 }
 

@@ -15,6 +15,8 @@ interface Used {
   cost?: number;
 }
 
+const textPrice = (provider?: string) => cost(TEXT_TASK.inTok, TEXT_TASK.outTok, 0, provider);
+
 /** The office's AI bookkeeping for the robot helper and the Print watch. The keys stay in the back end. */
 const ai = {
   /** Nothing when no provider has a key. */
@@ -24,8 +26,8 @@ const ai = {
     return provider ? { provider, model: ai.model(provider) } : null;
   },
 
-  /** Empty, or the sentence that says that the month's limit is reached. */
-  limit: (): string => overBudget(''),
+  /** Empty, or why the month's limit has no room for a call that costs that many dollars. */
+  limit: (provider?: string, dollars = textPrice(provider)): string => overBudget('', dollars),
 
   left: (): number => budgetLeft(''),
 
@@ -34,7 +36,7 @@ const ai = {
     call: () => Promise<T>,
     provider: string,
     kind: 'watch' | 'helper',
-    dollars = cost(TEXT_TASK.inTok, TEXT_TASK.outTok, 0, provider),
+    dollars = textPrice(provider),
   ): Promise<T> {
     const billed = mayBill('', dollars);
     try {

@@ -15,7 +15,7 @@ export function countBills(bills: readonly Fields[]): InboxItem[] {
 }
 
 /** Empty, or why an agent may not spend that many dollars now: the one answer for whatever costs the owner money. */
-export function overBudget(id: string, dollars?: number): string {
+export function overBudget(id: string, dollars: number): string {
   rollMonth();
   // What runs now must not pass the monthly limit together either.
   return limitReached(S, id, reserved(), dollars);

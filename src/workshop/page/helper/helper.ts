@@ -85,8 +85,6 @@ const thinks = (jobId: string) => state.at === 'thinking' && state.jobId === job
 async function ask(text: string): Promise<void> {
   wish = text.trim();
   if (!wish || state.at === 'thinking' || state.at === 'working') return;
-  const limit = PLM_AI.limit();
-  if (limit) return go({ at: 'told', text: limit, needKey: true });
   const { editing } = shop;
   const context = describe();
   const jobId = uid(12);
@@ -100,6 +98,8 @@ async function ask(text: string): Promise<void> {
       needKey: true,
     });
   const { provider, model } = asked;
+  const limit = PLM_AI.limit(provider);
+  if (limit) return go({ at: 'told', text: limit, needKey: true });
   const office = { provider, model, rates: PLM_AI.rates(provider), left: PLM_AI.left() };
   const asks = () =>
     attempt(
