@@ -1,6 +1,4 @@
-import { spawnSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -10,7 +8,7 @@ import type { SavedPicture } from '../core/channels.js';
 import { readMesh, type Edit } from '../core/contract.js';
 import { readStl } from '../core/stl.js';
 import { EditSession } from './session.js';
-import { sweepSaving, sweepStale } from './versions.js';
+import { sweepSaving } from './versions.js';
 
 tinyPictures();
 
@@ -214,24 +212,5 @@ test('what a crash left is swept once it is old, and nothing else', async () => 
     'model_v2.blend',
     '~plm-saving-0123abcd-v3.blend',
     '~plm-saving-x-v2.blend',
-  ]);
-  // Those of a process that has ended, and of this one; how old they are doesn't matter.
-  const [ended, running] = ['pelmora-edit-00000000dead', 'pelmora-edit-000000000001'].map((name, i) => {
-    const path = join(tmpdir(), name);
-    mkdirSync(path);
-    writeFileSync(join(path, 'owner'), String(i ? process.pid : spawnSync(process.execPath, ['-v']).pid));
-    if (i) utimesSync(path, old, old);
-    return path;
-  });
-  const folders = ['pelmora-edit-0123456789ab', 'pelmora-edit-0123456789AB', 'pelmora-edit-0123'];
-  for (const name of folders) make(tmpdir(), name, old);
-  make(tmpdir(), 'pelmora-edit-ffffffffffff', new Date(old.getTime() + 2 * 3_600_000));
-  await sweepStale();
-  expect([ended, running].map((path) => existsSync(path!))).toEqual([false, true]);
-  expect([...folders, 'pelmora-edit-ffffffffffff'].map((name) => existsSync(join(tmpdir(), name)))).toEqual([
-    false,
-    true,
-    true,
-    true,
   ]);
 });

@@ -1,8 +1,7 @@
-import { randomBytes } from 'node:crypto';
 import { existsSync, rmSync } from 'node:fs';
-import { copyFile, mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { copyFile, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { ownFolder, workPath } from '../../base/back/work_folder.js';
 import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { count, list } from '../../base/core/read.js';
@@ -21,7 +20,7 @@ import type { EditedModel, EditNotes, EditSnapshot, SavedPicture, SavedVersion }
 import { BLOB_OPS, checkOps, stepMs, type EditOp } from '../core/edit_ops.js';
 import { colorParts, type ColorStl } from './handoff.js';
 import { saveVersion, takePicture } from './save.js';
-import { markWork } from './versions.js';
+import { EDITOR_WORK } from './versions.js';
 
 export const CLOSED = 'The editor was closed. Open it again.';
 const GONE = "That step isn't available anymore.";
@@ -48,7 +47,7 @@ export class EditSession {
   readonly src: string;
   readonly dir: string;
   /** Not beside the model, which a cloud drive may be watching. */
-  readonly work = join(tmpdir(), `pelmora-edit-${randomBytes(6).toString('hex')}`);
+  readonly work = workPath(EDITOR_WORK);
   /** The number of the next snapshot. */
   n = 0;
   /** The snapshot that the engine's scene equals. Whoever changes the scene first sets it to -1. */
@@ -179,8 +178,7 @@ export class EditSession {
   open(): Promise<EditSnapshot> {
     return this.q(async () => {
       if (this.closed) throw new PlainError(CLOSED);
-      await mkdir(this.work, { recursive: true, mode: 0o700 });
-      await markWork(this.work);
+      ownFolder(this.work);
       const first = async () => {
         this.n = 0;
         await this.ensure();

@@ -1,18 +1,14 @@
 import { constants, existsSync, readdirSync } from 'node:fs';
-import { copyFile, link, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { copyFile, link, rename, rm } from 'node:fs/promises';
 import { whileHeld } from '../../base/back/copy_out.js';
 import { realPath } from '../../base/back/in_dir.js';
-import { isRunning } from '../../base/back/is_running.js';
-import { sweep } from '../../base/back/work_folder.js';
+import { sweep, sweepWorkFolders } from '../../base/back/work_folder.js';
 import { isRecord } from '../../base/core/result.js';
 
 const HOUR = 3_600_000;
 const TEMPORARY = /^~plm-saving-[0-9a-f]{8}-v\d+(?:\.mini)?\.(?:blend|glb|stl)$/;
-const WORK_FOLDER = /^pelmora-edit-[0-9a-f]{12}$/;
-/** In a work folder: the number of the process that works there. */
-const OWNER = 'owner';
+/** Work folders of editors are called so, and 12 more digits. */
+export const EDITOR_WORK = 'pelmora-edit-';
 const VERSION = /^model(?:_v(\d+))?\.blend$/i;
 
 /** The versions that saves under way have chosen, by folder: two editors may show models of one folder. */
@@ -82,19 +78,5 @@ export async function sweepSaving(dir: string, age = HOUR): Promise<void> {
   await sweep(dir, TEMPORARY, age);
 }
 
-/** Says whose an editor's work folder is. */
-export async function markWork(folder: string): Promise<void> {
-  await writeFile(join(folder, OWNER), String(process.pid));
-}
-
-/** Removes the work folders of editors that a crash ended; another running Pelmora keeps its own, however old. */
-export async function sweepStale(age = 12 * HOUR): Promise<void> {
-  const names = (await readdir(tmpdir()).catch(() => [])).filter((name) => WORK_FOLDER.test(name));
-  for (const path of names.map((name) => join(tmpdir(), name))) {
-    const owner = Number(await readFile(join(path, OWNER), 'utf8').catch(() => ''));
-    if (owner && isRunning(owner)) continue;
-    const old = owner > 0 || Date.now() - ((await stat(path).catch(() => null))?.mtimeMs ?? Infinity) > age;
-    // Somebody may still hold it: the next start tries again.
-    if (old) await rm(path, { recursive: true, force: true }).catch(() => {});
-  }
-}
+/** Removes the work folders of editors that a crash ended. */
+export const sweepStale = () => sweepWorkFolders(EDITOR_WORK);

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { mkdir, readdir, rm, stat } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { rmSync, statSync } from 'node:fs';
-import { join } from 'node:path';
+import { ownFolder, sweepWorkFolders, workPath } from '../../base/back/work_folder.js';
 import { text } from '../../base/core/read.js';
 import type { PlateOf, Sliced } from '../core/channels.js';
 import { LIM } from './limits.js';
@@ -15,7 +15,6 @@ export interface PrintJob extends Pick<Sliced, 'kind' | 'name'>, PlateOf {
 }
 
 const MOST = 6;
-const OLD = 24 * 60 * 60_000;
 
 export class PrintJobs {
   private readonly jobs = new Map<string, PrintJob>();
@@ -42,19 +41,14 @@ export class PrintJobs {
       this.jobs.delete(id);
       if (dir) await rm(dir, { recursive: true, force: true }).catch(() => {});
     }
-    const dir = join(this.root, randomBytes(8).toString('hex'));
+    const dir = ownFolder(workPath('', this.root));
     this.folders.add(dir);
-    await mkdir(dir, { recursive: true, mode: 0o700 });
     return dir;
   }
 
   /** What an earlier run couldn't take with it. */
-  async sweep(): Promise<void> {
-    for (const name of await readdir(this.root).catch(() => [])) {
-      const path = join(this.root, name);
-      const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: Date.now() }));
-      if (Date.now() - mtimeMs > OLD) await rm(path, { recursive: true, force: true }).catch(() => {});
-    }
+  sweep(): Promise<void> {
+    return sweepWorkFolders('', this.root);
   }
 
   /** The application quits and waits for nobody. */

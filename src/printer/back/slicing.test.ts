@@ -206,7 +206,7 @@ test('Bambu Studio gets small presets and names its file itself', async () => {
   expect(args).toBe(
     '--slice 0 --arrange 1 --load-settings ./machine.json;./process.json --load-filaments ./filament.json --outputdir . --export-3mf Vase.gcode.3mf ./model.stl',
   );
-  expect(readdirSync(folder)).toEqual(['Vase.gcode.3mf']);
+  expect(readdirSync(folder)).toEqual(['Vase.gcode.3mf', 'owner']);
 });
 
 test('Stop ends the slicer and leaves no folder; a second slice has to wait', async () => {

@@ -5,6 +5,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import { wasStopped } from '../../base/back/stopped.js';
+import { OWNER } from '../../base/back/work_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -126,7 +127,7 @@ export class Slicing {
       const file = join(dir, name);
       const { seconds, grams } = await resultOf(file, ended, slicer.name);
       for (const left of await readdir(dir))
-        if (left !== name) await rm(join(dir, left), { recursive: true, force: true });
+        if (left !== name && left !== OWNER) await rm(join(dir, left), { recursive: true, force: true });
       signal.throwIfAborted();
       const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed });
       return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, note };
