@@ -88,6 +88,8 @@ export class EditSession {
   async send(cmd: EngineCommand, ms?: number, onProgress?: (text: string) => void): Promise<EngineReply> {
     const reply = await this.ask(cmd, ms, onProgress);
     if (reply.ok) return reply;
+    // It may never work again; the next step begins with a new one.
+    if (reply.fault) this.bridge?.kill();
     throw new Refusal(reply);
   }
 

@@ -50,8 +50,8 @@ export class Bridge {
   /** Which of those photos a model file uses. */
   static onPhotos?: (file: string, names: unknown[]) => void;
   static onStderr?: (text: string) => void;
-  /** Told of an engine that ended by itself: how, over which commands, and its last words. */
-  static onDied?: (how: string, over: string, words: string) => void;
+  /** Told of an engine that ended by itself or couldn't say what was wrong: what happened, and its last words. */
+  static onTrouble?: (what: string, words: string) => void;
 
   dead = false;
   /** Nobody ended it. */
@@ -214,7 +214,9 @@ export class Bridge {
     }
     this.pending.delete(message.id);
     clearTimeout(command.timer);
-    command.resolve(message as EngineReply);
+    const { why, ...reply } = message;
+    if (reply.fault) quietly(() => Bridge.onTrouble?.(`failed over ${command.cmd}`, String(why)));
+    command.resolve(reply as EngineReply);
   }
 
   private failAll(how: string): void {
@@ -222,7 +224,7 @@ export class Bridge {
     this.pending.clear();
     if (this.died && waiting.length) {
       const over = waiting.map(({ cmd }) => cmd).join(', ');
-      quietly(() => Bridge.onDied?.(how, over, this.log.join('').slice(-3000)));
+      quietly(() => Bridge.onTrouble?.(`died (${how}) over ${over}`, this.log.join('').slice(-3000)));
     }
     for (const { timer, reject } of waiting) {
       clearTimeout(timer);

@@ -107,7 +107,7 @@ export function register(ctx: ModuleContext): void {
   ctx.app.onWillQuit(killSpare);
   mine.onProgress((state) => ctx.toWin(ENGINE.onEngine, state));
   Bridge.photoDir = () => ctx.file('Library photos');
-  Bridge.onDied = (how, over, words) => ctx.log(`The 3D engine died (${how}) over ${over}:`, words);
+  Bridge.onTrouble = (what, words) => ctx.log(`The 3D engine ${what}:`, words);
   const logged = new Set<string>();
   Bridge.onStderr = (text) => {
     if (text.includes('Traceback (most recent call last)')) reportEngine(text);

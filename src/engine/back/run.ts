@@ -16,23 +16,28 @@ export const STOPPED_ANSWER: Failure = { ok: false, stopped: true, error: STOPPE
 export class Refusal extends PlainError {
   /** Nobody could say why. */
   readonly vague: boolean;
+  /** The engine's, not the owner's. */
+  readonly fault: boolean;
 
   constructor({ error, fault }: EngineReply, otherwise?: string) {
     const why = (!fault && error) || otherwise;
     super(why || COULD_NOT, { cause: error });
     this.vague = !why;
+    this.fault = fault === true;
   }
 }
 
+const byItself = (error: unknown) => error instanceof EngineDied || (error instanceof Refusal && error.fault);
+
 /**
- * An engine that dies by itself mostly does so only once: the work is then begun anew, in a new engine that it starts
- * itself. `over`: nobody waits for it any more.
+ * An engine that dies or fails by itself mostly does so only once: the work is then begun anew, in a new engine that it
+ * starts itself. `over`: nobody waits for it any more.
  */
 export async function survive<T>(work: () => Promise<T>, over: () => boolean): Promise<T> {
   try {
     return await work();
   } catch (error) {
-    if (!(error instanceof EngineDied) || over()) throw error;
+    if (!byItself(error) || over()) throw error;
   }
   return work().catch((error: unknown) => {
     throw error instanceof EngineDied ? new PlainError(TWICE, { cause: error }) : error;
@@ -74,6 +79,8 @@ export class EngineRun {
   /** 'any' engine, also one that may still hold another model; or one that stays in its room. */
   async start(exe: string, which?: 'any' | Room): Promise<void> {
     this.check();
+    // One that failed may never work again.
+    this.bridge?.kill();
     const spare = which === 'any' ? takeSpare(exe) : null;
     this.bridge = spare?.bridge ?? new Bridge(exe, which === 'any' ? undefined : which);
     await (spare?.ready ?? this.bridge.start()).catch((error: Error) => {

@@ -77,10 +77,11 @@ def serve(run):
             if getattr(error, 'errno', None) == errno.ENOSPC:
                 answer = {'ok': False, 'error': 'Your disk is full. Free up some space, then try again.'}
             else:
-                # To the error reports; the owner gets a sentence.
+                # To the error reports and, as `why`, to the log; the owner gets a sentence.
                 traceback.print_exc()
                 sys.stderr.flush()
-                answer = {'ok': False, 'fault': True, 'error': "The 3D engine couldn't do that."}
+                sorry = "The 3D engine couldn't do that."
+                answer = {'ok': False, 'fault': True, 'error': sorry, 'why': traceback.format_exc()[-3000:]}
         tell({'id': _now, **answer})
     # Blender's own shutdown takes its time and may fail; nothing is left to save.
     os._exit(0)

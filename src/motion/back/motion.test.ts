@@ -45,6 +45,22 @@ test('a video is filmed anew when its engine dies over it', async () => {
   send.mockRestore();
 });
 
+test('a video is filmed anew when its engine fails by itself, and the log says over what', async () => {
+  const real = Bridge.prototype.send;
+  const trouble = (Bridge.onTrouble = vi.fn());
+  let films = 0;
+  const send = vi.spyOn(Bridge.prototype, 'send').mockImplementation(function (this: Bridge, cmd, ...more) {
+    const film = cmd.cmd === 'motion_render' && films++ === 0;
+    return real.call(this, film ? { ...cmd, dir: '/nowhere/frames' } : cmd, ...more);
+  });
+  const made = await call<MotionFile>('motion:make', 'open', base, [], { kind: 'logo', seconds: 1 });
+  send.mockRestore();
+  expect([made, films]).toMatchObject([{ ok: true, frames: 24 }, 2]);
+  expect(trouble.mock.calls).toEqual([
+    ['failed over motion_render', expect.stringMatching(/Error: .*nowhere/)],
+  ]);
+});
+
 test('Stop ends it at once, and so does a page that reloads', async () => {
   const before = copies();
   for (const stop of [() => void call('motion:stop'), reset]) {

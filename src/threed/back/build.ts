@@ -166,7 +166,6 @@ export abstract class ModelBuild {
   protected async surely(command: EngineCommand): Promise<EngineReply> {
     const reply = await this.send(command);
     if (!reply.fault) return reply;
-    this.options.log('3d build', 'a new engine after', command.cmd, reply.error);
     this.bridge?.kill();
     await this.reviveEngine();
     const again = await this.send(command);

@@ -116,7 +116,7 @@ export function watch(build: Build): void {
   show();
   void leaving().then((left) => {
     if (!left || !last()) return;
-    Object.assign(shop, { screen: 'build', build, item: null, parts: [], spin: true });
+    Object.assign(shop, { screen: 'build', build, item: null, parts: [], news: null, spin: true });
     redrawNow();
     if (has3d) stage().fit(undefined, FRONT, false);
   });
