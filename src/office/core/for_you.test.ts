@@ -1,16 +1,41 @@
+import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { forYou } from './for_you.js';
 
+/** «…» is for the owner alone, ‹…› for nobody: the rest is what a customer may read. */
+const ANSWERS = readFileSync(new URL('fixtures/answers.txt', import.meta.url), 'utf8')
+  .split(/^=== /m)
+  .slice(1)
+  .map((one) => [one.slice(0, one.indexOf('\n')), one.slice(one.indexOf('\n') + 1).trim()] as const);
+
+const wordsOf = (text: string) =>
+  text
+    .replace(/^[ \t]*-{3,}$/gm, '')
+    .split(/\s+/)
+    .filter(Boolean)
+    .join(' ');
+
+test.each(ANSWERS)('%s', (_habit, marked) => {
+  const { work, notes } = forYou(marked.replace(/[«»‹›]/g, ''));
+  expect(wordsOf(work)).toBe(wordsOf(marked.replace(/«[^»]*»|‹[^›]*›/g, '')));
+  for (const [, line = '', note = ''] of marked.matchAll(/(.*)«([^»]*)»/g)) {
+    // A mark within a line: the owner is told the line.
+    const words = line
+      ? line.split('«', 1)[0]!
+      : note
+          .replace(/\n-{3,}$/, '')
+          .split(/\n|\*\*|: /)
+          .at(-1)!;
+    expect(notes).toContain(words.replace(/^[->*_|\s]+|[>*_|\s]+$/g, '').split(' |')[0]);
+  }
+  expect(notes === '').toBe(!marked.includes('«'));
+});
+
 test.each([
-  ['Dear Jo,\nthanks!\n\nFor you:\n- Check the price', 'Dear Jo,\nthanks!', '- Check the price'],
-  ['Dear Jo\n\n---\n\n**For you:**\nA gap', 'Dear Jo', 'A gap'],
-  ['Hi\n\n## For you\nA gap', 'Hi', 'A gap'],
-  ['A gift\nFor you:\na mug\n\nFor you:\nA gap', 'A gift\nFor you:\na mug', 'A gap'],
-  ['We made it for you: a mug\nfor you and me', 'We made it for you: a mug\nfor you and me', ''],
   ['For you:\nNothing to send yet', 'For you:\nNothing to send yet', ''],
   ['Dear Jo\n\nFor you:\n', 'Dear Jo', ''],
-  ['Dear Jo\n\n**For you:** A gap\n\n- And one more', 'Dear Jo', 'A gap\n\n- And one more'],
-  ['Dear Jo\n\nFor you: 10% off.\n\nWarmly, Ann', 'Dear Jo\n\nFor you: 10% off.\n\nWarmly, Ann', ''],
+  ['A gift\nFor you:\na mug\n\nFor you:\nA gap', 'A gift\nFor you:\na mug', 'A gap'],
+  ['Run:\n```\na\n\n\nb\n```\n\n\nFor you: A gap', 'Run:\n```\na\n\n\nb\n```', 'A gap'],
 ])('%j', (text, work, notes) => {
   expect(forYou(text)).toEqual({ work, notes });
 });

@@ -1,30 +1,114 @@
+import { beginsLetter, isForCustomer, isPaper, isSigned } from './letters.js';
+import { withoutMarks } from './owner_marks.js';
+import { BEGINS_NOTE, CHATS, followsPiece, HEADS_NOTES, OPENS, speaksOfIt } from './owner_words.js';
+
 /** How an agent is told to keep its notes to the owner out of what the owner sends on. */
 export const FOR_YOU_RULE =
-  'Whatever only the owner should read (assumptions, gaps to fill, things to check, advice) stands together at the very end, after a line that says just "For you:". Everything above that line is sent out as it stands.';
-
-const LINE = /^[ \t>#*_-]*for you[ \t]*:?[ \t*_]*:?[ \t*_]*$/gim;
-
-/** Models also put the first note beside the words, in a last paragraph; a letter would go on to its greeting. */
-const PARAGRAPH = /\n[ \t]*\n[ \t>#*_]*for you[ \t*_]*:[ \t*_]*(?=\S)/gi;
-const LIST = /^\s*(?:[-*•]|\d+[.)])\s/;
+  'Whatever only the owner should read (assumptions, gaps to fill, things to check, advice) stands together at the very end, after a line that says just "For you:", in English whatever the language. Everything above that line is sent out as it stands, so a price or date that you are to mark is named below it and has no "(check)" beside it.';
 
 /** An answer in two: what goes out under the owner's name, and what is said to the owner alone. */
-export function forYou(text: string): { work: string; notes: string } {
-  const line = [...text.matchAll(LINE)].at(-1) ?? lastParagraph(text);
-  const work = line ? text.slice(0, line.index).replace(/\s*(?:\n[ \t]*[-*_]{3,})?\s*$/, '') : '';
-  // An answer that is all for the owner has nothing to leave out.
-  if (!line || !work) return { work: text, notes: '' };
-  return { work, notes: text.slice(line.index + line[0].length).trim() };
+export interface Answer {
+  work: string;
+  notes: string;
 }
 
-function lastParagraph(text: string): RegExpExecArray | undefined {
-  const found = [...text.matchAll(PARAGRAPH)].at(-1);
-  const after = found
-    ? text
-        .slice(found.index + found[0].length)
-        .trim()
-        .split(/\n[ \t]*\n/)
-        .slice(1)
-    : [];
-  return after.every((part) => LIST.test(part)) ? found : undefined;
+const RULE = /^[ \t]*(?:-{3,}|\*{3,}|_{3,})\s*$/;
+const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*:?)\s*$/;
+const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
+
+/** Every answer that leaves the office goes through here, however its model speaks to the owner. */
+export function forYou(text: string): Answer {
+  const blocks = blocksOf(text);
+  const parts = { work: [] as string[], notes: [] as string[] };
+  let part: keyof typeof parts = 'work';
+  let letter: 'none' | 'open' | 'signed' = 'none';
+  blocks.forEach((block, i) => {
+    const head = noteHead(blocks, i);
+    if (head) {
+      part = 'notes';
+      // "(For you: ...)" and "*For you: ...*" end with the sign that they began with.
+      const isOpen = head.match(/[(*_]+/g)?.length === 1;
+      parts.notes.push(block.slice(head.length).replace(isOpen ? /[)*_]+\s*$/ : '', ''));
+      return;
+    }
+    if (i === 0 && isOpening(blocks)) {
+      if (speaksOfIt(block)) parts.notes.push(block);
+      return;
+    }
+    if (beginsPiece(blocks, i)) part = 'work';
+    else if (part === 'notes') {
+      const isTitle = !parts.work.length && (RULE.test(block) || HEADING.test(block));
+      if (isTitle || (letter === 'open' && isSigned(block))) part = 'work';
+    } else if (
+      (letter === 'signed' && followsPiece(block, 'letter')) ||
+      (isPaper(blocks[0]!) && followsPiece(block, 'paper')) ||
+      (i === blocks.length - 1 && followsPiece(block, 'end'))
+    )
+      part = 'notes';
+    parts[part].push(block);
+    if (part === 'notes') return;
+    if (beginsLetter(block)) letter = 'open';
+    if (letter === 'open' && isSigned(block)) letter = 'signed';
+  });
+
+  const said = joined(parts.notes);
+  const { work, marked } = withoutMarks(joined(parts.work), said);
+  // An answer that is all for the owner has nothing to leave out.
+  if (!work) return { work: text, notes: '' };
+  const toCheck =
+    marked.length > 0 && ['Check before you send:', ...marked.map((line) => `- ${line}`)].join('\n');
+  return {
+    // Where a fact comes from is the owner's to know: no customer's letter has a "[1]".
+    work: isForCustomer(work) ? work.replace(/(?<=\S)[ \t]?\[\d{1,2}\](?!\()/g, '') : work,
+    notes: [said, toCheck].filter(Boolean).join('\n\n'),
+  };
+}
+
+/** Whether a letter begins here, with the heading or rule above it. */
+function beginsPiece(blocks: readonly string[], i: number): boolean {
+  const block = blocks[i] ?? '';
+  if (beginsLetter(block)) return true;
+  const below = blocks[RULE.test(blocks[i + 1] ?? '') ? i + 2 : i + 1] ?? '';
+  return beginsLetter(below) && [RULE, HEADING, LABEL].some((look) => look.test(block));
+}
+
+function isOpening([block = '', next = '', ...more]: readonly string[]): boolean {
+  if (!next || !OPENS.test(block)) return false;
+  return CHATS.test(block) || RULE.test(next) || beginsPiece([next, ...more], 0);
+}
+
+/** The words that begin the owner's notes. Beside others they may be the letter's own: "For you: 10% off". */
+function noteHead(blocks: readonly string[], i: number): string {
+  const block = blocks[i]!;
+  const line = block.split('\n', 1)[0]!;
+  if (HEADS_NOTES.test(line)) return line;
+  const [head = ''] = BEGINS_NOTE.exec(block) ?? [];
+  return head && (speaksOfIt(block) || !blocks.slice(i + 1).some(isSigned)) ? head : '';
+}
+
+/** Paragraphs with the empty lines below them. Code is one, and the last line "For you:" begins one. */
+function blocksOf(text: string): string[] {
+  const lines = text.split('\n');
+  const last = lines.findLastIndex((line) => HEADS_NOTES.test(line));
+  const blocks: string[][] = [];
+  let code = false;
+  let isNew = true;
+  lines.forEach((line, i) => {
+    if (!code && line.trim() && (isNew || i === last)) blocks.push([]);
+    blocks.at(-1)?.push(line);
+    if (/^[ \t]*(?:```|~~~)/.test(line)) code = !code;
+    isNew = !code && !line.trim();
+  });
+  return blocks.map((block) => block.join('\n'));
+}
+
+/** Without the rules that set the two parts apart. */
+function joined(blocks: readonly string[]): string {
+  const from = blocks.findIndex((block) => !RULE.test(block));
+  const to = blocks.findLastIndex((block) => !RULE.test(block));
+  return blocks
+    .slice(Math.max(0, from), to + 1)
+    .join('\n')
+    .replace(/^\n+/, '')
+    .trimEnd();
 }

@@ -29,8 +29,9 @@ export function itemForPhone(
   const most = LENGTHS[size];
   const plain = !item.kind && !item.error;
   const sources = plain ? sourcesOf(item.sources ?? []) : [];
-  const sent = item.text.slice(0, most.text);
-  const work = plain ? forYou(item.text).work.length : sent.length;
+  const { work, notes } = plain ? forYou(item.text) : { work: item.text, notes: '' };
+  const whole = notes ? `${work}\n\nFor you:\n${notes}` : work;
+  const sent = whole.slice(0, most.text);
   const { model } = item;
   return {
     uid: item.uid,
@@ -41,8 +42,8 @@ export function itemForPhone(
     ...(plain && item.rsNote && { rsNote: item.rsNote.slice(0, 300) }),
     ...(sources.length > 0 && (size === 'short' ? { srcs: sources.length } : { sources })),
     text: sent,
-    ...(work < sent.length && { work }),
-    full: item.text.length <= most.text,
+    ...(work.length < sent.length && { work: work.length }),
+    full: whole.length <= most.text,
     at: item.at,
     status: item.status ?? '',
     error: item.error === true,

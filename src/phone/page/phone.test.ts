@@ -180,6 +180,10 @@ test('what a phone asks for is done under the rules of the desk', async () => {
   expect(office.sendBack).toHaveBeenCalledWith(item, 'Shorter', false);
   item.text = 'Dear Jo\n\nFor you:\n- Check the date';
   expect(await answerTo({ t: 'get', uid: 'one' })).toMatchObject({ item: { text: item.text, work: 7 } });
+  item.text = 'It costs $9 (check)';
+  expect(await answerTo({ t: 'get', uid: 'one' })).toMatchObject({
+    item: { text: expect.stringMatching(/^It costs \$9\n\nFor you:\n/) as unknown, work: 11 },
+  });
   office.sendBack.mockResolvedValueOnce({ ok: false, error: 'No.' });
   expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'x' })).toEqual(no('No.'));
   item.error = true;

@@ -22,7 +22,7 @@ export const agency: Tasks = {
     paste(
       'Proposal from call notes',
       'the call notes',
-      "Write a proposal from the call notes below: the client's goal in their own words, our approach in steps, deliverables, timeline, two price options, what is not included and how to start. Mark every price you assumed.",
+      "Write a proposal from the call notes below: the client's goal in their own words, our approach in steps, deliverables, timeline, two price options, what is not included and how to start. Tell me below it which prices you assumed.",
     ),
     paste(
       'Tighten a proposal',

@@ -26,7 +26,7 @@ export const contractor: Tasks = {
     paste(
       'Estimate from job notes',
       'the job notes',
-      'Write an estimate from the job notes below: the work in plain words, materials and labor on separate lines, what is not included, the total, payment terms and how long the price holds. Mark every price you assumed with (check).',
+      'Write an estimate from the job notes below: the work in plain words, materials and labor on separate lines, what is not included, the total, payment terms and how long the price holds. Tell me below it which prices you assumed.',
     ),
     paste(
       'Good, better and best options',

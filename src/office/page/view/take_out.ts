@@ -1,9 +1,10 @@
-import { dayKey, longDate } from '../../../base/core/dates.js';
+import { longDate } from '../../../base/core/dates.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { copyText } from '../../../base/page/clipboard.js';
+import { documentName } from '../../core/document_name.js';
 import { forYou } from '../../core/for_you.js';
+import { isForCustomer } from '../../core/letters.js';
 import { mdHtml, unmarked } from '../../core/md.js';
-import { shortTitle } from '../../core/short_title.js';
 import type { InboxItem } from '../../core/state.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
@@ -15,13 +16,11 @@ export interface Said {
   bad?: boolean;
 }
 
-const agentOf = (item: InboxItem): string => S.team[item.id]?.name || 'Agent';
-
 /** What may leave the office: the work, with its sources where it names them or is a report for the owner. */
 function workOf(item: InboxItem, text: string): string {
   if (item.kind) return text;
   const { work, notes } = forYou(text);
-  const sourced = !notes || /\[\d{1,2}\]/.test(work);
+  const sourced = !isForCustomer(work) && (!notes || /\[\d{1,2}\]/.test(work));
   return sourced ? work + (neighbours.research?.plainSources(item) ?? '') : work;
 }
 
@@ -32,10 +31,10 @@ export function copyAnswer(item: InboxItem, text: string): Promise<boolean> {
 }
 
 export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: string): Promise<Said> {
-  const title = `${agentOf(item)}: ${shortTitle(item.task.trim())}`;
+  const work = workOf(item, text);
   const subtitle = [S.settings.biz.name, longDate(item.at)].filter(Boolean).join(' · ');
   const answer = await attempt(
-    plm.app.exportDoc(kind, title, workOf(item, text), subtitle),
+    plm.app.exportDoc(kind, documentName(work), work, subtitle),
     "Pelmora couldn't save the document. Try again.",
   );
   if (!answer.ok) return { text: answer.error ?? '', bad: true };
@@ -44,11 +43,9 @@ export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: stri
 }
 
 export async function saveAsText(item: InboxItem, words: string): Promise<Said> {
-  const name = agentOf(item).replace(/[^\p{L}\p{N}_]+/gu, '-');
-  const day = dayKey(item.at || Date.now());
-  const text = `${unmarked(workOf(item, words), ' | ')}\n`;
+  const work = workOf(item, words);
   const answer = await attempt(
-    plm.app.save(`${name}-${day}.txt`, text),
+    plm.app.save(`${documentName(work)}.txt`, `${unmarked(work, ' | ')}\n`),
     "Pelmora couldn't save the file. Try again.",
   );
   if (answer === true) return { text: 'Saved.' };

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { documentName } from './document_name.js';
+
+test.each([
+  ['**Subject:** Your porch is ready\n\nDear Maria,\n\nit is.', 'Your porch is ready'],
+  ['Brightline\n\nDear Maria Lopez,\n\nit is ready.', 'Message to Maria Lopez'],
+  ['Hi there!\n\nIt is ready.', 'Message'],
+  ['# Estimate: front porch\n\nTotal: $900', 'Estimate front porch'],
+  ['**Public reply:**\nHi Ray,\nwe are sorry.', 'Public reply'],
+  ['**Invoice 1042**\nBill to: Maria', 'Invoice 1042'],
+  ['Spring is here! Book your deck cleaning.', 'Spring is here'],
+  ['| a | b |\n| --- | --- |\n| 1 | 2 |', 'Document'],
+])('%j is called %j', (work, name) => {
+  expect(documentName(work)).toBe(name);
+});

@@ -1,0 +1,30 @@
+/** What customers get: how letters begin and end, in the languages that owners write to them in, and the usual papers. */
+
+const GREETING =
+  /^[ \t>*_"“]*(?:dear|hi|hello|hey|good (?:morning|afternoon|evening)|hola|estimad[oa]s?|bonjour|ch(?:er|ère)|liebe[rs]?|hallo|guten tag|sehr geehrte[rs]?|ciao|olá)(?![\p{L}-])(?:[ \t]+(\p{L}[^\n,:;!?]{0,40}))?[ \t*_]*(?:[,:;!]|$)/imu;
+const SUBJECT = /^[ \t>*_]*subject(?: line)?[ \t*_]*:[ \t*_]*(\S.*)$/im;
+const SIGN_OFF =
+  /^[ \t>*_]*(?:(?:warm|kind|best|many|with|all the)(?: [a-z]+){0,3}|warmly|best|regards|sincerely|respectfully|yours(?: [a-z]+)?|thanks(?: again| so much)?|thank you|cheers|take care|saludos(?: cordiales)?|atentamente|cordialement|viele grüße|mit freundlichen grüßen)[ \t]*[,!.]?[ \t*_]*$/im;
+
+const firstLine = (block: string): string => block.split('\n', 1)[0]!;
+
+export const beginsLetter = (block: string): boolean =>
+  SUBJECT.test(firstLine(block)) || GREETING.test(firstLine(block));
+
+export const isSigned = (block: string): boolean => SIGN_OFF.test(block);
+
+const PAPER = /^\W*[^\n]{0,40}\b(?:estimate|quote|quotation|invoice|proposal|receipt)\b[^\n]{0,40}(?:\n|$)/i;
+export const isPaper = (work: string): boolean => PAPER.test(work);
+
+/** Anything else, such as a price check, may be for the owner. */
+export const isForCustomer = (work: string): boolean => GREETING.test(work) || PAPER.test(work);
+
+/** What a message to somebody is called: by its subject, else by whom it greets. Nothing when it is none. */
+export function letterName(work: string): string {
+  const [subject] = SUBJECT.exec(work)?.slice(1) ?? [];
+  if (subject) return subject.replace(/[*_\s]+$/, '');
+  const greeting = GREETING.exec(work);
+  // "Hi there" and "Hello all" name nobody.
+  const to = /^\p{Lu}.*\S/u.exec(greeting?.[1] ?? '')?.[0];
+  return to ? `Message to ${to}` : greeting ? 'Message' : '';
+}

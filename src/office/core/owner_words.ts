@@ -1,0 +1,46 @@
+/** How models speak to the owner in the middle of what a customer gets. */
+
+const NAMES = [
+  '(?:(?:just|only) )?for you(?: only)?',
+  '(?:notes? )?(?:for|to) (?:you|the owner|owner)(?: only)?',
+  "owner['’]?s? notes?",
+  '(?:(?:things|what) to check )?before (?:you send|sending)(?: (?:it|this))?',
+  'things to check',
+  'para (?:ti|usted|você)|pour (?:toi|vous)|für (?:dich|sie)|per (?:te|lei)',
+].join('|');
+/** Before them stand stars, hashes, a warning sign or a bracket; behind them perhaps "(not for the customer)". */
+const HEAD = `^[^\\p{L}\\p{N}\\n]{0,12}(?:${NAMES})(?: \\([^()\\n]*\\))?`;
+/** "For you:" on a line of its own. */
+export const HEADS_NOTES = new RegExp(`${HEAD}[ \\t*_]*:?[ \\t*_]*$`, 'iu');
+/** "For you:" with the first note behind it. */
+export const BEGINS_NOTE = new RegExp(`${HEAD}[ \\t*_]*:[ \\t*_]*(?=\\S)`, 'iu');
+
+/** "Here's the reply:" */
+export const OPENS =
+  /^(?:sure|certainly|of course|absolutely|got it|here(?:['’]s| is| are)|below is)\b[^\n]*[:.!]\s*$/i;
+export const CHATS =
+  /^(?:sure|certainly|of course|absolutely|got it)\b|\b(?:draft|ready to (?:send|use|post|copy)|you can (?:send|use|post|copy))\b/i;
+
+const SPEAKS_OF_IT =
+  /\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|before (?:you )?send(?:ing)?|double-check|you (?:may|might) want to|placeholders?)\b/i;
+export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block);
+
+const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
+/** What is no part of a letter that has its signature already: an offer, sources, a note. */
+const BELOW_SIGNATURE = [
+  /^\W*(?:would you like|want me to|shall i|if you['’]d like|(?:just )?let me know if|i can also|feel free to)\b/i,
+  /^\W*notes?[ \t*_]*(?::|\n|$)/i,
+  SOURCES,
+  SPEAKS_OF_IT,
+];
+/** At the end of any other piece only what can't be meant for a customer. */
+const AT_END = [
+  /^\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
+  /\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\b[^.\n]*\bbefore (?:you )?send(?:ing)?\b(?! \w+ back)/i,
+];
+
+/** Whether the block speaks to the owner after a letter that is signed, a paper for a customer, or at an answer's end. */
+export function followsPiece(block: string, after: 'letter' | 'paper' | 'end'): boolean {
+  const signs = { letter: BELOW_SIGNATURE, paper: [SOURCES], end: AT_END }[after];
+  return signs.some((words) => words.test(block));
+}
