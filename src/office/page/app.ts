@@ -30,11 +30,13 @@ import './services/connect.js';
 import { $ } from '../../base/page/dom.js';
 import { office } from './actions.js';
 import { boot } from './boot.js';
+import { watchDoubleClicks } from '../../base/page/kit/double_click.js';
 import { watchEscape } from '../../base/page/kit/escape.js';
 import { watchLayers } from '../../base/page/kit/layers.js';
 
 watchLayers();
 watchEscape();
+watchDoubleClicks();
 plm.app.onOpenInbox(() => office.showTab('inbox'));
 $('#settingsBtn').addEventListener('click', () => void office.openSettings());
 

@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { h } from '../dom.js';
+import { draw } from '../draw.js';
+import { watchDoubleClicks } from './double_click.js';
+import { press } from './drawn.js';
+
+watchDoubleClicks();
+
+const place = h('div');
+document.body.append(place);
+const done: string[] = [];
+
+function click(button: HTMLElement, detail: number): void {
+  for (const type of ['mousedown', 'click'])
+    button.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
+}
+
+test('the second click of a double click presses nothing that the first one has brought up', () => {
+  const show = (step: number) =>
+    draw(
+      place,
+      // Drawn again, it is the same element.
+      step
+        ? press('Send and print', () => done.push('print'))
+        : press('Next: send it', () => {
+            done.push('next');
+            show(1);
+          }),
+    );
+  show(0);
+  const button = place.querySelector('button')!;
+  click(button, 1);
+  click(button, 2);
+  click(button, 3);
+  expect([button.textContent, done]).toEqual(['Send and print', ['next']]);
+  click(button, 1);
+  expect(done).toEqual(['next', 'print']);
+});
+
+test('a button that stays takes every click', () => {
+  let many = 0;
+  draw(
+    place,
+    press('+', () => many++),
+  );
+  for (const detail of [1, 2, 3]) click(place.querySelector('button')!, detail);
+  expect(many).toBe(3);
+});
