@@ -42,7 +42,6 @@ export const gemini: Service = {
   thinks: true,
   env: (url) => ({
     PLM_GEMINI: `${url}/v1beta/openai`,
-    PLM_GEMINI_NATIVE: `${url}/v1beta`,
     PLM_RESEARCH_GEMINI: `${url}/v1beta`,
   }),
   refusals: {

@@ -24,7 +24,7 @@ const unknown = (model: string) =>
 export const openai: Service = {
   name: 'openai',
   thinks: true,
-  env: (url) => ({ PLM_OPENAI: url }),
+  env: (url) => ({ PLM_OPENAI: `${url}/v1` }),
 
   refusals: {
     'wrong key': refuse(

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest';
+import { PROVIDERS } from '../core/providers.js';
 import { base, setPackaged } from './addresses.js';
 
 afterEach(() => {
@@ -7,13 +8,11 @@ afterEach(() => {
 });
 
 it('knows where the real services are: no stand-in would notice', () => {
-  const names = ['anthropic', 'openai', 'gemini', 'geminiNative', 'grok', 'deepseek'] as const;
   const more = ['perplexity', 'researchGemini', 'tripo', 'meshy'] as const;
-  expect([...names, ...more].map(base)).toEqual([
+  expect([...PROVIDERS, ...more].map(base)).toEqual([
     'https://api.anthropic.com',
-    'https://api.openai.com',
+    'https://api.openai.com/v1',
     'https://generativelanguage.googleapis.com/v1beta/openai',
-    'https://generativelanguage.googleapis.com/v1beta',
     'https://api.x.ai/v1',
     'https://api.deepseek.com',
     'https://api.perplexity.ai',
@@ -25,7 +24,7 @@ it('knows where the real services are: no stand-in would notice', () => {
 
 it('sends an owner’s key where the environment says only in a developer’s copy', () => {
   vi.stubEnv('PLM_OPENAI', 'http://127.0.0.1:9');
-  expect(base('openai')).toBe('https://api.openai.com');
+  expect(base('openai')).toBe('https://api.openai.com/v1');
   setPackaged(false);
   expect(base('openai')).toBe('http://127.0.0.1:9');
 });

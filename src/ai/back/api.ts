@@ -8,17 +8,9 @@ import { OUTSIDE } from './outside.js';
 
 export type { AiContext } from './context.js';
 export type { KeyedRequest } from './request.js';
-export { base, isPackaged } from './addresses.js';
+export { base, bearer, isPackaged, keyed } from './addresses.js';
 export { textOf } from './attachments.js';
-export {
-  bearer,
-  CHAT,
-  chatUrl,
-  isChatProvider,
-  chatEnding,
-  tokens as chatTokens,
-  type ChatProvider,
-} from './chat.js';
+export { chatEnding, tokens as chatTokens } from './chat.js';
 export { forAi } from './pictures/picture_copy.js';
 export { onAiStop } from './calls.js';
 export { endingOf, type Ending } from './ending.js';
@@ -26,7 +18,6 @@ export { AiError, ApiError, declined, kindOf, webPageFor, whyOf } from './errors
 export { geminiEnding } from './gemini/blocked.js';
 export { isLost, isWebPage, json } from './answer.js';
 export { send, TooLong, Unanswered, type HttpAnswer } from './http.js';
-export { claudeRequest } from './messages.js';
 
 const providers = new Providers(OUTSIDE);
 

@@ -10,7 +10,9 @@ const PDF = { name: 'terms.pdf', mime: 'application/pdf', data: 'cGRm' };
 const CSV = { name: 'prices.csv', mime: 'text/csv', data: b64('mug,9') };
 const ZIP = { name: 'all.zip', mime: 'application/zip', data: 'emlw' };
 
-const request = (change: Partial<KeyedRequest>): KeyedRequest => ({
+type Change = Partial<Omit<KeyedRequest, 'provider'> & { provider: string }>;
+
+const request = (change: Change) => ({
   provider: 'anthropic',
   model: 'some-model',
   system: 'You are Maya.',
@@ -19,9 +21,11 @@ const request = (change: Partial<KeyedRequest>): KeyedRequest => ({
   ...change,
 });
 
-async function ask(change: Partial<KeyedRequest>, reply: (seen: Seen, nth: number) => Reply) {
+async function ask(change: Change, reply: (seen: Seen, nth: number) => Reply) {
   const outside = new FakeOutside(reply);
-  const answer = await new Providers(outside).call(request(change)).catch((error: AiError) => error);
+  const answer = await new Providers(outside)
+    .call(request(change) as KeyedRequest)
+    .catch((error: AiError) => error);
   return { answer, requests: outside.requests };
 }
 
@@ -342,7 +346,6 @@ describe('files that a provider cannot read', () => {
     ['grok', '', PDF, "Agents on Grok can't read PDF files."],
     ['openai', 'gpt-5.6-Luna', PDF, "GPT-5.6 Luna can't read PDF files."],
     ['openai', 'gpt-5-mini', PDF, "GPT-5.6 Luna can't read PDF files."],
-    ['nobody', '', CSV, 'Unknown AI provider. Pick one in Settings.'],
   ])('%s %s', async (provider, model, file, sentence) => {
     const { answer, requests } = await ask({ provider, model, attachments: [file] }, () => chatAnswer('Hi'));
     expect(String(answer)).toContain(sentence);

@@ -1,10 +1,11 @@
-import { isProvider, type ProviderId } from '../core/providers.js';
+import { PROV, type ProviderId } from '../core/providers.js';
 import type { AiResult } from '../core/request.js';
-import { askChat, bearer, CHAT, chatUrl, hello } from './chat.js';
-import { AiError, UNKNOWN_PROVIDER } from './errors.js';
+import { keyed } from './addresses.js';
+import { askChat, hello } from './chat.js';
+import { AiError } from './errors.js';
 import { Gemini, type KeyFound } from './gemini/gemini.js';
 import { ListedModels } from './listed_models.js';
-import { askClaude, claudeRequest } from './messages.js';
+import { askMessages } from './messages.js';
 import type { Outside } from './outside.js';
 import { createPost, type Post } from './post.js';
 import type { KeyedRequest } from './request.js';
@@ -26,11 +27,10 @@ export class Providers {
 
   async call(request: KeyedRequest): Promise<AiResult> {
     const { provider } = request;
-    if (!isProvider(provider)) throw new AiError(UNKNOWN_PROVIDER);
     const ask = (one: KeyedRequest) =>
       provider === 'gemini'
         ? this.gemini.ask(one)
-        : (provider === 'anthropic' ? askClaude : askChat)(this.post, one);
+        : (PROV[provider].speaks === 'messages' ? askMessages : askChat)(this.post, one);
     const { answer, model, from } = await this.models.use(provider, request.model, (model) =>
       ask({ ...request, model }).catch((error: unknown) => {
         if (error instanceof AiError && error.used) error.used.model ??= model;
@@ -46,9 +46,8 @@ export class Providers {
       const { answer, from } = await this.models.use(provider, model, test, { anew: true });
       return from && answer.model ? { ...answer, from, why: 'gone' } : answer;
     }
-    const { url, headers } =
-      provider === 'anthropic' ? claudeRequest(key) : { url: chatUrl(provider), headers: bearer(key) };
-    const cap = provider === 'anthropic' ? 'max_tokens' : CHAT[provider].cap;
+    const { url, headers } = keyed(provider, key);
+    const { cap } = PROV[provider];
     const { from, ...used } = await this.models.use(
       provider,
       model,

@@ -1,9 +1,8 @@
 import { textOfFile } from '../../base/back/text_of_file.js';
-import type { ProviderId } from '../core/providers.js';
-import { PROVIDER_FACTS } from '../core/providers.js';
+import { PROV, WITH_EYES, type ProviderId } from '../core/providers.js';
 import { IMAGE_TYPES, TEXT_TYPES } from '../core/attachments.js';
 import type { Attachment } from '../core/request.js';
-import { readsPdf } from '../core/models.js';
+import { MODELS, modelName, READ_PDFS, readsPdf } from '../core/models.js';
 import { AiError } from './errors.js';
 
 const PDF = 'application/pdf';
@@ -25,14 +24,14 @@ export function checkPictures(files: Attachment[]): void {
 /** Refuses files that this provider, or this model of it, can't read. */
 export function checkFiles(files: Attachment[], provider: ProviderId, model: string): void {
   checkPictures(files);
-  const { label, pdf, img } = PROVIDER_FACTS[provider];
+  const { label, pdf, img } = PROV[provider];
   if (files.some(isPdf) && !readsPdf(provider, model))
     throw new AiError(
-      `${pdf ? 'GPT-5.6 Luna' : `Agents on ${label}`} can't read PDF files. Give this task to an agent on Claude (Team tab → Runs on), or paste the text in.`,
+      `${pdf ? modelName(MODELS[provider][0]!) : `Agents on ${label}`} can't read PDF files. Give this task to an agent on ${READ_PDFS} (Team tab → Runs on), or paste the text in.`,
     );
   if (!img && files.some((file) => file.mime.startsWith('image/')))
     throw new AiError(
-      `Agents on ${label} can't look at images. Give this task to an agent on Claude, ChatGPT, Gemini or Grok (Team tab → Runs on).`,
+      `Agents on ${label} can't look at images. Give this task to an agent on ${WITH_EYES} (Team tab → Runs on).`,
     );
 }
 

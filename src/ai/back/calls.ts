@@ -3,7 +3,7 @@ import { plain } from '../../base/back/plain_errors.js';
 import { list, fields, text } from '../../base/core/read.js';
 import { jobId, Jobs } from '../../base/back/jobs.js';
 import { AI } from '../core/channels.js';
-import { isProvider, PROVIDER_FACTS } from '../core/providers.js';
+import { isProvider, PROV } from '../core/providers.js';
 import type { AiAnswer, Attachment } from '../core/request.js';
 import type { Providers } from './ask.js';
 import type { AiContext } from './context.js';
@@ -38,7 +38,7 @@ async function callFromPage(
   const { provider, model, system, task, attachments, web, maxTokens, jobId: id } = fields(request);
   if (!isProvider(provider)) return { ok: false, error: UNKNOWN_PROVIDER };
   const key = ctx.key(provider);
-  if (!key) return { ok: false, error: `Add your ${PROVIDER_FACTS[provider].label} key in Settings first.` };
+  if (!key) return { ok: false, error: `Add your ${PROV[provider].label} key in Settings first.` };
   return aiJobs.run(jobId(id), async (signal) => {
     try {
       const answer = await providers.call({

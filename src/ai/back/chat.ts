@@ -2,49 +2,32 @@ import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import type { AiResult, Attachment } from '../core/request.js';
 import { thinksLess } from '../core/models.js';
-import { isProvider, PROVIDER_FACTS, type ProviderId } from '../core/providers.js';
-import { base } from './addresses.js';
+import { PROV } from '../core/providers.js';
+import { keyed } from './addresses.js';
 import { checkFiles, dataUrl, isPdf, isPicture, withTexts } from './attachments.js';
 import { endingOf, unfinished, type Ending } from './ending.js';
-import { AiError, ApiError, UNKNOWN_PROVIDER } from './errors.js';
-import { searchWithGemini } from './gemini/gemini_search.js';
+import { ApiError } from './errors.js';
+import { searchWithGoogle } from './gemini/gemini_search.js';
 import type { Post, PostOptions } from './post.js';
 import { answerCap, NO_SEARCH_NOTE, NO_TEXT, result, type KeyedRequest } from './request.js';
 
 const LONGEST_ANSWER = 12_000;
 
-export type ChatProvider = Exclude<ProviderId, 'anthropic'>;
-
-/** The providers that speak the chat-completions format. */
-export const CHAT: Record<ChatProvider, { path: string; cap: string }> = {
-  openai: { path: '/v1/chat/completions', cap: 'max_completion_tokens' },
-  gemini: { path: '/chat/completions', cap: 'max_tokens' },
-  grok: { path: '/chat/completions', cap: 'max_tokens' },
-  deepseek: { path: '/chat/completions', cap: 'max_tokens' },
-};
-
-export function isChatProvider(id: string): id is ChatProvider {
-  return isProvider(id) && id !== 'anthropic';
-}
-
-export const chatUrl = (provider: ChatProvider) => base(provider) + CHAT[provider].path;
-export const bearer = (key: string) => ({ authorization: `Bearer ${key}` });
-
 /** One request in the chat-completions format; `waiting` carries the time-out and limit waits of special callers. */
 export async function askChat(post: Post, request: KeyedRequest, waiting?: PostOptions): Promise<AiResult> {
   const { provider, model, key } = request;
-  if (!isChatProvider(provider)) throw new AiError(UNKNOWN_PROVIDER);
   const files = request.attachments ?? [];
   checkFiles(files, provider, model);
   const task = withTexts(request.task, files);
   const options = { ...waiting, provider, signal: request.signal };
-  const searching = PROVIDER_FACTS[provider].web && request.web === true;
+  const { cap, web } = PROV[provider];
+  const searching = request.web === true && web;
 
   if (searching) {
     const found = await unlessRefused(
-      provider === 'gemini'
-        ? searchWithGemini(post, request, options, LONGEST_ANSWER)
-        : searchWithGrok(post, request, task, files, options),
+      web === 'google'
+        ? searchWithGoogle(post, request, options, LONGEST_ANSWER)
+        : searchWithResponses(post, request, task, files, options),
     );
     if (found) return found;
   }
@@ -55,10 +38,11 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
       { role: 'system', content: request.system },
       { role: 'user', content: [{ type: 'text', text: task }, ...files.flatMap(part)] },
     ],
-    [CHAT[provider].cap]: answerCap(request.maxTokens, LONGEST_ANSWER),
+    [cap]: answerCap(request.maxTokens, LONGEST_ANSWER),
     ...(request.maxTokens && thinksLess(model) && { reasoning_effort: 'low' }),
   };
-  const data = await post(chatUrl(provider), bearer(key), body, options);
+  const { url, headers } = keyed(provider, key);
+  const data = await post(url, headers, body, options);
 
   const choice = fields(list(data.choices)[0]);
   const used = { ...tokens(data.usage, 'prompt_tokens', 'completion_tokens'), searches: 0 };
@@ -84,8 +68,8 @@ export function tokens(usage: unknown, input: string, output: string): { inTok: 
   return { inTok, outTok: total ? Math.max(0, total - inTok) : count(told[output]) };
 }
 
-/** xAI searches the web only in its Responses format. */
-async function searchWithGrok(
+/** The Responses format, which can search where chat completions can't. */
+async function searchWithResponses(
   post: Post,
   request: KeyedRequest,
   task: string,
@@ -102,7 +86,8 @@ async function searchWithGrok(
     tools: [{ type: 'web_search' }],
     max_output_tokens: LONGEST_ANSWER,
   };
-  const data = await post(`${base('grok')}/responses`, bearer(request.key), body, options);
+  const { url, headers } = keyed(request.provider, request.key, '/responses');
+  const data = await post(url, headers, body, options);
   const output = list(data.output).map(fields);
   const parts = output.flatMap((item) => list(item.content).map(fields));
   const answer =
@@ -117,7 +102,7 @@ async function searchWithGrok(
   const ended =
     data.status === 'incomplete' ? fields(data.incomplete_details).reason || 'length' : data.status;
   const ending = refusal ? 'declined' : endingOf(ended);
-  const failure = unfinished(ending, 'grok', used);
+  const failure = unfinished(ending, request.provider, used);
   if (failure) throw failure;
   return result(answer, used, ending === 'cut');
 }

@@ -1,6 +1,6 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
-import { isProvider, PROVIDER_FACTS, type ProviderId } from '../core/providers.js';
+import { isProvider, PROV, type ProviderId } from '../core/providers.js';
 import { FAILURE_WORDS, type AiResult, type FailureWord } from '../core/request.js';
 
 type FailureKind = Exclude<FailureWord, ''> | 'declined';
@@ -74,7 +74,7 @@ export function alsoUsed(error: AiError, { inTok, outTok, searches }: Omit<AiRes
 /** The provider answered, but wouldn't do it. Asking again gets the same answer. */
 export function declined(provider: ProviderId, used: Partial<AiResult>): AiError {
   const error = new AiError(
-    `${PROVIDER_FACTS[provider].label} declined this request. Try wording it differently.`,
+    `${PROV[provider].label} declined this request. Try wording it differently.`,
     'declined',
   );
   error.used = used;
@@ -83,7 +83,7 @@ export function declined(provider: ProviderId, used: Partial<AiResult>): AiError
 
 /** The provider broke off in the middle of its answer, which is of no use then. */
 export function brokenOff(provider: ProviderId, used: Partial<AiResult>): AiError {
-  const { label } = PROVIDER_FACTS[provider];
+  const { label } = PROV[provider];
   const error = new AiError(
     `${label} broke off before its answer was finished. This is on ${label}'s side: try again in a few minutes.`,
     'busy',
@@ -97,12 +97,12 @@ export const GEMINI_LIMIT =
   "Google says you've hit Gemini's limit for now. The free tier allows a set number of requests per minute and per day. Wait a minute, or turn on billing in Google AI Studio.";
 
 export function labelOf(provider: unknown): string | undefined {
-  return isProvider(provider) ? PROVIDER_FACTS[provider].label : undefined;
+  return isProvider(provider) ? PROV[provider].label : undefined;
 }
 
 interface Refusal {
   kind: FailureKind;
-  when: (status: number, said: string, provider: string) => boolean;
+  when: (status: number, said: string) => boolean;
   sentence: (label: string | undefined, said: string, provider: string) => string;
 }
 
@@ -155,11 +155,11 @@ const REFUSALS: Refusal[] = [
   },
   {
     kind: 'rejected',
-    when: (status, said, provider) =>
+    when: (status, said) =>
       status === 401 ||
       (status === 403 && (!said || /\bkey\b|credential|authenti|authori[sz]|permission|token/i.test(said))) ||
-      // These two answer a wrong key as a bad request.
-      (status === 400 && ['gemini', 'grok'].includes(provider) && /api[ _-]?key/i.test(said)),
+      // Some answer a wrong key as a bad request.
+      (status === 400 && /api[ _-]?key/i.test(said)),
     sentence: (label = 'AI') => `Your ${label} key was rejected. Check it in Settings.`,
   },
   {
@@ -185,18 +185,17 @@ const REFUSALS: Refusal[] = [
   },
 ];
 
-const refusalOf = (status: number, said: string, provider: string) =>
-  REFUSALS.find(({ when }) => when(status, said, provider));
+const refusalOf = (status: number, said: string) => REFUSALS.find(({ when }) => when(status, said));
 
 /** What a refusal means. `said` is the provider's own message. */
-export function kindOf(status: number, said: string, provider = ''): FailureKind {
-  return refusalOf(status, said, provider)?.kind ?? (status >= 500 ? 'busy' : 'other');
+export function kindOf(status: number, said: string): FailureKind {
+  return refusalOf(status, said)?.kind ?? (status >= 500 ? 'busy' : 'other');
 }
 
 /** The owner's sentence for an error status. */
 export function explain(status: number, said: string, provider: string): string {
   const label = labelOf(provider);
-  const known = refusalOf(status, said, provider);
+  const known = refusalOf(status, said);
   if (known) return known.sentence(label, said, provider);
   if (status >= 500) {
     const who = label ?? 'The AI provider';

@@ -1,8 +1,7 @@
-import { MODELS } from '../../office/core/providers.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { fields, number } from '../../base/core/read.js';
 import { ENDED } from '../core/data.js';
-import { ENDED_MODELS } from '../core/models.js';
+import { hasEnded, MODELS } from '../core/models.js';
 import type { ProviderId } from '../core/providers.js';
 import { AiError } from './errors.js';
 
@@ -42,7 +41,7 @@ export class ListedModels {
   ): Promise<ModelUsed<T>> {
     const listed = MODELS[provider];
     const at = listed.indexOf(wanted);
-    const others = ENDED_MODELS.includes(wanted) ? listed : [];
+    const others = hasEnded(wanted) ? listed : [];
     const chain = at < 0 ? [wanted, ...others] : [...listed.slice(at), ...listed.slice(0, at)];
     const left = anew ? chain : chain.filter((model) => !this.hasEnded(model));
     const gone: string[] = [];

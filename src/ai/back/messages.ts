@@ -2,7 +2,7 @@ import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import type { AiResult, Attachment, WebSource } from '../core/request.js';
 import { cleanUrl } from '../../base/back/web_link.js';
-import { base } from './addresses.js';
+import { keyed } from './addresses.js';
 import { checkPictures, isPdf, isPicture, withTexts } from './attachments.js';
 import { endingOf, unfinished } from './ending.js';
 import { AiError, alsoUsed } from './errors.js';
@@ -12,15 +12,8 @@ import { answerCap, result, type KeyedRequest } from './request.js';
 const LONGEST_ANSWER = 8000;
 const MOST_TURNS = 4;
 
-export function claudeRequest(key: string) {
-  return {
-    url: `${base('anthropic')}/v1/messages`,
-    headers: { 'x-api-key': key, 'anthropic-version': '2023-06-01' },
-  };
-}
-
 /** One request in Anthropic's Messages format. */
-export async function askClaude(post: Post, request: KeyedRequest): Promise<AiResult> {
+export async function askMessages(post: Post, request: KeyedRequest): Promise<AiResult> {
   const files = request.attachments ?? [];
   checkPictures(files);
   const messages: object[] = [
@@ -29,7 +22,8 @@ export async function askClaude(post: Post, request: KeyedRequest): Promise<AiRe
       content: [...files.flatMap(block), { type: 'text', text: withTexts(request.task, files) }],
     },
   ];
-  const { url, headers } = claudeRequest(request.key);
+  const { provider } = request;
+  const { url, headers } = keyed(provider, request.key);
   const used = { inTok: 0, outTok: 0, searches: 0 };
   const said: Fields[] = [];
   let ended: unknown;
@@ -42,7 +36,7 @@ export async function askClaude(post: Post, request: KeyedRequest): Promise<AiRe
       messages,
       ...(request.web && { tools: [{ type: 'web_search_20250305', name: 'web_search', max_uses: 5 }] }),
     };
-    const data = await post(url, headers, body, { provider: 'anthropic', signal: request.signal }).catch(
+    const data = await post(url, headers, body, { provider, signal: request.signal }).catch(
       (error: unknown) => {
         if (error instanceof AiError && turn > 0) alsoUsed(error, used);
         throw error;
@@ -55,7 +49,7 @@ export async function askClaude(post: Post, request: KeyedRequest): Promise<AiRe
     messages.push({ role: 'assistant', content: data.content });
   }
   const ending = endingOf(ended);
-  const failure = unfinished(ending, 'anthropic', used);
+  const failure = unfinished(ending, provider, used);
   if (failure) throw failure;
   const answer = afterSearches(said);
   const sources = cited(answer);

@@ -132,7 +132,7 @@ export function refusal(answer: HttpAnswer, provider: string, headers: Record<st
     explain(answer.status, said, provider),
     answer.status,
     limit,
-    kindOf(answer.status, said, provider),
+    kindOf(answer.status, said),
   );
 }
 

@@ -1,7 +1,9 @@
+import type { ProviderId } from '../core/providers.js';
 import type { AiRequest, AiResult } from '../core/request.js';
 
 /** An AI request with what the back end adds: the owner's key and the way to stop it. */
-export interface KeyedRequest extends Omit<AiRequest, 'jobId'> {
+export interface KeyedRequest extends Omit<AiRequest, 'jobId' | 'provider'> {
+  provider: ProviderId;
   key: string;
   signal?: AbortSignal;
 }

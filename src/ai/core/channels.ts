@@ -14,6 +14,8 @@ export interface ImageRequest {
   prompt: string;
   task: string;
   attachments?: Attachment[];
+  /** Missing: as the prompt's words suggest. */
+  shape?: Shape;
 }
 export type ImageAnswer =
   | {

@@ -6,17 +6,6 @@ export const GEM_PRO = 'gemini-3.1-pro-preview';
 export const GEM_FAMILY: readonly string[] = [...GEM_FLASH, GEM_LITE];
 export const GEM_DEFAULT: string = GEM_FLASH[0];
 
-export const GEM_NAME: Readonly<Record<string, string>> = {
-  'gemini-3.6-flash': 'Gemini 3.6 Flash',
-  'gemini-3.8-flash': 'Gemini 3.8 Flash',
-  'gemini-3.5-flash-lite': 'Gemini 3.5 Flash-Lite',
-  'gemini-3.1-pro-preview': 'Gemini 3.1 Pro',
-};
-
-export function gemName(model?: string | null): string {
-  return (model && GEM_NAME[model]) || model || 'Gemini';
-}
-
 /** Why another model than the one asked for answered. */
 export type SwitchReason = 'slow' | 'down' | 'day' | 'minute' | 'busy' | 'gone' | '3d';
 

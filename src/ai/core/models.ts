@@ -1,30 +1,42 @@
-import { gemName } from './gemini.js';
-import { PROVIDER_FACTS, type ProviderId } from './providers.js';
+import { namesOf, PROV, PROVIDERS, type Model, type ProviderId } from './providers.js';
 
-const NAMES: Readonly<Record<string, string>> = {
-  'claude-sonnet-5-5': 'Claude Sonnet 5.5',
-  'claude-opus-5-5': 'Claude Opus 5.5',
-  'claude-haiku-4-5-20251001': 'Claude Haiku 4.5',
-  'gpt-5': 'GPT-5',
-  'gpt-5-mini': 'GPT-5 mini',
-  'gpt-5.6-luna': 'GPT-5.6 Luna',
-  'grok-4.3': 'Grok 4.3',
-  'grok-4.7': 'Grok 4.7',
-  'deepseek-flash': 'DeepSeek Flash',
-  'deepseek-v4-pro': 'DeepSeek V4 Pro',
-};
+const ALL: Readonly<Record<string, Model>> = Object.fromEntries(
+  PROVIDERS.flatMap((id) => Object.entries(PROV[id].models)),
+);
+
+const known = (model: string): Model | undefined => (Object.hasOwn(ALL, model) ? ALL[model] : undefined);
+
+/** The models that Settings offers; the first is the default. */
+export const MODELS = Object.fromEntries(
+  PROVIDERS.map((id) => [id, Object.keys(PROV[id].models).filter((model) => !ALL[model]!.left)]),
+) as Readonly<Record<string, string[]>> as Readonly<Record<ProviderId, readonly string[]>>;
 
 /** A model's name as the owner knows it. */
 export function modelName(model: string): string {
-  return NAMES[model] ?? gemName(model);
+  return known(model)?.name ?? model;
 }
 
-/** Models that Settings once offered and the service has ended: owners may still have them, and a listed one answers. */
-export const ENDED_MODELS: readonly string[] = ['gpt-5', 'gpt-5-mini'];
+/** Owners may still have it in Settings, and a listed one answers. */
+export function hasEnded(model: string): boolean {
+  return known(model)?.left === 'ended';
+}
+
+/** Estimated US dollars per million tokens, input and output, by model. */
+export function ratesAt(now: number): Record<string, readonly [number, number]> {
+  return Object.fromEntries(
+    Object.entries(ALL).map(([id, { price, first }]) => [
+      id,
+      first && now < first.until ? first.price : price,
+    ]),
+  );
+}
 
 export function readsPdf(provider: ProviderId, model = ''): boolean {
-  return PROVIDER_FACTS[provider].pdf && !/luna/i.test(model) && !ENDED_MODELS.includes(model);
+  const { pdf } = PROV[provider];
+  return typeof pdf === 'boolean' ? pdf : !pdf.but.test(hasEnded(model) ? MODELS[provider][0]! : model);
 }
+
+export const READ_PDFS = namesOf(PROVIDERS.filter((id) => readsPdf(id, MODELS[id][0])));
 
 /** Short answers need little thought. Models that can't be asked for it refuse such a request. */
 export function thinksLess(model: string): boolean {

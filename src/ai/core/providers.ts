@@ -1,26 +1,239 @@
-/** The AI providers, in the order of every list. Back end and page both build on these rows. */
-export const PROVIDERS = ['anthropic', 'openai', 'gemini', 'grok', 'deepseek'] as const;
-export type ProviderId = (typeof PROVIDERS)[number];
+import type { Shape } from './pictures.js';
 
-export interface ProviderFacts {
-  /** The name the owner sees. */
-  label: string;
-  /** Its agents may search the web. */
-  web: boolean;
-  /** It can run the 3D designer, which needs tool calls and eyes. */
-  t3d: boolean;
-  /** Some of its models read PDFs: see `readsPdf`. */
-  pdf: boolean;
-  img: boolean;
+/** One model, with its estimated price in US dollars per million tokens, input and output. */
+export interface Model {
+  name: string;
+  price: readonly [number, number];
+  /** A price that holds until then. */
+  first?: { price: readonly [number, number]; until: number };
+  /** What Settings says beside it. */
+  note?: string;
+  /** Not offered: owners may have typed it, or still have it since before the service ended it. */
+  left?: 'typed' | 'ended';
 }
 
-export const PROVIDER_FACTS: Record<ProviderId, ProviderFacts> = {
-  anthropic: { label: 'Claude', web: true, t3d: true, pdf: true, img: true },
-  openai: { label: 'ChatGPT', web: false, t3d: true, pdf: true, img: true },
-  gemini: { label: 'Gemini', web: true, t3d: true, pdf: false, img: true },
-  grok: { label: 'Grok', web: true, t3d: true, pdf: false, img: true },
-  deepseek: { label: 'DeepSeek', web: false, t3d: false, pdf: false, img: false },
-};
+export interface Provider {
+  /** The name the owner sees. */
+  label: string;
+  /** The company that bills the owner. */
+  co: string;
+  /** Where its API begins. The key is sent to this company only. */
+  api: string;
+  /** Chat completions, which nearly every service understands, or Anthropic's messages. */
+  speaks: 'chat' | 'messages';
+  /** What its requests call the longest answer. */
+  cap: 'max_tokens' | 'max_completion_tokens';
+  /** Those that Settings offers come in its order; the first is the default. */
+  models: Readonly<Record<string, Model>>;
+  /** How its agents search the web while they work; null when they can't. */
+  web: 'messages' | 'google' | 'responses' | null;
+  /** US dollars for one web search. */
+  search: number;
+  /** It can run the 3D designer, which needs tool calls and eyes. */
+  t3d: boolean;
+  /** It reads PDFs, apart from these models. */
+  pdf: boolean | { but: RegExp };
+  /** It looks at pictures. The number is what a camera picture counts, in tokens. */
+  img: number | null;
+  /** How it makes pictures, and what one costs in US dollars; null when it makes none. */
+  draws: {
+    by: 'images' | 'google';
+    model: string;
+    price: Readonly<Record<Shape, number>>;
+    /** Follows the price. */
+    note: string;
+  } | null;
+  /** It gives free keys. */
+  free: boolean;
+  /** The page where the owner makes a key, the button that opens it, and what to do there. */
+  keyUrl: string;
+  keyPage: string;
+  steps: readonly [string, string, string];
+  /** What Settings says under the key. */
+  help: string;
+}
+
+/**
+ * The AI services, in the order of every list. A new one is one entry here: where it is asked, what it can do, what it
+ * costs and what the owner reads all follow from it.
+ */
+const TABLE = {
+  anthropic: {
+    label: 'Claude',
+    co: 'Anthropic',
+    api: 'https://api.anthropic.com',
+    speaks: 'messages',
+    cap: 'max_tokens',
+    models: {
+      'claude-sonnet-5-5': { name: 'Claude Sonnet 5.5', price: [2, 10] },
+      'claude-opus-5-5': { name: 'Claude Opus 5.5', price: [4, 20] },
+      'claude-haiku-4-5-20251001': { name: 'Claude Haiku 4.5', price: [1, 5] },
+    },
+    web: 'messages',
+    search: 0.01,
+    t3d: true,
+    pdf: true,
+    img: 590,
+    draws: null,
+    free: false,
+    keyUrl: 'https://console.anthropic.com/settings/keys',
+    keyPage: 'Open Claude Console',
+    steps: [
+      'Click **Open Claude Console** below and sign in or create an account.',
+      'Under **Billing**, add a few dollars of credit.',
+      'Go to **API Keys**, click **Create Key**, then copy it and paste it below.',
+    ],
+    help: 'Create a key at console.anthropic.com → API Keys.',
+  },
+  openai: {
+    label: 'ChatGPT',
+    co: 'OpenAI',
+    api: 'https://api.openai.com/v1',
+    speaks: 'chat',
+    cap: 'max_completion_tokens',
+    models: {
+      'gpt-5.6-luna': { name: 'GPT-5.6 Luna', price: [0.2, 1.2] },
+      'gpt-5': { name: 'GPT-5', price: [1.25, 10], left: 'ended' },
+      'gpt-5-mini': { name: 'GPT-5 mini', price: [0.25, 2], left: 'ended' },
+      'gpt-4.1-mini': { name: 'GPT-4.1 mini', price: [0.4, 1.6], left: 'typed' },
+    },
+    web: null,
+    search: 0,
+    t3d: true,
+    pdf: { but: /luna/i },
+    img: 770,
+    draws: {
+      by: 'images',
+      model: 'gpt-image-2',
+      price: { square: 0.053, portrait: 0.08, landscape: 0.08 },
+      note: 'Attach pictures to use them as a reference or to change them.',
+    },
+    free: false,
+    keyUrl: 'https://platform.openai.com/api-keys',
+    keyPage: 'Open OpenAI Platform',
+    steps: [
+      'Click **Open OpenAI Platform** below and sign in. Your ChatGPT login works.',
+      'Under **Billing**, add a few dollars of credit.',
+      'Go to **API keys**, click **Create new secret key**, then copy it and paste it below.',
+    ],
+    help: 'Create a key at platform.openai.com → API keys.',
+  },
+  gemini: {
+    label: 'Gemini',
+    co: 'Google',
+    api: 'https://generativelanguage.googleapis.com/v1beta/openai',
+    speaks: 'chat',
+    cap: 'max_tokens',
+    models: {
+      'gemini-3.6-flash': {
+        name: 'Gemini 3.6 Flash',
+        price: [1.5, 7.5],
+        note: 'free key: about 20 requests a day',
+      },
+      'gemini-3.8-flash': {
+        name: 'Gemini 3.8 Flash',
+        price: [1.5, 7.5],
+        first: { price: [0.75, 3.75], until: Date.UTC(2027, 0, 1) },
+        note: 'newest; free key: about 20 a day, can be slow',
+      },
+      'gemini-3.5-flash-lite': {
+        name: 'Gemini 3.5 Flash-Lite',
+        price: [0.3, 2.5],
+        note: 'best with a free key: about 500 requests a day',
+      },
+      'gemini-3.1-pro-preview': {
+        name: 'Gemini 3.1 Pro',
+        price: [2, 12],
+        note: 'needs billing turned on in AI Studio',
+      },
+    },
+    web: 'google',
+    search: 0,
+    t3d: true,
+    pdf: false,
+    img: 560,
+    draws: {
+      by: 'google',
+      model: 'gemini-3.1-flash-image',
+      price: { square: 0.045, portrait: 0.045, landscape: 0.045 },
+      note: "Google only makes pictures when billing is turned on in AI Studio (there's no free tier for pictures).",
+    },
+    free: true,
+    keyUrl: 'https://aistudio.google.com/apikey',
+    keyPage: 'Open Google AI Studio',
+    steps: [
+      'Click **Open Google AI Studio** below and sign in with any Google account.',
+      'Click **Create API key**. If Google asks, pick **Create API key in new project**.',
+      "Click **Copy** next to your new key and paste it in the box below. It's checked right away.",
+    ],
+    help:
+      'Get a free key at aistudio.google.com → Get API key. A free key has daily limits (late 2026): about 500 ' +
+      'requests a day on Gemini 3.5 Flash-Lite, the best pick for everyday tasks, and about 20 a day on the bigger ' +
+      'Flash models, which the 3D designer needs. Pelmora switches models by itself when one is slow or used up. ' +
+      "Billing in AI Studio lifts the limits and unlocks Gemini Pro (paying for the Gemini app doesn't). Google may " +
+      'use free-tier requests to improve its products.',
+  },
+  grok: {
+    label: 'Grok',
+    co: 'xAI',
+    api: 'https://api.x.ai/v1',
+    speaks: 'chat',
+    cap: 'max_tokens',
+    models: {
+      'grok-4.3': { name: 'Grok 4.3', price: [1.25, 2.5] },
+      'grok-4.7': { name: 'Grok 4.7', price: [2, 6] },
+    },
+    web: 'responses',
+    search: 0.005,
+    t3d: true,
+    pdf: false,
+    img: 800,
+    draws: null,
+    free: false,
+    keyUrl: 'https://console.x.ai',
+    keyPage: 'Open xAI Console',
+    steps: [
+      'Click **Open xAI Console** below and sign in.',
+      'Under **Billing**, add a few dollars of credit.',
+      'Go to **API Keys**, create a key, then copy it and paste it below.',
+    ],
+    help: 'Create a key at console.x.ai → API Keys.',
+  },
+  deepseek: {
+    label: 'DeepSeek',
+    co: 'DeepSeek',
+    api: 'https://api.deepseek.com',
+    speaks: 'chat',
+    cap: 'max_tokens',
+    models: {
+      // Peak-hour prices.
+      'deepseek-flash': { name: 'DeepSeek Flash', price: [0.3, 1.2] },
+      'deepseek-v4-pro': { name: 'DeepSeek V4 Pro', price: [1.32, 3.96] },
+    },
+    web: null,
+    search: 0,
+    t3d: false,
+    pdf: false,
+    img: null,
+    draws: null,
+    free: false,
+    keyUrl: 'https://platform.deepseek.com/api_keys',
+    keyPage: 'Open DeepSeek Platform',
+    steps: [
+      'Click **Open DeepSeek Platform** below and sign in.',
+      'Under **Top up**, add a few dollars of credit. DeepSeek is the cheapest option but handles text only (no pictures, PDFs or 3D).',
+      'Go to **API keys**, create a key, then copy it and paste it below.',
+    ],
+    help:
+      'Create a key at platform.deepseek.com → API keys. The cheapest option. Text only: no PDFs, images, web ' +
+      'search or 3D.',
+  },
+} as const satisfies Record<string, Provider>;
+
+export type ProviderId = keyof typeof TABLE;
+
+export const PROV: Readonly<Record<ProviderId, Provider>> = TABLE;
+export const PROVIDERS = Object.keys(PROV) as ProviderId[];
 
 /** Every key the vault may hold, in the order Settings shows them. */
 export const KEY_NAMES = [...PROVIDERS, 'tripo', 'meshy', 'perplexity'] as const;
@@ -29,3 +242,20 @@ export type KeyName = (typeof KEY_NAMES)[number];
 export function isProvider(id: unknown): id is ProviderId {
   return (PROVIDERS as readonly unknown[]).includes(id);
 }
+
+export function whoCan(can: (one: Provider) => unknown): ProviderId[] {
+  return PROVIDERS.filter((id) => can(PROV[id]));
+}
+
+/** Services as a sentence lists them: "Claude, ChatGPT or Gemini". */
+export function namesOf(ids: readonly ProviderId[], last: 'or' | 'and' = 'or'): string {
+  const names = ids.map((id) => PROV[id].label);
+  return names.length > 1 ? `${names.slice(0, -1).join(', ')} ${last} ${names.at(-1)}` : (names[0] ?? '');
+}
+
+export const WITH_EYES = namesOf(whoCan(({ img }) => img));
+export const BUILDS_3D = namesOf(whoCan(({ t3d }) => t3d));
+export const SEARCHES = namesOf(whoCan(({ web }) => web));
+export const DRAWS = namesOf(whoCan(({ draws }) => draws));
+/** Owners know some keys by the company. */
+export const DRAW_KEYS = DRAWS.replace('ChatGPT', 'ChatGPT (OpenAI)');

@@ -1,5 +1,5 @@
 import { AiError, call, whyOf } from '../../ai/back/api.js';
-import { isProvider, PROVIDER_FACTS, type ProviderId } from '../../ai/core/providers.js';
+import { isProvider, PROV, type ProviderId } from '../../ai/core/providers.js';
 import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import { jobId, Jobs } from '../../base/back/jobs.js';
 import { count, fields, list, text } from '../../base/core/read.js';
@@ -36,7 +36,7 @@ export function register(ctx: Context): void {
       return {
         ok: false,
         needKey: true,
-        error: `Add your ${PROVIDER_FACTS[provider].label} key in Settings first.`,
+        error: `Add your ${PROV[provider].label} key in Settings first.`,
       };
     const { budget, spent } = money();
     const price = estCost(rates);
@@ -134,7 +134,7 @@ function estCost(rates: unknown): number {
 
 /** The helper's own words for a failed request; never the provider's. */
 function aiError(error: unknown, provider: ProviderId): string {
-  const who = PROVIDER_FACTS[provider].label;
+  const who = PROV[provider].label;
   const unclear = `${who} couldn't answer right now. Try again in a minute, or pick another AI in Settings.`;
   const told = error instanceof AiError ? error.message : unclear;
   switch (whyOf(error)) {

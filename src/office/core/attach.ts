@@ -1,6 +1,6 @@
 import type { Attachment } from '../../ai/core/request.js';
-import { readsPdf } from '../../ai/core/models.js';
-import type { ProviderId } from '../../ai/core/providers.js';
+import { READ_PDFS, readsPdf } from '../../ai/core/models.js';
+import { WITH_EYES, type ProviderId } from '../../ai/core/providers.js';
 import { PROV } from './providers.js';
 import type { TeamEntry } from './state.js';
 
@@ -55,8 +55,8 @@ export function fileProblem(
   if (agent.img && files.some((file) => !isPhoto(file) && file.mime !== 'image/webp'))
     return `${agent.name} can only use PNG or JPG pictures as references. Remove the other files.`;
   if (pdf && !readsPdf(provider, model))
-    return `${runsOn}, which can't read PDF files. Pick Claude for this agent in the Team tab, or paste the text in.`;
+    return `${runsOn}, which can't read PDF files. Pick ${READ_PDFS} for this agent in the Team tab, or paste the text in.`;
   if (!PROV[provider].img && files.some(({ mime }) => mime.startsWith('image/')))
-    return `${runsOn}, which can't look at images. Pick Claude, ChatGPT, Gemini or Grok for this agent in the Team tab.`;
+    return `${runsOn}, which can't look at images. Pick ${WITH_EYES} for this agent in the Team tab.`;
   return '';
 }

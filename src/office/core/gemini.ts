@@ -1,6 +1,6 @@
 import { GEM_FLASH, GEM_WHY, type SwitchReason } from '../../ai/core/gemini.js';
 
-export { GEM_LITE, gemName } from '../../ai/core/gemini.js';
+export { GEM_LITE } from '../../ai/core/gemini.js';
 
 /** Earlier defaults: adding a free key moves away from these, and from no model the owner picked. */
 export const GEM_OLD_DEFAULTS: readonly string[] = GEM_FLASH;

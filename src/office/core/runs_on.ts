@@ -15,7 +15,7 @@ export function runsOn(
   if (agent?.img) {
     const draws = (id: unknown): id is ProviderId =>
       isProvider(id) && IMG_PROVS.includes(id) && keys[id] === true;
-    return [own, main, ...IMG_PROVS].find(draws) ?? 'openai';
+    return [own, main, ...IMG_PROVS].find(draws) ?? IMG_PROVS[0]!;
   }
   return isProvider(own) && keys[own] ? own : main;
 }

@@ -1,5 +1,5 @@
 import { GEM_LITE } from '../../ai/core/gemini.js';
-import type { ProviderId } from '../../ai/core/providers.js';
+import { BUILDS_3D, DRAW_KEYS, SEARCHES, type ProviderId } from '../../ai/core/providers.js';
 import { money } from '../../base/core/money.js';
 import { MODELS, PROV, rateFor } from './providers.js';
 import { priceOf, type Tokens } from './spend.js';
@@ -58,21 +58,21 @@ export function costNote(
   provider: ProviderId,
   keys: Partial<Record<string, boolean>>,
 ): string {
-  const { label, t3d, web } = PROV[provider];
+  const { label, t3d, web, draws } = PROV[provider];
   if (agent.img) {
-    if (!keys.openai && !keys.gemini)
-      return 'Makes pictures with your ChatGPT (OpenAI) or Gemini key. Add one of those keys in Settings.';
-    return provider === 'gemini'
-      ? "Typical cost per picture on Gemini: about 5¢. Google only makes pictures when billing is turned on in AI Studio (there's no free tier for pictures)."
-      : 'Typical cost per picture on ChatGPT: about 5¢ square, 8¢ tall or wide. Attach pictures to use them as a reference or to change them.';
+    if (!draws || !keys[provider])
+      return `Makes pictures with your ${DRAW_KEYS} key. Add one of those keys in Settings.`;
+    const { square, portrait } = draws.price;
+    const more = portrait === square ? '' : ` square, ${money(portrait)} tall or wide`;
+    return `Typical cost per picture on ${label}: about ${money(square)}${more}. ${draws.note}`;
   }
   if (agent.t3d)
     return t3d
       ? `Typical cost per model on ${label}: ${typical3d(settings, provider)}, plus about $0.20–$0.40 per lifelike sculpted part if you add the optional Tripo key in Settings. Big, detailed models cost more.`
-      : 'The 3D designer needs Claude, ChatGPT, Gemini or Grok. Pick one of those under Runs on.';
+      : `The 3D designer needs ${BUILDS_3D}. Pick one of those under Runs on.`;
   const typical = `Typical cost per task on ${label}: ${typicalCost(settings, agent.web, provider)}.`;
   if (!agent.web) return `${typical} Big files or very long answers cost a little more.`;
   return web
     ? `${typical} This agent researches the web, which costs more because it reads whole pages. Big files add to it.`
-    : `${typical} ${label} can't search the web, so this agent works from what it knows. Pick Claude, Gemini or Grok to let it research.`;
+    : `${typical} ${label} can't search the web, so this agent works from what it knows. Pick ${SEARCHES} to let it research.`;
 }

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { KeyName } from '../../ai/core/providers.js';
+import { PROVIDERS, whoCan, type KeyName } from '../../ai/core/providers.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { DOWNLOAD_PAGE } from '../../base/core/maker.js';
@@ -18,17 +18,17 @@ export const MODULES: Readonly<Record<string, readonly KeyName[]>> = {
   photos3d: [],
   cad: [],
   motion: [],
-  helper: ['anthropic', 'openai', 'gemini', 'grok', 'deepseek'],
-  threed: ['anthropic', 'openai', 'gemini', 'grok', 'tripo', 'meshy'],
+  helper: PROVIDERS,
+  threed: [...whoCan(({ t3d }) => t3d), 'tripo', 'meshy'],
   photo: [],
-  studio: ['anthropic', 'openai', 'gemini', 'grok', 'deepseek', 'meshy'],
+  studio: [...whoCan(({ img }) => img), 'meshy'],
   cutlib: [],
   research: ['perplexity', 'gemini'],
   errreport: [],
   personalize: [],
   printer: [],
   money: [],
-  watch: ['anthropic', 'openai', 'gemini', 'grok'],
+  watch: whoCan(({ img }) => img),
   bizmgr: [],
 };
 

@@ -1,5 +1,5 @@
 import { call, forAi } from '../../ai/back/api.js';
-import { isProvider, PROVIDER_FACTS, PROVIDERS } from '../../ai/core/providers.js';
+import { isProvider, PROV, WITH_EYES } from '../../ai/core/providers.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import { rateFor } from '../../office/core/providers.js';
 import { stopError } from '../../base/back/stopped.js';
@@ -18,6 +18,7 @@ const KINDS: Record<'ai_remodel' | 'ai_floorplan', PlanKind> = {
   ai_floorplan: floorplan,
 };
 const MILLION = 1_000_000;
+const NO_EYES = `This needs an AI that can look at pictures: ${WITH_EYES}. Pick one as your main provider in Settings.`;
 
 /** The owner's AI looks at the picture and plans what the engine will build. It is asked again once. */
 export async function aiPlan(
@@ -30,8 +31,8 @@ export async function aiPlan(
   ask: typeof call = call,
 ): Promise<object> {
   const { provider } = request;
-  if (!isProvider(provider) || !PROVIDER_FACTS[provider].img) throw new PlainError(noEyes());
-  const { label } = PROVIDER_FACTS[provider];
+  if (!isProvider(provider) || !PROV[provider].img) throw new PlainError(NO_EYES);
+  const { label } = PROV[provider];
   const key = keyFor(provider);
   if (!key)
     throw Object.assign(new PlainError(`Add your ${label} key in Settings first.`), { needKey: provider });
@@ -76,9 +77,4 @@ export async function aiPlan(
   throw new PlainError(
     "Your AI's answer couldn't be read. Try again, or pick a different AI model in Settings.",
   );
-}
-
-function noEyes(): string {
-  const able = PROVIDERS.filter((id) => PROVIDER_FACTS[id].img).map((id) => PROVIDER_FACTS[id].label);
-  return `This needs an AI that can look at pictures: ${able.slice(0, -1).join(', ')} or ${able.at(-1)}. Pick one as your main provider in Settings.`;
 }

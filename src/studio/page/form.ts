@@ -1,7 +1,7 @@
 import { sysText } from '../../base/core/system_words.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { oneOpen, press, running } from '../../base/page/kit/drawn.js';
-import { PROVIDER_FACTS } from '../../ai/core/providers.js';
+import { PROV } from '../../ai/core/providers.js';
 import { fieldsOf } from './fields.js';
 import { stuInputHtml, thumbOf } from './inputs.js';
 import { usesAi, usesMeshy } from './make.js';
@@ -114,7 +114,7 @@ function clock(ms: number): string {
 function terms(d: MakerDescriptor): string {
   const { provider } = own.office.S.settings;
   const cost = usesAi(d)
-    ? `Uses your ${PROVIDER_FACTS[provider].label} key: a few cents.`
+    ? `Uses your ${PROV[provider].label} key: a few cents.`
     : usesMeshy(d)
       ? 'Uses about 30 Meshy credits (roughly $0.60).'
       : sysText`Made on this PC: free.`;

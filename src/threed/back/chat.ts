@@ -1,3 +1,4 @@
+import type { ProviderId } from '../../ai/core/providers.js';
 import type { Fields } from '../../base/core/result.js';
 import type { BuildUsage } from '../core/channels.js';
 import type { Tool } from './tools.js';
@@ -44,6 +45,7 @@ export interface Chat {
 }
 
 export interface ChatOptions {
+  provider: ProviderId;
   key: string;
   model: string;
   system: string;

@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
 import { setPackaged } from '../../ai/back/addresses.js';
+import { PROV, whoCan } from '../../ai/core/providers.js';
 import { AnthropicChat } from './claude_chat.js';
 import { firstMessage, systemPrompt } from './instructions.js';
 import { OpenAIChat } from './openai_chat.js';
@@ -12,14 +13,38 @@ beforeEach(async () => {
   Object.assign(process.env, services.env);
   setPackaged(false);
 });
-afterEach(() => services.close());
+afterEach(() => {
+  vi.unstubAllEnvs();
+  return services.close();
+});
 
-const options = { key: 'sk', model: 'm', system: 'You build.', tools: tools(false) };
+const options = {
+  provider: 'anthropic' as const,
+  key: 'sk',
+  model: 'm',
+  system: 'You build.',
+  tools: tools(false),
+};
 const { signal } = new AbortController();
 const usage = () => ({ inTok: 0, outTok: 0 });
 const sent = () => JSON.stringify(services.requests.at(-1)!.body);
 const pictures = () => [...sent().matchAll(/PIC\d+/g)].map(String);
 const refused = (message: string) => ({ status: 400, body: { error: { message } } });
+
+test.each(whoCan(({ t3d }) => t3d))('a build on %s sends its key to that service alone', async (provider) => {
+  const key = `key-of-${provider}`;
+  vi.stubEnv(`PLM_${provider.toUpperCase()}`, `${services.url}/${provider}`);
+  const chat = new (PROV[provider].speaks === 'messages' ? AnthropicChat : OpenAIChat)({
+    ...options,
+    provider,
+    key,
+  });
+  chat.start('A cup', []);
+  services.always(provider, { status: 400 });
+  await chat.turn(usage(), signal).catch(() => {});
+  expect(services.requests.map(({ service }) => service)).toEqual([provider]);
+  expect(JSON.stringify(services.requests[0]!.headers)).toContain(key);
+});
 
 test('Claude: thinking that no longer fits the conversation is dropped, then left out, for good', async () => {
   const chat = new AnthropicChat(options);

@@ -1,4 +1,4 @@
-import { ApiError, claudeRequest, declined, endingOf, post, useModel } from '../../ai/back/api.js';
+import { ApiError, declined, endingOf, keyed, post, useModel } from '../../ai/back/api.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import type { BuildUsage } from '../core/channels.js';
@@ -27,7 +27,7 @@ interface Message {
   content: Fields[];
 }
 
-/** Builds with Claude. */
+/** Builds in Anthropic's messages. */
 export class AnthropicChat implements Chat {
   private readonly messages: Message[] = [];
   private readonly tools: object[];
@@ -79,7 +79,7 @@ export class AnthropicChat implements Chat {
     );
     usage.outTok += count(used.output_tokens);
     const ending = endingOf(data.stop_reason);
-    if (ending === 'declined') throw declined('anthropic', {});
+    if (ending === 'declined') throw declined(this.options.provider, {});
     const content = list(data.content).map(fields);
     this.messages.push({ role: 'assistant', content: content.length ? content : [NO_REPLY] });
     return {
@@ -113,14 +113,16 @@ export class AnthropicChat implements Chat {
   }
 
   private async send(signal: AbortSignal): Promise<Fields> {
-    const { answer, model } = await useModel('anthropic', this.model, (one) => this.sendTo(one, signal));
+    const { answer, model } = await useModel(this.options.provider, this.model, (one) =>
+      this.sendTo(one, signal),
+    );
     if (model !== this.model) this.options.onModel?.((this.model = model));
     return answer;
   }
 
   private async sendTo(model: string, signal: AbortSignal): Promise<Fields> {
-    const { key, system } = this.options;
-    const { url, headers } = claudeRequest(key);
+    const { provider, key, system } = this.options;
+    const { url, headers } = keyed(provider, key);
     for (;;) {
       const dropping = this.binding === 'drop';
       const body = {
@@ -135,7 +137,7 @@ export class AnthropicChat implements Chat {
       };
       try {
         return await post(url, { ...headers, ...(dropping && { 'anthropic-beta': BINDING_BETA }) }, body, {
-          provider: 'anthropic',
+          provider,
           timeoutMs: TURN_MS,
           signal,
         });

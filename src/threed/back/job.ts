@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { AiError, isChatProvider } from '../../ai/back/api.js';
+import { AiError } from '../../ai/back/api.js';
 import { GEM_WHY } from '../../ai/core/gemini.js';
 import { modelName } from '../../ai/core/models.js';
+import { PROV, type ProviderId } from '../../ai/core/providers.js';
 import { TEXT_TASK, type Attachment } from '../../ai/core/request.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { amount, list, number, text } from '../../base/core/read.js';
@@ -45,7 +46,7 @@ const BACK =
 const LAST_TURNS = 'You have 3 turns left. Finish the most important parts, look once, then call finish.';
 
 interface JobOptions extends BuildOptions {
-  provider: string;
+  provider: ProviderId;
   key: string;
   model: string;
   tripoKey: string | null;
@@ -132,6 +133,7 @@ export class Job extends ModelBuild {
   private chat(system: string): Chat {
     const { provider, key, model, tripoKey } = this.job;
     const options = {
+      provider,
       key,
       model,
       system,
@@ -142,9 +144,9 @@ export class Job extends ModelBuild {
         this.status(`${modelName(model)} ${GEM_WHY.gone}, so this build uses ${modelName(used)}`);
       },
     };
-    if (!isChatProvider(provider)) return new AnthropicChat(options);
+    if (PROV[provider].speaks === 'messages') return new AnthropicChat(options);
     const onWait = (seconds: number) => this.status(waitText(seconds));
-    return new OpenAIChat({ ...options, provider, onWait });
+    return new OpenAIChat({ ...options, onWait });
   }
 
   private async talk(chat: Chat): Promise<void> {

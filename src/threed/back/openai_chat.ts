@@ -1,15 +1,5 @@
-import {
-  bearer,
-  CHAT,
-  chatEnding,
-  chatTokens,
-  chatUrl,
-  declined,
-  gemini,
-  post,
-  useModel,
-  type ChatProvider,
-} from '../../ai/back/api.js';
+import { chatEnding, chatTokens, declined, gemini, keyed, post, useModel } from '../../ai/back/api.js';
+import { PROV } from '../../ai/core/providers.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { BuildUsage } from '../core/channels.js';
@@ -26,12 +16,11 @@ import {
 } from './chat.js';
 
 interface Options extends ChatOptions {
-  provider: ChatProvider;
   /** Told the seconds of each wait for Gemini's limits. */
   onWait?: (seconds: number) => void;
 }
 
-/** Builds with ChatGPT, Gemini or Grok. */
+/** Builds in chat completions. */
 export class OpenAIChat implements Chat {
   private readonly messages: Fields[];
   private readonly tools: object[];
@@ -102,18 +91,19 @@ export class OpenAIChat implements Chat {
 
   private async send(signal: AbortSignal): Promise<Fields> {
     const { provider, key, onWait, onModel } = this.options;
+    const { url, headers } = keyed(provider, key);
     const body = (model: string) => ({
       model,
       messages: this.messages,
       tools: this.tools,
-      [CHAT[provider].cap]: MOST_TOKENS,
+      [PROV[provider].cap]: MOST_TOKENS,
       // Refused with tools otherwise, also when it is left out.
       ...(model.startsWith('gpt-5.6') && { reasoning_effort: 'none' }),
     });
     const { answer, model } = await useModel(provider, this.model, (one) =>
       provider === 'gemini'
-        ? gemini.turn(bearer(key), body(one), { signal, onWait })
-        : post(chatUrl(provider), bearer(key), body(one), { provider, timeoutMs: TURN_MS, signal }),
+        ? gemini.turn(key, body(one), { signal, onWait })
+        : post(url, headers, body(one), { provider, timeoutMs: TURN_MS, signal }),
     );
     if (model !== this.model) onModel?.((this.model = model));
     return answer;

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { gemini } from '../../ai/back/api.js';
-import { gemName } from '../../ai/core/gemini.js';
-import { isProvider, PROVIDER_FACTS } from '../../ai/core/providers.js';
+import { modelName } from '../../ai/core/models.js';
+import { BUILDS_3D, isProvider, PROV, type ProviderId } from '../../ai/core/providers.js';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { userErr } from '../../base/back/plain_errors.js';
 import { userPath } from '../../base/back/platform.js';
@@ -112,7 +112,7 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
       : new Job({
           ...options,
           ...used,
-          provider: request.provider,
+          provider: request.provider as ProviderId,
           key: ctx.keyFor(request.provider),
           tripoKey: ctx.keyFor('tripo') || null,
           attachments: request.attachments,
@@ -151,13 +151,9 @@ function noPicture(ctx: Context, request: Request): BuildRefused | null {
 }
 
 function noDesigner(ctx: Context, { provider }: Request): BuildRefused | null {
-  if (!isProvider(provider) || !PROVIDER_FACTS[provider].t3d)
-    return refuse(
-      'The 3D designer works with Claude, ChatGPT, Gemini or Grok. Switch this agent in the Team tab.',
-    );
-  return ctx.keyFor(provider)
-    ? null
-    : refuse(`Add your ${PROVIDER_FACTS[provider].label} key in Settings first.`);
+  if (!isProvider(provider) || !PROV[provider].t3d)
+    return refuse(`The 3D designer works with ${BUILDS_3D}. Switch this agent in the Team tab.`);
+  return ctx.keyFor(provider) ? null : refuse(`Add your ${PROV[provider].label} key in Settings first.`);
 }
 
 /** A build stays on one model from start to end, so the one that answers now is chosen before it begins. */
@@ -170,7 +166,9 @@ async function pickGemini(
   const onWait = (seconds: number) => status(waitText(seconds));
   const pick = await gemini.pick(ctx.keyFor('gemini'), model, { use: '3d', signal, onWait });
   if (pick.from && pick.why !== '3d')
-    status(`${gemName(pick.from)} isn't answering well right now, so this build uses ${gemName(pick.model)}`);
+    status(
+      `${modelName(pick.from)} isn't answering well right now, so this build uses ${modelName(pick.model)}`,
+    );
   else if (pick.last)
     status('Gemini is answering slowly right now, so this build may take longer than usual');
   return { model: pick.model, rates: (pick.model !== model && ratesOf(altRates[pick.model])) || rates };

@@ -1,5 +1,5 @@
 import { ApiError, call, type KeyedRequest } from '../../ai/back/api.js';
-import { PROVIDER_FACTS } from '../../ai/core/providers.js';
+import { PROV } from '../../ai/core/providers.js';
 import type { AiResult } from '../../ai/core/request.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import { Jobs } from '../../base/back/jobs.js';
@@ -58,8 +58,7 @@ export class Checks {
     if (!isVision(provider))
       return no('Pick which AI checks the pictures under Print watch > Settings.', { needAi: true });
     const key = this.ctx.keyFor(provider);
-    if (!key)
-      return no(`Add your ${PROVIDER_FACTS[provider].label} key in Settings first.`, { needKey: true });
+    if (!key) return no(`Add your ${PROV[provider].label} key in Settings first.`, { needKey: true });
     const data = checkImage(image);
     if (!data) return no("The camera picture couldn't be read.");
     if (this.busy.has(target)) return no('The last check of this printer is still running.', { busy: true });

@@ -1,6 +1,6 @@
 import { fields } from '../../base/core/read.js';
 import { whyOf } from '../../ai/back/api.js';
-import { PROVIDER_FACTS } from '../../ai/core/providers.js';
+import { PROV } from '../../ai/core/providers.js';
 import type { VisionAi } from '../core/channels.js';
 import { REASONS } from '../core/verdict.js';
 
@@ -37,7 +37,7 @@ export function taskFor(progress: unknown): string {
 
 /** The watch's own words for a failed request; never the provider's. */
 export function aiError(error: unknown, provider: VisionAi): string {
-  const who = PROVIDER_FACTS[provider].label;
+  const who = PROV[provider].label;
   const { status, message, sent } = fields(error);
   const said = String(message ?? '');
   const noSight = `${who} couldn't look at the picture with the model picked in Settings. Pick a model that can see pictures, or another AI under Print watch > Settings.`;

@@ -1,21 +1,15 @@
+import { MODELS } from '../../ai/core/models.js';
+import { isProvider, PROV, whoCan, type ProviderId } from '../../ai/core/providers.js';
 import { sysText } from '../../base/core/system_words.js';
+import { rateFor } from '../../office/core/providers.js';
 import type { Rate } from '../../office/core/state.js';
 
 /** What a check costs, in tokens and in plain words, and when spending stops. */
-export const IMG_TOK = Object.freeze({ anthropic: 590, openai: 770, gemini: 560, grok: 800 });
+const IMG_TOK = 800;
 export const PROMPT_TOK = 420;
 export const OUT_TOK = 80;
 /** The AIs that can check pictures. */
-export const VISION = Object.freeze(Object.keys(IMG_TOK) as (keyof typeof IMG_TOK)[]);
-type Vision = (typeof VISION)[number];
-
-/** Stand in where the office has no price for the model, so that the monthly limit keeps working. */
-export const DEFAULT_RATES: Readonly<Record<Vision, Rate>> = Object.freeze({
-  anthropic: { in: 2, out: 10 },
-  openai: { in: 0.25, out: 2 },
-  gemini: { in: 0.75, out: 3.75 },
-  grok: { in: 1.25, out: 2.5 },
-});
+export const VISION: readonly ProviderId[] = whoCan(({ img }) => img);
 
 /** No check is ever counted as free. */
 export const MIN_CHECK = 0.0002;
@@ -27,21 +21,22 @@ export interface Measured {
   outTok: number;
 }
 
-const isVision = (provider: string): provider is Vision => Object.hasOwn(IMG_TOK, provider);
+const pictureTokens = (provider: string) => (isProvider(provider) && PROV[provider].img) || IMG_TOK;
 const safe = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? Math.min(500, Math.max(0, value)) : 0;
 
 export function perCheck(provider: string, rates?: Partial<Rate> | null, measured?: Measured | null): number {
   const known = measured && measured.n >= 3 ? measured : null;
-  const input = known ? known.inTok / known.n : (isVision(provider) ? IMG_TOK[provider] : 800) + PROMPT_TOK;
+  const input = known ? known.inTok / known.n : pictureTokens(provider) + PROMPT_TOK;
   const output = known ? known.outTok / known.n : OUT_TOK;
   return (input * safe(rates?.in) + output * safe(rates?.out)) / 1e6;
 }
 
+/** The price of its default model stands in where the office has none, so that the monthly limit keeps working. */
 export function ratesFor(provider: string, rates?: Partial<Rate> | null): Rate & { known: boolean } {
   const price = { in: safe(rates?.in), out: safe(rates?.out) };
   if (price.in > 0 || price.out > 0) return { ...price, known: true };
-  return { ...DEFAULT_RATES[isVision(provider) ? provider : 'anthropic'], known: false };
+  return { ...rateFor(MODELS[isProvider(provider) ? provider : 'anthropic'][0]!)!, known: false };
 }
 
 /** Dollars of one printer-hour: with unchanged pictures skipped, as usual, and with sudden changes. */

@@ -1,3 +1,4 @@
+import { WITH_EYES } from '../../ai/core/providers.js';
 import { afresh } from '../core/judge.js';
 import { stopAlerted } from './alerts.js';
 import { closeWebcam } from './camera.js';
@@ -21,7 +22,7 @@ export async function toggle(target: TargetView, on: boolean): Promise<void> {
   const { id, connected, cfg } = target;
   ST.msg = '';
   if (on && !provider()) {
-    ST.msg = 'Add a Claude, ChatGPT, Gemini or Grok key in Settings first.';
+    ST.msg = `Add a ${WITH_EYES} key in Settings first.`;
     return redraw();
   }
   const rt = run(id);

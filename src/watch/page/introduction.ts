@@ -1,3 +1,4 @@
+import { WITH_EYES } from '../../ai/core/providers.js';
 import { sysText } from '../../base/core/system_words.js';
 import { MAKER } from '../../base/core/maker.js';
 import { el, type Drawn } from '../../base/page/draw.js';
@@ -6,7 +7,7 @@ import { steps } from '../../base/page/kit/places.js';
 import { money } from '../core/spend.js';
 import { saveSettings } from './loop.js';
 import { provider, redraw, ST } from './state.js';
-import { aiName, hourCost } from './words.js';
+import { aiName, BLIND, hourCost } from './words.js';
 
 /** What the owner reads before anything is watched. */
 export function introduction(): Drawn {
@@ -43,7 +44,7 @@ export function introduction(): Drawn {
           sysText`Pictures go only from this PC to the AI company you pick (for example Google or OpenAI), using your own key. They are never sent to ${MAKER}. `,
           ai
             ? `Cost: about ${money(hourCost(ai).typ)} per printer for each hour it prints, paid to ${aiName(ai)} on your key. Nothing while the printer isn't printing. You set a monthly limit.`
-            : "You need a Claude, ChatGPT, Gemini or Grok key (Settings). DeepSeek can't look at pictures.",
+            : `You need a ${WITH_EYES} key (Settings). ${BLIND}`,
         ),
       ),
       el('p.message.bad', { role: 'status' }, ST.msg),

@@ -1,3 +1,4 @@
+import { WITH_EYES } from '../../ai/core/providers.js';
 import { on } from '../../base/page/bridge.js';
 import { attempt, plainly } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
@@ -34,6 +35,7 @@ import {
   type TargetRun,
   type TargetView,
 } from './state.js';
+import { BLIND } from './words.js';
 
 const TICK = 5000;
 const HOLD = 60_000;
@@ -224,8 +226,7 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   const known = rt.pre?.diffAi === 0;
   const ai = provider();
   if (!ai) {
-    rt.aiErr =
-      "Add a Claude, ChatGPT, Gemini or Grok key in Settings first. DeepSeek can't look at pictures.";
+    rt.aiErr = `Add a ${WITH_EYES} key in Settings first. ${BLIND}`;
     return;
   }
   const rates = PLM_AI.rates(ai);

@@ -1,3 +1,4 @@
+import { WITH_EYES } from '../../ai/core/providers.js';
 import { sysText } from '../../base/core/system_words.js';
 import { MAKER } from '../../base/core/maker.js';
 import { el, type Drawn } from '../../base/page/draw.js';
@@ -19,7 +20,7 @@ import {
 } from './state.js';
 import { tile } from './tile.js';
 import { pickWebcam, webcamPicker } from './webcams.js';
-import { aiName } from './words.js';
+import { aiName, BLIND } from './words.js';
 
 /** `leave` closes the window: the Settings would open under it. */
 export function printersTab(leave: () => void): Drawn {
@@ -35,7 +36,7 @@ export function printersTab(leave: () => void): Drawn {
       el(
         'div.notice',
         { key: 'key' },
-        "Print watch needs a Claude, ChatGPT, Gemini or Grok key: add one in Settings. DeepSeek can't look at pictures. ",
+        `Print watch needs a ${WITH_EYES} key: add one in Settings. ${BLIND} `,
         press(
           'Open Settings',
           () => {

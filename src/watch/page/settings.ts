@@ -8,7 +8,7 @@ import { TIMING } from '../core/plan.js';
 import { money, ratesFor, VISION } from '../core/spend.js';
 import { saveSettings } from './loop.js';
 import { own, provider, redraw, ST } from './state.js';
-import { aiName, hourCost, measured } from './words.js';
+import { aiName, BLIND, hourCost, measured } from './words.js';
 
 const save = async (patch: Parameters<typeof saveSettings>[0]) => {
   const answer = await saveSettings(patch);
@@ -55,7 +55,7 @@ function whichAi(ai: VisionAi | null): Drawn {
         ),
       ),
     ),
-    el('p.hint', "It uses the model you picked for that AI in Settings. DeepSeek can't look at pictures."),
+    el('p.hint', `It uses the model you picked for that AI in Settings. ${BLIND}`),
     ai === 'gemini' && [
       !paid &&
         el(

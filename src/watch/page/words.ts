@@ -1,11 +1,15 @@
-import { PROVIDER_FACTS } from '../../ai/core/providers.js';
+import { namesOf, PROV, whoCan } from '../../ai/core/providers.js';
 import type { VisionAi, WatchEntry } from '../core/channels.js';
 import { perHour, ratesFor } from '../core/spend.js';
 import type { Verdict } from '../core/verdict.js';
 import { ST, usesWebcam, type TargetView } from './state.js';
 
 export const pct = ({ confidence }: Verdict): string => `${Math.round(confidence * 100)}% sure`;
-export const aiName = (id: VisionAi): string => PROVIDER_FACTS[id].label;
+export const aiName = (id: VisionAi): string => PROV[id].label;
+export const BLIND = `${namesOf(
+  whoCan(({ img }) => !img),
+  'and',
+)} can't look at pictures.`;
 
 const KIND_WORDS = {
   octoprint: 'OctoPrint',

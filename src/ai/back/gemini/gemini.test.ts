@@ -198,7 +198,7 @@ describe('what is remembered', () => {
 
 describe('the 3D designer', () => {
   const turn = (office: ReturnType<typeof google>, model = F36) =>
-    office.gemini.turn({ authorization: 'Bearer key-1' }, { model }).catch((error: Error) => error.message);
+    office.gemini.turn('key-1', { model }).catch((error: Error) => error.message);
 
   it('never builds on Flash-Lite', async () => {
     expect(await google({}).gemini.pick('key-1', LITE, { use: '3d' })).toMatchObject({

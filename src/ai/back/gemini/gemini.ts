@@ -1,9 +1,9 @@
 import type { AiResult } from '../../core/request.js';
 import type { Fields } from '../../../base/core/result.js';
-import { base } from '../addresses.js';
+import { base, bearer, keyed } from '../addresses.js';
 import { isWebPage } from '../answer.js';
 import { checkFiles } from '../attachments.js';
-import { askChat, bearer, chatUrl, hello } from '../chat.js';
+import { askChat, hello } from '../chat.js';
 import { AiError, alsoUsed, ApiError } from '../errors.js';
 import { GEM_DAY_3D, gemChain, GeminiMemory, inFamily, wantedModel } from './gemini_memory.js';
 import type { Use } from './gemini_memory.js';
@@ -108,19 +108,19 @@ export class Gemini {
 
   /** One turn of the 3D designer, which can't change models half way through a build. */
   async turn(
-    headers: Record<string, string>,
+    key: string,
     body: { model: string } & Fields,
     options: { signal?: AbortSignal; onWait?: (seconds: number) => void; timeoutMs?: number } = {},
   ): Promise<Fields> {
     const { signal, onWait, timeoutMs = TURN_MS } = options;
-    const auth = headers.authorization ?? headers.Authorization ?? '';
-    const memory = this.memory.of(auth.replace(/^Bearer /, ''));
+    const { url, headers } = keyed('gemini', key);
+    const memory = this.memory.of(key);
     const known = inFamily(body.model);
     let minutes = 0;
     let busy = 0;
     for (;;) {
       try {
-        const answer = await this.post(chatUrl('gemini'), headers, body, {
+        const answer = await this.post(url, headers, body, {
           provider: 'gemini',
           timeoutMs,
           signal,
@@ -157,7 +157,8 @@ export class Gemini {
     const good = await this.keyIsGood(key);
     if (!inFamily(asked)) {
       try {
-        await this.post(chatUrl('gemini'), bearer(key), hello(asked), {
+        const { url, headers } = keyed('gemini', key);
+        await this.post(url, headers, hello(asked), {
           provider: 'gemini',
           timeoutMs: 60_000,
         });

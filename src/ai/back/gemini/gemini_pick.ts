@@ -1,5 +1,6 @@
 import type { SwitchReason } from '../../core/gemini.js';
-import { bearer, chatUrl, hello } from '../chat.js';
+import { keyed } from '../addresses.js';
+import { hello } from '../chat.js';
 import { isWebPage } from '../answer.js';
 import { AiError, OFFLINE, STOPPED } from '../errors.js';
 import {
@@ -132,9 +133,9 @@ export class GeminiPicker {
   }
 
   private async sayHello(key: string, model: string): Promise<void> {
-    const headers = bearer(key);
+    const { url, headers } = keyed('gemini', key);
     for (let attempt = 0; ; attempt++) {
-      const answer = await postOnce(this.outside, chatUrl('gemini'), headers, hello(model), TEST_MS).catch(
+      const answer = await postOnce(this.outside, url, headers, hello(model), TEST_MS).catch(
         (error: AiError) => {
           // Two words may well be asked for twice.
           if (error.kind === 'offline') return null;

@@ -1,6 +1,6 @@
 import { count, fields, list, text } from '../../../base/core/read.js';
 import type { AiResult } from '../../core/request.js';
-import { base } from '../addresses.js';
+import { keyedGoogle } from '../addresses.js';
 import { isPicture, withTexts } from '../attachments.js';
 import { unfinished } from '../ending.js';
 import { geminiEnding } from './blocked.js';
@@ -11,7 +11,7 @@ import { answerCap, result, type KeyedRequest } from '../request.js';
  * Gemini with Google Search. Google's chat-completions address refuses the search tool or leaves it out in
  * silence; its own address runs it and tells what it searched for.
  */
-export async function searchWithGemini(
+export async function searchWithGoogle(
   post: Post,
   request: KeyedRequest,
   options: PostOptions,
@@ -27,8 +27,8 @@ export async function searchWithGemini(
     tools: [{ google_search: {} }],
     generationConfig: { maxOutputTokens: answerCap(request.maxTokens, longest) },
   };
-  const url = `${base('geminiNative')}/models/${request.model}:generateContent`;
-  const data = await post(url, { 'x-goog-api-key': request.key }, body, options);
+  const { url, headers } = keyedGoogle(request.provider, request.key, request.model);
+  const data = await post(url, headers, body, options);
 
   const candidate = fields(list(data.candidates)[0]);
   const parts = list(fields(candidate.content).parts).map(fields);
@@ -43,7 +43,7 @@ export async function searchWithGemini(
   };
   const answer = parts.map((part) => (part.thought === true ? '' : text(part.text))).join('');
   const ending = geminiEnding(data);
-  const failure = unfinished(ending, 'gemini', used);
+  const failure = unfinished(ending, request.provider, used);
   if (failure) throw failure;
   return result(answer, used, ending === 'cut');
 }

@@ -1,23 +1,12 @@
 import { fields, list, text } from '../../../base/core/read.js';
 import type { Fields } from '../../../base/core/result.js';
-import {
-  isPictureProvider,
-  PICTURE_USD,
-  shapeFor,
-  type PictureProvider,
-  type Shape,
-} from '../../core/pictures.js';
+import { shapeFor, type Shape } from '../../core/pictures.js';
+import { DRAWS, isProvider, PROV, type ProviderId } from '../../core/providers.js';
 import type { Attachment } from '../../core/request.js';
-import { base } from '../addresses.js';
-import { bearer } from '../chat.js';
+import { keyed, keyedGoogle } from '../addresses.js';
 import { AiError, ApiError, labelOf } from '../errors.js';
 import { geminiEnding } from '../gemini/blocked.js';
 import type { Post } from '../post.js';
-
-const PICTURE_MODELS: Record<PictureProvider, string> = {
-  openai: 'gpt-image-2',
-  gemini: 'gemini-3.1-flash-image',
-};
 
 const SIZES: Record<Shape, { size: string; aspectRatio: string }> = {
   square: { size: '1024x1024', aspectRatio: '1:1' },
@@ -56,12 +45,13 @@ interface Drawn {
 /** Makes a picture on the owner's key. */
 export async function draw(post: Post, request: DrawRequest): Promise<Drawn> {
   const { provider, references } = request;
-  if (!isPictureProvider(provider))
+  const draws = isProvider(provider) && PROV[provider].draws;
+  if (!draws)
     throw new AiError(
-      `The Image Creator works with ChatGPT or Gemini. ${labelOf(provider) ?? 'This AI'} can't make pictures: switch the Image Creator in the Team tab.`,
+      `The Image Creator works with ${DRAWS}. ${labelOf(provider) ?? 'This AI'} can't make pictures: switch the Image Creator in the Team tab.`,
     );
   const shape = isShape(request.shape) ? request.shape : shapeFor(request.prompt);
-  const model = request.model?.trim() || PICTURE_MODELS[provider];
+  const model = request.model?.trim() || draws.model;
   const odd = references.find((file) => !['image/png', 'image/jpeg', 'image/webp'].includes(file.mime));
   if (odd) {
     const name = odd.name ? `"${odd.name.slice(0, 60)}"` : 'That file';
@@ -69,14 +59,15 @@ export async function draw(post: Post, request: DrawRequest): Promise<Drawn> {
   }
   const order: Order = {
     ...request,
+    provider,
     model,
     shape,
     prompt: request.prompt.slice(0, 30_000),
     references: references.slice(0, MOST_REFERENCES),
   };
-  const cost = PICTURE_USD[provider][shape];
+  const cost = draws.price[shape];
   try {
-    const made = provider === 'openai' ? drawWithOpenAi(post, order) : drawWithGemini(post, order);
+    const made = draws.by === 'google' ? drawWithGoogle(post, order) : drawWithImages(post, order);
     return { ...(await made), cost, model, shape };
   } catch (error) {
     if (!(error instanceof AiError) || !error.sent) throw error;
@@ -90,35 +81,35 @@ const MAYBE_MADE =
   'The picture never arrived. It may have been made and billed all the same, so its price is counted. Check your internet connection, then try again.';
 
 interface Order extends DrawRequest {
+  provider: ProviderId;
   model: string;
   shape: Shape;
 }
 
-async function drawWithOpenAi(post: Post, order: Order): Promise<{ images: Picture[]; note: string }> {
-  const { model, prompt, key, signal } = order;
+/** The Images format, which other services than OpenAI understand too. */
+async function drawWithImages(post: Post, order: Order): Promise<{ images: Picture[]; note: string }> {
+  const { provider, model, prompt, key, signal } = order;
+  const { url, headers } = keyed(provider, key, '/images/generations');
   const wanted = { model, prompt, size: SIZES[order.shape].size, quality: 'medium' };
   const answer = order.references.length
-    ? await editWithOpenAi(post, order, wanted)
-    : await post(
-        `${base('openai')}/v1/images/generations`,
-        bearer(key),
-        { ...wanted, n: 1 },
-        { provider: 'openai', signal, timeoutMs: TIMEOUT_MS },
-      );
+    ? await editImages(post, order, wanted)
+    : await post(url, headers, { ...wanted, n: 1 }, { provider, signal, timeoutMs: TIMEOUT_MS });
   const format = answer.output_format;
   const mime = format === 'jpeg' || format === 'webp' ? `image/${format}` : 'image/png';
   const images = list(answer.data)
     .map((entry) => ({ mime, data: text(fields(entry).b64_json) }))
     .filter((image) => image.data);
   if (!images.length)
-    throw new AiError("OpenAI didn't send a picture back. Try wording the request differently.");
+    throw new AiError(
+      `${PROV[provider].co} didn't send a picture back. Try wording the request differently.`,
+    );
   return { images, note: '' };
 }
 
 /** The references go in a form. */
-async function editWithOpenAi(
+async function editImages(
   post: Post,
-  { key, references, signal }: Order,
+  { provider, key, references, signal }: Order,
   wanted: Record<string, string>,
 ): Promise<Fields> {
   const form = new FormData();
@@ -133,16 +124,14 @@ async function editWithOpenAi(
   });
   const encoded = new Response(form);
   const body = new Uint8Array(await encoded.arrayBuffer());
-  const headers = { ...bearer(key), 'content-type': encoded.headers.get('content-type') ?? '' };
-  return post(`${base('openai')}/v1/images/edits`, headers, body, {
-    provider: 'openai',
-    signal,
-    timeoutMs: TIMEOUT_MS,
-  });
+  const { url, headers } = keyed(provider, key, '/images/edits');
+  const withForm = { ...headers, 'content-type': encoded.headers.get('content-type') ?? '' };
+  return post(url, withForm, body, { provider, signal, timeoutMs: TIMEOUT_MS });
 }
 
-async function drawWithGemini(post: Post, order: Order): Promise<{ images: Picture[]; note: string }> {
-  const url = `${base('geminiNative')}/models/${encodeURIComponent(order.model)}:generateContent`;
+async function drawWithGoogle(post: Post, order: Order): Promise<{ images: Picture[]; note: string }> {
+  const { provider } = order;
+  const { url, headers } = keyedGoogle(provider, order.key, order.model);
   const references = order.references.map(({ mime, data }) => ({ inlineData: { mimeType: mime, data } }));
   const body = {
     contents: [{ role: 'user', parts: [{ text: order.prompt }, ...references] }],
@@ -151,8 +140,8 @@ async function drawWithGemini(post: Post, order: Order): Promise<{ images: Pictu
       imageConfig: { aspectRatio: SIZES[order.shape].aspectRatio },
     },
   };
-  const answer = await post(url, { 'x-goog-api-key': order.key }, body, {
-    provider: 'gemini',
+  const answer = await post(url, headers, body, {
+    provider,
     signal: order.signal,
     timeoutMs: TIMEOUT_MS,
   }).catch((error: unknown) => {

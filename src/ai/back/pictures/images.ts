@@ -4,8 +4,7 @@ import { jobId, Jobs } from '../../../base/back/jobs.js';
 import { plain } from '../../../base/back/plain_errors.js';
 import { fields, text } from '../../../base/core/read.js';
 import { IMAGES, type ImageAnswer } from '../../core/channels.js';
-import { isPictureProvider } from '../../core/pictures.js';
-import { PROVIDER_FACTS } from '../../core/providers.js';
+import { DRAWS, isProvider, PROV } from '../../core/providers.js';
 import type { Providers } from '../ask.js';
 import { filesOf } from '../calls.js';
 import type { AiContext } from '../context.js';
@@ -31,14 +30,13 @@ export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 
 
   async function generate(request: Record<string, unknown>): Promise<ImageAnswer> {
     const { provider } = request;
-    if (!isPictureProvider(provider))
+    if (!isProvider(provider) || !PROV[provider].draws)
       return {
         ok: false,
-        error: 'The Image Creator works with ChatGPT or Gemini. Switch it in the Team tab (Runs on).',
+        error: `The Image Creator works with ${DRAWS}. Switch it in the Team tab (Runs on).`,
       };
     const key = ctx.key(provider);
-    if (!key)
-      return { ok: false, error: `Add your ${PROVIDER_FACTS[provider].label} key in Settings first.` };
+    if (!key) return { ok: false, error: `Add your ${PROV[provider].label} key in Settings first.` };
     return imgJobs.run(jobId(request.jobId) ?? randomUUID(), async (signal) => {
       let cost: number | undefined;
       try {

@@ -3,7 +3,7 @@ import { plain } from '../../../base/back/plain_errors.js';
 import { text } from '../../../base/core/read.js';
 import type { Result } from '../../../base/core/result.js';
 import { FROM_SITE } from '../../core/channels.js';
-import { isProvider, PROVIDER_FACTS } from '../../core/providers.js';
+import { isProvider, PROV } from '../../core/providers.js';
 import type { AiResult } from '../../core/request.js';
 import type { Providers } from '../ask.js';
 import type { AiContext } from '../context.js';
@@ -28,7 +28,7 @@ async function fromSite(
 ): Promise<Result<{ fields: SiteFields } & Used> & Partial<Used>> {
   if (!isProvider(provider)) return { ok: false, error: 'Add an AI key in Settings first.' };
   const key = ctx.key(provider);
-  if (!key) return { ok: false, error: `Add your ${PROVIDER_FACTS[provider].label} key in Settings first.` };
+  if (!key) return { ok: false, error: `Add your ${PROV[provider].label} key in Settings first.` };
   let used: Partial<Used> = {};
   try {
     const local = !ctx.app.packaged && process.env.PLM_TEST_LOCALSITE === '1';

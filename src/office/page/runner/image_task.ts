@@ -1,6 +1,7 @@
 import { attempt } from '../../../base/page/attempt.js';
 import type { ImageAnswer } from '../../../ai/core/channels.js';
-import { isPictureProvider, PICTURE_USD, shapeFor } from '../../../ai/core/pictures.js';
+import { shapeFor } from '../../../ai/core/pictures.js';
+import { DRAW_KEYS, PROV } from '../../../ai/core/providers.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
@@ -17,16 +18,15 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
   const { id } = agent;
   const me = S.team[id]!;
   const provider = provOf(id);
-  if (!isPictureProvider(provider) || !savedKeys[provider])
-    return fail(
-      agent,
-      job,
-      `${me.name} needs a ChatGPT (OpenAI) or Gemini key to make pictures. Add one in Settings.`,
-    );
+  const { draws } = PROV[provider];
+  if (!draws || !savedKeys[provider])
+    return fail(agent, job, `${me.name} needs a ${DRAW_KEYS} key to make pictures. Add one in Settings.`);
 
   const imgId = uid();
   const prompt = picturePrompt(job, me, S.settings.biz);
-  const estimate = PICTURE_USD[provider][shapeFor(prompt)];
+  // Never from the prompt, which tells of the business too: one that sells on TikTok would get no banners.
+  const shape = shapeFor(job.task, me.instr);
+  const estimate = draws.price[shape];
   begin(agent, job, { imgId });
   const billed = mayBill(id, estimate, imgId);
   const answer: ImageAnswer = await attempt(
@@ -35,6 +35,7 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
       provider,
       prompt,
       task: job.task,
+      shape,
       attachments: job.files
         .filter((file) => file.mime.startsWith('image/'))
         .map(({ name, mime, data }) => ({ name, mime, data })),

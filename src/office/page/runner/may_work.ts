@@ -1,5 +1,5 @@
-import { PROVIDERS } from '../../../ai/core/providers.js';
-import { isPictureProvider, PICTURE_USD, shapeFor } from '../../../ai/core/pictures.js';
+import { BUILDS_3D, DRAW_KEYS, PROVIDERS, whoCan } from '../../../ai/core/providers.js';
+import { shapeFor } from '../../../ai/core/pictures.js';
 import type { Attachment } from '../../../ai/core/request.js';
 import { fileProblem } from '../../core/attach.js';
 import type { JobExtra } from '../../core/job.js';
@@ -26,8 +26,8 @@ export function keyProblem(id: string): string {
   const agent = S.team[id]!;
   if (!S.settings.setupDone && !PROVIDERS.some((one) => savedKeys[one]))
     return 'Your agents need an AI key first. A free one from Google Gemini will do.';
-  if (agent.img && !savedKeys.openai && !savedKeys.gemini)
-    return `${agent.name} makes pictures with a ChatGPT (OpenAI) or Gemini key. Add one in Settings first.`;
+  if (agent.img && !whoCan(({ draws }) => draws).some((one) => savedKeys[one]))
+    return `${agent.name} makes pictures with a ${DRAW_KEYS} key. Add one in Settings first.`;
   const provider = provOf(id);
   return savedKeys[provider] ? '' : `Add your ${provName(provider)} key in Settings first.`;
 }
@@ -58,14 +58,14 @@ export function whyNotWork(
   // Meshy has a key and a price of its own, and may hold a model of that picture which is paid for already.
   if (extra.meshy) return overBudget(id, 0);
   if (kind === 'model' && !PROV[provider].t3d)
-    return `${name} runs on ${PROV[provider].label}, which can't build 3D models. Pick Claude, ChatGPT, Gemini or Grok for this agent in the Team tab.`;
+    return `${name} runs on ${PROV[provider].label}, which can't build 3D models. Pick ${BUILDS_3D} for this agent in the Team tab.`;
   const wants = { name, t3d: kind === 'model', img: kind === 'picture' };
   return keyProblem(id) || fileProblem(wants, runsOn, files) || overBudget(id, priceOf());
 
   function priceOf(): number {
     if (kind === 'text') return leastCost(S.settings, agent!.web, provider);
     if (kind === 'model') return least3d(S.settings, provider, extra.from !== undefined);
-    return isPictureProvider(provider) ? PICTURE_USD[provider][shapeFor(task)] : 0;
+    return PROV[provider].draws?.price[shapeFor(task, agent!.instr)] ?? 0;
   }
 }
 

@@ -24,7 +24,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   const me = S.team[id]!;
   const provider = provOf(id);
   const model = S.settings.model[provider] ?? '';
-  const web = me.web && PROV[provider].web;
+  const web = me.web && PROV[provider].web !== null;
   const aiId = uid();
   // Only now: earlier messages may have been answered since it was sent.
   const talk = S.inbox.find((item) => item.uid === job.threadOf);

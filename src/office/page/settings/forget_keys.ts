@@ -1,3 +1,4 @@
+import { PROV, PROVIDERS } from '../../../ai/core/providers.js';
 import { sysText } from '../../../base/core/system_words.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { h } from '../../../base/page/dom.js';
@@ -20,7 +21,7 @@ export const forgetPart = [
   ),
   h(
     'p.hint',
-    sysText`Removes every AI key saved on this PC: Claude, ChatGPT, Gemini, Grok, DeepSeek, Tripo, Meshy and Live ` +
+    sysText`Removes every AI key saved on this PC: ${PROVIDERS.map((id) => PROV[id].label).join(', ')}, Tripo, Meshy and Live ` +
       'Research. Your team and inbox stay.',
   ),
 ];

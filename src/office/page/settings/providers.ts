@@ -8,13 +8,6 @@ import { S } from '../state/office.js';
 import { hasKey, mainProvider, newDraft, startOnFreeModel, stash, tabBoxes, type Draft } from './draft.js';
 import { keyTestLine, testKey } from './key_test.js';
 
-const MODEL_NOTE: Record<string, string> = {
-  'gemini-3.6-flash': 'free key: about 20 requests a day',
-  'gemini-3.8-flash': 'newest; free key: about 20 a day, can be slow',
-  'gemini-3.5-flash-lite': 'best with a free key: about 500 requests a day',
-  'gemini-3.1-pro-preview': 'needs billing turned on in AI Studio',
-};
-
 export let draft: Draft = newDraft(S.settings);
 let tab: ProviderId = 'anthropic';
 
@@ -90,7 +83,7 @@ export function syncProviderFields(id: ProviderId, fresh = false): void {
     : `Paste your ${label} key`;
   keyLabel.textContent = `${label} API key (${co})`;
   help.textContent = sysText`${about} It's stored encrypted on this PC and only sent to ${co}.`;
-  keyPage.textContent = free ? 'Get a free Gemini key' : `Get a ${label} key`;
+  keyPage.textContent = `Get a ${free ? 'free ' : ''}${label} key`;
   model.value = boxes.model;
   priceIn.value = boxes.in;
   priceOut.value = boxes.out;
@@ -143,6 +136,7 @@ export function forgetTypedKeys(): void {
 }
 
 function fillModels(id: ProviderId): void {
+  const noteOf = (name: string) => PROV[id].models[name]?.note;
   fill(
     models,
     MODELS[id].map((name) =>
@@ -157,7 +151,7 @@ function fillModels(id: ProviderId): void {
           },
         },
         name,
-        MODEL_NOTE[name] && h('span.hint', MODEL_NOTE[name]),
+        noteOf(name) && h('span.hint', noteOf(name)),
       ),
     ),
   );

@@ -1,11 +1,10 @@
-import type { ProviderId } from '../../../ai/core/providers.js';
-import { fill, h } from '../../../base/page/dom.js';
+import { namesOf, type ProviderId } from '../../../ai/core/providers.js';
+import { fill, h, type Child } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { PIDS, PROV } from '../../core/providers.js';
 import { track } from '../frame/notices.js';
 import { testKey } from '../settings/key_test.js';
 import { savedKeys } from '../state/keys.js';
-import { HOW_TO, withBold } from './how_to.js';
 import { createKeyCheck } from './key_check.js';
 import type { Step } from './step.js';
 
@@ -17,7 +16,7 @@ const paths = h(
   path('free', 'Start free with Google Gemini', 'Recommended. A free daily allowance and no card needed.'),
   path(
     'paid',
-    'Use Claude, ChatGPT, Grok or DeepSeek',
+    `Use ${namesOf(PAID)}`,
     'Pay as you go. This is separate from a ChatGPT Plus or Claude Pro subscription.',
   ),
 );
@@ -92,6 +91,11 @@ function provider(): ProviderId {
   return (providers.querySelector<HTMLInputElement>(':checked')?.value as ProviderId | undefined) ?? PAID[0]!;
 }
 
+/** Every second piece between the stars is a name on the provider's page. */
+function withBold(text: string): Child[] {
+  return text.split('**').map((piece, i) => (i % 2 ? h('strong', piece) : piece));
+}
+
 /** Starts with the provider that already has a key, else with the free one. */
 export function openConnectStep(saved?: ProviderId): void {
   const paid = saved && !PROV[saved].free;
@@ -108,9 +112,9 @@ export function showProvider(): void {
   const { label } = PROV[id];
   fill(
     steps,
-    HOW_TO[id].steps.map((step) => h('li', withBold(step))),
+    PROV[id].steps.map((step) => h('li', withBold(step))),
   );
-  page.textContent = HOW_TO[id].button;
+  page.textContent = PROV[id].keyPage;
   keyLabel.textContent = `Paste your ${label} key here`;
 }
 
