@@ -25,20 +25,11 @@ interface SendOptions {
   who?: Who;
 }
 
-/** The program's own words, and what `asked` let through: any other text doesn't compile. */
-export type Sendable<T> = T extends string
-  ? string extends T
-    ? never
-    : T
-  : T extends object
-    ? { readonly [K in keyof T]: Sendable<T[K]> }
-    : T;
-
 /** Posts JSON to a research service and reads its JSON answer. */
-export async function postJSON<const Body extends object>(
+export async function postJSON(
   url: string,
   headers: Record<string, string>,
-  body: Body & Sendable<Body>,
+  body: object,
   { timeout = LOOKUP_MS, signal, who = 'perplexity' }: SendOptions = {},
 ): Promise<Fields> {
   if (isPackaged() && !url.startsWith('https://'))
