@@ -1,7 +1,8 @@
 import { statSync } from 'node:fs';
 import type { ModuleContext } from '../../base/back/context.js';
 import { monthKey } from '../../base/core/dates.js';
-import { amount, fields } from '../../base/core/read.js';
+import { amount, fields, list, text } from '../../base/core/read.js';
+import { countsAt } from '../../base/core/spent.js';
 import { OFFICE } from '../core/data.js';
 
 /** US dollars, all agents together. */
@@ -28,12 +29,15 @@ export function officeMoney(
     const state = `${month} ${changed}`;
     if (state !== readAs) {
       const saved = readJSON<unknown>(OFFICE, null);
-      const { settings, usage } = fields(saved);
+      const { settings, usage, otherMonths } = fields(saved);
       const { budget } = fields(settings);
-      const { month: counted, cost } = fields(usage);
+      const months = [usage, ...list(otherMonths)].map(fields).map(({ month, cost }) => ({
+        month: text(month),
+        cost: amount(cost),
+      }));
       money = {
         budget: amount(budget) || 20,
-        spent: counted === month ? amount(cost) : 0,
+        spent: countsAt('month', month, months, { month, cost: 0 })[0].cost,
       };
       // Another program may have held the file: then the next call looks again.
       readAs = saved === null ? '' : state;

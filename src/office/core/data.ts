@@ -1,10 +1,10 @@
 import { dataFile, some } from '../../base/core/data_file.js';
-import { fields, text } from '../../base/core/read.js';
+import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { customized } from './customized.js';
 import { loadRepair } from './repair.js';
 import { restoredOffice } from './restored.js';
-import { higherUsage } from './spend.js';
+import { joinedMonths } from './spend.js';
 
 const LARGEST_MIB = 300;
 
@@ -29,7 +29,7 @@ export const OFFICE = dataFile({
     const now = loadRepair(here, Date.now());
     return origin === 'backup'
       ? restoredOffice(next, now)
-      : { ...next, usage: higherUsage(now.usage, next.usage) };
+      : { ...next, ...joinedMonths(now, next), settled: [...now.settled, ...list(next.settled)] };
   },
 });
 /** An earlier save of it, opened when that is damaged. */
@@ -40,4 +40,11 @@ export const OFFICE_BACKUP = dataFile({
 });
 
 /** Not part of the office: another computer or a restored backup mustn't take this one's work for its own. */
-export const UNDER_WAY = dataFile({ name: 'under_way.json' });
+export const UNDER_WAY = dataFile({
+  name: 'under_way.json',
+  /** Both offices' work may have been billed. */
+  merged: (next, here) => ({
+    tasks: [...list(here.tasks), ...list(next.tasks)],
+    bills: [...list(here.bills), ...list(next.bills)],
+  }),
+});

@@ -1,6 +1,6 @@
 import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
-import { higherUsage } from './spend.js';
+import { joinedMonths } from './spend.js';
 import type { OfficeState } from './state.js';
 
 /**
@@ -20,7 +20,7 @@ export function restoredOffice(backup: Fields, now: OfficeState): Fields {
     stats: { ...fields(backup.stats), first: now.stats.first },
     review: now.review,
     settled: now.settled,
-    usage: higherUsage(now.usage, backup.usage),
+    ...joinedMonths(now, backup),
   };
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { defaults } from './defaults.js';
-import { higherUsage, limitReached, moneyLeft, priceOf, rollUsage } from './spend.js';
+import { addSpend, joinedMonths, limitReached, moneyLeft, priceOf, rollUsage } from './spend.js';
 import { costNote, typicalCost } from './typical_cost.js';
 import type { MonthlyUsage, OfficeState } from './state.js';
 
@@ -71,8 +71,52 @@ test('money spent this month stays spent, whichever office knows of it', () => {
     outTok: 1,
     agents,
   });
-  const now = of('2026-05', 20, { '01': 20 });
-  expect(higherUsage(now, of('2026-05', 2, { '02': 2 }))).toEqual(of('2026-05', 20, { '01': 20, '02': 2 }));
-  expect(higherUsage(now, of('2026-05', 25)).cost).toBe(25);
-  for (const other of [of('2026-04', 90), undefined, 'x']) expect(higherUsage(now, other)).toEqual(now);
+  const here = { ...defaults(NOW), usage: of('2026-05', 20, { '01': 20 }) };
+  const joined = (usage: unknown) => joinedMonths(here, { usage }).usage;
+  expect(joined(of('2026-05', 2, { '02': 2 }))).toEqual(of('2026-05', 20, { '01': 20, '02': 2 }));
+  expect(joined(of('2026-05', 25)).cost).toBe(25);
+  for (const other of [of('2026-04', 90), undefined, 'x']) expect(joined(other)).toEqual(here.usage);
+  expect(joinedMonths(here, { usage: of('2026-04', 90) }).otherMonths).toEqual([of('2026-04', 90)]);
+});
+
+const at = (year: number, month: number, day: number) => new Date(year, month - 1, day, 12).getTime();
+
+test.each<[string, [when: number, cost: number, spent: number][]]>([
+  [
+    'travelling over a month’s end and back',
+    [
+      [at(2026, 12, 31), 18, 18],
+      [at(2027, 1, 1), 1, 1],
+      [at(2026, 12, 31), 0.5, 19.5],
+      [at(2027, 1, 1), 0, 1.5],
+      [at(2027, 2, 1), 0, 0],
+    ],
+  ],
+  [
+    'a start in 2019',
+    [
+      [at(2026, 12, 20), 19, 19],
+      [at(2019, 12, 31), 0, 19],
+      [at(2020, 1, 1), 0, 0],
+      [at(2026, 12, 20), 0, 19],
+      [at(2027, 1, 1), 0, 0],
+    ],
+  ],
+  [
+    'a clock that was in 2040 for a while',
+    [
+      [at(2026, 12, 20), 5, 5],
+      [at(2040, 3, 1), 12, 12],
+      [at(2026, 12, 20), 0, 17],
+      [at(2027, 1, 1), 2, 2],
+      [at(2027, 2, 1), 0, 0],
+    ],
+  ],
+])('no money is forgotten and no month held back: %s', (_name, days) => {
+  const state = defaults(days[0]![0]);
+  for (const [when, cost, spent] of days) {
+    rollUsage(state, when);
+    addSpend(state, { cost });
+    expect(state.usage.cost).toBe(spent);
+  }
 });

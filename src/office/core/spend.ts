@@ -1,7 +1,8 @@
 import { money } from '../../base/core/money.js';
 import { monthKey } from '../../base/core/dates.js';
-import { fields } from '../../base/core/read.js';
-import { higher } from '../../base/core/spent.js';
+import { list } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import { countsAt, joinedCounts } from '../../base/core/spent.js';
 import { isProvider } from '../../ai/core/providers.js';
 import { PROV } from './providers.js';
 import type { MonthlyUsage, OfficeSettings, OfficeState, Rate } from './state.js';
@@ -16,15 +17,24 @@ export function freshUsage(now: number): MonthlyUsage {
   return { month: monthKey(now), cost: 0, inTok: 0, outTok: 0, agents: {} };
 }
 
-/** A new local month starts from nothing, its counters too. */
-export function rollUsage(state: OfficeState, now: number): void {
-  if (state.usage.month !== monthKey(now)) state.usage = freshUsage(now);
+type Months = Pick<OfficeState, 'usage' | 'otherMonths'>;
+
+/** The months of a saved office, as they stand in the file. */
+const savedMonths = ({ usage, otherMonths }: Fields): unknown[] => [usage, ...list(otherMonths)];
+
+/** A new local month starts from nothing, its counters too; one that the clock comes back to goes on. */
+export function rollUsage(state: Months, now: number): void {
+  const month = monthKey(now);
+  if (state.usage.month === month) return;
+  const kept = [state.usage, ...(state.otherMonths ?? [])];
+  [state.usage, ...state.otherMonths] = countsAt('month', month, kept, freshUsage(now));
 }
 
-/** What was spent in the month, as far as either of two offices knows: money once spent stays spent. */
-export function higherUsage(now: MonthlyUsage, other: unknown): MonthlyUsage {
-  if (fields(other).month !== now.month) return now;
-  return higher(now, other) as MonthlyUsage;
+/** What was spent, as far as either of two offices knows. */
+export function joinedMonths(here: OfficeState, next: Fields): Months {
+  const all = joinedCounts('month', savedMonths({ ...here }), savedMonths(next));
+  const [usage, ...otherMonths] = all as unknown[] as [MonthlyUsage, ...MonthlyUsage[]];
+  return { usage, otherMonths };
 }
 
 export interface Spent extends Partial<Tokens> {
@@ -37,7 +47,11 @@ export interface Spent extends Partial<Tokens> {
 }
 
 /** The one place that adds to the month. Nothing ever takes spend away again. */
-export function addSpend(usage: MonthlyUsage, spent: Spent): void {
+export function addSpend({ usage, otherMonths = [] }: Months, spent: Spent): void {
+  for (const month of [usage, ...otherMonths]) add(month, spent);
+}
+
+function add(usage: MonthlyUsage, spent: Spent): void {
   const sound = (n = 0) => (Number.isFinite(n) && n > 0 ? n : 0);
   const cost = sound(spent.cost);
   usage.cost += cost;

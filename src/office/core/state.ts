@@ -11,6 +11,8 @@ export interface OfficeState {
   inbox: InboxItem[];
   schedules: Schedule[];
   usage: MonthlyUsage;
+  /** The other months that this computer's clock has shown lately. */
+  otherMonths?: MonthlyUsage[];
   stats: { first: number; delivered: number; lastOpen?: string };
   review: { done: boolean; asked: number; at: number };
   /** Tasks and bills that are settled, for as long as the note of what is under way may still name them. */
@@ -148,8 +150,9 @@ export interface Schedule {
   created: number;
   /** Milliseconds of the last start; 0 = never. */
   lastRun: number;
-  /** The local date on which the clock last started it. */
+  /** The local date on which the clock last started it, and the dates before. */
   ranOn?: string;
+  ranBefore?: string[];
   paused?: boolean;
   /** It came with a backup, and waits until the owner has said yes. */
   restored?: boolean;

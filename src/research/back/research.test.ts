@@ -178,6 +178,24 @@ describe('the limits', () => {
     expect(await ask(TWO)).toMatchObject({ lookups: 2 });
   });
 
+  it('hold whatever the clock does, and never longer than their day', async () => {
+    const used = async () => {
+      const answer = await research.status();
+      return answer.ok && answer.usedToday;
+    };
+    save('research.json', { on: true, perDay: 20, day: '2040-01-01', used: 20 });
+    expect(await ask(TWO)).toMatchObject({ reason: 'day' });
+    now += 864e5;
+    expect(await ask(TWO)).toMatchObject({ lookups: 2 });
+    const [today, tomorrow] = [now, now + 864e5];
+    now = tomorrow;
+    expect([await used(), (await ask(TWO)).ok]).toEqual([0, true]);
+    now = today;
+    expect(await used()).toBe(4);
+    now = tomorrow;
+    expect(await used()).toBe(2);
+  });
+
   it.each([
     ['nearly spent', { usage: { month: '2026-12', cost: 19.995 } }, {}, 0],
     ['exactly enough', { usage: { month: '2026-12', cost: 19.98 } }, {}, 2],

@@ -1,11 +1,20 @@
 import { dataFile } from '../../base/core/data_file.js';
-import { higherOf } from '../../base/core/spent.js';
+import { list } from '../../base/core/read.js';
+import type { Fields } from '../../base/core/result.js';
+import { joinedCounts } from '../../base/core/spent.js';
+
+/** Dollars by month and lookups by day, as the file has them. */
+export const researchCounts = ({ month, spent, otherMonths, day, used, otherDays }: Fields) => ({
+  months: [{ month, spent }, ...list(otherMonths)],
+  days: [{ day, used }, ...list(otherDays)],
+});
 
 export const RESEARCH = dataFile({
   name: 'research.json',
-  merged: (next, here) => ({
-    ...next,
-    ...higherOf('month', here, next, ['spent']),
-    ...higherOf('day', here, next, ['used']),
-  }),
+  merged(next, here) {
+    const [a, b] = [researchCounts(here), researchCounts(next)];
+    const [month, ...otherMonths] = joinedCounts('month', a.months, b.months);
+    const [day, ...otherDays] = joinedCounts('day', a.days, b.days);
+    return { ...next, ...month, otherMonths, ...day, otherDays };
+  },
 });

@@ -102,7 +102,7 @@ export class Live {
     if (!(cost > 0) && !lookups) return;
     const { office } = this;
     office.rollMonth();
-    addSpend(office.S.usage, { cost, agent: agentId, counter: 'rs', calls: lookups });
+    addSpend(office.S, { cost, agent: agentId, counter: 'rs', calls: lookups });
     office.save();
     office.changed('meter');
   }

@@ -1,49 +1,65 @@
 import { randomBytes } from 'node:crypto';
 import type { ModuleContext } from '../../base/back/context.js';
 import { dayKey, monthKey } from '../../base/core/dates.js';
+import type { Fields } from '../../base/core/result.js';
 import { amount, count, fields, list, text } from '../../base/core/read.js';
+import { countsAt, wentBack } from '../../base/core/spent.js';
 import type { Limit, WatchEntry, WatchSettings, WatchSpend, WatchSummary } from '../core/channels.js';
 import { PAUSE_WORDS } from '../core/spend.js';
 import { REASONS } from '../core/verdict.js';
 import { cleanEntry, cleanSettings } from './clean.js';
-import { WATCH, WATCH_HISTORY } from '../core/data.js';
+import { WATCH, WATCH_HISTORY, watchCounts } from '../core/data.js';
 
 interface Book {
   v: 1;
   settings: WatchSettings;
   spend: WatchSpend;
   day: WatchSummary['day'];
+  /** The others that the clock has shown lately. */
+  otherMonths: WatchSpend[];
+  otherDays: WatchSummary['day'][];
   feedback: WatchSummary['feedback'];
   /** When each limit's notice was last shown: a month or a date. */
   paused: Partial<Record<Limit, string>>;
 }
 
 const MOST_ROWS = 120;
+const NOTHING = { cost: 0, checks: 0, inTok: 0, outTok: 0 };
 const MOST = { cost: 10_000, checks: 10_000_000, tokens: 1e10, day: 1_000_000, feedback: 1_000_000 };
 
 /** Settings, money and history of the watch, as they are kept on this computer. */
 export class WatchBook {
   /** Counted, but not written yet: another program may hold the file. */
-  private owed = { cost: 0, checks: 0, inTok: 0, outTok: 0, today: 0 };
+  private owed = { ...NOTHING, today: 0 };
 
   constructor(private readonly files: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>) {}
 
   read(): Book {
-    const { settings, spend, day, feedback, paused } = fields(this.files.readJSON(WATCH));
+    const saved = fields(this.files.readJSON(WATCH));
+    const { settings, feedback, paused } = saved;
+    const { months, days } = watchCounts(saved);
+    const [month, date] = [monthKey(), dayKey()];
     const { owed } = this;
-    const saved = spendOf(fields(spend));
-    const today = fields(day).date === dayKey() ? Math.min(MOST.day, count(fields(day).checks)) : 0;
-    return {
+    const [spend, ...otherMonths] = countsAt('month', month, months.map(spendOf), { month, ...NOTHING }).map(
+      (one) => ({
+        month: one.month,
+        cost: one.cost + owed.cost,
+        checks: one.checks + owed.checks,
+        inTok: one.inTok + owed.inTok,
+        outTok: one.outTok + owed.outTok,
+      }),
+    );
+    const [day, ...otherDays] = countsAt('date', date, days.map(dayOf), { date, checks: 0 }).map((one) => ({
+      date: one.date,
+      checks: one.checks + owed.today,
+    }));
+    const book: Book = {
       v: 1,
       settings: cleanSettings(settings),
-      spend: {
-        month: saved.month,
-        cost: saved.cost + owed.cost,
-        checks: saved.checks + owed.checks,
-        inTok: saved.inTok + owed.inTok,
-        outTok: saved.outTok + owed.outTok,
-      },
-      day: { date: dayKey(), checks: today + owed.today },
+      spend: spend!,
+      day: day!,
+      otherMonths,
+      otherDays,
       feedback: Object.fromEntries(
         REASONS.map((reason) => [reason, Math.min(MOST.feedback, count(fields(feedback)[reason]))]).filter(
           ([, marked]) => marked,
@@ -55,13 +71,28 @@ export class WatchBook {
           .filter(([, when]) => /^\d{4}-\d\d(-\d\d)?$/.test(when!)),
       ),
     };
+    if (wentBack(month, months[0]?.month) || wentBack(date, days[0]?.date))
+      this.attempt(() => this.write(book));
+    return book;
   }
 
   change(more: Partial<Book>): Book {
     const book = { ...this.read(), ...more };
-    this.files.writeJSON(WATCH, book);
-    this.owed = { cost: 0, checks: 0, inTok: 0, outTok: 0, today: 0 };
+    this.write(book);
     return book;
+  }
+
+  private write(book: Book): void {
+    this.files.writeJSON(WATCH, book);
+    this.owed = { ...NOTHING, today: 0 };
+  }
+
+  private attempt(write: () => void): void {
+    try {
+      write();
+    } catch (error) {
+      this.files.log('watch spend', error);
+    }
   }
 
   /** One check that the provider answered; without `used` it cost nothing. */
@@ -74,11 +105,7 @@ export class WatchBook {
       owed.inTok += used.inTok;
       owed.outTok += used.outTok;
     }
-    try {
-      this.change({});
-    } catch (error) {
-      this.files.log('watch spend', error);
-    }
+    this.attempt(() => this.change({}));
   }
 
   history(): WatchEntry[] {
@@ -121,11 +148,14 @@ export class WatchBook {
 
 const isEntryId = (id: unknown): id is string => typeof id === 'string' && /^w[0-9a-f]{12}$/.test(id);
 
-function spendOf({ month, cost, checks, inTok, outTok }: Record<string, unknown>): WatchSpend {
-  const now = monthKey();
-  if (month !== now) return { month: now, cost: 0, checks: 0, inTok: 0, outTok: 0 };
+const dayOf = ({ date, checks }: Fields): WatchSummary['day'] => ({
+  date: text(date),
+  checks: Math.min(MOST.day, count(checks)),
+});
+
+function spendOf({ month, cost, checks, inTok, outTok }: Fields): WatchSpend {
   return {
-    month: now,
+    month: text(month),
     cost: Math.min(MOST.cost, amount(cost)),
     checks: Math.min(MOST.checks, count(checks)),
     inTok: Math.min(MOST.tokens, amount(inTok)),

@@ -102,6 +102,20 @@ test('thirty checks an hour, and no more on a day than the owner allows', async 
   expect(await watch.calls.check(request())).toMatchObject({ ok: true });
 });
 
+test('the limits hold whatever the clock does, and never longer than their month', async () => {
+  const spent = { cost: 12, checks: 4000, inTok: 1, outTok: 1 };
+  const day = { date: '2040-03-01', checks: 400 };
+  writeFileSync(
+    watch.file('watch.json'),
+    JSON.stringify({ v: 1, spend: { month: '2040-03', ...spent }, day }),
+  );
+  expect(await watch.calls.check(request())).toMatchObject({ budget: 'cap' });
+  vi.setSystemTime(new Date(2027, 0, 1, 7));
+  expect(await watch.calls.check(request())).toMatchObject({ ok: true });
+  vi.setSystemTime(new Date(2026, 11, 31, 23));
+  expect(await watch.calls.check(request())).toMatchObject({ budget: 'cap' });
+});
+
 test.each([
   [new ApiError('x', 401), "Claude didn't accept your key.", 1, 0],
   [new ApiError('no credit', 403, undefined, 'limit'), 'your credit is used up', 1, 0],

@@ -1,18 +1,25 @@
 import { dataFile, record } from '../../base/core/data_file.js';
-import { fields } from '../../base/core/read.js';
-import { isRecord } from '../../base/core/result.js';
-import { higherOf } from '../../base/core/spent.js';
+import { fields, list } from '../../base/core/read.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import { joinedCounts } from '../../base/core/spent.js';
+
+/** What the watch has spent, by month, and how often it has asked, by day, as the file has them. */
+export const watchCounts = (saved: Fields) => ({
+  months: [saved.spend, ...list(saved.otherMonths)].map(fields),
+  days: [saved.day, ...list(saved.otherDays)].map(fields),
+});
 
 export const WATCH = dataFile({
   name: 'watch.json',
   damaged: 'Print watch settings',
   accepts: record([], ['settings', 'spend', 'day', 'feedback']),
   largestMiB: 1,
-  merged: (next, here) => ({
-    ...next,
-    spend: higherOf('month', fields(here.spend), fields(next.spend)),
-    day: higherOf('date', fields(here.day), fields(next.day)),
-  }),
+  merged(next, here) {
+    const [a, b] = [watchCounts(here), watchCounts(next)];
+    const [spend, ...otherMonths] = joinedCounts('month', a.months, b.months);
+    const [day, ...otherDays] = joinedCounts('date', a.days, b.days);
+    return { ...next, spend, otherMonths, day, otherDays };
+  },
 });
 
 export const WATCH_HISTORY = dataFile({

@@ -63,7 +63,9 @@ plm.state.onLastSave(() => saving.closeSave());
 export function rollMonth(): void {
   const { month } = S.usage;
   rollUsage(S, Date.now());
-  if (S.usage.month !== month) changed('meter');
+  if (S.usage.month === month) return;
+  save();
+  changed('meter');
 }
 
 /** What an agent may still spend this month, in dollars. */

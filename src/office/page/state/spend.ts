@@ -24,7 +24,7 @@ export function overBudget(id: string, dollars: number): string {
 /** Adds to the month and tells the meter. */
 export function addToMonth(spent: Spent): void {
   rollMonth();
-  addSpend(S.usage, spent);
+  addSpend(S, spent);
   save();
   changed('meter');
 }

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { OFFICE, UNDER_WAY } from './data.js';
+
+test('an office that is brought over forgets neither what its work may have cost nor what this one’s may', () => {
+  const note = (uid: string) => ({
+    tasks: [{ uid, task: 'Write' }],
+    bills: [{ uid, agent: '01', cost: 0.4 }],
+  });
+  expect(UNDER_WAY.merged!(note('theirs'), note('mine'), 'installation')).toEqual({
+    tasks: [...note('mine').tasks, ...note('theirs').tasks],
+    bills: [...note('mine').bills, ...note('theirs').bills],
+  });
+  // What is settled was counted: it must not be counted again.
+  const next = OFFICE.merged!({ settled: ['a'] }, { settled: ['b'] }, 'installation');
+  expect(next.settled).toEqual(['b', 'a']);
+});
