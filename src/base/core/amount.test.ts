@@ -46,7 +46,14 @@ test.each([
   ['10"', 254],
   ['1.5cm', 15],
   ['2 feet', null],
-  ['1 1/2 in', null],
+  ['16 1/4"', 412.75],
+  ['1-1/4 in', 31.75],
+  ['-1/2 in', -12.7],
+  ['16¼″', 412.75],
+  ['2½ cm', 25],
+  ['5\'4"', null],
+  ['1/0 in', null],
+  ["1'250", 1250],
 ])('%s in a field for millimeters is %s', (typed, mm) => {
   expect(readAmount(typed, 'mm')).toBe(mm);
 });
@@ -60,4 +67,12 @@ test.each([
   ['1,250', 1250],
 ])('%s in a field for grams is %s', (typed, grams) => {
   expect(readAmount(typed, 'g')).toBeCloseTo(grams);
+});
+
+test.each([
+  ['12,5', 12.5],
+  ['2 in', 5.08],
+  ['150 mm', 15],
+])('%s in a field for centimeters is %s', (typed, cm) => {
+  expect(readAmount(typed, 'cm')).toBeCloseTo(cm);
 });

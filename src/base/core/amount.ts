@@ -1,26 +1,41 @@
 /** What may stand behind a number, by the field's own unit. */
-const UNITS: Partial<Record<string, Partial<Record<string, number>>>> = {
-  g: { kg: 1000, oz: 28.35, lb: 453.6, lbs: 453.6 },
-  mm: { mm: 1, cm: 10, m: 1000, in: 25.4, inch: 25.4, inches: 25.4, '"': 25.4, '″': 25.4 },
-};
+const LENGTHS = { mm: 1, cm: 10, m: 1000, in: 25.4, inch: 25.4, inches: 25.4, '"': 25.4, '″': 25.4 };
+const WEIGHTS = { g: 1, kg: 1000, oz: 28.35, lb: 453.6, lbs: 453.6 };
+
+/** "16 1/4": what stands before the fraction, and its two numbers. */
+const FRACTION = /^\s*(-?)(?:(\d+)[\s-]+)?(\d+)\s*[/⁄]\s*(\d+)(?![\d.,/])/;
 
 /**
  * What somebody typed as a number, a price or a length: "1,250.5", "4,50", "$9". Null when it is none. In a field for
- * grams, "1 kg" is 1000; in one for millimeters, "1/2 in" is 12.7. `isCoarse`: nobody means thousandths, as of a price or of
- * whole pieces, so that "1.000" is 1000, too.
+ * grams, "1 kg" is 1000; in one for millimeters, "16 1/4 in" is 412.75. `isCoarse`: nobody means thousandths, as of a price
+ * or of whole pieces, so that "1.000" is 1000, too.
  */
 export function readAmount(text: string, unit = '', isCoarse = unit === 'pcs'): number | null {
-  const [, above = text, below = '1'] = (unit === 'mm' && /^\s*(\d+)\s*\/\s*(\d+)/.exec(text)) || [];
-  const typed = above.replace(/[\s\u00a0'’]|^[^\d.,-]+|[^\d.,]+$/g, '');
-  if (!/^-?[\d.,]*\d[\d.,]*$/.test(typed)) return null;
+  const units: Partial<Record<string, number>> = unit in LENGTHS ? LENGTHS : unit in WEIGHTS ? WEIGHTS : {};
   const word = /(?:[a-z]+|["″])(?=[^a-z"″]*$)/i.exec(text)?.[0].toLowerCase() ?? '';
   // Feet that were taken for millimeters would be a wrong piece.
-  const own = UNITS[unit]?.[word] ?? (unit === 'mm' && word ? NaN : 1);
+  const own = units[word] ?? (units === LENGTHS && word ? NaN : units[unit]) ?? 1;
+  const factor = own / (units[unit] ?? 1);
+  const amount =
+    (units === LENGTHS && fraction(text)) || plain(text, factor === 1000 ? '' : isCoarse ? '.,' : ',');
+  return amount !== null && Number.isFinite(amount * factor) ? amount * factor : null;
+}
+
+function fraction(text: string): number {
+  // "16¼" is written with one sign.
+  const [, minus, whole = 0, above, below] =
+    FRACTION.exec(text.replace(/[¼-¾⅐-⅞]/g, (sign) => ` ${sign.normalize('NFKC')}`)) ?? [];
+  return below ? (minus ? -1 : 1) * (Number(whole) + Number(above) / Number(below)) : 0;
+}
+
+/** `thousands`: the signs that may set thousands apart where they could also begin the decimals. */
+function plain(text: string, thousands: string): number | null {
+  const typed = text.replace(/[\s\u00a0]|['’](?=\d{3}(?!\d))|^[^\d.,-]+|[^\d.,]+$/g, '');
+  if (!/^-?[\d.,]*\d[\d.,]*$/.test(typed)) return null;
   // Nobody has a spool of 1,250 kg: those are grams.
-  const sign = decimalSign(typed, own === 1000 ? '' : isCoarse ? '.,' : ',');
+  const sign = decimalSign(typed, thousands);
   const [whole, part = ''] = sign ? typed.split(sign) : [typed];
-  const amount = Number(`${whole.replace(/[.,]/g, '')}.${part}`) / Number(below);
-  return Number.isFinite(amount * own) ? amount * own : null;
+  return Number(`${whole!.replace(/[.,]/g, '')}.${part}`);
 }
 
 /** The last sign, unless it only sets thousands apart: "1,250" and "1.250.000". */

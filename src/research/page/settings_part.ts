@@ -1,6 +1,7 @@
 import { attempt } from '../../base/page/attempt.js';
 import { $, h } from '../../base/page/dom.js';
 import { button, field, say, tick } from '../../base/page/kit/controls.js';
+import { numberBox } from '../../base/page/kit/form.js';
 import { SITE } from '../../base/core/maker.js';
 import type { ResearchStatus } from '../core/channels.js';
 import type { Live } from './live.js';
@@ -19,7 +20,7 @@ export function settingsPart(live: Live) {
     'select',
     [1, 2, 3].map((n) => h('option', { value: n }, n)),
   );
-  const perDay = h('input', { type: 'number', min: 1, max: 200, step: 1 });
+  const perDay = numberBox({ min: 1, max: 200, decimals: 0 });
 
   $('#rsSet').append(
     h('legend', 'Live Research'),
@@ -43,7 +44,7 @@ export function settingsPart(live: Live) {
       useGemini,
       "Use my Gemini key when there's no research key (Google Search; Google's own limits and prices apply)",
     ),
-    h('div.set-pair', field('Lookups per task', perTask), field('Lookups per day', perDay)),
+    h('div.set-pair', field('Lookups per task', perTask), field('Lookups per day', perDay.field)),
     h(
       'p.hint',
       'Lookups count toward your monthly limit. If a lookup fails, the agent still finishes the task and says so. Turn it on or off for each agent in the Team tab ("Can look things up on the web").',
@@ -58,7 +59,7 @@ export function settingsPart(live: Live) {
     on.checked = status.on;
     useGemini.checked = status.useGemini;
     perTask.value = String(status.perTask);
-    perDay.value = String(status.perDay);
+    perDay.value = status.perDay;
     say(tested);
     say(state, stateLine(status));
   }
@@ -94,7 +95,7 @@ export function settingsPart(live: Live) {
         on: on.checked || (typed !== '' && !before.key) || (useGemini.checked && !before.useGemini),
         useGemini: useGemini.checked,
         perTask: Number(perTask.value),
-        perDay: Number(perDay.value),
+        perDay: perDay.value ?? live.status.perDay,
       });
       // Settings may stay open for another reason, and be saved again.
       if (!error) {
@@ -107,7 +108,8 @@ export function settingsPart(live: Live) {
 }
 
 function stateLine({ on, via, usedToday, perDay }: ResearchStatus): string {
-  if (!on) return 'Off. Agents work from what they already know.';
+  if (!on)
+    return 'Off. Agents work from what they already know, and those that may search the web with their own AI still do.';
   if (!via)
     return "On, but there's no research key yet. Paste one below (or check the Gemini option if you have a Gemini key).";
   return `On${via === 'gemini' ? ', using your Gemini key (Google Search)' : ''}. ${usedToday} of ${perDay} lookups used today.`;

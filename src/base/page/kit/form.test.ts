@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { h } from '../dom.js';
 import { draw } from '../draw.js';
-import { moneyOf } from './form.js';
+import { moneyOf, numberBox } from './form.js';
 
 test('a price is typed in peace while the form is drawn again, and set right when its field is left', () => {
   const place = h('div');
@@ -35,4 +35,23 @@ test('a price is typed in peace while the form is drawn again, and set right whe
   expect(type('4,5', 'change')).toEqual(['4.50', 4.5, null]);
   expect(type('9000', 'change')).toEqual(['500.00', 500, null]);
   expect(document.getElementById(field.getAttribute('aria-labelledby')!)?.textContent).toBe('Price');
+});
+
+test('a field in a form that is built once takes fractions and arrow keys, and goes back when it is left without a number', () => {
+  const size = numberBox({ unit: 'mm', max: 500, usual: 100 });
+  size.value = 20;
+  document.body.append(size.field);
+  const field = size.field.querySelector('input')!;
+  const type = (text: string) => {
+    field.focus();
+    field.value = text;
+    field.dispatchEvent(new Event('change', { bubbles: true }));
+    return [field.value, size.value];
+  };
+  expect(type('16 1/4"')).toEqual(['412.75', 412.75]);
+  expect(type('none')).toEqual(['100', 100]);
+  field.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowUp', shiftKey: true, bubbles: true }));
+  expect(size.value).toBe(110);
+  size.value = 7;
+  expect(field.value).toBe('7');
 });

@@ -1,6 +1,7 @@
 import type { VNode } from 'preact';
 import { readAmount } from '../../core/amount.js';
-import { el, type Drawn } from '../draw.js';
+import { h } from '../dom.js';
+import { draw, el, type Drawn } from '../draw.js';
 import { nameField } from './name_field.js';
 
 export { focusWrong } from './name_field.js';
@@ -29,6 +30,10 @@ export interface NumberParts {
   min?: number;
   max?: number;
   decimals?: number;
+  /** How far an arrow key goes, with Shift ten times as far. */
+  step?: number;
+  /** What it goes back to when it is left without a number; else it stays empty. */
+  usual?: number;
   /** After the number: "g", "mm", "%". */
   unit?: string;
   /** Before it: "$". */
@@ -41,7 +46,10 @@ export interface NumberParts {
   required?: boolean;
 }
 
-/** A number, typed with a point or a comma. Redraws don't touch it while somebody types. */
+/**
+ * A number as people write it: with a point or a comma, "1,250", in millimeters also "16 1/4 in". Redraws don't touch it
+ * while somebody types. No field is `type="number"`: the browser would swallow the comma.
+ */
 export function numberOf(parts: NumberParts): VNode {
   return fieldOf(parts.label, box(parts), parts.about, parts.error);
 }
@@ -63,25 +71,40 @@ export function moneyIn({
   return numberIn({ ...parts, ...coin(currency) });
 }
 
-function coin(currency: string): { before: string; decimals: number; fixed: true } {
-  const format = new Intl.NumberFormat('en-US', { style: 'currency', currency });
-  const before = format.formatToParts(1).find(({ type }) => type === 'currency')?.value ?? currency;
-  return { before, decimals: format.resolvedOptions().maximumFractionDigits ?? 2, fixed: true };
+/** The same in a form that is built once: it holds its own value, and comes back to the last one that was set. */
+export function numberBox(parts: Omit<NumberParts, 'label' | 'value' | 'onvalue'> & { isMoney?: boolean }) {
+  let now: number | null = null;
+  const field = h('span');
+  return {
+    field,
+    get value() {
+      return now;
+    },
+    set value(value) {
+      now = value;
+      draw(field, box({ usual: value ?? undefined, ...parts, value, onvalue: (typed) => (now = typed) }));
+    },
+  };
 }
 
-function box(parts: Omit<NumberParts, 'label'> & { fixed?: boolean }, name?: string): VNode {
-  const { value, onvalue, min = 0, max = Infinity, decimals = 2, fixed, unit, before, error } = parts;
-  const { id, placeholder, disabled, required } = parts;
+function coin(currency: string): { before: string; decimals: number; isMoney: true } {
+  const format = new Intl.NumberFormat('en-US', { style: 'currency', currency });
+  const before = format.formatToParts(1).find(({ type }) => type === 'currency')?.value ?? currency;
+  return { before, decimals: format.resolvedOptions().maximumFractionDigits ?? 2, isMoney: true };
+}
+
+function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: string): VNode {
+  const { value, onvalue, min = 0, max = Infinity, decimals = 2, step = 1, usual = null } = parts;
+  const { isMoney, unit, before, error, id, placeholder, disabled, required } = parts;
   const shown = (n: number | null) =>
-    n === null ? '' : fixed ? n.toFixed(decimals) : String(+n.toFixed(decimals));
-  const read = (event: Event) =>
-    readAmount((event.target as HTMLInputElement).value, unit, fixed || decimals === 0);
+    n === null ? '' : isMoney ? n.toFixed(decimals) : String(+n.toFixed(decimals));
+  const read = (field: HTMLInputElement) => readAmount(field.value, unit, isMoney || decimals === 0);
   return el(
     'span.amount',
     {
       // On the box around it: a field with an `oninput` of its own would be drawn over while "12." is being typed.
-      oninput(event: Event) {
-        const typed = read(event);
+      oninput({ target }: Event) {
+        const typed = read(target as HTMLInputElement);
         onvalue(typed !== null && typed >= min && typed <= max ? typed : null);
       },
     },
@@ -95,11 +118,20 @@ function box(parts: Omit<NumberParts, 'label'> & { fixed?: boolean }, name?: str
       disabled,
       required,
       'aria-label': name,
-      onchange(event: Event) {
-        const typed = read(event);
-        const kept = typed === null ? null : Number(Math.min(max, Math.max(min, typed)).toFixed(decimals));
-        (event.target as HTMLInputElement).value = shown(kept);
+      onchange({ target }: Event) {
+        const field = target as HTMLInputElement;
+        const typed = read(field);
+        const kept = typed === null ? usual : Number(Math.min(max, Math.max(min, typed)).toFixed(decimals));
+        field.value = shown(kept);
         onvalue(kept);
+      },
+      onkeydown(event: KeyboardEvent) {
+        const by = { ArrowUp: step, ArrowDown: -step }[event.key];
+        if (!by) return;
+        event.preventDefault();
+        const field = event.target as HTMLInputElement;
+        field.value = String((read(field) ?? value ?? 0) + by * (event.shiftKey ? 10 : 1));
+        field.dispatchEvent(new Event('change', { bubbles: true }));
       },
       'aria-invalid': name && error ? 'true' : undefined,
     }),

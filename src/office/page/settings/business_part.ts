@@ -5,10 +5,11 @@ import { TEMPLATES } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { filledIn } from '../business/fields.js';
 import { S } from '../state/office.js';
+import { leaveSettings } from './leave.js';
 
 const typeHint = h('small');
 const starter = button('Run the starter pack', async () => {
-  document.querySelector<HTMLElement>('#settings')!.hidden = true;
+  if (!(await leaveSettings())) return;
   if (!filledIn(S.settings.biz)) await office.openAbout({ firstRun: true });
   office.openStarter();
 });
@@ -38,6 +39,9 @@ export function openBusiness(): void {
     Object.entries(TEMPLATES).map(([id, { label }]) => h('option', { value: id }, label)),
   );
   typeBox.value = biz.type;
+  typeHint.textContent = S.settings.setupDone
+    ? "Changing the type sets up all 16 agents with that template's roles (budgets are kept)."
+    : 'Pick the closest match. You can rename agents and change their jobs later.';
   nameBox.value = biz.name ?? '';
   aboutSummary();
   fill(faces, bossChoices('setBoss', boss));

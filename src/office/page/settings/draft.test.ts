@@ -2,18 +2,18 @@ import { expect, test } from 'vitest';
 import { defaultSettings } from '../../core/defaults.js';
 import { mainProvider, missingKey, newDraft, startOnFreeModel, stash, tabBoxes } from './draft.js';
 
-const boxes = { key: ' sk-claude ', model: '', in: '3', out: 'x' };
+const boxes = { key: ' sk-claude ', model: '', in: 3, out: null };
 
 test('what was typed on a tab is there again, and the saved settings stay as they were', () => {
   const settings = defaultSettings();
   const draft = newDraft(settings);
   stash(draft, 'anthropic', boxes);
-  stash(draft, 'gemini', { key: 'g', model: 'my-model', in: '1', out: '2' });
+  stash(draft, 'gemini', { key: 'g', model: 'my-model', in: 1, out: 2 });
   expect(tabBoxes(draft, 'anthropic')).toEqual({
     key: 'sk-claude',
     model: 'claude-sonnet-5-5',
-    in: '3',
-    out: '0',
+    in: 3,
+    out: 0,
   });
   expect(tabBoxes(draft, 'gemini').model).toBe('my-model');
   expect(settings).toEqual(defaultSettings());

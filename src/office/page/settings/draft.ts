@@ -16,8 +16,8 @@ export interface Draft extends Prices {
 interface TabBoxes {
   key: string;
   model: string;
-  in: string;
-  out: string;
+  in: number | null;
+  out: number | null;
 }
 
 export function newDraft(settings: Prices): Draft {
@@ -27,13 +27,13 @@ export function newDraft(settings: Prices): Draft {
 export function stash(draft: Draft, id: ProviderId, boxes: TabBoxes): void {
   draft.key[id] = boxes.key.trim();
   draft.model[id] = boxes.model.trim() || MODELS[id][0]!;
-  draft.rates[id] = { in: price(boxes.in), out: price(boxes.out) };
+  draft.rates[id] = { in: boxes.in ?? 0, out: boxes.out ?? 0 };
 }
 
 export function tabBoxes(draft: Draft, id: ProviderId): TabBoxes {
   const model = draft.model[id] || MODELS[id][0]!;
   const rate: Rate = draft.rates[id] ?? rateFor(model) ?? { in: 0, out: 0 };
-  return { key: draft.key[id] ?? '', model, in: String(rate.in), out: String(rate.out) };
+  return { key: draft.key[id] ?? '', model, in: rate.in, out: rate.out };
 }
 
 export function hasKey(draft: Draft, saved: Saved, id: ProviderId): boolean {
@@ -68,9 +68,4 @@ export function startOnFreeModel(prices: Prices): void {
   if (!rate || !GEM_OLD_DEFAULTS.includes(prices.model.gemini ?? '')) return;
   prices.model.gemini = GEM_LITE;
   prices.rates.gemini = rate;
-}
-
-/** A negative price would let spending run past its limit. */
-function price(typed: string): number {
-  return Math.max(0, Number(typed) || 0);
 }

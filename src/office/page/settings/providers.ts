@@ -2,6 +2,7 @@ import { sysText } from '../../../base/core/system_words.js';
 import { PROVIDERS, type ProviderId } from '../../../ai/core/providers.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, field, say } from '../../../base/page/kit/controls.js';
+import { numberBox } from '../../../base/page/kit/form.js';
 import { MODELS, PROV, rateFor } from '../../core/providers.js';
 import { savedKeys } from '../state/keys.js';
 import { S } from '../state/office.js';
@@ -34,8 +35,8 @@ const panel = h('div#setTab.set-tab', { role: 'tabpanel' });
 export const mainBox = h('select#setMain');
 
 /** The prices of the tab on show, which stand in another section. */
-export const priceIn = h('input#setPriceIn', { type: 'number', min: 0, step: 0.01 });
-export const priceOut = h('input#setPriceOut', { type: 'number', min: 0, step: 0.01 });
+export const priceIn = numberBox({ id: 'setPriceIn', decimals: 4 });
+export const priceOut = numberBox({ id: 'setPriceOut', decimals: 4 });
 export const priceNames = [h('span'), h('span')];
 
 export const providersPart = [
@@ -147,7 +148,7 @@ function fillModels(id: ProviderId): void {
           'aria-pressed': String(name === model.value),
           onclick: () => {
             model.value = name;
-            modelChanged();
+            model.dispatchEvent(new Event('input', { bubbles: true }));
           },
         },
         name,
@@ -160,8 +161,8 @@ function fillModels(id: ProviderId): void {
 function modelChanged(): void {
   const rate = rateFor(model.value.trim());
   if (rate) {
-    priceIn.value = String(rate.in);
-    priceOut.value = String(rate.out);
+    priceIn.value = rate.in;
+    priceOut.value = rate.out;
   }
   for (const chip of models.querySelectorAll('button'))
     chip.ariaPressed = String(chip.firstChild?.textContent === model.value.trim());

@@ -21,6 +21,10 @@ provide({ confirm: async () => sure, note: (message) => void notes.push(message)
 
 const box = document.querySelector<HTMLElement>('#settings')!;
 const field = <E extends HTMLElement = HTMLInputElement>(selector: string) => box.querySelector<E>(selector)!;
+function type(selector: string, text: string): void {
+  field(selector).value = text;
+  for (const event of ['input', 'change']) field(selector).dispatchEvent(new Event(event, { bubbles: true }));
+}
 async function save(): Promise<void> {
   field('form').dispatchEvent(new Event('submit', { cancelable: true }));
   await new Promise((done) => setTimeout(done, 20));
@@ -35,11 +39,11 @@ beforeEach(async () => {
 
 test("when this computer's preferences can't be written, the office is saved and the owner is told", async () => {
   back.answers['prefs.set'] = () => ({ ok: false, error: 'Your disk is full.' });
-  field('#setBudget').value = '35';
+  type('#setBudget', '5,00');
   await save();
   back.answers['prefs.set'] = () => ({ trayOnClose: true });
   expect([S.settings.budget, box.hidden, field('#setError').textContent]).toEqual([
-    35,
+    5,
     false,
     'Your disk is full.',
   ]);
@@ -60,6 +64,31 @@ test('refusing to replace changed agents keeps the business type and saves the r
   field('#setType').value = 'agency';
   await save();
   expect(S.team['02']!.name).toBe('Proposal Writer');
+});
+
+test('Close keeps Settings open once while something is not saved, and another screen saves it first', async () => {
+  const close = field('#cancelSet');
+  close.click();
+  expect(box.hidden).toBe(true);
+  await office.openSettings();
+  type('#setKey', 'sk-ant-tested');
+  close.click();
+  expect([box.hidden, close.textContent, field('#setError').textContent]).toEqual([
+    false,
+    'Close without saving',
+    "Your changes aren't saved yet. Click Save to keep them.",
+  ]);
+  close.click();
+  expect([box.hidden, back.asked('keys.set')]).toEqual([true, []]);
+
+  await office.openSettings();
+  expect(close.textContent).toBe('Close');
+  type('#setKey', 'sk-ant-tested');
+  let started = false;
+  provide({ openAbout: async () => {}, openStarter: () => void (started = true) });
+  [...box.querySelectorAll('button')].find((one) => one.textContent === 'Run the starter pack')!.click();
+  await expect.poll(() => started).toBe(true);
+  expect(back.asked('keys.set')).toEqual([['anthropic', 'sk-ant-tested']]);
 });
 
 test('a switch that could not be read is left as it is', async () => {

@@ -1,9 +1,9 @@
 import './settings.css';
 import { PROVIDERS, type KeyName, type ProviderId } from '../../../ai/core/providers.js';
 import { $, h, type Child } from '../../../base/page/dom.js';
-import { button, field, say } from '../../../base/page/kit/controls.js';
+import { field, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
-import { onEscape } from '../../../base/page/kit/escape.js';
+import { numberBox } from '../../../base/page/kit/form.js';
 import { customized } from '../../core/customized.js';
 import { teamFrom } from '../../core/defaults.js';
 import { TEMPLATES } from '../../core/templates/index.js';
@@ -26,6 +26,7 @@ import {
 import { missingKey } from './draft.js';
 import { forgetLine } from './forget_keys.js';
 import { freeStart, underWay } from './free_start.js';
+import { closeButton, errorLine, nothingChanged, watchChanges } from './leave.js';
 import { readSections, sections } from './nav.js';
 import {
   draft,
@@ -43,11 +44,7 @@ import { saveKeys } from './save_keys.js';
 import { applyStoreUi } from './store_part.js';
 import { askForMeshyKey, meshyKey, sync3d, tripoKey, workshopPart } from './workshop_part.js';
 
-const budget = h('input#setBudget', { type: 'number', min: 1, step: 1 });
-const errorLine = h('p.message.bad#setError', { role: 'alert' });
-const closeButton = button('Close', () => (box.hidden = true));
-closeButton.id = 'cancelSet';
-onEscape(closeButton);
+const budget = numberBox({ id: 'setBudget', min: 1, isMoney: true });
 const saveButton = h('button.btn.primary#saveSet', { type: 'submit' }, 'Save');
 
 const prices = h(
@@ -55,7 +52,7 @@ const prices = h(
   h('summary', 'Advanced: the prices the meter uses'),
   h(
     'div.stack.set-prices',
-    h('div.set-pair', field(priceNames[0], priceIn), field(priceNames[1], priceOut)),
+    h('div.set-pair', field(priceNames[0], priceIn.field), field(priceNames[1], priceOut.field)),
     h(
       'p.hint',
       'Costs are estimates from these prices, plus about 1¢ per web search on Claude, ½¢ on Grok and about 1¢ per ' +
@@ -73,7 +70,7 @@ const parts = [
   part('setKeys', 'AI providers', providersPart),
   part('setBusiness', 'Your business', businessPart),
   part('setBoss', 'Your boss in the Master Office', bossPart),
-  part('setSpending', 'Spending', field('Monthly limit, all agents ($)', budget), prices),
+  part('setSpending', 'Spending', field('Monthly limit, all agents ($)', budget.field), prices),
   // Their features fill these; until then they don't show.
   h('fieldset#rsSet.set-part'),
   part('set3d', '3D Workshop', workshopPart),
@@ -91,8 +88,7 @@ const box = dialog({
   onsubmit: () => void submit(),
 });
 
-// A field inside a closed fold can't be pointed out, and Save would do nothing without a word.
-prices.addEventListener('invalid', () => (prices.open = true), true);
+watchChanges(box, saveAll);
 
 const openSettings: OfficeActions['openSettings'] = async ({ section, provider, hint } = {}) => {
   await refreshKeys().catch(() => savedKeys);
@@ -104,13 +100,14 @@ const openSettings: OfficeActions['openSettings'] = async ({ section, provider, 
   openProviders(free);
   if (provider && !free) pickTab(provider);
   openBusiness();
-  budget.value = String(S.settings.budget);
+  budget.value = S.settings.budget;
   for (const line of [errorLine, backupLine, forgetLine]) say(line);
   if (!section) say(errorLine, hint);
   openAppPart();
   void sync3d();
   void neighbours.phone?.syncPhones();
   void neighbours.research?.settingsOpen();
+  nothingChanged();
   box.hidden = false;
   readSections();
   keyBox.focus({ preventScroll: true });
@@ -121,22 +118,24 @@ const openSettings: OfficeActions['openSettings'] = async ({ section, provider, 
   }
 };
 
-function refuse(error: string, field?: HTMLElement | null): void {
+function refuse(error: string, field?: HTMLElement | null): false {
   say(errorLine, error, 'bad');
   field?.focus();
+  return false;
 }
 
 async function submit(): Promise<void> {
   if (saveButton.ariaBusy) return;
   saveButton.ariaBusy = 'true';
-  try {
-    await saveAll();
-  } finally {
-    saveButton.ariaBusy = null;
-  }
+  const isFirst = !S.settings.setupDone;
+  const saved = await saveAll().finally(() => (saveButton.ariaBusy = null));
+  if (!saved || !isFirst) return;
+  await office.openAbout({ firstRun: true });
+  if (!S.starterDone) office.openStarter();
 }
 
-async function saveAll(): Promise<void> {
+/** False when something is missing, and Settings says what. */
+async function saveAll(): Promise<boolean> {
   stashTab();
   await refreshKeys().catch(() => savedKeys);
   say(errorLine);
@@ -160,9 +159,8 @@ async function saveAll(): Promise<void> {
   settings.model = { ...draft.model };
   settings.rates = structuredClone(draft.rates);
   await saveType();
-  const firstSetup = !settings.setupDone;
   settings.biz.name = nameBox.value.trim();
-  settings.budget = Math.max(1, Number(budget.value) || 20);
+  settings.budget = budget.value ?? settings.budget;
   settings.setupDone = true;
   settings.boss = chosenBoss('setBoss');
   const notKept = await saveAppPart();
@@ -170,11 +168,10 @@ async function saveAll(): Promise<void> {
   changed('keys', 'brand', 'meter', 'team', 'agents', 'schedules', 'inbox', 'active');
   if (notKept) return refuse(notKept);
 
+  nothingChanged();
   box.hidden = true;
   office.note('Settings saved.');
-  if (!firstSetup) return;
-  await office.openAbout({ firstRun: true });
-  if (!S.starterDone) office.openStarter();
+  return true;
 }
 
 async function saveType(): Promise<void> {

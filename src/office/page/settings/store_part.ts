@@ -1,9 +1,10 @@
 import { sysText } from '../../../base/core/system_words.js';
-import { $, h } from '../../../base/page/dom.js';
+import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { offerOffice } from '../bring_over/bring_over.js';
 import { checkButton } from '../frame/update.js';
 import { backupLine } from './backup.js';
+import { leaveSettings } from './leave.js';
 
 const line = h('p.message', { role: 'status' });
 
@@ -42,8 +43,7 @@ async function bring(): Promise<void> {
   const offer = await plm.store.importCheck(true).catch(() => null);
   if (!offer?.offer)
     return say(backupLine, sysText`There's no office from the downloaded Pelmora on this PC.`);
-  $('#settings').hidden = true;
-  await offerOffice(offer);
+  if (await leaveSettings()) await offerOffice(offer);
 }
 
 async function openStartup(): Promise<void> {

@@ -6,6 +6,7 @@ import { button, say } from '../../../base/page/kit/controls.js';
 import { neighbours } from '../neighbours.js';
 import { savedKeys } from '../state/keys.js';
 import { engineLook } from './engine_line.js';
+import { leaveSettings } from './leave.js';
 import { creditLine, testKey } from './key_test.js';
 
 const MESHY_KEYS = 'https://www.meshy.ai/settings/api';
@@ -115,9 +116,8 @@ async function test(name: 'tripo' | 'meshy', box: HTMLInputElement, line: HTMLEl
   say(line, creditLine(name, answer), answer.ok ? 'good' : 'bad');
 }
 
-function startGuide(): void {
-  document.querySelector<HTMLElement>('#settings')!.hidden = true;
-  neighbours.guide?.start();
+async function startGuide(): Promise<void> {
+  if (await leaveSettings()) neighbours.guide?.start();
 }
 
 plm.t3d.onEngine((state) => engineUi(state));

@@ -3,6 +3,7 @@ import { fill, h } from '../../../base/page/dom.js';
 import { keep, kept } from '../../../base/page/kept.js';
 import { field, say, tick } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { numberBox } from '../../../base/page/kit/form.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { IMG_PROVS, PIDS, provName } from '../../core/providers.js';
@@ -34,7 +35,7 @@ const runsOn = h('select', { onchange: showCost });
 const research = h('input', { type: 'checkbox', onchange: showCost });
 const web = h('input', { type: 'checkbox', onchange: showCost });
 const t3d = h('input', { type: 'checkbox', onchange: showCost });
-const budget = h('input', { type: 'number', min: 0, step: 1, inputmode: 'numeric' });
+const budget = numberBox({ usual: 0, isMoney: true });
 const costLine = h('p.hint');
 const spentLine = h('p.hint.num');
 
@@ -55,7 +56,7 @@ const box = dialog({
     ),
     tick(web, "Can search the web with the AI's own search", undefined, 'switch'),
     tick(t3d, 'Is a 3D designer: builds 3D models', undefined, 'switch'),
-    field('Monthly budget for this agent ($, 0 = no separate limit)', budget),
+    field('Monthly budget for this agent ($, 0 = no separate limit)', budget.field),
     spentLine,
   ),
   foot: [line, cancel, h('button.btn.primary', { type: 'submit' }, 'Save')],
@@ -79,7 +80,7 @@ function openAgent(id: string): void {
   research.checked = researched;
   web.disabled = t3d.disabled = agent.img === true;
   research.disabled = agent.img === true || !neighbours.research;
-  budget.value = String(agent.budget || 0);
+  budget.value = agent.budget || 0;
   fillProviders(agent, id);
   spentLine.textContent = `Spent this month: about $${(S.usage.agents[id] ?? 0).toFixed(2)}.`;
   showCost();
@@ -131,7 +132,7 @@ function saveAgent(): void {
   if (!research.disabled && research.checked !== researched) agent.research = research.checked;
   agent.web = web.checked;
   agent.t3d = t3d.checked;
-  agent.budget = Number(budget.value) || 0;
+  agent.budget = budget.value ?? 0;
   agent.provider = runsOn.value as ProviderId | '';
   save();
   close();
