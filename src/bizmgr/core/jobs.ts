@@ -175,6 +175,8 @@ export interface JobCount {
   cap?: unknown;
   day?: string;
   used?: unknown;
+  /** The other days that the clock has shown lately. */
+  otherDays?: { used: number }[];
 }
 
 export function cleanCap(value: unknown): number {
@@ -196,5 +198,6 @@ export function useJob(st: JobCount, today = dayKey()): boolean {
   const { cap, used, left } = capLeft(st, today);
   if (!left) return false;
   Object.assign(st, { cap, day: today, used: used + 1 });
+  for (const day of st.otherDays ?? []) day.used++;
   return true;
 }

@@ -1,4 +1,6 @@
+import { dayKey } from '../../base/core/dates.js';
 import { count, fields, list, text } from '../../base/core/read.js';
+import { countsAt } from '../../base/core/spent.js';
 import { cleanCap, type JobCount } from './jobs.js';
 import { fin } from './values.js';
 
@@ -27,6 +29,7 @@ export interface ManagerSettings extends JobCount {
   /** The local date that `used` counts the jobs of. */
   day: string;
   used: number;
+  otherDays: { day: string; used: number }[];
   done: Done[];
 }
 
@@ -38,12 +41,18 @@ export function settingsOf(office: { biz?: Record<string, unknown> }): ManagerSe
   const done = list(saved.done)
     .map(fields)
     .filter(({ at, title }) => typeof title === 'string' && Number.isFinite(at));
+  const day = dayKey();
+  const days = [saved, ...list(saved.otherDays)].map(fields).map((one) => ({
+    day: text(one.day).slice(0, 10),
+    used: count(fin(one.used)),
+  }));
+  const [today, ...otherDays] = countsAt('day', day, days, { day, used: 0 });
   return Object.assign(saved, {
     on: saved.on === true,
     time: isTime(saved.time) ? saved.time : '08:00',
     cap: cleanCap(saved.cap),
-    day: text(saved.day).slice(0, 10),
-    used: count(fin(saved.used)),
+    ...today,
+    otherDays,
     done: done.slice(-MOST_DONE) as unknown as Done[],
   });
 }

@@ -84,6 +84,8 @@ function repairSchedule(schedule: Fields, now: number): Schedule {
   schedule.task = text(schedule.task);
   schedule.created = amount(schedule.created, now);
   schedule.lastRun = amount(schedule.lastRun, 0);
+  if ('ranOn' in schedule) schedule.ranOn = text(schedule.ranOn);
+  if ('ranBefore' in schedule) schedule.ranBefore = list(schedule.ranBefore).map(text);
   return schedule as unknown as Schedule;
 }
 

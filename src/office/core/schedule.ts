@@ -1,4 +1,5 @@
 import { dayKey } from '../../base/core/dates.js';
+import { countsAt } from '../../base/core/spent.js';
 import type { Schedule } from './state.js';
 
 export const DAYS = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday'] as const;
@@ -34,12 +35,35 @@ export function lastDue({ freq, dow, time }: Times, now: Date): Date | undefined
   return undefined;
 }
 
+/** The days on which the clock has started it lately; first today, when it has run or not. */
+function runDays({ ranOn, ranBefore = [], created }: Schedule, today: string) {
+  // A clock that went back behind the schedule's own beginning makes it no more due than one that it ran under.
+  const last = ranOn ?? (dayKey(created) > today ? dayKey(created) : '');
+  const days = [last, ...ranBefore].map((day) => ({ day, ran: true }));
+  return countsAt('day', today, days, { day: today, ran: false });
+}
+
+/** Notes that it has run today. */
+export function noteRun(schedule: Schedule, now: Date): void {
+  const [today, ...others] = runDays(schedule, dayKey(now));
+  schedule.ranOn = today.day;
+  schedule.ranBefore = others.map(({ day }) => day);
+}
+
+/** When the clock went back, today counts as a day on which it ran. It has to be noted, or it would never run again. */
+export function noteClock(schedule: Schedule, now: Date): boolean {
+  const today = dayKey(now);
+  if (schedule.ranOn === today || !runDays(schedule, today)[0].ran) return false;
+  noteRun(schedule, now);
+  return true;
+}
+
 /** Whether it has to run now. A time missed on an earlier day is not made up for. */
 export function isDue(schedule: Schedule, now: Date): boolean {
   const due = lastDue(schedule, now);
   if (!due || due.toDateString() !== now.toDateString()) return false;
   // Whoever travels west has the same hour twice in a day.
-  if (schedule.ranOn === dayKey(now)) return false;
+  if (runDays(schedule, dayKey(now))[0].ran) return false;
   const last = schedule.lastRun || schedule.created;
   // Written under a clock that ran ahead: it must not keep the schedule waiting until that day has come.
   const ahead = last > now.getTime() && dayKey(last) !== dayKey(now);

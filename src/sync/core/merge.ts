@@ -9,7 +9,7 @@ const TOGETHER: Record<string, string[][]> = {
 };
 /** Nothing that the owner wrote: which computer runs a schedule, when something happened, how a list is sorted. */
 const UNWRITTEN: Record<string, string[]> = {
-  schedule: ['host', 'ranOn', 'created'],
+  schedule: ['host', 'ranOn', 'ranBefore', 'created'],
   order: ['spools', 'parts', 'packaging', 'products'],
 };
 /** Of two times of the last run the later one is right. */

@@ -48,6 +48,29 @@ test('starts what is due once', () => {
   expect(started).toEqual(['due']);
 });
 
+test('no jump of the clock runs a schedule again on its day, or keeps it from the next', () => {
+  S.schedules = [schedule('daily')];
+  const days = [
+    [2026, 11, 21, 1],
+    [2019, 4, 3, 0],
+    [2026, 11, 21, 0],
+    [2040, 0, 15, 1],
+    [2026, 11, 21, 0],
+    [2026, 11, 20, 0],
+    [2026, 11, 22, 1],
+    [2026, 11, 23, 1],
+  ] as const;
+  for (const [year, month, day, runs] of days) {
+    started.length = 0;
+    vi.setSystemTime(new Date(year, month, day, 15));
+    checkSchedules();
+    vi.advanceTimersByTime(60_000);
+    checkSchedules();
+    expect([year, day, started.length]).toEqual([year, day, runs]);
+  }
+  vi.setSystemTime(new Date(2026, 11, 21, 15));
+});
+
 test('a repeated task gets to see its last three results, without what they said to the owner', () => {
   const result = (text: string, more = {}) =>
     ({ uid: text, id: '01', task: 'Post', files: [], at: 1, status: 'new', text, ...more }) as InboxItem;

@@ -1,7 +1,7 @@
-import { dayKey, longDate } from '../../../base/core/dates.js';
+import { longDate } from '../../../base/core/dates.js';
 import { forYou } from '../../core/for_you.js';
 import type { JobExtra } from '../../core/job.js';
-import { isDue, justRan, otherHost } from '../../core/schedule.js';
+import { isDue, justRan, noteClock, noteRun, otherHost } from '../../core/schedule.js';
 import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
@@ -43,9 +43,11 @@ export function checkSchedules(): void {
       schedule.host = syncView.host;
       save();
     }
-    if (otherHost(schedule, syncView) || !isDue(schedule, now)) continue;
+    if (otherHost(schedule, syncView)) continue;
+    if (noteClock(schedule, now)) save();
+    if (!isDue(schedule, now)) continue;
     schedule.lastRun = Date.now();
-    schedule.ranOn = dayKey(now);
+    noteRun(schedule, now);
     save();
     office.assign(schedule.agent, schedule.task, [], extras(schedule));
     // Known only by a later save, it would run again after a crash.
