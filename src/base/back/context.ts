@@ -33,6 +33,7 @@ export interface ModuleContext {
   readJSON: ReadJSON;
   /** Replaces the file whole; fails when it can't, or when the last read couldn't open what is there. */
   writeJSON: DataFolder['writeJSON'];
+  paths: DataFolder['paths'];
   file(name: string): string;
   DATA(): string;
   prefs(): Record<string, unknown>;

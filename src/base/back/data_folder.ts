@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { AS_THEY_ARE, type Paths } from '../core/data_file.js';
 import { PlainError } from '../core/plain_error.js';
 import { isRecord } from '../core/result.js';
 import type { KeptFile } from '../../shell/core/data_files.js';
@@ -16,6 +17,8 @@ export interface DataFolder {
    * value was made without the old one. So read again before each change.
    */
   writeJSON: (to: KeptFile, value: unknown) => void;
+  /** What readJSON and writeJSON do to the paths in a file. Whoever reads or writes one in another way does the same. */
+  paths: Paths;
   /** Which of these files were found damaged since Pelmora started. */
   damaged: (files: readonly KeptFile[]) => KeptFile[];
 }
@@ -41,7 +44,11 @@ interface Known {
 
 export function openDataFolder(
   DATA: () => string,
-  { wait = pause, now = Date.now }: { wait?: Pause; now?: () => number } = {},
+  {
+    wait = pause,
+    now = Date.now,
+    paths = AS_THEY_ARE,
+  }: { wait?: Pause; now?: () => number; paths?: Paths } = {},
 ): DataFolder {
   const known = new Map<string, Known>();
   const unopened = new Set<string>();
@@ -76,6 +83,7 @@ export function openDataFolder(
   return {
     DATA,
     file,
+    paths,
     readJSON<T>({ name }: KeptFile, ...fallback: T[]): T {
       const path = file(name);
       const found = read(path);
@@ -83,7 +91,7 @@ export function openDataFolder(
         unopened.add(path);
         if (fallback.length === 0) throw new PlainError(BLOCKED);
       } else unopened.delete(path);
-      return typeof found === 'object' ? (found.value as T) : fallback[0]!;
+      return typeof found === 'object' ? paths.fromFile(found.value as T) : fallback[0]!;
     },
     damaged: (files) =>
       files.filter(({ name }) => {
@@ -93,7 +101,7 @@ export function openDataFolder(
     writeJSON({ name }, value) {
       const path = file(name);
       keepOldBytes(path, value);
-      replaceFile(path, JSON.stringify(value, null, 2));
+      replaceFile(path, JSON.stringify(paths.toFile(value), null, 2));
       known.set(path, { stamp: stampOf(path), version: version(value) });
     },
   };

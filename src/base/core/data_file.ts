@@ -37,6 +37,14 @@ export interface DataFile<Name extends string = string> {
   readonly largest: number;
 }
 
+/** Changes the paths in a file's content: into ones that hold on any computer, and back into this one's. */
+export interface Paths {
+  toFile: <T>(content: T) => T;
+  fromFile: <T>(content: T) => T;
+}
+
+export const AS_THEY_ARE: Paths = { toFile: (content) => content, fromFile: (content) => content };
+
 interface Declared<Name extends string> extends Omit<DataFile<Name>, 'accepts' | 'largest'> {
   accepts?: DataFile['accepts'];
   largestMiB?: number;

@@ -4,14 +4,14 @@ import { LIBRARY } from '../core/channels.js';
 import { copyIn } from './photo_copy.js';
 import { recordUse } from './photo_index.js';
 
-type Context = Pick<ModuleContext, 'handle' | 'dialogs' | 'file' | 'inModels'>;
+type Context = Pick<ModuleContext, 'handle' | 'dialogs' | 'file' | 'inModels' | 'paths'>;
 
 /** Photos for Library designs: picked once, kept for as long as a model uses them. */
 export function registerPhotos(ctx: Context): void {
   const dir = () => ctx.file('Library photos');
   Bridge.onPhotos = (file, names) => {
     const model = ctx.inModels(file);
-    if (model) recordUse(dir(), model, names);
+    if (model) recordUse(dir(), model, names, ctx.paths);
   };
   answerPage(ctx, LIBRARY, {
     async pickPhoto() {

@@ -1,6 +1,7 @@
 import { existsSync, lstatSync, realpathSync, rmSync } from 'node:fs';
 import { dirname, isAbsolute, join, parse, resolve, sep } from 'node:path';
 import type { Log } from '../../base/back/context.js';
+import { AS_THEY_ARE, type Paths } from '../../base/core/data_file.js';
 import { isRecord } from '../../base/core/result.js';
 import { forCompare, readIndex, writeIndex } from './photo_index.js';
 
@@ -11,6 +12,7 @@ interface CleanUp {
   /** The Library photos folder. */
   dir: string;
   models: string;
+  paths?: Paths;
   now?: number;
   minAge?: number;
   /** Fails when it can't tell. */
@@ -21,7 +23,14 @@ interface CleanUp {
  * Removes copies that no saved model uses any more. A photo stays whenever there is doubt: a drive that is away, a moved
  * Models folder, a list that was ever too long. Nothing waits in here, so that no pick or save can come in between.
  */
-export function cleanUnused({ dir, models, now = Date.now(), minAge = DAY, exists = existsSync }: CleanUp): {
+export function cleanUnused({
+  dir,
+  models,
+  paths = AS_THEY_ARE,
+  now = Date.now(),
+  minAge = DAY,
+  exists = existsSync,
+}: CleanUp): {
   deleted: number;
   kept: number;
   skipped?: string;
@@ -34,7 +43,7 @@ export function cleanUnused({ dir, models, now = Date.now(), minAge = DAY, exist
       return false;
     }
   };
-  const index = readIndex(dir);
+  const index = paths.fromFile(readIndex(dir));
   if (index === 'damaged') return skip('index damaged');
   if (index === 'none') return skip('no index');
   if (!isAbsolute(models) || !is(models, true)) return skip('models folder missing');
@@ -66,7 +75,7 @@ export function cleanUnused({ dir, models, now = Date.now(), minAge = DAY, exist
     delete index.copies[name];
     changed = true;
   }
-  if (changed) writeIndex(dir, index);
+  if (changed) writeIndex(dir, paths.toFile(index));
   return count;
 }
 
@@ -96,17 +105,18 @@ function remove(path: string, oldest: number): 'deleted' | 'kept' | 'missing' {
 export function scheduleClean(parts: {
   dir: () => string;
   models: () => string;
+  paths: Paths;
   log: Log;
   /** Why nothing may go now. */
   hold?: () => string | false;
   delayMs?: number;
 }): NodeJS.Timeout {
-  const { dir, models, log, hold = () => false, delayMs = AFTER_START } = parts;
+  const { dir, models, paths, log, hold = () => false, delayMs = AFTER_START } = parts;
   return setTimeout(() => {
     try {
       const why = hold();
       if (why) return log('library photos', `clean skipped (${why})`);
-      const { deleted, kept, skipped } = cleanUnused({ dir: dir(), models: models() });
+      const { deleted, kept, skipped } = cleanUnused({ dir: dir(), models: models(), paths });
       const reason = skipped ? ` (${skipped})` : '';
       if (deleted > 0 || (skipped && skipped !== 'no index'))
         log('library photos', `removed ${deleted} unused, kept ${kept}${reason}`);

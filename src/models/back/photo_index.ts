@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { replaceFile } from '../../base/back/whole_file.js';
+import { AS_THEY_ARE } from '../../base/core/data_file.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { reopened } from '../../sync/back/api.js';
 import { PHOTO_INDEX } from '../core/data.js';
@@ -12,7 +13,7 @@ import { PHOTO_INDEX } from '../core/data.js';
 export interface PhotoIndex {
   v: 1;
   copies: Record<string, { created: number; picked: number }>;
-  /** A photo's models, by absolute path. */
+  /** A photo's models, by their paths as files hold them. */
   refs: Record<string, string[]>;
   /** Photos that more models use than are listed. */
   full?: string[];
@@ -98,9 +99,9 @@ export function noteCopy(dir: string, name: string, now: number, wasThere = fals
 }
 
 /** Replaces what is known of one model file: it uses these photos and no others. */
-export function recordUse(dir: string, modelFile: unknown, names: unknown): boolean {
+export function recordUse(dir: string, modelFile: unknown, names: unknown, paths = AS_THEY_ARE): boolean {
   if (!isPath(modelFile) || !Array.isArray(names)) return false;
-  const index = forWriting(dir);
+  const index = paths.fromFile(forWriting(dir));
   const same = (path: string) => forCompare(path) === forCompare(modelFile);
   for (const [name, users] of Object.entries(index.refs)) {
     index.refs[name] = users.filter((path) => !same(path));
@@ -112,7 +113,7 @@ export function recordUse(dir: string, modelFile: unknown, names: unknown): bool
     if (users.length < MAX_REFS) users.push(modelFile);
     else (index.full ??= []).push(name);
   }
-  return writeIndex(dir, index);
+  return writeIndex(dir, paths.toFile(index));
 }
 
 export const forCompare = (path: string) => (process.platform === 'win32' ? path.toLowerCase() : path);

@@ -1,3 +1,4 @@
+import type { Paths } from '../../base/core/data_file.js';
 import type { ShopBook } from '../core/book.js';
 import type { Pace } from './pace.js';
 import { VERSION } from './whole_book.js';
@@ -8,10 +9,10 @@ const COMMA = Buffer.from(',');
 const known = new WeakMap<object, { orders: ShopBook['orders']; bytes: Uint8Array }>();
 
 /** The book as JSON. */
-export function bookBytes({ orders, alerted, ...rest }: ShopBook, saved: Date): Uint8Array[] {
-  const start = JSON.stringify({ ...rest, v: VERSION }).slice(0, -1);
+export function bookBytes({ orders, alerted, ...rest }: ShopBook, paths: Paths, saved: Date): Uint8Array[] {
+  const start = JSON.stringify({ ...paths.toFile(rest), v: VERSION }).slice(0, -1);
   const blocks = blocksOf(orders).flatMap((block, i) =>
-    i > 0 ? [COMMA, blockBytes(block)] : [blockBytes(block)],
+    i > 0 ? [COMMA, blockBytes(block, paths)] : [blockBytes(block, paths)],
   );
   return [
     Buffer.from(`${start},"orders":[`),
@@ -21,9 +22,9 @@ export function bookBytes({ orders, alerted, ...rest }: ShopBook, saved: Date): 
 }
 
 /** Does most of the work ahead, so that saving many new orders takes no longer than saving one. */
-export async function prepareBytes({ orders }: ShopBook, pace: Pace): Promise<void> {
+export async function prepareBytes({ orders }: ShopBook, paths: Paths, pace: Pace): Promise<void> {
   for (const [i, block] of blocksOf(orders).entries()) {
-    blockBytes(block);
+    blockBytes(block, paths);
     await pace((i * BLOCK) / orders.length);
   }
 }
@@ -34,11 +35,11 @@ function blocksOf(orders: ShopBook['orders']): ShopBook['orders'][] {
   );
 }
 
-function blockBytes(orders: ShopBook['orders']): Uint8Array {
+function blockBytes(orders: ShopBook['orders'], { toFile }: Paths): Uint8Array {
   const last = known.get(orders[0]!);
   if (last?.orders.length === orders.length && orders.every((order, i) => order === last.orders[i]))
     return last.bytes;
-  const bytes = Buffer.from(JSON.stringify(orders).slice(1, -1));
+  const bytes = Buffer.from(JSON.stringify(toFile(orders)).slice(1, -1));
   known.set(orders[0]!, { orders, bytes });
   return bytes;
 }

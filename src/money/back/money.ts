@@ -23,12 +23,14 @@ import { day } from './values.js';
 /** Left to the start of the application, which has more urgent things to do than reading years of orders. */
 const START_AFTER = 3000;
 
-type Context = ProductContext & FileContext & Pick<ModuleContext, 'handle' | 'toWin' | 'log' | 'DATA'>;
+type Context = ProductContext &
+  FileContext &
+  Pick<ModuleContext, 'handle' | 'toWin' | 'log' | 'DATA' | 'paths'>;
 
 export function register(ctx: Context): void {
   const { log } = ctx;
   const shop = new Shop({
-    store: new MoneyStore(ctx.DATA(), log),
+    store: new MoneyStore(ctx, log),
     emit: (event) => ctx.toWin(MONEY_EVENT, event),
     notify: (title, body) => phones()?.send(null, { t: 'alert', kind: 'stock' }, { notice: { title, body } }),
     log,

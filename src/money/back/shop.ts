@@ -7,7 +7,6 @@ import { madeSoFar } from '../core/made_for.js';
 import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { isStep, STEPS, type LowStockItem, type PlateLive } from '../core/orders.js';
-import { prepareBytes } from './book_bytes.js';
 import type { Follower } from './follow.js';
 import { changeOrder, GONE, onStep, withoutOrder } from './orders.js';
 import type { Pace } from './pace.js';
@@ -135,7 +134,7 @@ export class Shop {
 
   /** Does ahead what the next look at the shop and the next change would take long for. */
   async warm(pace: Pace): Promise<void> {
-    await prepareBytes(this.book, pace);
+    await this.store.prepare(this.book, pace);
     for (const [i, order] of this.book.orders.entries()) {
       this.sums.of(this.book).money(order);
       if (i % 50 === 0) await pace(i / this.book.orders.length);

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { AS_THEY_ARE } from '../../base/core/data_file.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { IO_MSG, MoneyStore, NEWER_MSG } from './store.js';
 
@@ -16,7 +17,7 @@ beforeEach(() => {
 
 const store = () =>
   new MoneyStore(
-    dir,
+    { DATA: () => dir, paths: AS_THEY_ARE },
     log,
     () => now,
     () => {},

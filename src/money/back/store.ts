@@ -13,13 +13,15 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
+import type { DataFolder } from '../../base/back/data_folder.js';
 import { openText, pause, replaceFile, type Pause } from '../../base/back/whole_file.js';
 import { dayKey } from '../../base/core/dates.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import { reopened } from '../../sync/back/api.js';
 import type { ShopBook } from '../core/book.js';
-import { bookBytes } from './book_bytes.js';
+import { bookBytes, prepareBytes } from './book_bytes.js';
+import type { Pace } from './pace.js';
 import { readBook, VERSION } from './whole_book.js';
 import { SHOP_BOOK } from '../core/data.js';
 
@@ -45,16 +47,18 @@ interface Found {
 
 /** The one file of My shop. */
 export class MoneyStore {
+  private readonly dir: string;
   private readonly path: string;
   private found: Found | null = null;
 
   constructor(
-    private readonly dir: string,
+    private readonly data: Pick<DataFolder, 'DATA' | 'paths'>,
     private readonly log: Log = () => {},
     private readonly now: () => number = Date.now,
     private readonly wait: Pause = pause,
   ) {
-    this.path = join(dir, SHOP_BOOK.name);
+    this.dir = data.DATA();
+    this.path = join(this.dir, SHOP_BOOK.name);
   }
 
   get readOnlyMsg(): string {
@@ -92,9 +96,14 @@ export class MoneyStore {
   /** Takes a backup's book for this one. */
   putBack(raw: object): void {
     this.check();
-    const { book, newer } = readBook(raw);
+    const { book, newer } = this.bookIn(raw);
     if (newer) throw new PlainError(NEWER_MSG);
     this.save(book);
+  }
+
+  /** Does most of the work of a save ahead. */
+  prepare(book: ShopBook, pace: Pace): Promise<void> {
+    return prepareBytes(book, this.data.paths, pace);
   }
 
   /** Throws the owner's sentence while nothing may be changed. */
@@ -102,11 +111,15 @@ export class MoneyStore {
     if (this.readOnlyMsg) throw new PlainError(this.readOnlyMsg);
   }
 
+  private bookIn(raw: unknown) {
+    return readBook(this.data.paths.fromFile(raw));
+  }
+
   private opened(): Found {
     if (this.found) return this.found;
     this.removeCutOffSaves();
     const { raw, recovered = null, ioError = null } = this.read();
-    const { book, from, newer } = readBook(raw);
+    const { book, from, newer } = this.bookIn(raw);
     const readOnlyMsg = ioError ? IO_MSG : newer ? NEWER_MSG : '';
     this.found = { book, readOnlyMsg, recovered, ioError };
     if (ioError) return this.found;
@@ -185,7 +198,7 @@ export class MoneyStore {
 
   private write(book: ShopBook): void {
     this.rotate();
-    replaceFile(this.path, bookBytes(book, new Date(this.now())), this.part());
+    replaceFile(this.path, bookBytes(book, this.data.paths, new Date(this.now())), this.part());
     flushFolder(this.dir);
   }
 

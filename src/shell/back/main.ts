@@ -27,7 +27,8 @@ import { openStateFile } from './office/state_file.js';
 import { stateThread } from './office/state_thread.js';
 import { openUnderWay } from './office/under_way.js';
 import { answerStore } from './store_calls.js';
-import { reopened } from '../../sync/back/api.js';
+import { hereIn, reopened } from '../../sync/back/api.js';
+import { pathsOf } from '../../sync/core/portable.js';
 import { answerSync, officeAsk, openSync, sendLastChanges } from './sync_calls.js';
 import { mayEnd, quitQuestion } from './window/quit.js';
 import { openRestart } from './window/restart.js';
@@ -46,7 +47,9 @@ const place = setupPaths(host, (...parts) => early.push(parts));
 // Before anything reads or moves a file: another copy may be using this data folder.
 if (!host.lock(() => window.show())) process.exit(0);
 
-const data = openDataFolder(() => host.path('userData'));
+const folders = openFolders(host);
+const here = () => hereIn(folders.PELMORA, folders.LIB_PHOTOS);
+const data = openDataFolder(() => host.path('userData'), { paths: pathsOf(here) });
 const log = openLog(data.DATA);
 for (const parts of early) log(...parts);
 // Before any file of the data folder is open.
@@ -69,10 +72,10 @@ try {
 } catch (error) {
   log('ai scheme', error);
 }
-const folders = openFolders(host);
 const file = openPrefs(data);
 const vault = openVault(data, host.seal, log);
 const state = openStateFile(data, log, {
+  here,
   write: stateThread(),
   saved: () => sync.touched(),
   reopened: (backup) => reopened(data.DATA(), 'office', 'older', backup),
@@ -213,6 +216,7 @@ async function cleanPhotos(): Promise<void> {
   cleanPhotosLater({
     dir: folders.LIB_PHOTOS,
     models: folders.MODELS_DIR,
+    paths: data.paths,
     log,
     hold: () => {
       if (sync.holdCleanup()) return 'sync is still bringing files in';

@@ -2,6 +2,7 @@ import type { KeyName } from '../../ai/core/providers.js';
 import { call, event, sync } from '../../base/core/channels.js';
 import type { Failure, Fields, Result } from '../../base/core/result.js';
 import type { ArchiveItem } from '../../office/core/archive.js';
+import type { Here } from '../../sync/core/portable.js';
 
 export type KeyStatus = Record<KeyName, boolean>;
 
@@ -27,6 +28,8 @@ export const KEYS = {
 
 export interface LoadedState {
   data: unknown;
+  /** Where the paths in it lead. */
+  here?: Here;
   from: 'file' | 'backup' | 'damaged';
 }
 

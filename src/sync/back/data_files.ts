@@ -11,7 +11,7 @@ import { SHOP_BOOK } from '../../money/core/data.js';
 import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
 import { changeOffice, officeRecords } from '../core/office_records.js';
 import { changePhotos, photoRecords } from '../core/photo_records.js';
-import { fromPortable, toPortable, type Place } from '../core/portable.js';
+import { toPortable, type Here } from '../core/portable.js';
 import { item, type Changes, type Item, type Marks, type Rec, type Store } from '../core/records.js';
 import { changeShop, shopRecords } from '../core/shop_records.js';
 import { digest } from './secrets.js';
@@ -45,8 +45,7 @@ export interface Content extends Records {
 export interface Source {
   store: Store;
   data: string;
-  places: Place[];
-  platform: string;
+  here: Here;
 }
 
 interface Kind {
@@ -108,10 +107,7 @@ export type Compare = (
 ) => Promise<Compared | null>;
 
 /** `known`: the records of the same file, where they were found already. */
-export function readContent(
-  { store, data, places, platform }: Source,
-  known?: Records | null,
-): Content | null {
+export function readContent({ store, data, here }: Source, known?: Records | null): Content | null {
   const { file, backup, change, isNew } = kindOf(store);
   const opened = openText(join(data, file.name), SHORT_WAITS);
   if (opened.state === 'blocked') return null;
@@ -120,23 +116,19 @@ export function readContent(
   if (text === '' && backup && existsSync(join(data, backup))) return null;
   const raw = parse(text || '{}');
   if (!isRecord(raw)) return null;
-  const content = toPortable(raw as Json, places, platform) as Fields;
+  const content = toPortable(raw as Json, here) as Fields;
   return {
     ...(known ?? { items: itemsIn(store, content), isNew: isNew(raw), isGone: text === '' }),
-    changed: (changes) => JSON.stringify(fromPortable(change(content, changes) as Json, places, platform)),
+    // The other computer's Pelmora may be an earlier one, which sends some paths whole.
+    changed: (changes) => JSON.stringify(toPortable(change(content, changes) as Json, here)),
   };
 }
 
-export function dataFiles(
-  data: () => string,
-  places: () => Place[],
-  platform: string,
-  compare: Compare,
-): SyncedFile[] {
+export function dataFiles(data: () => string, here: () => Here, compare: Compare): SyncedFile[] {
   return KINDS.map(({ file }) => {
     const store = file.sync!;
     const path = () => join(data(), file.name);
-    const source = (): Source => ({ store, data: data(), places: places(), platform });
+    const source = (): Source => ({ store, data: data(), here: here() });
     let seen = { stamp: '', version: 0 };
     let last: Records | null = null;
     return {
@@ -146,7 +138,7 @@ export function dataFiles(
         const stamp = stampOf(path());
         return readContent(source(), stamp && stamp === seen.stamp ? last : null);
       },
-      itemsOf: (content) => itemsIn(store, fields(toPortable(content as Json, places(), platform))),
+      itemsOf: (content) => itemsIn(store, fields(toPortable(content as Json, here()))),
       async look(there, version) {
         const stamp = stampOf(path());
         if (stamp && stamp === seen.stamp && version === seen.version) return last;

@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
-import { realPath } from '../../base/back/in_dir.js';
 import type { Place } from '../core/portable.js';
 import type { Item, Marks, Rec } from '../core/records.js';
 import type { Compare } from './data_files.js';
@@ -9,6 +8,7 @@ import { dataFiles } from './data_files.js';
 import { exchangeData, type AskPage, type DataRound, type Moment } from './exchange_data.js';
 import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';
 import { writeLost, type Lost } from './lost_values.js';
+import { hereIn } from './here.js';
 import { openMemory } from './memory.js';
 import { openPieces } from './pieces.js';
 import { openQuestions } from './questions.js';
@@ -34,7 +34,7 @@ export type Session = ReturnType<typeof openSession>;
 const TRIES = 5;
 
 export function openSession(code: string, deps: SessionDeps) {
-  const { DATA, docsRoot, libRoot, host, log, platform } = deps;
+  const { DATA, docsRoot, libRoot, host, log } = deps;
   const secrets = secretsOf(code);
   const questions = openQuestions();
   const dir = join(DATA(), 'sync');
@@ -44,12 +44,7 @@ export function openSession(code: string, deps: SessionDeps) {
     { name: 'docs', path: docsRoot() },
     { name: 'photos', path: libRoot() },
   ];
-  // Some features write down a folder's real path.
-  const allPlaces = () => [
-    ...places(),
-    ...places().map(({ name, path }) => ({ name, path: realPath(path) })),
-  ];
-  const files = dataFiles(DATA, allPlaces, platform, deps.compare);
+  const files = dataFiles(DATA, () => hereIn(docsRoot, libRoot), deps.compare);
   const pieces = openPieces(join(dir, 'files.json'));
 
   async function refresh(signal: AbortSignal): Promise<void> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readFileKey } from './file_keys.js';
-import { fromPortable, toPortable, type Place } from './portable.js';
+import { fromPortable, toPortable, type Here } from './portable.js';
 import { makeCode, readCode, showCode } from './sync_code.js';
 
 test.each([
@@ -26,22 +26,51 @@ test.each([
   expect(readFileKey(key, platform) !== null).toBe(accepted);
 });
 
-test('paths in the office hold on another computer, and none leads out of the folders', () => {
-  const windows: Place[] = [{ name: 'docs', path: 'C:\\Users\\Ann\\Documents\\Pelmora' }];
-  const mac: Place[] = [{ name: 'docs', path: '/Users/ann/Documents/Pelmora' }];
-  const office = {
-    model: { dir: 'C:\\Users\\Ann\\Documents\\Pelmora\\Models\\lamp', size: 3 },
-    text: 'C:\\Users\\Ann\\Documents\\Pelmora2\\x',
-    out: ['C:\\Users\\Ann\\Documents\\Pelmora\\~draft.tmp'],
-  };
-  const travelling = toPortable(office, windows, 'win32');
-  expect(fromPortable(travelling, windows, 'win32')).toEqual(office);
-  expect(fromPortable(travelling, mac, 'darwin')).toEqual({
-    ...office,
-    model: { dir: '/Users/ann/Documents/Pelmora/Models/lamp', size: 3 },
-  });
-  const outside = { dir: '\0docs/../../.ssh/config' };
-  expect(fromPortable(outside, mac, 'darwin')).toEqual(outside);
+const WINDOWS: Here = {
+  places: [
+    { name: 'docs', path: 'C:\\Users\\Zoë\\OneDrive\\Documents\\Pelmora' },
+    { name: 'photos', path: 'C:\\Users\\Zoë\\AppData\\Roaming\\Pelmora\\Library photos' },
+  ],
+  platform: 'win32',
+};
+const MAC: Here = {
+  places: [
+    { name: 'docs', path: '/Users/ann/Documents/Pelmora' },
+    { name: 'docs', path: '/Volumes/Data/Documents/Pelmora' },
+  ],
+  platform: 'darwin',
+};
+const PHOTO = `${'a'.repeat(64)}.jpg`;
+
+test.each([
+  ['its own', 'C:\\Users\\Zoë\\OneDrive\\Documents\\Pelmora\\Models\\lamp', 'Models/lamp'],
+  ['with its accents apart', 'C:\\Users\\Zoe\u0308\\OneDrive\\Documents\\Pelmora\\Café', 'Café'],
+  ['of before Documents moved', 'C:\\Users\\Zoë\\Documents\\Pelmora\\Models\\lamp', 'Models/lamp'],
+  ['of another user', '/home/ben/Dokumente/Pelmora/Pictures/cat.png', 'Pictures/cat.png'],
+  ['through a link', '/Volumes/Data/Documents/Pelmora/Print files/a.3mf', 'Print files/a.3mf'],
+])('a whole path %s becomes one that holds on any computer', (_which, path, key) => {
+  const here = path.startsWith('/Volumes') ? MAC : WINDOWS;
+  const travelling = toPortable({ model: [path], size: 3 }, here);
+  expect(travelling).toEqual({ model: [`\0docs/${key}`], size: 3 });
+  expect(fromPortable(travelling, MAC)).toEqual({ model: [`${MAC.places[0]!.path}/${key}`], size: 3 });
+  expect(fromPortable(travelling, WINDOWS)).toEqual(fromPortable({ model: [path], size: 3 }, WINDOWS));
+});
+
+test('a Library photo is found on any computer', () => {
+  const path = `${WINDOWS.places[1]!.path}\\${PHOTO}`;
+  expect(toPortable(path, MAC)).toBe(`\0photos/${PHOTO}`);
+  expect(fromPortable(`/home/ben/.local/share/Pelmora/Library photos/${PHOTO}`, WINDOWS)).toBe(path);
+});
+
+test.each([
+  'C:\\Users\\Zoë\\OneDrive\\Documents\\Pelmora2\\x',
+  'C:\\Users\\Zoë\\OneDrive\\Documents\\Pelmora\\~draft.tmp',
+  '/media/usb/lamp.stl',
+  'See C:\\Users\\Zoë\\Documents\\Pelmora\\Models\\lamp',
+  '\0docs/../../.ssh/config',
+])('%j stays as it is', (text) => {
+  expect(toPortable(text, WINDOWS)).toBe(text);
+  expect(fromPortable(text, WINDOWS)).toBe(text);
 });
 
 test('a sync code survives being read aloud, and a typing mistake is noticed', () => {

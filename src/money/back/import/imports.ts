@@ -8,7 +8,6 @@ import { isFinished, isSummaryLine, wantedIn } from '../../core/orders.js';
 import { isHalfPrinted } from '../../core/plates.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
 import { hasUsed } from '../orders.js';
-import { prepareBytes } from '../book_bytes.js';
 import { matcher } from '../../core/match.js';
 import { part, type Pace } from '../pace.js';
 import { CAP } from '../records.js';
@@ -192,7 +191,7 @@ export class Imports {
       );
       if (book.orders.length > CAP.orders)
         throw new PlainError(noRoom(CAP.orders - before.orders.length, done.added));
-      await prepareBytes(book, part(pace, 0.5, 1));
+      await shop.store.prepare(book, part(pace, 0.5, 1));
       // What the seller or a printer changed meanwhile must not be lost.
       if (shop.book !== before) continue;
       shop.change(book);

@@ -4,6 +4,7 @@ import { rateFor } from '../../core/providers.js';
 import { loadRepair } from '../../core/repair.js';
 import { moneyLeft, priceOf, rollUsage } from '../../core/spend.js';
 import type { OfficeState } from '../../core/state.js';
+import { pathsOf, type Here } from '../../../sync/core/portable.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { officeText, prepareText } from './office_text.js';
@@ -15,6 +16,7 @@ const STORE_KEY = 'pelmora.state.v1';
 interface Loaded {
   data: unknown;
   from: 'file' | 'backup' | 'damaged' | 'legacy' | '';
+  here?: Here;
 }
 
 function loadSaved(): Loaded {
@@ -34,6 +36,7 @@ function loadSaved(): Loaded {
 }
 
 const loaded = loadSaved();
+const paths = pathsOf(() => loaded.here ?? { places: [], platform: '' });
 
 export const loadedFrom = loaded.from;
 
@@ -41,11 +44,11 @@ const UNSAVED =
   "Pelmora couldn't save your latest changes to disk. Check that your drive has free space. If it keeps happening, use Settings → Save a support report and send it to us.";
 
 /** The whole office. Change it in place and call save(). */
-export const S: OfficeState = loadRepair(loaded.data, Date.now());
+export const S: OfficeState = loadRepair(paths.fromFile(loaded.data), Date.now());
 
 export const saving = createSaving({
-  ready: () => prepareText(S),
-  text: () => officeText(S),
+  ready: () => prepareText(S, paths),
+  text: () => officeText(S, paths),
   write: (text) => plm.state.save(text),
   writeNow: (text) => plm.state.saveNow(text),
   unsaved: (failed) => office.unsaved(failed ? UNSAVED : ''),

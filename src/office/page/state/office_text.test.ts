@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { AS_THEY_ARE } from '../../../base/core/data_file.js';
 import { defaults } from '../../core/defaults.js';
 import type { InboxItem } from '../../core/state.js';
 import { officeText } from './office_text.js';
@@ -28,14 +29,14 @@ test.each<[string, (it: InboxItem) => void]>([
   ['the last one', () => office.inbox.pop()],
 ])('the office is written as it is after a change of %s', (_what, change) => {
   change(office.inbox[0]!);
-  expect(JSON.parse(officeText(office).join(''))).toEqual(JSON.parse(JSON.stringify(office)));
+  expect(JSON.parse(officeText(office, AS_THEY_ARE).join(''))).toEqual(JSON.parse(JSON.stringify(office)));
 });
 
 test('a result that did not change is not written out again', () => {
   office.inbox = [item('a'), item('b')];
-  officeText(office);
+  officeText(office, AS_THEY_ARE);
   office.inbox[1]!.text = 'Changed';
   const stringify = vi.spyOn(JSON, 'stringify');
-  officeText(office);
+  officeText(office, AS_THEY_ARE);
   expect(stringify.mock.calls.map(([value]) => (value as InboxItem).uid)).toEqual(['b', undefined]);
 });

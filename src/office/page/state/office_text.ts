@@ -1,3 +1,4 @@
+import type { Paths } from '../../../base/core/data_file.js';
 import type { InboxItem, OfficeState } from '../../core/state.js';
 
 interface Written {
@@ -15,23 +16,23 @@ const PIECE = 1 << 18;
  * The whole office as JSON, in pieces. The Inbox is nearly all of it, and a change touches one result: the others' texts are
  * kept, because writing out a large Inbox takes long enough to freeze the page at every change.
  */
-export function officeText({ inbox, ...rest }: OfficeState): string[] {
+export function officeText({ inbox, ...rest }: OfficeState, { toFile }: Paths): string[] {
   const pieces: string[] = [];
   let piece = '{"inbox":[';
   for (const [i, item] of inbox.entries()) {
-    piece += (i ? ',' : '') + resultText(item);
+    piece += (i ? ',' : '') + resultText(item, toFile);
     if (piece.length > PIECE) {
       pieces.push(piece);
       piece = '';
     }
   }
-  return [...pieces, `${piece}],${JSON.stringify(rest).slice(1)}`];
+  return [...pieces, `${piece}],${JSON.stringify(toFile(rest)).slice(1)}`];
 }
 
-function resultText(item: InboxItem): string {
+function resultText(item: InboxItem, toFile: Paths['toFile']): string {
   const kept = written.get(item);
   if (kept && same(item, kept.was)) return kept.text;
-  const text = JSON.stringify(item);
+  const text = JSON.stringify(toFile(item));
   written.set(item, { was: copy(item), text });
   return text;
 }
@@ -43,11 +44,11 @@ const TURN = 8;
  * Writes out the results that changed, a few at a time, so that officeText() has little left to do: in a large office
  * the first time would freeze the page. Nothing to wait for when it is done at once.
  */
-export function prepareText({ inbox }: OfficeState): Promise<void> | undefined {
+export function prepareText({ inbox }: OfficeState, { toFile }: Paths): Promise<void> | undefined {
   const left = [...inbox];
   const work = (): boolean => {
     for (const end = performance.now() + TURN; left.length > 0 && performance.now() < end;)
-      resultText(left.pop()!);
+      resultText(left.pop()!, toFile);
     return left.length === 0;
   };
   if (work()) return undefined;

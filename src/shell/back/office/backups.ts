@@ -5,6 +5,7 @@ import { proposed } from '../../../base/back/dialog_place.js';
 import { fsPlain } from '../../../base/back/plain_errors.js';
 import { words } from '../../../base/back/platform.js';
 import { saveChosen } from '../../../base/back/whole_file.js';
+import type { Paths } from '../../../base/core/data_file.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import { text } from '../../../base/core/read.js';
 import { isRecord, type Fields, type Result } from '../../../base/core/result.js';
@@ -21,6 +22,7 @@ export async function saveBackup(
   host: Dialogs,
   log: Log,
   given: unknown,
+  { toFile }: Paths,
   parts: () => Fields,
   now: () => number = Date.now,
 ): Promise<Result<{ path: string }>> {
@@ -33,7 +35,8 @@ export async function saveBackup(
     if (!path) return { ok: false };
     const state: unknown = JSON.parse(text(given));
     if (!isRecord(state)) throw new Error('bad state');
-    saveChosen(path, JSON.stringify({ kind: KIND, v: 1, app: host.version, at: now(), state, ...parts() }));
+    const content = toFile({ state, ...parts() });
+    saveChosen(path, JSON.stringify({ kind: KIND, v: 1, app: host.version, at: now(), ...content }));
     return { ok: true, path };
   } catch (error) {
     log('backup', error);

@@ -87,7 +87,7 @@ export function answerOffice(
   });
 
   answerPage(channels, BACKUPS, {
-    backup: (text) => saveBackup(host, log, text, () => backupParts(data)),
+    backup: (text) => saveBackup(host, log, text, data.paths, () => backupParts(data)),
     async restore() {
       const answer = await pickBackup(host, log);
       if (!answer.ok) return answer;

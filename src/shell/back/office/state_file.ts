@@ -7,6 +7,7 @@ import type { Ahead } from '../../../desktop/back/api.js';
 import type { LoadedState } from '../../core/channels.js';
 import { writeState, type StateWrite } from './state_write.js';
 import { OFFICE, OFFICE_BACKUP } from '../../../office/core/data.js';
+import type { Here } from '../../../sync/core/portable.js';
 
 export interface StateFile {
   /** Null: there is no office yet. */
@@ -28,6 +29,8 @@ const BACKUP_EVERY = 10 * 60_000;
 const LOAD_WAITS = [250, 250, 250];
 
 interface Deps {
+  /** Where the office's paths lead. The page itself reads and writes them: a large office takes no second turn here. */
+  here?: () => Here;
   /** Does the long part of a save; a thread of its own keeps the back end answering meanwhile. */
   write?: (job: StateWrite) => Promise<boolean>;
   /** The office on the disk is a new one. */
@@ -42,6 +45,7 @@ export function openStateFile(
   data: DataFolder,
   log: Log,
   {
+    here,
     write = async (job) => writeState(job),
     saved = () => {},
     reopened = () => {},
@@ -147,7 +151,7 @@ export function openStateFile(
       const found = read(path());
       if (typeof found === 'object') {
         keepBackup = copyOwed = false;
-        return { data: found.office, from: 'file' };
+        return { data: found.office, from: 'file', here: here?.() };
       }
       if (found === 'unusable') {
         keepBackup = true;
@@ -160,15 +164,15 @@ export function openStateFile(
       const backup = read(backupPath());
       const office = typeof backup === 'object' ? backup.office : undefined;
       reopened(office);
-      if (office) return { data: office, from: 'backup' };
-      return found === 'unusable' ? { data: null, from: 'damaged' } : null;
+      if (office) return { data: office, from: 'backup', here: here?.() };
+      return found === 'unusable' ? { data: null, from: 'damaged', here: here?.() } : null;
     },
 
     expected() {
       finish();
       // After a damaged file, load() has more to do than to read.
       const usual = !keepBackup && !copyOwed && existsSync(path());
-      return usual ? { answer: { from: 'file' }, member: 'data', file: path() } : null;
+      return usual ? { answer: { from: 'file', here: here?.() }, member: 'data', file: path() } : null;
     },
 
     async save(given) {
