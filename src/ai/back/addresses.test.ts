@@ -1,5 +1,4 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { PROVIDERS } from '../core/providers.js';
 import { base, setPackaged } from './addresses.js';
 
 afterEach(() => {
@@ -8,18 +7,18 @@ afterEach(() => {
 });
 
 it('knows where the real services are: no stand-in would notice', () => {
-  const more = ['perplexity', 'researchGemini', 'tripo', 'meshy'] as const;
-  expect([...PROVIDERS, ...more].map(base)).toEqual([
-    'https://api.anthropic.com',
-    'https://api.openai.com/v1',
-    'https://generativelanguage.googleapis.com/v1beta/openai',
-    'https://api.x.ai/v1',
-    'https://api.deepseek.com',
-    'https://api.perplexity.ai',
-    'https://generativelanguage.googleapis.com/v1beta',
-    'https://openapi.tripo3d.ai',
-    'https://api.meshy.ai',
-  ]);
+  const real = {
+    anthropic: 'https://api.anthropic.com',
+    openai: 'https://api.openai.com/v1',
+    gemini: 'https://generativelanguage.googleapis.com/v1beta/openai',
+    grok: 'https://api.x.ai/v1',
+    deepseek: 'https://api.deepseek.com',
+    perplexity: 'https://api.perplexity.ai',
+    researchGemini: 'https://generativelanguage.googleapis.com/v1beta',
+    tripo: 'https://openapi.tripo3d.ai',
+    meshy: 'https://api.meshy.ai',
+  } as const;
+  for (const [name, url] of Object.entries(real)) expect(base(name as keyof typeof real)).toBe(url);
 });
 
 it('sends an owner’s key where the environment says only in a developer’s copy', () => {

@@ -12,21 +12,17 @@ export interface Model {
   left?: 'typed' | 'ended';
 }
 
-export interface Provider {
+interface Facts {
   /** The name the owner sees. */
   label: string;
   /** The company that bills the owner. */
   co: string;
   /** Where its API begins. The key is sent to this company only. */
   api: string;
-  /** Chat completions, which nearly every service understands, or Anthropic's messages. */
-  speaks: 'chat' | 'messages';
   /** What its requests call the longest answer. */
   cap: 'max_tokens' | 'max_completion_tokens';
   /** Those that Settings offers come in its order; the first is the default. */
   models: Readonly<Record<string, Model>>;
-  /** How its agents search the web while they work; null when they can't. */
-  web: 'messages' | 'google' | 'responses' | null;
   /** US dollars for one web search. */
   search: number;
   /** It can run the 3D designer, which needs tool calls and eyes. */
@@ -54,6 +50,15 @@ export interface Provider {
 }
 
 /**
+ * A service understands chat completions, as nearly all do, or Anthropic's messages. `web` is how its agents search the web
+ * while they work; null when they can't.
+ */
+type Speech =
+  { speaks: 'chat'; web: 'google' | 'responses' | null } | { speaks: 'messages'; web: 'tool' | null };
+
+export type Provider = Facts & Speech;
+
+/**
  * The AI services, in the order of every list. A new one is one entry here: where it is asked, what it can do, what it
  * costs and what the owner reads all follow from it.
  */
@@ -69,7 +74,7 @@ const TABLE = {
       'claude-opus-5-5': { name: 'Claude Opus 5.5', price: [4, 20] },
       'claude-haiku-4-5-20251001': { name: 'Claude Haiku 4.5', price: [1, 5] },
     },
-    web: 'messages',
+    web: 'tool',
     search: 0.01,
     t3d: true,
     pdf: true,

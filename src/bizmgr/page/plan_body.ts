@@ -3,6 +3,7 @@ import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
+import { ABOUT_A_CENT } from '../../research/core/price.js';
 import { capLeft, isType, TYPES } from '../core/jobs.js';
 import { trendShort } from '../core/trends.js';
 import { leftText, type BizPlan, type PlannedJob } from '../core/plan_item.js';
@@ -40,7 +41,7 @@ export function planBody(m: Manager, item: InboxItem, plan: BizPlan): Drawn {
 
 function tiles({ money, orders, low, trend, rsOff }: BizPlan): Drawn {
   const noTrend = rsOff
-    ? "Turn on Live Research (Settings) to check what's selling on the web, about a cent a day."
+    ? `Turn on Live Research (Settings) to check what's selling on the web, ${ABOUT_A_CENT} a day.`
     : 'Not checked today.';
   return el(
     'div.plan-tiles',

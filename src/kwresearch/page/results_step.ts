@@ -5,7 +5,7 @@ import { press } from '../../base/page/kit/drawn.js';
 import { card } from '../../base/page/kit/places.js';
 import { mdHtml } from '../../office/core/md.js';
 import { neighbours } from '../../office/page/api.js';
-import { LOOKUP_USD } from '../../research/core/price.js';
+import { ABOUT_A_CENT, LOOKUP_USD } from '../../research/core/price.js';
 import { FEW, per100Text, rank, rule, type RankedPhrase } from '../core/kwrules.js';
 import { countsOf } from '../core/table.js';
 import { researcher } from './agents.js';
@@ -120,7 +120,7 @@ function waiting(found: Exclude<MarketCheck, { state: 'ok' }> | null): Drawn {
           void own.office.openSettings({ section: 'research' });
         }),
       ),
-      el('p.hint', 'Uses your own research key, about a cent per lookup.'),
+      el('p.hint', `Uses your own research key, ${ABOUT_A_CENT} per lookup.`),
     ];
   if (found?.state === 'error')
     return [

@@ -5,7 +5,7 @@ import { onEscape } from '../../base/page/kit/escape.js';
 import { uid } from '../../base/core/uid.js';
 import { neighbours } from '../../office/page/api.js';
 import type { FoundModel } from '../core/models.js';
-import { LOOKUP_USD } from '../core/price.js';
+import { ABOUT_A_CENT, LOOKUP_USD } from '../core/price.js';
 import { printHelper } from '../core/print_help.js';
 import { back, type Live } from './live.js';
 import { linkButton } from './sources.js';
@@ -25,7 +25,7 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     { hidden: true },
     h(
       'p',
-      'Finding models uses Live Research, which is off. Turn it on in Settings with your own research key (about a cent per search).',
+      `Finding models uses Live Research, which is off. Turn it on in Settings with your own research key (${ABOUT_A_CENT} per search).`,
     ),
     h(
       'div.row',

@@ -6,6 +6,7 @@ import { dialog } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
 import { mdHtml } from '../../office/core/md.js';
 import { neighbours } from '../../office/page/api.js';
+import { ABOUT_A_CENT } from '../core/price.js';
 import { printHelper } from '../core/print_help.js';
 import type { Live } from './live.js';
 import { printHelp } from './print_help.js';
@@ -71,7 +72,7 @@ export function printHelpBox(live: Live): () => void {
 
   function sayMode(): void {
     mode.textContent = live.available
-      ? 'Checks the web first and shows sources (about a cent).'
+      ? `Checks the web first and shows sources (${ABOUT_A_CENT}).`
       : 'Live Research is off, so answers are from the AI only (not checked online).';
   }
 

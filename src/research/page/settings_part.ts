@@ -4,6 +4,7 @@ import { button, field, say, tick } from '../../base/page/kit/controls.js';
 import { numberBox } from '../../base/page/kit/form.js';
 import { SITE } from '../../base/core/maker.js';
 import type { ResearchStatus } from '../core/channels.js';
+import { ABOUT_A_CENT } from '../core/price.js';
 import type { Live } from './live.js';
 
 const KEYS_PAGE = 'https://console.perplexity.ai/project/keys';
@@ -28,7 +29,7 @@ export function settingsPart(live: Live) {
       'p.hint',
       'Your agents can look things up on the web before they answer, and show their ',
       h('strong', 'Sources'),
-      ". It uses your own research key (Perplexity), about a cent per lookup, paid from your prepaid credit there. Only the research question and what your business sells are sent, never your files, your keys or a customer's name. ",
+      `. It uses your own research key (Perplexity), ${ABOUT_A_CENT} per lookup, paid from your prepaid credit there. Only the research question and what your business sells are sent, never your files, your keys or a customer's name. `,
       h('button.link', { type: 'button', onclick: () => openPage(GUIDE_PAGE) }, 'How do I get a key?'),
     ),
     state,

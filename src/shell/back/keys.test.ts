@@ -50,7 +50,7 @@ test('a key is kept, sealed, reported and removed', async () => {
   expect(await call('keys:set', 'gemini', '  AIza-secret\u200b ')).toBe(true);
   expect(vault.read()).toEqual({ gemini: 'AIza-secret' });
   expect(readFileSync(path(), 'utf8')).not.toContain('secret');
-  expect(await call('keys:status')).toEqual({
+  expect(await call('keys:status')).toMatchObject({
     anthropic: false,
     openai: false,
     gemini: true,

@@ -276,7 +276,7 @@ it("an AI's plan is asked for twice at most, and both answers are counted", asyn
     inTok: 2e6,
   });
   expect(await run({ ...request, provider: 'deepseek' })).toMatchObject({
-    error: expect.stringContaining('Claude, ChatGPT, Gemini or Grok'),
+    error: expect.stringContaining('needs an AI that can look at pictures: Claude, ChatGPT'),
     cost: 0,
   });
   keys.anthropic = '';

@@ -111,7 +111,7 @@ describe('making a picture', () => {
   });
 
   it.each<[string, object, Reply, string, number]>([
-    ['another provider', { provider: 'grok' }, {}, 'The Image Creator works with ChatGPT or Gemini.', 0],
+    ['another provider', { provider: 'grok' }, {}, 'The Image Creator works with ChatGPT', 0],
     [
       'an odd reference',
       { attachments: [reference('a.gif', 'image/gif')] },

@@ -1,9 +1,11 @@
 import './settings.css';
-import { PROVIDERS, type KeyName, type ProviderId } from '../../../ai/core/providers.js';
+import { PROV, PROVIDERS, whoCan, type KeyName, type ProviderId } from '../../../ai/core/providers.js';
+import { money } from '../../../base/core/money.js';
 import { $, h, type Child } from '../../../base/page/dom.js';
 import { field, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { numberBox } from '../../../base/page/kit/form.js';
+import { LOOKUP_PRICE } from '../../../research/core/price.js';
 import { customized } from '../../core/customized.js';
 import { teamFrom } from '../../core/defaults.js';
 import { TEMPLATES } from '../../core/templates/index.js';
@@ -55,12 +57,23 @@ const prices = h(
     h('div.set-pair', field(priceNames[0], priceIn.field), field(priceNames[1], priceOut.field)),
     h(
       'p.hint',
-      'Costs are estimates from these prices, plus about 1¢ per web search on Claude, ½¢ on Grok and about 1¢ per ' +
-        "Live Research lookup. Gemini's free tier isn't billed, but the meter shows what it would cost. Each agent can " +
+      `Costs are estimates from these prices, plus ${searchPrices()} and ${LOOKUP_PRICE} per Live Research lookup. ` +
+        "Gemini's free tier isn't billed, but the meter shows what it would cost. Each agent can " +
         'have its own limit in the Team tab.',
     ),
   ),
 );
+
+/** "about 1¢ per web search on Claude, ½¢ on Grok". */
+function searchPrices(): string {
+  return whoCan(({ search }) => search)
+    .map((id, i) => {
+      const { label, search } = PROV[id];
+      const price = search === 0.005 ? '½¢' : money(search);
+      return i ? `${price} on ${label}` : `about ${price} per web search on ${label}`;
+    })
+    .join(', ');
+}
 
 function part(id: string, title: string, ...content: Child[]): HTMLElement {
   return h(`fieldset#${id}.set-part`, h('legend', title), content);

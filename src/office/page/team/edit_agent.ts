@@ -5,6 +5,7 @@ import { field, say, tick } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { numberBox } from '../../../base/page/kit/form.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
+import { LOOKUP_PRICE } from '../../../research/core/price.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { IMG_PROVS, PIDS, provName } from '../../core/providers.js';
 import type { TeamEntry } from '../../core/state.js';
@@ -121,7 +122,7 @@ function showCost(): void {
   const provider = chosen && savedKeys[chosen] ? chosen : main;
   const note = costNote(S.settings, { ...agent, web: web.checked, t3d: t3d.checked }, provider, savedKeys);
   const looksUp = research.checked && !t3d.checked && neighbours.research?.available();
-  costLine.textContent = note + (looksUp ? ' Live Research adds about 1¢ per lookup.' : '');
+  costLine.textContent = note + (looksUp ? ` Live Research adds ${LOOKUP_PRICE} per lookup.` : '');
 }
 
 function saveAgent(): void {
