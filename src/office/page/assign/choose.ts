@@ -1,4 +1,5 @@
 import { fill, h } from '../../../base/page/dom.js';
+import { LOOKUP_PRICE } from '../../../research/core/price.js';
 import { isPhoto } from '../../core/attach.js';
 import { HIRES, ROOMS } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
@@ -71,7 +72,7 @@ export function setRole(): void {
 
 function lookupNote(id: string): string {
   const { research } = neighbours;
-  return research?.isOn(id) && research.available() ? ' Live Research adds about 1¢ per lookup.' : '';
+  return research?.isOn(id) && research.available() ? ` Live Research adds ${LOOKUP_PRICE} per lookup.` : '';
 }
 
 /** The choices that only some agents and files have. */
