@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { picturePrompt } from './picture_prompt.js';
 import type { TeamEntry } from './state.js';
 
-test('a picture knows what "our mugs" are', () => {
+test('a picture knows what "our mugs" and "our phone number" are', () => {
   const agent = { name: 'Mia', role: 'Image Creator', instr: 'Warm light' } as TeamEntry;
   const job = { task: 'Our mugs on a table', files: [] };
   const prompt = picturePrompt(job, agent, {
@@ -10,8 +10,12 @@ test('a picture knows what "our mugs" are', () => {
     name: 'Juniper & Oak',
     services: 'Speckled mugs, $24',
     facts: 'x'.repeat(5000),
+    contact: 'Call 555-0134',
+    hours: 'Sat 9 to 5',
+    avoid: 'No "handmade"',
   });
   expect(prompt).toMatch(/^Our mugs on a table\n/);
-  expect(prompt).toContain('Speckled mugs');
-  expect(prompt.length).toBeLessThan(1200);
+  for (const told of ['Speckled mugs', '555-0134', 'Sat 9 to 5', 'Never say or promise: No "handmade"'])
+    expect(prompt).toContain(told);
+  expect(prompt.length).toBeLessThan(1800);
 });

@@ -1,21 +1,21 @@
 import type { AgentJob } from './job.js';
+import { kindOfBusiness, profile } from './prompt.js';
 import type { BusinessProfile, TeamEntry } from './state.js';
-import { TEMPLATES } from './templates/index.js';
 
 const FOR3D =
   'This picture will be turned into a 3D model: show one whole object, centered, on a plain white background, in soft even light, with nothing cropped off and no text.';
 
-const LONGEST_ABOUT = 600;
+/** Of each text about the business: room for a phone number, prices and hours, and for no whole price list. */
+const LONGEST_DETAIL = 600;
 
 export function picturePrompt(job: AgentJob, agent: TeamEntry, biz: BusinessProfile): string {
-  const about = [biz.about, biz.services, biz.facts].filter((one) => one?.trim()).join('\n');
-  const kind = (TEMPLATES[biz.type]?.label ?? 'small business').toLowerCase();
+  const details = profile(biz, LONGEST_DETAIL);
   return [
     job.task,
     job.for3d && FOR3D,
     agent.instr && `Style notes: ${agent.instr}`,
-    (biz.name || about) &&
-      `Background, only if the request needs it (for example a branded post or "our mugs"): the business is ${biz.name || 'unnamed'}, a ${kind}. ${about.slice(0, LONGEST_ABOUT)}`.trim(),
+    (biz.name || details) &&
+      `Background, only if the request needs it (for example a branded post, "our mugs" or "our phone number"): the business is ${biz.name || 'unnamed'}, a ${kindOfBusiness(biz).toLowerCase()}. Write its details exactly as given here, and never make up a phone number, price, address or date.\n${details}`.trim(),
     'Show no work, person or result as real that no attached photo shows.',
   ]
     .filter(Boolean)

@@ -3,6 +3,7 @@ import { FOR_YOU_RULE } from './for_you.js';
 import { TEMPLATES } from './templates/index.js';
 
 const DETAILS = [
+  ['about', 'About the business'],
   ['services', 'Services or products and prices'],
   ['area', 'Where they work or ship'],
   ['hours', 'Hours'],
@@ -12,23 +13,31 @@ const DETAILS = [
   ['avoid', 'Never say or promise'],
 ] as const;
 
+/** The business as whoever works for it has to know it; `longest` cuts each of its texts. */
+export function profile(biz: BusinessProfile, longest = Infinity): string {
+  return DETAILS.flatMap(([field, label]) => {
+    const value = biz[field]?.trim().slice(0, longest);
+    return value ? [`${label}: ${value}`] : [];
+  }).join('\n');
+}
+
+export const kindOfBusiness = ({ type }: BusinessProfile): string =>
+  TEMPLATES[type]?.label ?? 'small business';
+
 /** What an agent knows before every task. */
 export function systemPrompt(agent: TeamEntry, biz: BusinessProfile, now: Date): string {
-  const kind = TEMPLATES[biz.type]?.label ?? 'small business';
-  const details = DETAILS.flatMap(([field, label]) => {
-    const value = biz[field]?.trim();
-    return value ? [`${label}: ${value}`] : [];
-  });
   return [
-    `You are ${agent.name}, the ${agent.role} on the AI team at ${biz.name || 'a small business'} (${kind}).`,
-    `About the business: ${biz.about || '(not provided)'}`,
-    ...details,
+    `You are ${agent.name}, the ${agent.role} on the AI team at ${biz.name || 'a small business'} (${kindOfBusiness(biz)}).`,
+    biz.about?.trim() ? '' : 'About the business: (not provided)',
+    profile(biz),
     `Tone for anything customer-facing: ${biz.tone || 'friendly, clear and professional'}.`,
     // Without a name, models end every letter with "[Your name]".
-    ...(biz.name ? [`Sign what goes out as ${biz.name}, unless the task or the details name a person.`] : []),
+    biz.name ? `Sign what goes out as ${biz.name}, unless the task or the details name a person.` : '',
     'Use these business details exactly as given. Never invent prices, phone numbers, hours, addresses or links; if one is needed and not given, put a clear [placeholder].',
     `Your job: ${agent.instr}`,
     'Deliver the finished work, ready to use or send. Use plain text with short headings or bullet points where helpful. If files are attached, use them. If important details are missing, make sensible assumptions and finish the work anyway. ' +
       `${FOR_YOU_RULE} Today's date: ${now.toDateString()}.`,
-  ].join('\n');
+  ]
+    .filter(Boolean)
+    .join('\n');
 }

@@ -55,6 +55,7 @@ it.each([
   ['A banner and a poster', 'portrait'],
   ['A logo with a story-like feel', 'portrait'],
   ['Posters in history books', 'square'],
+  ['Make it a wide banner\n\n(Change the attached picture. It was made for: A flyer)', 'landscape'],
 ])('sees the shape in the words: %s', (prompt, shape) => expect(shapeFor(prompt)).toBe(shape));
 
 describe('making a picture', () => {

@@ -178,5 +178,20 @@ describe('page text', () => {
 it('reads the profile out of an answer with words around it', () => {
   const { name, about, hours } = parse('Here: {"name":" Oak ","about":7,"evil":"x","hours":"9–5"} Enjoy!');
   expect({ name, about, hours }).toEqual({ name: 'Oak', about: '', hours: '9–5' });
+  const lists = parse(
+    JSON.stringify({
+      services: ['Gutter cleaning, $120', { name: 'Window wash', price: 8, unit: 'each' }],
+      hours: { Mon: '9 to 5', Sat: ['9 to 12', '1 to 3'], Sun: null },
+      faq: [
+        { question: 'Do you ship?', answer: 'Yes.' },
+        { Q: 'Where?', A: 'Everywhere.' },
+      ],
+    }),
+  );
+  expect(lists).toMatchObject({
+    services: 'Gutter cleaning, $120\nWindow wash, 8, each',
+    hours: 'Mon: 9 to 5\nSat: 9 to 12, 1 to 3',
+    faq: 'Q: Do you ship? A: Yes.\nQ: Where? A: Everywhere.',
+  });
   expect(() => parse('I could not read it.')).toThrow('Fill them in by hand.');
 });

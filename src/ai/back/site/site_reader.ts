@@ -1,6 +1,6 @@
 import { objectIn } from '../../../base/core/ai_json.js';
 import { PlainError } from '../../../base/core/plain_error.js';
-import { text } from '../../../base/core/read.js';
+import { isRecord, type Fields } from '../../../base/core/result.js';
 import { textOf } from './html_text.js';
 import { normalize, resolve } from './site_address.js';
 import { getPage, type Page, type Reading } from './site_page.js';
@@ -116,6 +116,36 @@ export function parse(answer: string): SiteFields {
   const profile = objectIn(answer);
   if (!profile) throw new PlainError("Couldn't read the details from your website. Fill them in by hand.");
   return Object.fromEntries(
-    FIELDS.map((field) => [field, text(profile[field]).trim().slice(0, 3000)]),
+    FIELDS.map((field) => [field, said(profile[field]).slice(0, 3000)]),
   ) as SiteFields;
+}
+
+/** Services, questions and hours also come as lists and records, whatever was asked for. A lone number says nothing. */
+function said(value: unknown): string {
+  if (typeof value === 'string') return value.trim();
+  if (Array.isArray(value))
+    return value
+      .map((one) => (isRecord(one) ? inOneLine(one) : said(one)))
+      .filter(Boolean)
+      .join('\n');
+  if (!isRecord(value)) return '';
+  return Object.entries(value)
+    .map(([name, one]) => [name, part(one)])
+    .filter(([, one]) => one)
+    .map(([name, one]) => `${name}: ${one}`)
+    .join('\n');
+}
+
+const part = (value: unknown): string =>
+  typeof value === 'number' ? String(value) : said(value).replaceAll('\n', ', ');
+
+/** {question, answer} becomes "Q: ... A: ...", and {name, price} "Gutter cleaning, $120". */
+function inOneLine(record: Fields): string {
+  const parts = Object.entries(record).flatMap(([name, value]) => {
+    const words = part(value);
+    if (!words) return [];
+    const mark = /^(q|a)(uestion|nswer)?$/i.exec(name)?.[1];
+    return [{ mark, words: mark ? `${mark.toUpperCase()}: ${words}` : words }];
+  });
+  return parts.map(({ words }) => words).join(parts.some(({ mark }) => mark) ? ' ' : ', ');
 }
