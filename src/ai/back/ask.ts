@@ -13,6 +13,10 @@ import type { KeyedRequest } from './request.js';
 /** Room for the thoughts before the OK: some models refuse a request that leaves them none. */
 const TEST_ANSWER = 1000;
 
+/** The AI words its searches itself, and they go on to a search engine. */
+const SEARCHES =
+  '\n\nWhen you search the web, search for the thing only: no names of people, no addresses, phone numbers or order numbers.';
+
 /** The one way of asking a provider for text on the owner's own key. */
 export class Providers {
   readonly post: Post;
@@ -25,7 +29,8 @@ export class Providers {
     this.models = new ListedModels(outside.now);
   }
 
-  async call(request: KeyedRequest): Promise<AiResult> {
+  async call(asked: KeyedRequest): Promise<AiResult> {
+    const request = asked.web ? { ...asked, system: asked.system + SEARCHES } : asked;
     const { provider } = request;
     const ask = (one: KeyedRequest) =>
       provider === 'gemini'

@@ -8,7 +8,7 @@ import { designsFor, stem, wordsOf } from '../../parts/core/search.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
 import type { ResearchCalls } from '../../research/core/channels.js';
-import { questionsOf } from '../../research/core/wants.js';
+import { asksOutside, isOwn, questionsOf } from '../../research/core/wants.js';
 import { NAMES_THAT_ARE_WORDS } from '../core/buyer_names.js';
 import { capLeft, typesFor } from '../core/jobs.js';
 import {
@@ -33,8 +33,6 @@ import { back, type Manager } from './manager.js';
 /** What the owner asks is about new products: worth a look at the web and into the Library. */
 const ASKS_TRENDS =
   /\b(?:new|ideas?|trend\w*|season\w*|spring|summer|fall|autumn|winter|holidays?|christmas|easter|valentine\w*|halloween|gifts?|fair|market|competitors?)\b/i;
-/** Only others know this. */
-const ASKS_OTHERS = /\b(?:charge|going rate|suppliers?|online|on the web|look\w* up)\b/i;
 /** The answer may be the print files of new orders. */
 const ASKS_ORDERS = /\b(?:orders?|today|plan|print files?|to do)\b/i;
 const MOST_CODES = 40;
@@ -103,11 +101,12 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
   const ready = new Set(rows.flatMap(({ orderId = '' }) => (unsure.has(orderId) ? [] : [orderId])));
 
   const rsOff = !m.looksUp;
-  const looks = !rsOff && (!request || ASKS_TRENDS.test(request) || ASKS_OTHERS.test(request));
+  const looks =
+    !rsOff && (!request || asksOutside(request) || (ASKS_TRENDS.test(request) && !isOwn(request)));
   const questions = request
     ? questionsOf({ task: request, files: [] })
     : trendQuestions(office.S.settings.biz, m.prints, bestSellers(sales));
-  const found = looks ? await lookUp(m, id, jobId, questions) : null;
+  const found = looks ? await lookUp(m, id, jobId, questions, !request) : null;
   if (found?.stopped) return { stopped: true };
   const trend = found?.trend;
   cost += found?.cost ?? 0;
@@ -126,7 +125,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     orders: orders.map((order) => ({ ...order, ready: ready.has(order.id) })),
     count,
     lowStock,
-    sales: sales && shopFacts(sales),
+    sales: sales && shopFacts(sales, request),
     recent: done.map(({ title }) => title).toReversed(),
     unwanted: request ? [] : leftUndone(m),
     designs:
@@ -213,10 +212,16 @@ interface Found {
 let latest: { questions: string; at: number; trend: Trend } | null = null;
 const STILL_NEW_MS = 6 * 3_600_000;
 
-async function lookUp(m: Manager, id: string, jobId: string, questions: string[]): Promise<Found> {
+async function lookUp(
+  m: Manager,
+  id: string,
+  jobId: string,
+  questions: string[],
+  products: boolean,
+): Promise<Found> {
   if (latest?.questions === questions.join('\n') && Math.abs(Date.now() - latest.at) < STILL_NEW_MS)
     return { cost: 0, trend: latest.trend };
-  const asked = { questions, ...m.lookupFor(id, jobId) };
+  const asked = { questions, products, ...m.lookupFor(id, jobId) };
   const call = () => calls<ResearchCalls>('research').lookup(asked);
   const found = await neighbours.research!.pays(call, id, jobId);
   const { cost } = found;

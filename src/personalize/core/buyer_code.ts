@@ -120,11 +120,14 @@ export function findCodes(text: unknown, max = 500): string[] {
   return [...found];
 }
 
+const CODE = /[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g;
+
+/** A code holds the buyer's own words: whoever may not read them gets the text without it. */
+export const withoutCodes = (text: string): string => plainDashes(text).replace(CODE, '[code]');
+
 /** Each time that a code stands in the text. */
 export function* codesIn(text: string): Generator<string> {
-  for (const [run] of plainDashes(text.slice(0, 400_000)).matchAll(
-    /[Qq][Xx][0-9]-[A-Za-z0-9]{4}-[A-Za-z0-9_.-]+/g,
-  )) {
+  for (const [run] of plainDashes(text.slice(0, 400_000)).matchAll(CODE)) {
     // A pattern that looks for the end of a run takes minutes on a long one.
     let end = run.length;
     while ('_.-'.includes(run[end - 1])) end--;

@@ -4,8 +4,9 @@ import { thinksLess } from '../../ai/core/models.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FoundSource } from '../core/brief.js';
-import { inputOf, instructionsOf } from '../core/question.js';
+import { instructionsOf, type Rules } from '../core/question.js';
 import { ResearchError } from '../core/failure.js';
+import type { Asked } from './asked.js';
 import { saidBy } from './said.js';
 import { postJSON } from './send.js';
 import { addSource } from './sources.js';
@@ -24,34 +25,31 @@ interface GeminiLookup {
   searches: number;
 }
 
-interface GeminiQuestion {
-  question: string;
-  context?: string;
-  /** The longest question sent. */
-  most?: number;
+export interface Lookup {
+  question: Asked;
   /** Added to the standing instructions. */
-  extra?: string;
+  rules?: Rules;
 }
 
 /** One lookup with Google Search on the owner's Gemini key. */
 export async function geminiLookup(
   key: string,
   model: unknown,
-  { question, context, most, extra }: GeminiQuestion,
+  { question, rules }: Lookup,
   signal?: AbortSignal,
 ): Promise<GeminiLookup> {
   const wanted = typeof model === 'string' && /^gemini-[\w.-]{1,60}$/.test(model) ? model : GEM_DEFAULT;
   const used = gemini.best(wanted, 'text', key);
   const body = {
-    systemInstruction: { parts: [{ text: instructionsOf(extra) }] },
-    contents: [{ role: 'user', parts: [{ text: inputOf(question, context, most) }] }],
+    systemInstruction: { parts: [{ text: instructionsOf(rules) }] },
+    contents: [{ role: 'user', parts: [{ text: question }] }],
     tools: [{ google_search: {} }],
     // Most of it is for the model's thoughts, which count too.
     generationConfig: {
       maxOutputTokens: 8000,
-      ...(thinksLess(used) && { thinkingConfig: { thinkingLevel: 'low' } }),
+      ...(thinksLess(used) && { thinkingConfig: { thinkingLevel: 'low' as const } }),
     },
-  };
+  } as const;
   const url = `${base('researchGemini')}/models/${used}:generateContent`;
   try {
     return parseGemini(await postJSON(url, { 'x-goog-api-key': key }, body, { signal, who: 'gemini' }));
@@ -60,7 +58,7 @@ export async function geminiLookup(
     // The next lookup then goes to another model at once.
     if (gone || (error instanceof ResearchError && error.kind === 'timeout')) gemini.slow(used, key);
     if (gone && gemini.best(wanted, 'text', key) !== used)
-      return geminiLookup(key, model, { question, context, most, extra }, signal);
+      return geminiLookup(key, model, { question, rules }, signal);
     throw error;
   }
 }

@@ -1,5 +1,3 @@
-import { Buyers } from '../../bizmgr/core/buyer_names.js';
-import { shop } from '../../money/back/api.js';
 import { jobId } from '../../base/back/jobs.js';
 import { text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -7,6 +5,8 @@ import { brief, withoutCites, type Answered } from '../core/brief.js';
 import type { LookupFailure, LookupResult } from '../core/channels.js';
 import { ResearchError } from '../core/failure.js';
 import { LOOKUP_USD } from '../core/price.js';
+import type { Rules } from '../core/question.js';
+import { asked } from './asked.js';
 import { cents } from './config.js';
 import { countFailed, failed, type Desk } from './desk.js';
 import { geminiLookup, SEARCH_USD } from './gemini_lookup.js';
@@ -21,7 +21,7 @@ export async function runLookups(
   call: string,
   request: Fields,
   questions: string[],
-  extra?: string,
+  rules?: Rules,
 ): Promise<LookupResult> {
   const { via, key } = desk.provider();
   const config = desk.config.read();
@@ -35,18 +35,15 @@ export async function runLookups(
   let cost = 0;
   let first: unknown;
 
-  const buyers = new Buyers(
-    shop()
-      .orders.list()
-      .map(({ buyer }) => buyer),
-  );
-  const ask = async (question: string, signal: AbortSignal) => {
-    const asked = { question: buyers.without(question), context: text(request.context), extra };
+  const context = text(request.context);
+  const products = call === 'market' || request.products === true;
+  const ask = async (words: string, signal: AbortSignal) => {
+    const lookup = { question: asked({ question: words, context, products }), rules };
     if (via === 'perplexity') {
-      const answer = await perplexityLookup(key, asked, signal);
+      const answer = await perplexityLookup(key, lookup, signal);
       return { ...answer, price: answer.cost ?? COST.perplexity };
     }
-    const answer = await geminiLookup(key, request.model, asked, signal);
+    const answer = await geminiLookup(key, request.model, lookup, signal);
     return { ...answer, price: COST.gemini * answer.searches };
   };
 

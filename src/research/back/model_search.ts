@@ -1,6 +1,7 @@
 import { base } from '../../ai/back/api.js';
-import { modelQuestion, rowsOf, searchRequest, type FoundModel } from '../core/models.js';
+import { MODEL_SITES, modelQuestion, MOST_MODELS, rowsOf, type FoundModel } from '../core/models.js';
 import { ResearchError } from '../core/failure.js';
+import { asked } from './asked.js';
 import { geminiLookup } from './gemini_lookup.js';
 import { modelItems } from './model_items.js';
 import { postJSON } from './send.js';
@@ -21,7 +22,12 @@ export async function perplexityModels(
 ): Promise<ModelSearch> {
   const headers = { authorization: `Bearer ${key}` };
   const options = { timeout: SEARCH_MS, signal };
-  const data = await postJSON(`${base('perplexity')}/search`, headers, searchRequest(words), options);
+  const search = {
+    query: asked({ question: `${words} 3D printable model`, products: true }),
+    max_results: MOST_MODELS,
+    search_domain_filter: MODEL_SITES,
+  };
+  const data = await postJSON(`${base('perplexity')}/search`, headers, search, options);
   if (!Array.isArray(data.results))
     throw new ResearchError('bad', "The research service sent an answer Pelmora couldn't read.");
   return { items: modelItems(data.results), cost: 0.005 };
@@ -33,6 +39,7 @@ export async function geminiModels(
   words: string,
   signal?: AbortSignal,
 ): Promise<ModelSearch> {
-  const answer = await geminiLookup(key, model, { question: modelQuestion(words), most: 600 }, signal);
+  const question = asked({ question: modelQuestion(words), most: 600, products: true });
+  const answer = await geminiLookup(key, model, { question }, signal);
   return { items: modelItems(rowsOf(answer.text), { fromAI: true }), cost: 0.015 };
 }

@@ -3,7 +3,8 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FoundSource } from '../core/brief.js';
 import { ResearchError } from '../core/failure.js';
-import { inputOf, instructionsOf } from '../core/question.js';
+import { instructionsOf } from '../core/question.js';
+import type { Lookup } from './gemini_lookup.js';
 import { saidBy } from './said.js';
 import { postJSON } from './send.js';
 import { addSource } from './sources.js';
@@ -23,26 +24,26 @@ const bearer = (key: string) => ({ authorization: `Bearer ${key}` });
 /** One lookup on the owner's research key. */
 export async function perplexityLookup(
   key: string,
-  { question, context, extra }: { question: string; context?: string; extra?: string },
+  { question, rules }: Lookup,
   signal?: AbortSignal,
 ): Promise<PerplexityLookup> {
-  const instructions = instructionsOf(extra);
-  const input = inputOf(question, context);
-  const ask = async (path: string, body: object) =>
-    parseAnswer(await postJSON(`${base('perplexity')}${path}`, bearer(key), body, { signal }));
+  const instructions = instructionsOf(rules);
+  const url = base('perplexity');
   try {
-    return await ask('/v1/agent', { preset: 'fast', instructions, input });
+    const body = { preset: 'fast', instructions, input: question } as const;
+    return parseAnswer(await postJSON(`${url}/v1/agent`, bearer(key), body, { signal }));
   } catch (error) {
     if (!(error instanceof ResearchError) || (error.status !== 404 && error.status !== 405)) throw error;
     // The older form of the same service.
-    return ask('/v1/sonar', {
+    const body = {
       model: 'sonar',
       messages: [
         { role: 'system', content: instructions },
-        { role: 'user', content: input },
+        { role: 'user', content: question },
       ],
       max_tokens: 900,
-    });
+    } as const;
+    return parseAnswer(await postJSON(`${url}/v1/sonar`, bearer(key), body, { signal }));
   }
 }
 
@@ -91,7 +92,7 @@ export function parseAnswer(data: unknown): PerplexityLookup {
 
 /** Answers when Perplexity accepts the key, and fails with the owner's sentence when it doesn't. */
 export async function testKey(key: string, signal?: AbortSignal): Promise<true> {
-  const body = { query: 'Pelmora key test', max_results: 1, search_type: 'fast' };
+  const body = { query: 'Pelmora key test', max_results: 1, search_type: 'fast' } as const;
   try {
     await postJSON(`${base('perplexity')}/search`, bearer(key), body, { timeout: TEST_MS, signal });
     return true;

@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
-import { setPackaged } from '../../ai/back/addresses.js';
+import { base, setPackaged } from '../../ai/back/addresses.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -11,6 +11,7 @@ import { openPage } from '../../base/fixtures/page.js';
 import type { LookupResult, ResearchCalls } from '../core/channels.js';
 import { testKey } from './api.js';
 import { register } from './research.js';
+import { postJSON } from './send.js';
 
 let services: Services;
 beforeAll(async () => {
@@ -161,6 +162,44 @@ describe('a lookup', () => {
     expect(await research.market({ ...request, product: ' "dragon"\ntoy ' })).toMatchObject({ lookups: 2 });
     expect(sent()[0]![1]).toMatch(/^What do sellers charge for "dragon toy" on TikTok Shop and/);
     expect(services.requests[0]!.body.instructions).toMatch(/No preamble\. Prices: give a low/);
+  });
+});
+
+describe('no road out names anybody', () => {
+  const task = { jobId: 'job1', context: 'web shop: vases by Thandiwe Mbeki', left: 20, model: '' };
+  const buyer = 'vase for Thandiwe Mbeki, 88 Birchwood Lane';
+  /** A new call doesn't compile until it is told here what it sends out, or that it sends nothing. */
+  const roads: Record<keyof ResearchCalls, null | (() => Promise<unknown>)> = {
+    status: null,
+    config: null,
+    stop: null,
+    open: null,
+    lookup: () => research.lookup({ ...task, questions: [`What does a ${buyer} cost?`] }),
+    market: () => research.market({ ...task, product: buyer, place: 'etsy' }),
+    models: () => research.models({ ...task, query: buyer }),
+  };
+
+  it.each(Object.entries(roads).flatMap(([name, go]) => (go ? [{ name, go }] : [])))(
+    '$name',
+    async ({ go }) => {
+      await go();
+      keys.perplexity = '';
+      await research.config({ useGemini: true });
+      await go();
+      const sentOut = services.requests.map(({ body }) => JSON.stringify(body));
+      expect(sentOut.length).toBeGreaterThan(1);
+      for (const body of sentOut) {
+        expect(body).toContain('vase');
+        expect(body).not.toMatch(/Thandiwe|Mbeki|Birchwood/i);
+      }
+    },
+  );
+
+  it('as words that were never looked through don’t compile', async () => {
+    const words: string = 'vase';
+    // @ts-expect-error: only `asked` makes what may be sent.
+    await postJSON(`${base('perplexity')}/search`, {}, { query: words }).catch(() => {});
+    expect(services.requests).toHaveLength(1);
   });
 });
 

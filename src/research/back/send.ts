@@ -25,11 +25,20 @@ interface SendOptions {
   who?: Who;
 }
 
+/** The program's own words, and what `asked` let through: any other text doesn't compile. */
+export type Sendable<T> = T extends string
+  ? string extends T
+    ? never
+    : T
+  : T extends object
+    ? { readonly [K in keyof T]: Sendable<T[K]> }
+    : T;
+
 /** Posts JSON to a research service and reads its JSON answer. */
-export async function postJSON(
+export async function postJSON<const Body extends object>(
   url: string,
   headers: Record<string, string>,
-  body: object,
+  body: Body & Sendable<Body>,
   { timeout = LOOKUP_MS, signal, who = 'perplexity' }: SendOptions = {},
 ): Promise<Fields> {
   if (isPackaged() && !url.startsWith('https://'))

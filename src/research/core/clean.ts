@@ -24,7 +24,7 @@ export function cutTo(text: string, most: number): string {
   return text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');
 }
 
-/** A question as it may leave the computer: links, e-mail addresses and phone numbers are taken out. */
+/** Without links, e-mail addresses, phone numbers and those of orders. */
 export function privateText(value: unknown): string {
   return asText(value)
     .slice(0, 4000)
@@ -33,7 +33,9 @@ export function privateText(value: unknown): string {
     .replace(/[a-z0-9_.%+-]{1,64}@[a-z0-9_-]{1,63}(?:\.[a-z0-9_-]{1,63})+/gi, '[email]')
     .replace(/\+?\(?\d[\d\s()./-]{6,22}\d/g, (found) =>
       found.replace(/\D/g, '').length >= 9 ? '[phone]' : found,
-    );
+    )
+    .replace(/\b\d{3}-\d{4}\b/g, '[phone]')
+    .replace(/#\d{3,}|\b\d{8,}\b/g, '[number]');
 }
 
 function asText(value: unknown): string {

@@ -1,13 +1,14 @@
-import { cleanText, privateText } from './clean.js';
+import { cleanText } from './clean.js';
 
-/** The free model sites that Find me a model searches, by their domains. */
-export const SITE_NAME: Record<string, string> = {
+/** The free model sites that Find me a model searches. */
+export const MODEL_SITES = ['printables.com', 'thingiverse.com', 'makerworld.com', 'thangs.com'] as const;
+type ModelSite = (typeof MODEL_SITES)[number];
+export const SITE_NAME: Record<ModelSite, string> = {
   'printables.com': 'Printables',
   'thingiverse.com': 'Thingiverse',
   'makerworld.com': 'MakerWorld',
   'thangs.com': 'Thangs',
 };
-export const MODEL_SITES = Object.keys(SITE_NAME);
 
 export const MOST_MODELS = 12;
 
@@ -23,20 +24,12 @@ export interface FoundModel {
   sell?: boolean;
 }
 
-/** The owner's words as they are sent. */
+/** The owner's words on one line. */
 export function modelQuery(words: unknown): string {
-  return cleanText(privateText(words), 120).replace(/\s+/g, ' ');
+  return cleanText(words, 120).replace(/\s+/g, ' ');
 }
 
-export function searchRequest(words: string): object {
-  return {
-    query: `${words} 3D printable model`,
-    max_results: MOST_MODELS,
-    search_domain_filter: MODEL_SITES,
-  };
-}
-
-export function siteOf(domain: string): string | undefined {
+export function siteOf(domain: string): ModelSite | undefined {
   return MODEL_SITES.find((site) => domain === site || domain.endsWith(`.${site}`));
 }
 

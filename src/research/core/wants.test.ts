@@ -24,9 +24,14 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['How much do similar vases cost?', bookkeeper, {}, true],
   ['Write three posts about the latest clay trends', agent('Social Media Manager'), {}, true],
   ['Which permits does a deck need in Denver?', agent('Follow-Up'), {}, true],
-  ['Vase ideas!!', researcher, {}, true],
+  ['Vase trends!', researcher, {}, true],
   ['Find out whether dishwashers harm our glaze', writer, {}, true],
-  ['Vase ideas.', researcher, {}, false],
+  ['Vase trends', researcher, {}, false],
+  ['¿Cuánto cobran otros por pintar una casa?', bookkeeper, {}, true],
+  ['Welche Farben sind diesen Herbst gefragt?', bookkeeper, {}, true],
+  ['How much does Marisol still owe for the gutters?', researcher, {}, false],
+  ['Five slogans for our spring sale', agent('Marketing Writer'), {}, false],
+  ['Which of our products makes the most money?', researcher, {}, false],
   ['Plan the week', bookkeeper, {}, false],
   ['Write a thank-you note to our best customer', researcher, {}, false],
   ['Write a post about our new prices', agent('Social Media Manager'), {}, false],
@@ -43,13 +48,12 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   expect(wants(who, job(task, more))).toBe(expected);
 });
 
-it('asks about the thing, with the kind of business, and never about a person', () => {
+it('asks about what was pasted first, then what is wanted, with the kind of business', () => {
   const pasted =
-    'Find what is known about this company.\n\nPaste what they wrote below:\nHarlan Roofing in Boise repairs flat roofs. He lives at 9 Elm Road. Pat Harlan. See https://www.harlan-roofs.com/a?b=1';
+    'Find what is known about the company below.\n\nPaste what they wrote below:\nHarlan Roofing in Boise.\nSee https://www.harlan-roofs.com/a?b=1';
   expect(questionsOf(job(pasted))).toEqual([
-    '"Harlan Roofing in Boise repairs flat roofs. See harlan-roofs.com". Find what is known about this company.',
+    '"Harlan Roofing in Boise. See harlan-roofs.com". Find what is known about the company.',
   ]);
-  expect(questionsOf(job("What would Mike Olson's deck cost?"))).toEqual(['What would a deck cost?']);
   expect(
     businessLine({
       type: 'ecommerce',

@@ -17,6 +17,8 @@ export async function lookUp(
   const asked = {
     jobId,
     questions: questionsOf(job),
+    // The weekly report asks about what the shop sells.
+    products: job.report,
     context: businessLine(live.office.S.settings.biz),
     ...live.spending(agentId),
   };

@@ -1,0 +1,60 @@
+import { expect, it } from 'vitest';
+import { asked } from './asked.js';
+
+it.each([
+  ["What would Mike Olson's deck cost?", "What would [name]'s deck cost?"],
+  [
+    "do i need a permit in columbus for rosa delgado's fence",
+    "do i need a permit in columbus for [name]'s fence",
+  ],
+  ['what are lumber prices now, hope walker asked', 'what are lumber prices now, [name] asked'],
+  [
+    'What should I charge Xiomara for the porch at 88 Birchwood Lane, Akron?',
+    'What should I charge [name] for the porch at [name], Akron?',
+  ],
+  [
+    'What does DHL charge for 2 kg? To Marta Schmidt, Hauptstraße 5, 10115 Berlin',
+    'What does DHL charge for 2 kg? To [name] Berlin',
+  ],
+  [
+    'Are resin prints safe? Order 3367120984 (QX1-TYE5-VR-Ava_Rose-V5) of dragon.queen_88, ann@mail.example, 555-0192',
+    'Are resin prints safe? Order [phone] ([code]) of [name], [email], [phone]',
+  ],
+  ['WHAT DOES A GATE COST? FOR MARCUS BELL', 'what does a gate cost? for [name]'],
+  // Makes, places and holidays are called like people.
+  ["What do Home Depot and Lowe's charge for cedar?", "What do Home Depot and Lowe's charge for cedar?"],
+  [
+    'What does a Rheem tankless heater cost in Fort Collins?',
+    'What does a Rheem tankless heater cost in Fort Collins?',
+  ],
+  ["What sells on Etsy for Valentine's Day?", "What sells on Etsy for Valentine's Day?"],
+  [
+    '"Harlan Roofing in Boise. Ask for Pat Harlan". Research the company.',
+    '"Harlan Roofing in Boise. Ask for [name]". Research the company.',
+  ],
+  // Other languages keep their words.
+  [
+    '¿Cuánto cuesta una cerca de madera? Es para Lucía Fernández, Calle Mayor 12',
+    '¿Cuánto cuesta una cerca de madera? Es para [name]',
+  ],
+  [
+    'Was verlangen andere für eine Badsanierung in Köln? Herr Özdemir fragt',
+    'Was verlangen andere für eine Badsanierung in Köln? [name] fragt',
+  ],
+  [
+    'quelles couleurs sont à la mode cet automne, amélie dubois veut un tapis',
+    'quelles couleurs sont à la mode cet automne, [name] veut un tapis',
+  ],
+])('asks "%s" without anybody', (question, sent) => {
+  expect(asked({ question })).toBe(sent);
+});
+
+it('leaves products their names', () => {
+  const ask = (question: string) => asked({ question, products: true });
+  expect(ask('Rose Vase, Flexi Rex and Kuromi Keychain')).toBe('Rose Vase, Flexi Rex and Kuromi Keychain');
+  expect(ask('name sign for Thandiwe')).toBe('name sign for [name]');
+});
+
+it('sends nothing when only people are left', () => {
+  expect(() => asked({ question: 'Mike Olson, 12 Oak Street' })).toThrow('Nothing to look up.');
+});

@@ -1,0 +1,50 @@
+import { readFileSync } from 'node:fs';
+import englishWords from 'word-list';
+import { Buyers } from '../../bizmgr/core/buyer_names.js';
+import { shop } from '../../money/back/api.js';
+import { withoutCodes } from '../../personalize/core/buyer_code.js';
+import { cutTo, privateText } from '../core/clean.js';
+import { ResearchError } from '../core/failure.js';
+import { withoutPeople, type Lexicon } from '../core/people.js';
+
+declare const checked: unique symbol;
+/** A text that may go to a research service. Only `asked` makes one, and `postJSON` takes no other text of an owner's. */
+export type Asked = string & { readonly [checked]: true };
+
+export interface Question {
+  question: string;
+  /** The kind of business that asks. */
+  context?: string;
+  /** The longest question sent. */
+  most?: number;
+  /** It is about products, whose names are written like those of people. */
+  products?: boolean;
+}
+
+let lexicon: Lexicon | undefined;
+/** Read when something is first looked up. */
+const read = (): Lexicon =>
+  (lexicon ??= {
+    words: new Set(readFileSync(englishWords, 'utf8').split('\n')),
+    names: new Set(
+      readFileSync(new URL('./names.txt', import.meta.url), 'utf8')
+        .replace(/^#.*$/gm, '')
+        .split(/\s+/),
+    ),
+  });
+
+/** Everything that a research service is asked passes here, and leaves behind who it is about, where they live and how they are reached. */
+export function asked({ question, context = '', most = 300, products }: Question): Asked {
+  const buyers = new Buyers(
+    shop()
+      .orders.list()
+      .map(({ buyer }) => buyer),
+  );
+  const clean = (text: string, ofProducts?: boolean) =>
+    withoutPeople(buyers.without(privateText(withoutCodes(text)), '[name]'), read(), ofProducts);
+  const about = cutTo(clean(context, true), 80);
+  const what = cutTo(clean(question, products), most);
+  if (!/\p{L}{2}/u.test(what.replace(/\[\w+\]/g, '')))
+    throw new ResearchError('empty', 'Nothing to look up.');
+  return (about ? `For a ${about}: ${what}` : what) as Asked;
+}

@@ -1,0 +1,32 @@
+const STREET =
+  'st|street|ave|avenue|rd|road|ln|lane|dr|drive|ct|court|cir|circle|way|blvd|boulevard|pl|place|ter|terrace|pkwy|hwy|highway|trail|close|crescent|gardens|sq|square|mews|hollow|loop|ridge';
+/** "300 ft of gravel road", "20 minutes on the way" */
+const MEASURED =
+  'sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|x|minutes?|hours?|days?|an?|the|of|in|on|for|and|to|per|by';
+const ADDRESS = new RegExp(
+  [
+    String.raw`\b\d+[a-z]?(?:-\d+)? (?:[nsew]{1,2}\.? )?(?:(?!(?:${MEASURED})\b)[\p{L}\d'’.]+ ){1,3}?(?:${STREET})\b\.?`,
+    String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de(?:s|l)? )?(?:l[ao]s? )?\p{L}+,? \d+`,
+    String.raw`\b\d+[a-z]?,? (?:rue|avenue|impasse|chemin) [\p{L}'’ ]+?(?=[,.?!\n]|$)`,
+    String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gatan|gaten|vej) ?\d+\w?`,
+    String.raw`\b(?:apt|apartment|unit|suite|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))`,
+  ].join('|'),
+  'giu',
+);
+/** "Via Roma 5", "LS1 6DT", "Akron, OH 44301", "10115 Berlin" */
+const BY_CAPITALS =
+  /\bVia \p{Lu}\p{L}+,? \d+|\b[A-Z]{1,2}\d[A-Z\d]? \d[A-Z]{2}\b|(?<=\b[A-Z]{2},? )\d{5}(?:-\d{4})?\b|\b\d{5}(?= \p{Lu}\p{Ll})/gu;
+/** "at 4417 Juniper Loop", "417 N. Sycamore": whatever the street is called. "2019 Ford Transit" is none. */
+const AT_NUMBER =
+  /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)/gu;
+/** What buyers call themselves on marketplaces: "dragon.queen_88". */
+const HANDLE = /(?<![\p{L}\d])@[\p{L}\d][\p{L}\d_.]*|\p{L}[\p{L}\d.]*_[\p{L}\d_.]+/gu;
+
+/** The text with NULs where somebody lives, and for what buyers call themselves. */
+export function withoutAddresses(text: string): string {
+  const hole = (found: string) => '\0'.repeat(found.length);
+  return [ADDRESS, BY_CAPITALS, AT_NUMBER, HANDLE].reduce(
+    (left, one) => left.replace(one, hole),
+    text.replaceAll('\0', ' '),
+  );
+}

@@ -1,0 +1,168 @@
+import { NAMES_THAT_ARE_WORDS } from '../../bizmgr/core/buyer_names.js';
+import { withoutAddresses } from './addresses.js';
+import { KNOWN, TRADE } from './known.js';
+
+/** The ordinary words of English, and what people are called; all in small letters. */
+export interface Lexicon {
+  words: ReadonlySet<string>;
+  names: ReadonlySet<string>;
+}
+
+/**
+ * How a text is read. `english`: a word that the dictionary lacks is taken for a name. `capitals`: of other languages no
+ * dictionary is at hand, but a capital inside a sentence stands for a name. `titles`: German and products' names have
+ * capitals anywhere, so only known names go, and what stands for somebody.
+ */
+type Reading = 'english' | 'capitals' | 'titles';
+
+/** A place stands after these, hardly ever somebody. */
+const PLACE_AFTER = /(?:^|\s)(?:in|near|(?:city|town|county|state) of|en|em) $/i;
+/** A make stands after these. */
+const MAKE_AFTER = /(?:^|\s)(?:around|on|against|vs\.?|versus|an?|compare(?: the)?|à|nach|w|sur|auf) $/i;
+const FOR = /(?:^|\s)(?:for|from|für|von|para|pour|per|voor|dla) $/i;
+const TO = /(?:^|\s)(?:to|tell|ask|remind|call|thank|by|with|and|&|invoice|email|pay) $/i;
+const TITLE =
+  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|herr|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)\.? $/i;
+const DOES =
+  /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|complains|complained|moved|lives|called|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt)(?!\p{L})/iu;
+const OWNS = /^(?:['’]s|s?['’])(?=\s)/;
+/** "What does Rheem charge for a heater": whoever charges is no customer. */
+const COSTS =
+  /^[^.?!,\n'’]{0,40}\b(?:costs?|charges?|charging|cheaper|better than|worth (?:it|the|buying)|requires?|offers?|allows?|ships?|sells?|delivers?|supports?|works? with|compared|per (?:month|year))\b/i;
+const BEFORE_COSTS = /\b(?:does|do|did|is|are|will|if) (?:the )?$/i;
+/** "ShipStation", not "McAllister" or "DeShawn". */
+const JOINED = /^\p{Lu}\p{Ll}{3,}\p{Lu}\p{Ll}/u;
+/** "Harlan Roofing", where companies are asked about. */
+const FIRMS = /\b(?:compan(?:y|ies)|competitors?|rivals?|suppliers?)\b/i;
+const FIRM =
+  /^(?: (?:and|&) \p{Lu}\p{L}+)? (?:Roofing|Plumbing|Heating|Painting|Landscaping|Cleaning|Flooring|Fencing|Moving|Printing|Marketing|Consulting|Electric|Builders|Construction|Homes|Realty|Properties|Studios?|Designs?|Prints?|Shop|Store|Bakery|Candles?|Pottery|Group|Agency|Partners|Services|Supply|Lumber|Hardware|Inc|LLC|Ltd|GmbH|Co|Company|Bros|Brothers|(?:and|&) (?:Sons?|Co))\b/u;
+const MODEL_NUMBER = /^ (?:\p{L}+ )?(?:\p{L}+\d|\d+\p{L}|\p{Lu}{3,}\b)/u;
+const SENTENCE = /(?:^|(?<!\b\p{L})[.!?:¿¡]\s*|[\n"“]\s*|[-*•]\s)$/u;
+/** "Beatrix van den Berg" */
+const BETWEEN_NAMES = /^(?:v[ao]n|de[nrl]?|d[aiou]s?|l[ae]|el|al|bin|bint|ben|zu|ter|y|e|mc|mac|st)$/i;
+/** In small letters any other word after a first name may be the last name. */
+const AFTER_NAME =
+  /^(?:for|to|in|on|at|by|is|was|has|had|and|or|who|about|from|with|the|an?|his|her|their|my|our|as|if|that|th[ie]s|when|what|how|so|but|again|wants?|needs?|asks?|asked|says?|said|owes?|can|will|get|gets|got|per|of|does|did|be|it|i|we|you|back|\d.*)$/i;
+
+interface Word {
+  text: string;
+  from: number;
+  to: number;
+  /** It has a capital. */
+  big: boolean;
+  begins: boolean;
+  /** It belongs to a place that isn't known by name. */
+  place: boolean;
+  /** A place, a make or a number: it stays, whatever stands beside it. */
+  sure: boolean;
+  gone: boolean;
+}
+
+/** The text with "[name]" for everybody in it, and for where they live. */
+export function withoutPeople(given: string, lexicon: Lexicon, ofProducts = false): string {
+  // Typed with Caps Lock on.
+  const text = withoutAddresses(/\p{Ll}/u.test(given) ? given : given.toLowerCase());
+  const reading = ofProducts ? 'titles' : readingOf(text, lexicon);
+  const words = judged(text, lexicon, reading);
+  for (let i = words.length - 1; i > 0; i--) firstName(words[i - 1]!, words[i]!, text);
+  for (let i = 1; i < words.length; i++) lastName(words[i - 1]!, words[i]!, text, reading);
+  const names = new Set(words.filter(({ gone, big }) => gone && big).map((word) => word.text));
+  let left = text;
+  for (const { text: word, from, to, sure, gone } of words)
+    if (gone || (!sure && names.has(word)))
+      left = left.slice(0, from) + '\0'.repeat(to - from) + left.slice(to);
+  return left.replace(/\0+(?:[ .,&'’-]*\0+)*/g, '[name]');
+}
+
+const ENGLISH = /\b(?:the|is|what|how|for|does|do|of|and|to|are|which|can|my|our|it|in|with|on|i|we)\b/gi;
+const GERMAN =
+  /(?<!\p{L})(?:der|die|das|und|ist|eine?[rmns]?|für|mit|was|wie|welche[rs]?|kostet|von|im|den|dem|nicht|auf|bei|in|zu)(?!\p{L})/giu;
+const OTHERS =
+  /(?<!\p{L})(?:el|la|los|las|del?|para|por|con|una?|en|cu[aá]nto|qu[eé]|es|le|les|des|du|pour|est|quels?|quelles?|combien|sur|dans|à|um|uma|em|do|da|quanto|custa|di|per|il|su|si|een|het|voor|wat|kost|ile|w|na|och|för|på)(?!\p{L})/giu;
+
+function readingOf(text: string, { words }: Lexicon): Reading {
+  const small = text.match(/(?<!\p{L})\p{Ll}{2,}/gu) ?? [];
+  const known = small.filter((word) => words.has(word) || TRADE.has(word)).length;
+  const [english, german, others] = [ENGLISH, GERMAN, OTHERS].map(
+    (some) => text.match(some)?.length ?? 0,
+  ) as [number, number, number];
+  if (english >= Math.max(german, others) && (small.length < 4 || known * 2 > small.length)) return 'english';
+  return german > others ? 'titles' : 'capitals';
+}
+
+/** Tells of each word by itself whether it is somebody's name. */
+function judged(text: string, { words: dictionary, names }: Lexicon, reading: Reading): Word[] {
+  const known = [...text.matchAll(KNOWN)].map(({ 0: name, index }) => [index, index + name.length] as const);
+  const isKnown = (from: number, to: number) => known.some(([start, end]) => start <= from && to <= end);
+  const isPlain = (word: string) =>
+    word.length < 2 ||
+    TRADE.has(word) ||
+    (!names.has(word) && (reading !== 'english' || dictionary.has(word)));
+  const aboutFirms = FIRMS.test(text);
+
+  const words: Word[] = [];
+  for (const { 0: found, index: from } of text.matchAll(/[\p{L}\p{M}\d]+(?:[-’'][\p{L}\p{M}\d]+)*/gu)) {
+    const word = found.replace(/(?:n['’]t|['’](?:s|re|ve|ll|d|m)?)$/i, '');
+    const to = from + word.length;
+    const before = text.slice(0, from);
+    const after = text.slice(to);
+    const small = word.toLowerCase();
+    const big = /(?:^|-)\p{Lu}/u.test(word) && word !== 'I';
+    const begins = SENTENCE.test(before);
+    const isName = !TRADE.has(small) && (names.has(small) || NAMES_THAT_ARE_WORDS.has(small));
+    const plain = small.split(/[-’']/).every(isPlain);
+    const acts = DOES.test(after);
+    const person = acts || OWNS.test(after);
+    const titled = TITLE.test(before) && (big || !plain);
+    const last = words.at(-1);
+    const isNext = last !== undefined && text.slice(last.to, from) === ' ';
+
+    const place =
+      !isKnown(from, to) &&
+      ((PLACE_AFTER.test(before) && (big || !isName) && !OWNS.test(after)) ||
+        // "in Fort Collins"
+        (isNext && last.place && big && !person));
+    const isMake = () => {
+      if (big && aboutFirms && FIRM.test(after)) return true;
+      if (isName || person) return false;
+      // "a Rheem tankless heater", "Ender 3"
+      if (isNext && last.sure && last.big && (!isKnown(last.from, last.to) || /^ \d/.test(after)))
+        return true;
+      if (MAKE_AFTER.test(before) && !/^ \p{Lu}\p{Ll}/u.test(after)) return true;
+      const isAsked = BEFORE_COSTS.test(before) && COSTS.test(after);
+      return big && (JOINED.test(word) || MODEL_NUMBER.test(after) || isAsked);
+    };
+    const isAcronym = /^\p{Lu}{2,5}s?$/u.test(word) && !isName;
+    const sure = !titled && (isKnown(from, to) || /\d/.test(word) || isAcronym || place || isMake());
+
+    const isCalledSo = {
+      english: isName || person || FOR.test(before) || TO.test(before),
+      titles: person || (isName && FOR.test(before)),
+      capitals: true,
+    }[reading];
+    // "hope walker asked"
+    const isLastName = isNext && !big && NAMES_THAT_ARE_WORDS.has(last.text);
+    const gone =
+      !sure && (titled || !plain || (big && !begins && isCalledSo) || (acts && (big ? isName : isLastName)));
+    words.push({ text: word, from, to, big, begins, place, sure, gone });
+  }
+  return words;
+}
+
+const beside = (one: Word, next: Word, text: string) => /^[ .&-]{1,3}$/.test(text.slice(one.to, next.from));
+
+/** "Hope Walker", "grace kim": what stands before a name and may be one. */
+function firstName(word: Word, next: Word, text: string): void {
+  if (!next.gone || word.gone || word.sure || !beside(word, next, text)) return;
+  const isInitial = /^(?![aiyeoà]$)\p{L}$/iu.test(word.text);
+  word.gone = isInitial || (word.big && !word.begins) || NAMES_THAT_ARE_WORDS.has(word.text.toLowerCase());
+}
+
+/** "svea holm", "Beatrix van den Berg" */
+function lastName(before: Word, word: Word, text: string, reading: Reading): void {
+  if (!before.gone || word.gone || word.sure || !beside(before, word, text)) return;
+  word.gone =
+    word.big ||
+    BETWEEN_NAMES.test(word.text) ||
+    (reading === 'english' && !before.big && !AFTER_NAME.test(word.text));
+}
