@@ -5,6 +5,7 @@ import { shop, shopOpen, type DayRange } from '../../money/back/api.js';
 import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import { COLUMNS, STEPS, wantedIn, type OrderSummary } from '../../money/core/orders.js';
 import { madeOf } from '../../money/core/made_for.js';
+import { withoutCodes } from '../../personalize/core/buyer_code.js';
 import type { ManagerCalls } from '../core/channels.js';
 import { Buyers } from '../core/buyer_names.js';
 import { LIM } from '../core/limits.js';
@@ -185,7 +186,7 @@ export function register(ctx: Context): void {
     madefile: madeFile,
     unnamed: (asked) => ({
       ok: true,
-      text: buyersOf(shop().orders.list()).without(text(asked), 'a buyer'),
+      text: buyersOf(shop().orders.list()).without(withoutCodes(text(asked)), 'a buyer'),
     }),
     named(texts) {
       const buyers = buyersOf(shopOpen() ? newOrders() : []);
