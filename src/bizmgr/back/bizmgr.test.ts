@@ -50,6 +50,12 @@ test('without My shop it says so and fails nothing', async () => {
   });
 });
 
+test('what the owner asks goes to the AI without the buyer’s words in an order’s code', async () => {
+  const { calls } = start(tempDir());
+  const text = `Is ${CODES[0]} printed, and ${CODES[1]}?`;
+  expect(await calls.unnamed(text)).toEqual({ ok: true, text: 'Is [code] printed, and [code]?' });
+});
+
 test('an order is handed over with the files of all its codes, and only while it waits', async () => {
   const bed = [180, 180, 180];
   const printer = { list: () => [{ id: 'pr000000000001' }], presetFor: () => ({ bed }), prints: () => [] };
