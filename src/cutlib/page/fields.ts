@@ -1,6 +1,6 @@
 import { leftOut } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
-import { fieldOf } from '../../base/page/kit/form.js';
+import { fieldOf, numberOf } from '../../base/page/kit/form.js';
 import type { TemplateField } from '../core/catalog.js';
 
 type Value = string | number;
@@ -22,14 +22,8 @@ export function fieldFor(
       return textField(field, String(value), change);
     case 'number': {
       const { min, max } = field;
-      const oninput = ({ target }: Event) => {
-        const n = Math.round(Number((target as HTMLInputElement).value));
-        if (Number.isFinite(n)) change(Math.min(max, Math.max(min, n)));
-      };
-      return fieldOf(
-        label,
-        el('input', { id, type: 'number', min, max, step: 1, defaultValue: value, oninput }),
-      );
+      const onvalue = (n: number | null) => n !== null && change(n);
+      return numberOf({ id, label, value: Number(value), min, max, decimals: 0, usual: field.def, onvalue });
     }
     case 'font':
     case 'choice': {

@@ -111,7 +111,8 @@ test('a size that is out of range never holds', async () => {
   const size = type('#cutlSize', '20');
   expect(box.textContent).toContain('Your files stay at 150.5 mm until then.');
   expect(box.querySelector<HTMLButtonElement>('#cutlMake')!.disabled).toBe(true);
-  size.dispatchEvent(new Event('blur'));
+  size.dispatchEvent(new Event('change', { bubbles: true }));
+  size.dispatchEvent(new Event('focusout', { bubbles: true }));
   expect([size.value, box.querySelector<HTMLButtonElement>('#cutlMake')!.disabled]).toEqual(['150.5', false]);
 });
 

@@ -8,7 +8,7 @@ import { done, news } from '../../base/page/kit/news.js';
 import { cut } from './calls.js';
 import { fieldFor } from './fields.js';
 import { svgUrl, type Picture } from './pictures.js';
-import { isSize, sizeField } from './size_field.js';
+import { sizeField } from './size_field.js';
 import { close, ST } from './state.js';
 import '../../studio/page/api.js';
 
@@ -43,8 +43,8 @@ function tell(): void {
 
 /** One template, open: its picture, the customer's words, its size, and the files once they are made. */
 export class OneTemplate {
-  /** What the size box holds; the state keeps the last good one. */
-  private typedSize: string;
+  /** Whether the size box holds one that can be made; the state keeps the last. */
+  private isSizeGood = true;
   private drawing = false;
   private said: { text: string; bad: boolean } | undefined;
 
@@ -62,7 +62,6 @@ export class OneTemplate {
     ST.prevErr = '';
     prevN++;
     tell();
-    this.typedSize = String(template.size);
     this.refresh(0);
   }
 
@@ -126,13 +125,10 @@ export class OneTemplate {
             this.change();
           }),
         ),
-        sizeField(template, this.typedSize, ST.size, (typed) => {
-          this.typedSize = typed;
-          if (!this.sizeIsGood() || Number(typed) === ST.size) {
-            this.around.changed();
-            return;
-          }
-          ST.size = Number(typed);
+        sizeField(template, ST.size, this.isSizeGood, (mm) => {
+          this.isSizeGood = mm !== null;
+          if (mm === null || mm === ST.size) return this.around.changed();
+          ST.size = mm;
           this.change();
         }),
       ),
@@ -143,7 +139,7 @@ export class OneTemplate {
           making ? 'Making your files...' : 'Make my files',
           () => void this.makeFiles(),
           files ? 'block big' : 'block big primary',
-          { id: 'cutlMake', disabled: !this.sizeIsGood(), 'aria-busy': making ? 'true' : undefined },
+          { id: 'cutlMake', disabled: !this.isSizeGood, 'aria-busy': making ? 'true' : undefined },
         ),
       ),
       news(ST.err, 'bad'),
@@ -198,10 +194,6 @@ export class OneTemplate {
     this.around.changed();
   }
 
-  private sizeIsGood(): boolean {
-    return isSize(this.typedSize, this.template);
-  }
-
   private change(): void {
     this.said = undefined;
     tell();
@@ -231,7 +223,7 @@ export class OneTemplate {
   }
 
   private async makeFiles(): Promise<void> {
-    if (ST.busy || !this.sizeIsGood()) return;
+    if (ST.busy || !this.isSizeGood) return;
     ST.busy = true;
     outcome = undefined;
     tell();

@@ -1,5 +1,6 @@
 import type { VNode } from 'preact';
 import { el, type Drawn } from '../draw.js';
+import { fieldInUse } from '../typed.js';
 import { busyWhile } from './busy.js';
 
 /*
@@ -115,6 +116,8 @@ export function oneOpen(parts: {
       onkeydown: (event: KeyboardEvent) => {
         if (event.key !== 'Enter' || event.repeat || !(event.ctrlKey || event.metaKey)) return;
         event.preventDefault();
+        // What was typed counts now, not only once its field is left.
+        fieldInUse()?.dispatchEvent(new Event('change', { bubbles: true }));
         make?.();
       },
     },

@@ -29,14 +29,14 @@ export function activeRow(agent: AgentRuntime, now: number): ActiveRow {
     look,
     task: job ? job.task.slice(0, 140) + (files ? ` · ${files} file${files === 1 ? '' : 's'}` : '') : '',
     job: working?.wsId ?? working?.imgId ?? working?.aiId ?? '',
-    building: working?.t3d === true,
+    building: working?.kind === 'model',
     queued: queue.length,
   };
 }
 
 function stateOf({ state, job, pendingWalk }: AgentRuntime, now: number): [string, ActiveRow['look']] {
   if (state === 'working') {
-    if (job?.t3d) return ['Building in 3D', 'warn'];
+    if (job?.kind === 'model') return ['Building in 3D', 'warn'];
     if (job?.biz && job.status) return [job.status, 'warn'];
     if (job?.looking) return ['Looking it up on the web', 'warn'];
     return [now - (job?.started ?? now) < WORKING_MS ? 'Working' : 'Thinking', 'warn'];

@@ -11,6 +11,7 @@ import { costNote } from '../state/spend.js';
 import { fillTask } from './fill_task.js';
 import { pending } from './files.js';
 import * as form from './form.js';
+import { triedAgain } from './tried_again.js';
 import { renderIdeas } from './ideas.js';
 
 /** Marks a hire in the agent list that isn't in the office and can be turned on. */
@@ -92,12 +93,13 @@ export function nameSend(): void {
 }
 
 provide({
-  chooseAgent(id, task) {
+  chooseAgent(id, task, extra) {
     office.showTab('assign');
     awaited = '';
     if (id) form.agentSel.value = id;
     setRole();
     if (task !== undefined) fillTask(task);
+    triedAgain(id, task, extra);
     form.taskBox.focus();
   },
 });

@@ -33,6 +33,13 @@ function write(task: string): void {
   taskBox.dispatchEvent(new Event('input', { bubbles: true }));
 }
 
+/** The box is empty after its task was sent: nothing took anybody's place any more. */
+export function taskSent(): void {
+  taskBox.value = typed = '';
+  filled.clear();
+  offerUndo();
+}
+
 /** Puts a task into the box for the owner. What they had typed there can be brought back. */
 export function fillTask(task: string): void {
   if (!filled.has(taskBox.value)) {

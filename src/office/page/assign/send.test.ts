@@ -51,7 +51,7 @@ test('two quick clicks send a task once, as it was at the click', async () => {
   expect(pending).toEqual([]);
 });
 
-test('what a ready-made task took the place of comes back, until the owner types on', () => {
+test('what a ready-made task took the place of comes back, until the owner types on or sends it', async () => {
   const undo = () => [...form.form.querySelectorAll('button')].find((one) => one.textContent === 'Undo')!;
   const isOffered = () => !undo().parentElement!.hidden;
   form.taskBox.value = 'My own words';
@@ -64,6 +64,9 @@ test('what a ready-made task took the place of comes back, until the owner types
   form.taskBox.value += 'Ann';
   form.taskBox.dispatchEvent(new Event('input'));
   expect(isOffered()).toBe(false);
+  form.ideas.querySelector('button')!.click();
+  await send();
+  expect([form.taskBox.value, isOffered()]).toEqual(['', false]);
 });
 
 test('without a key nothing is sent, nothing typed is lost and Settings opens', async () => {

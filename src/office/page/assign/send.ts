@@ -7,7 +7,9 @@ import { makeSchedule } from '../schedule/make.js';
 import { savedKeys, provOf, refreshKeys } from '../state/keys.js';
 import { S } from '../state/office.js';
 import { chosenAgent, nameSend } from './choose.js';
+import { extraOfTried, triedAgain } from './tried_again.js';
 import { pending, removeFiles } from './files.js';
+import { taskSent } from './fill_task.js';
 import * as form from './form.js';
 import { keepHalfWritten } from './half_written.js';
 
@@ -57,7 +59,12 @@ async function sendNow(): Promise<void> {
     nameSend();
     return clear(typed, []);
   }
-  const extra = { watch: true, ...(meshy && { meshy }), ...(agent.img && for3d && { for3d }) };
+  const extra = {
+    ...extraOfTried(id, task),
+    watch: true,
+    ...(meshy && { meshy }),
+    ...(agent.img && for3d && { for3d }),
+  };
   const problem = office.whyNotWork(id, task, files, extra);
   if (problem) return office.note(problem, true);
   if (meshy && !savedKeys.meshy) {
@@ -72,6 +79,7 @@ async function sendNow(): Promise<void> {
     id,
     `${agent.name} ${answer === 'queued' ? 'is busy. Task added to their queue.' : doing()}`,
   );
+  triedAgain();
   form.for3d.checked = false;
   form.pictureUse.value = 'design';
   clear(typed, files);
@@ -92,7 +100,7 @@ async function engineMissing(): Promise<boolean> {
 
 /** What the owner has typed or added since the click stays for the next task. */
 function clear(sent: string, files: readonly Attachment[]): void {
-  if (form.taskBox.value === sent) form.taskBox.value = '';
+  if (form.taskBox.value === sent) taskSent();
   keepHalfWritten();
   removeFiles(files);
 }
