@@ -1,8 +1,9 @@
 import { leftOut } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { segments } from '../../base/page/kit/choose.js';
+import { numberIn } from '../../base/page/kit/form.js';
 import type { FieldValue, MakerField } from '../core/channels.js';
-import { applies, clamp, read, valueOf } from '../core/values.js';
+import { applies, read, valueOf } from '../core/values.js';
 import type { StudioView } from './view.js';
 
 export type Fonts = readonly (readonly [id: string, label: string, file: string])[];
@@ -38,7 +39,7 @@ function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
   const note = lettered ? leftOut(String(value)) : '';
   switch (type) {
     case 'number':
-      return box(field, '', numberBox(field, view, id, set));
+      return box(field, '', numberBox(field, value, id, set));
     case 'color':
       return box(field, '', colorBox(field, view, id, set));
     case 'check': {
@@ -101,30 +102,21 @@ function box({ key, label }: MakerField, look: string, control: Drawn, note = ''
   );
 }
 
-/** While it is typed a number may be out of range, or none; when its box is left it is set right. */
-function numberBox(field: MakerField, view: StudioView, id: string, set: Set): Drawn {
-  const { key, min, max, step, unit, default: usual } = field;
-  const meant = (text: string) => [read(text), Number(usual)].find(Number.isFinite) ?? 0;
-  return el(
-    'div.stu-number',
-    el('input.input', {
-      id,
-      type: 'number',
-      min,
-      max,
-      step: step || 'any',
-      value: view.typed[key] ?? view.vals[key],
-      oninput(event: Event) {
-        view.typed[key] = typedIn(event);
-        set(meant(typedIn(event)));
-      },
-      onchange(event: Event) {
-        delete view.typed[key];
-        set(clamp(field, meant(typedIn(event))));
-      },
-    }),
-    unit && el('span.hint', { 'aria-hidden': 'true' }, unit),
-  );
+function numberBox(field: MakerField, value: FieldValue, id: string, set: Set): Drawn {
+  const { label, min = -Infinity, max, step, unit, default: usual } = field;
+  return numberIn({
+    id,
+    label,
+    value: [read(value), Number(usual)].find(Number.isFinite) ?? 0,
+    min,
+    max,
+    step,
+    unit,
+    // Without a unit they are pieces.
+    decimals: unit || (step ?? 1) % 1 ? 2 : 0,
+    usual: Number(usual),
+    onvalue: (n) => n !== null && set(n),
+  });
 }
 
 function colorBox({ key, label }: MakerField, view: StudioView, id: string, set: Set): Drawn {

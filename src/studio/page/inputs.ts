@@ -2,6 +2,7 @@ import { checkPictureSize } from '../../base/core/picture_size.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { plainly } from '../../base/page/attempt.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
+import { numberIn } from '../../base/page/kit/form.js';
 import { ONE_RUN, type MakerDescriptor } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
 import { UPLOAD_SVG } from './signs.js';
@@ -188,23 +189,19 @@ function models(view: StudioView, changed: () => void): Drawn {
 }
 
 function howMany(view: StudioView, uid: string, changed: () => void): Drawn {
-  const set = ({ target }: Event) => {
-    const n = Math.round(Number((target as HTMLInputElement).value)) || 1;
-    view.models.set(uid, Math.min(ONE_RUN.copies, Math.max(1, n)));
-  };
   return el(
-    'label.stu-count',
+    'span.stu-count',
     '×',
-    el('input.input', {
-      type: 'number',
+    numberIn({
+      label: 'How many',
+      value: view.models.get(uid) ?? 1,
       min: 1,
       max: ONE_RUN.copies,
-      'aria-label': 'How many',
-      defaultValue: view.models.get(uid),
-      oninput: set,
-      onchange(event: Event) {
-        set(event);
-        (event.target as HTMLInputElement).value = String(view.models.get(uid));
+      decimals: 0,
+      usual: 1,
+      onvalue(n) {
+        if (n === null || n === view.models.get(uid)) return;
+        view.models.set(uid, n);
         changed();
       },
     }),

@@ -43,7 +43,7 @@ export interface Result {
 /** One maker's form, with its run and what that made. The photo makers' add-on keeps things of its own in it. */
 export interface StudioView extends PhotoForm {
   vals: Record<string, FieldValue>;
-  /** What stands in a number's or a colour's box while it is typed; `vals` has what it means. */
+  /** What stands in a colour's box while it is typed; `vals` has what it means. */
   typed: Record<string, string>;
   pic: Picture | null;
   /** Inbox entries: the one model, or several with how many of each. */
