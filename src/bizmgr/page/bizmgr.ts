@@ -10,7 +10,8 @@ import { Manager } from './manager.js';
 import { planBody } from './plan_body.js';
 import { changeCard } from './cards.js';
 import { productBody } from './product_body.js';
-import { run, usesAi } from './run.js';
+import { mark } from './marks.js';
+import { run, usesAi, whyNot } from './run.js';
 import { boot, comesAgain, leave, newType, sched } from './turning.js';
 
 function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
@@ -50,6 +51,8 @@ function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
 
   return {
     usesAi,
+    whyNot: (id, job) => whyNot(m, id, job),
+    failed: (job, why) => mark(m, job, { state: 'error', error: why.slice(0, 300) }),
     run: (id, job) => run(m, id, job),
     sched,
     boot: () => boot(m),

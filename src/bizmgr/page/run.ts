@@ -1,5 +1,5 @@
 import { plainly } from '../../base/page/attempt.js';
-import type { AgentJob, RunningJob } from '../../office/core/job.js';
+import type { JobExtra, RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
 import type { TypeKey } from '../core/jobs.js';
 import { logDone } from '../core/settings.js';
@@ -25,16 +25,23 @@ const OWN_JOBS: Record<string, Handler> = {
   orderfile: doOrderFile,
 };
 
-const kindOf = (job: AgentJob): string => job.biz ?? 'ask';
+const kindOf = (job: JobExtra): string => job.biz ?? 'ask';
 const known = (jobs: Record<string, Handler>, kind: string) =>
   Object.hasOwn(jobs, kind) ? jobs[kind] : undefined;
 
-export const usesAi = (job: AgentJob): boolean => known(AI_JOBS, kindOf(job)) !== undefined;
+export const usesAi = (job: JobExtra): boolean => known(AI_JOBS, kindOf(job)) !== undefined;
+
+/** Empty, or why an agent can't do such a job now. */
+export function whyNot(m: Manager, id: string, job: JobExtra): string {
+  if (!m.allowedHere)
+    return 'The Business Manager works for 3D printing shops and online stores. Change your business type in Settings, or turn it off.';
+  return usesAi(job) ? m.whyNot(id, PRICED_AS[kindOf(job)] ?? 'plan') : '';
+}
 
 export async function run(m: Manager, id: string, job: RunningJob): Promise<ManagerEnd> {
   const end = await tried(m, id, job);
-  if ('error' in end) mark(m, job, { state: 'error', error: end.error.slice(0, 300) });
-  else if ('stopped' in end) mark(m, job, { state: 'todo' });
+  if ('error' in end) return end;
+  if ('stopped' in end) mark(m, job, { state: 'todo' });
   else if (job.bizFor?.log) logDone(m.settings, job.bizFor.log);
   return end;
 }
@@ -43,14 +50,6 @@ async function tried(m: Manager, id: string, job: RunningJob): Promise<ManagerEn
   const kind = kindOf(job);
   const handler = known(AI_JOBS, kind) ?? known(OWN_JOBS, kind);
   if (!handler) return { error: "The Business Manager doesn't know how to do that." };
-  if (!m.allowedHere)
-    return {
-      error:
-        'The Business Manager works for 3D printing shops and online stores. Change your business type in Settings, or turn it off.',
-    };
-  const refused = usesAi(job) && m.whyNot(id, PRICED_AS[kind] ?? 'plan');
-  if (refused) return { error: refused };
-
   try {
     return await handler(m, id, job);
   } catch (error) {

@@ -65,11 +65,15 @@ export interface AgentWork {
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
   /** Empty, or why an agent can't do such a job now. */
   whyNotWork(id: string, task: string, files: readonly Attachment[], extra?: JobExtra): string;
-  /** The agent answers the owner's message about a result, or does it again; `watch` shows a rebuild live. */
+  /**
+   * The agent answers the owner's message about a result, or does it again; `watch` shows a rebuild live. `asked`: when
+   * they sent it, if that was earlier.
+   */
   sendBack(
     item: InboxItem,
     feedback: string,
     watch: boolean,
+    extra?: Pick<JobExtra, 'asked'>,
   ): Promise<Result<{ queued: boolean; by: string }>>;
   nextInQueue(agent: AgentRuntime): void;
   /** Ends a job as a failure in the Inbox; the agent is free again. */

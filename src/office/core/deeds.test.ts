@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { defaults } from './defaults.js';
-import { whyNot, workerFor, type Deed } from './deeds.js';
+import { startOf, whyNot, workerFor, type Deed } from './deeds.js';
+import type { JobKind } from './job.js';
 import type { InboxItem } from './state.js';
 
 const DEEDS: Deed[] = ['change', 'retry', 'approve', 'report', 'make3d', 'phone'];
@@ -19,11 +20,38 @@ test.each<[string, Partial<InboxItem>, string]>([
   expect(DEEDS.filter((deed) => !whyNot(deed, entry)).join(' ')).toBe(allowed);
 });
 
-test('a model is worked on by whoever builds models, else by its agent; others by theirs alone', () => {
+test('work stays its agent’s, until other work is done at that desk', () => {
   const { team } = defaults(0);
-  const ids = ['01', '04', '08'];
-  const worker = (id: string, kind?: '3d') => workerFor({ id, kind }, { team, ids });
-  expect([worker('04', '3d'), worker('04'), worker('18')]).toEqual(['04', '04', undefined]);
+  const ids = ['01', '04', '08', '13'];
+  const worker = (id: string, kind: JobKind) => workerFor(id, kind, { team, ids });
+  expect([worker('04', 'model'), worker('04', 'text'), worker('18', 'text')]).toEqual([
+    '04',
+    '04',
+    undefined,
+  ]);
   team['08']!.t3d = true;
-  expect([worker('04', '3d'), worker('04')]).toEqual(['08', '04']);
+  expect([worker('04', 'model'), worker('04', 'text'), worker('08', 'text')]).toEqual(['08', '04', '13']);
+});
+
+test('a change starts from what those before it made', () => {
+  const item = (uid: string, at: number, changeOf?: string): InboxItem => ({
+    uid,
+    id: '17',
+    task: '',
+    files: [],
+    text: '',
+    at,
+    changeOf,
+  });
+  const inbox = [item('hat', 40, 'blue'), item('blue', 30, 'mug'), item('mug', 10)];
+  const start = (changes: string, asked: number) => startOf(inbox, { changes, asked })?.uid;
+  expect([start('mug', 20), start('mug', 35), start('blue', 35), start('hat', 50)]).toEqual([
+    'hat',
+    'mug',
+    'hat',
+    'hat',
+  ]);
+  expect([start('gone', 0), startOf(inbox, {})]).toEqual([undefined, undefined]);
+  inbox[2]!.changeOf = 'hat';
+  expect(start('mug', 0)).toBe('mug');
 });

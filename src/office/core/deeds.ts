@@ -1,4 +1,6 @@
 import { sysText } from '../../base/core/system_words.js';
+import { CHIEF } from './desks.js';
+import type { JobExtra, JobKind } from './job.js';
 import type { InboxItem, TeamEntry } from './state.js';
 
 /** What can be done with an Inbox entry. `change`: the agent answers a message, or does the piece again. */
@@ -37,11 +39,34 @@ interface Office {
   ids: readonly string[];
 }
 
-/** Who works on an entry again: its agent, but a model is for whoever builds in 3D. Nobody, when its agent has left. */
-export function workerFor(
-  { id, kind }: Pick<InboxItem, 'id' | 'kind'>,
-  { team, ids }: Office,
-): string | undefined {
-  const designer = kind === '3d' && !team[id]?.t3d && ids.find((one) => team[one]?.t3d);
-  return designer || ids.find((one) => one === id);
+/**
+ * Who does work that was an agent's: the same one, or, when other work is done at that desk by now, whoever does this.
+ * Nobody, when the agent has left.
+ */
+export function workerFor(id: string, kind: JobKind, { team, ids }: Office): string | undefined {
+  const does = (one: string) => {
+    const { t3d = false, img } = team[one] ?? {};
+    return kind === 'model' ? t3d : kind === 'picture' ? img === true : kind === 'managed' || !(t3d || img);
+  };
+  const isHere = ids.includes(id);
+  if (isHere ? does(id) : kind !== 'model') return isHere ? id : undefined;
+  return [CHIEF, ...ids].find((one) => ids.includes(one) && does(one)) ?? (isHere ? id : undefined);
+}
+
+/**
+ * The result that a change starts from, as it is when the change runs: those that were asked for before are in it. Who
+ * asks again about the same picture, say from a phone, doesn't see yet what the first change made of it.
+ */
+export function startOf(
+  inbox: readonly InboxItem[],
+  { changes, asked = 0 }: JobExtra,
+): InboxItem | undefined {
+  let item = inbox.find(({ uid }) => uid === changes);
+  const gone = new Set<string>();
+  for (let uid = changes; uid && !gone.has(uid); uid = item!.uid) {
+    gone.add(uid);
+    item = inbox.find(({ changeOf, at }) => changeOf === uid && at > asked) ?? item;
+    if (!item) return undefined;
+  }
+  return item;
 }

@@ -1,18 +1,27 @@
 import type { Attachment } from '../../ai/core/request.js';
-import type { ResearchSource } from './state.js';
+import type { InboxItem, ResearchSource, TeamEntry } from './state.js';
+
+/** What comes of a job: a text, a picture, a 3D model, or what the Business Manager's own rules make of it. */
+const KINDS = ['text', 'picture', 'model', 'managed'] as const;
+export type JobKind = (typeof KINDS)[number];
 
 /** What a caller may add to a task. */
 export interface JobExtra {
+  /** Said when the job is given: by the time it runs, whoever has that desk may do other work. */
+  kind?: JobKind;
   /** Open the 3D Workshop's live view when the build starts. */
   watch?: boolean;
   /** An Image to 3D job for the 3D designer. */
   meshy?: boolean;
-  /** A 3D build, whoever's desk it lands on. */
+  /** By this earlier versions know a 3D build. */
   t3d?: boolean;
   /** Rebuild a model split into printable pieces. */
   pieces?: boolean;
   /** A picture meant to become a 3D model. */
   for3d?: boolean;
+  /** A change of the picture or model in that Inbox item, and when the owner asked for it. */
+  changes?: string;
+  asked?: number;
   /** The project file of the model to revise. */
   from?: string;
   /** A follow-up in the conversation of that Inbox item. */
@@ -21,6 +30,8 @@ export interface JobExtra {
   prompt?: string;
   /** A report that must say so when it has no web notes. */
   report?: boolean;
+  /** The numbers of My shop go along, whatever the task's words are. */
+  shop?: boolean;
   /** Always look the task up, with these questions. */
   research?: boolean;
   rsQuestions?: string[];
@@ -50,15 +61,19 @@ export interface ManagerWork {
 }
 
 const EXTRAS: Record<keyof JobExtra, true> = {
+  kind: true,
   watch: true,
   meshy: true,
   t3d: true,
   pieces: true,
   for3d: true,
+  changes: true,
+  asked: true,
   from: true,
   threadOf: true,
   prompt: true,
   report: true,
+  shop: true,
   research: true,
   rsQuestions: true,
   biz: true,
@@ -67,10 +82,25 @@ const EXTRAS: Record<keyof JobExtra, true> = {
 
 /** What a job was started with, beside its task and its files. */
 export function extraOf(job: JobExtra): JobExtra {
-  return Object.fromEntries(
-    Object.entries(job).filter(([name, value]) => Object.hasOwn(EXTRAS, name) && value !== undefined),
+  const extra = Object.entries(job).filter(
+    ([name, value]) => Object.hasOwn(EXTRAS, name) && value !== undefined,
   );
+  return { ...Object.fromEntries(extra), ...(job.kind === 'model' && { t3d: true }) };
 }
+
+/** What kind of work a job is. One that doesn't say so is what was asked for, or else what its agent does. */
+export function kindOf(job: JobExtra, agent?: Partial<TeamEntry>): JobKind {
+  if (job.kind && KINDS.includes(job.kind)) return job.kind;
+  if (job.biz) return 'managed';
+  if (job.threadOf || job.report) return 'text';
+  if (job.t3d || job.meshy || job.from) return 'model';
+  if (job.for3d) return 'picture';
+  return agent?.biz ? 'managed' : agent?.t3d ? 'model' : agent?.img ? 'picture' : 'text';
+}
+
+/** What kind of work a result came of. */
+export const madeAs = ({ kind }: Pick<InboxItem, 'kind'>): JobKind =>
+  kind === 'img' ? 'picture' : kind === '3d' ? 'model' : kind === 'biz' ? 'managed' : 'text';
 
 /** One task for one agent. */
 export interface AgentJob extends JobExtra {

@@ -25,9 +25,25 @@ test('keeps what can be used of damaged lists', () => {
   });
   expect(inbox).toEqual([{ uid: 'a', kind: 'hologram', task: '', text: '', files: [], cost: 0 }]);
   expect(schedules).toEqual([
-    { uid: expect.any(String), time: '09:00', agent: '01', task: '', created: NOW, lastRun: 0 },
+    { uid: expect.any(String), time: '09:00', agent: '01', task: '', created: NOW, lastRun: 0, kind: 'text' },
   ]);
   expect(schedules[0]!.uid).toMatch(/^s[0-9a-z]{14,}$/);
+});
+
+test('schedules of earlier versions learn what kind of work they are, from what came of them', () => {
+  const schedule = (task: string, more = {}) => ({ uid: task, agent: '04', task, time: '09:00', ...more });
+  const { schedules } = open({
+    settings: { biz: { type: 'printing3d' } },
+    team: { '04': { name: 'Bob', role: 'Designer', t3d: true } },
+    inbox: [{ uid: 'a', id: '04', task: 'Write to Ann' }],
+    schedules: [
+      schedule('Write to Ann'),
+      schedule('A vase'),
+      schedule('Report', { research: { kind: 'weekly' } }),
+      schedule('Said', { kind: 'picture' }),
+    ],
+  });
+  expect(schedules.map(({ kind }) => kind)).toEqual(['text', 'model', 'text', 'picture']);
 });
 
 test('a result whose id is unreadable is dropped, and of its files only the unreadable one', () => {

@@ -4,6 +4,7 @@ import { uid } from '../../base/core/uid.js';
 import { isProvider } from '../../ai/core/providers.js';
 import { defaults, teamFrom } from './defaults.js';
 import { BASE_IDS } from './desks.js';
+import { kindOf, madeAs, type JobKind } from './job.js';
 import { MODELS, rateFor, ratesAt } from './providers.js';
 import { rollUsage } from './spend.js';
 import type { BusinessType, InboxItem, OfficeState, Rate, Schedule, TeamEntry } from './state.js';
@@ -46,6 +47,7 @@ function repair(office: Fields, now: number): OfficeState {
   state.team = repairTeam(office.team, state.settings.biz.type);
   refreshPrices(state, now);
   refreshTeam(state);
+  for (const schedule of state.schedules) schedule.kind ??= scheduledKind(schedule, state);
   rollUsage(state, now);
   state.stats = { ...fresh.stats, ...fields(office.stats) };
   state.stats.delivered = amount(state.stats.delivered, 0);
@@ -87,6 +89,13 @@ function repairSchedule(schedule: Fields, now: number): Schedule {
   if ('ranOn' in schedule) schedule.ranOn = text(schedule.ranOn);
   if ('ranBefore' in schedule) schedule.ranBefore = list(schedule.ranBefore).map(text);
   return schedule as unknown as Schedule;
+}
+
+/** Schedules of earlier versions don't say it: their results do, or what their agent does. */
+function scheduledKind({ agent, task, biz, research }: Schedule, { inbox, team }: OfficeState): JobKind {
+  if (biz || research) return biz ? 'managed' : 'text';
+  const result = inbox.find((item) => item.id === agent && item.task === task && !item.error);
+  return result ? madeAs(result) : kindOf({}, team[agent]);
 }
 
 function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeState['settings'] {

@@ -1,6 +1,6 @@
 import type { ProviderId } from '../../ai/core/providers.js';
 import type { Measures, ModelFiles } from '../../models/core/model.js';
-import type { JobExtra } from './job.js';
+import type { JobExtra, JobKind } from './job.js';
 
 /** The whole office as the page keeps it in memory and the shell writes it to state.json. */
 export interface OfficeState {
@@ -115,6 +115,8 @@ export interface InboxItem {
   kind?: 'img' | '3d' | 'studio' | 'biz';
   thumb?: string | null;
   threadOf?: string;
+  /** The picture or model that this one was made from. */
+  changeOf?: string;
   /** On a failure: what its job was started with. */
   from?: JobExtra;
   turns?: Turn[];
@@ -141,6 +143,8 @@ export interface InboxItem {
 export interface Schedule {
   uid: string;
   agent: string;
+  /** What kind of work it is, whoever has that desk by now. */
+  kind?: JobKind;
   task: string;
   freq: 'daily' | 'weekdays' | 'weekly';
   /** Local time, HH:MM. */

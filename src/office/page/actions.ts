@@ -20,8 +20,11 @@ export interface OfficeActions {
   /** While changes can't be written, the message line keeps saying so. Empty: they are on the disk. */
   unsaved(warning: string): void;
   showTab(tab: 'assign' | 'inbox' | 'schedule' | 'team'): void;
-  /** Shows the Assign tab with this agent chosen and the cursor in the task box, which may get a task. */
-  chooseAgent(id: string | null, task?: string): void;
+  /**
+   * Shows the Assign tab with this agent chosen and the cursor in the task box, which may get a task. `extra`: what that
+   * was started with before.
+   */
+  chooseAgent(id: string | null, task?: string, extra?: JobExtra): void;
   confirm(question: { title: string; text: string; yes: string; danger?: boolean }): Promise<boolean>;
   toast(message: string, buttons: { label: string; go: ToastWay }[], hint?: string): void;
 

@@ -34,6 +34,10 @@ export type ManagerEnd =
 interface ManagerRuns {
   /** Only these can be stopped. */
   usesAi(job: AgentJob): boolean;
+  /** Empty, or why an agent can't do such a job of its now. */
+  whyNot(id: string, job: JobExtra): string;
+  /** An agent's job came to nothing, perhaps one from its plan. */
+  failed(job: AgentJob, why: string): void;
   /** Does one of its jobs, at whichever agent's desk. */
   run(id: string, job: RunningJob): Promise<ManagerEnd>;
   sched(schedule: Schedule): JobExtra | undefined;

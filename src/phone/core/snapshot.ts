@@ -110,7 +110,9 @@ export function officeForPhone(
 
 function stateOf({ state, job, pendingWalk }: AgentNow): Pick<PhoneSnapshot['agents'][0], 'state' | 'label'> {
   if (state === 'working')
-    return job?.t3d ? { state: 'building', label: 'Building in 3D' } : { state, label: 'Working' };
+    return job?.kind === 'model'
+      ? { state: 'building', label: 'Building in 3D' }
+      : { state, label: 'Working' };
   if (state === 'delivering') return { state, label: 'Bringing it to you' };
   if (state === 'returning') return { state, label: 'Heading back' };
   return pendingWalk ? { state: 'done', label: 'Done' } : { state: 'idle', label: 'At their desk' };

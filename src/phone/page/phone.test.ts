@@ -177,7 +177,9 @@ test('what a phone asks for is done under the rules of the desk', async () => {
   expect(office.sendBack).not.toHaveBeenCalled();
 
   expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'Shorter' })).toMatchObject({ ok: true });
-  expect(office.sendBack).toHaveBeenCalledWith(item, 'Shorter', false);
+  expect(office.sendBack).toHaveBeenCalledWith(item, 'Shorter', false, {
+    asked: expect.any(Number) as unknown,
+  });
   item.text = 'Dear Jo\n\nFor you:\n- Check the date';
   expect(await answerTo({ t: 'get', uid: 'one' })).toMatchObject({ item: { text: item.text, work: 7 } });
   item.text = 'It costs $9 (check)';
@@ -186,6 +188,10 @@ test('what a phone asks for is done under the rules of the desk', async () => {
   });
   office.sendBack.mockResolvedValueOnce({ ok: false, error: 'No.' });
   expect(await answerTo({ t: 'redo', uid: 'one', feedback: 'x' })).toEqual(no('No.'));
+  // It saw the answer before the last one.
+  Object.assign(item, { at: 2000, turns: [{ ask: 'Shorter', answer: 'Short', at: 2000, cost: 0 }] });
+  expect(await answerTo({ t: 'approve', uid: 'one', at: 1000 })).toMatchObject({ ok: false });
+  expect(await answerTo({ t: 'approve', uid: 'one', at: 3000 })).toMatchObject({ ok: true });
   item.error = true;
   expect(await answerTo({ t: 'approve', uid: 'one' })).toMatchObject({ ok: false });
   expect(await answerTo({ t: 'get', uid: 'two' })).toEqual({

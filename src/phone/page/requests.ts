@@ -29,6 +29,8 @@ export async function answerPhone(office: OfficeApi, room: string, msg: FromPhon
   const uid = 'uid' in msg ? text(msg.uid) : '';
   const item = office.S.inbox.find((one) => one.uid === uid);
   const ack = (done: Done): ToPhone => ({ t: 'ack', ...done, re });
+  // It may have been on its way for days.
+  const asked = Math.min(msg.at ?? Date.now(), Date.now());
   switch (msg.t) {
     case 'get': {
       const whole = item ? itemForPhone(item, office.S.team, 'whole') : neighbours.watch?.told(uid);
@@ -39,10 +41,12 @@ export async function answerPhone(office: OfficeApi, room: string, msg: FromPhon
     case 'want':
       return ack(await sendModel(room, item));
     case 'approve':
-      return ack(item ? approve(office, item) : no(missing(uid)));
+      return ack(item ? approve(office, item, asked) : no(missing(uid)));
     case 'redo':
       return ack(
-        item ? await sendBack(office, item, text(msg.feedback).trim().slice(0, 4000)) : no(missing(uid)),
+        item
+          ? await sendBack(office, item, text(msg.feedback).trim().slice(0, 4000), asked)
+          : no(missing(uid)),
       );
     default:
       return null;
@@ -84,19 +88,21 @@ async function sendModel(room: string, item: InboxItem | undefined): Promise<Don
     : no(answer.error || 'Something went wrong. Try again.');
 }
 
-function approve(office: OfficeApi, item: InboxItem): Done {
+function approve(office: OfficeApi, item: InboxItem, asked: number): Done {
   const refused = whyNot('approve', item);
   if (refused) return no(refused);
+  if (item.turns?.length && item.at > asked)
+    return no('This has a newer answer by now. Read it, then approve it.');
   item.status = 'approved';
   office.save();
   office.changed('inbox');
   return yes('Approved.');
 }
 
-async function sendBack(office: OfficeApi, item: InboxItem, feedback: string): Promise<Done> {
+async function sendBack(office: OfficeApi, item: InboxItem, feedback: string, asked: number): Promise<Done> {
   if (!feedback) return no('Say what should change.');
   await office.refreshKeys().catch(() => {});
-  const answer = await office.sendBack(item, feedback, false);
+  const answer = await office.sendBack(item, feedback, false, { asked });
   if (!answer.ok) return no(answer.error || 'Something went wrong. Try again.');
   return yes(answer.queued ? inQueue(answer.by) : `${answer.by} is revising it.`);
 }

@@ -205,8 +205,11 @@ export function reportPart(live: Live): (sync: SyncView) => void {
 
   function runNow(on: WeeklyReport): void {
     if (justRan(on)) return;
-    say(line);
-    const answer = office.assign(on.agent, on.task, [], reportExtra(on, office.S.settings.biz, live.best));
+    const extra = reportExtra(on, office.S.settings.biz, live.best);
+    const problem = office.whyNotWork(on.agent, on.task, [], extra);
+    say(line, problem, problem && 'bad');
+    if (problem) return;
+    const answer = office.assign(on.agent, on.task, [], extra);
     if (answer === 'gone') return;
     on.lastRun = Date.now();
     saved();

@@ -57,6 +57,7 @@ const office = {
   systemPrompt: () => 'You are Ann.',
   arrive: (item: InboxItem) => arrived.push(item),
   assign,
+  whyNotWork: () => (left > 0 ? '' : 'The limit is reached.'),
   note: vi.fn(),
   pic: () => '',
 } as unknown as OfficeApi;
@@ -207,6 +208,10 @@ it('schedules the weekly report, changes it and runs it with its questions', () 
   expect(S.schedules).toMatchObject([
     { task: 'Weekly research report: resin printer deals', freq: 'weekly', dow: '5', time: '09:00' },
   ]);
+  left = 0;
+  press(card, 'Run now');
+  expect($(card).textContent).toContain('The limit is reached.');
+  left = 5;
   press(card, 'Run now');
   press(card, 'Run now');
   expect(assign).toHaveBeenCalledOnce();

@@ -161,7 +161,7 @@ test('what is missing is said before anything is sent', async () => {
   );
   office.overBudget.mockReturnValue('Monthly limit reached.');
   expect(await why({ pre: 'meshy' })).toBe('Monthly limit reached.');
-  const building = { state: 'working', job: { t3d: true } };
+  const building = { state: 'working', job: { kind: 'model' } };
   Object.assign(own.office.A, { a: building, b: building });
   expect(await why({})).toContain('Two 3D jobs are already running');
   expect(run).not.toHaveBeenCalled();

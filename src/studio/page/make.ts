@@ -99,7 +99,9 @@ function whyNot(view: StudioView): string {
     if (view.models.size === 0) return 'Pick at least one of your models first.';
   }
   const { office } = own;
-  const builds = Object.values(office.A).filter(({ state, job }) => state === 'working' && job?.t3d);
+  const builds = Object.values(office.A).filter(
+    ({ state, job }) => state === 'working' && job?.kind === 'model',
+  );
   if (STU.jobs.size + builds.length >= MOST)
     return 'Two 3D jobs are already running. Wait for one to finish, then try again.';
   if (!usesAi(d) && !usesMeshy(d)) return '';

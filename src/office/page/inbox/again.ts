@@ -1,14 +1,16 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { money } from '../../../base/core/money.js';
 import type { Failure } from '../../../base/core/result.js';
-import { whyNot, workerFor } from '../../core/deeds.js';
-import type { AgentJob, JobExtra } from '../../core/job.js';
+import { whyNot } from '../../core/deeds.js';
+import { madeAs, type JobExtra } from '../../core/job.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide, type SentBack } from '../actions.js';
 import { changed } from '../events.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
 import { IDS } from '../room/agents.js';
+import { give } from '../runner/give.js';
+import { whoDoes } from '../runner/may_work.js';
 import { picFile } from '../runner/pic_file.js';
 import { extras } from '../schedule/check.js';
 import { S, save } from '../state/office.js';
@@ -16,29 +18,10 @@ import { S, save } from '../state/office.js';
 const no = (error: string): Failure => ({ ok: false, error });
 /** Attachments go with the page. */
 export const filesOf = (uid?: string) => (uid && office.keptJob(uid)?.files) || [];
-const nameOf = (id: string): string => S.team[id]?.name || 'That agent';
-
-/** Gives an agent more to do about an entry, under the rules of a new task. */
-function handOver(
-  item: InboxItem,
-  task: string,
-  files: AgentJob['files'],
-  extra: JobExtra,
-  says: { queued: string; started: string },
-): SentBack {
-  const id = workerFor(item, { team: S.team, ids: IDS });
-  const problem = id
-    ? office.whyNotWork(id, task, files, extra)
-    : `${nameOf(item.id)} isn't in your office anymore.`;
-  if (!id || problem) return no(problem);
-  const queued = office.assign(id, task, files, extra) === 'queued';
-  office.working(id, `${nameOf(id)} ${queued ? says.queued : says.started}`);
-  return { ok: true, queued, by: nameOf(id) };
-}
 
 /**
  * The agent answers the owner's next message about a text, or does a picture or model again. Nothing is begun, and
- * nothing paid for, when that isn't possible.
+ * nothing paid for, when that isn't possible. What it starts from is decided when it runs.
  */
 async function sendBack(
   item: InboxItem,
@@ -48,37 +31,38 @@ async function sendBack(
 ): Promise<SentBack> {
   const refused = whyNot('change', item);
   if (refused) return no(refused);
-  if (item.kind === 'img') {
-    const picture = await attempt(picFile(item), "That picture couldn't be read.");
-    if (!picture.ok) return no(picture.error ?? "That picture couldn't be read.");
-    const task = `${feedback}\n\n(Change the attached picture. It was made for: ${item.task.slice(0, 600)})`;
-    return handOver(
-      item,
-      task,
-      [picture.file],
-      { for3d: item.for3d },
-      {
-        queued: "is busy. It's next in their queue.",
-        started: 'is changing the picture.',
-      },
+  const kind = madeAs(item);
+  if (kind === 'text') {
+    track('chat');
+    return give(
+      item.id,
+      feedback,
+      filesOf(item.uid),
+      { kind, threadOf: item.uid },
+      { queued: 'is busy. Your message is next in their queue.', started: 'is working on your reply.' },
     );
   }
-  if (item.kind === '3d') {
-    const task = `${feedback}\n\n(Original request: ${item.task})`;
-    const job = { t3d: true, from: item.model?.blend, watch, ...extra };
-    const says = 'is reopening the model to revise it.';
-    return handOver(item, task, [], job, { queued: says, started: says });
+  const change = { kind, changes: item.uid, asked: Date.now(), ...extra };
+  if (kind === 'picture') {
+    const picture = await attempt(picFile(item), "That picture couldn't be read.");
+    if (!picture.ok) return no(picture.error ?? '');
+    const task = `${feedback}\n\n(Change the attached picture. It was made for: ${item.task.slice(0, 600)})`;
+    return give(
+      item.id,
+      task,
+      [],
+      { ...change, for3d: item.for3d },
+      { queued: "is busy. It's next in their queue.", started: 'is changing the picture.' },
+    );
   }
-  track('chat');
-  return handOver(
-    item,
-    feedback,
-    filesOf(item.uid),
-    { threadOf: item.uid },
-    {
-      queued: 'is busy. Your message is next in their queue.',
-      started: 'is working on your reply.',
-    },
+  const task = `${feedback}\n\n(Original request: ${item.task})`;
+  const says = 'is reopening the model to revise it.';
+  return give(
+    item.id,
+    task,
+    [],
+    { ...change, from: item.model?.blend, watch },
+    { queued: says, started: says },
   );
 }
 
@@ -90,22 +74,21 @@ export function retry(item: InboxItem): void {
     return;
   }
   const job = office.keptJob(item.uid);
-  const billed = item.cost ? ` The first try may have been billed too (about ${money(item.cost)}).` : '';
-  if (!job && item.files.length && !item.threadOf && S.team[item.id] && IDS.includes(item.id)) {
-    office.chooseAgent(item.id, item.task);
-    const names = item.files.join(', ');
-    const why = "Files aren't kept after Pelmora restarts.";
-    office.note(`Attach ${names} again, then click Send. ${why}${billed}`, true);
-    return;
-  }
   const { task, files, ...extra } = job ?? {
     task: item.task,
     files: filesOf(item.threadOf),
     ...startedWith(item),
   };
-  // Its kind says what came of it, and nothing did: who had the job has it again.
+  const billed = item.cost ? ` The first try may have been billed too (about ${money(item.cost)}).` : '';
+  if (!job && item.files.length && !item.threadOf && IDS.includes(item.id)) {
+    office.chooseAgent(whoDoes(item.id, extra), task, extra);
+    const names = item.files.join(', ');
+    const why = "Files aren't kept after Pelmora restarts.";
+    office.note(`Attach ${names} again, then click Send. ${why}${billed}`, true);
+    return;
+  }
   const says = `is trying again.${billed}`;
-  const begun = handOver({ ...item, kind: undefined }, task, files, extra, { queued: says, started: says });
+  const begun = give(item.id, task, files, extra, { queued: says, started: says });
   if (!begun.ok) return office.note(begun.error ?? '', true);
   drop(item);
   office.showTab('assign');

@@ -77,9 +77,13 @@ export const CLICKS: Record<string, Click> = {
     const box = feedback(button).querySelector('textarea')!;
     const words = box.value.trim();
     if (!words) return;
-    const sent = await office.sendBack(item, words, true);
-    if (!sent.ok) return office.note(sent.error ?? '', true);
+    // At once, or the second click of a double click would order it again.
     box.value = '';
+    const sent = await office.sendBack(item, words, true);
+    if (!sent.ok) {
+      box.value ||= words;
+      return office.note(sent.error ?? '', true);
+    }
     feedback(button).hidden = true;
     office.showTab('assign');
   },

@@ -97,9 +97,11 @@ test('feedback that was sent leaves its box; that for an agent who left stays', 
     const box = entry(uid).querySelector('textarea')!;
     box.value = 'Make it blue';
     click(uid, 'resend');
+    click(uid, 'resend');
     await vi.advanceTimersByTimeAsync(0);
     expect(box.value).toBe(uid === 'a' ? '' : 'Make it blue');
   }
+  expect(sent).toHaveLength(1);
 });
 
 test('who approves by keyboard stays on the entry', async () => {
@@ -120,15 +122,14 @@ test('a picture goes back with the feedback, a model with its project file to wh
   S.team['08']!.t3d = false;
   const picture = item('a', { kind: 'img', for3d: true, pics: [{ path: 'x', mime: '' }] });
   await office.sendBack(picture, 'Blue', true);
-  const job = { t3d: true, from: 'm.blend', watch: false };
-  expect(sent).toEqual([
-    { id: '01', task: 'Taller\n\n(Original request: Task b)', files: [], extra: { ...job, pieces: true } },
-    { id: '08', task: 'Wider\n\n(Original request: Task b)', files: [], extra: job },
+  const job = { kind: 'model', changes: 'b', from: 'm.blend', watch: false };
+  expect(sent).toMatchObject([
+    { id: '01', task: 'Taller\n\n(Original request: Task b)', extra: { ...job, pieces: true } },
+    { id: '08', task: 'Wider\n\n(Original request: Task b)', extra: job },
     {
       id: '01',
       task: 'Blue\n\n(Change the attached picture. It was made for: Task a)',
-      files: [{ name: 'vase.png', mime: 'image/png', data: 'AAAA', size: 3 }],
-      extra: { for3d: true },
+      extra: { kind: 'picture', changes: 'a', for3d: true },
     },
   ]);
   back.answers['img.load'] = () => ({ ok: false, error: 'That picture was moved or deleted.' });
@@ -142,7 +143,7 @@ test('a picture goes back with the feedback, a model with its project file to wh
 test('after a restart a failed task runs again, unless its files have to be attached anew', () => {
   show(
     item('plain', { error: true, cost: 0.6 }),
-    item('files', { error: true, files: ['a.pdf', 'b.pdf'] }),
+    item('files', { error: true, files: ['a.pdf', 'b.pdf'], from: { kind: 'text' } }),
     item('chat', { error: true, threadOf: 'talk', files: ['a.pdf'] }),
     item('talk'),
     item('wings', { error: true, from: { t3d: true, from: 'm.blend' } }),
@@ -151,7 +152,7 @@ test('after a restart a failed task runs again, unless its files have to be atta
   expect(notes.at(-1)).toMatch(/is trying again\. The first try may have been billed too \(about 60¢\)\.$/);
   click('files', 'retry');
   expect(sent).toHaveLength(1);
-  expect(chosen).toHaveBeenCalledWith('01', 'Task files');
+  expect(chosen).toHaveBeenCalledWith('01', 'Task files', { kind: 'text' });
   expect(notes.at(-1)).toBe(
     "Attach a.pdf, b.pdf again, then click Send. Files aren't kept after Pelmora restarts.",
   );

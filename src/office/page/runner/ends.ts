@@ -4,6 +4,7 @@ import type { AgentJob, AgentRuntime, RunningJob } from '../../core/job.js';
 import { routeToMaster } from '../../core/routes.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
+import { neighbours } from '../neighbours.js';
 import { A, sitDown, startWalk } from '../room/agents.js';
 import { S } from '../state/office.js';
 import { arrive } from './deliver.js';
@@ -36,6 +37,7 @@ export function stopped(agent: AgentRuntime, more = ''): void {
 /** Ends a job as a failure in the Inbox, from where the owner can try it again. `cost`: what was spent on it. */
 export function fail(agent: AgentRuntime, job: AgentJob, sentence: string, cost?: number): void {
   agent.errorUntil = performance.now() + ERROR_MS;
+  neighbours.manager?.failed(job, sentence);
   const item = failedItem(agent.id, job, Date.now(), sentence, cost);
   keepJob(item.uid, job);
   arrive(item);

@@ -4,6 +4,7 @@ import { shapeFor } from '../../../ai/core/pictures.js';
 import { DRAW_KEYS, PROV } from '../../../ai/core/providers.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
+import { startOf } from '../../core/deeds.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
 import { picturePrompt } from '../../core/picture_prompt.js';
 import { savedKeys, provOf } from '../state/keys.js';
@@ -12,6 +13,7 @@ import { countSpend } from '../state/spend.js';
 import { mayBill } from '../state/under_way.js';
 import { deliverItem } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
+import { picFile } from './pic_file.js';
 import { thumbOf } from './thumb.js';
 
 export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void> {
@@ -27,8 +29,14 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
   // Never from the prompt, which tells of the business too: one that sells on TikTok would get no banners.
   const shape = shapeFor(job.task, me.instr);
   const estimate = draws.price[shape];
-  begin(agent, job, { imgId });
+  const running = begin(agent, job, { imgId });
   const billed = mayBill(id, estimate, imgId);
+  const start = startOf(S.inbox, job);
+  const old = start && (await attempt(picFile(start), "That picture couldn't be read."));
+  if (running.stopAsked || old?.ok === false) {
+    billed();
+    return old?.ok === false ? fail(agent, job, old.error ?? '') : stopped(agent);
+  }
   const answer: ImageAnswer = await attempt(
     plm.img.generate({
       jobId: imgId,
@@ -36,7 +44,7 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
       prompt,
       task: job.task,
       shape,
-      attachments: job.files
+      attachments: [...(old ? [old.file] : []), ...job.files]
         .filter((file) => file.mime.startsWith('image/'))
         .map(({ name, mime, data }) => ({ name, mime, data })),
     }),
@@ -60,6 +68,7 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
     thumb,
     pics: answer.images.map(({ path, mime }) => ({ path, mime })),
     for3d: job.for3d === true,
+    changeOf: start?.uid,
     cost: answer.cost || 0,
     status: 'new',
   });

@@ -1,8 +1,8 @@
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { refreshKeys } from '../state/keys.js';
-import { S } from '../state/office.js';
 import { designerId } from './designer.js';
+import { give } from './give.js';
 import { picFile } from './pic_file.js';
 
 /** Items whose click is still being answered: a second click must not pay for a second model. */
@@ -35,14 +35,12 @@ async function sendToMeshy(item: InboxItem): Promise<void> {
   const id = designerId();
   const task = `Make this picture into a 3D model. (The picture: ${item.task.slice(0, 300)})`;
   const job = { watch: true, meshy: true };
-  const problem = office.whyNotWork(id, task, [picture.file], job);
-  if (problem) return office.note(problem, true);
-  const answer = office.assign(id, task, [picture.file], job);
+  const begun = give(id, task, [picture.file], job, {
+    queued: 'is busy. The picture is next in their queue.',
+    started: 'is sending the picture to Meshy. Watch it in the 3D Workshop.',
+  });
+  if (!begun.ok) return office.note(begun.error ?? '', true);
   office.showTab('assign');
-  const { name } = S.team[id]!;
-  if (answer === 'queued') office.working(id, `${name} is busy. The picture is next in their queue.`);
-  if (answer === 'started')
-    office.working(id, `${name} is sending the picture to Meshy. Watch it in the 3D Workshop.`);
 }
 
 provide({ make3d });

@@ -2,24 +2,20 @@ import { BUILDS_3D, DRAW_KEYS, PROVIDERS, whoCan } from '../../../ai/core/provid
 import { shapeFor } from '../../../ai/core/pictures.js';
 import type { Attachment } from '../../../ai/core/request.js';
 import { fileProblem } from '../../core/attach.js';
-import type { JobExtra } from '../../core/job.js';
+import { startOf, workerFor } from '../../core/deeds.js';
+import { kindOf, type JobExtra } from '../../core/job.js';
 import { PROV } from '../../core/providers.js';
 import { least3d, leastCost } from '../../core/typical_cost.js';
 import { provide } from '../actions.js';
-import { A } from '../room/agents.js';
+import { neighbours } from '../neighbours.js';
+import { A, IDS } from '../room/agents.js';
 import { provName, provOf, savedKeys } from '../state/keys.js';
 import { S } from '../state/office.js';
 import { overBudget } from '../state/spend.js';
 
-export type Kind = 'managed' | 'model' | 'picture' | 'text';
-
-/** What an agent makes of a job. */
-export function kindOf(id: string, job: JobExtra): Kind {
-  const me = S.team[id];
-  if (job.biz || (me?.biz && !job.threadOf && !job.report)) return 'managed';
-  if (me?.t3d || job.t3d || job.meshy) return 'model';
-  return me?.img ? 'picture' : 'text';
-}
+/** Who does such a job when it is given to that agent. */
+export const whoDoes = (id: string, extra: JobExtra = {}): string =>
+  workerFor(id, kindOf(extra, S.team[id]), { team: S.team, ids: IDS }) ?? id;
 
 /** Empty, or which key the agent lacks. */
 export function keyProblem(id: string): string {
@@ -37,21 +33,25 @@ export function keyProblem(id: string): string {
  * the keys and the money may have changed by then.
  */
 export function whyNotWork(
-  id: string,
+  given: string,
   task: string,
   files: readonly Attachment[],
   extra: JobExtra = {},
 ): string {
+  const id = whoDoes(given, extra);
   const agent = S.team[id];
   if (!A[id] || !agent) return `${agent?.name || 'That agent'} isn't in your office anymore.`;
-  if (extra.threadOf && !S.inbox.some(({ uid }) => uid === extra.threadOf))
-    return 'The result that this is about was removed from your inbox.';
-  const kind = kindOf(id, extra);
+  const { threadOf, changes, from } = extra;
+  const isGone = threadOf
+    ? !S.inbox.some(({ uid }) => uid === threadOf)
+    : changes && !from && !startOf(S.inbox, extra);
+  if (isGone) return 'The result that this is about was removed from your inbox.';
+  const kind = kindOf(extra, S.team[given]);
   // Its rules are the manager's own, and half of its jobs cost nothing.
   if (kind === 'managed')
     return files.length > 0
       ? `${agent.name} can't read attached files. Give this task to another agent, or paste the text into it.`
-      : '';
+      : (neighbours.manager?.whyNot(id, extra) ?? '');
   const provider = provOf(id);
   const runsOn = { provider, model: S.settings.model[provider] };
   const { name } = agent;
@@ -64,7 +64,7 @@ export function whyNotWork(
 
   function priceOf(): number {
     if (kind === 'text') return leastCost(S.settings, agent!.web, provider);
-    if (kind === 'model') return least3d(S.settings, provider, extra.from !== undefined);
+    if (kind === 'model') return least3d(S.settings, provider, from !== undefined);
     return PROV[provider].draws?.price[shapeFor(task, agent!.instr)] ?? 0;
   }
 }

@@ -9,6 +9,7 @@ import { CREDIT_USD, EST_CREDITS } from '../../../threed/core/meshy_price.js';
 import { uid } from '../../../base/core/uid.js';
 import { measuresOf } from '../../../models/core/model.js';
 import { newItem } from '../../core/deliver.js';
+import { startOf } from '../../core/deeds.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
 import { modelRequest } from '../../core/model_request.js';
 import { changed } from '../events.js';
@@ -28,12 +29,14 @@ const wsBills = new Map<string, () => void>();
 const wsCounted = new Map<string, { cost: number; inTok: number; outTok: number }>();
 
 /** The 3D designer builds a model in the engine, or Meshy makes one from a picture. */
-export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
+export async function run3d(agent: AgentRuntime, given: AgentJob): Promise<void> {
+  const start = startOf(S.inbox, given);
+  const job = { ...given, from: start?.model?.blend ?? given.from };
   const { id } = agent;
   const me = S.team[id]!;
   const provider = provOf(id);
   const wsId = uid();
-  begin(agent, job, { wsId, t3d: true, status: 'Starting the 3D engine' });
+  begin(agent, job, { wsId, status: 'Starting the 3D engine' });
   neighbours.workshop?.begin?.({
     jobId: wsId,
     agentId: id,
@@ -77,6 +80,7 @@ export async function run3d(agent: AgentRuntime, job: AgentJob): Promise<void> {
     outTok: end.usage?.outTok ?? 0,
     cost: end.cost,
     status: 'new',
+    changeOf: start?.uid,
   });
   deliverItem(item, job);
   walkOver(id);

@@ -280,6 +280,42 @@ test('the picture agent draws on a provider that can, and its price counts', asy
   expect(S.usage.cost).toBeCloseTo(0.1);
 });
 
+test('two changes in a row build on each other', async () => {
+  const pics = (path: string) => [{ path, mime: 'image/png' }];
+  const mug = { uid: 'mug', id: '17', task: 'A mug', files: [], text: '', at: 1, kind: 'img' as const };
+  S.inbox = [{ ...mug, pics: pics('mug.png') }];
+  const made = ['blue.png', 'hat.png'];
+  back.answers['img.load'] = (path: string) => ({ ok: true, name: path, mime: 'image/png', data: 'AAAA' });
+  back.answers['img.generate'] = () => ({ ok: true, images: pics(made.shift()!), cost: 0.05 });
+  const change = { changes: 'mug', asked: Date.now() - 1 };
+  assign('17', 'Make it blue', [], change);
+  assign('17', 'Add a hat', [], change);
+  await settled();
+  A['17']!.state = 'idle';
+  office.nextInQueue(A['17']!);
+  await settled();
+  expect(back.asked('img.load')).toEqual([['mug.png'], ['blue.png']]);
+  expect(S.inbox.map(({ pics }) => pics![0]!.path)).toEqual(['hat.png', 'blue.png', 'mug.png']);
+});
+
+test('a job stays what it was when it was given, whatever its agent does by now', async () => {
+  assign('01', 'Write to Ann');
+  assign('01', 'Write to Ben');
+  await answer();
+  const [talk] = S.inbox;
+  S.team['01'] = { ...S.team['01']!, t3d: true };
+  const builds = back.asked('t3d.run').length;
+  A['01']!.state = 'idle';
+  office.nextInQueue(A['01']!);
+  // The one who writes now makes it shorter.
+  assign('01', 'Shorter', [], { threadOf: talk!.uid });
+  await settled();
+  expect(asked.map(({ request }) => request.task.slice(-12))).toEqual(['Write to Ben', expect.any(String)]);
+  expect(A['13']!.job).toMatchObject({ task: 'Shorter', kind: 'text' });
+  expect(back.asked('t3d.run')).toHaveLength(builds);
+  S.team['01'] = { ...S.team['01'], t3d: false };
+});
+
 test('the oldest results leave a full Inbox only once they are in the archive', async () => {
   const old = Array.from({ length: 500 }, (_, i) => ({
     uid: `u${i}`,

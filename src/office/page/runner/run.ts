@@ -1,6 +1,6 @@
 import type { Attachment } from '../../../ai/core/request.js';
 import { uid } from '../../../base/core/uid.js';
-import type { AgentJob, AgentRuntime, JobExtra } from '../../core/job.js';
+import { kindOf, type AgentJob, type AgentRuntime, type JobExtra, type JobKind } from '../../core/job.js';
 import { office, provide } from '../actions.js';
 import { changed } from '../events.js';
 import { track } from '../frame/notices.js';
@@ -10,7 +10,7 @@ import { S } from '../state/office.js';
 import { fail } from './ends.js';
 import { runImage } from './image_task.js';
 import { runManaged } from './managed_task.js';
-import { kindOf, whyNotWork, type Kind } from './may_work.js';
+import { whoDoes, whyNotWork } from './may_work.js';
 import { run3d } from './model_task.js';
 import { runText } from './text_task.js';
 
@@ -21,13 +21,13 @@ export function assign(
   files: Attachment[] = [],
   extra: JobExtra = {},
 ): 'gone' | 'queued' | 'started' {
-  const agent = A[id];
+  const agent = A[whoDoes(id, extra)];
   if (!agent) {
     office.note(`${S.team[id]?.name || 'That agent'} isn't in your office anymore.`, true);
     return 'gone';
   }
-  const build = kindOf(id, extra) === 'model' && { t3d: true };
-  const job: AgentJob = { ...extra, ...build, task, files: [...files], uid: uid() };
+  const kind = kindOf(extra, S.team[id]);
+  const job: AgentJob = { ...extra, kind, task, files: [...files], uid: uid() };
   track(`task:${id}`);
   // An agent on the way back with nothing else to do needn't finish the walk first.
   if (agent.state === 'returning' && !agent.queue.length) sitDown(agent);
@@ -40,7 +40,7 @@ export function assign(
   return 'started';
 }
 
-const RUNS: Record<Kind, (agent: AgentRuntime, job: AgentJob) => Promise<void>> = {
+const RUNS: Record<JobKind, (agent: AgentRuntime, job: AgentJob) => Promise<void>> = {
   managed: runManaged,
   model: run3d,
   picture: runImage,
@@ -52,7 +52,7 @@ async function run(agent: AgentRuntime, job: AgentJob): Promise<void> {
   try {
     const problem = whyNotWork(id, job.task, job.files, job);
     if (problem) fail(agent, job, problem);
-    else await RUNS[kindOf(id, job)](agent, job);
+    else await RUNS[kindOf(job, S.team[id])](agent, job);
   } catch (error) {
     // An agent must never be left sitting at a job that no longer runs.
     if (agent.state === 'working') fail(agent, job, 'Something went wrong with this task. Try again.');

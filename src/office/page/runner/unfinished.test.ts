@@ -23,7 +23,7 @@ test('whatever else is under way is told of too, and keeps sync from loading ano
   await import('../state/sync_swap.js');
   provide({ filesWaiting: () => false });
   enableHire('18');
-  neighbours.manager = { usesAi: () => true, run: never, comesAgain: () => false } as never;
+  neighbours.manager = { whyNot: () => '', usesAi: () => true, run: never, comesAgain: () => false } as never;
   await tellUnfinished();
   const plan = { biz: 'listing', bizFor: { product: 'Vase' } };
   assign('18', 'Etsy listing: Vase', [], plan);

@@ -7,8 +7,13 @@ vi.useFakeTimers({ now: new Date(2026, 11, 21, 15) });
 const back = fakeBack();
 const started: string[] = [];
 let prompt: string | undefined;
+const { S } = await import('../state/office.js');
+const { checkSchedules, runNow } = await import('./check.js');
+let problem = '';
+const notes: string[] = [];
 provide({
-  note: () => {},
+  note: (message) => void notes.push(message),
+  whyNotWork: () => problem,
   working: () => {},
   assign: (_id, task, _files, extra) => {
     started.push(task);
@@ -16,8 +21,6 @@ provide({
     return 'started';
   },
 });
-const { S } = await import('../state/office.js');
-const { checkSchedules, runNow } = await import('./check.js');
 
 const schedule = (task: string, more: Partial<Schedule> = {}): Schedule => ({
   uid: task,
@@ -107,6 +110,12 @@ test('two clicks on Run now are one task', () => {
   vi.advanceTimersByTime(2000);
   runNow(plan);
   expect(started).toEqual(['plan', 'plan']);
+
+  problem = 'Monthly limit of $20 reached.';
+  const refused = schedule('refused');
+  runNow(refused);
+  expect([notes.at(-1), refused.lastRun]).toEqual([problem, 0]);
+  problem = '';
 
   runNow(schedule('under a clock that ran ahead', { lastRun: Date.now() + 864e5 }));
   expect(started).toHaveLength(3);

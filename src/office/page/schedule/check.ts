@@ -6,12 +6,15 @@ import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
+import { give } from '../runner/give.js';
 import { S, save, saving } from '../state/office.js';
 import { syncView } from './sync_view.js';
 
 /** What a schedule's task needs beside its title. */
-export const extras = (schedule: Schedule): JobExtra =>
-  neighbours.manager?.sched(schedule) ?? neighbours.research?.schedExtra(schedule) ?? again(schedule);
+export const extras = (schedule: Schedule): JobExtra => ({
+  kind: schedule.kind,
+  ...(neighbours.manager?.sched(schedule) ?? neighbours.research?.schedExtra(schedule) ?? again(schedule)),
+});
 
 const LAST_RESULTS = 3;
 
@@ -59,13 +62,8 @@ export function checkSchedules(): void {
 /** Starts a schedule's task by hand, with the answer in the message line. */
 export function runNow(schedule: Schedule): void {
   if (justRan(schedule)) return;
-  const answer = office.assign(schedule.agent, schedule.task, [], extras(schedule));
-  if (answer === 'gone') return;
-  const name = S.team[schedule.agent]?.name;
-  office.working(
-    schedule.agent,
-    answer === 'queued' ? `${name} is busy. It's next in their queue.` : `${name} is on it.`,
-  );
+  const begun = give(schedule.agent, schedule.task, [], extras(schedule));
+  if (!begun.ok) return office.note(begun.error ?? '', true);
   schedule.lastRun = Date.now();
   save();
   changed('schedules');

@@ -1,4 +1,5 @@
 import { uid } from '../../../base/core/uid.js';
+import { kindOf } from '../../core/job.js';
 import { whenText } from '../../core/schedule.js';
 import type { Schedule } from '../../core/state.js';
 import { office } from '../actions.js';
@@ -10,6 +11,7 @@ import { syncView } from './sync_view.js';
 export function makeSchedule(what: Pick<Schedule, 'agent' | 'task' | 'freq' | 'time' | 'dow'>): void {
   const schedule: Schedule = {
     ...what,
+    kind: kindOf({}, S.team[what.agent]),
     uid: uid(),
     time: what.time || '09:00',
     created: Date.now(),
