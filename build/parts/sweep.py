@@ -28,7 +28,7 @@ def checked(part_id, quick=False):
     """The faults of one part, in words."""
     part = registry.find(part_id)
     faults = described(part)
-    usual = {r['key']: r['default'] for r in part.settings}
+    usual = shown(part)
     with noted() as rims:
         first, found = tried(part_id, usual)
     faults += found
@@ -63,6 +63,11 @@ def checked(part_id, quick=False):
             faults.append(f'{row["key"]} changes nothing')
         faults += stuck(part, usual, row)
     return list(dict.fromkeys(faults))
+
+
+def shown(part):
+    """The settings of its picture."""
+    return {r['key']: r.get('sample', r['default']) for r in part.settings}
 
 
 def stuck(part, usual, row):
@@ -166,7 +171,7 @@ def unsound(part_id, bodies, params):
             faults.append(f'lies at {points[:, 2].min():.2f} mm instead of on the plate')
         elif footing(bodies) < min(20, 0.03 * size[0] * size[1]):
             faults.append(f'stands on only {footing(bodies):.0f} mm²')
-        usual = all(params[r['key']] == r['default'] for r in part.settings)
+        usual = params == shown(part)
         # What is larger only because its pieces lie side by side can be printed piece by piece.
         longest = max(size) if usual else max(np.ptp(b.points, axis=0).max() for b in bodies)
         if longest > BED:

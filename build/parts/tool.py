@@ -21,10 +21,11 @@ def say(**result):
 def draw(job):
     from parts import registry
     from picture import draw as picture
+    from sweep import shown
 
     for part in job['ids']:
         try:
-            bodies, show = registry.made(part, job.get('params'))
+            bodies, show = registry.made(part, {**shown(registry.find(part)), **(job.get('params') or {})})
             file = Path(job['folder']) / f'{part}.{job.get("type", "jpg")}'
             picture(show(), file, registry.find(part).look, job['size'], job['samples'], job['threads'])
             say(id=part, file=str(file))

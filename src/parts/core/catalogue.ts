@@ -1,3 +1,5 @@
+import type { TextRoom } from '../../base/core/lettering.js';
+
 /** The Library's catalogue, as the 3D engine's parts describe themselves. Readers treat it as read-only. */
 export interface PartsCatalogue {
   ref_height: number;
@@ -46,7 +48,13 @@ export type PartParam =
   | (Param<'number', number> & { min: number; max: number; step: number; unit?: string })
   | (Param<'select', string> & { options: [value: string, label: string][] })
   | Param<'color', string>
-  | (Param<'text', string> & { max: number; long?: true; placeholder?: string })
+  | (Param<'text', string> &
+      TextRoom & {
+        max: number;
+        placeholder?: string;
+        /** With an empty default: what only the pictures show, such as a phone number. */
+        sample?: string;
+      })
   | Param<'check', boolean>
   | (Param<'photo', ''> & { secret: true })
   | Param<'font', string>;

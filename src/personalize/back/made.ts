@@ -32,6 +32,12 @@ export function noteMade(ctx: Files, key: unknown, given: unknown): void {
     preview: inside(more.preview),
     obj: inside(more.obj),
     threemf: inside(more.threemf),
+    ...(list(more.plates).length > 0 && {
+      plates: list(more.plates).map((plate) => ({
+        stl: inside(fields(plate).stl),
+        threemf: inside(fields(plate).threemf),
+      })),
+    }),
   };
   const others = readMade(ctx).filter((one) => one.key !== key);
   ctx.writeJSON(OFFERS_MADE, { v: 1, made: [...others, { key: text(key), files }].slice(-MOST) });

@@ -10,6 +10,7 @@ import {
   guessRole,
   isFontField,
   isLettersOnly,
+  isLong,
   isTextField,
   sizeLabel,
   type OfferSource,
@@ -17,9 +18,12 @@ import {
 } from '../core/source.js';
 import { FONTS, LIM, ROLES, SHAPES } from '../core/tables.js';
 import { cleanStr } from '../core/text.js';
+import { sellersWords } from '../core/words.js';
 import { pageOffer } from './page_offer.js';
 
 const HEX = /^#[0-9a-f]{6}$/;
+/** Of a text whose setting says nothing. */
+const LONGEST = 200;
 
 export function isOfferId(id: unknown): id is string {
   return typeof id === 'string' && /^[0-9a-f]{12}$/.test(id);
@@ -49,8 +53,11 @@ export function fixedValue(field: Setting, value: unknown): FieldValue {
     case 'select':
       return field.options?.find(([one]) => one === asText(value))?.[0] ?? needs('needs one of its choices');
     case 'text':
-    case 'textarea':
-      return cleanStr(value, field.max ?? 200);
+    case 'textarea': {
+      const lines = isLong(field) ? asText(value).split('\n') : [value];
+      const words = lines.map((line) => cleanStr(line, LONGEST)).filter(Boolean);
+      return [...words.join('\n')].slice(0, max === Infinity ? LONGEST : max).join('');
+    }
     default:
       return needs("can't be set here");
   }
@@ -137,6 +144,7 @@ function buildDesign(draft: Fields, source: OfferSource, palette: readonly Palet
     return hex && HEX.test(hex) ? [{ role, hex }] : [];
   });
 
+  const ptext = sellersWords(source, { fixed, ...chosen });
   return {
     source: source.key,
     kind: source.kind,
@@ -147,6 +155,7 @@ function buildDesign(draft: Fields, source: OfferSource, palette: readonly Palet
     ...chosen,
     ...(pfont && { pfont }),
     pcolors,
+    ...(ptext && { ptext }),
   };
 }
 
@@ -238,7 +247,8 @@ function choices(
     const cap = Math.min(LIM.textMax, field.max ?? LIM.textMax);
     const max = Math.round(Number(choice.max));
     if (!(max >= 1 && max <= cap)) no(`"${field.label}" can allow 1 to ${cap} characters.`);
-    return { field: field.key, label: labelOf(choice, field), max, req: choice.req !== false };
+    const req = field.needed === true || choice.req !== false;
+    return { field: field.key, label: labelOf(choice, field), max, req };
   }
 
   function check(choice: Fields): BuyerChoices['checks'][number] {

@@ -3,14 +3,8 @@ import { colorsOf, describe, type BuyerChoice } from '../core/buyer_code.js';
 import type { SavedDesign, SavedOffer } from '../core/offer.js';
 import type { PageOffer } from '../core/offer_link.js';
 import type { OrderRow, PreviewOf } from '../core/order_row.js';
-import {
-  assetOf,
-  changesShape,
-  hasEdge,
-  isLettersOnly,
-  nameShape,
-  type OfferSource,
-} from '../core/source.js';
+import { changesShape, hasEdge, isLettersOnly, nameShape, type OfferSource } from '../core/source.js';
+import { shownOn } from '../core/words.js';
 import { blockedHit } from './blocked.js';
 import { pageOffer } from './page_offer.js';
 import { paramsFor } from './params.js';
@@ -43,10 +37,9 @@ export function rowFor(
     summary: describe(page, choice),
     preview: {
       shape: design.shape,
-      texts: [...choice.texts],
+      ...shownOn(design, choice.texts),
       font: page.designs[choice.d].fonts[choice.font] ?? 'montserrat',
       colors: colorsOf(page, choice),
-      ...(design.texts.length === 0 && { own: { name: design.name, picture: assetOf(design) } }),
     },
     code,
   };

@@ -35,5 +35,9 @@ export function pageOffer(offer: SavedOffer): PageOffer {
 }
 
 export function linkOf(offer: SavedOffer, site: string): string {
-  return linkFor(pageOffer(offer), `${site}/p`);
+  return linkFor(
+    pageOffer(offer),
+    `${site}/p`,
+    offer.designs.map(({ ptext = '' }) => ptext),
+  );
 }

@@ -47,7 +47,11 @@ function designsOf({ categories, parts }: Library): OfferSource[] {
         params.every(({ type }) => type !== 'photo'),
     )
     .map(({ id, name, cat, sub, params, lettering }) => {
-      const fields = cleanFields(params as readonly MakerField[]);
+      const fields = cleanFields(
+        params.map((param) =>
+          'sample' in param && param.sample ? { ...param, default: param.sample } : param,
+        ) as readonly MakerField[],
+      );
       return {
         key: `design:${id}`,
         kind: 'design',
@@ -67,7 +71,8 @@ function designsOf({ categories, parts }: Library): OfferSource[] {
 function cleanFields(given: readonly MakerField[]): Setting[] {
   return given
     .filter(({ key }) => /^[a-z0-9_]{1,40}$/.test(key))
-    .map(({ key, label, type, options, default: usual, min, max, step, unit, show }) => ({
+    .map(({ key, label, type, options, default: usual, ...more }) => ({
+      ...more,
       key,
       label: (label || key).slice(0, 60),
       type: type || 'text',
@@ -77,11 +82,6 @@ function cleanFields(given: readonly MakerField[]): Setting[] {
           ? [String(option[0]), String(option[1] ?? option[0])]
           : [String(option), String(option)],
       ),
-      min,
-      max,
-      step,
-      unit,
-      show,
     }));
 }
 

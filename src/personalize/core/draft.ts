@@ -1,8 +1,8 @@
+import { wontFit } from '../../base/core/lettering.js';
 import type { FieldValue } from '../../studio/core/channels.js';
 import type { DesignDraft, OfferDraft, PaletteColor, SavedOffer } from './offer.js';
 import type { PreviewOf } from './order_row.js';
 import {
-  assetOf,
   fieldShown,
   fontIdsOf,
   guessRole,
@@ -18,6 +18,7 @@ import {
 } from './source.js';
 import { LIM, type Role } from './tables.js';
 import { contrast } from './text.js';
+import { sellersWords, shownOn, wordsOn } from './words.js';
 
 /** An offer while the seller builds it. */
 export interface Draft extends OfferDraft {
@@ -72,12 +73,14 @@ export function copyOf(offer: SavedOffer, sources: readonly OfferSource[]): Draf
   return {
     title,
     palette,
-    designs: designs.flatMap(({ kind: _kind, ref: _ref, pfont: _pfont, pcolors: _pcolors, ...design }) => {
-      const src = sources.find(({ key }) => key === design.source);
-      if (!src) return [];
-      for (const key of Object.keys(src.fixed)) delete design.fixed[key];
-      return { ...design, n: ++last, src, sizes: fourSizes(design.size?.values ?? []) };
-    }),
+    designs: designs.flatMap(
+      ({ kind: _kind, ref: _ref, pfont: _font, pcolors: _colors, ptext: _text, ...design }) => {
+        const src = sources.find(({ key }) => key === design.source);
+        if (!src) return [];
+        for (const key of Object.keys(src.fixed)) delete design.fixed[key];
+        return { ...design, n: ++last, src, sizes: fourSizes(design.size?.values ?? []) };
+      },
+    ),
     open: null,
     err: '',
     from: id,
@@ -122,11 +125,12 @@ export function addDesign(draft: Draft, src: OfferSource): void {
   };
   const texts = src.fields.filter((field) => isTextField(field) && isOpen(design, field));
   const text = texts.find(({ key }) => /name|text|words|line1|label/.test(key)) ?? texts[0];
-  if (text)
+  const asked = text && ['text', 'name', 'words'].includes(text.key) ? 'Name' : '';
+  for (const field of texts.filter((one) => one === text || one.needed).slice(0, LIM.texts))
     design.texts.push({
-      field: text.key,
-      label: ['text', 'name', 'words'].includes(text.key) ? 'Name' : cut(text.label),
-      max: Math.min(text.max ?? 20, src.kind === 'maker' ? 14 : 20, LIM.textMax),
+      field: field.key,
+      label: (field === text && asked) || buyersLabel(field),
+      max: Math.min(textCap(field), field.names ? LIM.textMax : src.kind === 'maker' ? 14 : 20),
       req: true,
     });
   const font = src.fields.find(isFontField);
@@ -141,6 +145,10 @@ export function addDesign(draft: Draft, src: OfferSource): void {
   draft.open = design.n;
   draft.err = '';
 }
+
+/** A code holds no lines: buyers type several names on one. */
+const buyersLabel = ({ label, names }: Setting) =>
+  cut(names ? `Up to ${names} ${label.charAt(0).toLowerCase()}${label.slice(1)}` : label);
 
 const cut40 = (text: string) => [...text].slice(0, LIM.name).join('');
 
@@ -179,12 +187,12 @@ export function toggleColor(draft: Draft, { hex, name }: PaletteColor, onlyAdd =
 /** Gives a setting to the buyers. Answers why not, when they have too many already. */
 export function letChoose(draft: Draft, design: DraftDesign, field: Setting): string {
   const { key, type, options = [] } = field;
-  const label = cut(field.label);
+  const label = buyersLabel(field);
   const { texts, colors, selects, checks } = design;
   if (isTextField(field)) {
     if (texts.length >= LIM.texts) return `Buyers can fill in up to ${LIM.texts} text boxes.`;
     const left = LIM.textTotal - texts.reduce((sum, { max }) => sum + max, 0);
-    const max = Math.max(1, Math.min(textCap(field), left, 20));
+    const max = Math.max(1, Math.min(textCap(field), left, field.names ? LIM.textMax : 20));
     texts.push({ field: key, label, max, req: texts.length === 0 });
   } else if (isFontField(field)) design.font = { field: key, ids: fontIdsOf(field) };
   else if (type === 'color') {
@@ -253,8 +261,8 @@ export function setSizes(design: DraftDesign, field: Setting, sizes: (number | n
   design.size = { field: key, values, labels: values.map((value) => sizeLabel(value, unit)) };
 }
 
-export function fixedOf({ fixed }: DraftDesign, { key, default: usual }: Setting): FieldValue | undefined {
-  return fixed[key] ?? usual;
+export function fixedOf({ fixed }: DraftDesign, field: Setting): FieldValue | undefined {
+  return fixed[field.key] ?? (isTextField(field) ? '' : field.default);
 }
 
 export function setFixed(design: DraftDesign, { key }: Setting, value: FieldValue): void {
@@ -309,11 +317,10 @@ export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
   const own = fontField ? fixedOf(design, fontField) : src.lettering;
   return {
     shape,
-    texts: samplesOf(texts),
+    ...shownOn({ ...src, name: name || src.name, ptext: sellersWords(src, design) }, samplesOf(texts)),
     font: design.font?.ids[0] ?? String(own ?? 'montserrat'),
     colors,
     ...(src.ref === 'name_sign' && hasEdge(firstSeen(design)) && { border: true }),
-    ...(texts.length === 0 && { own: { name: name || src.name, picture: assetOf(src) } }),
   };
 }
 
@@ -322,6 +329,26 @@ export function samplesOf(texts: readonly { max: number }[]): string[] {
   // Where a name is too long, initials are asked for.
   const first = (max: number) => (max < 4 ? 'ABC' : 'Name');
   return texts.map(({ max }, i) => (i === 0 ? first(max) : 'Second line').slice(0, max));
+}
+
+/** Why a design can't be made with the texts that the seller has put on it, or hasn't; '' when all can. */
+export function wordsWrong({ designs }: Draft): string {
+  for (const { src, name, ...design } of designs) {
+    const words = wordsOn(
+      src,
+      design,
+      design.texts.map(({ label }) => label),
+    );
+    for (const field of src.fields.filter(isTextField)) {
+      const text = words[field.key];
+      const why = wontFit(text, field);
+      if (why)
+        return text.trim()
+          ? `"${name}", ${field.label}: ${why}`
+          : `"${name}": type a text for "${field.label}", or let buyers type it.`;
+    }
+  }
+  return '';
 }
 
 /** What is sent to be saved. */

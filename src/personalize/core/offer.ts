@@ -40,6 +40,8 @@ export interface SavedDesign extends DesignDraft {
   /** For the buyer's preview: the lettering and colors that buyers can't choose. */
   pfont?: string;
   pcolors: { role: Role; hex: string }[];
+  /** The same for the texts that the seller has put on it. */
+  ptext?: string;
 }
 
 /** An offer never changes once it is saved: links and codes already sold depend on it. */

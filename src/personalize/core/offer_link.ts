@@ -33,6 +33,9 @@ export interface TextBox {
   req: boolean;
 }
 
+/** No picture shows more. */
+export const LONGEST_WORDS = 80;
+
 /** The buyer page of the product's site. */
 export const BUYER_PAGE = `${SITE}/p`;
 
@@ -255,8 +258,17 @@ export function fromHash(link: unknown): string {
   return /(?:^|&)o=([A-Za-z0-9_-]*)/.exec(fragment)?.[1] ?? '';
 }
 
-export function linkFor(offer: unknown, buyerPage = BUYER_PAGE): string {
-  return `${buyerPage}#o=${packOffer(offer)}`;
+/** `words`: for each design what the seller has put on it. */
+export function linkFor(offer: unknown, buyerPage = BUYER_PAGE, words: readonly string[] = []): string {
+  const shown = words.some(Boolean) ? `&w=${b64enc(toUtf8(words.join('\n')))}` : '';
+  return `${buyerPage}#o=${packOffer(offer)}${shown}`;
+}
+
+/** The seller's own texts in a link, one for each design, for its picture. They stand beside the offer: its format is fixed. */
+export function wordsIn(link: unknown): string[] {
+  const [, packed] = /&w=([\w-]{1,4000})/.exec(String(link ?? '').slice(0, 16_000)) ?? [];
+  const text = fromUtf8(b64dec(packed) ?? []) ?? '';
+  return text.split('\n').map((words) => cleanStr(words, LONGEST_WORDS));
 }
 
 declare const crypto: { getRandomValues(bytes: Uint8Array): Uint8Array };

@@ -17,7 +17,16 @@ export {
   normText,
   unescText,
 } from './text.js';
-export { checkOffer, fromHash, linkFor, newOfferId, packOffer, unpackOffer } from './offer_link.js';
+export { checkOffer, fromHash, linkFor, newOfferId, packOffer, unpackOffer, wordsIn } from './offer_link.js';
+export { pictured } from './words.js';
 export type { PageDesign, PageOffer, TextBox } from './offer_link.js';
-export { colorsOf, decodeCode, defaultChoice, describe, encodeCode, findCodes } from './buyer_code.js';
+export {
+  colorsOf,
+  decodeCode,
+  defaultChoice,
+  describe,
+  encodeCode,
+  findCodes,
+  withoutCodes,
+} from './buyer_code.js';
 export type { BuyerChoice, CodeFailure, Decoded } from './buyer_code.js';

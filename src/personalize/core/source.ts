@@ -1,11 +1,13 @@
+import type { TextRoom } from '../../base/core/lettering.js';
 import type { FieldValue } from '../../studio/core/channels.js';
 import { FONTS, type Role, type Shape } from './tables.js';
 
 /** One setting of what is sold: the makers' and the Library's, in one form. */
-export interface Setting {
+export interface Setting extends TextRoom {
   key: string;
   label: string;
   type: string;
+  /** Of a text it's only a sample: see wordsOn. */
   default?: FieldValue;
   options?: [value: string, label: string][];
   min?: number;
@@ -58,6 +60,10 @@ export function fontIdsOf({ type, options = [] }: Setting): string[] {
 export function isTextField({ type }: Setting): boolean {
   return type === 'text' || type === 'textarea';
 }
+
+/** Whether it may have several lines. */
+export const isLong = ({ type, lines, names }: Setting): boolean =>
+  type === 'textarea' || Boolean(lines || names);
 
 /** What a color setting colors, as far as its name tells. */
 export function guessRole(key: string): Role {

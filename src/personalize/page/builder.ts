@@ -4,7 +4,15 @@ import { press } from '../../base/page/kit/drawn.js';
 import { fieldOf } from '../../base/page/kit/form.js';
 import { nothing } from '../../base/page/kit/news.js';
 import { hardToRead } from '../core/doubts.js';
-import { payloadOf, PRESETS, previewOf, toggleColor, type Draft, type DraftDesign } from '../core/draft.js';
+import {
+  payloadOf,
+  PRESETS,
+  previewOf,
+  toggleColor,
+  wordsWrong,
+  type Draft,
+  type DraftDesign,
+} from '../core/draft.js';
 import type { PaletteColor } from '../core/offer.js';
 import { LIM, SHAPES, type Shape } from '../core/tables.js';
 import { cancelDraft } from './half_made.js';
@@ -235,7 +243,7 @@ async function save(draft: Draft): Promise<void> {
     ? 'Give the offer a name first (buyers see it at the top of the page).'
     : draft.designs.length === 0
       ? 'Add at least one design.'
-      : '';
+      : wordsWrong(draft);
   if (draft.err) return own.redraw();
   ST.busy = true;
   const answer = await attempt(back.save(payloadOf(draft)));

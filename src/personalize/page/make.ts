@@ -1,12 +1,17 @@
 import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
-import { slicerFiles } from '../../models/core/model.js';
+import { calls } from '../../base/page/bridge.js';
+import { coloredFile, slicerFiles } from '../../models/core/model.js';
 import { uid } from '../../base/core/uid.js';
 import type { SavedPicture } from '../../editor/core/channels.js';
+import type { PrinterCalls } from '../../printer/core/channels.js';
 import { usualSlicer } from '../../printer/page/api.js';
+import { onPlates } from '../../studio/page/api.js';
 import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
-import { pieceFile, titleOf } from './piece_file.js';
+import { noteMade, pieceFile, titleOf } from './piece_file.js';
 import { back, count, own, ST, type MadeState } from './state.js';
+
+const printer = calls<PrinterCalls>('printer');
 
 export const stateOf = (row: ReadyRow): MadeState['is'] | undefined => ST.made.get(keyOf(row))?.is;
 
@@ -33,7 +38,10 @@ export function tally(rows: readonly OrderRow[]): string {
 /** Rows whose files were made in an earlier run, or for an order in My shop. */
 export function recallMade(rows: readonly OrderRow[]): void {
   const earlier = rows.filter((row) => row.ok && row.made && stateOf(row) !== 'made') as ReadyRow[];
-  for (const row of earlier) ST.made.set(keyOf(row), { is: 'made', files: row.made!, preview: null });
+  for (const row of earlier) {
+    ST.made.set(keyOf(row), { is: 'made', files: row.made!, preview: null });
+    void measure(row);
+  }
   void showPictures(earlier);
 }
 
@@ -90,6 +98,7 @@ export async function makeFiles(rows: readonly ReadyRow[]): Promise<void> {
     const result = await makeOne(row, tell, making.stop.signal);
     if (result) ST.made.set(key, result);
     else ST.made.delete(key);
+    void measure(row);
     if (result?.is === 'failed') failed++;
     making.done++;
   }
@@ -119,19 +128,59 @@ async function makeOne(
   return { is: 'made', files, preview };
 }
 
-/** Hands a made file to the slicer that the owner uses. */
+async function measure(row: ReadyRow): Promise<void> {
+  const made = ST.made.get(keyOf(row));
+  if (made?.is !== 'made' || !made.files.stl || made.files.plates) return;
+  const about = await attempt(printer.about(made.files.stl));
+  if (!about.ok || !about.over) return;
+  made.over = about.over;
+  own.redraw();
+}
+
+/** Cuts a piece that is larger than the printer, if the seller agrees. */
+export async function splitToFit(row: ReadyRow): Promise<void> {
+  const made = ST.made.get(keyOf(row));
+  if (made?.is !== 'made' || !made.files.stl || made.busy) return;
+  const { files } = made;
+  const title = titleOf(row);
+  const piece = { stl: made.files.stl, colored: coloredFile(files), name: title, count: 1 };
+  const answer = await attempt(
+    onPlates([piece], { title }, (line) => {
+      made.busy = line;
+      own.redraw();
+    }),
+    "The piece couldn't be split.",
+  );
+  made.busy = undefined;
+  made.error = answer.ok ? undefined : answer.error;
+  if (answer.ok && answer.plates[0]?.stl !== piece.stl) {
+    const plates = answer.plates.map(({ stl, colored = null }) => ({ stl, threemf: colored }));
+    Object.assign(made, { files: { ...files, plates }, over: undefined });
+    await noteMade(row, made.files);
+  }
+  own.redraw();
+}
+
+/** Hands a made file to the slicer that the owner uses; one that takes several prints plate by plate. */
 export async function openInSlicer(row: ReadyRow): Promise<void> {
   const made = ST.made.get(keyOf(row));
   if (made?.is !== 'made') return;
+  const { plates = [] } = made.files;
+  const { plate = 0 } = made;
   const slicer = (await usualSlicer())?.id;
+  made.news = undefined;
   if (slicer === undefined) made.error = sysText`No slicer was found on this PC. Use Save STL instead.`;
   else {
     const sorry = "The slicer couldn't be opened.";
     const answer = await attempt(
-      plm.slicer.open({ files: slicerFiles(made.files), title: titleOf(row), slicer }),
+      plm.slicer.open({ files: slicerFiles(plates[plate] ?? made.files), title: titleOf(row), slicer }),
       sorry,
     );
     made.error = answer.ok ? undefined : answer.error || sorry;
+    if (answer.ok && plates.length > 1) {
+      made.plate = (plate + 1) % plates.length;
+      made.news = `This is plate ${plate + 1} of ${plates.length}. ${made.plate > 0 ? 'Click again for the next one.' : 'That was the last one.'}`;
+    }
   }
   own.redraw();
 }

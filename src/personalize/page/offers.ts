@@ -10,9 +10,9 @@ import { card, steps } from '../../base/page/kit/places.js';
 import { colorsOf, defaultChoice } from '../core/buyer_code.js';
 import type { OfferWithLink } from '../core/channels.js';
 import { copyOf, samplesOf } from '../core/draft.js';
-import { assetOf } from '../core/source.js';
 import type { SavedDesign } from '../core/offer.js';
 import { fromHash, unpackOffer, type PageOffer } from '../core/offer_link.js';
+import { shownOn } from '../core/words.js';
 import { builder } from './builder.js';
 import { showOffer, startOffer } from './half_made.js';
 import { piecePicture } from './preview.js';
@@ -102,9 +102,13 @@ function picture(offer: OfferWithLink, place: number): Drawn {
   if (!page || !design) return null;
   const texts = samplesOf(design.texts).map((text, i) => (i === 0 ? text : ''));
   const colors = colorsOf(page, defaultChoice(page, place));
-  const own = texts.length === 0 ? { name: design.name, picture: assetOf(offer.designs[place]!) } : undefined;
   return piecePicture(
-    { shape: design.shape, texts, font: design.fonts[0] ?? 'montserrat', colors, own },
+    {
+      shape: design.shape,
+      ...shownOn(offer.designs[place]!, texts),
+      font: design.fonts[0] ?? 'montserrat',
+      colors,
+    },
     `${design.name}, as buyers first see it`,
   );
 }

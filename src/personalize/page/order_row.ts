@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { doubtsOf } from '../core/doubts.js';
 import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
-import { makeFiles, openInSlicer } from './make.js';
+import { makeFiles, openInSlicer, splitToFit } from './make.js';
 import { piecePicture } from './preview.js';
 import { ST, type MadeState } from './state.js';
 
@@ -85,17 +85,24 @@ async function openOrder(id: string): Promise<void> {
 function actions(row: ReadyRow, made: MadeState | undefined, only: boolean): Drawn {
   if (made?.is === 'making') return el('p.message.spinner', { role: 'status' }, made.line);
   if (made?.is === 'made') {
-    const { files, error } = made;
-    const { stl } = files;
+    const { files, error, over, busy, news } = made;
+    const { plates = [] } = files;
+    const { stl } = plates[0] ?? files;
+    if (busy) return el('p.message.spinner', { role: 'status' }, busy);
     return [
       el('span.tag.good', 'File made'),
+      over && [
+        el('p.message.warn', { role: 'status' }, `It's ${over} for your printer.`),
+        press('Split to fit', () => splitToFit(row), 'small', { disabled: ST.making !== null }),
+      ],
       stl && press('Open in my slicer', () => openInSlicer(row), 'small'),
       el(
         'div.row',
-        stl && press('Save STL', () => plm.studio.file(stl, 'save'), 'quiet small'),
+        stl && plates.length < 2 && press('Save STL', () => plm.studio.file(stl, 'save'), 'quiet small'),
         press('Show in folder', () => plm.studio.file(stl ?? files.blend, 'folder'), 'quiet small'),
       ),
       shopOrder(row),
+      news && el('p.hint', { role: 'status' }, news),
       error && el('p.message.bad', { role: 'status' }, error),
     ];
   }

@@ -1,3 +1,4 @@
+import { wontFit } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { fieldOf, numberIn, numberOf, switchOf, tickOf } from '../../base/page/kit/form.js';
 import {
@@ -16,6 +17,7 @@ import {
   changesShape,
   fontIdsOf,
   isFontField,
+  isLong,
   isTextField,
   sizeLabel,
   type Setting,
@@ -94,7 +96,7 @@ function buyersPart(draft: Draft, design: DraftDesign, field: Setting): Drawn {
         decimals: 0,
         onvalue: (max) => changed(() => (text.max = Math.min(cap, Math.max(1, Math.round(max ?? 1))))),
       }),
-      tickOf('Must be filled in', text.req, (req) => changed(() => (text.req = req))),
+      !field.needed && tickOf('Must be filled in', text.req, (req) => changed(() => (text.req = req))),
     ];
   }
   if (design.font?.field === key) return fontButtons(design.font, fontIdsOf(field));
@@ -227,10 +229,16 @@ function fixedPart(design: DraftDesign, field: Setting): Drawn {
       all.map(([one, words]) => el('option', { value: one }, words)),
     );
   }
-  return el('input.input', {
-    'aria-label': label,
-    maxlength: max ?? 200,
-    value: String(value ?? ''),
-    oninput: (event: Event) => set(typed(event)),
-  });
+  const text = String(value);
+  const why = text.trim() && wontFit(text, field);
+  return [
+    el(isLong(field) ? 'textarea.input' : 'input.input', {
+      'aria-label': label,
+      maxlength: max ?? 200,
+      placeholder: field.default ? `e.g. ${field.default}` : undefined,
+      value: text,
+      oninput: (event: Event) => set(typed(event)),
+    }),
+    why && el('p.message.bad.whole', why),
+  ];
 }

@@ -1,3 +1,4 @@
+import type { TextRoom } from '../../base/core/lettering.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { call, event } from '../../base/core/channels.js';
 import type { Failure, Result } from '../../base/core/result.js';
@@ -6,7 +7,7 @@ import type { ModelFiles, Size } from '../../models/core/model.js';
 export type FieldValue = string | number | boolean;
 
 /** One field of a maker's form. */
-export interface MakerField {
+export interface MakerField extends TextRoom {
   key: string;
   label: string;
   type: 'number' | 'select' | 'check' | 'color' | 'font' | 'text' | 'textarea';

@@ -1,4 +1,4 @@
-import { leftOut } from '../../base/core/lettering.js';
+import { leftOut, wontFit } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { segments } from '../../base/page/kit/choose.js';
 import { numberIn } from '../../base/page/kit/form.js';
@@ -36,7 +36,8 @@ function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
   const id = `stuF_${key}`;
   const oninput = (event: Event) => set(typedIn(event));
   const lettered = view.d.fields.some((one) => one.type === 'font' && stuShowIf(one, view.vals));
-  const note = lettered ? leftOut(String(value)) : '';
+  const words = String(value);
+  const note = (words.trim() && wontFit(words, field)) || (lettered ? leftOut(words) : '');
   switch (type) {
     case 'number':
       return box(field, '', numberBox(field, value, id, set));

@@ -6,6 +6,7 @@ from kit.cake import cake
 from kit.text import text
 from kit.work import size
 from mathutils import Vector
+from parts.settings import meant
 from scene import parts, refine, solid, surface
 from wire import Refused
 
@@ -38,7 +39,7 @@ VIEWS = {
 
 def run(params, out, say):
     p = asked(params)
-    words = '\n'.join([row.strip() for row in p.text.split('\n') if row.strip()][:3])
+    words = meant({'type': 'text', 'lines': 3}, p.text)
     letters = text(words, p.height, p.font, leading=1.45) if words else []
     if not letters:
         raise untyped(words, 'Type the text first.')

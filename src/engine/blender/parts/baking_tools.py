@@ -105,7 +105,7 @@ def name_cookie_stamp(p):
     blurb='A whole message for fondant or cookies, in one press. Write up to three lines.',
     note=WASH,
     settings=[
-        words('words', 'Message', 'Happy\nBirthday', 40, long=True),
+        words('words', 'Message', 'Happy\nBirthday', 40, lines=3, needed=True),
         font(default='pacifico'),
         number('wide', 'Width', 80, 45, 130, 1, 'mm'),
         color('stamp', 'Embosser', TEAL),
@@ -114,8 +114,7 @@ def name_cookie_stamp(p):
     look={'tilt': 48, 'turn': -12},
 )
 def fondant_message_embosser(p):
-    word = text(p.words or 'Yum', 16, p.font, fit=(p.wide - 12, p.wide * 0.7), thick=0.25, leading=1.6)
-    word = word or text('Yum', 16, p.font)
+    word = text(p.words, 16, p.font, fit=(p.wide - 12, p.wide * 0.7), thick=0.25, leading=1.6)
     w, h = size(word)
     plate = rect(p.wide, h + 12, 8)
     tile = biscuit(rect(p.wide + 6, h + 18, 9), word, 6, '#fbf1ea', '#e59a94')

@@ -148,7 +148,7 @@ cutter_set(
     blurb='One cutter for each letter you type: initials, a short name or "LOVE".',
     note=NOTE,
     settings=[
-        words('letters', 'Letters', 'LOVE', 6),
+        words('letters', 'Letters', 'LOVE', 6, needed=True),
         font(default='luckiest-guy', only=('luckiest-guy', 'montserrat', 'roboto-slab')),
         *usual((RED, TEAL, MUSTARD), 62, False),
     ],
@@ -157,7 +157,7 @@ cutter_set(
 def monogram_cutter_set(p):
     tints = (p.one, p.two, p.three)
     pieces = []
-    for i, letter in enumerate(p.letters.replace(' ', '') or 'A'):
+    for i, letter in enumerate(p.letters.replace(' ', '')):
         glyph = fit(text(letter, p.wide, p.font), p.wide, p.wide)
         if glyph:
             pieces.append(
@@ -173,12 +173,12 @@ def monogram_cutter_set(p):
     sub='Cookie cutters',
     blurb='The birthday number, a cupcake and a star. Type any age.',
     note=NOTE,
-    settings=[words('age', 'Age', '30', 3), *usual((RED, TEAL, MUSTARD))],
+    settings=[words('age', 'Age', '30', 3, needed=True), *usual((RED, TEAL, MUSTARD))],
     look=LOOK,
 )
 def birthday_number_cutters(p):
     tints = (p.one, p.two, p.three)
-    digits = [piece_of(d, p.wide * 1.05, tints[i % 3]) for i, d in enumerate(p.age.replace(' ', '') or '1')]
+    digits = [piece_of(d, p.wide * 1.05, tints[i % 3]) for i, d in enumerate(p.age.replace(' ', ''))]
     more = [
         piece('cupcake', p.wide, p.three),
         piece('gift', p.wide * 0.92, p.two if len(digits) < 2 else p.one),
@@ -234,7 +234,7 @@ def pet_portrait_cutter(p):
     blurb="Your shop's name or any word as a cookie: the cutter follows the letters, the stamp presses them in.",
     note=NOTE,
     settings=[
-        words('word', 'Word', 'Bakery', 14),
+        words('word', 'Word', 'Bakery', 14, needed=True),
         font(default='lobster'),
         number('long', 'Length', 110, 60, 170, 5, 'mm'),
         number('high', 'Cutter height', 15, 11, 22, 1, 'mm'),
@@ -244,7 +244,7 @@ def pet_portrait_cutter(p):
     look={'tilt': 50, 'turn': -14},
 )
 def logo_word_cutter(p):
-    one = lettered(p.word or 'Yum', 34, p.font, p.cutter, (p.long - 8, p.long * 0.5), fill=True) or piece(
+    one = lettered(p.word, 34, p.font, p.cutter, (p.long - 8, p.long * 0.5), fill=True) or piece(
         'heart', p.long, p.cutter
     )
     return cutters([one], 1, p.high, True, p.ink)

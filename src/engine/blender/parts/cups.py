@@ -105,7 +105,7 @@ def hook_spot(letter):
     blurb="A letter for each guest snaps around the stem, so every glass finds its way back. Write your guests' initials.",
     note='Small parts: not for children under 3.',
     settings=[
-        words('letters', 'Letters', 'AJMT', 8),
+        words('letters', 'Letters', 'AJMT', 8, needed=True),
         font(default='roboto-slab', only=('roboto-slab', 'montserrat', 'luckiest-guy', 'lobster')),
         number('stem', 'Stem width', 8, 6, 12, 0.5, 'mm'),
         number('high', 'Letter height', 20, 14, 30, 1, 'mm'),
@@ -118,7 +118,7 @@ def hook_spot(letter):
 def letter_wine_glass_charms(p):
     out, tints = [], (p.one, p.two, p.three)
     r = p.stem / 2 + 0.2
-    for i, char in enumerate((p.letters.replace(' ', '').replace(',', '') or 'AB')[:8]):
+    for i, char in enumerate(p.letters.replace(' ', '').replace(',', '')):
         letter = tied(text(char, p.high, p.font, thick=0.3) or shape('star', p.high), 3)
         x, y = hook_spot(letter)
         letter = move(letter, -x, -y - r - 6)

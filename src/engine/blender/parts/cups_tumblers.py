@@ -312,7 +312,7 @@ def tumbler_car_cup_adapter(p):
     sub='Tumbler add-ons',
     blurb='Letter beads in a row with a cute charm: tie it to the lid or the handle of your cup.',
     settings=[
-        words('name', 'Name', 'LILY', 8),
+        words('name', 'Name', 'LILY', 8, needed=True),
         select(
             'icon',
             'Charm',
@@ -330,7 +330,7 @@ def tumbler_car_cup_adapter(p):
 def name_lid_charm(p):
     b = p.bead
     parts = []
-    for i, char in enumerate((p.name.strip() or 'HI').replace(' ', '')):
+    for i, char in enumerate(p.name.replace(' ', '')):
         name, tint = (('First beads', p.one), ('Second beads', p.two))[i % 2]
         letter = text(char, b * 0.6, 'luckiest-guy', fit=(b * 0.74, b * 0.66))
         # Each bead is two halves high: the thread runs through a slot between them.

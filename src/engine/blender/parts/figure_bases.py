@@ -282,7 +282,7 @@ def base_crystal(w, size, height, crystals, count):
     'base_nameplate',
     'Nameplate base',
     '#2f3340',
-    text('text', 'Name', 'HERO', 24, 'e.g. Sir Pip'),
+    text('text', 'Name', 'HERO', 24, placeholder='e.g. Sir Pip'),
     any_font('font', 'Font', 'luckiest-guy'),
     choice('shape', 'Shape', 'round', round='Round', rect='Rectangle'),
     factor('height', 'Height', 9.0, 6.0, 14.0, 0.5),

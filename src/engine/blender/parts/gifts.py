@@ -33,7 +33,7 @@ MONTHS = dict(
     blurb='The real night sky of a wedding, a birth or a first kiss: the constellations as they stood above you, with names and date below.',
     settings=[
         words('names', 'Names', 'Emma & Noah', 24),
-        words('line', 'Line below', 'June 21, 2025', 30),
+        words('line', 'Line below', '', 30, sample='June 21, 2025'),
         select('month', 'Month', '6', MONTHS),
         number('day', 'Day', 21, 1, 31),
         number('hour', 'Hour (24 = midnight)', 22, 18, 30),
@@ -128,7 +128,7 @@ def mr_mrs_sign(p):
     blurb='Your family name between two laurel branches, with the year it all began. Hangs by the door or in the hall.',
     settings=[
         words('name', 'Family name', 'The Bakers', 20),
-        words('year', 'Year', '2019', 6),
+        words('year', 'Year', '', 6, sample='2019'),
         font(default='lobster'),
         number('wide', 'Width', 180, 120, 240, 5, 'mm'),
         color('plate', 'Plate', CREAM),
@@ -155,9 +155,8 @@ def est_year_sign(p):
     name = move(text(p.name, 30 * k, p.font, fit=(122 * k, 36 * k), thick=0.3), 0, 7 * k)
     year = text(p.year, 11 * k, 'roboto-slab', fit=(34 * k, 13 * k))
     est = text('EST.', 7 * k, 'roboto-slab')
-    low = union(
-        move(est, -28 * k, -27 * k), move(year, 20 * k, -27 * k), move(shape('heart', 9 * k), -8 * k, -27 * k)
-    )
+    heart = move(shape('heart', 9 * k), -8 * k if year else 0, -27 * k)
+    low = union(move(est, -28 * k, -27 * k), move(year, 20 * k, -27 * k), heart) if year else heart
     return cake(
         [
             (plate, 0, 4, 'Plate', {'top': 1.4, 'foot': 0.4}),
@@ -253,8 +252,15 @@ SPOTS = [(0, 50), (-30, 38), (30, 38), (-47, 16), (0, 27), (47, 16), (-25, 9), (
     sub='Signs and plaques',
     blurb='A tree whose leaves carry up to eight names, with the family name at its roots. A gift that grandparents keep.',
     settings=[
-        words('names', 'Names, with commas', 'Nana, Pop, Mom, Dad, Leo, Mia, Ben, Zoe', 100, long=True),
-        words('family', 'Family name', 'The Parkers', 20),
+        words(
+            'names',
+            'Names, with commas',
+            'Nana, Pop, Mom, Dad, Leo, Mia, Ben, Zoe',
+            100,
+            names=8,
+            needed=True,
+        ),
+        words('family', 'Family name', '', 20, sample='The Parkers'),
         number('wide', 'Width', 170, 130, 230, 5, 'mm'),
         color('leaves', 'Leaves', MOSS),
         color('trunk', 'Trunk', BROWN),
@@ -265,8 +271,7 @@ SPOTS = [(0, 50), (-30, 38), (30, 38), (-47, 16), (0, 27), (47, 16), (-25, 9), (
 def family_tree_plaque(p):
     k = p.wide / 150
     s = lambda region: [a * k for a in region]
-    names = [n.strip() for n in p.names.replace('\n', ',').split(',') if n.strip()][:8] or ['Us']
-    spots = SPOTS[: len(names)] if len(names) > 2 else [(-26, 30), (26, 30)][: len(names)]
+    spots = SPOTS[: len(p.names)] if len(p.names) > 2 else [(-26, 30), (26, 30)][: len(p.names)]
     plate = s(move(rect(150, 160, 22), 0, -5))
     trunk = union(
         stroke(curve([(0, -56), (-2, -30), (0, -4), (0, 20)]), [20, 11, 9, 6]),
@@ -282,7 +287,7 @@ def family_tree_plaque(p):
     ink = union(
         *[
             move(text(n, 7 * k, 'montserrat', fit=(26 * k, 8 * k)), x * k, y * k)
-            for n, (x, y) in zip(names, spots)
+            for n, (x, y) in zip(p.names, spots)
         ]
     )
     family = move(text(p.family, 13 * k, 'pacifico', fit=(118 * k, 15 * k), thick=0.2), 0, -72 * k)
@@ -308,7 +313,7 @@ def family_tree_plaque(p):
     blurb='Two heart padlocks, one with each name, that hang on to each other or on a railing. The shackle springs open sideways.',
     settings=[
         words('one', 'First name', 'Anna', 10),
-        words('two', 'Second name', 'Ben', 10),
+        words('two', 'Second name', '', 10, sample='Ben'),
         number('wide', 'Width', 52, 40, 80, 1, 'mm'),
         color('left', 'First lock', RED),
         color('right', 'Second lock', TEAL),
@@ -360,8 +365,8 @@ def love_lock_pair(p):
     sub='Keychains and tags',
     blurb='The spot on the map that is yours: where you met, married or moved in. As a tag for keys, bags or a necklace.',
     settings=[
-        words('north', 'Latitude', '40.7829° N', 16),
-        words('east', 'Longitude', '73.9654° W', 16),
+        words('north', 'Latitude', '', 16, sample='40.7829° N'),
+        words('east', 'Longitude', '', 16, sample='73.9654° W'),
         words('line', 'Line above', 'WHERE WE MET', 20),
         number('long', 'Length', 68, 55, 110, 1, 'mm'),
         color('plate', 'Tag', NIGHT),
@@ -409,8 +414,8 @@ def coordinates_tag(p):
     blurb="Two big letters that hold up a row of books: initials, A and Z, or a sibling on each side. The books' own weight keeps them down.",
     note='Print with 25 % infill or more: weight helps.',
     settings=[
-        words('one', 'Left letter', 'A', 2),
-        words('two', 'Right letter', 'Z', 2),
+        words('one', 'Left letter', 'A', 2, needed=True),
+        words('two', 'Right letter', 'Z', 2, needed=True),
         font(default='roboto-slab', only=('montserrat', 'roboto-slab', 'luckiest-guy', 'bebas')),
         number('high', 'Letter height', 105, 70, 130, 5, 'mm'),
         number('deep', 'Depth', 50, 30, 80, 5, 'mm'),
@@ -422,7 +427,7 @@ def coordinates_tag(p):
 )
 def initial_bookends(p):
     def one(char, tint, way, name):
-        letter = text(char or 'A', p.high, p.font, fit=(p.high * 1.1, p.high))
+        letter = text(char, p.high, p.font, fit=(p.high * 1.1, p.high))
         w, h = size(letter)
         # Seen from the front; the books stand on the thin tongue behind the wall.
         wall = move(rect(5, p.high * 0.95), way * (w / 2 + 2.5), p.high * 0.475)
@@ -514,7 +519,7 @@ def key_cap_cover(p):
     sub='Signs and plaques',
     blurb="Puffy letters like balloons, in three colors of your choice, for the door of a kid's room.",
     settings=[
-        words('name', 'Name', 'RUBY', 10),
+        words('name', 'Name', 'RUBY', 10, needed=True),
         number('long', 'Length', 180, 90, 240, 5, 'mm'),
         number('puff', 'Puffiness', 9, 4, 14, 1, 'mm'),
         color('one', 'First color', RED),
@@ -526,7 +531,7 @@ def key_cap_cover(p):
 )
 def bubble_name_sign(p):
     letters, x = [], 0.0
-    for i, char in enumerate(p.name.strip() or 'HI'):
+    for i, char in enumerate(p.name.strip()):
         one = soften(text(char, 54, 'luckiest-guy'), 3, 0.8)
         if not one:
             x += 16

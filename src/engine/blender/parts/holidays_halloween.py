@@ -558,7 +558,7 @@ def tombstone_yard_sign(p):
     blurb="A full moon, a witch's hat and your words: the neighborhood knows where to ring.",
     settings=[
         words('top', 'Above', 'TRICK OR TREAT', 22),
-        words('low', 'Below', 'The Millers', 18),
+        words('low', 'Below', '', 18, sample='The Millers'),
         select(
             'icon',
             'Picture',

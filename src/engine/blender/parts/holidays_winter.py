@@ -550,7 +550,7 @@ def mantel_stocking_hanger(p):
     look={'tilt': 60, 'turn': 10},
     blurb='A name for every stocking: sews or ties onto the cuff through two holes.',
     settings=[
-        words('names', 'Names, one a line', 'Mia\nBen\nPapa', 60, long=True),
+        words('names', 'Names, with commas', 'Mia, Ben, Papa', 60, names=6, needed=True),
         font(default='pacifico'),
         number('wide', 'Width', 78, 50, 110, 2, 'mm'),
         color('tag', 'Tags', GREEN),
@@ -559,10 +559,9 @@ def mantel_stocking_hanger(p):
     ],
 )
 def stocking_cuff_tag(p):
-    rows = [n.strip() for n in p.names.split('\n') if n.strip()][:6] or ['Santa']
     w = p.wide
     out = []
-    for i, name in enumerate(rows):
+    for i, name in enumerate(p.names):
         y = -i * 36
         tag = soften(union(rect(w, 25, 8), *[move(circle(8), s * (w / 2 - 4), 0) for s in (-1, 1)]), 0, 3)
         word = text(name, 13, p.font, fit=(w - 26, 17), thick=0.2)
@@ -588,7 +587,7 @@ def stocking_cuff_tag(p):
     look={'tilt': 60, 'turn': 8},
     blurb='Tags in four shapes, one for each name you type: reusable every year.',
     settings=[
-        words('names', 'Names, one a line', 'Emma\nLiam\nMia\nMax', 90, long=True),
+        words('names', 'Names, with commas', 'Emma, Liam, Mia, Max', 90, names=9, needed=True),
         number('wide', 'Width', 58, 45, 85, 1, 'mm'),
         color('one', 'Tags', RED),
         color('two', 'Other tags', GREEN),
@@ -596,11 +595,10 @@ def stocking_cuff_tag(p):
     ],
 )
 def gift_name_tags(p):
-    rows = [n.strip() for n in p.names.split('\n') if n.strip()][:9] or ['For you']
     kinds = ('christmas_bauble', 'mitten', 'tree', 'star')
     w, out, cords = p.wide, [], []
-    across = 2 if len(rows) < 5 else 3
-    for i, name in enumerate(rows):
+    across = 2 if len(p.names) < 5 else 3
+    for i, name in enumerate(p.names):
         word = text(name, 15, 'pacifico', fit=(w * 0.94, 18), thick=0.3)
         high = w * 1.12
         region, lines = drawing(kinds[i % 4], w, high)

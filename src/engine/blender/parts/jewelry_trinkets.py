@@ -274,7 +274,7 @@ def custom_text_lapel_pin(p):
     sub='Charms and cufflinks',
     blurb='A chunky name that swings from a backpack or handbag, with a flower, a star and a big loop.',
     settings=[
-        words('name', 'Name', 'Mila', 10),
+        words('name', 'Name', 'Mila', 10, needed=True),
         font(default='luckiest-guy'),
         number('high', 'Letter height', 24, 16, 34, 1, 'mm'),
         color('plate', 'Plate', CREAM),
@@ -285,7 +285,7 @@ def custom_text_lapel_pin(p):
 )
 def name_bag_charm(p):
     # The letters hang below each other, as on a varsity ribbon.
-    chars = [c for c in (p.name.strip() or 'HI') if c != ' ']
+    chars = p.name.replace(' ', '')
     step = min(p.high * 1.12, 190 / len(chars))
     k = step / (p.high * 1.12)
     letters = [
@@ -397,7 +397,7 @@ def clog_shoe_charms(p):
     note='Print with 0.12 mm layers. PETG for the neck, it bends before it breaks.',
     settings=[
         words('one', 'Left', 'J', 2),
-        words('two', 'Right', 'D', 2),
+        words('two', 'Right', '', 2, sample='D'),
         select('shape', 'Shape', 'round', {'round': 'Round', 'square': 'Square', 'hexagon': 'Hexagon'}),
         number('wide', 'Width', 17, 14, 24, 0.5, 'mm'),
         color('face', 'Face', NIGHT),

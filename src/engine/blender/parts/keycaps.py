@@ -252,7 +252,7 @@ def legend(region, name='Legend', z=TOP):
     blurb='A name, one key for each letter: for the keyboard, or on a desk as a tiny sign.',
     note=FINE,
     settings=[
-        words('name', 'Name', 'ZOE', 10),
+        words('name', 'Name', 'ZOE', 10, needed=True),
         font(default='luckiest-guy'),
         PLAY,
         color('key', 'Keys', MUSTARD),
@@ -264,7 +264,7 @@ def legend(region, name='Legend', z=TOP):
 )
 def name_letter_keycaps(p):
     keys = []
-    for i, letter in enumerate(p.name.replace(' ', '') or '♥'):
+    for i, letter in enumerate(p.name.replace(' ', '')):
         glyph = text(letter, 9.5, p.font, fit=(11, 11), thick=0.1)
         keys.append(
             keycap('Other keys' if i % 2 else 'Keys', p.other if i % 2 else p.key, p.fit)

@@ -526,7 +526,14 @@ def turntable_utensil_caddy(p):
     sub='Storage and racks',
     blurb='Round caps that sit on your spice jars and say what is inside. Read from above, in the drawer.',
     settings=[
-        words('names', 'Spices, with commas', 'Basil, Curry, Paprika, Cumin, Thyme, Chili', 110, long=True),
+        words(
+            'names',
+            'Spices, with commas',
+            'Basil, Curry, Paprika, Cumin, Thyme, Chili',
+            110,
+            names=9,
+            needed=True,
+        ),
         number('lid', 'Lid width', 44, 30, 70, 0.5, 'mm'),
         number('deep', 'Rim height', 8, 4, 14, 1, 'mm'),
         color('cap', 'Caps', GREEN),
@@ -535,11 +542,10 @@ def turntable_utensil_caddy(p):
     look={'tilt': 48, 'turn': 14},
 )
 def spice_lid_word_toppers(p):
-    names = [n.strip() for n in p.names.replace('\n', ',').split(',') if n.strip()][:9] or ['Salt', 'Pepper']
     r = p.lid / 2 + 0.25
     icons = ['leaf', 'flame', 'flower', 'star', 'wheat_sprig', 'sun']
     caps = []
-    for i, name in enumerate(names):
+    for i, name in enumerate(p.names):
         word = text(name, r * 0.42, 'montserrat', fit=(r * 1.62, r * 0.5))
         art = move(shape(icons[i % 6], r * 0.56), 0, r * 0.56)
         line = move(rect(r * 0.9, 1, 0.5), 0, -r * 0.46)

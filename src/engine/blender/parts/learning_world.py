@@ -97,7 +97,7 @@ def spelled(words):
     blurb='Each tile has a letter to see and its braille dots to feel. Lay words with them or learn the alphabet by touch.',
     note='The notched corner is always at the top right. Print with 0.15 mm layers for smooth dots. Small parts: not for children under 3.',
     settings=[
-        words('letters', 'Letters', 'abcdefghijklmnopqrstuvwxyz', 40),
+        words('letters', 'Letters', 'abcdefghijklmnopqrstuvwxyz', 40, needed=True),
         number('high', 'Tile height', 38, 30, 60, 1, 'mm'),
         select('dots', 'Dots', 'big', {'big': 'Large, for learning', 'real': 'As in a book'}),
         color('tile', 'Tiles', NIGHT),
@@ -108,7 +108,7 @@ def spelled(words):
 )
 def braille_letter_tiles(p):
     w, h = p.high * 0.72, p.high
-    letters = spelled(p.letters) or ['a']
+    letters = spelled(p.letters)
     gap, r = (5.2, 1.7) if p.dots == 'big' else (2.5, 0.8)
     across = min(len(letters), int(226 / (w + 3)))
     out, corner = [], polygon([(w / 2 - 5, h / 2 + 1), (w / 2 + 1, h / 2 + 1), (w / 2 + 1, h / 2 - 5)])
@@ -140,7 +140,7 @@ def braille_letter_tiles(p):
     sub='Reading and science',
     blurb='Letters sunk into the board: follow them with a finger or the little pen until the hand knows the way.',
     settings=[
-        words('letters', 'Letters', 'ABCabc123', 24),
+        words('letters', 'Letters', 'ABCabc123', 24, needed=True),
         number('wide', 'Width', 180, 120, 230, 5, 'mm'),
         number('deep', 'Groove depth', 2.4, 1.4, 4, 0.2, 'mm'),
         color('board', 'Board', TEAL),
@@ -150,7 +150,7 @@ def braille_letter_tiles(p):
     look={'tilt': 56, 'turn': 12},
 )
 def letter_tracing_board(p):
-    letters = [c for c in p.letters if not c.isspace()] or list('Aa')
+    letters = [c for c in p.letters if not c.isspace()]
     across = 3 if len(letters) < 13 else 5
     across = min(across, len(letters))
     cell = (p.wide - 12) / across

@@ -684,7 +684,7 @@ def moon_phase_lamp(p):
     look={'dark': True, 'tilt': 14, 'turn': -14},
     blurb="A name that glows like neon: dark letters' sides, a bright face, an LED strip inside.",
     settings=[
-        words('name', 'Name', 'Lena', 12),
+        words('name', 'Name', 'Lena', 12, needed=True),
         font(default='pacifico'),
         number('long', 'Length', 200, 110, 245, 5, 'mm'),
         number('deep', 'Depth', 20, 14, 32, 1, 'mm'),
@@ -693,7 +693,7 @@ def moon_phase_lamp(p):
     ],
 )
 def led_name_sign(p):
-    word = tied(text(p.name or 'Hello', 80, p.font, fit=(p.long - 8, p.long * 0.55), thick=0.4, fill=True), 6)
+    word = tied(text(p.name, 80, p.font, fit=(p.long - 8, p.long * 0.55), thick=0.4, fill=True), 6)
     outer = offset(word, 1.4)
     low = box(outer)[1]
     plug = union(outer, move(rect(size(outer)[0] * 0.9, 8, 2), 0, low - 1))

@@ -195,7 +195,7 @@ def litho_memorial_lamp(p):
     settings=[
         *shaped(WOOD, 120, MUSTARD),
         words('names', 'Names', 'Anna & Ben', 22),
-        words('date', 'Date', 'June 12, 2027', 16),
+        words('date', 'Date', '', 16, sample='June 12, 2027'),
     ],
 )
 def litho_wedding_lamp(p):
@@ -455,7 +455,7 @@ def litho_xmas_ornament_set(p):
     settings=[
         photo(),
         words('name', 'Name', 'Oliver', 12),
-        words('year', 'Year', '2027', 6),
+        words('year', 'Year', '', 6, sample='2027'),
         number('wide', 'Width', 84, 60, 120, 2, 'mm'),
         color('shade', 'Picture', WHITE),
         color('frame', 'Frame', GREEN),

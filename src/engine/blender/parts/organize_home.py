@@ -725,7 +725,7 @@ def toothbrushes(spots, tints, long=180.0):
     blurb='Brushes stand apart and dry quickly, the toothpaste beside them; drips land in a tray that rinses in seconds.',
     settings=[
         number('count', 'Brushes', 4, 2, 6),
-        words('names', 'Initials', 'MDLE', 6, hint='One letter for each brush, or none.'),
+        words('names', 'Initials', '', 6, sample='MDLE', hint='One letter for each brush, or none.'),
         number('hole', 'Hole width', 17, 12, 34, 0.5, 'mm', hint='Electric brushes need about 30.'),
         color('block', 'Block', CREAM),
         color('tray', 'Tray and letters', TEAL),
@@ -733,13 +733,15 @@ def toothbrushes(spots, tints, long=180.0):
     look={'tilt': 26, 'turn': 18},
 )
 def toothbrush_block_with_tray(p):
+    letters = p.names.replace(' ', '')
+    count = max(p.count, len(letters))
     step = p.hole + 11
-    w, h = step * p.count + 58, 78.0
+    w, h = step * count + 58, 78.0
     if w > 244:
-        step = (244 - 58) / p.count
+        step = (244 - 58) / count
         w = 244.0
     d = max(46, p.hole + 20)
-    xs = [-w / 2 + 8 + step * (i + 0.5) for i in range(p.count)]
+    xs = [-w / 2 + 8 + step * (i + 0.5) for i in range(count)]
     tube_x = w / 2 - 29
     outer = rect(w, d, d * 0.4)
     # A low arch below a thick top: open for air, bridged over short ways.
@@ -765,10 +767,10 @@ def toothbrush_block_with_tray(p):
         {'Block': p.block},
     )
     block_ = top + legs
-    letters = []
-    for x, c in zip(xs, p.names.replace(' ', '')):
+    signs = []
+    for x, c in zip(xs, letters):
         one = text(c, 10.5, 'luckiest-guy', fit=(step * 0.8, 10.5))
-        letters += stand(cake([(one, 0, 1.4, 'Letters')], {'Letters': p.tray}), x, -d / 2 + 0.2, h - 7.6)
+        signs += stand(cake([(one, 0, 1.4, 'Letters')], {'Letters': p.tray}), x, -d / 2 + 0.2, h - 7.6)
     up = turned(block_, 'x', 180, (0, 0, h / 2))
     tray = cake(
         [(offset(outer, 8), 0, 8, 'Tray', {'foot': 0.8, 'top': 1}), (offset(outer, 5.4), 2, 20, None)],
@@ -782,8 +784,8 @@ def toothbrush_block_with_tray(p):
             tube('Paste', RED, [(0, 0, 14), (0, 0, 132)], 1, section=[c * (16, 12) for c in circle(1)]),
         )
     ]
-    flat = on_plate(turned(letters, 'x', 180, (0, 0, h / 2)) + block_)
-    return flat + moved(tray, 0, d + 18), moved(up + letters, 0, 0, 2) + tray + brushes + paste
+    flat = on_plate(turned(signs, 'x', 180, (0, 0, h / 2)) + block_)
+    return flat + moved(tray, 0, d + 18), moved(up + signs, 0, 0, 2) + tray + brushes + paste
 
 
 @part(

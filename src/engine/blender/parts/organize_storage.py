@@ -438,7 +438,7 @@ def tiered_spice_drawer_insert(p):
     blurb='Slip them over the rim of a basket or bin: PASTA, SNACKS, BAKING. Change the word, not the glue.',
     note='Glue a clip behind each label.',
     settings=[
-        words('names', 'Words, with commas', 'Pasta, Snacks, Baking', 80, long=True),
+        words('names', 'Words, with commas', 'Pasta, Snacks, Baking', 80, names=6, needed=True),
         number('long', 'Length', 90, 60, 140, 5, 'mm'),
         number('rim', 'Rim thickness', 3, 1, 8, 0.5, 'mm'),
         color('plate', 'Labels', CREAM),
@@ -447,10 +447,9 @@ def tiered_spice_drawer_insert(p):
     look={'tilt': 16, 'turn': -20},
 )
 def bin_lip_pantry_labels(p):
-    names = [n.strip() for n in p.names.replace('\n', ',').split(',') if n.strip()][:6] or ['Treats']
     l, h = p.long, p.long * 0.4
     parts, labels = [], []
-    for name in names:
+    for name in p.names:
         plate = union(rect(l, h, h * 0.3), both(move(circle(h * 0.16), l / 2, 0)))
         word = text(name, h * 0.42, 'pacifico', fit=(l * 0.82, h * 0.6), thick=0.2)
         # Face down: behind the plate two springy tongues go over the rim.
@@ -492,8 +491,8 @@ def bin_lip_pantry_labels(p):
     clip = cake([(clip, 0, l * 0.4, 'Labels', {'foot': 0.3})], {'Labels': p.plate})
     flat += [
         b
-        for i in range(len(names))
-        for b in moved(clip, l * 0.5 - 4 + (i - len(names)) * (wide + 8), h * 0.5 + h * 0.45 + 6)
+        for i in range(len(p.names))
+        for b in moved(clip, l * 0.5 - 4 + (i - len(p.names)) * (wide + 8), h * 0.5 + h * 0.45 + 6)
     ]
     show = []
     for i, one in enumerate(parts[:3]):

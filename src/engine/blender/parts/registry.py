@@ -10,7 +10,7 @@ from types import SimpleNamespace
 from kit.heal import healed
 
 from .categories import CATEGORIES, STARTERS
-from .settings import clean
+from .settings import clean, meant
 
 PARTS = {}
 STARTER_SHAPES = {}
@@ -143,7 +143,9 @@ def made(part_id, params=None, figure=None):
     """Bodies to print, and the function that gives those to show."""
     one = find(part_id)
     params = params if isinstance(params, dict) else {}
-    p = SimpleNamespace(**{r['key']: clean(r, params.get(r['key'], r['default'])) for r in one.settings})
+    p = SimpleNamespace(
+        **{r['key']: meant(r, clean(r, params.get(r['key'], r['default']))) for r in one.settings}
+    )
     result = one.make(p) if one.kind == 'design' else one.make(p, figure)
     bodies, show = result if isinstance(result, tuple) else (result, None)
     bodies = [b for b in bodies if len(b.faces)]

@@ -6,6 +6,7 @@ Every function gives one row of the catalogue's `params`; `clean` makes any valu
 import re
 
 from kit.text import FONTS
+from wire import Refused
 
 PHOTO_HINT = 'Pick a photo on this PC. It stays on this PC.'
 
@@ -24,8 +25,11 @@ def color(key, label, default):
     return row(key, label, 'color', default)
 
 
-def text(key, label, default, longest=16, placeholder=None, long=None, hint=None):
-    return row(key, label, 'text', default, max=longest, long=long, placeholder=placeholder, hint=hint)
+def text(key, label, default, longest=16, **more):
+    """Besides `placeholder` and `hint`: `lines` or `names`, how many it takes at most; for each of the names the design makes
+    a piece. `needed`: without it nothing would be left, or nothing worth making. `sample`: with an empty default, what only
+    pictures show. For a phone number or a date, which an owner who changes the name may overlook."""
+    return row(key, label, 'text', default, max=longest, **more)
 
 
 def check(key, label, default=True):
@@ -82,5 +86,23 @@ def clean(row, value):
         return default
     if kind == 'text':
         value = ''.join(c for c in value if c == '\n' or c.isprintable())
-        return (value if row.get('long') else value.replace('\n', ' '))[: row['max']]
+        return (value if row.get('lines') or row.get('names') else value.replace('\n', ' '))[: row['max']]
     return value
+
+
+def meant(row, value):
+    """What the builder gets of a clean value: a list of names, where there is a piece for each. What doesn't fit is refused:
+    nobody would notice that it was left out."""
+    if row['type'] != 'text':
+        return value
+    if row.get('needed') and not value.strip():
+        raise Refused(f'"{row["label"]}" is empty. Nothing can be made without it.')
+    most = row.get('names') or row.get('lines')
+    if not most:
+        return value
+    # Buyers type on one line.
+    all_ = [one.strip() for one in re.split('[\n,;]' if 'names' in row else '\n', value) if one.strip()]
+    if len(all_) > most:
+        what = 'names' if 'names' in row else 'lines'
+        raise Refused(f'Only {most} {what} fit. Left over: {", ".join(all_[most:])}.')
+    return all_ if 'names' in row else '\n'.join(all_)

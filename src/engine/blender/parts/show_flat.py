@@ -38,7 +38,7 @@ from .settings import text as words
     sub='Signs and plaques',
     blurb='A name in flowing letters that stands by itself on a shelf, a desk or the table at a party.',
     settings=[
-        words('name', 'Name', 'Amelia', 14, placeholder='e.g. Amelia'),
+        words('name', 'Name', 'Amelia', 14, needed=True),
         font(default='pacifico'),
         number('long', 'Length', 170, 90, 240, 5, 'mm'),
         number('deep', 'Depth', 16, 12, 26, 1, 'mm'),
@@ -48,7 +48,7 @@ from .settings import text as words
     look={'turn': -20, 'tilt': 14},
 )
 def name_script_sign(p):
-    word = tied(text(p.name or 'Hello', 60, p.font, fit=(p.long - 14, 90), thick=0.8), 5)
+    word = tied(text(p.name, 60, p.font, fit=(p.long - 14, 90), thick=0.8), 5)
     low = box(word)[1]
     slot = p.deep + 14
     sign = cake([(word, 0, p.deep, 'Letters', {'top': 1.2})], {'Letters': p.letters})

@@ -162,7 +162,7 @@ def golf_ball_rack(p):
     settings=[
         number('puck', 'Puck thickness', 25.6, 24, 30, 0.2, 'mm'),
         words('name', 'Name', 'FIRST GOAL', 16),
-        words('date', 'Second line', 'April 12, 2026', 16),
+        words('date', 'Second line', '', 16, sample='April 12, 2026'),
         color('stand', 'Stand', NIGHT),
         color('ink', 'Letters', CREAM),
         color('sticks', 'Sticks', MUSTARD),
@@ -310,7 +310,7 @@ def medal(x, y, z, tint, ribbon, long=70.0):
     blurb='Name or motto in big letters, and a peg for every finish line below. Medals belong on the wall, not into a drawer.',
     note='Two screws. Prints lying on its back.',
     settings=[
-        words('name', 'Words', 'Finisher', 14),
+        words('name', 'Words', 'Finisher', 14, needed=True),
         font(default='lobster'),
         number('wide', 'Width', 220, 140, 245, 5, 'mm'),
         number('pegs', 'Pegs', 6, 3, 10),
@@ -321,7 +321,7 @@ def medal(x, y, z, tint, ribbon, long=70.0):
 )
 def medal_hanger(p):
     w = p.wide
-    word = tied(text(p.name or 'Finisher', 46, p.font, fit=(w - 16, 62), thick=0.5), 5)
+    word = tied(text(p.name, 46, p.font, fit=(w - 16, 62), thick=0.5), 5)
     x0, low, x1 = box(word)[:3]
     bar_y = low - 9
     bar = move(rect(w, 24, 10), 0, bar_y)

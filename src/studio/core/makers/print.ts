@@ -61,7 +61,10 @@ export default [
         cake_topper: 'Cake topper',
         name_plate: 'Desk name plate',
       }),
-      textarea('text', 'Text', 'Ava', 60, 'e.g. Ava (signs, toppers and name plates can have 2 lines)'),
+      {
+        ...textarea('text', 'Text', 'Ava', 60, 'e.g. Ava (signs, toppers and name plates can have 2 lines)'),
+        needed: true,
+      },
       font('font', 'Font', 'pacifico'),
       select(
         'style',

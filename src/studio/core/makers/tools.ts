@@ -380,7 +380,7 @@ export default [
     est: 'under a minute',
     tips: 'Raised text is its own part, so you can print it in a second color.',
     fields: [
-      textarea('text', 'Text', '', 80, 'e.g. Ava (up to 3 lines)'),
+      { ...textarea('text', 'Text', '', 80, 'e.g. Ava (up to 3 lines)'), lines: 3 },
       font('font', 'Font', 'montserrat'),
       select('style', 'Style', 'emboss', { emboss: 'Raised', engrave: 'Cut in' }),
       select('place', 'Where', 'front', {

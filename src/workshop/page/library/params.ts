@@ -1,5 +1,5 @@
 import type { VNode } from 'preact';
-import { leftOut } from '../../../base/core/lettering.js';
+import { leftOut, wontFit } from '../../../base/core/lettering.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -8,7 +8,7 @@ import type { LibraryPart, PartParam } from '../../../parts/core/catalogue.js';
 import { DEFAULT_FONT, FONTS } from '../../../base/core/fonts.js';
 import type { Part } from '../../core/parts.js';
 import type { Surface } from '../../core/surface.js';
-import { adjust, gestureEnds, valueOf } from '../live.js';
+import { adjust, gestureEnds, hold, valueOf } from '../live.js';
 import { redraw, say } from '../shop.js';
 import { colorRow } from '../side/colors.js';
 import { numberField } from '../side/number.js';
@@ -114,7 +114,9 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
   const name = `${id} ${key}`;
   const set = (value: Value) => {
     // A field tells of its value once more when it is left.
-    if (value !== now) adjust(name, value, op(id, { [key]: value }), 'Updating it…');
+    if (value === now) return;
+    if (param.type === 'text' && wontFit(String(value), param)) hold(name, value);
+    else adjust(name, value, op(id, { [key]: value }), 'Updating it…');
   };
   const once = (value: Value) => {
     set(value);
@@ -149,13 +151,14 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
           ),
         ),
       );
-    case 'text':
+    case 'text': {
+      const { lines, names, placeholder, sample = param.default } = param;
       return row(
-        el(param.long ? 'textarea.input.wl-text' : 'input.input.wl-text', {
-          ...(param.long ? { rows: 3 } : { type: 'text' }),
+        el(lines || names ? 'textarea.input.wl-text' : 'input.input.wl-text', {
+          ...(lines || names ? { rows: 3 } : { type: 'text' }),
           value: now,
           maxlength: param.max,
-          placeholder: param.placeholder,
+          placeholder: placeholder ?? (sample && `e.g. ${sample}`),
           'aria-label': label,
           autocomplete: 'off',
           spellcheck: false,
@@ -163,8 +166,9 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
           onchange: (event: Event) => once((event.target as HTMLInputElement).value),
         }),
         'wide',
-        leftOut(String(now)) || hint,
+        wontFit(String(now), param) || leftOut(String(now)) || hint,
       );
+    }
     case 'photo':
       return row(
         el(
