@@ -197,6 +197,40 @@ test('a text names a buyer by the full name or by the first', async () => {
   shop.quit();
 });
 
+test('an agent that is asked about the shop gets prices, costs, filament and printers, and no buyer’s name', async () => {
+  const ruby = { id: 'pr000000000001', name: 'Ruby', model: 'mk4', bed: [250, 210, 220] };
+  const printer = {
+    list: () => [ruby],
+    presetFor: () => null,
+    prints: () => [],
+    onPrint() {},
+    answerNeeds() {},
+  };
+  offerPrinters(printer as unknown as PrinterApi);
+  const shop = openShop();
+  const { calls } = start(tempDir());
+  expect(await calls.facts('Am I too cheap?')).toEqual({ ok: true, facts: '' });
+
+  const white = { material: 'PLA' as const, color: 'White', grams: 420, costPerKg: 20 };
+  const { item: spool } = good(await shop.calls.stock_save('spools', white));
+  const recipe = { colors: [{ spool: spool.id, grams: 100 }], hours: 3 };
+  for (let i = 0; i < 40; i++) await shop.calls.product_save({ name: `Vase ${i}`, price: 5 });
+  await shop.calls.product_save({ name: 'Ghost planter', price: 18, recipe });
+  await shop.calls.product_save({ name: 'Sign for Zoe Quill', price: 30 });
+  const items = [{ name: 'Ghost planter', qty: 2, unit: 18 }];
+  await shop.calls.order_save({ buyer: 'Zoe Quill', items });
+
+  const { facts } = good(await calls.facts('Are my ghost planters too cheap?'));
+  expect(facts).toMatch(
+    /- Ghost planter: price \$18\.00, costs \$\d\.\d\d to make, takes 3 h and 100 g, 2 sold, .* 2 to make for orders/,
+  );
+  expect(facts).toContain('Filament left: White PLA 420 g.');
+  expect(facts).toContain('Printers: Ruby (');
+  expect(facts).not.toMatch(/Zoe|Quill/);
+  expect(facts.length).toBeLessThan(4000);
+  shop.quit();
+});
+
 test('the week ends yesterday', () => {
   vi.stubEnv('TZ', 'America/New_York');
   expect(lastWeek(new Date(2026, 9, 26, 9))).toEqual({

@@ -22,6 +22,8 @@ export interface ManagerCalls {
   }>;
   /** The names of what sells best; none without My shop. */
   best(): Result<{ best: string[] }>;
+  /** My shop as an agent gets it that is asked about it; empty while there is nothing to tell. */
+  facts(question: string): Result<{ facts: string }>;
   /** The last seven full days. `unread`: there are numbers, but they can't be read. */
   week(): Result<{
     money: boolean;

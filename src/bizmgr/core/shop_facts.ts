@@ -1,7 +1,21 @@
+import { stem, wordsOf } from '../../parts/core/search.js';
 import { productName, type ItemNumbers, type StockLine, type WeekNumbers } from './shop_data.js';
 import { cash, plural } from './values.js';
 
 const MOST_PRODUCTS = 30;
+const MOST_LINES = 25;
+
+/** A product as it is sold today; each number is for one piece. */
+export interface OnSale {
+  name: string;
+  price: number;
+  /** To make it: filament, parts, packaging, power and work. */
+  cost: number;
+  hours: number;
+  grams: number;
+  /** Pieces that orders wait for. */
+  wanted: number;
+}
 
 /** What My shop tells of a month: never anything about a buyer. */
 export interface ShopMonth {
@@ -11,8 +25,13 @@ export interface ShopMonth {
   before: WeekNumbers;
   /** The seven full days before today. */
   week: WeekNumbers;
-  /** What one piece takes, by product name: "6 h, 140 g". */
-  each: Record<string, string>;
+  products: OnSale[];
+  /** "White PLA 420 g" */
+  filament: string[];
+  /** Parts and packaging: "Magnet 40" */
+  supplies: string[];
+  /** "Ruby (Prusa MK4, 250 × 210 × 220 mm)" */
+  printers: string[];
   /** "3 file ready", "2 printing". */
   underWay: string[];
 }
@@ -33,27 +52,53 @@ export const leftOf = ({ left, unit }: StockLine): string =>
 export const isUntold = ({ now, before, underWay }: ShopMonth): boolean =>
   !now.totals.orders && !before.totals.orders && underWay.length === 0;
 
-/** The sales of My shop as an AI gets them, for questions about the shop and for the jobs of teammates. */
-export function shopFacts(month: ShopMonth): string {
-  const { days, now, before, week, each, underWay } = month;
-  if (isUntold(month)) return "No sales are recorded in My shop. The seller may well have some that aren't.";
+const plain = (amount: number) => String(Math.round(amount * 10) / 10);
+
+/**
+ * My shop as every AI gets it that is asked about it, or does a job for it. Products that the question names come first:
+ * a large shop has more than there is room for.
+ */
+export function shopFacts(month: ShopMonth, question = ''): string {
+  const { days, now, before, week, products, filament, supplies, printers, underWay } = month;
   const price = (amount: number | null) => cash(amount, now.currency, '?');
   const sum = ({ totals }: WeekNumbers) =>
     `${plural(totals.orders ?? 0, 'order')}, ${price(totals.revenue)} sales, ${price(totals.profit)} profit`;
-  const earlier = new Map(before.items.map((item) => [item.name, item]));
-  const soldBefore = ({ name }: ItemNumbers) => earlier.get(name)?.sold ?? 0;
+  const sold = ({ items }: WeekNumbers) => new Map(items.map((item) => [item.name, item]));
+  const [thisMonth, lastMonth] = [sold(now), sold(before)];
   const told = (item?: ItemNumbers) =>
     item?.sold ? `${item.sold} sold, ${price(item.profit)} profit` : '0 sold';
-  const lines = now.items
-    .toSorted((a, b) => (b.sold ?? 0) - (a.sold ?? 0) || soldBefore(b) - soldBefore(a))
+
+  const asked = new Set(wordsOf(question).map(stem));
+  const isNamed = (name: string) => wordsOf(name).some((word) => asked.has(stem(word)));
+  const rank = ({ name }: OnSale) =>
+    (isNamed(name) ? 1e6 : 0) + (thisMonth.get(name)?.sold ?? 0) * 1000 + (lastMonth.get(name)?.sold ?? 0);
+  const lines = products
+    .toSorted((a, b) => rank(b) - rank(a))
     .slice(0, MOST_PRODUCTS)
-    .map((item) => {
-      const parts = [`${told(item)} (last month ${told(earlier.get(item.name))})`, each[item.name]];
-      return `- ${productName(item.name)}: ${parts.filter(Boolean).join(', ')}`;
+    .map((one) => {
+      const made = [one.hours > 0 && `${plain(one.hours)} h`, one.grams > 0 && `${plain(one.grams)} g`];
+      const takes = made.filter(Boolean).join(' and ');
+      const parts = [
+        one.price > 0 && `price ${price(one.price)}`,
+        one.cost > 0 && `costs ${price(one.cost)} to make`,
+        takes && `takes ${takes}`,
+        thisMonth.get(one.name)?.sold || lastMonth.get(one.name)?.sold
+          ? `${told(thisMonth.get(one.name))} (last month ${told(lastMonth.get(one.name))})`
+          : 'none sold lately',
+        one.wanted > 0 && `${one.wanted} to make for orders`,
+      ];
+      return `- ${productName(one.name)}: ${parts.filter(Boolean).join(', ')}`;
     });
+  const list = (what: string, all: string[]) =>
+    all.length > 0 ? [`${what}: ${all.slice(0, MOST_LINES).join(', ')}.`] : [];
   return [
-    `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. The last seven days before today: ${sum(week)}. Profit is before postage.`,
+    isUntold(month)
+      ? "No sales are recorded in My shop. The seller may well have some that aren't."
+      : `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. The last seven days before today: ${sum(week)}. Profit is before postage.`,
     ...lines,
-    ...(underWay.length > 0 ? [`Older orders still here: ${underWay.join(', ')}.`] : []),
+    ...list('Older orders still here', underWay),
+    ...list('Filament left', filament),
+    ...list('Parts and packaging left', supplies),
+    ...list('Printers', printers),
   ].join('\n');
 }

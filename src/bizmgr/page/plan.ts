@@ -125,7 +125,7 @@ export async function doPlan(m: Manager, id: string, job: RunningJob): Promise<M
     orders: orders.map((order) => ({ ...order, ready: ready.has(order.id) })),
     count,
     lowStock,
-    sales: sales && shopFacts(sales),
+    sales: sales && shopFacts(sales, request),
     recent: done.map(({ title }) => title).toReversed(),
     unwanted: request ? [] : leftUndone(m),
     designs:

@@ -1,7 +1,7 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
 import type { PiecesOf } from '../core/order_pieces.js';
-import type { LowStockItem, MoneySummary, OrderStatus, OrderSummary } from '../core/orders.js';
+import type { LowStockItem, MoneySummary, OrderStatus, OrderSummary, StockLeft } from '../core/orders.js';
 import type { layoutOf } from '../core/plates.js';
 
 export { readBook } from './whole_book.js';
@@ -15,8 +15,10 @@ export interface DayRange {
 interface ShopApi {
   summary(range?: DayRange): MoneySummary | null;
   lowStock(): LowStockItem[];
-  /** What one piece of each product takes. */
-  recipes(): { name: string; hours: number; grams: number }[];
+  /** Each product with what one piece takes and costs, and how many of it orders wait for. */
+  products(): { name: string; price: number; cost: number; hours: number; grams: number; wanted: number }[];
+  /** All that is in stock. */
+  stock(): StockLeft[];
   /** Replaces the book by a backup's. The one that was there stays beside it under another name. */
   putBack(book: object): void;
   /** Another book was put in the file's place. */
@@ -39,7 +41,8 @@ const CLOSED_MSG = "The shop book isn't open.";
 const CLOSED: ShopApi = {
   summary: () => null,
   lowStock: () => [],
-  recipes: () => [],
+  products: () => [],
+  stock: () => [],
   reread() {},
   putBack() {
     throw new PlainError(CLOSED_MSG);

@@ -3,6 +3,7 @@ import { failure } from '../../base/back/plain_errors.js';
 import { phones } from '../../phone/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
+import { isOpen, wantedOf } from '../core/orders.js';
 import { layoutOf } from '../core/plates.js';
 import { offerShop } from './api.js';
 import { fileCalls, type FileContext } from './file_calls.js';
@@ -14,7 +15,7 @@ import { pacer } from './pace.js';
 import { productCalls, type ProductContext } from './product_calls.js';
 import { Shop } from './shop.js';
 import { shopState } from './state.js';
-import { lowStock } from './stock.js';
+import { inStock, lowStock } from './stock.js';
 import { stockCalls } from './stock_calls.js';
 import { MoneyStore } from './store.js';
 import { summarize } from './summary.js';
@@ -38,12 +39,23 @@ export function register(ctx: Context): void {
   offerShop({
     summary: (range) => summarize(shop.book, shop.sums, range),
     lowStock: () => lowStock(shop.book),
-    recipes: () =>
-      shop.book.products.map(({ name, recipe }) => ({
-        name,
-        hours: recipe.hours,
-        grams: recipe.colors.reduce((sum, { grams }) => sum + grams, 0),
-      })),
+    products: () => {
+      const { cost } = shop.sums.of(shop.book);
+      const open = shop.book.orders.filter(({ status }) => isOpen(status)).flatMap(({ items }) => items);
+      return shop.book.products.map((product) => {
+        const { total, hours, grams } = cost(product);
+        const wanted = open.filter(({ productId }) => productId === product.id);
+        return {
+          name: product.name,
+          price: product.price,
+          cost: total,
+          hours,
+          grams,
+          wanted: wanted.reduce((sum, item) => sum + wantedOf(item), 0),
+        };
+      });
+    },
+    stock: () => inStock(shop.book),
     reread: () => shop.reread(),
     putBack: (book) => shop.putBack(book),
     orders: {

@@ -1,5 +1,11 @@
 import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
-import { wantedOf, type LowStockItem, type OrderItem, type StockKind } from '../core/orders.js';
+import {
+  wantedOf,
+  type LowStockItem,
+  type OrderItem,
+  type StockKind,
+  type StockLeft,
+} from '../core/orders.js';
 import { hundredths, KINDS } from './records.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
@@ -25,6 +31,9 @@ export function lowStock(book: ShopBook): LowStockItem[] {
     }),
   );
 }
+
+export const inStock = (book: ShopBook): StockLeft[] =>
+  KINDS.flatMap((kind) => book[kind].map((item) => ({ kind, name: nameOf(item), left: leftOf(item) })));
 
 function nameOf(item: Spool | StockItem): string {
   if (!isSpool(item)) return item.name;

@@ -113,12 +113,16 @@ export interface PlateLive {
   error: string | null;
 }
 
-/** One line of stock at or below its low line. */
-export interface LowStockItem {
+export interface StockLeft {
   kind: StockKind;
-  id: string;
   name: string;
+  /** Grams of a spool, else pieces. */
   left: number;
+}
+
+/** One line of stock at or below its low line. */
+export interface LowStockItem extends StockLeft {
+  id: string;
   unit: 'g' | 'pcs';
   lowAt: number;
 }

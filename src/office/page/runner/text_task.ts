@@ -1,4 +1,7 @@
 import { TEXT_TASK, WEB_TASK, type AiAnswer } from '../../../ai/core/request.js';
+import { asksShop } from '../../../bizmgr/core/asks_shop.js';
+import type { ManagerCalls } from '../../../bizmgr/core/channels.js';
+import { calls } from '../../../base/page/bridge.js';
 import { plainly } from '../../../base/page/attempt.js';
 import { uid } from '../../../base/core/uid.js';
 import { followUpPrompt } from '../../core/conversation.js';
@@ -36,6 +39,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   let notes: LookupOutcome = {};
   let answer: AiAnswer;
   try {
+    const facts = await shopNumbers(job, `${talk?.task ?? ''}\n${job.task}`);
     notes = await lookUp(id, running, aiId);
     // A Stop that came as the look-up ended found nothing to end.
     answer =
@@ -47,7 +51,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
             model,
             system:
               systemPrompt(me, S.settings.biz, new Date()) + (notes.brief ? neighbours.research!.RS_SYS : ''),
-            task: asked + addition(job, notes),
+            task: asked + facts + addition(job, notes),
             attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
             // The notes from the web replace the paid search.
             web: web && !notes.brief,
@@ -102,6 +106,15 @@ async function lookUp(id: string, running: RunningJob, aiId: string): Promise<Lo
     running.looking = false;
     changed('active');
   }
+}
+
+/** Where the task is about the shop. In any other they would only cost money. */
+async function shopNumbers(job: AgentJob, question: string): Promise<string> {
+  if (!job.shop && !job.report && !asksShop(question)) return '';
+  const answer = await calls<ManagerCalls>('bizmgr')
+    .facts(question)
+    .catch(() => null);
+  return answer?.ok && answer.facts ? `\n\n${answer.facts}` : '';
 }
 
 function addition(job: AgentJob, { brief }: LookupOutcome): string {

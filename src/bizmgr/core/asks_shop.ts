@@ -1,0 +1,16 @@
+const words = (...some: string[]) => new RegExp(String.raw`(?<!\p{L})(?:${some.join('|')})`, 'iu');
+
+/** What only the shop's own numbers can answer. */
+const NUMBERS = words(
+  String.raw`pric(?:es?|ed|ing|ey)\b|cheap|expensive|(?:under|over)?charg(?:e|ing)\b|costs?\b|profit|margins?\b|earn|revenue|income\b|worth (?:it|making|selling|keeping)|afford`,
+  String.raw`discounts?\b|wholesale|bundles?\b|quotes?\b|quotation|estimate\b|how much\b|on sale\b|bulk\b`,
+  String.raw`sell(?:s|ing)?\b(?! (?:point|text))|sold\b|best[ -]?sell|sales\b|slow(?:est)? (?:movers?|sellers?|products?|items?)|most popular`,
+  String.raw`(?:in|out of|low) (?:on )?stock\b|stock (?:up|list|level)|inventory|restock|reorder|run(?:s|ning)? (?:out|low)|shopping list|supplies\b`,
+  String.raw`filaments?\b|spools?\b|PLA\b|PETG\b|TPU\b|ASA\b|resin\b|which (?:color|colour|material|printer)|(?:our|my|the) printers?\b|print (?:batch|queue|list|plan|schedule|next|first|this week|today|tomorrow)|production|batch\b`,
+  String.raw`(?:which|what|all) (?:of (?:my|our) )?(?:products?|items?|pieces?|designs?)\b|(?:my|our|the) (?:shop|store|business)(?: is)? (?:doing|going)|how(?: i|['’])s (?:my|our|the) (?:shop|store|business)|(?:last|this) (?:month|quarter|year) compare`,
+  // German, Spanish, French, Italian, Portuguese
+  'preis|gewinn|verdien|kostet|lager|verkauf|rabatt|angebot|precio|ganancia|cuesta|vend[eu]|descuento|prix|bénéfice|coûte|ventes?|remise|stock|prezz|guadagn|scont|preço|lucro|desconto',
+);
+
+/** Whether the numbers of My shop have to go along: in each letter they would only cost money. */
+export const asksShop = (task: string): boolean => NUMBERS.test(task);
