@@ -45,8 +45,10 @@ interface Office {
  */
 export function workerFor(id: string, kind: JobKind, { team, ids }: Office): string | undefined {
   const does = (one: string) => {
-    const { t3d = false, img } = team[one] ?? {};
-    return kind === 'model' ? t3d : kind === 'picture' ? img === true : kind === 'managed' || !(t3d || img);
+    const agent = team[one];
+    if (kind === 'model') return agent?.t3d === true;
+    if (kind === 'picture') return agent?.img === true;
+    return kind === 'managed' || !(agent?.t3d || agent?.img);
   };
   const isHere = ids.includes(id);
   if (isHere ? does(id) : kind !== 'model') return isHere ? id : undefined;

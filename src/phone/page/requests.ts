@@ -39,7 +39,7 @@ export async function answerPhone(office: OfficeApi, room: string, msg: FromPhon
     case 'task':
       return ack(await giveTask(office, text(msg.agent), text(msg.task).trim().slice(0, 8000)));
     case 'want':
-      return ack(await sendModel(room, item));
+      return ack(await sendModel(office, room, item));
     case 'approve':
       return ack(item ? approve(office, item, asked) : no(missing(uid)));
     case 'redo':
@@ -70,7 +70,7 @@ async function giveTask(office: OfficeApi, id: string, task: string): Promise<Do
 
 const inQueue = (name = 'The agent') => `${name} is busy, so it's next in their queue.`;
 
-async function sendModel(room: string, item: InboxItem | undefined): Promise<Done> {
+async function sendModel(office: OfficeApi, room: string, item: InboxItem | undefined): Promise<Done> {
   const blend = item?.kind === '3d' && !whyNot('phone', item) && item.model?.blend;
   if (!blend) return no(sysText`That model was removed on your PC.`);
   const { task, thumb, uid, studio } = item;
@@ -82,7 +82,16 @@ async function sendModel(room: string, item: InboxItem | undefined): Promise<Don
     room,
     src: studio ? 'studio' : 'models',
   } as const;
-  const answer = await attempt(calls<PhoneCalls>('phone').send_model(request));
+  const phone = calls<PhoneCalls>('phone');
+  const end = office.atWork({
+    id: uid,
+    by: 'Send to phone',
+    state: 'Sending',
+    task: () => request.title,
+    stop: () => void attempt(phone.stop()),
+  });
+  const answer = await attempt(phone.send_model(request));
+  end();
   return answer.ok
     ? yes('The 3D model is on its way.')
     : no(answer.error || 'Something went wrong. Try again.');

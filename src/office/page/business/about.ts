@@ -4,6 +4,7 @@ import type { Used } from '../../../ai/core/channels.js';
 import { PROVIDERS } from '../../../ai/core/providers.js';
 import { TEXT_TASK } from '../../../ai/core/request.js';
 import { fields, text } from '../../../base/core/read.js';
+import { uid } from '../../../base/core/uid.js';
 import { h } from '../../../base/page/dom.js';
 import { keep, kept } from '../../../base/page/kept.js';
 import { button, field, say } from '../../../base/page/kit/controls.js';
@@ -14,7 +15,7 @@ import { aboutSummary, nameBox } from '../settings/business_part.js';
 import { refreshKeys } from '../state/keys.js';
 import { cost, S, save } from '../state/office.js';
 import { addToMonth, overBudget } from '../state/spend.js';
-import { mayBill } from '../state/under_way.js';
+import { atWork, mayBill } from '../state/under_way.js';
 import { EXAMPLES } from './examples.js';
 import { ABOUT_FIELDS, type AboutField } from './fields.js';
 import { addFile } from './from_file.js';
@@ -177,6 +178,12 @@ async function readSite(): Promise<void> {
 
   say(line, 'Reading your website…');
   const billed = mayBill('', price);
+  const done = atWork({
+    id: uid(),
+    by: 'About your business',
+    state: 'Reading',
+    task: () => `Your website: ${url}`,
+  });
   const answer = await attempt(
     plm.app.fromSite(url, provider, settings.model[provider] ?? ''),
     "That website couldn't be read. Try again.",
@@ -185,6 +192,7 @@ async function readSite(): Promise<void> {
   const { inTok = 0, outTok = 0, model } = answer as Partial<Used>;
   if (inTok || outTok) addToMonth({ cost: cost(inTok, outTok, 0, provider, model), inTok, outTok });
   billed();
+  done();
   if (!answer.ok) return say(line, answer.error ?? '', 'bad');
   if (layer.hidden) return;
   const filled = fillEmpty(answer.fields);

@@ -106,7 +106,14 @@ async function ask(text: string): Promise<void> {
       back.plan({ text: wish, ...office, context, jobId }),
       "The helper couldn't do that right now. Try again.",
     );
-  const answer = await PLM_AI.pays(asks, provider, 'helper');
+  const done = shop.office.atWork({
+    id: jobId,
+    by: 'Robot helper',
+    state: 'Thinking',
+    task: () => text.trim(),
+    stop: () => void back.stop(jobId),
+  });
+  const answer = await PLM_AI.pays(asks, provider, 'helper').finally(done);
   if (!thinks(jobId)) return;
   // The plan is for a model that was closed meanwhile.
   if (shop.editing !== editing) return go({ at: 'asking' });
