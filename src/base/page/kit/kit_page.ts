@@ -87,7 +87,7 @@ function fields(): HTMLElement {
     h(
       'label.field',
       h('span', 'Monthly limit'),
-      h('input', { type: 'number', value: '-4', 'aria-invalid': 'true' }),
+      h('input', { inputmode: 'decimal', value: '-4', 'aria-invalid': 'true' }),
       h('small.message.bad', 'The limit is at least $1.'),
     ),
     h('label.field', h('span', 'Runs on'), h('select', h('option', 'Main provider (Claude)'))),
