@@ -47,6 +47,8 @@ export class Bridge {
   static place: EnginePlace = enginePlace();
   /** The only folder that photo settings may be read from. */
   static photoDir?: () => string;
+  /** What fits the owner's printer, in mm. */
+  static plate?: () => readonly number[];
   /** Which of those photos a model file uses. */
   static onPhotos?: (file: string, names: unknown[]) => void;
   static onStderr?: (text: string) => void;
@@ -164,7 +166,8 @@ export class Bridge {
       };
       this.pending.set(id, { cmd: cmd.cmd, resolve: answer, reject, timer, onProgress });
       try {
-        this.proc!.stdin!.write(`${JSON.stringify({ ...rest, id })}\n`);
+        const plate = quietly(() => Bridge.plate?.());
+        this.proc!.stdin!.write(`${JSON.stringify({ plate, ...rest, id })}\n`);
       } catch {
         this.pending.delete(id);
         clearTimeout(timer);

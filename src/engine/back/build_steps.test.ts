@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { ScenePart } from '../../editor/core/contract.js';
 import { realEngine } from '../fixtures/real_engine.js';
-import { openScene } from '../fixtures/scene.js';
+import { measured, openScene } from '../fixtures/scene.js';
 import { Bridge } from './bridge.js';
 import { engineRoot } from './engine_files.js';
 import { enginePlace } from './place.js';
@@ -143,6 +143,52 @@ put('Cup', [body, *name])`;
   },
 );
 
+test('a part that is made again keeps its finish and its own place on the plate, where it lies flat', async () => {
+  await send('reset');
+  const code = `
+put('Lamp', [block('Foot', '#333333', 40, 40, 6), [[ball('Knob', '#333333', (0, 0, 8), 5)], rod('Post', '#333333', (0, 0, 0), (0, 0, 60), 3)]])
+# Lying, it is longer than any other part.
+put('Pane', block('Pane', '#dddddd', 50, 2, 90), 0, -30, finish='clear', apart=True)
+`;
+  await send('exec', { code });
+  const again = "put('Pane', [take('Pane'), take('Pane')].moved(0, 0, 5).named(color='#ffffff'))";
+  const { printing } = await send('exec', { code: again });
+  expect(printing).toMatchObject({
+    prints_as: [{ parts: ['Pane'], on_plate_mm2: 9000 }, { parts: ['Lamp'] }],
+  });
+  const path = file('again.blend');
+  await send('blend', { path });
+  const opened = await send('edit_open', { path });
+  expect(opened.parts).toMatchObject([{ name: 'Lamp' }, { name: 'Pane', finish: 'clear', piece: 'apart' }]);
+  // Upright it fits a smaller printer, lying it wouldn't.
+  await send('pieces', { path: file('pieces'), plate: [80, 80, 100] });
+  expect(measured(join(file('pieces'), '01 Pane.stl')).size.map(Math.round)).toEqual([50, 2, 90]);
+  await send('scene', { plate: [220, 220, 250] });
+});
+
+test('slanted walls stay whole where the outline is rounder than they reach, and holes stay holes', async () => {
+  await send('reset');
+  const code = `
+def show(name, outline, steps):
+    body = pull(name, '#2f6fd9', outline, steps)
+    put(name, body)
+    print(round(body.volume()))
+show('Roof', rect(60, 40, 8), [(0, 0), (-12, 20)])
+show('Heart', drawn('heart', 50), [(0, 0), (-8, 12)])
+show('Ring', diff(circle(25), circle(12)), [(0, 0), (-4, 15)])
+`;
+  const { printed: said } = await send('exec', { code });
+  const [roof, heart, ring] = String(said).split('\n').map(Number);
+  expect(roof).toBeGreaterThan(27_000);
+  expect(roof).toBeLessThan(28_000);
+  expect(heart).toBeGreaterThan(11_500);
+  expect(ring).toBeLessThan(16_500);
+  expect((await printed()).open).toBe(0);
+  const neck = 'union(move(circle(20), -18, 0), move(circle(20), 18, 0))';
+  const gone = `pull('Neck', '#2f6fd9', ${neck}, [(0, 0), (-16, 9)])`;
+  expect(await refused('exec', { code: gone })).toMatch(/falls into pieces or is gone/);
+});
+
 test('a failing step names its line and changes nothing', async () => {
   await send('reset');
   const first =
@@ -214,6 +260,7 @@ test.each([
   ['one corner set', 'mesh.loops[0].vertex_index = 99999999', /from_pydata/],
   ['one of a face', 'corners = mesh.polygons[0].vertices\ncorners[0] = 99999999', /does not support/],
   ['corners by their hidden name', "mesh.attributes['.corner_vert']", /"\.attributes" can't/],
+  ['what only pictures would show', "cube.instance_type = 'VERTS'", /"\.instance_type" can't/],
   ['faces without corners', 'mesh.polygons.add(5)', /from_pydata/],
   ['corners without faces', 'mesh.loops.add(5)', /from_pydata/],
   [

@@ -5,6 +5,7 @@ import { PLAT } from '../../base/back/platform.js';
 import { sweepWorkFolders } from '../../base/back/work_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { engine as reportEngine } from '../../errreport/back/api.js';
+import { ownPrinter } from '../../printer/back/api.js';
 import { ENGINE, type EngineState } from '../core/channels.js';
 import { Bridge, ENGINE_TEMP } from './bridge.js';
 import { pinnedBuild } from './builds.js';
@@ -106,6 +107,7 @@ export function register(ctx: ModuleContext): void {
   ctx.onPageReset(killSpare);
   ctx.app.onWillQuit(killSpare);
   mine.onProgress((state) => ctx.toWin(ENGINE.onEngine, state));
+  Bridge.plate = () => ownPrinter().bed;
   Bridge.photoDir = () => ctx.file('Library photos');
   Bridge.onTrouble = (what, words) => ctx.log(`The 3D engine ${what}:`, words);
   const logged = new Set<string>();

@@ -8,6 +8,8 @@ import sys
 import traceback
 
 MARK = b'@@PLM@@'
+plate = (220.0, 220.0, 250.0)
+"""What fits the owner's printer, as the last command said"""
 _out = None
 _now = None
 
@@ -57,12 +59,13 @@ def counted(word, things):
 
 
 def serve(run):
-    global _now
+    global _now, plate
     for line in sys.stdin.buffer:
         if not line.strip():
             continue
         command = json.loads(line)
         _now = command.pop('id', None)
+        plate = command.pop('plate', plate)
         name = command.pop('cmd', '')
         if name == 'quit':
             tell({'id': _now, 'ok': True})

@@ -12,4 +12,5 @@ export {
   type Ask,
   type ModelNames,
   type Solids,
+  type WrittenModel,
 } from './model_files.js';

@@ -10,10 +10,11 @@ import {
   Refusal,
   sceneFaces,
   sceneSize,
+  survive,
   type EngineCommand,
   type EngineReply,
 } from '../../engine/back/api.js';
-import { writeModel } from '../../models/back/api.js';
+import { writeModel, type WrittenModel } from '../../models/back/api.js';
 import type { BuildNews } from '../core/channels.js';
 import { cleanNews } from './clean_news.js';
 
@@ -131,21 +132,22 @@ export abstract class ModelBuild {
     return join(this.options.dir, name);
   }
 
-  /** The engine's version. */
-  protected async startEngine(): Promise<string> {
+  /** Answers the engine's version. `toSave`: what is built already, so the owner's Stop doesn't end it. */
+  protected async startEngine(toSave = false): Promise<string> {
     this.status('Starting the 3D engine');
+    this.bridge?.kill();
     const bridge = (this.bridge = new Bridge(this.options.exe, {
       dir: this.options.dir,
       reads: this.reads(),
     }));
     const ended = () => bridge.kill();
-    this.signal.addEventListener('abort', ended);
+    if (!toSave) this.signal.addEventListener('abort', ended);
     try {
-      if (this.stopped) throw nothingYet();
+      if (this.stopped && !toSave) throw nothingYet();
       await bridge.start();
       return bridge.version;
     } catch (error) {
-      throw this.stopped ? nothingYet() : error;
+      throw this.stopped && !toSave ? nothingYet() : error;
     } finally {
       this.signal.removeEventListener('abort', ended);
     }
@@ -156,8 +158,8 @@ export abstract class ModelBuild {
   }
 
   /** A new engine with the model as it was last saved. */
-  protected async reviveEngine(): Promise<void> {
-    await this.startEngine();
+  protected async reviveEngine(toSave = false): Promise<void> {
+    await this.startEngine(toSave);
     const reply = await this.send(this.kept ? { cmd: 'open', path: this.kept } : { cmd: 'reset' });
     if (!reply.ok) throw new Refusal(reply);
   }
@@ -166,7 +168,6 @@ export abstract class ModelBuild {
   protected async surely(command: EngineCommand): Promise<EngineReply> {
     const reply = await this.send(command);
     if (!reply.fault) return reply;
-    this.bridge?.kill();
     await this.reviveEngine();
     const again = await this.send(command);
     if (again.fault) throw new Refusal(again);
@@ -199,15 +200,26 @@ export abstract class ModelBuild {
     return saved;
   }
 
-  private async wrapUp(): Promise<void> {
+  private async save(): Promise<WrittenModel> {
     const { dir, pieces } = this.options;
     this.status('Saving files');
     if (!sceneFaces(await this.send({ cmd: 'scene' })))
       throw this.stopped ? nothingYet() : new PlainError(this.budgetHit ? NO_MONEY : NOTHING);
-
     const ask = (command: EngineCommand, ms?: number) => this.send(command, ms);
-    const wishes = { sorry: NOT_SAVED, everyPart: pieces, picture: 1024 };
-    const { pieces: split, ...model } = await writeModel(ask, dir, wishes);
+    return writeModel(ask, dir, { sorry: NOT_SAVED, everyPart: pieces, picture: 1024 });
+  }
+
+  private async wrapUp(): Promise<void> {
+    let fit = !this.engineEnded;
+    const written = await survive(
+      async () => {
+        if (!fit) await this.reviveEngine(true);
+        fit = false;
+        return this.save();
+      },
+      () => false,
+    );
+    const { pieces: split, ...model } = written;
     // The model is whole by now: a Stop ends the photo, and it's a finished model all the same.
     const { stopped } = this;
     const photo = await this.photo();

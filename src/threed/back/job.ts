@@ -187,8 +187,9 @@ export class Job extends ModelBuild {
         result.id === last?.id ? { ...result, text: `${result.text}\n${JSON.stringify(scene)}` } : result,
       );
       const ending = !this.finished && turn === MAX_TURNS - 4;
-      chat.results(results, ending ? LAST_TURNS : undefined);
+      // Before the new ones come: each was ordered, and is paid for, to be seen.
       chat.prune();
+      chat.results(results, ending ? LAST_TURNS : undefined);
     }
   }
 

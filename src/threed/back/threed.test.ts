@@ -280,6 +280,39 @@ test('a step that ends the engine is taken back, and the AI hears of it and goes
   expect(JSON.stringify(services.requests[2]!.body)).toMatch(/closed unexpectedly\. The model is back/);
 });
 
+test('Stop while the engine dies still hands over a finished model', async () => {
+  const { run, stop, until, end, services } = await workshop();
+  const { engines } = enginesOf();
+  services.next(
+    'anthropic',
+    call('run_blender_code', { code: "put('A', block('A', '#ff0000', 10, 10, 10))" }),
+    call('run_blender_code', { code: 'while True: pass' }),
+  );
+  await run({ jobId: 'both' });
+  await until(isStep('running', 2));
+  void stop('both');
+  engines[0]!.proc!.kill('SIGKILL');
+  expect(await end('both')).toMatchObject({
+    type: 'done',
+    stopped: true,
+    size: [10, 10, 10],
+    files: { stl: expect.stringContaining('model.stl') },
+  });
+});
+
+test('the AI sees every picture that it asked for in one reply', async () => {
+  const { build, services } = await workshop();
+  const code = "put('A', block('A', '#ff0000', 10, 10, 10))";
+  const looks = ['iso', 'front', 'side', 'top'].map((view) => ({
+    id: view,
+    function: { name: 'look', arguments: JSON.stringify({ view }) },
+  }));
+  const step = { id: 'a', function: { name: 'run_blender_code', arguments: JSON.stringify({ code }) } };
+  services.next('grok', { body: { choices: [{ message: { tool_calls: [step, ...looks] } }] } });
+  expect(await build({ provider: 'grok', model: 'grok-4' })).toMatchObject({ type: 'done' });
+  expect(JSON.stringify(services.requests[1]!.body).match(/data:image\/png/g)).toHaveLength(4);
+});
+
 test('a tool call that Gemini garbled is asked for again', async () => {
   const { build, services } = await workshop();
   const garbled = { finish_reason: 'function_call_filter: MALFORMED_FUNCTION_CALL' };

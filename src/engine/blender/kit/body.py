@@ -66,9 +66,18 @@ class Body:
         return float(np.einsum('ij,ij->i', a, np.cross(b, c)).sum() / 6)
 
 
+def listed(bodies):
+    """One list of a body, or of lists within lists: some functions give one body, others several."""
+    if isinstance(bodies, Body):
+        return [bodies]
+    if isinstance(bodies, (str, dict, np.ndarray)) or not hasattr(bodies, '__iter__'):
+        raise TypeError(f'this takes bodies, such as block or cake make them, not {type(bodies).__name__}')
+    return [body for one in bodies for body in listed(one)]
+
+
 def extent(bodies):
     """Lowest and highest corner around all bodies."""
-    bodies = [bodies] if isinstance(bodies, Body) else list(bodies)
+    bodies = listed(bodies)
     return (
         np.min([b.points.min(0) for b in bodies], 0),
         np.max([b.points.max(0) for b in bodies], 0),

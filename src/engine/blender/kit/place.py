@@ -10,14 +10,14 @@ from dataclasses import replace
 import numpy as np
 
 from . import work
-from .body import Body, extent
+from .body import Body, extent, listed
 from .cake import cake
 from .heal import healed
 from .plane import loops
 
 
 def each(bodies, f):
-    return f(bodies) if isinstance(bodies, Body) else [f(b) for b in bodies]
+    return f(bodies) if isinstance(bodies, Body) else [f(b) for b in listed(bodies)]
 
 
 def moved(bodies, x=0, y=0, z=0):
@@ -162,7 +162,7 @@ def twisted(bodies, degrees, longest=2.0):
 
 def around(bodies, count, radius=0.0, start=0.0):
     """Copies in a circle, each turned with it."""
-    bodies = [bodies] if isinstance(bodies, Body) else bodies
+    bodies = listed(bodies)
     return [b.moved(radius).turned('z', start + 360 * i / count) for i in range(count) for b in bodies]
 
 

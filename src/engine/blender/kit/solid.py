@@ -5,14 +5,16 @@ handle = tube('Handle', p.color, curve([(40, 0, 20), (62, 0, 40), (38, 0, 70)]),
 knob = ball('Knob', '#d9a03f', (0, 0, 80), 6)
 """
 
+from dataclasses import replace
+
 import numpy as np
 from mathutils.geometry import tessellate_polygon
 
 from . import outline, work
 from .body import Body
 from .cake import cake
-from .heal import healed
-from .plane import loops
+from .heal import GRID, healed
+from .plane import cross, inside, loops
 
 
 def slab(name, color, region, z0, z1, **how):
@@ -227,23 +229,83 @@ def lid(ring):
 def pull(name, color, region, steps, closed=False):
     """Pulls an outline of any shape through (grow, z) steps: dishes, trays with slanted walls, cutters.
 
-    `closed`: the steps go once around a wall, so that the middle stays open. Keep `grow` small at tight corners.
+    `closed`: the steps go once around a wall, so that the middle stays open.
     """
-    parts = []
-    for line in loops(region):
-        rings = []
-        for by, z in steps:
-            rings.append(np.column_stack([mitred(line, by), np.full(len(line), z)]))
-        parts.append(loft(name, color, np.array(rings), closed))
-    from .body import joined
+    lines = loops(region)
+    if len(lines) > 1 or work.area(lines) < 0:
+        lines = work.union([line if work.area(line) > 0 or len(lines) > 1 else line[::-1] for line in lines])
+    points, faces, n = [], [], 0
+    for outer in [line for line in lines if work.area(line) > 0]:
+        group = [outer, *(hole for hole in lines if work.area(hole) < 0 and inside(hole[:1], [outer])[0])]
+        ends = []
+        for line in group:
+            rows = [np.column_stack([tidied(beside(line, by)), np.full(len(line), z)]) for by, z in steps]
+            quads = grid(len(steps), len(line), closed) + n
+            faces += [quads[:, [0, 1, 2]], quads[:, [0, 2, 3]]]
+            ends.append(n + np.arange(len(line)))
+            points += rows
+            n += len(steps) * len(line)
+        if not closed:
+            flat = np.concatenate(points)
+            first, last = ([at + k * len(line) for at, line in zip(ends, group)] for k in (0, len(steps) - 1))
+            faces += [cover(flat, first)[:, ::-1], cover(flat, last)]
+    one = Body(name, color, *healed(np.concatenate(points), np.concatenate(faces)))
+    return one if one.volume() > 0 else replace(one, faces=one.faces[:, ::-1])
 
-    return parts[0] if len(parts) == 1 else joined(name, color, parts)
+
+def tidied(line):
+    """Points that all but met are one."""
+    out = np.round(line / GRID) * GRID
+    near = (np.abs(out - np.roll(out, 1, 0)) < 10 * GRID).all(1)
+    keep = np.flatnonzero(~near)
+    return (
+        out[keep[np.maximum(np.searchsorted(keep, np.arange(len(line)), 'right') - 1, -1)]]
+        if len(keep)
+        else out
+    )
 
 
-def mitred(line, by):
-    """The loop moved outwards, point for point."""
+def cover(points, rings):
+    """Triangles over a flat outline with its holes, anticlockwise from above."""
+    # Points that have met are one.
+    rings = [r[(points[r] != points[np.roll(r, 1)]).any(1)] for r in rings]
+    at = np.concatenate(rings)
+    t = at[np.array(tessellate_polygon([points[r].tolist() for r in rings]), int).reshape(-1, 3)]
+    a, b, c = (points[t[:, i], :2] for i in range(3))
+    wrong = cross(b - a, c - a) < 0
+    t[wrong] = t[wrong][:, ::-1]
+    return t
+
+
+def beside(line, by):
+    """The loop moved outwards, point for point. Where its corners would run through each other they meet."""
+    if not by:
+        return line
     step = np.roll(line, -1, 0) - line
     step /= np.maximum(np.hypot(*step.T), 1e-9)[:, None]
     n = np.stack([step[:, 1], -step[:, 0]], 1)
     way = n + np.roll(n, 1, 0)
-    return line + by * way * (2 / np.maximum((way * way).sum(1), 1.0))[:, None]
+    out = line + by * way * (2 / np.maximum((way * way).sum(1), 1.0))[:, None]
+    hole = work.area(line) < 0
+    found = work.offset([line[::-1] if hole else line], -by if hole else by, sharp=True)
+    if len(found) != 1:
+        raise ValueError(
+            f'pulled by {by} mm this outline falls into pieces or is gone. Use less, or a broader outline'
+        )
+    if ((np.roll(out, -1, 0) - out) * step).sum(1).min() >= -1e-6:
+        return out
+    return along(out, found[0][::-1] if hole else found[0])
+
+
+def along(points, line):
+    """A loop's points onto another one: each as near as the order of the others lets it."""
+    a, b = line, np.roll(line, -1, 0) - line
+    long = np.hypot(*b.T)
+    share = np.clip(((points[:, None] - a) * b).sum(2) / np.maximum(long**2, 1e-12), 0, 1)
+    side = (((a + share[..., None] * b - points[:, None]) ** 2).sum(2)).argmin(1)
+    start = np.append(0, np.cumsum(long))
+    at = start[side] + share[np.arange(len(points)), side] * long[side]
+    round_ = start[-1]
+    step = (np.diff(at) + round_ / 2) % round_ - round_ / 2
+    at = np.minimum(np.maximum.accumulate(at[0] + np.append(0, np.cumsum(step))), at[0] + round_) % round_
+    return np.column_stack([np.interp(at, start, np.append(line[:, k], line[0, k])) for k in (0, 1)])

@@ -69,6 +69,6 @@ def new(id, name, kind, n, finish='matte', piece=laid.APART, needs=()):
         and kind == 'mesh'
         and n == int(n)
         and finish in colors.FINISHES
-        and piece == laid.APART
+        and piece in (True, laid.APART)
         and not needs
     )

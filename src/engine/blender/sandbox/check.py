@@ -99,8 +99,9 @@ split_edges pointmerge collapse grid_fill wireframe
 MEMORY = ('foreach_get', 'foreach_set')
 """They read and write the engine's memory"""
 
+# Instances show in pictures, and no file has them.
 UNSAFE = re.compile(
-    r'^rna_|^bl_|path|file|dir|script|bytecode|driver|expression|text|library|animation|cache|python|image|sound|clip|font'
+    r'^rna_|^bl_|instance|path|file|dir|script|bytecode|driver|expression|text|library|animation|cache|python|image|sound|clip|font'
     r'|preset|asset|override|bake|handler|keymap|app|preferences|session|render'
 )
 

@@ -4,7 +4,7 @@ whoever speaks to it, and one wrong number reads or writes memory that is someth
 from types import BuiltinMethodType, SimpleNamespace
 
 import bpy
-from kit.body import Body
+from kit.body import listed
 from mathutils import Color, Euler, Matrix, Quaternion, Vector
 
 t = bpy.types
@@ -29,9 +29,10 @@ def asked(value, field):
             raise TypeError(f"a mesh's faces, edges and corners can't be added one by one. {BUILD}")
     if field == 'vertices' and isinstance(value, (t.MeshPolygon, t.MeshEdge)):
         return SimpleNamespace(vertices=tuple(value.vertices))
-    if field in OF_BODIES and type(value) is list and value and all(isinstance(b, Body) for b in value):
+    if field in OF_BODIES and type(value) in (list, tuple) and value:
         # The kit gives now one body, now several, and nobody remembers when.
-        each = lambda *given, **named: [getattr(b, field)(*given, **named) for b in value]
+        bodies = listed(value)
+        each = lambda *given, **named: [getattr(b, field)(*given, **named) for b in bodies]
         return SimpleNamespace(**{field: each})
     if field == 'from_pydata' and isinstance(value, t.Mesh):
         return SimpleNamespace(from_pydata=lambda *given, **named: filled(value, *given, **named))

@@ -9,6 +9,7 @@ import bpy
 import mathutils
 import numpy as np
 from kit import cake, field, fits, flexi, outline, outlines, place, solid, text, work
+from kit.body import listed
 from scene import colors, laid, parts, solid as solids, surface
 from wire import Refused
 
@@ -106,18 +107,14 @@ def copied(module):
     )
 
 
-def listed(bodies):
-    return list(bodies) if isinstance(bodies, (list, tuple)) else [bodies]
-
-
 def named(name):
     return [p for p in parts.every() if parts.facts(p)['name'] == name]
 
 
-def put(name, bodies, x=0, y=0, z=0, finish='matte', apart=False):
-    """Shows bodies as one part of the model. A part of that name is replaced, so a step can be run again. `apart`: it
-    is printed by itself, wherever it stands in the model."""
-    if finish not in colors.FINISHES:
+def put(name, bodies, x=0, y=0, z=0, finish=None, apart=None):
+    """Shows bodies as one part of the model. A part of that name is replaced, so a step can be run again, and what isn't
+    said stays as it was. `apart`: it is printed by itself, wherever it stands in the model."""
+    if finish not in (None, *colors.FINISHES):
         raise Refused(f'There is no finish called {finish}. There are: {", ".join(colors.FINISHES)}.')
     name = str(name)[:60]
     shape, palette = surface.from_bodies(listed(bodies))
@@ -127,9 +124,12 @@ def put(name, bodies, x=0, y=0, z=0, finish='matte', apart=False):
         raise Refused(
             f'Some points of {name} are no numbers (nan or inf). Look for a division by 0 or a root of less.'
         )
-    for old in named(name):
+    replaced = named(name)
+    was = parts.facts(replaced[0]) if replaced else {}
+    for old in replaced:
         parts.remove(old)
-    parts.make(name, shape, palette, matrix=m, finish=finish, piece=laid.APART if apart else None)
+    piece = was.get('piece') if apart is None else laid.APART if apart else None
+    parts.make(name, shape, palette, matrix=m, finish=finish or was.get('finish', 'matte'), piece=piece)
 
 
 def remove(name):
@@ -147,6 +147,8 @@ def take(name):
 
 def _combined(how, base, others):
     base = listed(base)
+    if not base:
+        raise Refused('There is no body to work on: the first list is empty.')
     shape, palette = surface.from_bodies(base)
     more = []
     for b in [b for other in others for b in listed(other)]:

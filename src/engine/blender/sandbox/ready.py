@@ -30,7 +30,10 @@ def designs(words=''):
 
 def told(row):
     """A design in one line, with its settings."""
-    return f'{row["id"]}: {row["name"]} ({", ".join(setting(r) for r in row["params"] if usable(r))})'
+    from parts.registry import find
+
+    moves = ', moves' if find(row['id']).moves else ''
+    return f'{row["id"]}: {row["name"]}{moves} ({", ".join(setting(r) for r in row["params"] if usable(r))})'
 
 
 def usable(row):

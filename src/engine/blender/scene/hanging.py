@@ -14,6 +14,8 @@ LAYER = 0.4
 STEEP = 0.8
 """Of a face that looks down: flatter than this, it prints into the air."""
 SAMPLES = 300
+FOOTHOLD, WEAK = 150, 0.16
+"""Standing on less than so many square millimetres, and on less than this share of its height, a print comes loose."""
 
 
 class Shell:
@@ -94,6 +96,8 @@ def report(chosen):
         whole = surface.merged([shapes[i] for i in group])
         on_plate, over, at = underside(whole)
         row = {'parts': [parts.facts(chosen[i])['name'] for i in group], 'on_plate_mm2': round(on_plate)}
+        if on_plate < FOOTHOLD and on_plate**0.5 < WEAK * np.ptp(whole.points[:, 2]):
+            row['weak_hold'] = True
         if over >= 1:
             row |= {'overhang_mm2': round(over), 'most_at_height': round(at)}
         rows.append(row)

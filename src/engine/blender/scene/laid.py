@@ -6,6 +6,7 @@ A part's `piece` is true once it was cut, and "apart" when it was built as a pie
 from contextlib import contextmanager
 
 import numpy as np
+import wire
 from mathutils import Vector
 
 from . import parts, solid, surface
@@ -47,15 +48,11 @@ def places(chosen):
     """How each part moves, as a 4 x 4 matrix."""
     shapes = [parts.shape(p, True) for p in chosen]
     groups = together(chosen, shapes)
-    most = np.max([np.ptp(surface.merged([shapes[i] for i in g]).points, axis=0) for g in groups], 0)
-    if len(groups) == 1:
-        # By itself it may lie as it likes.
-        most = np.full(3, np.inf)
     turned, boxes = [], []
     for g in groups:
         whole = surface.merged([shapes[i] for i in g])
         facts = parts.facts(chosen[g[0]])
-        m = flat(whole, most) if facts.get('piece') and not facts.get('stands') else np.eye(4)
+        m = flat(whole) if facts.get('piece') and not facts.get('stands') else np.eye(4)
         points = whole.points @ m[:3, :3].T
         turned.append(m)
         boxes.append((points.min(0), points.max(0)))
@@ -115,8 +112,14 @@ def shared(shape, other, by):
     return np.mean([other.inside(p) for p in spots])
 
 
-def flat(shape, most):
-    """Turned onto a flat side, if it would hardly touch the plate as it stands and isn't larger than the others then."""
+def fits(points):
+    """Whether they have room on the owner's printer."""
+    *flat, high = np.ptp(points, axis=0)
+    return high <= wire.plate[2] and (np.sort(flat) <= np.sort(wire.plate[:2])).all()
+
+
+def flat(shape):
+    """Turned onto a flat side, if it would hardly touch the plate as it stands and the printer has room for it."""
     normal = shape.normals()
     area = np.linalg.norm(normal, axis=1)
     normal = normal / np.maximum(area, 1e-12)[:, None]
@@ -128,13 +131,14 @@ def flat(shape, most):
 
     down = np.array([0, 0, -1.0])
     best, best_way = contact(down) * 4, None
+    too_large = not fits(shape.points)
     # Soft shapes have flat sides of many small faces.
     _, first, way = np.unique(normal.round(2), axis=0, return_index=True, return_inverse=True)
     for i in first[np.argsort(-np.bincount(way.ravel(), area))[:40]]:
         found = contact(normal[i])
         if found > best * 1.001:
             m = np.array(Vector(normal[i]).rotation_difference(Vector(down)).to_matrix())
-            if (np.ptp(shape.points @ m.T, axis=0) <= most + 0.1).all():
+            if too_large or fits(shape.points @ m.T):
                 best, best_way = found, m
     out_ = np.eye(4)
     if best_way is not None:

@@ -431,6 +431,8 @@ def summary():
                 'from_mm': r['low'].round(2),
                 'colors': r['colors'][:6],
                 'faces': r['faces'],
+                **({'finish': r['finish']} if 'finish' in r else {}),
+                **({'apart': True} if r.get('piece') == 'apart' else {}),
             }
             for r in rows
         ],
