@@ -9,7 +9,6 @@ import type { InboxItem } from '../../office/core/state.js';
 import { HIRES } from '../../office/core/templates/index.js';
 import { neighbours } from '../../office/page/api.js';
 import { LOOKUP_USD } from '../../research/core/price.js';
-import { businessLine } from '../../research/core/wants.js';
 import type { ManagerCalls } from '../core/channels.js';
 import {
   capLeft,
@@ -62,17 +61,6 @@ export class Manager {
   /** Live Research can look something up now. */
   get looksUp(): boolean {
     return neighbours.research?.available() === true;
-  }
-
-  /** What every lookup tells about the office, and no more. */
-  lookupFor(id: string, jobId: string) {
-    const { office } = this;
-    return {
-      jobId,
-      context: businessLine(office.S.settings.biz),
-      left: office.budgetLeft(id),
-      model: office.S.settings.model.gemini ?? '',
-    };
   }
 
   private payerOf(type: TypeKey | 'plan'): string {

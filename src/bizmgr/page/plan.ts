@@ -7,6 +7,7 @@ import { askAgent, neighbours, type ManagerEnd } from '../../office/page/api.js'
 import { designsFor, stem, wordsOf } from '../../parts/core/search.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
+import { askedFor } from '../../research/core/asked.js';
 import type { ResearchCalls } from '../../research/core/channels.js';
 import { asksOutside, isOwn, questionsOf } from '../../research/core/wants.js';
 import { NAMES_THAT_ARE_WORDS } from '../core/buyer_names.js';
@@ -221,7 +222,7 @@ async function lookUp(
 ): Promise<Found> {
   if (latest?.questions === questions.join('\n') && Math.abs(Date.now() - latest.at) < STILL_NEW_MS)
     return { cost: 0, trend: latest.trend };
-  const asked = { questions, products, ...m.lookupFor(id, jobId) };
+  const asked = { questions, products, jobId, ...askedFor(m.office, id) };
   const call = () => calls<ResearchCalls>('research').lookup(asked);
   const found = await neighbours.research!.pays(call, id, jobId);
   const { cost } = found;

@@ -23,7 +23,7 @@ test('prices are paid for once a week, and only what told of prices counts as kn
     available: () => true,
     pays: (call: () => Promise<object>) => call(),
   } as unknown as typeof neighbours.research;
-  const office = { S: defaults(0), budgetLeft: () => 5 } as unknown as OfficeApi;
+  const office = { S: defaults(0), budgetLeft: () => 5, provOf: () => 'anthropic' } as unknown as OfficeApi;
   const look = async (product: string, again?: boolean) =>
     checkMarket(office, '08', { jobId: 'j', product, place: 'etsy' }, again);
   const paid = () => back.asked('z48:research:market').length;

@@ -2,8 +2,8 @@ import { calls } from '../../base/page/bridge.js';
 import type { Failure } from '../../base/core/result.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import { askAgent, neighbours } from '../../office/page/api.js';
+import { askedFor } from '../../research/core/asked.js';
 import type { LookupFailure, ResearchCalls } from '../../research/core/channels.js';
-import { businessLine } from '../../research/core/wants.js';
 import { foundBefore, remember, type Market, type Sold } from './found_markets.js';
 import { listingPrompt, parseListing, type Listing, type RankedPhrase } from '../core/kwrules.js';
 
@@ -17,7 +17,7 @@ type Office = Pick<
  * costs nothing, unless it is to be looked up `again`.
  */
 export async function checkMarket(
-  { S, budgetLeft }: Office,
+  office: Office,
   agent: string,
   what: Sold & { jobId: string },
   again = false,
@@ -30,9 +30,7 @@ export async function checkMarket(
     jobId: what.jobId,
     product: what.product,
     place: what.place,
-    context: businessLine(S.settings.biz),
-    left: budgetLeft(agent),
-    model: S.settings.model.gemini ?? '',
+    ...askedFor(office, agent),
   };
   const found = await research.pays(() => calls<ResearchCalls>('research').market(asked), agent, what.jobId);
   return found.ok ? { ok: true, cost: found.cost, ...remember(what, found) } : found;

@@ -75,7 +75,7 @@ export class Live {
     if (answer.via !== via) this.office.changed('schedules');
   }
 
-  /** What every lookup tells about the office. */
+  /** What a search for models tells about the office. */
   spending(agentId: string | undefined): { left: number; model: string } {
     const { office } = this;
     return {

@@ -1,6 +1,7 @@
 import type { AgentJob } from '../../office/core/job.js';
 import type { LookupOutcome } from '../../office/core/research.js';
-import { businessLine, questionsOf } from '../core/wants.js';
+import { askedFor } from '../core/asked.js';
+import { questionsOf } from '../core/wants.js';
 import { back, type Live } from './live.js';
 
 /** Failures whose reason helps the owner. */
@@ -19,8 +20,7 @@ export async function lookUp(
     questions: questionsOf(job),
     // The weekly report asks about what the shop sells.
     products: job.report,
-    context: businessLine(live.office.S.settings.biz),
-    ...live.spending(agentId),
+    ...askedFor(live.office, agentId),
   };
   const answer = await live.pays(() => back.lookup(asked), agentId, jobId);
   if (!answer.ok && answer.stopped) return { stopped: true };
