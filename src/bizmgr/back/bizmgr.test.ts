@@ -224,7 +224,7 @@ test('an agent that is asked about the shop gets prices, costs, filament and pri
   expect(facts).toMatch(
     /- Ghost planter: price \$18\.00, costs \$\d\.\d\d to make, takes 3 h and 100 g, 2 sold, .* 2 to make for orders/,
   );
-  expect(facts).toContain('Filament left: White PLA 420 g.');
+  expect(facts).toContain('Filament left: White PLA: 420 g.');
   expect(facts).toContain('Printers: Ruby (');
   expect(facts).not.toMatch(/Zoe|Quill/);
   expect(facts.length).toBeLessThan(4000);

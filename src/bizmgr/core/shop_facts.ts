@@ -26,9 +26,9 @@ export interface ShopMonth {
   /** The seven full days before today. */
   week: WeekNumbers;
   products: OnSale[];
-  /** "White PLA 420 g" */
+  /** "White PLA: 420 g" */
   filament: string[];
-  /** Parts and packaging: "Magnet 40" */
+  /** Parts and packaging: "Magnet: 40" */
   supplies: string[];
   /** "Ruby (Prusa MK4, 250 × 210 × 220 mm)" */
   printers: string[];
@@ -90,7 +90,7 @@ export function shopFacts(month: ShopMonth, question = ''): string {
       return `- ${productName(one.name)}: ${parts.filter(Boolean).join(', ')}`;
     });
   const list = (what: string, all: string[]) =>
-    all.length > 0 ? [`${what}: ${all.slice(0, MOST_LINES).join(', ')}.`] : [];
+    all.length > 0 ? [`${what}: ${all.slice(0, MOST_LINES).join('; ')}.`] : [];
   return [
     isUntold(month)
       ? "No sales are recorded in My shop. The seller may well have some that aren't."
