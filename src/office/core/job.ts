@@ -13,6 +13,8 @@ export interface JobExtra {
   watch?: boolean;
   /** An Image to 3D job for the 3D designer. */
   meshy?: boolean;
+  /** The agent stands in for one whose desk does other work by now. */
+  standsIn?: boolean;
   /** By this earlier versions know a 3D build. */
   t3d?: boolean;
   /** Rebuild a model split into printable pieces. */
@@ -62,6 +64,7 @@ export interface ManagerWork {
 
 const EXTRAS: Record<keyof JobExtra, true> = {
   kind: true,
+  standsIn: true,
   watch: true,
   meshy: true,
   t3d: true,

@@ -4,7 +4,7 @@ import { uid } from '../../base/core/uid.js';
 import { isProvider } from '../../ai/core/providers.js';
 import { defaults, teamFrom } from './defaults.js';
 import { BASE_IDS } from './desks.js';
-import { kindOf, madeAs, type JobKind } from './job.js';
+import { kindOf, madeAs, type JobExtra, type JobKind } from './job.js';
 import { MODELS, rateFor, ratesAt } from './providers.js';
 import { rollUsage } from './spend.js';
 import type { BusinessType, InboxItem, OfficeState, Rate, Schedule, TeamEntry } from './state.js';
@@ -48,6 +48,7 @@ function repair(office: Fields, now: number): OfficeState {
   refreshPrices(state, now);
   refreshTeam(state);
   for (const schedule of state.schedules) schedule.kind ??= scheduledKind(schedule, state);
+  for (const item of state.inbox) if (item.error && !item.studio) item.from = failedWork(item, state);
   rollUsage(state, now);
   state.stats = { ...fresh.stats, ...fields(office.stats) };
   state.stats.delivered = amount(state.stats.delivered, 0);
@@ -97,6 +98,12 @@ function scheduledKind({ agent, task, biz, research }: Schedule, { inbox, team }
   const result = inbox.find((item) => item.id === agent && item.task === task && !item.error);
   return result ? madeAs(result) : kindOf({}, team[agent]);
 }
+
+/** So did failures, before their agents could do other work by the next try. */
+const failedWork = ({ id, from, threadOf }: InboxItem, { team }: OfficeState): JobExtra => ({
+  kind: kindOf({ ...from, threadOf }, team[id]),
+  ...from,
+});
 
 function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeState['settings'] {
   const saved = fields(value);

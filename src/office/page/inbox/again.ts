@@ -95,10 +95,11 @@ export function retry(item: InboxItem): void {
 }
 
 /** Versions before kept no more of a failure than its task. */
-function startedWith({ id, task, from, threadOf }: InboxItem): JobExtra {
-  if (from || threadOf) return { ...from, ...(threadOf && { threadOf }) };
-  const schedule = S.schedules.find((one) => one.agent === id && one.task === task);
-  return schedule ? extras(schedule) : {};
+function startedWith({ id, task, from = {}, threadOf }: InboxItem): JobExtra {
+  if (threadOf) return { ...from, threadOf };
+  const isBare = Object.keys(from).every((name) => name === 'kind');
+  const schedule = isBare && S.schedules.find((one) => one.agent === id && one.task === task);
+  return { ...from, ...(schedule && extras(schedule)) };
 }
 
 function drop(item: InboxItem): void {

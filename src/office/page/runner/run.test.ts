@@ -274,8 +274,11 @@ test('the picture agent draws on a provider that can, and its price counts', asy
 
   A['17']!.state = 'idle';
   back.answers['img.generate'] = () => ({ ok: false, error: 'Your disk is full.', cost: 0.05 });
-  assign('17', 'Another logo');
+  S.settings.biz.about = 'We sell on TikTok';
+  assign('17', 'A wide banner');
   await settled();
+  // The request's own words decide, not where the business sells.
+  expect(back.asked<[{ shape: string }]>('img.generate').at(-1)![0].shape).toBe('landscape');
   expect(S.inbox[0]).toMatchObject({ error: true, text: 'Your disk is full.' });
   expect(S.usage.cost).toBeCloseTo(0.1);
 });
@@ -312,6 +315,7 @@ test('a job stays what it was when it was given, whatever its agent does by now'
   await settled();
   expect(asked.map(({ request }) => request.task.slice(-12))).toEqual(['Write to Ben', expect.any(String)]);
   expect(A['13']!.job).toMatchObject({ task: 'Shorter', kind: 'text' });
+  expect(asked[1]!.request.system).toContain('Your job: Do what the task asks for');
   expect(back.asked('t3d.run')).toHaveLength(builds);
   S.team['01'] = { ...S.team['01'], t3d: false };
 });

@@ -21,13 +21,15 @@ export function assign(
   files: Attachment[] = [],
   extra: JobExtra = {},
 ): 'gone' | 'queued' | 'started' {
-  const agent = A[whoDoes(id, extra)];
+  const by = whoDoes(id, extra);
+  const agent = A[by];
   if (!agent) {
     office.note(`${S.team[id]?.name || 'That agent'} isn't in your office anymore.`, true);
     return 'gone';
   }
   const kind = kindOf(extra, S.team[id]);
-  const job: AgentJob = { ...extra, kind, task, files: [...files], uid: uid() };
+  const standsIn = by !== id && { standsIn: true };
+  const job: AgentJob = { ...extra, kind, ...standsIn, task, files: [...files], uid: uid() };
   track(`task:${id}`);
   // An agent on the way back with nothing else to do needn't finish the walk first.
   if (agent.state === 'returning' && !agent.queue.length) sitDown(agent);

@@ -21,6 +21,9 @@ import { deliver } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { saySwitched } from './switched.js';
 
+/** In place of the agent's own job, which would make a list of priorities of a colleague's letter. */
+const STANDS_IN = 'Do what the task asks for, as the teammate would whose work it was.';
+
 /** Runs one written task on the owner's own AI account and prices the answer. */
 export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void> {
   const { id } = agent;
@@ -50,7 +53,8 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
             provider,
             model,
             system:
-              systemPrompt(me, S.settings.biz, new Date()) + (notes.brief ? neighbours.research!.RS_SYS : ''),
+              systemPrompt(job.standsIn ? { ...me, instr: STANDS_IN } : me, S.settings.biz, new Date()) +
+              (notes.brief ? neighbours.research!.RS_SYS : ''),
             task: asked + facts + addition(job, notes),
             attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
             // The notes from the web replace the paid search.
