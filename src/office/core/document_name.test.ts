@@ -3,6 +3,13 @@ import { documentName } from './document_name.js';
 
 test.each([
   ['**Subject:** Your porch is ready\n\nDear Maria,\n\nit is.', 'Your porch is ready'],
+  ['Subject: Re: Late order\n\nHi Sam,', 'Late order'],
+  ['Good morning Mr. Lee,\n\nit is ready.', 'Message to Mr. Lee'],
+  ['1. Call Ann\n2. Ship it', 'Call Ann'],
+  [
+    'Small planters sell for $9 to $16, most of them for about $12 [1][2]',
+    'Small planters sell for $9 to $16, most of them for about',
+  ],
   ['Brightline\n\nDear Maria Lopez,\n\nit is ready.', 'Message to Maria Lopez'],
   ['Hi there!\n\nIt is ready.', 'Message'],
   ['# Estimate: front porch\n\nTotal: $900', 'Estimate front porch'],

@@ -1,17 +1,27 @@
 import { markdown, plainOf } from '../../base/core/markdown.js';
 import { letterName } from './letters.js';
-import { shortTitle } from './short_title.js';
+import { unmarked } from './md.js';
+import { shortened, shortTitle } from './short_title.js';
 
 /** What a piece of work is, by its own words: a customer reads it as the document's title and its file's name. */
 export function documentName(work: string): string {
+  const [line = ''] = unmarked(work).split('\n', 1);
+  // A table's first line are the names of its columns.
+  const begins = line.includes('\t') ? '' : shortTitle(line.replace(/^(?:-|\d+\.) /, ''));
+  return forFile(heading(work) || letterName(work)) || forFile(begins) || 'Document';
+}
+
+function heading(work: string): string {
   const [top] = markdown(work);
-  const runs = top && 'runs' in top ? top.runs : [];
-  const [first, next] = runs;
+  if (top?.kind === 'heading') return plainOf(top.runs);
+  if (top?.kind !== 'paragraph') return '';
   // Models also set a title in bold.
-  const isBold = first?.bold === true && (next?.text ?? '\n').startsWith('\n');
-  const isHeading = top?.kind === 'heading' || isBold;
-  const title = plainOf(isBold ? [first] : runs);
-  const name = isHeading && title ? title : letterName(work) || title;
-  // No system takes these in a file's name.
-  return shortTitle(name.replace(/\s*[\\/:*?"<>|]+\s*/g, ' ').trim()) || 'Document';
+  const [first, next] = top.runs;
+  return first?.bold && (next?.text ?? '\n').startsWith('\n') ? first.text : '';
+}
+
+/** Without what no system takes in a file's name, and without the numbers of sources. */
+function forFile(title: string): string {
+  const name = title.replace(/(?:\s*\[\d+\])+|\s*[\\/:*?"<>|\n\t]+\s*/g, ' ').replace(/^re /i, '');
+  return /\p{L}{2}/u.test(name) ? shortened(name).replace(/[\s,.;–-]*…$|[\s,.]+$/, '') : '';
 }
