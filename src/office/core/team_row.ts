@@ -1,5 +1,6 @@
 import type { ProviderId } from '../../ai/core/providers.js';
-import { PROV, provName } from './providers.js';
+import { money } from '../../base/core/money.js';
+import { IMG_PROVS, PROV, provName } from './providers.js';
 import { runsOn } from './runs_on.js';
 import { ROOMS } from './routes.js';
 import type { OfficeState } from './state.js';
@@ -44,7 +45,7 @@ export function teamRow(state: OfficeState, id: string, keys: Keys): TeamRow {
 
 function unitPrice({ settings, team }: OfficeState, id: string, provider: ProviderId): string {
   const { img, t3d, web } = team[id]!;
-  if (img) return '~5¢/picture';
+  if (img) return `~${money((PROV[provider].draws ?? PROV[IMG_PROVS[0]!].draws!).price.square)}/picture`;
   const typical = t3d ? typical3d(settings, provider) : typicalCost(settings, web, provider);
   return `${typical.replace(/^about /, '~')}/${t3d ? 'model' : 'task'}`;
 }

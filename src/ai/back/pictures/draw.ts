@@ -1,7 +1,8 @@
+import { money } from '../../../base/core/money.js';
 import { fields, list, text } from '../../../base/core/read.js';
 import type { Fields } from '../../../base/core/result.js';
 import { shapeFor, type Shape } from '../../core/pictures.js';
-import { DRAWS, isProvider, PROV, type ProviderId } from '../../core/providers.js';
+import { DRAWS, isProvider, namesOf, PROV, whoCan, type ProviderId } from '../../core/providers.js';
 import type { Attachment } from '../../core/request.js';
 import { keyed, keyedGoogle } from '../addresses.js';
 import { AiError, ApiError, labelOf } from '../errors.js';
@@ -147,7 +148,7 @@ async function drawWithGoogle(post: Post, order: Order): Promise<{ images: Pictu
   }).catch((error: unknown) => {
     if (!(error instanceof ApiError) || error.status !== 429) throw error;
     throw new ApiError(
-      "Google said no to the picture (error 429). Gemini only makes pictures when billing is turned on in Google AI Studio: there's no free tier for pictures (about 5¢ each). If billing is already on, wait a minute and try again, or switch the Image Creator to ChatGPT in the Team tab.",
+      `Google said no to the picture (error 429). Gemini only makes pictures when billing is turned on in Google AI Studio: there's no free tier for pictures (about ${money(PROV[provider].draws!.price.square)} each). If billing is already on, wait a minute and try again, or switch the Image Creator to ${namesOf(whoCan(({ draws }) => draws).filter((id) => id !== provider))} in the Team tab.`,
       429,
       error.limit,
     );
