@@ -3,7 +3,7 @@ import { documentName } from './document_name.js';
 
 test.each([
   ['**Subject:** Your porch is ready\n\nDear Maria,\n\nit is.', 'Your porch is ready'],
-  ['Subject: Re: Late order\n\nHi Sam,', 'Late order'],
+  ['Subject: Re: late order\n\nHi Sam,', 'Late order'],
   ['Good morning Mr. Lee,\n\nit is ready.', 'Message to Mr. Lee'],
   ['1. Call Ann\n2. Ship it', 'Call Ann'],
   [
@@ -12,7 +12,7 @@ test.each([
   ],
   ['Brightline\n\nDear Maria Lopez,\n\nit is ready.', 'Message to Maria Lopez'],
   ['Hi there!\n\nIt is ready.', 'Message'],
-  ['# Estimate: front porch\n\nTotal: $900', 'Estimate front porch'],
+  ['# Estimate: front porch\n\nTotal: $900', 'Estimate - front porch'],
   ['**Public reply:**\nHi Ray,\nwe are sorry.', 'Public reply'],
   ['**Invoice 1042**\nBill to: Maria', 'Invoice 1042'],
   ['Spring is here! Book your deck cleaning.', 'Spring is here'],

@@ -22,6 +22,11 @@ function heading(work: string): string {
 
 /** Without what no system takes in a file's name, and without the numbers of sources. */
 function forFile(title: string): string {
-  const name = title.replace(/(?:\s*\[\d+\])+|\s*[\\/:*?"<>|\n\t]+\s*/g, ' ').replace(/^re /i, '');
+  const name = title
+    .replace(/^(?:re:|\d+\.)\s*/i, '')
+    .replace(/(?:\s*\[\d+\])+/g, '')
+    .replace(/:\s+/g, ' - ')
+    .replace(/\s*[\\/:*?"<>|\n\t]+\s*/g, ' ')
+    .replace(/^\p{Ll}/u, (letter) => letter.toUpperCase());
   return /\p{L}{2}/u.test(name) ? shortened(name).replace(/[\s,.;–-]*…$|[\s,.]+$/, '') : '';
 }
