@@ -63,6 +63,11 @@ test('no sample of any design gets onto a piece that is sold', () => {
 
 test("a dog tag has the buyer's and the seller's texts, and every picture shows both", () => {
   const { draft, one, field } = drafted('design:bone_name_dog_tag');
+  expect(one.texts).toMatchObject([
+    { label: 'Name', req: true },
+    { label: 'Phone (back)', req: false },
+  ]);
+  keepFixed(one, 'phone');
   setFixed(one, field('phone'), '555 7788');
   expect(previewOf(draft, one).texts).toEqual(['Name', '555 7788']);
   const saved = buildOffer(payloadOf(draft), sources);

@@ -125,14 +125,14 @@ export function addDesign(draft: Draft, src: OfferSource): void {
   };
   const texts = src.fields.filter((field) => isTextField(field) && isOpen(design, field));
   const text = texts.find(({ key }) => /name|text|words|line1|label/.test(key)) ?? texts[0];
-  const asked = text && ['text', 'name', 'words'].includes(text.key) ? 'Name' : '';
-  for (const field of texts.filter((one) => one === text || one.needed).slice(0, LIM.texts))
-    design.texts.push({
-      field: field.key,
-      label: (field === text && asked) || buyersLabel(field),
-      max: Math.min(textCap(field), field.names ? LIM.textMax : src.kind === 'maker' ? 14 : 20),
-      req: true,
-    });
+  if (text) {
+    letChoose(draft, design, text);
+    const [asked] = design.texts;
+    if (['text', 'name', 'words'].includes(text.key)) asked.label = 'Name';
+    if (src.kind === 'maker') asked.max = Math.min(asked.max, 14);
+  }
+  for (const field of texts)
+    if (field !== text && (field.needed || field.sample)) letChoose(draft, design, field);
   const font = src.fields.find(isFontField);
   if (font) design.font = { field: font.key, ids: fontIdsOf(font) };
   const colors = src.fields.filter((field) => field.type === 'color' && isOpen(design, field));
@@ -193,7 +193,7 @@ export function letChoose(draft: Draft, design: DraftDesign, field: Setting): st
     if (texts.length >= LIM.texts) return `Buyers can fill in up to ${LIM.texts} text boxes.`;
     const left = LIM.textTotal - texts.reduce((sum, { max }) => sum + max, 0);
     const max = Math.max(1, Math.min(textCap(field), left, field.names ? LIM.textMax : 20));
-    texts.push({ field: key, label, max, req: texts.length === 0 });
+    texts.push({ field: key, label, max, req: texts.length === 0 || field.needed === true });
   } else if (isFontField(field)) design.font = { field: key, ids: fontIdsOf(field) };
   else if (type === 'color') {
     if (colors.length >= LIM.colors) return `Buyers can pick up to ${LIM.colors} colors per design.`;

@@ -9,6 +9,8 @@ export interface Setting extends TextRoom {
   type: string;
   /** Of a text it's only a sample: see wordsOn. */
   default?: FieldValue;
+  /** Of a text that only its buyer knows, such as a phone number. */
+  sample?: string;
   options?: [value: string, label: string][];
   min?: number;
   /** Of a text: its longest length. */
