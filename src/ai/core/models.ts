@@ -42,3 +42,8 @@ export const READ_PDFS = namesOf(PROVIDERS.filter((id) => readsPdf(id, MODELS[id
 export function thinksLess(model: string): boolean {
   return /^(gpt-5(?!.*chat)|gemini-3)/.test(model);
 }
+
+/** Such a model takes no tools in chat completions unless it is told not to think. */
+export function thinksNotWithTools(model: string): boolean {
+  return model.startsWith('gpt-5.6');
+}
