@@ -19,7 +19,20 @@ const RULES: [RegExp, string][] = [
   [new RegExp(`(?<!\\w)(?:${PREFIXES})[-_][\\w-]{6,}`, 'g'), '<key>'],
   [/(?<!\w)AIza[\w-]{20,}/g, '<key>'],
   [/(?<!\w)(?:AKIA|ASIA)[A-Z0-9]{16}(?!\w)/g, '<key>'],
-  [/(?<!\w)(bearer|basic|token)\s+[\w.~+/=-]{3,}/gi, '$1 <secret>'],
+  [/(?<!\w)(bearer)\s+[\w.~+/=-]{3,}/gi, '$1 <secret>'],
+  // "Basic package" and "token limit" are none.
+  [
+    /(?<!\w)(basic|BASIC|Basic|token|TOKEN|Token)\s+(?![A-Z]?[a-z]+(?![\w~+/=-]|\.\w))[\w.~+/=-]{3,}/g,
+    '$1 <secret>',
+  ],
+  // Glued to a word it may also be a name: "desk-organizer-with-two-drawers".
+  [
+    new RegExp(
+      `(?<=\\w)(?:${PREFIXES})[-_](?=[\\w-]{0,200}\\d)(?=[\\w-]{0,200}[a-z])(?=[\\w-]{0,200}[A-Z])[\\w-]{16,}`,
+      'g',
+    ),
+    '<key>',
+  ],
 ];
 
 const VALUES: [RegExp, string][] = [
@@ -42,9 +55,39 @@ export function scrubNamedValues(text: string): string {
   return apply(VALUES, text);
 }
 
-/** For what the owner may hand on, such as the log: services and programs repeat keys in their own messages. */
+/** For the log and every report that the owner may hand on: services and programs repeat keys in their own messages. */
 export function scrubSecrets(text: string): string {
-  return scrubNamedValues(scrubKeys(text));
+  return scrubLongRuns(scrubNamedValues(scrubKeys(text)));
+}
+
+const HEX = /(?<![\da-f])[\da-f]{32,}/gi;
+const LONG_RUN = /(?<![\w+/-])(?=[\w+/-]{0,200}\d)[\w+/-]{40,}={0,2}/g;
+
+/** Keys whose service puts nothing in front of them. */
+function scrubLongRuns(text: string): string {
+  return text.replace(HEX, '<secret>').replace(LONG_RUN, (run) =>
+    isPath(run)
+      ? run
+          .split('/')
+          .map((part) => (part.length >= 40 && /\d/.test(part) ? '<secret>' : part))
+          .join('/')
+      : '<secret>',
+  );
+}
+
+function isPath(run: string): boolean {
+  const parts = run.split('/');
+  return parts.length > 2 && !/[+=]/.test(run) && parts.every(isName);
+}
+
+/** Words, files and folders seldom switch between small letters, capitals and digits; random keys always do. */
+function isName(part: string): boolean {
+  if (part.length > 64) return false;
+  const kinds = [...part].map((c) =>
+    /\d/.test(c) ? 'digit' : /[a-z]/.test(c) ? 'small' : /[A-Z]/.test(c) ? 'capital' : '',
+  );
+  const changes = kinds.filter((kind, i) => i > 0 && kind && kinds[i - 1] && kind !== kinds[i - 1]).length;
+  return part.length < 6 || changes <= 0.4 * (part.length - 1);
 }
 
 export function looksLikeKey(name: string): boolean {

@@ -8,6 +8,11 @@ interface Person {
 }
 
 const NAME = '[^\\\\/\\n\\r"\'<>|:*?]+';
+const ENDINGS = 'png|jpe?g|webp|gif|heic|avif|svg|pdf|docx?|txt|csv|mp4|mov|stl|3mf|obj|glb|b?gcode';
+const IN_FOLDER = `(?<=[\\\\/])(?<!<model>[\\\\/]{1,4})(?:[^\\\\/\\n\\r"'<>|:*?]|(?<=\\p{L})'(?=\\p{L})){1,200}?`;
+const ALONE = `(?<![^\\s"'(])[^\\s\\\\/"'<>|:*?]{1,200}`;
+/** Owners name these after their customers, all but those in a model's folder. */
+const FILE = new RegExp(`(?:${IN_FOLDER}|${ALONE})\\.(${ENDINGS})(?!\\w)`, 'giu');
 
 /** Makes the support report safe to send: no keys, no home folder, no user name, no name made from a task or a photo. */
 export function redact(given: string, { home, user, mac }: Person): string {
@@ -22,5 +27,6 @@ export function redact(given: string, { home, user, mac }: Person): string {
     );
   return text
     .replace(new RegExp(`(Models[\\\\/]+)${NAME}`, 'g'), '$1<model>')
-    .replace(new RegExp(`(Library photos[\\\\/]+)${NAME}`, 'gi'), '$1<photo>');
+    .replace(new RegExp(`(Library photos[\\\\/]+)${NAME}`, 'gi'), '$1<photo>')
+    .replace(FILE, '<file>.$1');
 }

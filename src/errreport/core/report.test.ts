@@ -51,9 +51,11 @@ test('any file content is repaired', () => {
 test('the support report names no person, model or photo', () => {
   const text = `C:\\Users\\Ann Lee\\x C:/Users/Ann Lee/x "C:\\\\Users\\\\Ann Lee\\\\x" D:\\Users\\ann lee\\y
 Models\\2026 dragon for Bob\\m.stl library photos/bob.png
-models/kept`;
+models/kept
+open 'D:/Pelmora/Pictures/dog for Karen.png', C:\\Users\\Ann Lee\\Downloads\\Bob's deck.pdf and karen.jpg`;
   expect(redact(text, { home: 'C:\\Users\\Ann Lee', user: 'Ann Lee', mac: false }))
     .toBe(`%USERPROFILE%\\x %USERPROFILE%/x "%USERPROFILE%\\\\x" D:\\Users\\<user>\\y
 Models\\<model>\\m.stl library photos/<photo>
-models/kept`);
+models/kept
+open 'D:/Pelmora/Pictures/<file>.png', %USERPROFILE%\\Downloads\\<file>.pdf and <file>.jpg`);
 });

@@ -1,4 +1,4 @@
-import { scrub } from './secrets.js';
+import { scrubSecrets } from '../../base/core/scrub_secrets.js';
 
 /** Half a character, as a cut leaves it, can't be put into a link. */
 export function wellFormed(text: string): string {
@@ -15,7 +15,8 @@ export function clean(given: unknown, length: number): string {
   const most = 4 * length + 1024;
   // Back to a whole word: half a key would not be recognised.
   if (text.length > most) text = /^[^]*\s/.exec(text.slice(0, most))?.[0] ?? '';
-  const safe = scrub(wellFormed(text).replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g, ' '))
+  const safe = scrubSecrets(wellFormed(text).replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g, ' '))
+    .replace(/<(?:key|secret|wifi)>/g, '[removed]')
     .replace(/[ \t]+/g, ' ')
     .replace(/\n{3,}/g, '\n\n')
     .trim();

@@ -1,26 +1,8 @@
 import { expect, test } from 'vitest';
 import { clean } from './clean.js';
 import { allowedOpen, build } from './report.js';
-import { scrub } from './secrets.js';
 
 const KEY = 'Xy1'.repeat(12);
-const PATH = '/home/anna/orders/2026/wedding_photos_of_the_whole_family_and_friends_0412/list';
-
-test.each([
-  [`my key sk-proj-${KEY}, ok`, 'my key [removed], ok'],
-  [`keysk-ant-${KEY}`, 'key[removed]'],
-  ['a desk-organizer-with-drawers-and-lid', 'a desk-organizer-with-drawers-and-lid'],
-  ['xoxb-1234567890-ab', '[removed]'],
-  ['Authorization: bearer\n  abcdefgh+ijklmnop', 'Authorization: [removed]'],
-  [`eyJhbGciOiJIUzI1.eyJzdWIiOiIx.c2ln`, '[removed]'],
-  [`id ${'0a'.repeat(16)}`, 'id [removed]'],
-  [`id ${'0a'.repeat(15)}`, `id ${'0a'.repeat(15)}`],
-  [`${KEY}+${KEY}==`, '[removed]'],
-  [PATH, '/home/anna/orders/2026/[removed]/list'],
-  ['a/b/Kx7Qm2Zp9Rt4Wv8Ls3Nd6Hf1Jg5Bc0Ty7Ue2Io9/c', '[removed]'],
-])('%s', (text, expected) => {
-  expect(scrub(text)).toBe(expected);
-});
 
 test('a very long text is cut at a word before anything else, so that half a key never stays', () => {
   const text = `${'word '.repeat(5000)}sk-${KEY}${'x'.repeat(1e6)}`;
@@ -33,7 +15,7 @@ const about = {
   agent: 'Mia\nWolf',
   provider: 'Claude',
   model: 'claude-x',
-  task: `Draw it with sk-${KEY}`,
+  task: `Draw it with sk-${KEY}, wifi password: hunter2`,
   note: 'Wrong',
   answer: 'é 😀 '.repeat(1500),
   at: Date.UTC(2026, 4, 3, 9, 5),
@@ -46,7 +28,7 @@ test('the mail link holds as much of the answer as fits, the copied text more', 
   expect(text).toContain(
     "What's wrong: Wrong\n\n--- Details (you can delete anything you don't want to send) ---\nAgent: Mia Wolf\n" +
       'Type: Picture\nAI it runs on: Claude (claude-x)\nWhen: 2026-05-03 09:05 UTC\nApp: Pelmora 1.2.3 (Microsoft Store)\n\n' +
-      'Task: Draw it with [removed]\n\nAnswer (start): é 😀 é',
+      'Task: Draw it with [removed], wifi password: [removed]\n\nAnswer (start): é 😀 é',
   );
   expect(text.split('Answer (start): ')[1]).toHaveLength(2500);
   expect(fits).toBe(true);
