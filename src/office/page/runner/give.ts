@@ -1,9 +1,19 @@
 import type { Attachment } from '../../../ai/core/request.js';
 import type { JobExtra } from '../../core/job.js';
 import { office, type SentBack } from '../actions.js';
-import { IDS } from '../room/agents.js';
+import { A, IDS } from '../room/agents.js';
 import { S } from '../state/office.js';
+import { jobsOf } from '../state/under_way.js';
 import { whoDoes } from './may_work.js';
+
+const TWO_CLICKS_MS = 1000;
+
+/** A double click on what changes a picture or a model must not pay for two. */
+const isClickedTwice = (a: JobExtra & { task: string }, b: typeof a): boolean =>
+  a.changes !== undefined &&
+  a.changes === b.changes &&
+  a.task === b.task &&
+  Math.abs((a.asked ?? 0) - (b.asked ?? 0)) < TWO_CLICKS_MS;
 
 /**
  * Gives an agent work and says so, `says` with what it does now. When that isn't possible, nothing is begun and nothing paid
@@ -25,6 +35,8 @@ export function give(
     ? office.whyNotWork(id, task, files, extra)
     : `${by} isn't in your office anymore.`;
   if (problem) return { ok: false, error: problem };
+  if (jobsOf(A[id]!).some((job) => isClickedTwice(job, { ...extra, task })))
+    return { ok: true, queued: true, by };
   const queued = office.assign(id, task, files, extra) === 'queued';
   office.working(id, `${by} ${queued ? says.queued : says.started}`);
   return { ok: true, queued, by };

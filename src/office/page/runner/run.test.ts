@@ -20,6 +20,7 @@ const back = fakeBack({
 const notes: string[] = [];
 provide({
   note: (message) => void notes.push(message),
+  working: () => {},
   freshResult: () => {},
   checkReview: () => {},
   newAnswer: () => {},
@@ -30,6 +31,7 @@ const { refreshKeys } = await import('../state/keys.js');
 const { A, enableHire } = await import('../room/agents.js');
 const { defaults } = await import('../../core/defaults.js');
 const { assign } = await import('./run.js');
+await import('../inbox/again.js');
 await refreshKeys();
 enableHire('17');
 
@@ -299,6 +301,23 @@ test('two changes in a row build on each other', async () => {
   await settled();
   expect(back.asked('img.load')).toEqual([['mug.png'], ['blue.png']]);
   expect(S.inbox.map(({ pics }) => pics![0]!.path)).toEqual(['hat.png', 'blue.png', 'mug.png']);
+});
+
+test('a model is changed as it was saved by then, and once for a double click', async () => {
+  S.team['04'] = { ...S.team['04']!, t3d: true };
+  const model = { dir: 'd', blend: 'v1.blend', glb: 'g', stl: null, preview: null };
+  S.inbox = [{ uid: 'vase', id: '04', task: 'A vase', files: [], text: '', at: 1, kind: '3d', model }];
+  const builds = back.asked('t3d.run').length;
+  assign('04', 'A cup');
+  for (let click = 0; click < 2; click++) void office.sendBack(S.inbox[0]!, 'Taller', false);
+  expect(A['04']!.queue).toHaveLength(1);
+  S.inbox[0]!.model = { ...model, blend: 'v2.blend' };
+  await settled();
+  const [{ jobId }] = back.asked<[{ jobId: string }]>('t3d.run').at(-1)!;
+  back.emit('t3d.onProgress', { jobId, type: 'error', stopped: true });
+  await settled();
+  expect(back.asked<[object]>('t3d.run').slice(builds + 1)).toMatchObject([[{ from: 'v2.blend' }]]);
+  S.team['04'] = { ...S.team['04'], t3d: false };
 });
 
 test('a job stays what it was when it was given, whatever its agent does by now', async () => {

@@ -61,7 +61,7 @@ const dollars = (bills: readonly Bill[]): number => bills.reduce((sum, { cost })
 type Job = AgentJob & Partial<RunningJob>;
 
 /** What an agent works on and has in the queue. A job that was stopped on purpose is nothing to tell of. */
-const jobsOf = ({ state, job, queue }: AgentRuntime): Job[] =>
+export const jobsOf = ({ state, job, queue }: AgentRuntime): Job[] =>
   [...(state === 'working' && job ? [job] : []), ...queue].filter(({ stopAsked }: Job) => !stopAsked);
 
 /** Once what the last run of the page left behind was read: its note is written over from now on. */
