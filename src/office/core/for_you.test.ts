@@ -26,7 +26,7 @@ test.each(ANSWERS)('%s', (_habit, marked) => {
           .replace(/\n-{3,}$/, '')
           .split(/\n|\*\*|: /)
           .at(-1)!;
-    expect(notes).toContain(words.replace(/^[->*_|\s]+|[>*_|\s]+$/g, '').split(' |')[0]);
+    expect(notes).toContain(words.replace(/^[->*_|\s]+|[>*_)|\s]+$/g, '').split(' |')[0]);
   }
   expect(notes === '').toBe(!marked.includes('«'));
 });

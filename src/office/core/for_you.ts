@@ -1,6 +1,14 @@
 import { beginsLetter, isForCustomer, isPaper, isSigned } from './letters.js';
 import { withoutMarks } from './owner_marks.js';
-import { BEGINS_NOTE, CHATS, followsPiece, HEADS_NOTES, OPENS, speaksOfIt } from './owner_words.js';
+import {
+  BEGINS_NOTE,
+  CHATS,
+  followsPiece,
+  HEADS_NOTES,
+  NAMES_LETTER,
+  OPENS,
+  speaksOfIt,
+} from './owner_words.js';
 
 /** How an agent is told to keep its notes to the owner out of what the owner sends on. */
 export const FOR_YOU_RULE =
@@ -12,18 +20,19 @@ export interface Answer {
   notes: string;
 }
 
-const RULE = /^[ \t]*(?:-{3,}|\*{3,}|_{3,})\s*$/;
+const RULE = /^[ \t]*(?:[-*_=—–]{3,}|⸻)\s*$/;
 const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*:?)\s*$/;
 const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 
 /** Every answer that leaves the office goes through here, however its model speaks to the owner. */
 export function forYou(text: string): Answer {
   const blocks = blocksOf(text);
+  const lastSigned = blocks.findLastIndex((block, i) => isSigned(block, blocks[i + 1]));
   const parts = { work: [] as string[], notes: [] as string[] };
   let part: keyof typeof parts = 'work';
   let letter: 'none' | 'open' | 'signed' = 'none';
   blocks.forEach((block, i) => {
-    const head = noteHead(blocks, i);
+    const head = noteHead(block, i < lastSigned);
     if (head) {
       part = 'notes';
       // "(For you: ...)" and "*For you: ...*" end with the sign that they began with.
@@ -31,14 +40,15 @@ export function forYou(text: string): Answer {
       parts.notes.push(block.slice(head.length).replace(isOpen ? /[)*_]+\s*$/ : '', ''));
       return;
     }
-    if (i === 0 && isOpening(blocks)) {
+    if (!parts.work.length && isOpening(blocks, i)) {
+      part = 'work';
       if (speaksOfIt(block)) parts.notes.push(block);
       return;
     }
     if (beginsPiece(blocks, i)) part = 'work';
     else if (part === 'notes') {
-      const isTitle = !parts.work.length && (RULE.test(block) || HEADING.test(block));
-      if (isTitle || (letter === 'open' && isSigned(block))) part = 'work';
+      const isTitle = !parts.work.length && [RULE, HEADING, LABEL].some((look) => look.test(block));
+      if (isTitle || (letter === 'open' && isSigned(block, blocks[i + 1]))) part = 'work';
     } else if (
       (letter === 'signed' && followsPiece(block, 'letter')) ||
       (isPaper(blocks[0]!) && followsPiece(block, 'paper')) ||
@@ -48,7 +58,7 @@ export function forYou(text: string): Answer {
     parts[part].push(block);
     if (part === 'notes') return;
     if (beginsLetter(block)) letter = 'open';
-    if (letter === 'open' && isSigned(block)) letter = 'signed';
+    if (letter === 'open' && isSigned(block, blocks[i + 1])) letter = 'signed';
   });
 
   const said = joined(parts.notes);
@@ -72,18 +82,25 @@ function beginsPiece(blocks: readonly string[], i: number): boolean {
   return beginsLetter(below) && [RULE, HEADING, LABEL].some((look) => look.test(block));
 }
 
-function isOpening([block = '', next = '', ...more]: readonly string[]): boolean {
-  if (!next || !OPENS.test(block)) return false;
-  return CHATS.test(block) || RULE.test(next) || beginsPiece([next, ...more], 0);
+/** "Here's the reply:" or "Draft reply:" above the only letter. Above one of several it says which that is. */
+function isOpening(blocks: readonly string[], i: number): boolean {
+  const [block = '', next = ''] = blocks.slice(i, i + 2);
+  if (!next) return false;
+  if (OPENS.test(block)) return CHATS.test(block) || RULE.test(next) || beginsPiece(blocks, i + 1);
+  const isLabel =
+    NAMES_LETTER.test(block) && (HEADING.test(block) || LABEL.test(block)) && beginsLetter(next);
+  return (
+    isLabel &&
+    !blocks.some((_, at) => at > i + 1 && beginsPiece(blocks, at) && !beginsLetter(blocks[at - 1]!))
+  );
 }
 
 /** The words that begin the owner's notes. Beside others they may be the letter's own: "For you: 10% off". */
-function noteHead(blocks: readonly string[], i: number): string {
-  const block = blocks[i]!;
+function noteHead(block: string, isInLetter: boolean): string {
   const line = block.split('\n', 1)[0]!;
   if (HEADS_NOTES.test(line)) return line;
   const [head = ''] = BEGINS_NOTE.exec(block) ?? [];
-  return head && (speaksOfIt(block) || !blocks.slice(i + 1).some(isSigned)) ? head : '';
+  return isInLetter && !speaksOfIt(block) ? '' : head;
 }
 
 /** Paragraphs with the empty lines below them. Code is one, and the last line "For you:" begins one. */

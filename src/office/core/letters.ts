@@ -4,14 +4,24 @@ const GREETING =
   /^[ \t>*_"“]*(?:dear|hi|hello|hey|good (?:morning|afternoon|evening)|hola|estimad[oa]s?|bonjour|ch(?:er|ère)|liebe[rs]?|hallo|guten tag|sehr geehrte[rs]?|ciao|olá)(?![\p{L}-])(?:[ \t]+(\p{L}[^\n,:;!?]{0,40}))?[ \t*_]*(?:[,:;!]|$)/imu;
 const SUBJECT = /^[ \t>*_]*subject(?: line)?[ \t*_]*:[ \t*_]*(\S.*)$/im;
 const SIGN_OFF =
-  /^[ \t>*_]*(?:(?:warm|kind|best|many|with|all the)(?: [a-z]+){0,3}|warmly|best|regards|sincerely|respectfully|yours(?: [a-z]+)?|thanks(?: again| so much)?|thank you|cheers|take care|saludos(?: cordiales)?|atentamente|cordialement|viele grüße|mit freundlichen grüßen)[ \t]*[,!.]?[ \t*_]*$/im;
+  /^[ \t>*_]*(?:(?:warm|kind|best|many|with|all the)(?: [a-z]+){0,3}|warmly|best|regards|sincerely|respectfully|yours(?: [a-z]+)?|thanks(?: again| so much)?|thank you|cheers|take care|saludos(?: cordiales)?|atentamente|cordialement|viele grüße|mit freundlichen grüßen)[ \t]*[,!.]?[ \t*_]*$/i;
+const SENTENCE = /[!?]$|[a-z]{3,}\.$/i;
 
 const firstLine = (block: string): string => block.split('\n', 1)[0]!;
 
 export const beginsLetter = (block: string): boolean =>
   SUBJECT.test(firstLine(block)) || GREETING.test(firstLine(block));
 
-export const isSigned = (block: string): boolean => SIGN_OFF.test(block);
+/** Whether a letter ends in this paragraph: "Thanks!" in its middle has a sentence after it, and no name. */
+export function isSigned(block: string, next = ''): boolean {
+  const lines = `${block}\n${next}`.split('\n').filter((line) => line.trim());
+  const own = block.split('\n').filter((line) => line.trim()).length;
+  return lines.some((line, i) => {
+    if (i >= own || !SIGN_OFF.test(line)) return false;
+    const name = (lines[i + 1] ?? '').replace(/\b(?:inc|ltd|corp)\.\s*$/i, '').trim();
+    return name.length <= 60 && (/^p\.? ?s\b/i.test(name) || !SENTENCE.test(name));
+  });
+}
 
 const PAPER = /^\W*[^\n]{0,40}\b(?:estimate|quote|quotation|invoice|proposal|receipt)\b[^\n]{0,40}(?:\n|$)/i;
 export const isPaper = (work: string): boolean => PAPER.test(work);

@@ -3,11 +3,11 @@ import { unmarked } from './md.js';
 /** "(check)", "(assumed)", "(price assumed, please confirm)", "(check the price)". Not "(check one)" or "(cash or check)". */
 const WHAT = '(?:this|it|price|amount|total|date|cost|rate|quantity|size|measurements?|before sending)';
 const MARK = new RegExp(
-  `(?<![ \\t])[ \\t]*([*_]{0,2})\\((?:${[
+  `(?<![ \\t])[ \\t]*(?:\\[(?:check|confirm|verify)\\](?!\\()|([*_]{0,2})\\((?:${[
     `(?:please |to |double-)?(?:check|confirm|verify)(?: (?:the |this )?${WHAT}| with (?:the )?owner|[:,] [^()\\n]{1,60})?`,
     '(?:[aà] )?(?:verificar|comprobar|vérifier)|(?:bitte )?prüfen',
     `(?:my |an? )?(?:${WHAT} )?(?:assum(?:ed|ption)|guess(?:ed)?)(?: ${WHAT}|[:,;] [^()\\n]{1,60})?`,
-  ].join('|')})\\)\\1`,
+  ].join('|')})\\)\\1)`,
   'gi',
 );
 /** There the mark is all that stands for a value: the owner has yet to fill it in. */

@@ -1,11 +1,11 @@
 /** How models speak to the owner in the middle of what a customer gets. */
 
 const NAMES = [
-  '(?:(?:just|only) )?for you(?: only)?',
-  '(?:notes? )?(?:for|to) (?:you|the owner|owner)(?: only)?',
-  "owner['’]?s? notes?",
-  '(?:(?:things|what) to check )?before (?:you send|sending)(?: (?:it|this))?',
-  'things to check',
+  '(?:(?:just|only) )?for you(?: only)?|for your eyes(?: only)?',
+  "(?:(?:a few|some|my) )?(?:notes? )?(?:for|to) (?:you|the owner|owner)(?: only)?|(?:internal|owner['’]?s?) notes?",
+  '(?:(?:things|what) to check )?before (?:you send|sending)(?: (?:it|this))?|what i need from you',
+  '(?:details|gaps|prices|things) to (?:add|check|confirm|fill(?: in)?)',
+  '[^()\\n:]{1,40}(?= \\((?:for you|internal|not for the customer)\\b)',
   'para (?:ti|usted|você)|pour (?:toi|vous)|für (?:dich|sie)|per (?:te|lei)',
 ].join('|');
 /** Before them stand stars, hashes, a warning sign or a bracket; behind them perhaps "(not for the customer)". */
@@ -21,6 +21,9 @@ export const OPENS =
 export const CHATS =
   /^(?:sure|certainly|of course|absolutely|got it)\b|\b(?:draft|ready to (?:send|use|post|copy)|you can (?:send|use|post|copy))\b/i;
 
+/** "Draft reply:" */
+export const NAMES_LETTER = /\b(?:draft|e-?mail|letter|message|reply|response|text)\b/i;
+
 const SPEAKS_OF_IT =
   /\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|before (?:you )?send(?:ing)?|double-check|you (?:may|might) want to|placeholders?)\b/i;
 export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block);
@@ -28,7 +31,7 @@ export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block);
 const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
 /** What is no part of a letter that has its signature already: an offer, sources, a note. */
 const BELOW_SIGNATURE = [
-  /^\W*(?:would you like|want me to|shall i|if you['’]d like|(?:just )?let me know if|i can also|feel free to)\b/i,
+  /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
   /^\W*notes?[ \t*_]*(?::|\n|$)/i,
   SOURCES,
   SPEAKS_OF_IT,
