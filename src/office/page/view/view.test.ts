@@ -3,11 +3,12 @@ import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed } from '../events.js';
 import { fakeBack } from '../testing/fake_back.js';
+import { neighbours } from '../neighbours.js';
 import { officeHtml } from '../testing/office_html.js';
 
 vi.useFakeTimers();
 officeHtml();
-fakeBack();
+const back = fakeBack({ 'app.exportDoc': () => ({ ok: true, path: '/d/Message to Ann.pdf' }) });
 const { S } = await import('../state/office.js');
 const { A } = await import('../room/agents.js');
 await import('./view.js');
@@ -104,4 +105,26 @@ test('a message and code are copied as they are meant, without what is said to t
   await expect.poll(line).toBe('Copied.');
   const text = await written.mock.calls[0]![0][0]!.getType('text/plain');
   expect(await text.text()).toBe('Run this:\n# Sizes\nwide = 2**3 * **more');
+});
+
+test("a customer's letter is saved under its own name, without the web pages that it was written from", async () => {
+  neighbours.research = {
+    plainSources: () => '\n\nSources:\n1. A page',
+    noteHtml: () => '',
+    listHtml: () => '',
+  } as never;
+  Object.assign(S.inbox[0]!, {
+    task: 'tell ann the porch is 900',
+    text: 'Dear Ann,\n\nit costs $900 (check) [1].\n\nBest,\nMia',
+  });
+  office.openView(S.inbox[0]!);
+  click('Save as PDF');
+  await expect.poll(line).toBe('Saved Message to Ann.pdf.');
+  S.inbox[0]!.text = '# Porch prices\n\nMost cost $900 [1].';
+  click('Save as PDF');
+  await expect.poll(() => back.asked('app.exportDoc').length).toBe(2);
+  expect(back.asked('app.exportDoc').map((asked) => asked.slice(1, 3))).toEqual([
+    ['Message to Ann', 'Dear Ann,\n\nit costs $900.\n\nBest,\nMia'],
+    ['Porch prices', '# Porch prices\n\nMost cost $900 [1].\n\nSources:\n1. A page'],
+  ]);
 });
