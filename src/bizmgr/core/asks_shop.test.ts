@@ -4,6 +4,7 @@ import { asksShop } from './asks_shop.js';
 test.each([
   'Are my ghost planters too cheap?',
   'what shd i charge for the moon lamp',
+  'what should i ask for a dragon for tyler',
   'Which product earns the most?',
   'Do we have enough white PLA for 20 planters?',
   'Plan a print batch to make more "Ghost planter" before it runs out.',
