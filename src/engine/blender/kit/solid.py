@@ -239,7 +239,7 @@ def pull(name, color, region, steps, closed=False):
         group = [outer, *(hole for hole in lines if work.area(hole) < 0 and inside(hole[:1], [outer])[0])]
         ends = []
         for line in group:
-            rows = [np.column_stack([tidied(beside(line, by)), np.full(len(line), z)]) for by, z in steps]
+            rows = [np.column_stack([tidied(mitred(line, by)), np.full(len(line), z)]) for by, z in steps]
             quads = grid(len(steps), len(line), closed) + n
             faces += [quads[:, [0, 1, 2]], quads[:, [0, 2, 3]]]
             ends.append(n + np.arange(len(line)))
@@ -277,7 +277,7 @@ def cover(points, rings):
     return t
 
 
-def beside(line, by):
+def mitred(line, by):
     """The loop moved outwards, point for point. Where its corners would run through each other they meet."""
     if not by:
         return line
