@@ -9,7 +9,15 @@ const back = fakeBack({
   'keys.status': () => ({ anthropic: true }),
   'app.fromSite': () => ({
     ...(readable
-      ? { ok: true, fields: { name: 'Juniper & Oak', about: 'Gifts in wood', hours: '9 to 5' } }
+      ? {
+          ok: true,
+          fields: {
+            name: 'Juniper & Oak',
+            about: 'Gifts in wood',
+            hours: '9 to 5',
+            contact: 'Call 555-0134\nhi@juniper.example',
+          },
+        }
       : { ok: false, error: "Couldn't read the details." }),
     inTok: 1e6,
     outTok: 0,
@@ -37,10 +45,14 @@ test('a website fills only what is empty, costs once for two clicks, and its nam
   press('Fill from website');
   press('Fill from website');
   await settled();
-  expect([field('about').value, field('hours').value]).toEqual(['Gifts in wood', 'Always']);
+  expect(['about', 'hours', 'contact'].map((name) => field(name).value)).toEqual([
+    'Gifts in wood',
+    'Always',
+    'Call 555-0134; hi@juniper.example',
+  ]);
   expect(back.asked('app.fromSite')).toHaveLength(1);
   expect(S.usage.cost).toBe(2);
-  expect(box.textContent).toContain('Filled in 1 field from your website.');
+  expect(box.textContent).toContain('Filled in 2 fields from your website.');
   expect(S.settings.biz.name).toBeUndefined();
   press('Cancel');
   expect(S.settings.biz.about).toBeUndefined();

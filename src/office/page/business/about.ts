@@ -210,9 +210,11 @@ async function readSite(): Promise<void> {
 /** What the owner wrote is never replaced. Gives the boxes that got something: they are marked, to be checked. */
 function fillEmpty(fields: Record<string, string>): Box[] {
   const filled: Box[] = [];
-  for (const { name, most } of ABOUT_FIELDS) {
-    if (!fields[name] || boxes[name].value.trim()) continue;
-    boxes[name].value = String(fields[name]).slice(0, most);
+  for (const { name, most, lines } of ABOUT_FIELDS) {
+    const found = (fields[name] ?? '').trim();
+    if (!found || boxes[name].value.trim()) continue;
+    // A box of one line drops the breaks, and would join the words beside them.
+    boxes[name].value = (lines ? found : found.replace(/\s*\n\s*/g, '; ')).slice(0, most);
     boxes[name].classList.add('filled');
     filled.push(boxes[name]);
   }
