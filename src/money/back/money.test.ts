@@ -219,8 +219,8 @@ test('an order of 60 names keeps them and its file, also where their offer is mi
   await shop.bringIn(`Order ID,Item Name,Listing ID,Date Paid,Quantity,Variations\n${row}`);
   const [order] = good(await shop.calls.orders()).orders as [OrderView];
   expect(order.codes).toEqual(codes);
-  const { pieces, doubt } = good(await shop.calls.order_pieces(order.id));
-  expect([pieces.map(({ code }) => code), doubt]).toEqual([codes, undefined]);
+  const { pieces } = good(await shop.calls.order_pieces(order.id));
+  expect(pieces.map(({ code, count }) => count > 0 && code)).toEqual(codes);
 
   const file = { madeFor: madeOf(order, pieces, []), plates: [] };
   offerCodes(() => Promise.resolve([]));

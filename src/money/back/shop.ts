@@ -3,7 +3,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { orderReader } from '../../personalize/back/api.js';
 import { elsewhere } from '../../sync/back/api.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
-import { madeSoFar } from '../core/made_for.js';
+import { madeSoFar } from '../core/kinds.js';
 import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { isStep, STEPS, type LowStockItem, type PlateLive } from '../core/orders.js';
@@ -93,8 +93,9 @@ export class Shop {
   /** Says what an order's print file has to hold. */
   async pieces(): Promise<PiecesOf> {
     const { read, isOffering } = await orderReader();
-    const { orders, products } = this.book;
-    const past = madeSoFar(orders, isOffering);
+    const { orders, products, spools } = this.book;
+    const filaments = spools.map(({ color }) => color);
+    const past = madeSoFar(orders, isOffering, filaments);
     return (order) => piecesOf(order, products, read, past);
   }
 

@@ -15,7 +15,7 @@ export function normKey(text: string): string {
     .replace(/[^\p{L}\p{N}]+/gu, '');
 }
 
-/** Finds the product that an item is sold as: the first in the book that goes by its SKU, listing or name. */
+/** Finds the product that an item is sold as: by its SKU, then by its listing, and only then by its name. */
 export function matcher(
   products: readonly Pick<Product, 'id' | 'name' | 'match'>[],
 ): (item: Named) => string | null {
@@ -26,10 +26,10 @@ export function matcher(
   const known = new Map<string, number | undefined>();
   const placeOf = (text: string) => {
     if (!known.has(text)) known.set(text, places.get(normKey(text)));
-    return known.get(text) ?? Infinity;
+    return known.get(text);
   };
   return ({ sku, listingId, name }) =>
-    products[Math.min(placeOf(sku), placeOf(listingId), placeOf(name))]?.id ?? null;
+    products[placeOf(sku) ?? placeOf(listingId) ?? placeOf(name) ?? -1]?.id ?? null;
 }
 
 /** The product that goes by one name more; unchanged when it already does, or has no room. */

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { madeOf, madeSoFar, type Past } from './made_for.js';
+import type { StandingCode } from '../../personalize/core/order_row.js';
+import { madeSoFar, type Past } from './kinds.js';
+import { madeOf } from './made_for.js';
 import { piecesOf } from './order_pieces.js';
 
 const PRODUCTS = [
@@ -27,20 +29,16 @@ function item(line: string) {
 }
 
 /** "2x Eve, tag:Rex, typo": a code for each word, perhaps of another design than a sign. */
-const read = (text: string) =>
-  text
-    .split(/, /)
-    .filter((one) => one && !/Personali|Engraving/.test(one))
-    .map((one) => {
-      const [, times = 1, design = 'Sign', code] = /^(?:(\d)x )?(?:(\w+):)?(.+)$/.exec(one)!;
-      return {
-        code: code!,
-        times: +times,
-        asks: code!.startsWith('typo') ? null : code!,
-        design,
-        instead: false,
-      };
-    });
+function read(text: string) {
+  const codes = new Map<string, StandingCode>();
+  for (const one of text.split(/, /).filter((part) => part && !/Personali|Engraving/.test(part))) {
+    const [, times = 1, code, design = 'Sign'] = /^(?:(\d)x )?((?:(\w+):)?.+)$/.exec(one)!;
+    const known = codes.get(code!)?.times ?? 0;
+    const asks = code!.startsWith('typo') ? null : code!;
+    codes.set(code!, { code: code!, times: known + Number(times), asks, design, instead: false });
+  }
+  return [...codes.values()];
+}
 
 /** Vases were made from their file before, signs and rings from a code for a sign. */
 const made = (line: string, design: string | null) => {
@@ -69,7 +67,7 @@ test.each([
   ['one piece for each of its codes', ['2 sign < Ava, Ben'], '', '1 Ava, 1 Ben'],
   ['as often as the buyer writes', ['2 name'], '2x Eve', '2 Eve'],
   ['once what the note says again', ['1 sign < Ava'], 'Ava', '1 Ava'],
-  ['once what was pasted twice', ['2 name'], '2x Ava, 2x Ben', '1 Ava, 1 Ben'],
+  ['once what was pasted twice', ['2 name'], 'Ava, Ben, Ava, Ben', '1 Ava, 1 Ben'],
   ['what was sent for a damaged code', ['1 sign < typo'], 'Ava', '1 Ava'],
   ['what was sent for one in the note', ['1 name'], 'typo, Ava', '1 Ava'],
   ['nothing without the code that is damaged', ['2 sign < Ava, typo'], '', '1 Ava, 1 typo'],
@@ -100,7 +98,7 @@ test.each([
   ['what is to be engraved', ['1 vase < Size:7,Engraving:Forever'], '', '1 vase'],
 ])('asks about %s, with what is likely', (_what, items, note, pieces) => {
   expect(decided(items, note).doubt).toBeTruthy();
-  expect(shown(items, note)).toBe(pieces.replace('tag:', ''));
+  expect(shown(items, note)).toBe(pieces);
 });
 
 test('several products that are sold for the first time are one question', () => {
@@ -110,14 +108,14 @@ test('several products that are sold for the first time are one question', () =>
   const { doubt = '' } = piecesOf({ items, note: '' }, products, read, PAST);
   expect(doubt.match(/you won't be asked again/g)).toHaveLength(1);
   expect(doubt).toContain('"cup" and "mug"');
-  expect(doubt).toContain('"sign" is made from buyers\' codes');
+  expect(doubt).toContain('no code for "sign"');
 });
 
 test('what was answered for a product holds for the next order, whatever was bought with it', () => {
   const items = [item('1 name'), item('1 vase')];
   const order = (past: Past) => piecesOf({ items, note: 'tag:Rex' }, PRODUCTS, read, past);
   const first = order(madeSoFar([made('vase', null)], true));
-  expect(first.doubt).toContain('the code is for "tag"');
+  expect(first.doubt).toContain('"name" is made for the first time');
   const file = { madeFor: madeOf({ items, note: '' }, first.pieces, PRODUCTS) };
   expect(order(madeSoFar([{ items, file }], true)).doubt).toBeUndefined();
 });
@@ -139,6 +137,35 @@ test('what was canceled is not made, and its code is asked about', () => {
   expect(order('Ava').doubt).toBeTruthy();
 });
 
+test('another choice is another kind, made as it was the last time', () => {
+  const order = (qty: number) => ({
+    items: [{ ...item(`${qty} vase`), variations: 'Quantity:Set of 4' }],
+    note: '',
+  });
+  const made = (past: Past) => piecesOf(order(2), PRODUCTS, () => [], past);
+  expect(made(PAST).doubt).toContain('"vase" with "Set of 4"');
+  const piece = { name: 'vase', productId: 'vase', design: null, code: null, count: 4 };
+  const file = { madeFor: madeOf(order(1), [piece], PRODUCTS) };
+  expect(made(madeSoFar([...ORDERS, { ...order(1), file }], true))).toEqual({
+    pieces: [{ ...piece, count: 8 }],
+  });
+});
+
+test('words that may change a piece are asked about, and small talk is not', () => {
+  const code = 'QX1-TYE5-0-Leo-CE';
+  const readOne = (text: string) => (text.includes(code) ? read(code) : []);
+  const doubt = (words: string, note: string) =>
+    piecesOf(
+      { items: [{ ...item('1 sign'), variations: `Personalization:${words}` }], note },
+      PRODUCTS,
+      readOne,
+      PAST,
+    ).doubt;
+  expect(doubt(`Hi! My code is ${code}, thx`, "Leo: it's a gift. Please ship by Friday!")).toBeUndefined();
+  expect(doubt(`${code} oops its Theo not Leo`, '')).toContain('oops its Theo not Leo');
+  expect(doubt(code, 'Thanks! In blue please')).toContain('In blue please');
+});
+
 test('who sells nothing personalized is asked nothing', () => {
   const plain = madeSoFar([], false);
   expect(piecesOf({ items: [item('1 cup')], note: '' }, PRODUCTS, read, plain).doubt).toBeUndefined();
@@ -146,5 +173,6 @@ test('who sells nothing personalized is asked nothing', () => {
 
 test('part of the money went back: which of several pieces is still wanted is asked', () => {
   expect(decided(['2 vase'], '', 5).doubt).toBeTruthy();
-  expect(decided(['1 vase'], '', 5).doubt).toBeUndefined();
+  expect(decided(['1 vase'], '', 5).doubt).toBeTruthy();
+  expect(decided(['1 vase'], '', 1).doubt).toBeUndefined();
 });

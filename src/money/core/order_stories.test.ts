@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { StandingCode } from '../../personalize/core/order_row.js';
+import type { Past } from './kinds.js';
 import { piecesOf } from './order_pieces.js';
 
 const DESIGNS = ['Name keychain', 'Pet tag', 'Door sign'];
@@ -80,9 +81,11 @@ function play(basket: readonly Bought[], market: string) {
     ...stories.flatMap(({ sent }) => (market === 'Etsy' ? [] : sent)),
     ...stories.flatMap(({ later }) => later),
   ].join(' ');
-  // Without its code, only earlier orders tell a personalized product from a plain one.
-  const habitOf = (id: string) => (basket[Number(id)]!.event === 'forgotten' ? 'code' : null);
-  const past = { habitOf, isMadeOf: () => true, isPlainWith: () => false };
+  const past: Past = ({ productId }) => ({
+    each: 1,
+    isSure: true,
+    designs: new Set([basket[Number(productId)]!.kind === 'plain' ? null : DESIGNS[Number(productId)]!]),
+  });
   const { pieces, doubt } = piecesOf({ items, note }, products, read, past);
   const made = pieces.flatMap(({ code, productId, count }) =>
     Array<string>(count).fill(code ?? `file ${productId}`),

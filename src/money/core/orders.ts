@@ -98,7 +98,10 @@ export function refundForPieces({
   items: readonly OrderItem[];
   refunded?: number;
 }): number {
-  return items.reduce((all, item) => all + wantedOf(item), 0) > 1 ? refunded : 0;
+  const pieces = items.reduce((all, item) => all + wantedOf(item), 0);
+  const price = items.reduce((all, { total }) => all + total, 0);
+  // Of a single piece, some of the price may be for a late parcel.
+  return pieces > 1 || refunded >= price / 2 ? refunded : 0;
 }
 
 /** What was last heard of a plate that is on a printer; never saved. */

@@ -273,6 +273,19 @@ describe('in the shop', () => {
     expect(await canceled()).toMatchObject({ 101: 1 });
     await shop.bringIn(TIKTOK);
     expect(await canceled()).toMatchObject({ 101: 0 });
+    // Its variation may be called otherwise by then.
+    await shop.bringIn(part.replace(',Small,', ',S (5 in),'));
+    expect(await canceled()).toMatchObject({ 101: 1 });
+    // What the seller has typed back in stays.
+    const order = good(await shop.calls.orders()).orders.find(({ ref }) => ref.endsWith('101'))!;
+    good(
+      await shop.calls.order_save({
+        id: order.id,
+        items: order.items.map((item) => ({ ...item, canceled: 0 })),
+      }),
+    );
+    await shop.bringIn(part);
+    expect(await canceled()).toMatchObject({ 101: 0 });
   });
 
   test('TikTok: of two lines that read the same, only the one is canceled that a later file has so', async () => {

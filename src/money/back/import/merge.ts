@@ -89,7 +89,8 @@ export async function mergeFile(
       patch.codes = [...new Set([...order.codes, ...clean.codes])].slice(0, CAP.codes);
     }
     // What was canceled of a finished order was made all the same, so its stock stays as it is.
-    if (kind === 'tiktok' && [...order.items, ...clean.items].some(({ canceled }) => canceled))
+    const isTyped = order.source !== 'manual' && order.byHand?.includes('items');
+    if (kind === 'tiktok' && !isTyped && [...order.items, ...clean.items].some(({ canceled }) => canceled))
       patch.items = lessCanceled(patch.items ?? order.items, clean.items);
     if (patch.status) patch.history = nextStep(order.history, { s: patch.status, at: now, file: true });
     const changed = { ...order, ...patch };
@@ -216,8 +217,12 @@ const isSameLine = (a: OrderItem, b: OrderItem): boolean =>
 /** The items with as many canceled pieces as the file has. The seller may have taken them out already. */
 function lessCanceled(items: ShopOrder['items'], file: ShopOrder['items']): ShopOrder['items'] {
   const lines = file.map((line) => ({ line, left: wantedOf(line) }));
+  // What the book doesn't know may have another variation's name by now.
+  const fresh = lines.filter(({ line }) => !items.some((item) => isSameLine(line, item)));
   return items.map((item) => {
-    const same = lines.filter(({ line }) => isSameLine(line, item));
+    const exact = lines.filter(({ line }) => isSameLine(line, item));
+    const renamed = fresh.filter(({ line }) => isSameLine({ ...line, variations: item.variations }, item));
+    const same = exact.length > 0 ? exact : renamed;
     if (same.length === 0) return item;
     if (!same.some(({ line }) => line.canceled)) return { ...item, canceled: 0 };
     let canceled = item.qty;
