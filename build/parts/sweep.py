@@ -1,6 +1,7 @@
 """Builds a part with its defaults and with every setting at its ends, and says what is wrong with it."""
 
 import time
+from string import ascii_uppercase
 from types import SimpleNamespace
 
 import numpy as np
@@ -61,7 +62,7 @@ def checked(part_id, quick=False):
                     faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':
             faults.append(f'{row["key"]} changes nothing')
-        faults += stuck(part, usual, row)
+        faults += stuck(part, usual, row) + swallowed(part, usual, row)
     return list(dict.fromkeys(faults))
 
 
@@ -79,6 +80,17 @@ def stuck(part, usual, row):
         fingerprint(registry.build(part.id, {**usual, **texts, 'long': row[end]})) for end in ('min', 'max')
     )
     return [f'{row["key"]} changes nothing with a short name'] if short == long else []
+
+
+def swallowed(part, usual, row):
+    """A text whose end nobody would find on the piece."""
+    if row['type'] != 'text' or 'names' in row:
+        return []
+    whole = (ascii_uppercase * 4)[: row['max']]
+    long, short = (
+        fingerprint(registry.build(part.id, {**usual, row['key']: text})) for text in (whole, whole[:-1])
+    )
+    return [f'{row["key"]} swallows its last letter'] if long == short else []
 
 
 def joints(part, bodies, params):

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { leftOut } from './lettering.js';
+import { leftOut, wontFit } from './lettering.js';
 
 test.each([
   ['Zoë & Søren №1 ™', ''],
@@ -8,4 +8,15 @@ test.each([
   ['זואי', 'The letterings don\'t have "זואי", so that is left out.'],
 ])('%s', (words, told) => {
   expect(leftOut(words)).toBe(told);
+});
+
+test.each([
+  ['Ann, Bo\nCy; Di,', { names: 4 }, ''],
+  ['Ann, Bo\nCy; Di,', { names: 3 }, 'Only 3 names fit. Left over: Di.'],
+  ['Happy birthday, Ann\n\nfrom Bo', { lines: 2 }, ''],
+  ['a\nb\nc\nd', { lines: 2 }, 'Only 2 lines fit. Left over: c, d.'],
+  [' ', { needed: true }, 'Nothing can be made without it.'],
+  ['', { names: 3 }, ''],
+])('%j in %j', (words, room, told) => {
+  expect(wontFit(words, room)).toBe(told);
 });

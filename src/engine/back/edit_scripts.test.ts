@@ -745,6 +745,11 @@ test.each([
   [{ op: 'rename', id: 'A', name: 'x', extra: 1 }, /unknown setting/],
   [{ op: 'xform', items: [{ id: 'A', matrix: [1, 2] }] }, /items/],
   [{ op: 'part', part: 'led_name_sign', params: { name: '李' } }, /No font here has these letters/],
+  [{ op: 'part', part: 'led_name_sign', params: { name: ' ' } }, /"Name" is empty/],
+  [
+    { op: 'part', part: 'gift_name_tags', params: { names: 'A,B,C\nD,E,F,G,H,I,Jo,Kim' } },
+    'Only 9 names fit. Left over: Jo, Kim.',
+  ],
 ] as const)('refuses %j with a plain sentence', async (op, sentence) => {
   await send('reset');
   const { parts } = await apply(box, { ...box, at: [90, 0, 0] });

@@ -7,6 +7,8 @@ from kit.solid import block
 from scene import parts, solid, surface
 from wire import Refused
 
+from .together import standing
+
 SOLES = 0.012
 """The share of a figure's height that is cut off below: on round feet it would neither stand nor stick to the plate."""
 
@@ -54,12 +56,13 @@ def setting(row):
 
 
 def design(id, **settings):
-    """A design of the Library as bodies, lying as it prints."""
-    from parts import UnknownPart, build
-    from parts.registry import find
+    """A design of the Library as bodies, lying as it prints. `put` shows it put together, as long as nobody changes them."""
+    from parts import UnknownPart
+    from parts.registry import drawn, find, sound
 
     try:
-        known = {r['key']: r for r in find(str(id)).settings if usable(r)}
+        one = find(str(id))
+        known = {r['key']: r for r in one.settings if usable(r)}
     except UnknownPart:
         raise Refused(f'The Library has no design called {id}. print(designs("word")) lists some.') from None
     odd = set(settings) - set(known)
@@ -73,7 +76,15 @@ def design(id, **settings):
             raise Refused(
                 f'{id} has room for {most} letters in {key}. Leave it empty and add the words yourself.'
             )
-    return build(str(id), settings)
+    # What a design says by itself is a sample: "Rosie" has no place on Luna's tag.
+    unsaid = {key: '' for key, row in known.items() if row['type'] == 'text'}
+    bodies, show = drawn(one, {**unsaid, **settings})
+    places = None if one.moves else standing(bodies, show)
+    sound(bodies)
+    for b, place in zip(bodies, places or ()):
+        # No field of theirs: whatever moves or changes a body makes a new one, which doesn't have it.
+        b.place = place
+    return bodies
 
 
 def figure(kind, high=60, pose=None):
