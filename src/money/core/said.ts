@@ -10,8 +10,8 @@ const TALK = new Set(
   grateful grazie great grüße halloween happy hard have having he hello help here hey hi him holidays hope hoping how
   hurry i idea if im in is it its ive just kind kindly leaving liebe lol look looking looks lot lovely luck mail may me
   merci merry mille morning much muchas my na need needed needs nice night none nope nothing obsessed of ok omg on order
-  ordered ordering our package packaging packed party perfect perfectly personalisation personalisierung personalization
-  personnalisation please pls possible possibly present pretty quick quickly quite really receive receiving rush s safe
+  ordered ordering our package packaging packed party perfect perfectly
+  please pls possible possibly present pretty quick quickly quite really receive receiving rush s safe
   safely schön schöne securely see seller she ship shipped shipping shop should shower so soon stay sturdy such super
   sure surprise thank thanks thanksgiving thankyou that the their them there these they think this thoughtful thrilled
   thx tiktok time to today ty tysm u und until up vacation very via video vielen want was way we wedding week weekend
@@ -81,5 +81,8 @@ export function choiceIn(variations: string, codes: readonly string[]): { chosen
     .split(',')
     .map((one) => one.replace(/^[^:]*:/, '').trim())
     .filter((one) => one && one !== 'Default' && !wordsOf(one).every((word) => COLORS.has(word)));
-  return { chosen: chosen.toSorted().join(', '), typed: saidIn(text.slice(choices.length), codes) };
+  return {
+    chosen: chosen.toSorted().join(', '),
+    typed: saidIn(text.slice(choices.length).replace(/^person[^:]*:/i, ''), codes),
+  };
 }
