@@ -10,11 +10,11 @@ it.each([
   ['what are lumber prices now, hope walker asked', 'what are lumber prices now, [name] asked'],
   [
     'What should I charge Xiomara for the porch at 88 Birchwood Lane, Akron?',
-    'What should I charge [name] for the porch at [name], Akron?',
+    'What should I charge [name] for the porch at [address], Akron?',
   ],
   [
     'What does DHL charge for 2 kg? To Marta Schmidt, Hauptstraße 5, 10115 Berlin',
-    'What does DHL charge for 2 kg? To [name] Berlin',
+    'What does DHL charge for 2 kg? To [name], [address] Berlin',
   ],
   [
     'Are resin prints safe? Order 3367120984 (QX1-TYE5-VR-Ava_Rose-V5) of dragon.queen_88, ann@mail.example, 555-0192',
@@ -35,7 +35,7 @@ it.each([
   // Other languages keep their words.
   [
     '¿Cuánto cuesta una cerca de madera? Es para Lucía Fernández, Calle Mayor 12',
-    '¿Cuánto cuesta una cerca de madera? Es para [name]',
+    '¿Cuánto cuesta una cerca de madera? Es para [name], [address]',
   ],
   [
     'Was verlangen andere für eine Badsanierung in Köln? Herr Özdemir fragt',
@@ -52,9 +52,14 @@ it.each([
 it('leaves products their names', () => {
   const ask = (question: string) => asked({ question, products: true });
   expect(ask('Rose Vase, Flexi Rex and Kuromi Keychain')).toBe('Rose Vase, Flexi Rex and Kuromi Keychain');
-  expect(ask('name sign for Thandiwe')).toBe('name sign for [name]');
+  expect(ask('name sign for Thandiwe')).toBe('name sign');
 });
 
-it('sends nothing when only people are left', () => {
-  expect(() => asked({ question: 'Mike Olson, 12 Oak Street' })).toThrow('Nothing to look up.');
+it('sends nothing when only people are left, or an alphabet in which nobody can be told', () => {
+  for (const question of [
+    'Mike Olson, 12 Oak Street',
+    '王芳的花瓶要多少钱?',
+    'Сколько стоит ваза для Ивана?',
+  ])
+    expect(() => asked({ question })).toThrow('Without names, nothing was left to look up.');
 });

@@ -40,11 +40,19 @@ export function asked({ question, context = '', most = 300, products }: Question
       .orders.list()
       .map(({ buyer }) => buyer),
   );
-  const clean = (text: string, ofProducts?: boolean) =>
-    withoutPeople(buyers.without(privateText(withoutCodes(text)), '[name]'), read(), ofProducts);
+  const clean = (text: string, ofProducts?: boolean) => {
+    const left = withoutPeople(buyers.without(privateText(withoutCodes(text)), '[name]'), read(), ofProducts);
+    // A search for "vase for [name]" finds less than one for "vase".
+    return ofProducts
+      ? left.replace(/ ?(?:\b(?:by|for|from|of) )?\[(?:name|address)\](?:['’]s)?/g, '').trim()
+      : left;
+  };
   const about = cutTo(clean(context, true), 80);
   const what = cutTo(clean(question, products), most);
   if (!/\p{L}{2}/u.test(what.replace(/\[\w+\]/g, '')))
-    throw new ResearchError('empty', 'Nothing to look up.');
+    throw new ResearchError(
+      'empty',
+      'Without names, nothing was left to look up. Try other words, or English.',
+    );
   return (about ? `For a ${about}: ${what}` : what) as Asked;
 }

@@ -22,11 +22,13 @@ const AT_NUMBER =
 /** What buyers call themselves on marketplaces: "dragon.queen_88". */
 const HANDLE = /(?<![\p{L}\d])@[\p{L}\d][\p{L}\d_.]*|\p{L}[\p{L}\d.]*_[\p{L}\d_.]+/gu;
 
-/** The text with NULs where somebody lives, and for what buyers call themselves. */
+/** What is taken out leaves one of these for each character, so that the words around it stay where they are. */
+export const GONE = { name: '\0', address: '\x01' };
+
+/** The text without where somebody lives, and without what buyers call themselves. */
 export function withoutAddresses(text: string): string {
-  const hole = (found: string) => '\0'.repeat(found.length);
-  return [ADDRESS, BY_CAPITALS, AT_NUMBER, HANDLE].reduce(
-    (left, one) => left.replace(one, hole),
-    text.replaceAll('\0', ' '),
-  );
+  const address = (found: string) => GONE.address.repeat(found.length);
+  return [ADDRESS, BY_CAPITALS, AT_NUMBER]
+    .reduce((left, one) => left.replace(one, address), text.replace(/[\0\x01]/g, ' '))
+    .replace(HANDLE, (found) => GONE.name.repeat(found.length));
 }

@@ -1,5 +1,5 @@
 import { NAMES_THAT_ARE_WORDS } from '../../bizmgr/core/buyer_names.js';
-import { withoutAddresses } from './addresses.js';
+import { GONE, withoutAddresses } from './addresses.js';
 import { KNOWN, TRADE } from './known.js';
 
 /** The ordinary words of English, and what people are called; all in small letters. */
@@ -58,7 +58,7 @@ interface Word {
   gone: boolean;
 }
 
-/** The text with "[name]" for everybody in it, and for where they live. */
+/** The text with "[name]" for everybody in it, and "[address]" for where they live. */
 export function withoutPeople(given: string, lexicon: Lexicon, ofProducts = false): string {
   // Typed with Caps Lock on.
   const text = withoutAddresses(/\p{Ll}/u.test(given) ? given : given.toLowerCase());
@@ -70,8 +70,8 @@ export function withoutPeople(given: string, lexicon: Lexicon, ofProducts = fals
   let left = text;
   for (const { text: word, from, to, sure, gone } of words)
     if (gone || (!sure && names.has(word)))
-      left = left.slice(0, from) + '\0'.repeat(to - from) + left.slice(to);
-  return left.replace(/\0+(?:[ .,&'’-]*\0+)*/g, '[name]');
+      left = left.slice(0, from) + GONE.name.repeat(to - from) + left.slice(to);
+  return left.replace(/\0+(?:[ .,&'’-]*\0+)*/g, '[name]').replace(/\x01+(?:[ ,]*\x01+)*/g, '[address]');
 }
 
 const ENGLISH = /\b(?:the|is|what|how|for|does|do|of|and|to|are|which|can|my|our|it|in|with|on|i|we)\b/gi;
@@ -90,6 +90,9 @@ function readingOf(text: string, { words }: Lexicon): Reading {
   return german > others ? 'titles' : 'capitals';
 }
 
+/** Nothing tells a name there. */
+const OTHER_ALPHABET = /(?!\p{Script=Latin}|\p{Script=Common})\p{L}/u;
+
 /** Tells of each word by itself whether it is somebody's name. */
 function judged(text: string, { words: dictionary, names }: Lexicon, reading: Reading): Word[] {
   const known = [...text.matchAll(KNOWN)].map(({ 0: name, index }) => [index, index + name.length] as const);
@@ -97,7 +100,7 @@ function judged(text: string, { words: dictionary, names }: Lexicon, reading: Re
   const isPlain = (word: string) =>
     word.length < 2 ||
     TRADE.has(word) ||
-    (!names.has(word) && (reading !== 'english' || dictionary.has(word)));
+    (!names.has(word) && !OTHER_ALPHABET.test(word) && (reading !== 'english' || dictionary.has(word)));
   const aboutFirms = FIRMS.test(text);
 
   const words: Word[] = [];

@@ -26,10 +26,10 @@ export const isOwn = (ask: string): boolean => OWN.test(ask);
 
 /** Only the world outside knows this, whatever the text is for. */
 const OUTSIDE = any(
-  String.raw`competitors?|trends?\b|trending|latest|news\b|current(?:ly)? (?!customers?|orders?)|going rate|market prices?|(?:housing|target) market|average\b|median\b|(?:prices?|rates?|market) (?:this (?:week|month|year)|right now|today)`,
-  String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|permits?\b|licen[cs]es?\b|need insurance|building codes?|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
+  String.raw`competitors?|trends?\b|trending|latest|news\b|current(?:ly)? (?!customers?|orders?)|going rate|market prices?|(?:housing|target) market|market for\b|average\b|median\b|(?:prices?|rates?|market) (?:this (?:week|month|year)|right now|today)`,
+  String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|permits?\b|licen[cs]es?\b|need insurance|building codes?|property tax|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
   String.raw`suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|comparable (?:homes?|listings?|sales?)`,
-  'vorschrift|genehmigung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
+  'vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
 );
 
 /** Work that only needs writing, or doing. */
@@ -47,7 +47,7 @@ const WRITING = any(
 /** What a thing costs elsewhere, and what others like, use and recommend. */
 const ELSEWHERE = any(
   String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
-  String.raw`what['’]?s new|new in|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
+  String.raw`what['’]?s new|new in|price check|(?:does|do) [^.?!\n]{2,40} require\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );
