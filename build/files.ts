@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { lstatSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 
 export { existsSync } from 'node:fs';
@@ -7,13 +7,14 @@ const ROOT = join(import.meta.dirname, '..');
 
 /** Files under a folder of the project, as paths from its root with forward slashes, in a stable order. */
 export function globSync(folder: string, keep: (file: string) => boolean): string[] {
-  return readdirSync(join(ROOT, folder), { recursive: true, withFileTypes: true })
-    .filter((e) => e.isFile())
-    .map((e) =>
-      join(e.parentPath, e.name)
-        .slice(ROOT.length + 1)
-        .replaceAll('\\', '/'),
-    )
-    .filter(keep)
-    .sort();
+  return filesBelow(folder).filter(keep).sort();
+}
+
+/** Asks each what it is: in a folder that OneDrive keeps, a listing takes files for links. */
+function filesBelow(folder: string): string[] {
+  return readdirSync(join(ROOT, folder)).flatMap((name) => {
+    const path = `${folder}/${name}`;
+    const about = lstatSync(join(ROOT, path));
+    return about.isDirectory() ? filesBelow(path) : about.isFile() ? [path] : [];
+  });
 }

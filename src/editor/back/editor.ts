@@ -9,6 +9,7 @@ import type { Result } from '../../base/core/result.js';
 import { stopError, wasStopped } from '../../base/back/stopped.js';
 import { STOPPED_ANSWER } from '../../engine/back/api.js';
 import { DRAFT_MARK } from '../../models/core/model.js';
+import { whyMissing } from '../../sync/back/api.js';
 import { UNSAVED_MODELS } from '../core/data.js';
 import { EDITOR, type EditSnapshot, type UnsavedCalls } from '../core/channels.js';
 import { checkOps } from '../core/edit_ops.js';
@@ -78,7 +79,7 @@ export function registerEditor(ctx: Context): void {
 
   async function open(path: unknown): Promise<EditSnapshot & { sid: string }> {
     const src = ctx.inModels(path);
-    if (!src || !/\.blend$/i.test(src) || !existsSync(src)) throw new PlainError(MISSING);
+    if (!src || !/\.blend$/i.test(src) || !existsSync(src)) throw new PlainError(whyMissing(path, MISSING));
     const stop = new AbortController();
     const opening = { src, stop };
     openings.add(opening);
@@ -123,8 +124,8 @@ export function registerEditor(ctx: Context): void {
     editSave: (sid, base, ops) =>
       answer(async () => {
         const session = known(sid);
-        const saved = await session.save(base, ops, progressOf(sid), (picture) =>
-          ctx.toWin(EDITOR.onEditPicture, picture),
+        const saved = await session.save(base, ops, progressOf(sid), (picture, blend) =>
+          picture ? ctx.toWin(EDITOR.onEditPicture, picture) : ctx.toWin(EDITOR.onNoPicture, { blend }),
         );
         void leave(text(sid), session);
         await rm(join(session.dir, DRAFT_MARK), { force: true }).catch(() => {});

@@ -6,6 +6,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
 import { list } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
+import { wordsIn } from '../../base/core/task_name.js';
 import { checkOps, type EditOp } from '../core/edit_ops.js';
 import { sessionOf } from './open_sessions.js';
 import type { EditSession } from './session.js';
@@ -61,9 +62,9 @@ export function plainName(title: string, otherwise: string): string {
   return name.slice(0, 40).trim() || otherwise;
 }
 
-/** The model folder's words, without the date and time before them. */
+/** The words of the model folder's name. */
 export const titleOf = ({ session }: ModelNow): string =>
-  plainName(basename(session.dir).split(' ').slice(2).join(' '), 'Model');
+  plainName(wordsIn(basename(session.dir)), 'Model');
 
 /** A folder beside the model's files, made when it isn't there. */
 export function outDir(

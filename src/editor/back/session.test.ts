@@ -88,7 +88,7 @@ describe('one model in the editor', () => {
 
     writeFileSync(join(dir, 'model_v3.blend'), '');
     const pictures: SavedPicture[] = [];
-    const saved = await session.save(3, [box(30)], undefined, (picture) => pictures.push(picture));
+    const saved = await session.save(3, [box(30)], undefined, (picture) => picture && pictures.push(picture));
     // Nobody waits for it.
     expect(pictures).toEqual([]);
     expect(saved).toMatchObject({ version: 4, openEdges: 0, files: { blend: join(dir, 'model_v4.blend') } });

@@ -344,15 +344,14 @@ export class EditSession {
     base: unknown,
     given: unknown,
     onProgress?: (text: string) => void,
-    onPicture?: (picture: SavedPicture) => void,
+    onPicture?: (picture: SavedPicture | null, blend: string) => void,
   ): Promise<SavedVersion> {
     const saved = await this.stoppable(
       () => saveVersion(this, base, checkOps(given), onProgress),
       'Stopped. No new version was saved.',
     );
     void this.q(async () => {
-      const picture = await takePicture(this, saved.files, saved.version);
-      if (picture) onPicture?.(picture);
+      onPicture?.(await takePicture(this, saved.files, saved.version), saved.files.blend);
     });
     return saved;
   }

@@ -55,6 +55,8 @@ export const EDITOR = {
   /** Also stops a model that is still opening, named by its path. Not ok: nothing was running. */
   editCancel: call<(sid: string) => { ok: boolean }>('3d:edit-cancel'),
   onEditPicture: event<SavedPicture>('3d:edit-picture'),
+  /** None will come. */
+  onNoPicture: event<Pick<SavedPicture, 'blend'>>('3d:edit-no-picture'),
   onEditProgress: event<{ sid: string; text: string }>('3d:edit-progress'),
 };
 

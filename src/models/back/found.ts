@@ -1,5 +1,6 @@
 import { readdir, stat } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename } from 'node:path';
+import { entriesIn } from '../../base/back/folder_entries.js';
 import type { FoundModel } from '../core/channels.js';
 import { DRAFT_MARK } from '../core/model.js';
 import { coloredBeside } from './colored_beside.js';
@@ -12,9 +13,9 @@ const AT_ONCE = 32;
 
 /** The newest version of every model in the Models folder that can be shown and changed, whoever made it. */
 export async function foundModels(models: string): Promise<FoundModel[]> {
-  const folders = (await readdir(models, { withFileTypes: true }))
-    .filter((one) => one.isDirectory())
-    .map(({ name }) => join(models, name));
+  const folders = (await entriesIn(models))
+    .filter(({ about }) => about?.isDirectory())
+    .map(({ path }) => path);
   const found: (FoundModel | null)[] = [];
   while (folders.length > 0) found.push(...(await Promise.all(folders.splice(0, AT_ONCE).map(look))));
   return found.filter((one) => one !== null).toSorted((a, b) => b.at - a.at);

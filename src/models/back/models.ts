@@ -6,6 +6,7 @@ import { copyOut } from '../../base/back/copy_out.js';
 import { proposed } from '../../base/back/dialog_place.js';
 import { failure, plain, userErr } from '../../base/back/plain_errors.js';
 import type { Failure } from '../../base/core/result.js';
+import { whyMissing } from '../../sync/back/api.js';
 import { MODEL_FILES } from '../core/channels.js';
 import { foundModels } from './found.js';
 import { registerImports } from './imports.js';
@@ -19,7 +20,10 @@ const MODEL_OPEN = new Set(
   ),
 );
 
-const gone = (what: string): Failure => ({ ok: false, error: `${what} is no longer there.` });
+const gone = (path: unknown, what: string): Failure => ({
+  ok: false,
+  error: whyMissing(path, `${what} is no longer there.`),
+});
 
 type Context = Pick<
   ModuleContext,
@@ -52,7 +56,7 @@ export function registerFiles(ctx: Context): void {
   answerPage({ handle: told }, MODEL_FILES, {
     async open(path, how) {
       const file = find(path);
-      if (!file) return gone('That file');
+      if (!file) return gone(path, 'That file');
       try {
         if (how === 'folder' || !MODEL_OPEN.has(kindOf(file))) ctx.shell.showInFolder(file);
         else await ctx.shell.openPath(file);
@@ -64,7 +68,7 @@ export function registerFiles(ctx: Context): void {
     },
     async save(path) {
       const file = find(path);
-      if (!file) return gone('That file');
+      if (!file) return gone(path, 'That file');
       const kind = kindOf(file);
       const target = await ctx.dialogs.saveFile({
         path: proposed(ctx.app, 'desktop', copyName(file)),
@@ -81,12 +85,12 @@ export function registerFiles(ctx: Context): void {
     },
     async load(path) {
       const file = find(path, 'glb');
-      if (!file) return gone('The model file');
+      if (!file) return gone(path, 'The model file');
       return { ok: true, glb: await readFile(file) };
     },
     async image(path) {
       const file = find(path, 'png');
-      if (!file) return gone('That picture');
+      if (!file) return gone(path, 'That picture');
       return { ok: true, data: await readFile(file, 'base64') };
     },
     found: async () => ({ ok: true, models: await foundModels(ctx.MODELS_DIR()) }),

@@ -1,10 +1,8 @@
 import { basename, dirname, extname } from 'node:path';
+import { wordsIn } from '../../base/core/task_name.js';
 
-/** A model folder's name without its date and time. */
-export function titleOf(dir: string): string {
-  const words = basename(dir).split(' ');
-  return (words.length > 2 ? words.slice(2) : words).join(' ');
-}
+/** The words of a model folder's name. */
+export const titleOf = (dir: string): string => wordsIn(basename(dir));
 
 /** The same as people write it: "cute-dragon (2)" is a "Cute dragon (2)". */
 export function shownTitle(dir: string): string {

@@ -9,6 +9,7 @@ import type { Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { modelNow, onModel, sessionOf } from '../../editor/back/api.js';
 import { titleOf } from '../../models/back/api.js';
+import { whyMissing } from '../../sync/back/api.js';
 import { FILE_KINDS } from '../core/file_kinds.js';
 import { MAX_FILE, TOO_BIG, type FileAbout } from './files.js';
 import { glbInfo, glbPhoneReady } from './glb.js';
@@ -34,14 +35,16 @@ const endingOf = (path: string) => extname(path).slice(1).toLowerCase();
 
 export async function fileOf(ctx: SendContext, job: Job, request: Fields): Promise<Ready> {
   const path = ctx.inModels(request.path) ?? inPictures(ctx, request.path);
-  if (!path || !existsSync(path)) throw new PlainError(GONE);
+  if (!path || !existsSync(path)) throw new PlainError(whyMissing(request.path, GONE));
   return ready(ctx, job, path, request);
 }
 
 export async function modelOf(ctx: SendContext, job: Job, request: Fields): Promise<Ready> {
   const path = ctx.inModels(request.blend);
   if (!path || endingOf(path) !== 'blend' || !isFile(path))
-    throw new PlainError("The model's project file is missing, so it can't be sent.");
+    throw new PlainError(
+      whyMissing(request.blend, "The model's project file is missing, so it can't be sent."),
+    );
   const src = request.src === 'studio' ? 'studio' : 'models';
   const bytes = await lightCopy(ctx, job, path);
   return { bytes, about: await modelAbout(bytes, path, { ...request, src }) };

@@ -83,7 +83,7 @@ const state = openStateFile(data, log, {
 const underWay = openUnderWay(data, log);
 const pageWork = openPageWork(log);
 const edits: ModuleContext['edits'] = new Map();
-const drafts = openDrafts(data, folders, file, edits, log);
+const drafts = openDrafts(data, folders, edits, log);
 const isAppPage = appPage(PAGE_FILE);
 const channels = openChannels(host, isAppPage, log);
 

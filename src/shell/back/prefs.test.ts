@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
-import { applyLoginItem, chosenPrefs, deviceSecret, openPrefs, startAtLogin } from './prefs.js';
+import { applyLoginItem, chosenPrefs, deviceSecret, maySync, openPrefs, startAtLogin } from './prefs.js';
 
 test('a choice made by an older version counts, and other preferences stay', () => {
   const dir = tempDir();
@@ -34,6 +34,18 @@ test('a file that another program holds is no reason to leave the login items', 
   rmSync(join(dir, 'prefs.json'), { recursive: true });
   applyLoginItem({ packaged: true, loginItem }, file.known(), false);
   expect(loginItem).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['{"sync":true}', true],
+  ['{"sync":false}', false],
+  ['{"sync":tr', true],
+  ['', true],
+  [null, false],
+])('with %j in the file, other computers may have this office: %s', (text, may) => {
+  const dir = tempDir();
+  if (text !== null) writeFileSync(join(dir, 'prefs.json'), text);
+  expect(maySync(openDataFolder(() => dir))).toBe(may);
 });
 
 test('this computer keeps its id', () => {

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { isMac } from '../../base/back/platform.js';
 import { fields, text } from '../../base/core/read.js';
@@ -12,7 +13,7 @@ type Stored = Partial<Prefs> & Fields;
 export interface PrefsFile {
   /** As they are now; the usual ones while the file can't be opened. */
   prefs: () => Prefs & Fields;
-  /** Null while the file can't be opened: what acts outside the data folder must not act on a guess. */
+  /** Null while the file can't be read: what acts outside the data folder, or deletes, must not act on a guess. */
   known: () => (Prefs & Fields) | null;
   /** Writes these members; the others stay. Throws when the file can't be kept. */
   change: (members: Fields) => void;
@@ -22,15 +23,25 @@ export function openPrefs(data: DataFolder): PrefsFile {
   const whole = (stored: unknown): Prefs & Fields =>
     loginPrefs({ trayOnClose: true, startWithWindows: false, ...fields(stored) });
   const prefs = () => whole(data.readJSON<unknown>(PREFS_FILE, {}));
-  function known(): (Prefs & Fields) | null {
-    try {
-      return whole(data.readJSON(PREFS_FILE));
-    } catch {
-      return null;
-    }
-  }
+  const known = () => {
+    const stored = readKnown(data);
+    return stored && whole(stored);
+  };
   return { prefs, known, change: (members) => data.writeJSON(PREFS_FILE, { ...prefs(), ...members }) };
 }
+
+function readKnown(data: DataFolder): Fields | null {
+  try {
+    const stored = data.readJSON(PREFS_FILE);
+    // Damaged, or left without its bytes by a power cut.
+    return stored === undefined && existsSync(data.file(PREFS_FILE.name)) ? null : fields(stored);
+  } catch {
+    return null;
+  }
+}
+
+/** Whether other computers may have this office. While nobody can say, they may. */
+export const maySync = (data: DataFolder): boolean => (readKnown(data) ?? { sync: true }).sync === true;
 
 /** The page's choices: closing to the tray, and starting at login under both its names. */
 export function chosenPrefs(given: unknown): Fields {

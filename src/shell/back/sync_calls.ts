@@ -2,17 +2,16 @@ import { createHash } from 'node:crypto';
 import { answerPage, type Log } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { makerApi } from '../../base/back/maker.js';
-import { fields, text } from '../../base/core/read.js';
+import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { createSync, type AskAnswer, type Sync } from '../../sync/back/api.js';
 import { SYNC } from '../../sync/core/channels.js';
 import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
-import { deviceSecret, type PrefsFile } from './prefs.js';
+import { deviceSecret, maySync, type PrefsFile } from './prefs.js';
 import type { Vault } from './vault.js';
 import type { Restart } from './window/restart.js';
 import type { MainWindow } from './window/window.js';
-import { PREFS_FILE } from '../core/data.js';
 
 const ASK_LIMIT = 20_000;
 const QUIT_LIMIT = 4000;
@@ -35,11 +34,14 @@ export function openSync(
     docsRoot: folders.PELMORA,
     libRoot: folders.LIB_PHOTOS,
     host: () => computerId(deviceSecret(data)),
-    code: () => text(vault.read().syncCode),
+    code() {
+      const secrets = vault.readFine();
+      return secrets && text(secrets.syncCode);
+    },
     setCode: (code) => vault.edit((secrets) => (secrets.syncCode = code)),
     api: () => makerApi(host.packaged),
     log,
-    prefs: () => fields(data.readJSON<unknown>(PREFS_FILE, {})),
+    prefs: file.known,
     savePrefs: file.change,
     trash: (path) => host.trash(path),
     toPage: page.toWin,
@@ -138,7 +140,7 @@ export function sendLastChanges(
 ): void {
   let held = false;
   host.onWillQuit((hold) => {
-    if (held || !fields(data.readJSON<unknown>(PREFS_FILE, {})).sync) return;
+    if (held || !maySync(data)) return;
     held = true;
     hold();
     sync.stop();

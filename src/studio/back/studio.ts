@@ -11,6 +11,7 @@ import { FONTS } from '../../base/core/fonts.js';
 import { copyName } from '../../models/back/api.js';
 import { countStudio } from '../../threed/back/api.js';
 import { ownPrinter } from '../../printer/back/api.js';
+import { whyMissing } from '../../sync/back/api.js';
 import { STUDIO } from '../core/channels.js';
 import { withPrinter } from '../core/values.js';
 import { loadCatalog } from './catalog.js';
@@ -19,7 +20,7 @@ import { run, running, stop, stopAll } from './run.js';
 
 /** What opens in the program that the system has for it. Anything else, such as a script, is only shown in its folder. */
 const OPENED = new Set('png jpg jpeg mp4 svg dxf html pdf 3mf usdz glb stl csv txt zip'.split(' '));
-const GONE = { ok: false, error: 'That file is no longer there.' } as const;
+const GONE = 'That file is no longer there.';
 
 const kindOf = (file: string) => extname(file).slice(1).toLowerCase();
 
@@ -47,7 +48,7 @@ export function register(ctx: ModuleContext): void {
     stop,
     async file(given, how) {
       const path = ctx.inModels(given);
-      if (!path || !isFile(path)) return GONE;
+      if (!path || !isFile(path)) return { ok: false, error: whyMissing(given, GONE) };
       if (how === 'save') return save(ctx, path);
       try {
         if (how === 'folder' || !OPENED.has(kindOf(path))) ctx.shell.showInFolder(path);

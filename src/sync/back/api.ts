@@ -1,6 +1,6 @@
 export { createSync, type Sync } from './sync.js';
 export type { AskAnswer } from './exchange_data.js';
-export { elsewhere } from './elsewhere.js';
+export { elsewhere, whyMissing } from './elsewhere.js';
 export { hereIn } from './here.js';
 export { reopened } from './reopened.js';
 export { heldIn, takingPlace } from './replacing.js';

@@ -5,10 +5,10 @@ import { openText, SHORT_WAITS } from '../../base/back/whole_file.js';
 import type { DataFile } from '../../base/core/data_file.js';
 import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields, type Json } from '../../base/core/result.js';
-import { PHOTO_INDEX } from '../../models/core/data.js';
 import { readBook } from '../../money/back/api.js';
 import { SHOP_BOOK } from '../../money/core/data.js';
 import { OFFICE, OFFICE_BACKUP } from '../../office/core/data.js';
+import { DATA_FILES } from '../../shell/core/data_files.js';
 import { changeOffice, officeRecords } from '../core/office_records.js';
 import { changePhotos, photoRecords } from '../core/photo_records.js';
 import { toPortable, type Here } from '../core/portable.js';
@@ -43,13 +43,14 @@ export interface Content extends Records {
 
 /** Everything that reading a data file takes. */
 export interface Source {
-  store: Store;
+  store: Synced;
   data: string;
   here: Here;
 }
 
+type Synced = NonNullable<DataFile['sync']>;
+
 interface Kind {
-  file: DataFile;
   /** While this is there, a missing file isn't an empty one. */
   backup?: string;
   records: (content: Fields) => Map<string, Rec>;
@@ -59,16 +60,15 @@ interface Kind {
 
 const holdsNothing = (file: DataFile) => (content: Fields) => !file.holds!(content).some(Boolean);
 
-const KINDS: Kind[] = [
-  {
-    file: OFFICE,
+/** What a file's `sync` stands for. A word that is missing here doesn't compile. */
+const KINDS: Record<Synced, Kind> = {
+  office: {
     backup: OFFICE_BACKUP.name,
     records: officeRecords,
     change: changeOffice,
     isNew: (office) => !fields(office.settings).setupDone && holdsNothing(OFFICE)(office),
   },
-  {
-    file: SHOP_BOOK,
+  shop: {
     backup: `${SHOP_BOOK.name}.bak1`,
     records: shopRecords,
     change(book, changes) {
@@ -78,18 +78,17 @@ const KINDS: Kind[] = [
     },
     isNew: holdsNothing(SHOP_BOOK),
   },
-  {
-    file: PHOTO_INDEX,
+  uses: {
     records: photoRecords,
     change: changePhotos,
     isNew: (index) => !isRecord(index.copies),
   },
-];
+};
 
-const kindOf = (store: Store) => KINDS.find(({ file }) => file.sync === store)!;
+const FILES = DATA_FILES.flatMap(({ name, sync }: DataFile) => (sync ? { name, store: sync } : []));
 
-const itemsIn = (store: Store, content: Fields) =>
-  new Map([...kindOf(store).records(content)].map(([key, value]) => [key, item(value, digest)]));
+const itemsIn = (store: Synced, content: Fields) =>
+  new Map([...KINDS[store].records(content)].map(([key, value]) => [key, item(value, digest)]));
 
 /** A data file's records: the marks of all, and the values of those that the head doesn't hold alike. */
 export interface Compared {
@@ -108,8 +107,9 @@ export type Compare = (
 
 /** `known`: the records of the same file, where they were found already. */
 export function readContent({ store, data, here }: Source, known?: Records | null): Content | null {
-  const { file, backup, change, isNew } = kindOf(store);
-  const opened = openText(join(data, file.name), SHORT_WAITS);
+  const { backup, change, isNew } = KINDS[store];
+  const { name } = FILES.find((file) => file.store === store)!;
+  const opened = openText(join(data, name), SHORT_WAITS);
   if (opened.state === 'blocked') return null;
   const text = opened.state === 'read' ? opened.text : '';
   // A power cut may leave a file without its bytes.
@@ -125,9 +125,8 @@ export function readContent({ store, data, here }: Source, known?: Records | nul
 }
 
 export function dataFiles(data: () => string, here: () => Here, compare: Compare): SyncedFile[] {
-  return KINDS.map(({ file }) => {
-    const store = file.sync!;
-    const path = () => join(data(), file.name);
+  return FILES.map(({ name, store }) => {
+    const path = () => join(data(), name);
     const source = (): Source => ({ store, data: data(), here: here() });
     let seen = { stamp: '', version: 0 };
     let last: Records | null = null;

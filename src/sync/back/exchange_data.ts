@@ -12,9 +12,11 @@ import { plan, type Plan } from '../core/plan.js';
 import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
 import { shop } from '../../money/back/api.js';
 import { isRemoved } from '../../money/core/removed.js';
+import { text } from '../../base/core/read.js';
 import { uid } from '../../base/core/uid.js';
 import type { SyncedFile, Records } from './data_files.js';
 import type { Memory } from './memory.js';
+import type { OwnFiles } from './own_files.js';
 import type { Questions } from './questions.js';
 import { reopenedSeen, wasReopened } from './reopened.js';
 import { digest } from './secrets.js';
@@ -34,6 +36,8 @@ interface Deps {
   askPage: AskPage;
   /** Values that another computer's took the place of. */
   onLost: (lost: { key: string; record: Rec; values: Rec }[]) => void;
+  /** For a result that two computers changed. */
+  withOwnFiles: (result: Rec) => OwnFiles;
   /** The data folder. */
   data: string;
 }
@@ -54,7 +58,7 @@ const TRIES = 4;
 
 /** Takes in what changed there, and finds what has to be sent. */
 export async function exchangeData(
-  { room, memory, questions, askPage, onLost, data }: Deps,
+  { room, memory, questions, askPage, onLost, withOwnFiles, data }: Deps,
   files: SyncedFile[],
   moment: Moment,
 ): Promise<DataRound> {
@@ -152,12 +156,14 @@ export async function exchangeData(
     const changes: Changes = new Map();
     const base = new Map<string, Marks | null>();
     const lost: Parameters<Deps['onLost']>[0] = [];
+    const copies: OwnFiles[] = [];
     for (const [key, taken] of take) {
       changes.set(key, taken.value);
       base.set(key, taken.base);
       if (taken.copy) {
-        const copy = { ...taken.copy, uid: uid() };
-        changes.set(`inbox/${copy.uid}`, copy);
+        const copy = withOwnFiles({ ...taken.copy, uid: uid() });
+        changes.set(`inbox/${text(copy.result.uid)}`, copy.result);
+        copies.push(copy);
       }
       if (taken.value && taken.lost && Object.keys(taken.lost).length > 0)
         lost.push({ key, record: taken.value, values: taken.lost });
@@ -166,6 +172,7 @@ export async function exchangeData(
     // First: should Pelmora end in between, they are written down twice, but never lost.
     if (lost.length > 0) onLost(lost);
     memory.replace(file.path(), content.changed(changes), { [file.store]: base });
+    for (const copy of copies) copy.leave();
     return 'applied';
   }
 }

@@ -5,7 +5,7 @@ import type { Log } from '../../base/back/context.js';
 import { inDir, realPath } from '../../base/back/in_dir.js';
 import { list, text } from '../../base/core/read.js';
 import { readFileKey } from '../core/file_keys.js';
-import { plan, type Taken } from '../core/plan.js';
+import { plan, type Plan, type Taken } from '../core/plan.js';
 import type { Place } from '../core/portable.js';
 import { item, type Item } from '../core/records.js';
 import { atOnce } from './at_once.js';
@@ -28,6 +28,11 @@ export interface FilesDeps {
   send: (files: Map<string, Item | null>) => Promise<void>;
   /** Nothing new is fetched while Pelmora quits. */
   sendOnly: boolean;
+  /**
+   * Changed results are still to be taken in. A model that both computers changed waits for them: its second result takes
+   * its own files along.
+   */
+  resultsWait: boolean;
   log: Log;
   now: () => number;
 }
@@ -47,13 +52,14 @@ const ROUND_FILES = 200;
 /** Moves some of the files that changed here or there. */
 export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promise<Round> {
   const { room, memory, pieces, places, platform } = deps;
-  const scan = await scanFolders(places, platform, deps.now());
+  const scan = await scanFolders(places, platform, deps.now(), memory.folders);
   // A whole folder that is missing was moved or is offline; its files come back.
-  for (const root of scan.gone)
+  for (const folder of scan.replaced)
     memory.forget(
       'files',
-      [...memory.base('files').keys()].filter((key) => key.startsWith(`${root}/`)),
+      [...memory.base('files').keys()].filter((key) => key.startsWith(`${folder}/`) && !scan.files.has(key)),
     );
+  memory.folders = scan.folders;
 
   const here = await readFiles(scan, pieces, signal);
   const there = room.items('files');
@@ -69,7 +75,9 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
   await restorePieces(room, scan, here, signal);
 
   const lost: string[] = [];
-  const incoming = deps.sendOnly ? [] : portion(planned.take, ({ value }) => Number(value?.size) || 0);
+  const isHeld = deps.resultsWait ? changedOnBoth(planned) : () => false;
+  const coming = [...planned.take].filter(([key]) => !deps.sendOnly && !isHeld(key));
+  const incoming = portion(coming, ([, { value }]) => Number(value?.size) || 0);
   let stuck = 0;
   await atOnce(incoming, async ([key, taken]) => {
     signal.throwIfAborted();
@@ -89,7 +97,8 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
 
   await room.reportLost(lost, signal);
 
-  const outgoing = portion(planned.send, (one) => Number(one?.value.size) || 0);
+  const going = [...planned.send].filter(([key]) => !isHeld(key));
+  const outgoing = portion(going, ([, one]) => Number(one?.value.size) || 0);
   const ready = await upload(deps, scan, outgoing, signal);
   if (ready.size > 0) await deps.send(ready);
   memory.save();
@@ -99,6 +108,16 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
   const moved = incoming.length - stuck + ready.size;
   const left = planned.take.size + planned.send.size - moved + unread;
   return { left, more: (moved > 0 || unread > 0) && left > stuck, tooBig: scan.tooBig };
+}
+
+/** Tells the files of models that have changed here and there. */
+function changedOnBoth({ take, send }: Plan): (key: string) => boolean {
+  const modelOf = (key: string) => /^docs\/Models\/[^/]+\//.exec(key)?.[0];
+  const here = new Set([...send.keys()].map(modelOf));
+  const both = new Set(
+    [...take].filter(([key, { copy }]) => copy || here.has(modelOf(key))).map(([key]) => modelOf(key)),
+  );
+  return (key) => modelOf(key) !== undefined && both.has(modelOf(key));
 }
 
 async function readFiles(scan: Scan, pieces: Pieces, signal: AbortSignal): Promise<Map<string, Item>> {
@@ -117,13 +136,13 @@ async function readFiles(scan: Scan, pieces: Pieces, signal: AbortSignal): Promi
   return here;
 }
 
-function portion<T>(all: ReadonlyMap<string, T>, size: (one: T) => number): [string, T][] {
-  const some: [string, T][] = [];
+function portion<T>(all: readonly T[], size: (one: T) => number): T[] {
+  const some: T[] = [];
   let bytes = 0;
-  for (const entry of all) {
+  for (const one of all) {
     if (some.length === ROUND_FILES || bytes >= ROUND_BYTES) break;
-    some.push(entry);
-    bytes += size(entry[1]);
+    some.push(one);
+    bytes += size(one);
   }
   return some;
 }

@@ -1,5 +1,6 @@
-import { lstat, readdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import type { Stats } from 'node:fs';
+import { lstat, rm } from 'node:fs/promises';
+import { entriesIn } from '../../base/back/folder_entries.js';
 import { isRecord } from '../../base/core/result.js';
 import { readFileKey, staysHere } from '../core/file_keys.js';
 import type { Place } from '../core/portable.js';
@@ -14,8 +15,10 @@ export interface Scan {
   files: Map<string, Found>;
   /** Files and folders whose content can't be told now: nothing in them counts as removed. */
   unsure: Set<string>;
-  /** Roots that aren't there at all. */
-  gone: Set<string>;
+  /** What tells the main folders from others of their names. */
+  folders: Map<string, string>;
+  /** Main folders that aren't there, or were missing since the last scan: what isn't in them was moved with them. */
+  replaced: Set<string>;
   tooBig: number;
 }
 
@@ -27,16 +30,32 @@ export const ARRIVING = '.plm-sync-';
 /** What was written a moment ago may still be written to. */
 const SETTLED_MS = 2000;
 
-export async function scanFolders(places: Place[], platform: string, now: number): Promise<Scan> {
-  const scan: Scan = { files: new Map(), unsure: new Set(), gone: new Set(), tooBig: 0 };
+/** `known`: the folders of the last scan. */
+export async function scanFolders(
+  places: Place[],
+  platform: string,
+  now: number,
+  known: ReadonlyMap<string, string> = new Map(),
+): Promise<Scan> {
+  const scan: Scan = {
+    files: new Map(),
+    unsure: new Set(),
+    folders: new Map(),
+    replaced: new Set(),
+    tooBig: 0,
+  };
 
   async function look(dir: string, key: string): Promise<void> {
     let entries;
     try {
-      entries = await readdir(dir, { withFileTypes: true });
+      const id = await idOf(dir);
+      entries = await entriesIn(dir);
+      if ((await idOf(dir)) !== id) throw new Error('It was replaced just now.');
+      if (isMain(key)) scan.folders.set(key, id);
+      if (isMain(key) && (known.get(key) ?? id) !== id) scan.replaced.add(key);
     } catch (error) {
       const isRoot = !key.includes('/');
-      if (isRoot && isRecord(error) && error.code === 'ENOENT') scan.gone.add(key);
+      if (isRoot && isRecord(error) && error.code === 'ENOENT') scan.replaced.add(key);
       else scan.unsure.add(key);
       return;
     }
@@ -44,31 +63,31 @@ export async function scanFolders(places: Place[], platform: string, now: number
       scan.unsure.add(key);
       return;
     }
-    for (const entry of entries) {
-      const path = join(dir, entry.name);
-      const child = `${key}/${entry.name.normalize('NFC')}`;
-      if (entry.name.startsWith(ARRIVING)) await rm(path, { force: true }).catch(() => {});
-      if (staysHere(entry.name)) continue;
-      if (entry.isDirectory()) await look(path, child);
-      else if (entry.isFile() && readFileKey(child, platform)) await add(path, child);
+    for (const { name, path, about } of entries) {
+      const child = `${key}/${name.normalize('NFC')}`;
+      if (name.startsWith(ARRIVING)) await rm(path, { recursive: true, force: true }).catch(() => {});
+      if (staysHere(name)) continue;
+      if (about?.isDirectory()) await look(path, child);
+      else if (about?.isFile() && readFileKey(child, platform)) add(path, child, about);
       else scan.unsure.add(child);
     }
   }
 
-  async function add(path: string, key: string): Promise<void> {
-    try {
-      const { size, mtimeMs } = await lstat(path);
-      if (size > LARGEST_FILE) scan.tooBig++;
-      if (size > LARGEST_FILE || Math.abs(now - mtimeMs) < SETTLED_MS) scan.unsure.add(key);
-      else scan.files.set(key, { path, size, mtime: mtimeMs });
-    } catch {
-      scan.unsure.add(key);
-    }
+  function add(path: string, key: string, { size, mtimeMs }: Stats): void {
+    if (size > LARGEST_FILE) scan.tooBig++;
+    if (size > LARGEST_FILE || Math.abs(now - mtimeMs) < SETTLED_MS) scan.unsure.add(key);
+    else scan.files.set(key, { path, size, mtime: mtimeMs });
   }
 
   for (const { name, path } of places) await look(path, name);
   return scan;
 }
+
+/** The synced folders, and those right inside: Documents/Pelmora/Models. */
+const isMain = (key: string): boolean => key.split('/').length <= 2;
+
+/** Another one when a folder was made anew in the place of the old one. */
+const idOf = async (dir: string): Promise<string> => String((await lstat(dir, { bigint: true })).ino);
 
 /** The key itself or a folder above it is unsure. */
 export function isUnsure({ unsure }: Scan, key: string): boolean {

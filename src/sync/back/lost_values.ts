@@ -1,6 +1,8 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
-import { words } from '../../base/back/platform.js';
+import { isRecord, type Fields } from '../../base/core/result.js';
+import { MARK } from '../core/portable.js';
 import type { Rec } from '../core/records.js';
 
 export interface Lost {
@@ -23,6 +25,15 @@ const WORDS: Record<string, string> = {
   priceKg: 'filament price per kg',
   instr: 'instructions',
   lowAt: 'warn below',
+  qty: 'pieces',
+  match: 'also sold as',
+  dow: 'day of the week',
+  freq: 'how often',
+  cap: 'jobs a day',
+  biz: 'Business Manager',
+  t3d: 'makes 3D models',
+  img: 'makes pictures',
+  web: 'looks things up',
 };
 
 function titleOf({ key, record }: Lost): string {
@@ -40,13 +51,11 @@ function titleOf({ key, record }: Lost): string {
 export function writeLost(dir: string, lost: Lost[], now: Date): { file: string; about: string[] } {
   const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
   const time = `${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`;
-  const entries = lost.map((one) => {
-    const lines = Object.entries(one.values).map(([field, value]) => `${spaced(field)}: ${shown(value)}\n`);
-    return `\n## ${titleOf(one)}\n\n${lines.join('\n')}`;
-  });
+  const entries = lost.map((one) => `\n## ${titleOf(one)}\n\n${linesOf(one.values).join('\n\n')}\n`);
+  // The file reaches the others, too.
   const head =
-    '# Changed on both computers\n\nThese were changed on two computers before they synced. The other ' +
-    `computer's version is in your office now. This is what this ${words().computer} had.\n`;
+    '# Changed on both computers\n\nThese were changed on two computers before they synced, and your office could ' +
+    `keep only one version. This is what gave way: it was written on the computer "${hostname()}".\n`;
   mkdirSync(dir, { recursive: true });
   // The office and My shop may both have some within the same second.
   const file = `Changed on both computers ${day} ${time}.md`;
@@ -54,7 +63,23 @@ export function writeLost(dir: string, lost: Lost[], now: Date): { file: string;
   return { file, about: lost.map(titleOf) };
 }
 
-const shown = (value: unknown): string => (typeof value === 'string' ? value : JSON.stringify(value));
+/** What the owner can read of these values, a line for each. */
+export const linesOf = (values: Fields): string[] =>
+  Object.entries(values).flatMap(([field, value]) => {
+    const words = ID.test(field) ? '' : shown(value);
+    return words ? `${spaced(field)}: ${words}` : [];
+  });
+
+const ID = /^(?:u?id|\w+Id|at|created|updated)$/;
+/** Paths, pictures and the marks of what lies in files. */
+const UNREADABLE = new RegExp(`^(?:${MARK}|data:|[A-Za-z0-9+/=]{80,}$)`);
+
+function shown(value: unknown): string {
+  if (Array.isArray(value)) return value.map(shown).filter(Boolean).join('; ');
+  if (isRecord(value)) return linesOf(value).join(', ');
+  if (typeof value === 'boolean') return value ? 'yes' : 'no';
+  return typeof value === 'string' && UNREADABLE.test(value) ? '' : String(value ?? '');
+}
 
 /** "costPerKg" is "cost per kg". */
 const spaced = (field: string): string =>

@@ -4,7 +4,7 @@ import { replaceFile } from '../../base/back/whole_file.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import { ancestor } from '../core/merge.js';
-import { sameMarks, STORES, type Item, type Marks, type Store } from '../core/records.js';
+import { canonical, sameMarks, STORES, type Item, type Marks, type Store } from '../core/records.js';
 import { sha256 } from './secrets.js';
 
 /** Offers to one version whose answers were lost. */
@@ -36,6 +36,8 @@ export interface Memory {
   readonly done: number;
   finished(now: number): void;
   base(store: Store): ReadonlyMap<string, Marks>;
+  /** What the last scan found the main folders to be. Kept with the next save. */
+  folders: ReadonlyMap<string, string>;
   /** Kept with the next save. */
   note(changes: Changed): void;
   /** These records count as never exchanged. */
@@ -83,6 +85,9 @@ export function openMemory(dir: string, room: string, host: string): Memory {
   /** Each computer's last change, and those that others of the same computer followed. */
   let last = new Map(Object.entries(fields(mine && stored.last)).map(([name, id]) => [name, text(id)]));
   let followed = list(mine && stored.followed).map(text);
+  let folders: ReadonlyMap<string, string> = new Map(
+    Object.entries(fields(mine && stored.folders)).map(([key, id]) => [key, text(id)]),
+  );
   let changed = false;
   let done = mine ? Number(stored.done) || 0 : 0;
   let steps = list(mine && read(stepsFile)).filter(isRecord) as unknown as Step[];
@@ -132,7 +137,10 @@ export function openMemory(dir: string, room: string, host: string): Memory {
       Object.fromEntries([...stores].map(([store, records]) => [store, Object.fromEntries(records)]));
     const changes = { last: Object.fromEntries(last), followed };
     const records = { base: all(base), past: all(past) };
-    replaceFile(baseFile, JSON.stringify({ room, version, done, ...changes, ...records }));
+    replaceFile(
+      baseFile,
+      JSON.stringify({ room, version, done, folders: Object.fromEntries(folders), ...changes, ...records }),
+    );
     changed = false;
   }
 
@@ -181,6 +189,13 @@ export function openMemory(dir: string, room: string, host: string): Memory {
       if (first) save();
     },
     base: (store) => base.get(store)!,
+    get folders() {
+      return folders;
+    },
+    set folders(now) {
+      changed ||= canonical(Object.fromEntries(now)) !== canonical(Object.fromEntries(folders));
+      folders = now;
+    },
     note,
     forget(store, keys = [...base.get(store)!.keys()]) {
       for (const key of keys) changed = base.get(store)!.delete(key) || changed;

@@ -1,15 +1,17 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
-import type { Place } from '../core/portable.js';
+import { text } from '../../base/core/read.js';
+import { MARK, toPortable, type Place } from '../core/portable.js';
 import type { Item, Marks, Rec } from '../core/records.js';
 import type { Compare } from './data_files.js';
 import type { SyncState } from '../core/status.js';
 import { dataFiles } from './data_files.js';
 import { exchangeData, type AskPage, type DataRound, type Moment } from './exchange_data.js';
 import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';
-import { writeLost, type Lost } from './lost_values.js';
+import { linesOf, writeLost, type Lost } from './lost_values.js';
 import { hereIn } from './here.js';
 import { openMemory } from './memory.js';
+import { withOwnFiles } from './own_files.js';
 import { openPieces } from './pieces.js';
 import { openQuestions } from './questions.js';
 import { openRoom, type Sends } from './room.js';
@@ -62,8 +64,11 @@ export function openSession(code: string, deps: SessionDeps) {
     memory.taken(id, room.version);
   }
 
+  let resultsWait = false;
   let gaveWay: SyncState['gaveWay'] = null;
-  function onLost(lost: Lost[]): void {
+  function onLost(all: Lost[]): void {
+    const lost = all.filter(({ values }) => linesOf(values).length > 0);
+    if (lost.length === 0) return;
     try {
       const { file, about } = writeLost(docsRoot(), lost, new Date(deps.now()));
       gaveWay = { file, about: [...new Set([...about, ...(gaveWay?.about ?? [])])] };
@@ -77,6 +82,12 @@ export function openSession(code: string, deps: SessionDeps) {
     questions,
     gaveWay: () => gaveWay,
 
+    /** A file that the owner removed here is known. */
+    mayCome(path: unknown): boolean {
+      const key = toPortable(text(path), hereIn(docsRoot, libRoot));
+      return typeof key === 'string' && key[0] === MARK && !memory.base('files').has(key.slice(1));
+    },
+
     refresh,
     /** As the head has it. */
     order: (id: string): Rec | null => room.items('shop').get(`orders/${id}`)?.value ?? null,
@@ -87,11 +98,21 @@ export function openSession(code: string, deps: SessionDeps) {
         try {
           await refresh(signal);
           const round = await exchangeData(
-            { room, memory, questions, askPage: deps.askPage, onLost, data: DATA() },
+            {
+              room,
+              memory,
+              questions,
+              askPage: deps.askPage,
+              onLost,
+              withOwnFiles: (result) =>
+                withOwnFiles(result, docsRoot(), (key) => memory.base('files').has(key)),
+              data: DATA(),
+            },
             files,
             moment,
           );
           round.damaged ||= room.unread('files');
+          resultsWait = round.waiting.has('office');
           await send(round.send, signal);
           return round;
         } catch (error) {
@@ -110,6 +131,7 @@ export function openSession(code: string, deps: SessionDeps) {
           pieces: await pieces,
           places: places(),
           sendOnly: moment === 'quit',
+          resultsWait,
           send: (some) => send(new Map([['files', some]]), signal),
         },
         signal,

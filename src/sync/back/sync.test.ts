@@ -1,4 +1,12 @@
-import { copyFileSync, existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
@@ -106,6 +114,64 @@ test('two versions of a file and of its copy, each changed on both computers, ar
     for (const one of [a, b, a, b, a]) await one.sync.now();
     for (const one of [a, b]) expect(readdirSync(one.docs).map(one.read).sort()).toEqual([...texts].sort());
   }
+});
+
+test('a model that both computers changed becomes two, each with its own files', async () => {
+  const [a, b] = [computer('aaaa'), computer('bbbb', { settings: {} })];
+  const folder = '2026-05-01 0930 lamp k4m9t';
+  const show = (it: Computer, version: string, thumb: string) =>
+    it.edit('state.json', (office) => {
+      const dir = join(it.docs, 'Models', folder);
+      office.inbox = [result('lamp', 1, { thumb, model: { dir, stl: join(dir, `model${version}.stl`) } })];
+    });
+  a.write(`Models/${folder}/model.stl`, 'first');
+  show(a, '', 'first');
+  await pair(a, b);
+  for (const [it, who] of [
+    [a, 'of a'],
+    [b, 'of b'],
+  ] as const) {
+    it.write(`Models/${folder}/model_v2.stl`, who);
+    it.write(`Models/${folder}/model_v2_pieces/${who}.stl`, who);
+    show(it, '_v2', who);
+  }
+  await a.sync.now();
+  // Files must not go ahead of the results that they belong to.
+  b.page = 'busy';
+  await b.sync.now();
+  b.page = 'ready';
+  for (const one of [b, a, b]) await one.sync.now();
+
+  for (const one of [a, b]) {
+    const models = one
+      .office()
+      .inbox.map(({ thumb, model }) => ({ thumb, ...(model as { dir: string; stl: string }) }));
+    expect(models.map(({ thumb }) => String(thumb)).sort()).toEqual(['of a', 'of b']);
+    for (const { thumb, dir, stl } of models) {
+      expect(readFileSync(stl, 'utf8')).toBe(thumb);
+      expect(readFileSync(join(dir, 'model.stl'), 'utf8')).toBe('first');
+      expect(readdirSync(join(dir, 'model_v2_pieces'))).toEqual([`${thumb}.stl`]);
+    }
+    expect(readdirSync(join(one.docs, 'Models'))).toHaveLength(2);
+    expect(one.logged).toEqual([]);
+  }
+});
+
+test('a folder that was renamed while Pelmora began another one empties no other computer', async () => {
+  const [a, b] = [computer('aaaa'), computer('bbbb', { settings: {} })];
+  for (const name of ['lamp', 'owl']) a.write(`Models/${name}/model.stl`, name);
+  await pair(a, b);
+  renameSync(a.docs, `${a.docs} old`);
+  a.write('Models/new/model.stl', 'new');
+  for (const one of [a, b, a]) await one.sync.now();
+  for (const one of [a, b]) expect(readdirSync(join(one.docs, 'Models'))).toEqual(['lamp', 'new', 'owl']);
+
+  renameSync(join(b.docs, 'Models'), join(b.dir, 'Models'));
+  b.write('Models/newer/model.stl', 'newer');
+  await b.restart();
+  for (const one of [b, a, b]) await one.sync.now();
+  for (const one of [a, b]) expect(readdirSync(join(one.docs, 'Models'))).toHaveLength(4);
+  expect([...a.trash, ...b.trash]).toEqual([]);
 });
 
 test('what the server damaged or lost is sent again by the computer that has it', async () => {

@@ -26,12 +26,14 @@ export interface SyncOptions {
   libRoot: () => string;
   /** This computer's id: a name, not a secret. */
   host: () => string;
-  code: () => string;
+  /** Empty without one; null while the vault can't be read. */
+  code: () => string | null;
   /** Throws the owner's sentence when the vault can't keep it. */
   setCode: (code: string) => void;
   api: () => string;
   log: Log;
-  prefs: () => Fields;
+  /** Null while they can't be read. */
+  prefs: () => Fields | null;
   savePrefs: (members: Fields) => void;
   trash: (path: string) => Promise<void>;
   toPage: ToWin;
@@ -67,7 +69,14 @@ export function createSync(options: SyncOptions) {
     later = timer,
     compare = compareOnThread,
   } = options;
-  const isOn = () => prefs().sync === true;
+  /** While nobody can say, what was last known; before that, nothing is known and nothing may be taken for off. */
+  let lastOn: boolean | undefined;
+  const mayBeOn = () => (lastOn = knownOn() ?? lastOn) !== false;
+  const isOn = () => mayBeOn() && lastOn === true;
+  function knownOn(): boolean | undefined {
+    const known = prefs();
+    return known ? known.sync === true : undefined;
+  }
 
   let session: Session | null = null;
   let sessionCode = '';
@@ -100,7 +109,7 @@ export function createSync(options: SyncOptions) {
 
   function status(): SyncState {
     const on = isOn();
-    const current = on ? code() : '';
+    const current = (on && code()) || '';
     const last = (on && sessionCode === current && session?.memory.done) || 0;
     let state: SyncState['state'] = last && !left ? 'ok' : 'busy';
     if (trouble) state = 'trouble';
@@ -147,7 +156,7 @@ export function createSync(options: SyncOptions) {
         damaged = error instanceof Trouble && error.why === 'damaged';
         wait = longer();
       } finally {
-        if (running && isOn()) next(wait);
+        if (running && mayBeOn()) next(wait);
         tell();
       }
     });
@@ -202,14 +211,18 @@ export function createSync(options: SyncOptions) {
       await run('start', AbortSignal.any([stopper.signal, AbortSignal.timeout(ms)]));
     },
     start(): void {
-      offerElsewhere({ order, changed: () => running && isOn() && next(AFTER_SAVE) });
+      offerElsewhere({
+        order,
+        changed: () => running && isOn() && next(AFTER_SAVE),
+        mayCome: (path) => open()?.mayCome(path) ?? false,
+      });
       running = true;
-      if (isOn()) next(0);
+      if (mayBeOn()) next(0);
     },
     touched(): void {
       if (running && isOn()) next(AFTER_SAVE);
     },
-    holdCleanup: (): boolean => isOn() && code() !== '' && (!filesSeen || left > 0),
+    holdCleanup: (): boolean => mayBeOn() && code() !== '' && (!filesSeen || left > 0),
 
     stop(): void {
       running = false;
@@ -262,7 +275,8 @@ export function createSync(options: SyncOptions) {
     },
 
     code(): Result<{ code: string }> {
-      return code() ? { ok: true, code: showCode(code()) } : { ok: false, error: NO_CODE };
+      const current = code();
+      return current ? { ok: true, code: showCode(current) } : { ok: false, error: NO_CODE };
     },
 
     mass(choice: string): Result {

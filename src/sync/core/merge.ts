@@ -11,11 +11,20 @@ const TOGETHER: Record<string, string[][]> = {
 const UNWRITTEN: Record<string, string[]> = {
   schedule: ['host', 'ranOn', 'ranBefore', 'created'],
   order: ['spools', 'parts', 'packaging', 'products'],
+  details: ['boss', 'setupDone', 'typePicked'],
+  copy: ['created', 'picked'],
 };
+/** Of a result the rest is counted or noted, not written. */
+const WRITTEN: Record<string, string[]> = { inbox: ['task'] };
 /** Of two times of the last run the later one is right. */
 const LATEST: Record<string, string> = { schedule: 'lastRun' };
 /** Where these differ, two versions of a result or a file are two of them. */
-const CONTENT: Record<string, string[]> = { inbox: ['text', 'turns'], docs: ['parts'], photos: ['parts'] };
+const CONTENT: Record<string, string[]> = {
+  // A saved model tells by its picture that it isn't the other's: both call it version 2.
+  inbox: ['text', 'turns', 'model', 'thumb', 'photos', 'spin', 'pics', 'out'],
+  docs: ['parts'],
+  photos: ['parts'],
+};
 
 interface Merged {
   value: Rec;
@@ -69,7 +78,8 @@ export function merge(key: string, base: Marks | undefined, here: Item, there: I
   return { value, lost };
 
   function lose(field: string, mine: Json | undefined): void {
-    if (UNWRITTEN[kind]?.includes(field) || mine === undefined || mine === null || mine === '') return;
+    if (UNWRITTEN[kind]?.includes(field) || WRITTEN[kind]?.includes(field) === false) return;
+    if (mine === undefined || mine === null || mine === '') return;
     lost[field] = mine;
   }
 }

@@ -15,7 +15,7 @@ export interface Here {
 }
 
 /** No text of the owner's begins like this. */
-const MARK = '\0';
+export const MARK = '\0';
 const LONGEST = 2000;
 const WHOLE = /^(?:[A-Za-z]:)?[\\/]/;
 /** In a path of another computer, or from before Documents was moved, as earlier versions wrote it down. */
@@ -65,7 +65,7 @@ const plain = (path: string): string =>
   (/^(?:[A-Za-z]:|\\)/.test(path) ? path.replaceAll('\\', '/') : path).normalize('NFC');
 
 /** What holds no such text is given back as it is: of years of orders, few do. */
-function texts(value: Json, change: (text: string) => string): Json {
+export function texts(value: Json, change: (text: string) => string): Json {
   if (typeof value === 'string') return change(value);
   if (typeof value !== 'object' || value === null) return value;
   let changed: Json[] | Record<string, Json> | undefined;

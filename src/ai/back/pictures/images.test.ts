@@ -11,6 +11,7 @@ import { openPage } from '../../../base/fixtures/page.js';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { wordsIn } from '../../../base/core/task_name.js';
 import { shapeFor } from '../../core/pictures.js';
 import { FakeOutside, type Reply } from '../../fixtures/outside.js';
 import { Providers } from '../ask.js';
@@ -74,10 +75,12 @@ describe('making a picture', () => {
       url: 'https://api.openai.com/v1/images/generations',
       body: { size: '1024x1536', quality: 'medium', n: 1 },
     });
-    const [second, first] = readdirSync(pictures()).sort();
-    expect(first).toMatch(/^\d{4}-\d\d-\d\d \d{4} flyer-summer-sale-at-the-old\.png$/);
-    expect(second).toBe(first.replace('.png', ' (2).png'));
-    expect(readFileSync(join(pictures(), first), 'utf8')).toBe('a picture');
+    const made = readdirSync(pictures());
+    expect(made).toHaveLength(2);
+    for (const name of made) {
+      expect(name).toMatch(/^\d{4}-\d\d-\d\d \d{4} flyer-summer-sale-at-the-old \w{5}\.png$/);
+      expect(readFileSync(join(pictures(), name), 'utf8')).toBe('a picture');
+    }
   });
 
   it('sends references as a form, eight at most', async () => {
@@ -108,7 +111,7 @@ describe('making a picture', () => {
       note: 'Two ideas.',
       cost: 0.045,
     });
-    expect(readdirSync(pictures()).map((name) => name.slice(16))).toEqual(['picture-2.jpg', 'picture.jpg']);
+    expect(readdirSync(pictures()).map(wordsIn).sort()).toEqual(['picture-2.jpg', 'picture.jpg']);
   });
 
   it.each<[string, object, Reply, string, number]>([

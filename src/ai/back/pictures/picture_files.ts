@@ -8,7 +8,8 @@ import { fsPlain, plain } from '../../../base/back/plain_errors.js';
 import { userPath } from '../../../base/back/platform.js';
 import { SHORT_WAITS } from '../../../base/back/whole_file.js';
 import type { Result } from '../../../base/core/result.js';
-import { taskName } from '../../../base/core/task_name.js';
+import { taskName, wordsIn } from '../../../base/core/task_name.js';
+import { whyMissing } from '../../../sync/back/api.js';
 import type { AiContext } from '../context.js';
 import type { Picture } from './draw.js';
 
@@ -17,7 +18,10 @@ export const WHERE_PICTURES = userPath(['Pelmora', 'Pictures']);
 
 const MOST_SAVED = 4;
 const SHOWN = ['.png', '.jpg', '.jpeg', '.webp'];
-const GONE: Result<never> = { ok: false, error: 'That picture is no longer there.' };
+const gone = (path: unknown): Result<never> => ({
+  ok: false,
+  error: whyMissing(path, 'That picture is no longer there.'),
+});
 
 interface SavedPicture extends Picture {
   path: string;
@@ -34,9 +38,10 @@ export class PictureFiles {
     const dir = this.folder();
     await mkdir(dir, { recursive: true });
     const saved: SavedPicture[] = [];
+    const name = taskName(task, now, 'picture');
     for (const [i, { mime, data }] of images.slice(0, MOST_SAVED).entries()) {
-      const name = `${taskName(task, now, 'picture')}${i ? `-${i + 1}` : ''}`;
-      const path = await write(dir, name, endingOf(mime), Buffer.from(data, 'base64'));
+      const number = i ? `-${i + 1}` : '';
+      const path = await write(dir, name + number, endingOf(mime), Buffer.from(data, 'base64'));
       saved.push({ mime, data, path });
     }
     return saved;
@@ -46,7 +51,7 @@ export class PictureFiles {
     const file = this.find(path);
     const ending = file && extname(file).toLowerCase();
     if (!file || !ending || !SHOWN.includes(ending))
-      return { ok: false, error: `That picture is no longer in ${WHERE_PICTURES}.` };
+      return { ok: false, error: whyMissing(path, `That picture is no longer in ${WHERE_PICTURES}.`) };
     const mime = ending === '.jpg' || ending === '.jpeg' ? 'image/jpeg' : `image/${ending.slice(1)}`;
     try {
       return { ok: true, mime, data: await readFile(file, 'base64'), name: basename(file) };
@@ -57,7 +62,7 @@ export class PictureFiles {
 
   async open(path: unknown, how: unknown): Promise<Result> {
     const file = this.find(path);
-    if (!file) return GONE;
+    if (!file) return gone(path);
     try {
       if (how === 'folder') this.ctx.shell.showInFolder(file);
       else await this.ctx.shell.openPath(file);
@@ -69,9 +74,9 @@ export class PictureFiles {
 
   async saveCopy(path: unknown): Promise<Result<{ path: string }>> {
     const file = this.find(path);
-    if (!file) return GONE;
+    if (!file) return gone(path);
     const ending = extname(file).slice(1);
-    const name = basename(file).split(' ').slice(2).join(' ') || basename(file);
+    const name = wordsIn(basename(file));
     const target = await this.ctx.dialogs.saveFile({
       path: proposed(this.ctx.app, 'desktop', name),
       filters: [{ name: ending.toUpperCase(), extensions: [ending] }],

@@ -18,6 +18,7 @@ const chosen: (string | null)[] = [];
 provide({ note: () => {}, chooseAgent: (id) => void chosen.push(id) });
 const { neighbours } = await import('../neighbours.js');
 const { S } = await import('../state/office.js');
+const { isAtWork } = await import('../state/under_way.js');
 await import('./ai.js');
 await import('./models.js');
 await import('./workshop_events.js');
@@ -85,9 +86,11 @@ test('a new model joins the Inbox with its first save, and a dropped one never',
   expect(S.inbox).toHaveLength(1);
   expect(S.inbox[0]).toMatchObject({ uid, by: 'you', version: 2, model: { blend: saved.blend } });
   expect(S.inbox[0]!.draft).toBeUndefined();
+  expect(isAtWork()).toBe(true);
   back.emit('t3d.onEditPicture', { blend: saved.blend, file: 'd/preview_v2.png', png: 'picture' });
   await Promise.resolve();
   expect(S.inbox[0]).toMatchObject({ model: { preview: 'd/preview_v2.png' }, thumb: 'small picture' });
+  expect(isAtWork()).toBe(false);
   expect(await PLM_MODELS.open('gone')).toEqual({
     ok: false,
     error: 'That model was removed from your inbox.',

@@ -1,3 +1,4 @@
+import { uid } from '../../../base/core/uid.js';
 import type { SavedPicture } from '../../../editor/core/channels.js';
 import { measuresOf, type Measures, type ModelFiles } from '../../../models/core/model.js';
 import { office } from '../actions.js';
@@ -5,6 +6,7 @@ import { changed } from '../events.js';
 import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
 import { S, save } from '../state/office.js';
+import { atWork } from '../state/under_way.js';
 import { DRAFTS } from './drafts.js';
 
 interface SavedModel extends Partial<Measures> {
@@ -24,6 +26,9 @@ declare global {
     'plm-model-saved': CustomEvent<SavedModel>;
   }
 }
+
+/** It takes seconds; one that was ready before its model was told of isn't waited for any longer. */
+const PICTURE_LIMIT = 130_000;
 
 const SPLIT =
   'Split this model into separate printable pieces where it would naturally come apart (for a figure: head, body, arms, base; for an object: the parts that would be printed separately). Keep the overall shape and size exactly the same. Make each piece its own object named Piece 1, Piece 2 and so on. Where two pieces meet, give one piece 2 or 3 pegs and the other matching holes 0.4 mm wider, so they line up when glued. Give every piece a flat side so it prints without much support.';
@@ -57,6 +62,29 @@ async function modelSaved(saved: SavedModel): Promise<void> {
   if (drafts.length) void trimInbox();
   save();
   changed('inbox', 'active');
+  if (!preview) awaitPicture(files.blend, same[0]!.task);
+}
+
+/** Pictures on their way, by the project file they are of: without its own, a model would keep showing its last version. */
+const awaited = new Map<string, () => void>();
+
+function awaitPicture(blend: string, task: string): void {
+  const end = atWork({
+    id: uid(),
+    by: '3D Workshop',
+    state: 'Finishing',
+    task: () => `Picture of “${task}”`,
+  });
+  const late = setTimeout(() => hasPicture(blend), PICTURE_LIMIT);
+  awaited.set(blend, () => {
+    clearTimeout(late);
+    end();
+  });
+}
+
+function hasPicture(blend: string): void {
+  awaited.get(blend)?.();
+  awaited.delete(blend);
 }
 
 /** The picture follows the version that it shows. */
@@ -67,11 +95,14 @@ async function pictured({ blend, file, png }: SavedPicture): Promise<void> {
     item.model!.preview = file;
     if (thumb) item.thumb = thumb;
   }
-  if (!same.length) return;
-  save();
-  changed('inbox');
+  if (same.length) {
+    save();
+    changed('inbox');
+  }
+  hasPicture(blend);
 }
 
 plm.t3d.onEditPicture((picture) => void pictured(picture));
+plm.t3d.onNoPicture(({ blend }) => hasPicture(blend));
 window.addEventListener('plm-split-ai', (event) => void splitModel(event.detail.blend));
 window.addEventListener('plm-model-saved', (event) => void modelSaved(event.detail));

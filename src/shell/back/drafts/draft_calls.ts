@@ -7,7 +7,7 @@ import { DRAFTS } from '../../core/channels.js';
 import type { Channels } from '../channels.js';
 import { createDrafts, type Drafts } from './drafts.js';
 import type { Folders } from '../folders.js';
-import type { PrefsFile } from '../prefs.js';
+import { maySync } from '../prefs.js';
 import { PENDING_DRAFTS } from '../../core/data.js';
 
 const SWEEP_EVERY = 20_000;
@@ -15,7 +15,6 @@ const SWEEP_EVERY = 20_000;
 export function openDrafts(
   data: DataFolder,
   folders: Folders,
-  file: PrefsFile,
   edits: ModuleContext['edits'],
   log: Log,
 ): Drafts {
@@ -25,7 +24,7 @@ export function openDrafts(
     log,
     isOpen: (dir) => [...edits.values()].some((edit) => sameFolder(edit.dir, dir)),
     busy: async (dir) => dir === (await importFolder()),
-    keepOrphans: () => file.prefs().sync === true,
+    keepOrphans: () => maySync(data),
   });
 }
 

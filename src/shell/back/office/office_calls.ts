@@ -4,7 +4,6 @@ import { answerPage, type Log } from '../../../base/back/context.js';
 import type { DataFolder } from '../../../base/back/data_folder.js';
 import { plain, userErr } from '../../../base/back/plain_errors.js';
 import { userPath } from '../../../base/back/platform.js';
-import { fields } from '../../../base/core/read.js';
 import type { Fields } from '../../../base/core/result.js';
 import type { DesktopHost } from '../../../desktop/back/api.js';
 import { BACKUPS, STATE } from '../../core/channels.js';
@@ -15,8 +14,8 @@ import { pickBackup, saveBackup, saveText } from './backups.js';
 import type { Channels } from '../channels.js';
 import type { Folders } from '../folders.js';
 import type { StateFile } from './state_file.js';
+import { maySync } from '../prefs.js';
 import type { UnderWayFile } from './under_way.js';
-import { PREFS_FILE } from '../../core/data.js';
 import { DATA_FILES, type KeptFile } from '../../core/data_files.js';
 
 const SYNCED = DATA_FILES.filter((file: KeptFile) => file.sync);
@@ -65,8 +64,7 @@ export function answerOffice(
     archive(items) {
       try {
         const dir = folders.ARCHIVE_DIR();
-        const { sync } = fields(data.readJSON<unknown>(PREFS_FILE, {}));
-        archiveItems(dir, items, sync === true ? hostname() : '');
+        archiveItems(dir, items, maySync(data) ? hostname() : '');
         return { ok: true, dir };
       } catch (error) {
         const sorry =
