@@ -3,8 +3,7 @@
 const NAMES = [
   '(?:(?:just|only) )?for you(?: only)?|for your eyes(?: only)?',
   "(?:(?:a few|some|my) )?(?:notes? )?(?:for|to) (?:you|the owner|owner)(?: only)?|(?:internal|owner['’]?s?) notes?",
-  '(?:(?:things|what) to check )?before (?:you send|sending)(?: (?:it|this))?|what i need from you',
-  '(?:details|gaps|prices|things) to (?:add|check|confirm|fill(?: in)?)',
+  '(?:(?:things|what) to check )?before (?:you send|sending)(?: (?:it|this))?|gaps to fill(?: in)?',
   '[^()\\n:]{1,40}(?= \\((?:for you|internal|not for the customer)\\b)',
   'para (?:ti|usted|você)|pour (?:toi|vous)|für (?:dich|sie)|per (?:te|lei)',
 ].join('|');
@@ -15,14 +14,19 @@ export const HEADS_NOTES = new RegExp(`${HEAD}[ \\t*_]*:?[ \\t*_]*$`, 'iu');
 /** "For you:" with the first note behind it. */
 export const BEGINS_NOTE = new RegExp(`${HEAD}[ \\t*_]*:[ \\t*_]*(?=\\S)`, 'iu');
 
+const PIECE =
+  'answer|captions?|draft|e-?mail|estimate|invoice|letter|listing|message|posts?|proposal|quote|reply|response|text|version';
 /** "Here's the reply:" */
 export const OPENS =
-  /^(?:sure|certainly|of course|absolutely|got it|here(?:['’]s| is| are)|below is)\b[^\n]*[:.!]\s*$/i;
-export const CHATS =
-  /^(?:sure|certainly|of course|absolutely|got it)\b|\b(?:draft|ready to (?:send|use|post|copy)|you can (?:send|use|post|copy))\b/i;
-
+  /^(?:(?:sure|certainly|of course|absolutely|got it)[,.! ]+)?(?:here(?:['’]s| is| are)|below is)\b[^\n]*[:.!]\s*$/i;
+/** Customers are told "Here's what we found:", too, but not "Sure! Here's the letter:". */
+export const CHATS = new RegExp(
+  `^(?:sure|certainly|of course|absolutely|got it)\\b.*\\b(?:${PIECE})\\b|\\b(?:draft|ready to (?:send|use|post|copy)|you can (?:send|use|post|copy))\\b`,
+  'i',
+);
 /** "Draft reply:" */
-export const NAMES_LETTER = /\b(?:draft|e-?mail|letter|message|reply|response|text)\b/i;
+export const NAMES_LETTER =
+  /^\W*(?:(?:draft|e-?mail|text|the|your) )*(?:answer|draft|e-?mail|letter|message|reply|response|text)(?: (?:for|to) [^:\n]{1,40})?\W*$/i;
 
 const SPEAKS_OF_IT =
   /\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|before (?:you )?send(?:ing)?|double-check|you (?:may|might) want to|placeholders?)\b/i;
@@ -32,7 +36,7 @@ const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
 /** What is no part of a letter that has its signature already: an offer, sources, a note. */
 const BELOW_SIGNATURE = [
   /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
-  /^\W*notes?[ \t*_]*(?::|\n|$)/i,
+  /^\W*(?:notes?[ \t*_]*(?::|\n|$)|(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
   SOURCES,
   SPEAKS_OF_IT,
 ];
