@@ -63,8 +63,7 @@ export function plainName(title: string, otherwise: string): string {
 }
 
 /** The words of the model folder's name. */
-export const titleOf = ({ session }: ModelNow): string =>
-  plainName(wordsIn(basename(session.dir)), 'Model');
+export const titleOf = ({ session }: ModelNow): string => plainName(wordsIn(basename(session.dir)), 'Model');
 
 /** A folder beside the model's files, made when it isn't there. */
 export function outDir(
