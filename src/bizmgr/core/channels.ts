@@ -1,6 +1,6 @@
 import type { Result } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
-import type { MadeFor } from '../../money/core/made_for.js';
+import type { MadeFor } from '../../money/core/book.js';
 import type { ShopMonth } from './shop_facts.js';
 import type { StockLine, TodayOrder, WeekNumbers } from './shop_data.js';
 

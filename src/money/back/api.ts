@@ -1,7 +1,8 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
 import type { PiecesOf } from '../core/order_pieces.js';
-import type { LowStockItem, MoneySummary, OrderStatus, OrderSummary, StockLeft } from '../core/orders.js';
+import type { OrderSummary } from '../core/book.js';
+import type { LowStockItem, MoneySummary, OrderStatus, StockLeft } from '../core/orders.js';
 import type { layoutOf } from '../core/plates.js';
 
 export { readBook } from './whole_book.js';

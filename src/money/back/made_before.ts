@@ -1,6 +1,6 @@
 import { fnv1a } from '../../personalize/core/text.js';
-import type { ShopOrder } from '../core/book.js';
-import { madeOf, namesIn, type MadeFor } from '../core/made_for.js';
+import type { MadeFor, ShopOrder } from '../core/book.js';
+import { madeOf, namesIn } from '../core/made_for.js';
 import { refundForPieces } from '../core/orders.js';
 
 /** What a file was made for, as earlier versions kept it: in two hashed words, the first of which tells its pieces. */

@@ -3,6 +3,7 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import { dayKey } from '../../base/core/dates.js';
 import type {
   HandField,
+  MadeFor,
   OrderFile,
   Plate,
   PlateState,
@@ -17,7 +18,6 @@ import type {
   TakenLine,
 } from '../core/book.js';
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
-import type { MadeFor } from '../core/made_for.js';
 import { leadingTo, type Step } from '../core/history.js';
 import { CURRENCIES, MATERIALS, SOURCES } from '../core/moneycalc.js';
 import {

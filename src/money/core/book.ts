@@ -1,8 +1,7 @@
 import type { FeeTables } from './fees.js';
-import type { MadeFor } from './made_for.js';
 import type { Step } from './history.js';
 import type { OrderItem, OrderStatus, StockKind } from './orders.js';
-import type { MATERIALS, SOURCES } from './moneycalc.js';
+import type { MATERIALS, OrderMoney, SOURCES } from './moneycalc.js';
 
 type Material = (typeof MATERIALS)[number];
 export type Source = keyof typeof SOURCES;
@@ -100,6 +99,31 @@ export interface Plate {
   extra?: true;
 }
 
+/** A piece that a print file holds. */
+export interface MadePiece extends Pick<OrderItem, 'name' | 'productId'> {
+  /** The buyer's. */
+  code: string | null;
+  count: number;
+  /** Its design; null: it is the product's own 3D file. Missing where several products leave open whose the code was. */
+  design?: string | null;
+}
+
+/** What a print file holds, and what its order asked for when it was made. */
+export interface MadeFor {
+  /** Buyers' names in the note, and a refund that may stand for a piece. */
+  note: string;
+  items: AskedItem[];
+  pieces: MadePiece[];
+}
+
+export interface AskedItem {
+  count: number;
+  /** Buyers' names in its own text. */
+  names: string;
+  /** The 3D file that it is printed from; empty for a buyer's code, and where its product is gone. */
+  file: string;
+}
+
 /** The print file made for an order. */
 export interface OrderFile {
   /** Null where that isn't known. */
@@ -170,6 +194,20 @@ export interface ShopOrder {
   forgone?: string[];
   /** It was just made one of two computers' orders: what it needs is still to be worked out. */
   unsettled?: true;
+}
+
+/** What other features may read of an order. My shop's own record holds more. */
+export interface OrderSummary {
+  id: string;
+  date: string;
+  buyer: string;
+  note: string;
+  status: OrderStatus;
+  statusWord: string;
+  items: OrderItem[];
+  codes: string[];
+  refunded?: number;
+  money: OrderMoney;
 }
 
 export type HandField = 'date' | 'shipping' | 'tax' | 'discount' | 'items' | 'status' | 'note';

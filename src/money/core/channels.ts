@@ -1,9 +1,8 @@
 import { event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
 import type { PlateOf, PresetFor, PrinterKind } from '../../printer/core/channels.js';
-import type { Product, Recipe, ShopOrder, ShopSettings, Source, Spool, StockItem } from './book.js';
+import type { MadeFor, Product, Recipe, ShopOrder, ShopSettings, Source, Spool, StockItem } from './book.js';
 import type { FeeTables } from './fees.js';
-import type { MadeFor } from './made_for.js';
 import type { OrderMoney, PieceCost } from './moneycalc.js';
 import type { OrderPieces } from './order_pieces.js';
 import type { LowStockItem, MoneySummary, OrderStatus, PlateLive, StockKind } from './orders.js';

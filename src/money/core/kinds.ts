@@ -1,5 +1,5 @@
-import { keyOf, type MadeFor } from './made_for.js';
-import { refundForPieces, wantedIn, type OrderItem } from './orders.js';
+import type { MadeFor } from './book.js';
+import { keyOf, refundForPieces, wantedIn, type OrderItem } from './orders.js';
 import { choiceIn, saidIn } from './said.js';
 
 /** What items of one kind were made as. */

@@ -1,37 +1,11 @@
 import { fnv1a } from '../../personalize/core/text.js';
-import type { ShopBook, ShopOrder } from './book.js';
+import type { AskedItem, MadeFor, MadePiece, ShopBook, ShopOrder } from './book.js';
 import type { WantedPiece } from './order_pieces.js';
-import { refundForPieces, wantedIn, type OrderItem } from './orders.js';
+import { keyOf, refundForPieces, wantedIn, type OrderItem } from './orders.js';
 import { isToPrint, materialOf, nextPlate } from './plates.js';
-
-/** A piece that a print file holds. */
-export interface MadePiece extends Pick<WantedPiece, 'code' | 'name' | 'productId' | 'count'> {
-  /** Its design; null: it is the product's own 3D file. Missing where several products leave open whose the code was. */
-  design?: string | null;
-}
-
-/** What a print file holds, and what its order asked for when it was made. */
-export interface MadeFor {
-  /** Buyers' names in the note, and a refund that may stand for a piece. */
-  note: string;
-  items: AskedItem[];
-  pieces: MadePiece[];
-}
-
-interface AskedItem {
-  count: number;
-  /** Buyers' names in its own text. */
-  names: string;
-  /** The 3D file that it is printed from; empty for a buyer's code, and where its product is gone. */
-  file: string;
-}
 
 type Asking = Pick<ShopOrder, 'items' | 'note' | 'refunded'>;
 type Products = readonly Pick<ShopBook['products'][number], 'id' | 'model'>[];
-
-/** What is remembered of an item goes by its product; or by its name, while it has none. */
-export const keyOf = ({ productId, name }: Pick<OrderItem, 'productId' | 'name'>): string =>
-  productId ?? name;
 
 /** To be kept with a file that is made of these pieces. */
 export function madeOf(order: Asking, pieces: readonly WantedPiece[], products: Products): MadeFor {

@@ -1,5 +1,3 @@
-import type { OrderMoney } from './moneycalc.js';
-
 interface Step {
   word: string;
   /** On the button that leads an order here; null where only its panel does. */
@@ -79,6 +77,10 @@ export interface OrderItem {
   /** How many of them were canceled. */
   canceled?: number;
 }
+
+/** What is remembered of an item goes by its product; or by its name, while it has none. */
+export const keyOf = ({ productId, name }: Pick<OrderItem, 'productId' | 'name'>): string =>
+  productId ?? name;
 
 export const wantedOf = ({ qty, canceled = 0 }: Pick<OrderItem, 'qty' | 'canceled'>): number =>
   Math.max(0, qty - canceled);
@@ -161,18 +163,4 @@ export interface MoneySummary {
   perProduct: ProductNumbers[];
   topProducts: ProductNumbers[];
   slowProducts: ProductNumbers[];
-}
-
-/** What other features may read of an order. My shop's own record holds more. */
-export interface OrderSummary {
-  id: string;
-  date: string;
-  buyer: string;
-  note: string;
-  status: OrderStatus;
-  statusWord: string;
-  items: OrderItem[];
-  codes: string[];
-  refunded?: number;
-  money: OrderMoney;
 }
