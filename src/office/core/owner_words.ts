@@ -49,5 +49,5 @@ const AT_END = [
 /** Whether the block speaks to the owner after a letter that is signed, a paper for a customer, or at an answer's end. */
 export function followsPiece(block: string, after: 'letter' | 'paper' | 'end'): boolean {
   const signs = { letter: BELOW_SIGNATURE, paper: [SOURCES], end: AT_END }[after];
-  return signs.some((words) => words.test(block));
+  return !/^\W*p\.? ?s\b/i.test(block) && signs.some((words) => words.test(block));
 }
