@@ -105,7 +105,8 @@ export class WatchBook {
       owed.inTok += used.inTok;
       owed.outTok += used.outTok;
     }
-    this.attempt(() => this.change({}));
+    // No limit holds any more: the owner hears of it again when the next one does.
+    this.attempt(() => this.change({ paused: {} }));
   }
 
   history(): WatchEntry[] {

@@ -66,7 +66,7 @@ export async function askAutoStop(target: TargetView, on: boolean): Promise<void
   // Also what the owner asked for and the printer never heard.
   if (!on) rt.seen = { ...rt.seen, asked: false };
   // As with a printer that refused until its Developer mode was on.
-  else rt.seen = { ...(rt.seen.looks === 'left' ? afresh(rt.seen, Date.now()) : rt.seen), vouched: false };
+  else if (rt.seen.looks === 'left') rt.seen = afresh(rt.seen, Date.now());
   await setTarget(target.id, { autoStop: on });
   redraw();
 }

@@ -10,6 +10,7 @@ import {
   printer,
   redraw,
   run,
+  SEES,
   ST,
   type Alert,
   type TargetView,
@@ -144,13 +145,16 @@ const TOO_MANY = 30;
 const HANGS = 'The camera keeps sending the same picture. Turn it off and on again.';
 
 /**
- * A watch that can't judge its print must not pass for one that has nothing to tell: once for each print the owner hears
- * of it.
+ * A watch that can't judge its print must not pass for one that has nothing to tell: each time that it goes blind, the
+ * owner hears of it once.
  */
 export function noteSight({ id, name }: TargetView, missing: keyof typeof BLIND | null): void {
   const rt = run(id);
-  rt.blind = missing ? rt.blind + 1 : 0;
-  if (!missing || rt.blind < TOO_MANY) return;
+  if (!missing) {
+    Object.assign(rt, SEES);
+    return;
+  }
+  if (++rt.blind < TOO_MANY) return;
   if (!rt.camErr && rt.pre && rt.pre.diffPrev === 0 && rt.pre.mean >= T.dark) rt.camErr = HANGS;
   if (rt.blindTold) return;
   rt.blindTold = true;

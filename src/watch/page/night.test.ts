@@ -245,12 +245,11 @@ test('eight hours: the failing print is stopped, no other one is, and the bill i
   await pass(15_000);
   expect(ai.mock.calls.length - before).toBeGreaterThanOrEqual(2);
   await pass(8 * HOUR - night());
-  // While the credit was used up, nobody watched Ruby.
-  const { body } = watch.notices.at(-1)!;
-  expect([stops, watch.notices.length, body]).toEqual([
-    [failing.id],
-    told.length + 1,
+  // While the credit was used up, nobody watched Ruby, nor Onyx, whose camera was back.
+  expect(stops).toEqual([failing.id]);
+  expect(watch.notices.slice(told.length).map(({ body }) => body)).toEqual([
     expect.stringMatching(/^Ruby: The AI doesn't answer/),
+    expect.stringMatching(/^Onyx: The AI doesn't answer/),
   ]);
 
   const { spend } = await state();
@@ -278,10 +277,24 @@ test('the night’s limit pauses the checks once and says so; a raised one takes
   expect(document.querySelector('#pwPause')?.textContent).toContain("Today's 10 AI checks are used up");
   expect(run(camera(1, '').id).capped).toBe(true);
   const { saveSettings } = await import('./loop.js');
-  await saveSettings({ perDay: 400 });
+  await saveSettings({ perDay: 11 });
   await pass(TIMING.frame + 10_000);
   expect(ai).toHaveBeenCalledTimes(11);
   expect(document.querySelector('#pwPause')?.textContent).toBe('');
+  await pass(20 * MIN);
+  expect(watch.notices.map(({ title }) => title)).toEqual(Array(2).fill('Print watch paused for today'));
+});
+
+test('the owner hears of it each time that a print can no longer be judged', async () => {
+  const ruby = camera(1, 'Ruby');
+  await begin([ruby]);
+  for (const told of [1, 2]) {
+    ruby.gray = () => 0;
+    await pass(HOUR);
+    expect(watch.notices).toHaveLength(told);
+    ruby.gray = growing;
+    await pass(10 * MIN);
+  }
 });
 
 test('printers that are switched on quickly are all watched', async () => {
@@ -473,6 +486,10 @@ test('a print that its owner calls fine is stopped only after the AI has seen th
   await pass(3 * MIN);
   const { falseAlarm } = await import('./alerts.js');
   await falseAlarm(run(ruby.id).alert!.entry!, ruby.id);
+  const { askAutoStop } = await import('./actions.js');
+  const { own, targets } = await import('./state.js');
+  own.office.confirm = () => Promise.resolve(true);
+  await askAutoStop(targets()[0]!, true);
   await pass(HOUR);
   expect([stops, run(ruby.id).alert]).toMatchObject([[], { stopped: null }]);
   ruby.verdict = fine;

@@ -146,8 +146,9 @@ export function run(id: string): TargetRun {
   RT.set(id, fresh);
   return fresh;
 }
+export const SEES = { blind: 0, blindTold: false };
 /** What the pictures of one print showed says nothing of the next. */
-export const NEW_PRINT = { refGray: null, last: null, lastEntry: null, blind: 0, blindTold: false };
+export const NEW_PRINT = { refGray: null, last: null, lastEntry: null, ...SEES };
 
 /** What is to be done about the target's print, or about the earlier one that an alert names. */
 export const answerFor = (id: string, print?: string | null): ReturnType<typeof judge> =>
