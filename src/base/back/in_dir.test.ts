@@ -4,6 +4,16 @@ import { expect, test } from 'vitest';
 import { inDir } from './in_dir.js';
 import { tempDir } from '../fixtures/temp_dir.js';
 
+test('a folder with its accents spelled apart is found by its usual name', () => {
+  const root = tempDir();
+  const apart = join(root, 'Cafe\u0301');
+  mkdirSync(apart);
+  writeFileSync(join(apart, 'm.stl'), '');
+  symlinkSync(root, join(apart, 'out'));
+  expect(inDir(root, join(root, 'Café', 'm.stl'))).toBe(join(apart, 'm.stl'));
+  expect(inDir(apart, join(root, 'Café', 'out', 'new'))).toBe(null);
+});
+
 test('only what really lies inside the folder is accepted', () => {
   const dir = tempDir();
   const root = join(dir, 'Models');

@@ -23,7 +23,13 @@ function place(path: string): string | null {
     if (parent === path) return path;
     if (isThere(path)) return null;
     const above = place(parent);
-    return above && join(above, basename(path));
+    if (above === null) return null;
+    const name = basename(path);
+    // A folder that was copied from a Mac may spell its accents apart. Paths are written down with them joined.
+    const found = [name, name.normalize('NFD')]
+      .map((one) => join(above, one))
+      .find((one) => one !== path && isThere(one));
+    return found === undefined ? join(above, name) : place(found);
   }
 }
 

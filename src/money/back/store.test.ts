@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { AS_THEY_ARE } from '../../base/core/data_file.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { pathsOf } from '../../sync/core/portable.js';
 import { IO_MSG, MoneyStore, NEWER_MSG } from './store.js';
 
 const MINUTE = 60_000;
@@ -32,6 +33,23 @@ const lock = (name: string) => {
   rmSync(join(dir, name), { force: true });
   symlinkSync(name, join(dir, name));
 };
+
+test('the files of products and orders are found after Documents was moved', () => {
+  const at = (docs: string) => {
+    const paths = pathsOf(() => ({ places: [{ name: 'docs', path: `${docs}/Pelmora` }], platform: 'linux' }));
+    return new MoneyStore({ DATA: () => dir, paths }, log, () => now);
+  };
+  const product = {
+    id: 'pr00000000',
+    name: 'Lamp',
+    model: '/home/ann/Documents/Pelmora/Models/lamp/model.stl',
+  };
+  put('money.json', { v: 3, products: [product] });
+  const moved = at('/home/ann/OneDrive/Dokumente');
+  expect(moved.open().products[0]!.model).toBe('/home/ann/OneDrive/Dokumente/Pelmora/Models/lamp/model.stl');
+  moved.save({ ...moved.open() });
+  expect(at('/home/bo').open().products[0]!.model).toBe('/home/bo/Pelmora/Models/lamp/model.stl');
+});
 
 test('a new book starts today, and nothing is written before the first change', () => {
   const book = store().open();

@@ -15,6 +15,7 @@ import { isRemoved } from '../../money/core/removed.js';
 import { text } from '../../base/core/read.js';
 import { uid } from '../../base/core/uid.js';
 import type { SyncedFile, Records } from './data_files.js';
+import type { Lost, NameOf } from './lost_values.js';
 import type { Memory } from './memory.js';
 import type { OwnFiles } from './own_files.js';
 import type { Questions } from './questions.js';
@@ -35,7 +36,7 @@ interface Deps {
   questions: Questions;
   askPage: AskPage;
   /** Values that another computer's took the place of. */
-  onLost: (lost: { key: string; record: Rec; values: Rec }[]) => void;
+  onLost: (lost: Lost[], nameOf: NameOf) => void;
   /** For a result that two computers changed. */
   withOwnFiles: (result: Rec) => OwnFiles;
   /** The data folder. */
@@ -155,7 +156,7 @@ export async function exchangeData(
     const { take } = content.items === last.items ? last.planned : compare(file, content, there);
     const changes: Changes = new Map();
     const base = new Map<string, Marks | null>();
-    const lost: Parameters<Deps['onLost']>[0] = [];
+    const lost: Lost[] = [];
     const copies: OwnFiles[] = [];
     for (const [key, taken] of take) {
       changes.set(key, taken.value);
@@ -170,7 +171,7 @@ export async function exchangeData(
     }
     if (changes.size === 0) return 'stale';
     // First: should Pelmora end in between, they are written down twice, but never lost.
-    if (lost.length > 0) onLost(lost);
+    if (lost.length > 0) onLost(lost, namesIn(content.items));
     memory.replace(file.path(), content.changed(changes), { [file.store]: base });
     for (const copy of copies) copy.leave();
     return 'applied';
@@ -191,6 +192,13 @@ function notRestored(
     if (kindOf(key) === 'orders') return isGone(backup, key) || !isGone(there, key);
     return !backup.has(key) || ['spools', 'parts', 'packaging'].includes(kindOf(key));
   });
+}
+
+function namesIn(items: ReadonlyMap<string, Item>): NameOf {
+  const names = new Map(
+    [...items].map(([key, { value }]) => [key.split('/')[1], text(value.name ?? value.color)]),
+  );
+  return (id) => names.get(id) ?? '';
 }
 
 function version(items: ReadonlyMap<string, Item>): number {

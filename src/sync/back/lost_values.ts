@@ -1,6 +1,7 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
+import { text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { MARK } from '../core/portable.js';
 import type { Rec } from '../core/records.js';
@@ -10,6 +11,9 @@ export interface Lost {
   record: Rec;
   values: Rec;
 }
+
+/** The owner's name for what has this id; empty for any other text. */
+export type NameOf = (id: string) => string;
 
 /** What has no name of its own, and what the owner reads elsewhere in other words. */
 const TITLES: Record<string, string> = {
@@ -46,12 +50,21 @@ function titleOf({ key, record }: Lost): string {
 
 /**
  * Writes down, for the owner, what was changed on both computers and could be kept only once. Gives the file's name, and
- * what it is about.
+ * what it is about; null when nobody wrote any of it.
  */
-export function writeLost(dir: string, lost: Lost[], now: Date): { file: string; about: string[] } {
+export function writeLost(
+  dir: string,
+  all: Lost[],
+  nameOf: NameOf,
+  now: Date,
+): { file: string; about: string[] } | null {
+  const lost = all
+    .map((one) => ({ ...one, lines: linesOf(one.values, nameOf) }))
+    .filter(({ lines }) => lines.length);
+  if (lost.length === 0) return null;
   const day = `${now.getFullYear()}-${two(now.getMonth() + 1)}-${two(now.getDate())}`;
   const time = `${two(now.getHours())}${two(now.getMinutes())}${two(now.getSeconds())}`;
-  const entries = lost.map((one) => `\n## ${titleOf(one)}\n\n${linesOf(one.values).join('\n\n')}\n`);
+  const entries = lost.map((one) => `\n## ${titleOf(one)}\n\n${one.lines.join('\n\n')}\n`);
   // The file reaches the others, too.
   const head =
     '# Changed on both computers\n\nThese were changed on two computers before they synced, and your office could ' +
@@ -64,19 +77,26 @@ export function writeLost(dir: string, lost: Lost[], now: Date): { file: string;
 }
 
 /** What the owner can read of these values, a line for each. */
-export const linesOf = (values: Fields): string[] =>
-  Object.entries(values).flatMap(([field, value]) => {
-    const words = ID.test(field) ? '' : shown(value);
+function linesOf(values: Fields, nameOf: NameOf): string[] {
+  return Object.entries(values).flatMap(([field, value]) => {
+    const name = nameOf(text(value));
+    if (ID.test(field)) return name || [];
+    const words = name || shown(value, nameOf);
     return words ? `${spaced(field)}: ${words}` : [];
   });
+}
 
 const ID = /^(?:u?id|\w+Id|at|created|updated)$/;
 /** Paths, pictures and the marks of what lies in files. */
 const UNREADABLE = new RegExp(`^(?:${MARK}|data:|[A-Za-z0-9+/=]{80,}$)`);
 
-function shown(value: unknown): string {
-  if (Array.isArray(value)) return value.map(shown).filter(Boolean).join('; ');
-  if (isRecord(value)) return linesOf(value).join(', ');
+function shown(value: unknown, nameOf: NameOf): string {
+  if (Array.isArray(value))
+    return value
+      .map((one) => shown(one, nameOf))
+      .filter(Boolean)
+      .join('; ');
+  if (isRecord(value)) return linesOf(value, nameOf).join(', ');
   if (typeof value === 'boolean') return value ? 'yes' : 'no';
   return typeof value === 'string' && UNREADABLE.test(value) ? '' : String(value ?? '');
 }

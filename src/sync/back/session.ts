@@ -8,7 +8,7 @@ import type { SyncState } from '../core/status.js';
 import { dataFiles } from './data_files.js';
 import { exchangeData, type AskPage, type DataRound, type Moment } from './exchange_data.js';
 import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';
-import { linesOf, writeLost, type Lost } from './lost_values.js';
+import { writeLost, type Lost, type NameOf } from './lost_values.js';
 import { hereIn } from './here.js';
 import { openMemory } from './memory.js';
 import { withOwnFiles } from './own_files.js';
@@ -66,12 +66,10 @@ export function openSession(code: string, deps: SessionDeps) {
 
   let resultsWait = false;
   let gaveWay: SyncState['gaveWay'] = null;
-  function onLost(all: Lost[]): void {
-    const lost = all.filter(({ values }) => linesOf(values).length > 0);
-    if (lost.length === 0) return;
+  function onLost(lost: Lost[], nameOf: NameOf): void {
     try {
-      const { file, about } = writeLost(docsRoot(), lost, new Date(deps.now()));
-      gaveWay = { file, about: [...new Set([...about, ...(gaveWay?.about ?? [])])] };
+      const told = writeLost(docsRoot(), lost, nameOf, new Date(deps.now()));
+      if (told) gaveWay = { ...told, about: [...new Set([...told.about, ...(gaveWay?.about ?? [])])] };
     } catch (error) {
       log('sync lost values', error);
     }

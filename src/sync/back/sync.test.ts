@@ -224,10 +224,20 @@ test('an office in use is left alone until the page lets go, and still sends its
 test('what was changed on both computers is written down, the office and My shop alike', async () => {
   const written = (who: string) => [
     { team: { '02': { name: 'Quentin', instr: `Be brief, says ${who}` } } },
-    { products: [{ id: 'p1', name: `Lamp of ${who}` }] },
+    {
+      products: [
+        {
+          id: 'p1',
+          name: `Lamp of ${who}`,
+          recipe: { hours: who.length, colors: [{ spool: 'sp1', grams: 20 }] },
+          model: `/home/ann/Documents/Pelmora/Models/${who}/model.stl`,
+        },
+      ],
+    },
   ];
   const [office, shop] = written('nobody');
-  const [a, b] = [computer('aaaa', office, shop), computer('bbbb')];
+  const spools = [{ id: 'sp1', color: 'Black' }];
+  const [a, b] = [computer('aaaa', office, { ...shop, spools }), computer('bbbb')];
   await pair(a, b);
   await b.restart();
   for (const [it, who] of [
@@ -242,7 +252,8 @@ test('what was changed on both computers is written down, the office and My shop
   expect(b.json('money.json')).toMatchObject({ products: [{ name: 'Lamp of Ann' }] });
   const notes = readdirSync(b.docs).map((name) => b.read(name));
   expect(notes.join()).toContain('Be brief, says Bo');
-  expect(notes.join()).toContain('Lamp of Bo');
+  expect(notes.join()).toContain('Lamp of Bo\n\nrecipe: hours: 2, colors: spool: Black, grams: 20\n');
+  expect(notes.join()).not.toMatch(/[{}\0]|sp1|model/);
   expect(b.sync.status().gaveWay!.about).toEqual(['Lamp of Ann', 'Quentin']);
 });
 
