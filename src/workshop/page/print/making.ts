@@ -172,7 +172,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
           })
         : [
             file && fileLine(),
-            news(files.trouble, 'bad'),
+            news(choices.trouble, 'bad'),
             file &&
               !file.old &&
               press('Next: send it', toPrinter, `block ${file.needs.length > 0 ? '' : 'primary'}`, {
@@ -186,7 +186,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
                 `block ${spoils || (file && !file.old) ? '' : 'primary'}`,
                 { id: 'wpMake', key: 'make', disabled: nothingThere },
               ),
-            !able && !files.trouble && el('p.hint', { key: 'unable' }, missing(family)),
+            !able && !choices.trouble && el('p.hint', { key: 'unable' }, missing(family)),
             able &&
               colors > 1 &&
               el(
@@ -212,7 +212,7 @@ async function splitNow(): Promise<void> {
 
 export async function make(): Promise<boolean> {
   if (!choices.preset.printer) {
-    files.trouble = 'Pick your printer first: what fits depends on its plate.';
+    choices.trouble = 'Pick your printer first: what fits depends on its plate.';
     goOnAt('#wp-printer');
     return false;
   }

@@ -23,6 +23,8 @@ export const choices = {
   /** Which of the owner's saved printers it is. */
   mine: null as string | null,
   what: 'all' as 'all' | 'chosen',
+  /** Why they last came to nothing. */
+  trouble: '',
 };
 
 /** The printer that the owner has, with the plate that everything has to fit. */
@@ -37,6 +39,7 @@ function take(id: string, plate: Size, mine: string | null): void {
 
 export function setPreset(change: Partial<PrintPreset>): void {
   choices.preset = { ...choices.preset, ...change };
+  choices.trouble = '';
   redraw();
 }
 

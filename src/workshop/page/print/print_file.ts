@@ -38,7 +38,6 @@ export interface PrintFile extends Sliced {
 export const files = {
   now: null as PrintFile | null,
   slicing: null as { text: string; pct?: number; stopping?: boolean } | null,
-  trouble: '',
 };
 
 on(PRINTER_PROGRESS, (progress) => {
@@ -97,12 +96,12 @@ export function plateByPlate(): string {
 export async function makeFile(preset: PrintPreset, forWhom: string): Promise<boolean> {
   const { item, editing } = shop;
   if (!item || files.slicing) return false;
-  files.trouble = plateByPlate();
-  if (files.trouble) {
+  choices.trouble = plateByPlate();
+  if (choices.trouble) {
     redraw();
     return false;
   }
-  Object.assign(files, { slicing: { text: 'Getting the model ready...' }, trouble: '' });
+  files.slicing = { text: 'Getting the model ready...' };
   redraw();
   const title = onlyChosen() ? partsName() : modelName();
   const end = shop.office.atWork({
@@ -145,13 +144,13 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
       of,
     };
   } else if (!('code' in answer && answer.code === 'ABORT')) {
-    files.trouble = answer.error ?? 'Something went wrong. Try again.';
+    choices.trouble = answer.error ?? 'Something went wrong. Try again.';
     if (files.now?.of.uid === item.uid) files.now.outdated = true;
   }
   files.slicing = null;
   end();
   goOnAt(answer.ok ? '#wpNext' : '#wpMake');
-  if (files.trouble) showPart('.message:not(:empty)');
+  if (choices.trouble) showPart('.message:not(:empty)');
   return answer.ok;
 }
 
@@ -173,16 +172,16 @@ async function costOf(grams: number, seconds: number): Promise<string> {
 export async function pickFile(): Promise<void> {
   const uid = shop.item?.uid ?? '';
   const answer = await attempt(printer.pick_file());
-  files.trouble = '';
+  choices.trouble = '';
   if (answer.ok)
     files.now = { ...answer, about: 'Your own file', note: null, needs: [], preset: null, of: { uid } };
-  else if (answer.error) files.trouble = answer.error;
+  else if (answer.error) choices.trouble = answer.error;
   goOnAt(answer.ok ? ':is(#wpNext, #wpSend)' : '.message:not(:empty)');
 }
 
 /** Answers what the owner reads when it didn't work. */
 export async function saveFile({ job }: Sliced): Promise<void> {
   const answer = await attempt(printer.save_job(job));
-  files.trouble = answer.ok ? '' : (answer.error ?? '');
+  choices.trouble = answer.ok ? '' : (answer.error ?? '');
   redraw();
 }

@@ -6,6 +6,7 @@ import { isAlike } from '../../../printer/core/tables.js';
 import { NEED_WORDS, statusLine } from '../../../printer/core/words.js';
 import { icon } from '../frame/icons.js';
 import { goOnAt, YOUR_PRINTERS } from './in_sight.js';
+import { choices } from './preset.js';
 import { fileNow, files, pickFile } from './print_file.js';
 import { enter, KINDS, openForm } from './printer_form.js';
 import {
@@ -91,7 +92,7 @@ function noFile(toFile: () => void): Drawn {
       ' or ',
       el('button.link', { type: 'button', onclick: pickFile }, 'pick a sliced file'),
     ),
-    news(files.trouble, 'bad'),
+    news(choices.trouble, 'bad'),
   );
 }
 
