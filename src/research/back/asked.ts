@@ -21,11 +21,29 @@ export interface Question {
   products?: boolean;
 }
 
+/** Looks a word up in a sorted list. A set of them all would hold everything up for a moment, and stay in memory. */
+function inLines(list: string): (word: string) => boolean {
+  const lines = `${list.trim()}\n`;
+  return (word) => {
+    let from = 0;
+    let to = lines.length;
+    while (from < to) {
+      const start = lines.lastIndexOf('\n', ((from + to) >> 1) - 1) + 1;
+      const end = lines.indexOf('\n', start);
+      const line = lines.slice(start, end);
+      if (line === word) return true;
+      if (line < word) from = end + 1;
+      else to = start;
+    }
+    return false;
+  };
+}
+
 let lexicon: Lexicon | undefined;
 /** Read when something is first looked up. */
 const read = (): Lexicon =>
   (lexicon ??= {
-    words: new Set(readFileSync(englishWords, 'utf8').split('\n')),
+    isWord: inLines(readFileSync(englishWords, 'latin1')),
     names: new Set(
       readFileSync(new URL('./names.txt', import.meta.url), 'utf8')
         .replace(/^#.*$/gm, '')

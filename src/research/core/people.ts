@@ -2,9 +2,10 @@ import { NAMES_THAT_ARE_WORDS } from '../../bizmgr/core/buyer_names.js';
 import { GONE, withoutAddresses } from './addresses.js';
 import { KNOWN, TRADE } from './known.js';
 
-/** The ordinary words of English, and what people are called; all in small letters. */
+/** Both know words in small letters. */
 export interface Lexicon {
-  words: ReadonlySet<string>;
+  /** Of English. */
+  isWord(word: string): boolean;
   names: ReadonlySet<string>;
 }
 
@@ -80,9 +81,9 @@ const GERMAN =
 const OTHERS =
   /(?<!\p{L})(?:el|la|los|las|del?|para|por|con|una?|en|cu[aá]nto|qu[eé]|es|le|les|des|du|pour|est|quels?|quelles?|combien|sur|dans|à|um|uma|em|do|da|quanto|custa|di|per|il|su|si|een|het|voor|wat|kost|ile|w|na|och|för|på)(?!\p{L})/giu;
 
-function readingOf(text: string, { words }: Lexicon): Reading {
+function readingOf(text: string, { isWord }: Lexicon): Reading {
   const small = text.match(/(?<!\p{L})\p{Ll}{2,}/gu) ?? [];
-  const known = small.filter((word) => words.has(word) || TRADE.has(word)).length;
+  const known = small.filter((word) => isWord(word) || TRADE.has(word)).length;
   const [english, german, others] = [ENGLISH, GERMAN, OTHERS].map(
     (some) => text.match(some)?.length ?? 0,
   ) as [number, number, number];
@@ -94,13 +95,13 @@ function readingOf(text: string, { words }: Lexicon): Reading {
 const OTHER_ALPHABET = /(?!\p{Script=Latin}|\p{Script=Common})\p{L}/u;
 
 /** Tells of each word by itself whether it is somebody's name. */
-function judged(text: string, { words: dictionary, names }: Lexicon, reading: Reading): Word[] {
+function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Word[] {
   const known = [...text.matchAll(KNOWN)].map(({ 0: name, index }) => [index, index + name.length] as const);
   const isKnown = (from: number, to: number) => known.some(([start, end]) => start <= from && to <= end);
   const isPlain = (word: string) =>
     word.length < 2 ||
     TRADE.has(word) ||
-    (!names.has(word) && !OTHER_ALPHABET.test(word) && (reading !== 'english' || dictionary.has(word)));
+    (!names.has(word) && !OTHER_ALPHABET.test(word) && (reading !== 'english' || isWord(word)));
   const aboutFirms = FIRMS.test(text);
 
   const words: Word[] = [];
