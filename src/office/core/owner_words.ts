@@ -3,7 +3,7 @@
 const NAMES = [
   '(?:(?:just|only) )?for you(?: only)?|for your eyes(?: only)?',
   "(?:(?:a few|some|my) )?(?:notes? )?(?:for|to) (?:you|the owner|owner)(?: only)?|(?:internal|owner['’]?s?) notes?",
-  '(?:(?:things|what) to check )?before (?:you send|sending)(?: (?:it|this))?|gaps to fill(?: in)?',
+  '(?:(?:(?:things|what) to )?check )?before (?:you send|sending)(?: (?:it|this))?|gaps to fill(?: in)?',
   '[^()\\n:]{1,40}(?= \\((?:for you|internal|not for the customer)\\b)',
   'para (?:ti|usted|você)|pour (?:toi|vous)|für (?:dich|sie)|per (?:te|lei)',
 ].join('|');
