@@ -335,8 +335,13 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
 
 test('text goes on a jar, not across jar and lid', async () => {
   const [jar] = await made([['thread_maker', { preset: 'jar' }]]);
-  const [written] = await made([['add_text', { text: 'Cinnamon', place: 'top' }, jar!.reply.model!.blend]]);
+  const on = jar!.reply.model!.blend;
+  const [written, long] = await made([
+    ['add_text', { text: 'Cinnamon', place: 'top' }, on],
+    ['add_text', { text: 'Sugar\nand\nspice\nMia' }, on],
+  ]);
   expect(written).toMatchObject({ reply: { ok: true }, faults: [] });
+  expect(long!.reply.error).toBe('Only 3 lines fit. Left over: Mia.');
 });
 
 test('a photo whose copy broke off is refused, not printed half', async () => {

@@ -37,7 +37,11 @@ function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
   const oninput = (event: Event) => set(typedIn(event));
   const lettered = view.d.fields.some((one) => one.type === 'font' && stuShowIf(one, view.vals));
   const words = String(value);
-  const note = (words.trim() && wontFit(words, field)) || (lettered ? leftOut(words) : '');
+  const wrong = words.trim() && wontFit(words, field);
+  const missing = lettered && leftOut(words);
+  const note = wrong
+    ? el('small.message.bad', { role: 'status' }, wrong)
+    : missing && el('small.hint', missing);
   switch (type) {
     case 'number':
       return box(field, '', numberBox(field, value, id, set));
@@ -93,13 +97,13 @@ function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
   }
 }
 
-function box({ key, label }: MakerField, look: string, control: Drawn, note = ''): Drawn {
+function box({ key, label }: MakerField, look: string, control: Drawn, note?: Drawn): Drawn {
   return el(
     'div.field',
     { key, class: look, 'data-k': key },
     el('label.stu-label', { for: `stuF_${key}` }, label),
     control,
-    note && el('small.hint', note),
+    note,
   );
 }
 

@@ -122,8 +122,14 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
     set(value);
     gestureEnds();
   };
-  const row = (control: Drawn, look = '', note = hint) =>
-    el('div.param', { key, class: look }, el('span', label), control, note && el('small.hint', note));
+  const row = (control: Drawn, look = '', note = hint, wrong = '') =>
+    el(
+      'div.param',
+      { key, class: look },
+      el('span', label),
+      control,
+      wrong ? el('small.message.bad', { role: 'status' }, wrong) : note && el('small.hint', note),
+    );
   switch (param.type) {
     case 'number':
       return row(numberRow({ ...param, id: name, value: Number(now), set, done: once }));
@@ -166,7 +172,8 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
           onchange: (event: Event) => once((event.target as HTMLInputElement).value),
         }),
         'wide',
-        wontFit(String(now), param) || leftOut(String(now)) || hint,
+        leftOut(String(now)) || hint,
+        wontFit(String(now), param),
       );
     }
     case 'photo':
