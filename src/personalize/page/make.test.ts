@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { ReadyRow } from '../core/order_row.js';
-import { isReady, makeFiles, recallMade, tally } from './make.js';
+import { own as studio } from '../../studio/page/own.js';
+import { isReady, makeFiles, openInSlicer, recallMade, splitToFit, tally } from './make.js';
 import { pieceFile } from './piece_file.js';
 import { own, ST } from './state.js';
 
@@ -98,4 +99,34 @@ test('what was made before the last restart is not made again, and its picture m
   expect(left()).toHaveLength(49);
   pictured({ blend: 'a.blend', file: 'a.png', png: 'iVBO' });
   expect(ST.made.get('QX0')).toMatchObject({ is: 'made', preview: 'iVBO', files: { preview: 'a.png' } });
+});
+
+test('a piece larger than the printer says so, and its plates go to the slicer one by one', async () => {
+  const sent: string[][] = [];
+  vi.stubGlobal('plm', {
+    ...plm,
+    z48: {
+      call: async (name: string) => ({ ok: true, ...(name.endsWith('about') && { over: '59 mm too wide' }) }),
+    },
+    slicer: {
+      list: async () => ({ list: [{ id: 'prusa', name: 'PrusaSlicer' }], pick: null }),
+      open: async ({ files }: { files: string[] }) => (sent.push(files), { ok: true }),
+    },
+  });
+  run.mockResolvedValueOnce(MADE).mockResolvedValueOnce({
+    ok: true,
+    model: { stl: 'all.stl', plates: [{ stl: '1.stl' }, { stl: '2.stl' }] },
+  });
+  await makeFiles(rows.slice(0, 1));
+  await vi.advanceTimersByTimeAsync(1);
+  expect(ST.made.get('QX0')).toMatchObject({ over: '59 mm too wide' });
+
+  const confirm = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true);
+  Object.assign(studio, { office: { confirm } });
+  await splitToFit(rows[0]);
+  expect(ST.made.get('QX0')).toMatchObject({ over: '59 mm too wide', files: { stl: 'a.stl' } });
+  await splitToFit(rows[0]);
+  expect(ST.made.get('QX0')).toMatchObject({ over: undefined });
+  for (let i = 0; i < 3; i++) await openInSlicer(rows[0]);
+  expect(sent).toEqual([['1.stl'], ['2.stl'], ['1.stl']]);
 });
