@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { byDate, isFinished, searched, type OrderStatus } from '../core/orders.js';
+import { finder } from '../core/find.js';
+import { byDate, isFinished, type OrderStatus } from '../core/orders.js';
 import { isCanceledAndMade, nextStep } from '../core/history.js';
 import { linkItems } from '../core/match.js';
 import { isPrinted } from '../core/plates.js';
@@ -185,15 +186,10 @@ export const hasUsed = (order: ShopOrder): boolean =>
       (s !== 'shipped' || order.source === 'manual' || (order.cameIn !== undefined && !file)),
   );
 
-/** The orders, oldest first, in one of the steps (every step without any) whose number, buyer or items hold the text, or the one with that id. */
+/** The orders, oldest first, in one of the steps (every step without any) that hold what was typed, or the one with that id. */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders[number][] {
-  const q = searched(search);
-  const holds = (text: string) => text.toLowerCase().includes(q);
+  const holds = finder(search);
   return orders
-    .filter(
-      ({ id, status, ref, buyer, items }) =>
-        (!steps || steps.includes(status)) &&
-        (q === '' || id === q || holds(ref) || holds(buyer) || items.some(({ name }) => holds(name))),
-    )
+    .filter((order) => (!steps || steps.includes(order.status)) && (order.id === search || holds(order)))
     .sort(byDate);
 }

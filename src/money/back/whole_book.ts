@@ -2,7 +2,7 @@ import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { ShopBook } from '../core/book.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
-import type { OrderItem } from '../core/orders.js';
+import type { OrderItem, OrderStatus } from '../core/orders.js';
 import { joined } from '../core/joined_order.js';
 import { asRemoved, isRemoved } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
@@ -20,8 +20,22 @@ import { settled, withoutOldest } from './orders.js';
 import { takeInstead } from './stock.js';
 import { isId } from './values.js';
 
+/**
+ * The version of the book that first had each order step. A new step needs a new one: an earlier Pelmora, which doesn't
+ * know it, would take its orders for new, and then leaves such a book alone.
+ */
+const SINCE: Record<OrderStatus, number> = {
+  new: 0,
+  file: 0,
+  printing: 0,
+  done: 0,
+  packed: 0,
+  cancelled: 0,
+  shipped: 0,
+};
+
 /** The shape that this Pelmora writes. */
-export const VERSION = 3;
+export const VERSION = Math.max(3, ...Object.values(SINCE));
 
 /** The book as a file of any version holds it; a new one when there is none. */
 export function readBook(raw: unknown): { book: ShopBook; from: number | null; newer: boolean } {

@@ -105,7 +105,8 @@ export function piecesOf(
     line.kind ? codesOf(line).filter((code) => !fits(line, code)) : [],
   );
   const lacking = lines.filter((line) => lacksCode(line, noted));
-  const first = lines.filter(isFirst).map(soldAs);
+  const first = lines.filter(isFirst);
+  const isBare = first.some((line) => codesOf(line).length === 0);
   const words = said.filter(Boolean).join(', ').slice(0, 200);
   // "2x" says how many, and what is pasted twice doesn't.
   const isCounted = /\b\d+ ?[x×]\b|\b[x×] ?\d+\b/i.test(texts.join('\n'));
@@ -113,7 +114,7 @@ export function piecesOf(
     words &&
       `Your buyer wrote "${words}". If that changes a piece, make a code of it in Sell personalized > Etsy fields, and ${PASTE}.`,
     first.length > 0 &&
-      `${listed(first)} ${first.length === 1 ? 'is' : 'are'} made for the first time. Are these the right pieces? Then go on: you won't be asked again. If your buyer wants a name, ask for its code, and ${PASTE}.`,
+      `${listed(first.map(soldAs))} ${first.length === 1 ? 'is' : 'are'} made for the first time. Are these the right pieces? Then go on: you won't be asked again.${isBare ? ` If your buyer wants a name, ask for its code, and ${PASTE}.` : ''}`,
     ...lacking.map(
       (line) =>
         `This order has no code for ${soldAs(line)}${line.kind?.designs.has(null) ? ', which is sold with and without a name. Does your buyer want one? Then ask' : '. Ask your buyer'} for it, and ${PASTE}.`,

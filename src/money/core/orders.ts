@@ -54,10 +54,6 @@ export const summaryLine = (pieces: number): string =>
   `Etsy order (${pieces} item${pieces === 1 ? '' : 's'})`;
 export const isSummaryLine = (name: string): boolean => name.startsWith('Etsy order (');
 
-/** What is looked for in orders: their numbers hold no "#". */
-export const searched = (typed: string): string =>
-  typed.trim().toLowerCase().slice(0, 60).replace(/^#\s*/, '');
-
 /** Letters in an order's note and in an item's text: room for the codes of a whole wedding. */
 export const MOST_WORDS = 5000;
 

@@ -10,7 +10,7 @@ import { openOrder } from './orders/open_order.js';
 import { newProduct } from './products/products.js';
 import { openSale } from './orders/sale_sheet.js';
 import { sign, type Sign } from './signs.js';
-import { back, change, shop, show, ST, type Period } from './state.js';
+import { back, change, costsMissing, shop, show, ST, type Period } from './state.js';
 import { newSpool } from './stock/spool_form.js';
 import { count } from './words.js';
 
@@ -35,7 +35,11 @@ export function overviewTab(): Drawn {
 function moneyCard(report: MoneySummary): Drawn {
   const { sales, items, revenue, fees, costs, profit, unmatched, unmatchedOrders, twice, tax, foreign } =
     report;
-  const share = revenue === 0 ? '' : `${Math.round((profit / revenue) * 100)}% of money in, before postage`;
+  const sold = report.perProduct.filter(({ qty }) => qty > 0).map(({ id }) => ({ productId: id }));
+  const isRough = unmatched > 0 || costsMissing({ items: sold });
+  const part = `${Math.round((profit / revenue) * 100)}% of money in`;
+  const known = isRough ? `at most ${part}: some costs are missing` : `${part}, before postage`;
+  const share = isRough && costs === 0 ? "before its costs, which aren't known yet" : known;
   return card(
     {
       key: 'money',
@@ -48,7 +52,7 @@ function moneyCard(report: MoneySummary): Drawn {
       tile('Money in', money(revenue), 'items + shipping, after discounts'),
       tile('Marketplace fees', money(fees), 'estimated from your fee tables', 'fees'),
       tile('Costs', money(costs), 'filament, power, parts, packaging', 'costs'),
-      tile('Profit', money(profit), share, profit < 0 ? 'profit loss' : 'profit'),
+      tile('Profit', money(profit), revenue === 0 ? '' : share, profit < 0 ? 'profit loss' : 'profit'),
     ),
     moneyBar(report),
     el(

@@ -77,7 +77,7 @@ export const printerOf = (order: OrderView | null): ShopPrinter | undefined =>
   printerIn(order, shop().printers);
 
 /** Its profit is only about right: an item has no product, or that one no filament yet. */
-export const costsMissing = ({ items }: Pick<OrderView, 'items'>): boolean =>
+export const costsMissing = ({ items }: { items: readonly { productId: string | null }[] }): boolean =>
   items.some(({ productId }) => !shop().products.some(({ id, cost }) => id === productId && cost.grams > 0));
 
 /** Tells why a call failed; a file window that was closed is no failure. */

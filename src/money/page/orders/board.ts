@@ -1,12 +1,13 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { OrderView } from '../../core/channels.js';
-import { byDate, COLUMNS, searched, STEPS, type Column } from '../../core/orders.js';
+import { finder } from '../../core/find.js';
+import { byDate, COLUMNS, STEPS, type Column } from '../../core/orders.js';
 import { boardKeys } from './board_keys.js';
 import { goesOn, partOf } from './column_part.js';
 import { dropTarget } from './drag.js';
 import { pickOrders } from './import_sheet.js';
-import { lookForOlder, olderOrders } from './older.js';
+import { olderOrders } from './older.js';
 import { orderCard } from './order_card.js';
 import { openSale } from './sale_sheet.js';
 import { sign } from '../signs.js';
@@ -27,12 +28,11 @@ export function boardTab(): Drawn {
         'div.modal-search',
         el('input.input', {
           type: 'search',
-          placeholder: 'Find an order (number, buyer, item)',
+          placeholder: 'Find by number, buyer, item, date',
           'aria-label': 'Find an order',
           value: ST.q,
           oninput: ({ target }: Event) => {
             ST.q = (target as HTMLInputElement).value;
-            lookForOlder();
             own.redraw();
           },
         }),
@@ -54,13 +54,7 @@ function byStep(board: readonly OrderView[]): Record<Column, OrderView[]> {
     Column,
     OrderView[]
   >;
-  const q = searched(ST.q);
-  const holds = (text: string) => text.toLowerCase().includes(q);
-  for (const order of board) {
-    const { ref, buyer, items } = order;
-    if (q && !holds(ref) && !holds(buyer) && !items.some(({ name }) => holds(name))) continue;
-    columns[stepOf(order) as Column]?.push(order);
-  }
+  for (const order of board.filter(finder(ST.q))) columns[stepOf(order) as Column]?.push(order);
   for (const orders of Object.values(columns)) orders.sort(byDate).reverse();
   return columns;
 }

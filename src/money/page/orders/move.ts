@@ -1,6 +1,5 @@
 import { attempt } from '../../../base/page/attempt.js';
 import { STEPS, type OrderStatus } from '../../core/orders.js';
-import { lookForOlder } from './older.js';
 import { back, own, reload, ST, worked } from '../state.js';
 import { toast } from '../toast.js';
 
@@ -19,8 +18,6 @@ export async function move(id: string, to: OrderStatus): Promise<void> {
   if (answer.low.length > 0) toast(`Running low: ${answer.low.map(({ name }) => name).join(', ')}`, 'warn');
   else toast(`Moved to ${STEPS[to].word}.`);
   await reload();
-  // A canceled order is found beside the board.
-  lookForOlder();
   over();
   own.redraw();
 }

@@ -60,11 +60,8 @@ export function spoolForm(form: Form): Drawn {
       }),
     );
   /** The price is known per spool more often than per kilo. */
-  const setPaid = (price: number | null) => {
-    form.paid = price;
-    if (price) set({ costPerKg: r2(price / (spool.full / 1000)) });
-    else own.redraw();
-  };
+  const perKilo = (price: number | null, full: number): Partial<Spool> =>
+    price ? { costPerKg: r2(price / (full / 1000)) } : {};
 
   async function save(): Promise<void> {
     form.error = spool.color.trim() ? '' : "Type the color's name.";
@@ -138,20 +135,26 @@ export function spoolForm(form: Form): Drawn {
         unit: 'g',
         value: spool.full,
         decimals: 0,
-        onvalue: (full) => set({ full: full || 1000 }),
+        onvalue: (full) => set({ full: full || 1000, ...perKilo(paid, full || 1000) }),
       }),
       moneyOf({
         currency,
         label: 'Price per kg',
         value: spool.costPerKg,
-        onvalue: (costPerKg) => set({ costPerKg: costPerKg ?? 0 }),
+        onvalue: (costPerKg) => {
+          form.paid = null;
+          set({ costPerKg: costPerKg ?? 0 });
+        },
       }),
       moneyOf({
         currency,
         label: '…or what the spool cost',
         value: paid,
         placeholder: 'e.g. 18.99',
-        onvalue: setPaid,
+        onvalue: (price) => {
+          form.paid = price;
+          set(perKilo(price, spool.full));
+        },
       }),
       numberOf({
         label: 'Warn me below (optional)',

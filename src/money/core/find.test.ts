@@ -1,0 +1,38 @@
+import { expect, test } from 'vitest';
+import { finder } from './find.js';
+
+const ORDER = {
+  ref: '3900000123',
+  buyer: 'Zoé Müller',
+  date: '2025-09-13',
+  note: 'Gate code 44',
+  tracking: '',
+  items: [
+    {
+      name: 'Hex coaster',
+      sku: 'HEX-4',
+      listingId: '',
+      variations: 'Size:Large',
+      qty: 1,
+      unit: 9,
+      total: 9,
+      productId: null,
+      codes: [],
+    },
+  ],
+};
+
+test.each([
+  ['zoe', true],
+  ['coast MULL', true],
+  ['#…000123', true],
+  ['large sep 2025', true],
+  ['9/13/2025', true],
+  ['Sep. 13, 2025', true],
+  ['hex-4 gate', true],
+  [' ', true],
+  ['zoe vase', false],
+  ['october 2025', false],
+])('%j finds the order: %j', (typed, is) => {
+  expect(finder(typed)(ORDER)).toBe(is);
+});
