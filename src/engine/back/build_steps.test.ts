@@ -166,6 +166,23 @@ put('Pane', block('Pane', '#dddddd', 50, 2, 90), 0, -30, finish='clear', apart=T
   await send('scene', { plate: [220, 220, 250] });
 });
 
+test('a Library design of several pieces stands put together, and prints as its maker laid it', async () => {
+  await send('reset');
+  const code = "put('House', design('cottage_birdhouse', hole='28', high=100))";
+  const { scene } = await send('exec', { code });
+  const { objects } = scene as { objects: { name: string; apart?: boolean }[] };
+  const names = ['House', 'House, Roof', 'House, Roof 2', 'House, Trim', 'House, Walls'];
+  expect(objects.map(({ name }) => name).toSorted()).toEqual(names);
+  expect((scene as { bounds_mm: { size: number[] } }).bounds_mm.size[2]).toBeCloseTo(146, 0);
+  const path = file('house');
+  await send('pieces', { path });
+  // On its back, as no flat side would tell.
+  expect(measured(join(path, '01 House.stl')).size.map(Math.round)).toEqual([98, 141, 98]);
+  // Another step, and the same name again: nothing of the first is left.
+  const again = await send('exec', { code: "put('House', take('House'))" });
+  expect(again.scene).toMatchObject({ objects: [{ name: 'House' }] });
+});
+
 test('slanted walls stay whole where the outline is rounder than they reach, and holes stay holes', async () => {
   await send('reset');
   const code = `

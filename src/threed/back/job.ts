@@ -6,7 +6,7 @@ import { modelName } from '../../ai/core/models.js';
 import { PROV, type ProviderId } from '../../ai/core/providers.js';
 import { TEXT_TASK, type Attachment } from '../../ai/core/request.js';
 import { plain } from '../../base/back/plain_errors.js';
-import { amount, list, number, text } from '../../base/core/read.js';
+import { amount, fields, list, number, text } from '../../base/core/read.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Fields } from '../../base/core/result.js';
 import { Refusal, type EngineReply } from '../../engine/back/api.js';
@@ -264,12 +264,18 @@ export class Job extends ModelBuild {
     const view = VIEWS.find((one) => one === wanted) ?? 'iso';
     const path = this.f(`look_${++this.looks}.png`);
     const seen = { cmd: 'preview', path, view, size: 768, samples: LOOK_SAMPLES };
-    const { ok, error } = await this.surely(seen);
+    const { ok, error, edges } = await this.surely(seen);
     if (!ok) return failed(error || 'Nothing to look at yet.');
     const image = await readFile(path, 'base64');
     this.emit({ type: 'preview', png: image, view });
     this.dirty = false;
-    return { text: `The ${view} view of the model right now.`, image };
+    const [across, up] = Object.entries(fields(edges)).map(
+      ([axis, ends]) => `${axis} ${list(ends).join(' to ')}`,
+    );
+    const scale = up
+      ? ` Left to right it shows ${across}, bottom to top ${up} mm, halfway into the model.`
+      : '';
+    return { text: `The ${view} view of the model right now.${scale}`, image };
   }
 
   private async finish({ summary }: Fields): Promise<Outcome> {

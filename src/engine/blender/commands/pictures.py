@@ -18,6 +18,7 @@ def preview(path, view='iso', size=768, samples=8, seconds=45):
     with Studio(_shown(), floor=view != 'below') as studio:
         studio.aim(view, size, size)
         studio.shoot(path, samples, seconds)
+        return {'edges': studio.edges()} if view not in ('iso', 'below') else None
 
 
 PHOTOS = {

@@ -139,18 +139,27 @@ def find(part_id):
     return PARTS[part_id]
 
 
-def made(part_id, params=None, figure=None):
-    """Bodies to print, and the function that gives those to show."""
-    one = find(part_id)
+def drawn(one, params=None, figure=None):
+    """What a part's function gives for these settings: bodies to print, and those to show or None."""
     params = params if isinstance(params, dict) else {}
     p = SimpleNamespace(
         **{r['key']: meant(r, clean(r, params.get(r['key'], r['default']))) for r in one.settings}
     )
     result = one.make(p) if one.kind == 'design' else one.make(p, figure)
     bodies, show = result if isinstance(result, tuple) else (result, None)
-    bodies = [b for b in bodies if len(b.faces)]
+    return [b for b in bodies if len(b.faces)], show
+
+
+def sound(bodies):
     for b in bodies:
         b.points, b.faces = healed(b.points, b.faces)
+    return bodies
+
+
+def made(part_id, params=None, figure=None):
+    """Bodies to print, and the function that gives those to show."""
+    bodies, show = drawn(find(part_id), params, figure)
+    sound(bodies)
     return bodies, show if callable(show) else lambda: show or bodies
 
 

@@ -61,7 +61,7 @@ class Before:
             return False
 
 
-def new(id, name, kind, n, finish='matte', piece=laid.APART, needs=()):
+def new(id, name, kind, n, finish='matte', piece=laid.APART, needs=(), lies=True):
     """Whether these are the facts of a part that a step can make."""
     return (
         bool(re.fullmatch('[0-9a-f]{10}', id))
@@ -70,5 +70,6 @@ def new(id, name, kind, n, finish='matte', piece=laid.APART, needs=()):
         and n == int(n)
         and finish in colors.FINISHES
         and piece in (True, laid.APART)
+        and lies is True
         and not needs
     )

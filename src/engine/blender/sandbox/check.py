@@ -67,7 +67,7 @@ OPERATORS = {
 WORDS = """
 append extend insert pop index count sort reverse copy items keys values get update clear add discard union
 intersection upper lower title strip split join replace startswith endswith zfill ljust rjust
-moved turned scaled mirrored named mapped volume points faces color name
+moved turned scaled mirrored named mapped volume points faces color name min max
 sin cos tan asin acos atan atan2 sqrt pi tau e radians degrees floor ceil hypot pow exp log fabs isclose fmod dist
 copysign trunc gcd sinh cosh tanh factorial inf
 Vector Matrix Euler Quaternion Color x y z w xy xz yz xyz length length_squared normalized normalize cross dot lerp

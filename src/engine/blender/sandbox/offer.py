@@ -8,7 +8,7 @@ import bmesh
 import bpy
 import mathutils
 import numpy as np
-from kit import cake, field, fits, flexi, outline, outlines, place, solid, text, work
+from kit import body, cake, field, fits, flexi, outline, outlines, place, solid, text, work
 from kit.body import listed
 from scene import colors, laid, parts, solid as solids, surface
 from wire import Refused
@@ -50,6 +50,7 @@ KIT = {
     work: 'union diff inter offset soften move spin scale mirror both ring filled area size center fit',
     cake: 'cake dome',
     solid: 'slab block lathe cup ribs facets ball rod tube loft pull',
+    body: 'extent',
     place: 'stand on_plate stick wrapped twisted around row',
     text: 'text',
     fits: 'screw_jar screw_lid press_lid hinge screw_hole magnet_hole',
@@ -108,7 +109,9 @@ def copied(module):
 
 
 def named(name):
-    return [p for p in parts.every() if parts.facts(p)['name'] == name]
+    """The part of that name, and the other pieces of a design that was put under it."""
+    found = [(p, parts.facts(p)) for p in parts.every()]
+    return [p for p, f in found if f['name'] == name or ('lies' in f and f['name'].startswith(f'{name}, '))]
 
 
 def put(name, bodies, x=0, y=0, z=0, finish=None, apart=None):
@@ -117,7 +120,8 @@ def put(name, bodies, x=0, y=0, z=0, finish=None, apart=None):
     if finish not in (None, *colors.FINISHES):
         raise Refused(f'There is no finish called {finish}. There are: {", ".join(colors.FINISHES)}.')
     name = str(name)[:60]
-    shape, palette = surface.from_bodies(listed(bodies))
+    bodies = listed(bodies)
+    shape, palette = surface.from_bodies(bodies)
     m = np.eye(4)
     m[:3, 3] = x, y, z
     if not (np.isfinite(shape.points).all() and np.isfinite(m).all()):
@@ -128,8 +132,24 @@ def put(name, bodies, x=0, y=0, z=0, finish=None, apart=None):
     was = parts.facts(replaced[0]) if replaced else {}
     for old in replaced:
         parts.remove(old)
+    finish = finish or was.get('finish', 'matte')
+    if bodies and all(hasattr(b, 'place') for b in bodies):
+        return put_together(name, bodies, m, finish)
     piece = was.get('piece') if apart is None else laid.APART if apart else None
-    parts.make(name, shape, palette, matrix=m, finish=finish or was.get('finish', 'matte'), piece=piece)
+    parts.make(name, shape, palette, matrix=m, finish=finish, piece=piece)
+
+
+def put_together(name, bodies, m, finish):
+    """A design's pieces as they belong together. Each prints by itself, lying as the design has it."""
+    pieces = {}
+    for b in bodies:
+        pieces.setdefault(b.place[0], []).append(b)
+    largest = max(pieces.values(), key=lambda some: sum(b.volume() for b in some))
+    for some in [largest, *(p for p in pieces.values() if p is not largest)]:
+        shape, palette = surface.from_bodies(some)
+        own = name if some is largest else parts.own_name(f'{name}, {some[0].name}'[:60])
+        way = m @ some[0].place[1]
+        parts.make(own, shape, palette, matrix=way, finish=finish, piece=laid.APART, lies=True)
 
 
 def remove(name):
@@ -142,7 +162,7 @@ def take(name):
     found = named(str(name))
     if not found:
         raise Refused(f'There is no part called {name}.')
-    return surface.to_bodies(parts.shape(found[0], True), parts.palette(found[0]), name)
+    return [b for p in found for b in surface.to_bodies(parts.shape(p, True), parts.palette(p), name)]
 
 
 def _combined(how, base, others):

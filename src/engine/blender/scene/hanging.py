@@ -14,6 +14,7 @@ LAYER = 0.4
 STEEP = 0.8
 """Of a face that looks down: flatter than this, it prints into the air."""
 SAMPLES = 300
+MOST_SPOTS = 4
 FOOTHOLD, WEAK = 150, 0.16
 """Standing on less than so many square millimetres, and on less than this share of its height, a print comes loose."""
 
@@ -90,6 +91,7 @@ def report(chosen):
     together = laid.groups(chosen)
     with laid.out(chosen):
         shapes = [parts.shape(p, True) for p in chosen]
+        lying = {parts.id_of(p): parts.matrix(p) for p in chosen}
     found = loose(chosen, shapes)
     rows = []
     for group in together:
@@ -103,7 +105,14 @@ def report(chosen):
         rows.append(row)
     out = {'prints_as': rows}
     if found:
-        out['in_the_air'] = names(found)
+        out['in_the_air'] = spots = {}
+        for s in found:
+            # As the model stands, which is how its maker thinks of it.
+            back = parts.matrix(s.part) @ np.linalg.inv(lying[parts.id_of(s.part)])
+            at = back @ [*(s.low + s.high) / 2, 1]
+            spots.setdefault(parts.facts(s.part)['name'], []).append(at[:3].round().tolist())
+        for name, places in spots.items():
+            spots[name] = places[:MOST_SPOTS]
     return out
 
 

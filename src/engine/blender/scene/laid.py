@@ -1,6 +1,7 @@
 """Pieces as they are printed: side by side on the plate. In the editor they stay where they belong together.
 
-A part's `piece` is true once it was cut, and "apart" when it was built as a piece of its own: a lid, a wheel.
+A part's `piece` is true once it was cut, and "apart" when it was built as a piece of its own: a lid, a wheel. One that
+`lies` has its own way to lie, in which its mesh was drawn.
 """
 
 from contextlib import contextmanager
@@ -52,7 +53,11 @@ def places(chosen):
     for g in groups:
         whole = surface.merged([shapes[i] for i in g])
         facts = parts.facts(chosen[g[0]])
-        m = flat(whole) if facts.get('piece') and not facts.get('stands') else np.eye(4)
+        m = np.eye(4)
+        if facts.get('lies'):
+            m[:3, :3] = as_drawn(chosen[g[0]])
+        elif facts.get('piece') and not facts.get('stands'):
+            m = flat(whole)
         points = whole.points @ m[:3, :3].T
         turned.append(m)
         boxes.append((points.min(0), points.max(0)))
@@ -110,6 +115,12 @@ def shared(shape, other, by):
     u, v = np.sort(luck.random((2, 120)), 0)[..., None]
     spots = a[pick] * u + b[pick] * (v - u) + c[pick] * (1 - v) + normal[pick] / area[pick, None] * by
     return np.mean([other.inside(p) for p in spots])
+
+
+def as_drawn(part):
+    """The turn that takes back how it was turned since."""
+    u, _, v = np.linalg.svd(parts.matrix(part)[:3, :3])
+    return (u @ v).T
 
 
 def fits(points):

@@ -232,6 +232,18 @@ class Studio:
             self._sweep(a)
         return distance
 
+    def edges(self):
+        """Of a straight view onto a square picture: the two axes with what lies at its left and right, its lower and upper
+        edge, halfway into the model."""
+        at = np.array(self.scene.camera.matrix_basis)
+        half = float((at[:3, 3] - self.middle) @ at[:3, 2]) * 18 / LENS
+        out = {}
+        for way in at[:3, :2].T:
+            axis = int(np.abs(way).argmax())
+            by = np.sign(way[axis]) * half
+            out['xyz'[axis]] = [round(float(at[axis, 3] - by)), round(float(at[axis, 3] + by))]
+        return out
+
     def _lights(self, a):
         """Key from the upper left of the camera, rim from behind on the right."""
         r = self.size

@@ -1,0 +1,103 @@
+"""A Library design of several pieces lies beside itself as it prints. Its picture shows how they belong together, and
+from that a build step's model gets it."""
+
+from dataclasses import dataclass
+
+import numpy as np
+from kit.body import Body, extent
+from scene import solid, surface
+
+NEAR = 0.3
+CLOSE = 0.02
+APART = 8.0
+
+
+def standing(bodies, show):
+    """For each body the number of its piece, and how that stands in the finished thing as a 4 x 4 matrix. None for a
+    single piece, and where the picture doesn't tell."""
+    lot = lots(bodies)
+    if not show or lot.max(initial=0) == 0:
+        return None
+    rest = list(show() if callable(show) else show)
+    # The largest of a lot tells where it has gone: of many equal studs each stays with its lid.
+    order = sorted(range(len(bodies)), key=lambda i: -len(bodies[i].points))
+    pieces = []
+    for i in order:
+        near = [(k, piece) for k, piece in enumerate(pieces) if piece.lot == lot[i]]
+        found = [(n, way) for n, other in enumerate(rest) if (way := moved(bodies[i], other)) is not None]
+        n, way = next(
+            (one for one in found if any(alike(one[1], piece.way) for _, piece in near)),
+            found[0] if found else (None, None),
+        )
+        if way is not None:
+            del rest[n]
+        same = [piece for _, piece in near if way is not None and alike(way, piece.way)]
+        # Pictures cheat a little; what touches on the plate is one piece all the same.
+        same = same or [piece for _, piece in near if piece.touches(bodies[i])]
+        if same:
+            same[0].members.append(i)
+        else:
+            pieces.append(Piece(lot[i], way, [i], bodies))
+    known = [piece for piece in pieces if piece.way is not None]
+    if len(known) < 2 or all(alike(piece.way, known[0].way) for piece in known):
+        return None
+    box = extent([piece.there() for piece in known])
+    beside = box[1][0]
+    for piece in pieces:
+        if piece.way is None:
+            # A pin that no picture shows lies beside it.
+            low, high = extent([bodies[i] for i in piece.members])
+            piece.way = shift(beside + APART - low[0], box[0][1] - low[1], box[0][2] - low[2])
+            beside += APART + high[0] - low[0]
+    down = shift(*(-(box[0] + box[1])[:2] / 2), -box[0][2])
+    place = {i: (k, down @ piece.way) for k, piece in enumerate(pieces) for i in piece.members}
+    return [place[i] for i in range(len(bodies))]
+
+
+@dataclass
+class Piece:
+    lot: int
+    way: np.ndarray | None
+    members: list
+    bodies: list
+
+    def touches(self, body):
+        one = surface.from_bodies([body])[0]
+        return any(solid.overlap(surface.from_bodies([self.bodies[i]])[0], one) for i in self.members)
+
+    def there(self):
+        points = np.concatenate([self.bodies[i].points for i in self.members])
+        return Body('', '', points @ self.way[:3, :3].T + self.way[:3, 3], np.zeros((0, 3), int))
+
+
+def shift(*by):
+    out = np.eye(4)
+    out[:3, 3] = by
+    return out
+
+
+def alike(a, b):
+    return np.allclose(a, b, atol=0.1)
+
+
+def lots(bodies):
+    """Numbers of what may come off the plate as one: their boxes meet."""
+    low = np.array([b.points.min(0) for b in bodies]) - NEAR
+    high = np.array([b.points.max(0) for b in bodies]) + NEAR
+    a, b = np.nonzero((low[:, None] <= high[None]).all(2) & (low[None] <= high[:, None]).all(2))
+    return np.unique(surface.linked(len(bodies), a, b), return_inverse=True)[1]
+
+
+def moved(body, other):
+    """The turn and the way that bring the one onto the other, if there is one: the same points, only elsewhere."""
+    a, b = body.points, other.points
+    if len(a) != len(b) or body.name != other.name:
+        return None
+    middle, there = a.mean(0), b.mean(0)
+    u, _, v = np.linalg.svd((a - middle).T @ (b - there))
+    turn = (u @ np.diag([1, 1, np.sign(np.linalg.det(u @ v))]) @ v).T
+    if np.abs((a - middle) @ turn.T + there - b).max() > CLOSE:
+        return None
+    out = np.eye(4)
+    out[:3, :3], out[:3, 3] = turn, there - turn @ middle
+    return out
