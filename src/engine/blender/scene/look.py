@@ -236,12 +236,13 @@ class Studio:
         """Of a straight view onto a square picture: the two axes with what lies at its left and right, its lower and upper
         edge, halfway into the model."""
         at = np.array(self.scene.camera.matrix_basis)
-        half = float((at[:3, 3] - self.middle) @ at[:3, 2]) * 18 / LENS
+        far = (at[:3, 3] - self.middle) @ at[:3, 2]
+        half, middle = far * 18 / LENS, at[:3, 3] - far * at[:3, 2]
         out = {}
         for way in at[:3, :2].T:
             axis = int(np.abs(way).argmax())
             by = np.sign(way[axis]) * half
-            out['xyz'[axis]] = [round(float(at[axis, 3] - by)), round(float(at[axis, 3] + by))]
+            out['xyz'[axis]] = [round(float(middle[axis] - by)), round(float(middle[axis] + by))]
         return out
 
     def _lights(self, a):
