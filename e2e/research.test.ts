@@ -24,7 +24,6 @@ test('a pricing task is looked up first and lists its sources; a Stop reaches th
   await send('What do others charge for a new gate valve?');
   await page.getByText('Looking it up on the web').waitFor();
   await expect.poll(() => services.requests.filter(({ path }) => path === '/v1/agent').length).toBe(1);
-  await expect.poll(() => services.requests.some(({ path }) => path === '/v1/agent')).toBe(true);
   await page.getByRole('button', { name: 'Stop', exact: true }).click();
   await page.getByText('Nobody is working on anything yet.').waitFor();
   expect(services.requests.filter(({ service }) => service === 'anthropic')).toHaveLength(0);
