@@ -98,6 +98,6 @@ export function partName(path: string): string {
 }
 
 /** Keeps the owner's bytes under a name of their own: `prefs.json` becomes `prefs.damaged-<ms>.json`. */
-export function setAside(path: string, why: 'damaged' | 'newer' | 'replaced', now: number): void {
+export function setAside(path: string, why: 'damaged' | 'newer', now: number): void {
   copyFileSync(path, path.replace(/(\.\w+)?$/, `.${why}-${now}$1`));
 }

@@ -1,4 +1,3 @@
-import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
 import type { PiecesOf } from '../core/order_pieces.js';
 import type { OrderSummary } from '../core/book.js';
@@ -20,8 +19,8 @@ interface ShopApi {
   products(): { name: string; price: number; cost: number; hours: number; grams: number; wanted: number }[];
   /** All that is in stock. */
   stock(): StockLeft[];
-  /** Replaces the book by a backup's. The one that was there stays beside it under another name. */
-  putBack(book: object): void;
+  /** Throws the owner's sentence when a backup's book can't take this one's place. */
+  checkNext(book: object): void;
   /** Another book was put in the file's place. */
   reread(): void;
   orders: {
@@ -45,9 +44,7 @@ const CLOSED: ShopApi = {
   products: () => [],
   stock: () => [],
   reread() {},
-  putBack() {
-    throw new PlainError(CLOSED_MSG);
-  },
+  checkNext() {},
   orders: {
     one: () => undefined,
     list: () => [],

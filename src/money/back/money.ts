@@ -57,7 +57,7 @@ export function register(ctx: Context): void {
     },
     stock: () => inStock(shop.book),
     reread: () => shop.reread(),
-    putBack: (book) => shop.putBack(book),
+    checkNext: (book) => shop.store.checkNext(book),
     orders: {
       one: (id) => {
         const order = shop.book.orders.find((one) => one.id === id);

@@ -57,21 +57,12 @@ export class Shop {
     return fresh;
   }
 
-  putBack(book: object): void {
-    this.store.putBack(book);
-    this.showAnother();
-  }
-
   reread(): void {
     this.store.reread();
-    this.showAnother();
-    // An antivirus may look at the new file first. Nobody should have to open My shop anew for it.
-    setTimeout(() => this.store.isHeld && this.reread(), HELD).unref();
-  }
-
-  private showAnother(): void {
     this.farm?.wake();
     this.emit({ what: 'changed', import: true });
+    // An antivirus may look at the new file first. Nobody should have to open My shop anew for it.
+    setTimeout(() => this.store.isHeld && this.reread(), HELD).unref();
   }
 
   private reportLow(items: LowStockItem[]): void {

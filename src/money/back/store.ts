@@ -93,12 +93,10 @@ export class MoneyStore {
     this.found = null;
   }
 
-  /** Takes a backup's book for this one. */
-  putBack(raw: object): void {
+  /** Throws the owner's sentence when a backup's book can't take this one's place. */
+  checkNext(raw: object): void {
     this.check();
-    const { book, newer } = this.bookIn(raw);
-    if (newer) throw new PlainError(NEWER_MSG);
-    this.save(book);
+    if (this.bookIn(raw).newer) throw new PlainError(NEWER_MSG);
   }
 
   /** Does most of the work of a save ahead. */

@@ -134,21 +134,19 @@ test('keys without what opens them stay behind, with the id of that computer', a
   });
 });
 
-test('when one of the key files cannot be put in place, all three old ones are back', async () => {
+test('when one file cannot be put in place, everything is as it was, and no later start tries again', async () => {
   const { newDir, here, read, copy } = folders();
   here('vault.json', { enc: 'mine' });
-  here('Local State', { mine: true });
   await copy();
-  // A file that somebody else holds can't be moved; here its place is taken.
-  mkdirSync(join(newDir, 'before-import-9', 'Local State', 'x'), { recursive: true });
-  const applied = applyStaged(newDir, 9, log);
-  expect(applied?.failed).toEqual(['vault.json', 'Local State', 'device.json']);
-  expect(applied?.copied).toEqual(['state.json', 'Library photos']);
-  expect([read('vault.json'), read('Local State')]).toEqual([{ enc: 'mine' }, { mine: true }]);
-  expect(existsSync(join(newDir, 'device.json'))).toBe(false);
+  // A file that somebody else holds can't be replaced; here its place is taken.
+  mkdirSync(join(newDir, 'Local State', 'x'), { recursive: true });
+  expect(applyStaged(newDir, 9, log)).toMatchObject({ copied: [], failed: { length: 5 } });
+  expect(read('vault.json')).toEqual({ enc: 'mine' });
+  expect(readdirSync(newDir).toSorted()).toEqual(['Library photos', 'Local State', 'vault.json']);
+  expect(applyStaged(newDir, 10, log)).toBe(null);
 });
 
-test('a start that was cut off is finished by the next one', async () => {
+test('a start of an earlier version that was cut off is finished by the next one', async () => {
   const { newDir, read, copy } = folders();
   await copy();
   const staged = join(newDir, '.import-staged');

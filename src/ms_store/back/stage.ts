@@ -76,7 +76,10 @@ export async function stage({
 
 /** The office that was copied is not wanted any more. */
 export function unstage(dir: string): void {
-  rmSync(join(dir, STAGE), { recursive: true, force: true });
+  const staged = join(dir, STAGE);
+  // First of all: the rest may be held by somebody, and then it mustn't count.
+  rmSync(join(staged, READY), { force: true });
+  rmSync(staged, { recursive: true, force: true });
 }
 
 async function copyFiles(oldDir: string, side: string, { copied, skipped }: Lists): Promise<void> {

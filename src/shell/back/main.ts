@@ -3,6 +3,7 @@ import type { ModuleContext } from '../../base/back/context.js';
 import { openDataFolder } from '../../base/back/data_folder.js';
 import { openLog } from '../../base/back/log.js';
 import { plain } from '../../base/back/plain_errors.js';
+import { takeBackCutOff } from '../../base/back/replace_together.js';
 import { openHost } from '../../desktop/back/api.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
 import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js';
@@ -53,7 +54,8 @@ const data = openDataFolder(() => host.path('userData'), { paths: pathsOf(here) 
 const log = openLog(data.DATA);
 for (const parts of early) log(...parts);
 // Before any file of the data folder is open.
-const broughtOver = place.store ? applyStaged(data.DATA(), Date.now(), log) : null;
+const wholeOffice = takeBackCutOff(data.DATA());
+const broughtOver = place.store && wholeOffice ? applyStaged(data.DATA(), Date.now(), log) : null;
 process.on('uncaughtException', (error) => {
   log('main uncaught', error);
   capture('main', error);
@@ -175,6 +177,7 @@ async function startedByWindows(): Promise<boolean> {
 
 async function start(): Promise<void> {
   await host.ready();
+  if (!wholeOffice) return filesAreHeld();
   setTimeout(() => void drafts.sweepAll(), 15_000).unref();
   host.allowCamera((page, video, audio) => isAppPage(page) && webcam.allows(video, audio));
   if (await offerMoveToApplications(host, file)) return;
@@ -192,6 +195,19 @@ async function start(): Promise<void> {
   updates.start();
   applyLoginItem(host, file.known(), place.store);
   if (failed.length && host.packaged) setTimeout(() => void tellPartMissing(host, place.store), 4000);
+}
+
+/** What is begun with half of one office and half of another would be lost. */
+async function filesAreHeld(): Promise<void> {
+  await host.ask({
+    type: 'warning',
+    title: 'Pelmora',
+    message: "Another program is using Pelmora's files.",
+    detail:
+      'Pelmora was closed while your office was being replaced, and has to put it back as it was first. Close other programs, wait a minute, then start Pelmora again.',
+    buttons: ['OK'],
+  });
+  host.exit(1);
 }
 
 /** What is broken or missing costs that part, not all of Pelmora: so the shell imports it only here. */

@@ -3,4 +3,4 @@ export type { AskAnswer } from './exchange_data.js';
 export { elsewhere, whyMissing } from './elsewhere.js';
 export { hereIn } from './here.js';
 export { reopened } from './reopened.js';
-export { heldIn, takingPlace } from './replacing.js';
+export { heldIn, replaceOffice } from './replacing.js';

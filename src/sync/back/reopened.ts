@@ -1,9 +1,11 @@
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Parts } from '../../base/back/replace_together.js';
 import { fields } from '../../base/core/read.js';
 import type { Store } from '../core/records.js';
 
-const mark = (data: string, store: Store) => join(data, 'sync', `reopened-${store}`);
+const markName = (store: Store) => `sync/reopened-${store}`;
+const mark = (data: string, store: Store) => join(data, markName(store));
 
 /**
  * `older`: what the file holds is older than what sync knows. `restored`: the owner wants it as it is now, and only what
@@ -26,6 +28,11 @@ export function reopened(data: string, store: Store, how: Reopened = 'older', op
     // Then the file can't be written either.
     return false;
   }
+}
+
+/** The same, told by a file that takes its place together with the ones it speaks of; none where nothing is synced. */
+export function reopenedPart(data: string, store: Store, how: Reopened, opened: unknown): Parts {
+  return existsSync(join(data, 'sync')) ? { [markName(store)]: JSON.stringify({ how, opened }) } : {};
 }
 
 export function wasReopened(data: string, store: Store): { how: Reopened; opened?: unknown } | null {

@@ -9,7 +9,7 @@ import { SHOP_BOOK } from '../../money/core/data.js';
 import { good, openShop } from '../../money/fixtures/open_shop.js';
 import { item, type Rec } from '../core/records.js';
 import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
-import { takingPlace } from './replacing.js';
+import { replaceOffice } from './replacing.js';
 import { openRoom } from './room.js';
 import { digest, secretsOf } from './secrets.js';
 import { openService } from './service.js';
@@ -254,10 +254,7 @@ test('a backup that the owner restores brings removed orders back, and undoes no
   good(await there.order_remove(removed));
   good(await there.stock_add('spools', spool, 500));
   await settled(a, b);
-  writeFileSync(
-    join(a.dir, 'money.json'),
-    JSON.stringify(takingPlace(a.dir, SHOP_BOOK, { ...backup }, 'backup')),
-  );
+  replaceOffice(a.dir, new Map([[SHOP_BOOK, JSON.stringify(backup)]]), 'backup');
   const { board, left } = await settled(a, b);
   expect(board.map(({ id, status }) => [id, status])).toEqual([
     [sent, 'shipped'],

@@ -108,7 +108,7 @@ async function storeFirstRun(): Promise<boolean> {
         : '';
     office.note(
       (offer.imported.failed > 0
-        ? "Most of your office was brought over, but some files couldn't be put in place. Your downloaded version still has everything."
+        ? "Your office from the downloaded version couldn't be put in place, so nothing here was changed. Try again in Settings: the downloaded version still has everything."
         : 'Your office from the downloaded version is here. You can uninstall the downloaded Pelmora now (Windows Settings › Apps); your files in Documents stay.') +
         code,
     );

@@ -94,7 +94,7 @@ export function answerOffice(
     },
     putBack() {
       try {
-        putBack(picked, data, state);
+        putBack(picked, data.DATA(), state);
         return { ok: true };
       } catch (error) {
         return { ok: false, error: userErr(log, 'put back', error) };

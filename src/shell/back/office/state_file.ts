@@ -18,6 +18,8 @@ export interface StateFile {
   save(text: unknown): Promise<void>;
   /** Throws when the office was not saved. */
   saveNow(text: unknown): void;
+  /** Another office was put in the file's place: no save that was asked for before may follow. */
+  replaced(): void;
   /** The last save failed: the newest office is only in the page. */
   unsaved: () => boolean;
   /** Ends a save under way at once, before the process ends or the page loads again. */
@@ -103,6 +105,10 @@ export function openStateFile(
   function putInPlace(job: StateWrite, turn: number, refreshed: boolean): void {
     if (refreshed) backupAt = now();
     moveOver(job.part, path(), wait);
+    isNew(turn);
+  }
+
+  function isNew(turn: number): void {
     written = turn;
     keepBackup = false;
     try {
@@ -192,6 +198,11 @@ export function openStateFile(
     },
 
     saveNow,
+    replaced() {
+      backupAt = 0;
+      copyOwed = false;
+      isNew(++asked);
+    },
     unsaved: () => lost > written,
     finish,
   };
