@@ -96,6 +96,7 @@ describe('Claude', () => {
     expect(requests[0].body.tools).toEqual([
       { type: 'web_search_20250305', name: 'web_search', max_uses: 5 },
     ]);
+    expect(requests[0].body.system).toMatch(/When you search the web, .* no names of people/);
     expect(requests[1].body.messages).toHaveLength(2);
   });
 

@@ -9,7 +9,8 @@ import { loadCatalogue } from '../../parts/page/api.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
 import { askedFor } from '../../research/core/asked.js';
 import type { ResearchCalls } from '../../research/core/channels.js';
-import { asksOutside, isOwn, questionsOf } from '../../research/core/wants.js';
+import { asksOutside, isOwn } from '../../research/core/asks_outside.js';
+import { questionsOf } from '../../research/core/wants.js';
 import { NAMES_THAT_ARE_WORDS } from '../core/buyer_names.js';
 import { capLeft, typesFor } from '../core/jobs.js';
 import {

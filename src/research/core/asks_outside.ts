@@ -1,0 +1,64 @@
+import { OUT_THERE } from './known.js';
+
+const any = (...some: string[]) => new RegExp(String.raw`(?<!\p{L})(?:${some.join('|')})`, 'iu');
+
+/** The web is asked for in so many words. */
+export const ASKED = any(
+  String.raw`look (?:\w+ ){0,3}up\b|search (?:for|the|online)|(?:check|find|search) (?:it |this )?online|on the (?:web|internet)|research|find out`,
+  'recherchier|im internet|en internet|busca(?:r|me)? |recherche(?:r|z)? |cherche(?:r|z)? |cerca su |cerca online|pesquis',
+);
+
+/** What stands in the shop's own books, or in nobody's. */
+const OWN = any(
+  String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have (?!to\b)|costs? us\b|(?:time|much|profit) is left\b|what['’]?s left|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|our (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
+  String.raw`(?:how many|which|when|where)\b[^.?!\n]{0,30}\b(?:orders?|invoices?|parcels?|showings?|spools?|closing)\b`,
+  String.raw`latest (?:invoice|draft|version|order|offer)|(?:what|how) (?:do|should) i (?:tell|say|write|post|answer|reply)|(?:polite|nice|friendl\w+|better|shorter) (?:way|word)`,
+  'schuldet|haben wir|unsere? (?:preise?|kosten|aufträge)|nos debe|nuestr[oa]s? |nous doit|nos (?:prix|commandes)|avons-nous|ci deve|nos deve',
+);
+
+export const isOwn = (ask: string): boolean => OWN.test(ask);
+
+/** Only the world outside knows this, whatever the text is for. */
+const OUTSIDE = any(
+  String.raw`competitors?|trends?\b|trending|latest|news\b|current(?:ly)? (?!customers?|orders?)|going rate|market prices?|(?:housing|target) market|market for\b|average\b|median\b|(?:prices?|rates?|market) (?:this (?:week|month|year)|right now|today)`,
+  String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|permits?\b|licen[cs]es?\b|need insurance|building codes?|property tax|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
+  String.raw`suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|comparable (?:homes?|listings?|sales?)`,
+  'vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
+);
+
+/** Work that only needs writing, or doing. */
+const WRITING = any(
+  'thank(?: |-)?you|thanks',
+  String.raw`reply|respond|answer (?:this|the|her|his|their|mrs?\b|ms\b)`,
+  'rewrite|re-?word|rephrase|proofread|polish|shorten|make it (?:shorter|longer|friendlier)|translate',
+  String.raw`summari[sz]e|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b|agenda|call list|print list`,
+  String.raw`apolog|welcome|congratulat|birthday|condolence|follow(?: |-)?up|remind|slogans?|taglines?|headlines?|names? for\b`,
+  String.raw`(?:write|draft|create|prepare|make|give me|send)\b[^.!?\n]{0,40}\b(?:emails?|reply|replies|texts?|messages?|notes?|letters?|captions?|posts?|bio|tweets?|newsletters?|scripts?|descriptions?|invoices?|estimates?|checklists?|lists?|questions|proposals?|invitations?|gift cards?|polic(?:y|ies)|greetings?)`,
+  String.raw`(?<=^\s*)(?:tell|thank|send|ship|book|email|text|call|add|put|refund|change|move|cancel|schedule|ask|invoice|chase|write (?:to|an?)|make (?:our|the|this|an?))\b`,
+  'schreib|antwort|danke|bedank|escrib|respond|agradec|écri[svt]|répond|remerci|scriv|ringrazi|escrev',
+);
+
+/** What a thing costs elsewhere, and what others like, use and recommend. */
+const ELSEWHERE = any(
+  String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
+  String.raw`what['’]?s new|new in|price check|(?:does|do) [^.?!\n]{2,40} require\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
+  'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
+  '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
+);
+const QUESTION = /\?|^\s*(?:what|which|who|where|how|is|are|do|does|did|can|find|compare)\b/i;
+/** A question about this shop, this text or somebody's doings. */
+const HERE =
+  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is|ese|at|ose)|the|he|she|him|hers?|his|did|has|had|have|was|were|still|to(?:day|morrow)|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|how many|invoices?|orders?|customers|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
+
+const sentences = (text: string) => text.split(/(?<=[.?!])\s+|\n+/);
+
+/** Whether the answer is found on the web, not in the shop's own books or in the agent's head. */
+export function asksOutside(ask: string): boolean {
+  if (ASKED.test(ask)) return true;
+  if (isOwn(ask)) return false;
+  if (OUTSIDE.test(ask)) return true;
+  if (WRITING.test(ask)) return false;
+  if (ELSEWHERE.test(ask)) return true;
+  const isOutThere = (one: string) => QUESTION.test(one) && !HERE.test(one);
+  return (QUESTION.test(ask) && OUT_THERE.test(ask)) || sentences(ask).some(isOutThere);
+}
