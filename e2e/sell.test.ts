@@ -86,7 +86,7 @@ test('an offer is built and sold, and its orders become print files', async () =
   await expect.poll(() => box.getByAltText('The print file').count()).toBe(2);
   const models = join(app.documents, 'Pelmora', 'Models');
   const folders = readdirSync(models);
-  expect(folders.map((name) => name.slice(16)).toSorted()).toEqual([
+  expect(folders.map((name) => name.slice(16).split(' ')[0]).toSorted()).toEqual([
     'name-bowl-stand-rex',
     'name-keychain-ava',
   ]);
