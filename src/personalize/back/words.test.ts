@@ -15,6 +15,7 @@ import {
 import { wordsIn } from '../core/offer_link.js';
 import { isTextField } from '../core/source.js';
 import { design, offer } from '../fixtures/offers.js';
+import { unwritten } from '../core/words.js';
 import { buildOffer } from './offers.js';
 import { decodeAll } from './orders.js';
 import { linkOf, pageOffer } from './page_offer.js';
@@ -67,7 +68,9 @@ test("a dog tag has the buyer's and the seller's texts, and every picture shows 
     { label: 'Name', req: true },
     { label: 'Phone (back)', req: false },
   ]);
+  expect(unwritten(one.src, one)).toBe('');
   keepFixed(one, 'phone');
+  expect(unwritten(one.src, one)).toBe('No text: Phone (back)');
   setFixed(one, field('phone'), '555 7788');
   expect(previewOf(draft, one).texts).toEqual(['Name', '555 7788']);
   const saved = buildOffer(payloadOf(draft), sources);

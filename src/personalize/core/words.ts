@@ -31,6 +31,21 @@ export function sellersWords(source: OfferSource, design: Parameters<typeof word
   return cleanStr(words.join(' · '), LONGEST_WORDS);
 }
 
+/** "No text: First line, Last line", for a seller who knows the design from its picture; '' where nobody left one out. */
+export function unwritten(source: OfferSource, design: Parameters<typeof wordsOn>[1]): string {
+  const { fixed, texts, selects } = design;
+  const lists = selects.map(({ field }) => field);
+  const words = wordsOn(
+    source,
+    design,
+    texts.map(({ label }) => label),
+  );
+  const empty = source.fields.filter(
+    (field) => isTextField(field) && !words[field.key] && fieldShown(source, field, fixed, lists),
+  );
+  return empty.length > 0 ? `No text: ${empty.map(({ label }) => label).join(', ')}` : '';
+}
+
 /** A picture has room for two texts, the first one large. */
 export function pictured(typed: readonly string[], sellers = ''): string[] {
   if (!sellers) return [...typed];

@@ -15,6 +15,7 @@ import {
 } from '../core/draft.js';
 import type { PaletteColor } from '../core/offer.js';
 import { LIM, SHAPES, type Shape } from '../core/tables.js';
+import { unwritten } from '../core/words.js';
 import { cancelDraft } from './half_made.js';
 import { picker } from './picker.js';
 import { piecePicture } from './preview.js';
@@ -220,7 +221,9 @@ function designCard(draft: Draft, design: DraftDesign): Drawn {
         ),
       ),
     ),
-    open ? settings(draft, design) : el('p.hint.design-summary', summaryOf(design)),
+    open
+      ? settings(draft, design)
+      : el('p.hint.design-summary', [summaryOf(design), unwritten(src, design)].filter(Boolean).join(' · ')),
   );
 }
 

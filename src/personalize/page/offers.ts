@@ -12,7 +12,7 @@ import type { OfferWithLink } from '../core/channels.js';
 import { copyOf, samplesOf } from '../core/draft.js';
 import type { SavedDesign } from '../core/offer.js';
 import { fromHash, unpackOffer, type PageOffer } from '../core/offer_link.js';
-import { shownOn } from '../core/words.js';
+import { shownOn, unwritten } from '../core/words.js';
 import { builder } from './builder.js';
 import { showOffer, startOffer } from './half_made.js';
 import { piecePicture } from './preview.js';
@@ -212,7 +212,8 @@ function copyBox(title: string, text: string, words: string): Drawn {
   );
 }
 
-function choicesOf({ texts, font, colors, size, selects, checks }: SavedDesign): string {
+function choicesOf(design: SavedDesign): string {
+  const { texts, font, colors, size, selects, checks } = design;
   const choices = [
     texts.length > 0 && count(texts.length, 'text box').replace(/xs$/, 'xes'),
     font && font.ids.length > 1 && count(font.ids.length, 'font'),
@@ -221,7 +222,8 @@ function choicesOf({ texts, font, colors, size, selects, checks }: SavedDesign):
     ...selects.map(({ label }) => label),
     ...checks.map(({ label }) => label),
   ].filter(Boolean);
-  return choices.join(' · ') || 'No choices';
+  const src = ST.sources?.find(({ key }) => key === design.source);
+  return [choices.join(' · ') || 'No choices', src && unwritten(src, design)].filter(Boolean).join('. ');
 }
 
 type Qr = { png: string } | { tooBig: string } | null;
