@@ -51,12 +51,17 @@ export const withPrinted = (book: ShopBook, order: ShopOrder): ShopOrder =>
     .reduce((after, plate) => withPrint(book, after, plate), order);
 
 /** The order with all that the prints take which still go on: nobody will look at how they end. */
-export const withGoing = (book: ShopBook, order: ShopOrder): ShopOrder =>
-  (order.file?.plates ?? []).reduce(
+export function withGoing(book: ShopBook, order: ShopOrder): ShopOrder {
+  if (!order.file) return order;
+  const { prints } = order.file.plates.reduce(
     (after, plate) =>
       goingOf(plate, order).reduce((one, print) => withPrint(book, one, plate, 1, print), after),
     order,
   );
+  // What was printed beside the file is over with them.
+  const plates = order.file.plates.filter(({ extra }) => !extra);
+  return { ...order, prints, file: { ...order.file, plates } };
+}
 
 /**
  * The order to be made once more: the filament of its first pieces stays gone, and all of a parcel that was sent. Most of it

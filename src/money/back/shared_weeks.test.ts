@@ -22,6 +22,8 @@ import { readBook } from './whole_book.js';
 /** More weeks, or a certain one: WEEKS=10000, or SEED=17 WEEKS=1. */
 const WEEKS = Number(process.env.WEEKS ?? 120);
 const FIRST = Number(process.env.SEED ?? 1);
+/** With three computers, each once ended in two ways. */
+const RARE = process.env.SEED ? [] : [81_000_206, 1_008_566, 1_024_578];
 
 const dice = vi.hoisted(() => ({ state: 1 }));
 /** Names too come from the seed. */
@@ -488,7 +490,8 @@ test.each([2, 3])(
     vi.useFakeTimers({ toFake: ['Date'] });
     const wrong: string[] = [];
     const weeks = Math.ceil(WEEKS / (count === 2 ? 1 : 6));
-    for (let seed = FIRST; seed < FIRST + weeks; seed++) {
+    const seeds = [...RARE, ...Array.from({ length: weeks }, (_, i) => FIRST + i)];
+    for (const seed of seeds) {
       const { found, log } = await week(seed, count);
       // One week is told whole, of many only what came out differently.
       const told =
@@ -496,6 +499,6 @@ test.each([2, 3])(
       if (found.length > 0)
         wrong.push([`SEED=${seed} ${found.join('; ')}`, ...told].join('\n').slice(0, 9000));
     }
-    expect(wrong.join('\n'), `${wrong.length} of ${weeks} weeks`).toBe('');
+    expect(wrong.join('\n'), `${wrong.length} of ${seeds.length} weeks`).toBe('');
   },
 );

@@ -1,10 +1,12 @@
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields, Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
+import type { Plate } from './book.js';
 import { isCanceledAndMade, isCanceledByHand, joinedSteps, type Step } from './history.js';
 import { joinedFile } from './joined_file.js';
 import { isFinished, isStep, isSummaryLine } from './orders.js';
 import { isRemoved } from './removed.js';
+import { printOf } from './used.js';
 import { timesOf } from './written.js';
 import { AMOUNTS, typedDiscount, type Amounts, type Numbered } from './same_order.js';
 
@@ -71,6 +73,7 @@ export function joined<O extends Numbered>(a: O, b: O): O {
   const forgone = sides.flatMap((side) => (side.forgone ? [list(side.forgone).map(text)] : []));
   one.forgone = forgone.length > 0 ? [...new Set(forgone.flat())].sort() : undefined;
   Object.assign(one, takenBy(one, sides));
+  if (isUntold(one)) one.unsettled = true;
   // As My shop writes it: without what is empty.
   for (const field of ['doubts', 'written', 'byHand', 'prints'])
     if (Object.keys(one[field] as object).length === 0) delete one[field];
@@ -151,6 +154,13 @@ const stepsOf = ({ status, history }: Fields): Step[] =>
   list(history).length > 0 || !isStep(status)
     ? (list(history) as Step[])
     : [{ s: status, at: 0, file: true }];
+
+/** Nobody has said yet what a printed plate took: its item may have found its product on the other computer. */
+const isUntold = ({ file, prints, items }: Fields): boolean =>
+  list(items).some((item) => fields(item).productId) &&
+  (list(fields(file).plates) as Plate[]).some(
+    (plate) => plate.state === 'printed' && list(fields(prints)[printOf(plate)]).length === 0,
+  );
 
 /** What the order needed, where one of the two has finished the same; else My shop has to work it out. */
 function takenBy(one: Fields, sides: readonly Side[]): { taken: unknown; unsettled?: true } {
