@@ -104,7 +104,7 @@ it('makes a picture and reads it back', async () => {
     plm.img.generate({ jobId: 'pic-1', provider: 'openai', prompt: 'A flyer', task: 'Flyer for Sunday' }),
   );
   if (!made.ok) throw new Error(made.error);
-  expect(made.images[0].path).toMatch(/Pelmora.Pictures.\d{4}-\d\d-\d\d \d{4} flyer-for-sunday\.png$/);
+  expect(made.images[0].path).toMatch(/Pelmora.Pictures.\d{4}-\d\d-\d\d \d{4} flyer-for-sunday \w{5}\.png$/);
   const read = await app.page.evaluate((path) => plm.img.load(path), made.images[0].path);
   expect(read).toMatchObject({ ok: true, mime: 'image/png', data: made.images[0].data });
 });
