@@ -19,6 +19,7 @@ import { countSpend } from '../state/spend.js';
 import { mayBill } from '../state/under_way.js';
 import { deliver } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
+import { whoDoes } from './may_work.js';
 import { saySwitched } from './switched.js';
 
 /** In place of the agent's own job, which would make a list of priorities of a colleague's letter. */
@@ -36,6 +37,8 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   const talk = S.inbox.find((item) => item.uid === job.threadOf);
   const asked = talk ? followUpPrompt(talk, job.task, job.files) : (job.prompt ?? job.task);
   const estimate = priceOf(S.settings, web ? WEB_TASK : TEXT_TASK, provider);
+  // The desk may have got other work while this waited in the queue.
+  const isOwn = !job.standsIn && whoDoes(id, job) === id;
   const running = begin(agent, job, { aiId });
   const billed = mayBill(id, estimate, aiId);
 
@@ -53,7 +56,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
             provider,
             model,
             system:
-              systemPrompt(job.standsIn ? { ...me, instr: STANDS_IN } : me, S.settings.biz, new Date()) +
+              systemPrompt(isOwn ? me : { ...me, instr: STANDS_IN }, S.settings.biz, new Date()) +
               (notes.brief ? neighbours.research!.RS_SYS : ''),
             task: asked + facts + addition(job, notes),
             attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
