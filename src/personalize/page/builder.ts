@@ -223,7 +223,7 @@ function designCard(draft: Draft, design: DraftDesign): Drawn {
     ),
     open
       ? settings(draft, design)
-      : el('p.hint.design-summary', [summaryOf(design), unwritten(src, design)].filter(Boolean).join(' · ')),
+      : el('p.hint.design-summary', [summaryOf(design), unwritten(src, design)].filter(Boolean).join('. ')),
   );
 }
 
