@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { dayKey } from '../../src/base/core/dates.js';
 import { needs } from '../../src/money/back/stock.js';
 import type {
+  MadeFor,
   Plate,
   PlateState,
   Product,
@@ -16,7 +17,7 @@ import { FEE_DEFAULTS } from '../../src/money/core/fees.js';
 import type { OrderItem, OrderStatus } from '../../src/money/core/orders.js';
 import { findCodes } from '../../src/personalize/core/pcodec.js';
 import type { PrintFor } from '../../src/printer/core/prints.js';
-import { SOME_ORDERS } from './offers.js';
+import { demoOffers, SOME_ORDERS } from './offers.js';
 
 const DAY = 86_400_000;
 const id = (kind: string, n: number) => kind + n.toString(16).padStart(12, '0');
@@ -227,12 +228,26 @@ function order(ago: number, now: number): ShopOrder {
     tracking: shipped ? `9400 1118 9956 ${String(1_000_000 + number)}` : '',
     note: ago === 4 ? 'Could you post it before Friday? Thank you!' : '',
     codes,
-    file: null,
+    file: shipped === null ? null : { madeFor: made(items), plates: [] },
     taken: [],
     printState: null,
     history: [{ s: status, at: shipped ?? at }],
     shippedOn: shipped === null ? null : dayKey(shipped),
     added: at,
+  };
+}
+
+const [KEYCHAIN] = demoOffers().offers.at(-1)!.designs;
+
+/** The keychains were made from buyers' codes. */
+function made(items: readonly OrderItem[]): MadeFor {
+  return {
+    note: '',
+    items: items.map(({ qty }) => ({ count: qty, names: '', file: '' })),
+    pieces: items.map(({ name, productId, qty }) => {
+      const design = productId === id('pd', 0) ? KEYCHAIN!.name : null;
+      return { code: null, name, productId, count: qty, design };
+    }),
   };
 }
 
