@@ -62,6 +62,10 @@ export abstract class ModelBuild {
   protected abstract make(): Promise<void>;
   /** The finished model has been handed over. */
   protected delivered(): void {}
+  /** Parts that stand on so little that they may come loose while they print. */
+  protected wobbly(): string[] {
+    return [];
+  }
   /** A service was paid for a model and still holds it. */
   protected paidFor(): boolean {
     return false;
@@ -225,6 +229,7 @@ export abstract class ModelBuild {
     const photo = await this.photo();
 
     const loose = model.inTheAir ?? [];
+    const wobbly = this.wobbly();
     this.emit({
       type: 'done',
       summary:
@@ -232,6 +237,7 @@ export abstract class ModelBuild {
         (loose.length
           ? `\n- Not ready to print yet: ${loose.join(', ')} would begin in the air. Send the model back to have that fixed.`
           : '') +
+        (wobbly.length ? `\n- Print it with a brim: ${wobbly.join(', ')} would stand on very little.` : '') +
         (split
           ? `\n- ${split.count} pieces saved as separate STL files in the "pieces" folder (Show files).`
           : ''),

@@ -73,6 +73,8 @@ export class Job extends ModelBuild {
   /** The scene changed since the last look. */
   private dirty = false;
   private finishNudged = false;
+  /** How the model would print, as the last step left it. */
+  private printing: unknown;
   /** How often a step ended the engine. */
   private ends = 0;
   private rates: Rates;
@@ -86,6 +88,11 @@ export class Job extends ModelBuild {
     const { rates, usage } = this;
     const { inTok, outTok, credits } = usage;
     return (inTok * rates.in + outTok * rates.out) / 1e6 + credits * TRIPO_CREDIT_USD;
+  }
+
+  protected override wobbly(): string[] {
+    const pieces = list(fields(this.printing).prints_as).map(fields);
+    return pieces.flatMap(({ weak_hold: weak, parts }) => (weak ? text(list(parts)[0]) : []));
   }
 
   protected override reads(): string[] {
@@ -255,6 +262,7 @@ export class Job extends ModelBuild {
     const reply = await this.surely({ cmd: 'exec', code });
     if (reply.ok) {
       this.dirty = true;
+      this.printing = reply.printing;
       await this.pushModel();
     }
     return reply;

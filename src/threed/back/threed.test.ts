@@ -165,7 +165,7 @@ test('the money ends a build, and what it paid for stays', async () => {
   expect(await build({ budget: NaN })).toMatchObject({ type: 'error', cost: 0 });
   expect(services.requests).toHaveLength(0);
   // The fourth turn reaches it.
-  const part = await build({ budget: 0.04, rates: { in: 10, out: 'x' } });
+  const part = await build({ budget: 0.045, rates: { in: 10, out: 'x' } });
   expect(part).toMatchObject({
     type: 'done',
     finished: false,
@@ -278,6 +278,14 @@ test('a step that ends the engine is taken back, and the AI hears of it and goes
   expect(await end('survives')).toMatchObject({ type: 'done', finished: true, size: [10, 10, 10] });
   expect(events.filter(isStep('error', 2))).toHaveLength(1);
   expect(JSON.stringify(services.requests[2]!.body)).toMatch(/closed unexpectedly\. The model is back/);
+});
+
+test('the owner hears which part needs a brim', async () => {
+  const { build, services } = await workshop();
+  const code =
+    "put('Foot', block('A', '#ff0000', 30, 30, 10))\nput('Wand', [ball('B', '#ff0000', (0, 0, 60), 9), rod('B', '#ff0000', (0, 0, 10), (0, 0, 55), 2)], apart=True)";
+  services.next('anthropic', call('run_blender_code', { code }), call('finish'), call('finish'));
+  expect(await build()).toMatchObject({ summary: expect.stringContaining('with a brim: Wand would stand') });
 });
 
 test('Stop while the engine dies still hands over a finished model', async () => {
