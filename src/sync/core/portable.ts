@@ -69,7 +69,8 @@ export function texts(value: Json, change: (text: string) => string): Json {
   if (typeof value === 'string') return change(value);
   if (typeof value !== 'object' || value === null) return value;
   let changed: Json[] | Record<string, Json> | undefined;
-  for (const [name, one] of Object.entries(value)) {
+  for (const name of Object.keys(value)) {
+    const one = Reflect.get(value, name) as Json;
     const next = texts(one, change);
     if (next === one) continue;
     changed ??= Array.isArray(value) ? [...value] : { ...value };

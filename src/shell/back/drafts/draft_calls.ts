@@ -21,6 +21,7 @@ export function openDrafts(
   return createDrafts({
     modelsDir: folders.MODELS_DIR,
     pendingFile: () => data.file(PENDING_DRAFTS.name),
+    paths: data.paths,
     log,
     isOpen: (dir) => [...edits.values()].some((edit) => sameFolder(edit.dir, dir)),
     busy: async (dir) => dir === (await importFolder()),

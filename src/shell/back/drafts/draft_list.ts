@@ -1,6 +1,7 @@
 import { renameSync, rmSync, writeFileSync } from 'node:fs';
 import type { Log } from '../../../base/back/context.js';
 import { openText } from '../../../base/back/whole_file.js';
+import { AS_THEY_ARE } from '../../../base/core/data_file.js';
 import { fields, list, text } from '../../../base/core/read.js';
 
 interface Remembered {
@@ -18,12 +19,12 @@ interface DraftList {
 const MOST = 200;
 
 /** Folders that something still held when they were to be deleted. */
-export function draftList(file: () => string, log: Log): DraftList {
+export function draftList(file: () => string, log: Log, paths = AS_THEY_ARE): DraftList {
   function read(): Remembered[] {
     const opened = openText(file(), []);
     if (opened.state !== 'read') return [];
     try {
-      return list(fields(JSON.parse(opened.text)).dirs)
+      return list(fields(paths.fromFile(JSON.parse(opened.text))).dirs)
         .map(fields)
         .map((entry) => ({ dir: text(entry.dir), at: Number(entry.at) }))
         .filter((entry) => entry.dir !== '' && Number.isFinite(entry.at));
@@ -35,7 +36,7 @@ export function draftList(file: () => string, log: Log): DraftList {
   function write(entries: Remembered[]): void {
     try {
       if (entries.length === 0) return rmSync(file(), { force: true });
-      writeFileSync(`${file()}.tmp`, JSON.stringify({ dirs: entries.slice(-MOST) }));
+      writeFileSync(`${file()}.tmp`, JSON.stringify(paths.toFile({ dirs: entries.slice(-MOST) })));
       renameSync(`${file()}.tmp`, file());
     } catch (error) {
       log('drafts list', error);

@@ -5,6 +5,7 @@ import type { Log } from '../../../base/back/context.js';
 import { isRecord } from '../../../base/core/result.js';
 import { DRAFT_MARK } from '../../../models/core/model.js';
 import { DATED, isDrafts, isGone, kindOf, markedAt, type Kind } from './draft_kind.js';
+import type { Paths } from '../../../base/core/data_file.js';
 import { draftList } from './draft_list.js';
 
 const MINUTE = 60_000;
@@ -16,6 +17,7 @@ const HELD = ['EPERM', 'EBUSY', 'EACCES', 'ENOTEMPTY', 'EMFILE', 'ENFILE'];
 export interface DraftOptions {
   modelsDir: () => string;
   pendingFile: () => string;
+  paths?: Paths;
   log?: Log;
   /** An editor shows the folder. */
   isOpen?: (dir: string) => boolean;
@@ -55,6 +57,7 @@ export interface Drafts {
 export function createDrafts({
   modelsDir,
   pendingFile,
+  paths,
   log = () => {},
   isOpen = () => false,
   busy = () => Promise.resolve(false),
@@ -65,7 +68,7 @@ export function createDrafts({
   later = (f, ms) => void setTimeout(f, ms).unref(),
   removeEntry = (path) => rm(path, { recursive: true, force: true }),
 }: DraftOptions): Drafts {
-  const pending = draftList(pendingFile, log);
+  const pending = draftList(pendingFile, log, paths);
   let sweeping: Promise<Swept> | null = null;
   let timed = 0;
   let timerSet = false;
