@@ -8,6 +8,8 @@ it.each([
     "do i need a permit in columbus for [name]'s fence",
   ],
   ['what are lumber prices now, hope walker asked', 'what are lumber prices now, [name] asked'],
+  ["what would grant wood's porch cost", "what would [name]'s porch cost"],
+  ['April Jones wants tiles, what do they cost in April?', '[name] wants tiles, what do they cost in April?'],
   [
     'What should I charge Xiomara for the porch at 88 Birchwood Lane, Akron?',
     'What should I charge [name] for the porch at [address], Akron?',

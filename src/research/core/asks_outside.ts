@@ -21,8 +21,8 @@ export const isOwn = (ask: string): boolean => OWN.test(ask);
 /** Only the world outside knows this, whatever the text is for. */
 const OUTSIDE = any(
   String.raw`competitors?|trends?\b|trending|latest|news\b|current(?:ly)? (?!customers?|orders?)|going rate|market prices?|(?:housing|target) market|market for\b|average\b|median\b|(?:prices?|rates?|market) (?:this (?:week|month|year)|right now|today)`,
-  String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|permits?\b|licen[cs]es?\b|need insurance|building codes?|property tax|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
-  String.raw`suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|comparable (?:homes?|listings?|sales?)`,
+  String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|permits?\b|licen[cs]es?\b|need insurance|building codes?|(?:property|sales) tax|vat\b|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
+  String.raw`suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|find (?:an?|some|me) |(?:resale|market) value|comparable (?:homes?|listings?|sales?)`,
   'vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
 );
 
@@ -41,7 +41,7 @@ const WRITING = any(
 /** What a thing costs elsewhere, and what others like, use and recommend. */
 const ELSEWHERE = any(
   String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
-  String.raw`what['’]?s new|new in|price check|(?:does|do) [^.?!\n]{2,40} require\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
+  String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) [^.?!\n]{2,40} require\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );
@@ -50,15 +50,17 @@ const QUESTION = /\?|^\s*(?:what|which|who|where|how|is|are|do|does|did|can|find
 const HERE =
   /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is|ese|at|ose)|the|he|she|him|hers?|his|did|has|had|have|was|were|still|to(?:day|morrow)|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|how many|invoices?|orders?|customers|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
 
-const sentences = (text: string) => text.split(/(?<=[.?!])\s+|\n+/);
-
 /** Whether the answer is found on the web, not in the shop's own books or in the agent's head. */
 export function asksOutside(ask: string): boolean {
   if (ASKED.test(ask)) return true;
   if (isOwn(ask)) return false;
   if (OUTSIDE.test(ask)) return true;
-  if (WRITING.test(ask)) return false;
-  if (ELSEWHERE.test(ask)) return true;
-  const isOutThere = (one: string) => QUESTION.test(one) && !HERE.test(one);
-  return (QUESTION.test(ask) && OUT_THERE.test(ask)) || sentences(ask).some(isOutThere);
+  return ask
+    .split(/(?<=[.?!])\s+|\n+/)
+    .filter((sentence) => !WRITING.test(sentence))
+    .some(
+      (sentence) =>
+        ELSEWHERE.test(sentence) ||
+        (QUESTION.test(sentence) && (OUT_THERE.test(sentence) || !HERE.test(sentence))),
+    );
 }

@@ -1,7 +1,7 @@
 /** Shops, makes, services, characters, days and places that may be asked about, though people or nobody at all are called so. */
 const NAMED = `
 etsy|ebay|amazon|walmart|costco|ikea|target|best buy|home depot|lowe['’]?s|menards|ace hardware|wayfair|aliexpress|alibaba|temu|shein|tiktok(?: shop)?|facebook(?: marketplace)?|instagram|pinterest|youtube|linkedin|reddit|whatsapp|snapchat|twitter|craigslist|trader joe['’]?s|sam['’]s club|kohl['’]?s|macy['’]?s|joann|michaels|hobby lobby|tractor supply|harbor freight|wendy['’]?s|mcdonald['’]?s|starbucks|betty crocker
-ups|usps|fedex|dhl|hermes|royal mail|canada post|google(?: ads| maps| business)?|microsoft|apple|iphone|ipad|android|windows|excel|quickbooks|xero|paypal|stripe|venmo|zelle|klarna|shopify|woocommerce|squarespace|wix|wordpress|godaddy|mailchimp|klaviyo|hubspot|salesforce|canva|figma|adobe|photoshop|zoom|slack|trello|asana|notion|calendly|hootsuite|fiverr|upwork|yelp|trustpilot|angi|thumbtack|houzz|nextdoor|chatgpt|openai|gemini
+ups|usps|fedex|dhl|hermes|royal mail|canada post|google(?: ads| maps| business)?|microsoft|apple|iphone|ipad|android|windows|excel|quickbooks|xero|paypal|stripe|venmo|zelle|klarna|shopify|woocommerce|squarespace|wix|wordpress|godaddy|mailchimp|klaviyo|hubspot|salesforce|canva|figma|adobe|photoshop|pantone|zoom|slack|trello|asana|notion|calendly|hootsuite|fiverr|upwork|yelp|trustpilot|angi|thumbtack|houzz|nextdoor|chatgpt|openai|gemini
 zillow|redfin|airbnb|vrbo|keller williams|coldwell banker|century 21|fannie mae|freddie mac|wells fargo|charles schwab|jp ?morgan|hilton|marriott|fha|hud
 sherwin[ -]williams|benjamin moore|behr|valspar|farrow (?:&|and) ball|rust-?oleum|trex|timbertech|james hardie|owens corning|gaf|kohler|moen|delta faucets?|dewalt|makita|milwaukee tools?|bosch|ryobi|festool|stihl|husqvarna|black (?:&|and) decker|john deere|kubota|caterpillar|bobcat|ford|toyota|tesla|honda|harley[ -]davidson|dyson|miele|whirlpool|samsung|sony|canon|nikon|gopro|lego|playmobil
 bambu(?: lab)?|prusa|creality|ender|anycubic|elegoo|polymaker|esun|sunlu|prusament|cura|orcaslicer|prusaslicer|printables|thingiverse|makerworld|thangs|cults|cricut|silhouette|glowforge
@@ -11,10 +11,10 @@ nike|adidas|puma|levi['’]?s|michael kors|kate spade|ralph lauren|calvin klein|
 `;
 
 const CALENDAR =
-  'january|february|april|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday|saturday|sunday|english|spanish|german|french|italian|chinese|american|european|british|canadian|mexican';
+  'summer|autumn|winter|season|january|february|april|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday|saturday|sunday|english|spanish|german|french|italian|chinese|american|european|british|canadian|mexican';
 
 const PLACES = `
-usa?|u\\.s\\.|uk|eu|america|europe|asia|canada|mexico|méxico|brazil|england|scotland|ireland|wales|germany|deutschland|france|spain|españa|italy|italia|portugal|netherlands|belgium|austria|österreich|switzerland|schweiz|sweden|norway|denmark|finland|poland|polska|greece|turkey|india|china|japan|korea|vietnam|australia|new zealand|south africa
+usa?|u\\.s\\.|uk|eu|america|europe|asia|canada|mexico|méxico|brazil|quebec|ontario|alberta|british columbia|england|scotland|ireland|wales|germany|deutschland|france|spain|españa|italy|italia|portugal|netherlands|belgium|austria|österreich|switzerland|schweiz|sweden|norway|denmark|finland|poland|polska|greece|turkey|india|china|japan|korea|vietnam|australia|new zealand|south africa
 alabama|alaska|arizona|arkansas|california|colorado|connecticut|delaware|florida|hawaii|idaho|illinois|indiana|iowa|kansas|kentucky|louisiana|maine|maryland|massachusetts|michigan|minnesota|mississippi|missouri|montana|nebraska|nevada|new (?:hampshire|jersey|mexico|york|orleans)|(?:north|south) (?:carolina|dakota)|ohio|oklahoma|oregon|pennsylvania|rhode island|tennessee|texas|utah|vermont|(?:west )?virginia|wisconsin|wyoming
 los angeles|las vegas|san (?:antonio|diego|francisco|jose)|st\\. (?:paul|louis)|chicago|seattle|boston|miami|atlanta|denver|dallas|houston|phoenix|philadelphia|portland|detroit|minneapolis|nashville|columbus|cleveland|cincinnati|pittsburgh|baltimore|tampa|orlando|sacramento|london|manchester|leeds|berlin|hamburg|munich|münchen|köln|wien|zürich|paris|lyon|marseille|madrid|barcelona|sevilla|lisboa|porto|milano|roma|rome|amsterdam|toronto|vancouver|montreal|sydney|melbourne
 akron|albuquerque|anaheim|anchorage|baton rouge|boise|buffalo|colorado springs|corpus christi|des moines|el paso|fort worth|fresno|honolulu|indianapolis|kansas city|knoxville|long beach|louisville|memphis|milwaukee|oakland|oklahoma city|omaha|plano|raleigh|reno|riverside|salt lake city|scottsdale|spokane|tucson|tulsa|wichita
@@ -37,6 +37,6 @@ export const TRADE: ReadonlySet<string> = new Set(
     'cosplay figurine figurines fidget lithophane lithophanes multicolor preheat powerwash powerwashing softwash epoxy handyman remodel coasters topper toppers ' +
     'sq sqm ecommerce dropshipping dropship presale preorder preorders checkout reorder restock barcode barcodes giveaway giveaways influencer influencers hashtag hashtags ' +
     'whitepaper webinar webinars podcast podcasts backlink backlinks rebrand rebranding signage staycation townhouse townhome duplex triplex hoa cma mls reno renos adu ' +
-    'bookkeeping onboarding workflow workflows app apps wifi online offline website websites email emails blog blogs vlog vegan soy etc pls thx whats id ill im dont cant isnt'
+    'bookkeeping onboarding workflow workflows app apps wifi online offline website websites email emails blog blogs vlog vegan soy pilates etc pls thx whats id ill im dont cant isnt'
   ).split(' '),
 );

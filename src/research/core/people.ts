@@ -5,7 +5,7 @@ import { KNOWN, TRADE } from './known.js';
 /** Both know words in small letters. */
 export interface Lexicon {
   /** Of English. */
-  isWord(word: string): boolean;
+  isWord: (word: string) => boolean;
   names: ReadonlySet<string>;
 }
 
@@ -23,7 +23,7 @@ const MAKE_AFTER = /(?:^|\s)(?:around|on|against|vs\.?|versus|an?|compare(?: the
 const FOR = /(?:^|\s)(?:for|from|für|von|para|pour|per|voor|dla) $/i;
 const TO = /(?:^|\s)(?:to|tell|ask|remind|call|thank|by|with|and|&|invoice|email|pay) $/i;
 const TITLE =
-  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|herr|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)\.? $/i;
+  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|herr|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
 const DOES =
   /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|complains|complained|moved|lives|called|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt)(?!\p{L})/iu;
 const OWNS = /^(?:['’]s|s?['’])(?=\s)/;
@@ -57,6 +57,8 @@ interface Word {
   /** A place, a make or a number: it stays, whatever stands beside it. */
   sure: boolean;
   gone: boolean;
+  /** Somebody is surely called so. */
+  listed: boolean;
 }
 
 /** The text with "[name]" for everybody in it, and "[address]" for where they live. */
@@ -79,7 +81,7 @@ const ENGLISH = /\b(?:the|is|what|how|for|does|do|of|and|to|are|which|can|my|our
 const GERMAN =
   /(?<!\p{L})(?:der|die|das|und|ist|eine?[rmns]?|für|mit|was|wie|welche[rs]?|kostet|von|im|den|dem|nicht|auf|bei|in|zu)(?!\p{L})/giu;
 const OTHERS =
-  /(?<!\p{L})(?:el|la|los|las|del?|para|por|con|una?|en|cu[aá]nto|qu[eé]|es|le|les|des|du|pour|est|quels?|quelles?|combien|sur|dans|à|um|uma|em|do|da|quanto|custa|di|per|il|su|si|een|het|voor|wat|kost|ile|w|na|och|för|på)(?!\p{L})/giu;
+  /(?<!\p{L})(?:el|la|los|las|del?|para|por|con|una?|en|cu[aá]nto|qu[eé]|es|le|les|des|du|pour|est|quels?|quelles?|combien|sur|dans|à|um|uma|em|do|da|quanto|custa|costa|di|per|il|su|si|een|het|voor|wat|kost|ile|w|na|och|för|på)(?!\p{L})/giu;
 
 function readingOf(text: string, { isWord }: Lexicon): Reading {
   const small = text.match(/(?<!\p{L})\p{Ll}{2,}/gu) ?? [];
@@ -113,11 +115,13 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const small = word.toLowerCase();
     const big = /(?:^|-)\p{Lu}/u.test(word) && word !== 'I';
     const begins = SENTENCE.test(before);
-    const isName = !TRADE.has(small) && (names.has(small) || NAMES_THAT_ARE_WORDS.has(small));
+    // "the Smiths"
+    const isFamily = / the $/i.test(before) && names.has(small.replace(/s$/, ''));
+    const isName = !TRADE.has(small) && (isFamily || names.has(small) || NAMES_THAT_ARE_WORDS.has(small));
     const plain = small.split(/[-’']/).every(isPlain);
     const acts = DOES.test(after);
     const person = acts || OWNS.test(after);
-    const titled = TITLE.test(before) && (big || !plain);
+    const titled = TITLE.test(before) && (big || isName || !plain);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
 
@@ -137,18 +141,28 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
       return big && (JOINED.test(word) || MODEL_NUMBER.test(after) || isAsked);
     };
     const isAcronym = /^\p{Lu}{2,5}s?$/u.test(word) && !isName;
-    const sure = !titled && (isKnown(from, to) || /\d/.test(word) || isAcronym || place || isMake());
+    // "April wants", "Summer asked"
+    const sure =
+      !titled &&
+      !(acts && isName) &&
+      (isKnown(from, to) || /\d/.test(word) || isAcronym || place || isMake());
 
     const isCalledSo = {
       english: isName || person || FOR.test(before) || TO.test(before),
       titles: person || (isName && FOR.test(before)),
       capitals: true,
     }[reading];
-    // "hope walker asked"
+    // "grant wood's porch"
     const isLastName = isNext && !big && NAMES_THAT_ARE_WORDS.has(last.text);
     const gone =
-      !sure && (titled || !plain || (big && !begins && isCalledSo) || (acts && (big ? isName : isLastName)));
-    words.push({ text: word, from, to, big, begins, place, sure, gone });
+      !sure &&
+      (titled ||
+        !plain ||
+        (big && !begins && isCalledSo) ||
+        isFamily ||
+        (person && !big && (isName || isLastName)) ||
+        (acts && isName));
+    words.push({ text: word, from, to, big, begins, place, sure, gone, listed: names.has(small) });
   }
   return words;
 }
@@ -157,9 +171,11 @@ const beside = (one: Word, next: Word, text: string) => /^[ .&-]{1,3}$/.test(tex
 
 /** "Hope Walker", "grace kim": what stands before a name and may be one. */
 function firstName(word: Word, next: Word, text: string): void {
-  if (!next.gone || word.gone || word.sure || !beside(word, next, text)) return;
+  const isAName = NAMES_THAT_ARE_WORDS.has(word.text.toLowerCase());
+  // "April Jones"
+  if (!next.gone || word.gone || (word.sure && !(word.big && isAName)) || !beside(word, next, text)) return;
   const isInitial = /^(?![aiyeoà]$)\p{L}$/iu.test(word.text);
-  word.gone = isInitial || (word.big && !word.begins) || NAMES_THAT_ARE_WORDS.has(word.text.toLowerCase());
+  word.gone = isInitial || (word.big && !word.begins) || isAName;
 }
 
 /** "svea holm", "Beatrix van den Berg" */
@@ -168,5 +184,5 @@ function lastName(before: Word, word: Word, text: string, reading: Reading): voi
   word.gone =
     word.big ||
     BETWEEN_NAMES.test(word.text) ||
-    (reading === 'english' && !before.big && !AFTER_NAME.test(word.text));
+    (reading === 'english' && before.listed && !before.big && !AFTER_NAME.test(word.text));
 }
