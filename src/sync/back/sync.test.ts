@@ -16,7 +16,7 @@ import type { Fields } from '../../base/core/result.js';
 import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
 import { monthKey } from '../../base/core/dates.js';
 import { applyStaged, check, stage } from '../../ms_store/back/api.js';
-import { reopened } from './api.js';
+import { reopened, whyMissing } from './api.js';
 
 let services: Services;
 beforeAll(async () => {
@@ -155,6 +155,20 @@ test('a model that both computers changed becomes two, each with its own files',
     expect(readdirSync(join(one.docs, 'Models'))).toHaveLength(2);
     expect(one.logged).toEqual([]);
   }
+});
+
+test('a file that was never here may be on its way, and a removed one is gone', async () => {
+  const [a, b] = [computer('aaaa'), computer('bbbb', { settings: {} })];
+  a.write('Models/lamp/model.stl', 'lamp');
+  await pair(a, b);
+  b.sync.start();
+  const why = (path: string) => whyMissing(path, 'It is gone.');
+  rmSync(join(b.docs, 'Models', 'lamp'), { recursive: true });
+  expect(why(join(b.docs, 'Models', 'lamp', 'model.stl'))).toBe('It is gone.');
+  expect(why(join(b.docs, 'Models', 'owl', 'model.stl'))).toContain('it comes within a few minutes');
+  expect(why(join(b.dir, 'owl.stl'))).toBe('It is gone.');
+  b.sync.setOn(false);
+  expect(why(join(b.docs, 'Models', 'owl', 'model.stl'))).toBe('It is gone.');
 });
 
 test('a folder that was renamed while Pelmora began another one empties no other computer', async () => {
