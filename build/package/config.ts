@@ -3,6 +3,7 @@ import type { Settings } from './settings.js';
 
 const HERE = import.meta.dirname;
 const CAMERA = 'Print watch looks at your printer through the webcam that you pick.';
+const NETWORK = 'Pelmora sends prints to the 3D printers in your network and watches them.';
 
 /** The packager's configuration. Signing certificates come from its own environment variables. */
 export function packageConfig({ site, store, app, resources, out, electron, test: trial }: Settings): object {
@@ -42,7 +43,7 @@ export function packageConfig({ site, store, app, resources, out, electron, test
       ...(trial && { identity: '-' }),
       entitlements,
       entitlementsInherit: entitlements,
-      extendInfo: { NSCameraUsageDescription: CAMERA },
+      extendInfo: { NSCameraUsageDescription: CAMERA, NSLocalNetworkUsageDescription: NETWORK },
     },
   };
 }

@@ -134,13 +134,21 @@ export class BrowserWindow extends EventEmitter {
     this.gone = true;
     windows.delete(this);
     this.emit('closed');
+    if (windows.size > 0 || app.quitting || app.ended) return;
+    if (!app.emit('window-all-closed')) app.quit();
   }
   isDestroyed = () => this.gone;
   isMinimized = () => false;
   isMaximized = () => false;
   isVisible = () => did.some(([what]) => what === 'show');
   isFocused = () => false;
-  getBounds = () => ({ x: 0, y: 0, width: 1000, height: 700 });
+  getNormalBounds = () => ({ x: 0, y: 0, width: 1000, height: 700 });
+  isFullScreen = () => this.full === true;
+  setFullScreen(full) {
+    this.full = full;
+    did.push([full ? 'fills the screen' : 'leaves the full screen']);
+    if (!full) this.emit('leave-full-screen');
+  }
   removeMenu() {}
   show = note('show');
   focus() {}
@@ -161,6 +169,7 @@ export const autoUpdater = Object.assign(new EventEmitter(), {
   quitAndInstall() {
     autoUpdater.emit('before-quit-for-update');
     for (const window of windows) window.close();
+    // Whoever quits now gets no new version.
     if (!app.ended) did.push(['installs the update']);
     app.quit();
   },
@@ -174,8 +183,10 @@ export const dialog = {
 export const Menu = { buildFromTemplate: (items) => ({ items }), setApplicationMenu() {} };
 export class Notification extends EventEmitter {
   static isSupported = () => true;
+  static handleActivation() {}
   show() {}
 }
+export const powerMonitor = new EventEmitter();
 export const protocol = { registerSchemesAsPrivileged() {} };
 export const safeStorage = {
   isEncryptionAvailable: () => true,

@@ -4,6 +4,7 @@ import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node
 import { join } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { stageApp } from '../../build/package/stage.js';
+import type { Box } from '../../src/desktop/back/host.js';
 import { tempDir } from '../../src/base/fixtures/temp_dir.js';
 
 const HERE = import.meta.dirname;
@@ -65,6 +66,15 @@ test('an installed copy starts with all its parts, keeps the office through a sh
   });
   expect(second.did).toContainEqual(['relaunch', { args: ['--other'] }]);
   expect(second.did).not.toContainEqual(['show']);
+});
+
+test('a Mac’s Dock ends no work without a question, and a window that fills the screen leaves it before it hides', async () => {
+  const { code, did, error } = await run('darwin', tempDir(), 'dock');
+  expect([code, error]).toEqual([0, undefined]);
+  const asked = 'Pelmora is still working';
+  const seen = did.map(([what, ...about]) => (what === 'message' ? (about.at(-1) as Box).title : what));
+  const order = [asked, 'leaves the full screen', 'hide'];
+  expect(seen.filter((one) => order.includes(one!))).toEqual(order);
 });
 
 test('a Mac’s update is asked for before Pelmora has quit', async () => {

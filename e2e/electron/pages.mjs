@@ -17,6 +17,16 @@ export async function restart(plm) {
   return found;
 }
 
+/** A Mac's Dock asks to quit while an agent works; the owner then closes the window, which fills the screen. */
+export async function dock(plm, { window, app }) {
+  await plm.state.noteUnderWay({ tasks: [{ task: 'Quote the oak shelf.' }] });
+  app.quit();
+  await new Promise((done) => setTimeout(done, 100));
+  window.setFullScreen(true);
+  window.close();
+  await plm.state.noteUnderWay({});
+}
+
 /** The Mac's installer closes the windows before it asks to quit. */
 export function update(_plm, { autoUpdater }) {
   autoUpdater.quitAndInstall();

@@ -22,7 +22,7 @@ globalThis.standIn = {
   dataDir: STAND_IN_DATA,
   async onPage({ plm }, window) {
     try {
-      process.send({ answer: await play(plm, { window, autoUpdater }) });
+      process.send({ answer: await play(plm, { window, app, autoUpdater }) });
     } catch (error) {
       process.send({ error: String(error?.stack ?? error) });
     }

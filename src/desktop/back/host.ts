@@ -135,9 +135,11 @@ export interface DesktopHost {
   relaunch(): void;
   exit(code: number): void;
   onBeforeQuit(f: () => void): void;
+  /** Not quit() but the system asks to end, as a Mac's Dock does. False: Pelmora stays, and asks its owner first. */
+  onSystemQuit(f: () => boolean): void;
   /** After hold(), call quit() again. */
   onWillQuit(f: (hold: () => void) => void): void;
-  /** The Mac's Dock icon was clicked. */
+  /** The Mac's Dock icon was clicked, or on Windows a notification. */
   onActivate(f: () => void): void;
   onChildGone(f: (type: string, ending: Ending) => void): void;
 

@@ -46,7 +46,7 @@ const early: unknown[][] = [];
 const place = setupPaths(host, (...parts) => early.push(parts));
 
 // Before anything reads or moves a file: another copy may be using this data folder.
-if (!host.lock(() => window.show())) process.exit(0);
+if (!host.lock(() => openAgain())) process.exit(0);
 
 const folders = openFolders(host);
 const here = () => hereIn(folders.PELMORA, folders.LIB_PHOTOS);
@@ -107,11 +107,12 @@ const window = mainWindow({
   onSystemEnds: () => state.finish(),
   onCrash: (ending) => crash('page', ending),
 });
-const restart = openRestart(host);
+const restart = openRestart(host, () => updates.startsAgain());
 const ownerAgrees = mayEnd(host, open, window.show);
 const quit = async () => {
   if (await ownerAgrees()) host.quit();
 };
+const openAgain = () => restart.again() || window.show();
 const tray = trayIcon(host, window.show, quit);
 const ask = officeAsk(window, log);
 const sync = openSync(host, data, folders, file, vault, window, ask, log);
@@ -149,7 +150,12 @@ answerDrafts(channels, drafts, folders, log);
 answerSync(channels, sync, ask, ownerAgrees, restart);
 registerAi(contexts.forAi);
 
-host.onActivate(window.show);
+host.onActivate(openAgain);
+host.onSystemQuit(() => {
+  if (!quitQuestion(open)) return true;
+  void quit();
+  return false;
+});
 host.onChildGone((type, ending) => {
   if (PROCESS_CRASHED.includes(ending.reason)) crash(type === 'GPU' ? 'gpu' : 'helper', { type, ...ending });
 });

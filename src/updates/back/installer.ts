@@ -7,6 +7,8 @@ export interface Installer {
   take: (file: string) => Promise<void>;
   /** Quits, installs and starts the application again. */
   restart: () => void;
+  /** Pelmora is to start again after this quit. True: the installer sees to it, once it has replaced the files. */
+  startsAgain: () => boolean;
 }
 
 /** Quits, and does something once nothing can keep Pelmora open any more. */
@@ -24,6 +26,8 @@ function macInstaller(host: Host): Installer {
       restart = await host.takeMacUpdate(file);
     },
     restart: () => restart(),
+    // The system installs when it opens Pelmora.
+    startsAgain: () => false,
   };
 }
 
@@ -42,6 +46,7 @@ export function windowsInstaller(
       installer = file;
     },
     restart: () => quitFor(() => (startAgain = true)),
+    startsAgain: () => (startAgain = installer !== ''),
   };
 }
 

@@ -54,6 +54,7 @@ async function setUp(
     installer: () => ({
       take: async (file) => void taken.push(readFileSync(file, 'utf8')),
       restart: () => taken.push('restart'),
+      startsAgain: () => false,
     }),
     site: `${services.url}/maker`,
     key,
@@ -148,10 +149,12 @@ test('on Windows the installer runs at the quit, and starts Pelmora again only w
     run: (program, args) => ran.push([program, ...args].join(' ')),
   });
   exit();
+  expect(installer.startsAgain()).toBe(false);
   await installer.take('new.exe');
   installer.restart();
   exit();
   windowGone();
   exit();
   expect(ran).toEqual(['new.exe --updated /S', 'new.exe --updated /S --force-run']);
+  expect(installer.startsAgain()).toBe(true);
 });

@@ -28,6 +28,8 @@ export interface Updates {
   /** The owner asks. */
   check: () => Promise<UpdateCheck>;
   install: () => { ok: boolean };
+  /** Whether the update that is installed at this quit also starts Pelmora again, when asked to. */
+  startsAgain: () => boolean;
 }
 
 interface Deps {
@@ -144,5 +146,6 @@ export function openUpdates(deps: Deps): Updates {
       installer.restart();
       return { ok: true };
     },
+    startsAgain: () => installer?.startsAgain() ?? false,
   };
 }

@@ -123,6 +123,7 @@ export function chromiumHost(): DesktopHost {
     },
     exit: (code) => process.exit(code),
     onBeforeQuit: (f) => void beforeQuit.push(f),
+    onSystemQuit() {},
     onWillQuit: (f) => void willQuit.push(f),
     onActivate() {},
     onChildGone: (f) => void childGone.push(f),

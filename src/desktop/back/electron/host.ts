@@ -1,4 +1,4 @@
-import { app, autoUpdater, Menu, Notification, safeStorage, screen, shell } from 'electron';
+import { app, Menu, Notification, safeStorage, screen, shell } from 'electron';
 import type { MenuItemConstructorOptions } from 'electron';
 import { join } from 'node:path';
 import { PlainError } from '../../../base/core/plain_error.js';
@@ -13,6 +13,7 @@ import { takeMacUpdate } from './mac_update.js';
 import { followSystemProxy, trustSystemCertificates } from './network.js';
 import { printPdf } from './pdf.js';
 import { permitPages } from './permissions.js';
+import { quits, watchQuits } from './quit.js';
 import { showTray } from './tray.js';
 import { openWindow } from './window.js';
 
@@ -26,6 +27,7 @@ export function electronHost(): DesktopHost {
   // Every feature that starts programs listens for the end; Node takes more than ten for a leak.
   app.setMaxListeners(0);
 
+  watchQuits();
   trustSystemCertificates();
   void app.whenReady().then(followSystemProxy);
 
@@ -50,17 +52,16 @@ export function electronHost(): DesktopHost {
     privateScheme,
     ready: () => app.whenReady(),
 
-    quit: () => app.quit(),
+    ...quits,
     // The owner is waiting for the window.
     relaunch: () => app.relaunch({ args: process.argv.slice(1).filter((arg) => arg !== '--hidden') }),
     exit: (code) => app.exit(code),
-    onBeforeQuit(f) {
-      app.on('before-quit', f);
-      // A quit for an update closes the windows before it says so in the usual way.
-      if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', f);
-    },
     onWillQuit: (f) => void app.on('will-quit', (event) => f(() => event.preventDefault())),
-    onActivate: (f) => void app.on('activate', f),
+    onActivate(f) {
+      app.on('activate', f);
+      // Also one that an earlier run left in the notification center.
+      if (process.platform === 'win32') Notification.handleActivation(f);
+    },
     onChildGone: (f) => void app.on('child-process-gone', (_event, { type, ...ending }) => f(type, ending)),
 
     ...calls,
@@ -83,7 +84,8 @@ export function electronHost(): DesktopHost {
         ...(o.urgent && { urgency: 'critical', timeoutType: 'never' }),
       });
       shown.add(notification);
-      notification.on('close', () => shown.delete(notification));
+      // What only ran out of time lies in the notification center, and may be clicked hours later.
+      notification.on('close', ({ reason }) => reason === 'timedOut' || shown.delete(notification));
       notification.on('click', () => {
         shown.delete(notification);
         o.onClick?.();

@@ -1,8 +1,9 @@
-import { app, autoUpdater, BrowserWindow, dialog, shell } from 'electron';
+import { autoUpdater, BrowserWindow, dialog, shell } from 'electron';
 import type { HostWindow, WindowOptions } from '../host.js';
 import { addEditMenu, addZoomKeys } from './comforts.js';
 import { boxOptions, ownDialogs } from './dialogs.js';
 import { pageOf, preload } from './page.js';
+import { quits, stay } from './quit.js';
 
 export function openWindow(o: WindowOptions): HostWindow {
   const window = new BrowserWindow({
@@ -48,34 +49,41 @@ export function openWindow(o: WindowOptions): HostWindow {
   let onClose: () => 'close' | 'keep' = () => 'close';
   /** The Mac's installer closes the windows, and then quits in its own way to start the new version. */
   let updating = false;
-  app.on('before-quit', () => (quitting = true));
-  if (process.platform === 'darwin')
-    autoUpdater.on('before-quit-for-update', () => (quitting = updating = true));
+  quits.onBeforeQuit(() => (quitting = true));
+  if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', () => (updating = true));
   webContents.on('will-prevent-unload', (event) => {
     window.show();
     if (dialog.showMessageBoxSync(window, boxOptions(o.leave)) === 0) {
       quitting = updating = false;
+      stay();
       o.onKept();
     } else event.preventDefault();
   });
   window.on('close', (event) => {
     if (!quitting && onClose() === 'keep') event.preventDefault();
   });
-  // A hidden page may still be open, so Electron wouldn't quit by itself.
-  window.on('closed', () => updating || app.quit());
+  window.on('closed', () => updating || quits.quit());
+
+  /** A Mac leaves a black screen where a full-screen window was hidden. */
+  const hide = () => window.hide();
 
   void window.loadFile(o.page);
   return Object.assign(pageOf(window), {
     show() {
+      window.off('leave-full-screen', hide);
       if (window.isMinimized()) window.restore();
       window.show();
       window.focus();
     },
-    hide: () => window.hide(),
+    hide() {
+      if (!window.isFullScreen()) return hide();
+      window.once('leave-full-screen', hide);
+      window.setFullScreen(false);
+    },
     maximize: () => window.maximize(),
     reload: () => webContents.reload(),
     state: () => ({
-      bounds: window.getBounds(),
+      bounds: window.getNormalBounds(),
       visible: window.isVisible(),
       focused: window.isFocused(),
       minimized: window.isMinimized(),
