@@ -47,3 +47,11 @@ test('changes that were thrown away stay away, also while somebody holds their f
   expect(await work.left(() => false)).toEqual([]);
   expect(anyUnsaved(() => tempDir())).toBe(false);
 });
+
+test('work that was done while the clock was years wrong is still there when it is right', async () => {
+  const { work, keep } = open();
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.UTC(2001, 0, 1));
+  await keep('box');
+  clock.mockRestore();
+  expect(await work.left(() => false)).toMatchObject([{ task: 'box' }]);
+});

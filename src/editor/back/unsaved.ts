@@ -8,7 +8,6 @@ import type { UnsavedModel } from '../core/channels.js';
 import { UNSAVED_MODELS } from '../core/data.js';
 import type { EditOp } from '../core/edit_ops.js';
 
-const MONTH = 30 * 24 * 3_600_000;
 /** So many models that nobody has come back for. */
 const MOST = 3;
 const ID = /^[0-9a-f]{16}$/;
@@ -95,13 +94,16 @@ export class UnsavedWork {
     }
   }
 
-  /** Newest first; what is too old, or beyond the number that is kept, goes away. */
+  /**
+   * Newest first; what is beyond the number that is kept goes away. Nothing does for its age: after a clock was set right,
+   * this morning's work can look years old.
+   */
   async left(isOpen: (id: string) => boolean): Promise<UnsavedModel[]> {
     const ids = (await readdir(this.root()).catch(() => [])).filter((id) => ID.test(id) && !isOpen(id));
     const found: UnsavedModel[] = [];
     for (const id of ids) {
       const note = await this.note(id);
-      if (note && Date.now() - note.model.at < MONTH) found.push(note.model);
+      if (note && note.model.at > 0) found.push(note.model);
       else this.drop(id);
     }
     found.sort((a, b) => b.at - a.at);
