@@ -12,10 +12,14 @@ test('file failures become advice in the words of the system', () => {
     /^macOS didn't let Pelmora save in that folder/,
   );
   expect(fsPlain(failure('EACCES'), undefined, 'win32')).toMatch(/^Windows didn't let .*antivirus/);
+  const held = Object.assign(failure('EPERM'), { syscall: 'rename' });
+  expect(fsPlain(held, undefined, 'win32')).toMatch(/^Another program is using that file/);
+  expect(fsPlain(held, undefined, 'darwin')).toMatch(/^macOS didn't let/);
   expect(fsPlain(failure('EACCES'), userPath('Pelmora', 'linux'), 'linux')).toMatch(
     /^The system didn't let .*Documents\/Pelmora\. .*permissions/,
   );
   expect(fsPlain(failure('ENOENT'), 'X', 'darwin')).toMatch(/Check it in Finder/);
+  expect(fsPlain(failure('ENOENT'), 'X', 'linux')).toMatch(/Check it in your file manager/);
   expect(fsPlain(failure('ENOENT'), "the model's folder")).toMatch(/^The model's folder is missing/);
   expect(fsPlain('ENOSPC')).toBe(null);
   expect(fsPlain(failure('EWEIRD'))).toBe(null);

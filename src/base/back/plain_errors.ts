@@ -11,7 +11,7 @@ const SOMETHING = 'Something went wrong. Try again, or restart Pelmora.';
 
 /** The owner's sentence for a file-system failure, or null when the error is none. */
 export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string | null {
-  switch (isRecord(error) ? error.code : undefined) {
+  switch (codeOf(error, platform)) {
     case 'EACCES':
     case 'EPERM':
       return `${words(platform).system} didn't let Pelmora save in ${folder}. ${allow(platform)}, then try again.`;
@@ -29,6 +29,14 @@ export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string
     default:
       return null;
   }
+}
+
+/** Windows calls it forbidden to replace or remove a file that another program holds. Protected folders refuse new files. */
+function codeOf(error: unknown, platform: string): unknown {
+  if (!isRecord(error)) return undefined;
+  const { code, syscall } = error;
+  const held = ['rename', 'unlink', 'rmdir', 'rm'].includes(String(syscall));
+  return platform === 'win32' && held && (code === 'EPERM' || code === 'EACCES') ? 'EBUSY' : code;
 }
 
 function allow(platform: string): string {

@@ -28,8 +28,15 @@ const WINDOWS: Words = {
     "This PC can't keep the code safe right now (Windows encryption isn't available on this account).",
 };
 
-/** The page rewrites the other words as it shows them; a report goes out as it is. */
-const LINUX: Words = { ...WINDOWS, os: 'Linux', system: 'The system' };
+const LINUX: Words = {
+  ...WINDOWS,
+  os: 'Linux',
+  system: 'The system',
+  fileManager: 'your file manager',
+  vaultMissing: "The system's safe place for keys isn't available.",
+  printerVault:
+    "This PC can't keep the code safe right now (the system's safe place for keys isn't available).",
+};
 
 const MAC: Words = {
   os: 'macOS',

@@ -57,4 +57,11 @@ test("every sentence of Pelmora's own is written for the owner's system", () => 
       .map(([piece]) => `${file}: ${piece.slice(0, 100)}`),
   );
   expect(missed).toEqual([]);
+
+  // Nobody rewrites what the 3D engine says, nor its Library.
+  const engines = globSync('src', (name) => /\.(?:py|cjs)$/.test(name));
+  const names = engines.filter((file) =>
+    /\b(?:this|your) PC\b|File Explorer/i.test(readFileSync(file, 'utf8')),
+  );
+  expect(names).toEqual([]);
 });

@@ -75,7 +75,7 @@ def serve(run):
         except Refused as error:
             answer = {'ok': False, 'error': str(error)}
         except MemoryError:
-            answer = {'ok': False, 'error': 'That needs more memory than this PC has free.'}
+            answer = {'ok': False, 'error': 'That needs more memory than this computer has free.'}
         except Exception as error:
             if getattr(error, 'errno', None) == errno.ENOSPC:
                 answer = {'ok': False, 'error': 'Your disk is full. Free up some space, then try again.'}

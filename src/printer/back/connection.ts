@@ -1,5 +1,6 @@
 import { connect as connectPlain, isIP, type Socket } from 'node:net';
 import { connect as connectTls, type TLSSocket } from 'node:tls';
+import { isMac } from '../../base/back/platform.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
@@ -75,6 +76,12 @@ export async function openSocket(
 function connectError(error: NodeJS.ErrnoException): UserError {
   if (error instanceof UserError) return error;
   const { code = '' } = error;
+  // How a Mac refuses an application the local network.
+  if (code === 'EHOSTUNREACH' && isMac())
+    return new UserError(
+      "Your Mac found no way to the printer. Check that it's on. If it is, open System Settings › Privacy & Security › Local Network, turn on Pelmora, then try again.",
+      { code },
+    );
   const sentence =
     code === 'ECONNREFUSED'
       ? 'The printer refused the connection. Check the address (and that the service is turned on).'

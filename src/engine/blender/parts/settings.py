@@ -8,7 +8,7 @@ import re
 from kit.text import FONTS
 from wire import Refused
 
-PHOTO_HINT = 'Pick a photo on this PC. It stays on this PC.'
+PHOTO_HINT = 'Pick a photo on this computer. It never leaves it.'
 
 
 def number(key, label, default, low, high, step=1, unit=None, hint=None):
