@@ -98,4 +98,15 @@ export const CREDITS: readonly Credit[] = [
     license: 'MIT License',
     notice: 'Copyright (c) Project Nayuki. Copyright (c) 2023 Anthony Fu.',
   },
+  {
+    name: 'word-list',
+    pkg: 'word-list',
+    license: 'MIT License',
+    notice: 'Copyright (c) Sindre Sorhus.',
+  },
+  {
+    name: 'Lists of names: zxcvbn-ts',
+    license: 'MIT License',
+    notice: 'Copyright (c) Dan Wheeler, Dropbox and zxcvbn-ts.',
+  },
 ];
