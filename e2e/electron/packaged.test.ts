@@ -57,6 +57,7 @@ test('an installed copy starts with all its parts, keeps the office through a sh
   expect(loginItems).toMatchObject([
     ['login item', { enabled: false }],
     ['login item', { openAtLogin: true, enabled: true }],
+    ['login item', { openAtLogin: true, enabled: false }],
   ]);
 
   const second = await run('win32', dataDir, 'restart', ['--hidden', '--other']);

@@ -4,7 +4,8 @@
 export async function firstStart(plm, { window }) {
   const found = plm.state.load();
   await plm.keys.set('anthropic', 'sk-ant-test');
-  await plm.prefs.set({ trayOnClose: true, startAtLogin: true });
+  // Once by choice, and once with the rest of the settings.
+  for (let i = 0; i < 2; i++) await plm.prefs.set({ trayOnClose: true, startAtLogin: true });
   plm.state.onLastSave(() => plm.state.saveNow(JSON.stringify({ from: 'the last moment' })));
   window.emit('query-session-end', {});
   return { found, research: await plm.z48.call('z48:research:status') };

@@ -31,7 +31,9 @@ interface Plan {
  * which is named like "before-restore-1767225600000".
  */
 export function replaceTogether(dir: string, parts: Parts, aside: string, wait: Pause = pause): void {
-  const names = Object.keys(parts);
+  // On Windows a removed file that somebody reads is there until they have done: so removing comes last.
+  const last = (name: string) => Number(parts[name] === null);
+  const names = Object.keys(parts).toSorted((a, b) => last(a) - last(b));
   const had = names.filter((name) => existsSync(join(dir, name)));
   const kept = join(dir, aside);
   const fresh = join(kept, FRESH);

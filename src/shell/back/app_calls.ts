@@ -10,7 +10,7 @@ import { enabled as reportAiEnabled } from '../../report_ai/back/api.js';
 import { APP, PREFS } from '../core/channels.js';
 import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
-import { applyLoginItem, chosenPrefs, type PrefsFile } from './prefs.js';
+import { applyLoginItem, chosenPrefs, startAtLogin, type PrefsFile } from './prefs.js';
 
 const NOT_KEPT = "Pelmora couldn't save its own settings. Try again, or restart Pelmora.";
 const DATA_PLACE = "Pelmora's data folder";
@@ -54,8 +54,10 @@ export function answerApp(
     set(given) {
       try {
         const chosen = chosenPrefs(given);
+        // Every Save in Settings comes here, also one that is about something else.
+        const changed = startAtLogin(chosen) !== startAtLogin(file.prefs());
         file.change(chosen);
-        applyLoginItem(host, chosen, store, true);
+        applyLoginItem(host, chosen, store, changed);
       } catch (error) {
         return { ok: false as const, error: userErr(log, 'prefs:set', error, NOT_KEPT, DATA_PLACE) };
       }

@@ -14,6 +14,7 @@ import { tempDir } from '../../../base/fixtures/temp_dir.js';
 const RESTORER = `
   import fs from 'node:fs';
   import { syncBuiltinESMExports } from 'node:module';
+  import { join } from 'node:path';
   import { openDataFolder } from '../../../base/back/data_folder.js';
   import { takeBackCutOff } from '../../../base/back/replace_together.js';
   import { good, openShop } from '../../../money/fixtures/open_shop.js';
@@ -42,7 +43,7 @@ const RESTORER = `
           fail('ENOSPC');
         }
         const held = name === 'renameSync' ? args[1] : name === 'rmSync' && args[0];
-        if (held === dir + '/' + how) fail('EBUSY');
+        if (held === join(dir, how)) fail('EBUSY');
       });
     syncBuiltinESMExports();
   }
