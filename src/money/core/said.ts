@@ -3,23 +3,22 @@ const words = (all: string) => all.split(/\s+/);
 /** Thanks, wishes, presents and the way to the buyer need these words, and a piece needs others. "qx" stands for a code. */
 const TALK = new Set(
   words(`qx a about adorable advance am amazing an and anniversary any appreciate appreciated are arrive arrives arriving asap
-  at awesome beaucoup beautiful bedankt been best bien birthday bless bought by can cannot cant care careful carefully
-  christmas come comes cute dank danke day days dear delivered delivery dir do doing doorbell easter et eve evening ever
-  everyone everything everywhere excited expedite fantastic fast for forward fragile friends from get gets getting gift
-  gifts give god going good gorgeous gracias grateful grazie great grüße halloween happy hard have having he hello here
-  hey hi him holidays hope hoping how hurry i idea if im in is it its ive just kind kindly liebe look looking looks lot
-  lovely luck mail may me merci merry mille morning much muchas my na need needed needs nice night none nope nothing
-  obsessed of ok omg order ordered ordering our package packaging packed party perfect perfectly please pls possible
-  possibly present pretty quick quickly quite really receive receiving rush s safe safely schön schöne securely see she
-  ship shipped shipping shop should shower so soon stay sturdy such super sure thank thanks thanksgiving thankyou that
-  the their them there these they think this thoughtful thrilled thx time to today ty tysm u und until very via vielen
-  was way we wedding week weekend were when will wish wonderful woohoo work works would wrap wrapped xmas y yay yet you
-  your`),
+  at awesome beaucoup beautiful bedankt been best bien birthday bless by can cannot cant care careful carefully
+  christmas come comes cute dank danke day days dear delivered delivery do doing doorbell easter et eve evening ever
+  everyone everything everywhere excited expedite fantastic fast for forward fragile friends get gets getting gift gifts
+  give god going good gorgeous gracias grateful grazie great grüße halloween happy have having he hello here hey hi him
+  holidays hope hoping how hurry i if im in is it its ive just kindly liebe look looking looks lovely luck may me merci
+  merry mille morning much muchas my na need needed needs nice night none nope nothing obsessed of ok omg order ordered
+  ordering our package packaging packed party perfect perfectly please pls possible possibly present pretty quick
+  quickly quite really receive receiving rush safe safely schön schöne securely see she ship shipped shipping shop
+  should shower so soon sturdy such super sure thank thanks thanksgiving thankyou that the their them there these they
+  think this thoughtful thrilled thx time to today ty tysm und until very via vielen was way we wedding week weekend
+  were when will wish wonderful woohoo work works would wrap wrapped xmas yay yet you your`),
 );
 /** Words that mean no piece beside one of the first: "no receipt", but not "no heart". */
 const BESIDE = [
   ['receipt receipts invoice price prices hurry rush', 'no not dont without include inside tag'],
-  ['leave drop deliver ring', 'at on door porch mailbox garage neighbor neighbour desk bell front back side'],
+  ['leave deliver', 'at on with door porch mailbox garage neighbor neighbour desk front back side'],
 ].map(([first, more]) => ({ first: words(first!), more: words(more!) }));
 const PEOPLE =
   '(?:grand)?(?:mom|ma|mother|dad|pa|father|son|daughter|kids)|mum|parents|sister|brother|wife|husband|boyfriend|girlfriend|friend|niece|nephew|aunt|uncle|cousin|teacher|boss|coworker|family|dog|cat';
@@ -27,9 +26,11 @@ const DAY =
   '(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:jan|feb|mar|apr|may|june?|july?|aug|sep|oct|nov|dec)[a-z]* \\d+(?:st|nd|rd|th)?|week|christmas|xmas|tomorrow|\\d+(?:st|nd|rd|th|[/.]\\d+)';
 /** Phrases whose single words could mean a piece. */
 const PHRASES = new RegExp(
-  `\\b(?:(?:my|our|his|her) (?:best |little |big )?(?:(?:${PEOPLE})(?:['’]?s)?\\b ?)+|(?:by|before|until|on|for) (?:(?:next|this|the) )*(?:(?:${DAY})\\b ?)+|(?:love[sd]?(?! you\\b)|n/a|bubble wrap|can(?:no|['’]?)t wait|as soon as|a surprise|new year|many thanks|thanks again|take your time|(?:my )?code(?: is)?:? *qx)\\b)`,
+  `\\b(?:(?:my|our|his|her) (?:best |little |big )?(?:(?:${PEOPLE})(?:['’]?s)?\\b ?)+|(?:by|before|until|on|for) (?:(?:next|this|the) )*(?:(?:${DAY})\\b ?)+|(?:love[sd]?(?! you\\b)|n/a|bubble wrap|ring (?:the |my )?(?:door)?bell|(?:mail|send) (?:it|them|this)|danke dir|can(?:no|['’]?)t wait|as soon as|a surprise|new year|many thanks|thanks (?:again|a lot)|take your time|(?:my )?code(?: is)?:? *qx)\\b)`,
   'gi',
 );
+/** "A please", "I need an M": a letter to print. */
+const INITIAL = /^\W*[a-zA-Z]\W*(?:please|pls)?\W*$|[a-z] [A-HJ-Z]\b(?!['’/])/;
 /** They choose a filament, and no other piece. */
 const COLORS = new Set(
   words(`black white gray grey silver gold copper bronze red pink rose orange yellow beige brown tan green olive mint sage
@@ -60,6 +61,7 @@ export function saidIn(text: string, codes: readonly string[]): string {
   return withoutCodes(text, codes)
     .split(/[.!?;·\n()]+|,(?!\d)/)
     .filter((part) => {
+      if (INITIAL.test(part)) return true;
       const all = wordsOf(part.replace(PHRASES, ''));
       const beside = BESIDE.flatMap(({ first, more }) =>
         first.some((word) => all.includes(word)) ? [...first, ...more] : [],
