@@ -1,13 +1,4 @@
-import {
-  item,
-  kindOf,
-  sameMarks,
-  type Changes,
-  type Item,
-  type Marks,
-  type Rec,
-  type Store,
-} from '../core/records.js';
+import { item, kindOf, sameMarks, type Changes, type Item, type Marks, type Store } from '../core/records.js';
 import { plan, type Plan } from '../core/plan.js';
 import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
 import { shop } from '../../money/back/api.js';
@@ -37,8 +28,7 @@ interface Deps {
   askPage: AskPage;
   /** Values that another computer's took the place of. */
   onLost: (lost: Lost[], nameOf: NameOf) => void;
-  /** For a result that two computers changed. */
-  withOwnFiles: (result: Rec) => OwnFiles;
+  ownFiles: () => OwnFiles;
   /** The data folder. */
   data: string;
 }
@@ -59,7 +49,7 @@ const TRIES = 4;
 
 /** Takes in what changed there, and finds what has to be sent. */
 export async function exchangeData(
-  { room, memory, questions, askPage, onLost, withOwnFiles, data }: Deps,
+  { room, memory, questions, askPage, onLost, ownFiles, data }: Deps,
   files: SyncedFile[],
   moment: Moment,
 ): Promise<DataRound> {
@@ -157,23 +147,26 @@ export async function exchangeData(
     const changes: Changes = new Map();
     const base = new Map<string, Marks | null>();
     const lost: Lost[] = [];
-    const copies: OwnFiles[] = [];
+    const own = ownFiles();
     for (const [key, taken] of take) {
       changes.set(key, taken.value);
       base.set(key, taken.base);
       if (taken.copy) {
-        const copy = withOwnFiles({ ...taken.copy, uid: uid() });
-        changes.set(`inbox/${text(copy.result.uid)}`, copy.result);
-        copies.push(copy);
+        const copy = { ...own.take(taken.copy), uid: uid() };
+        changes.set(`inbox/${copy.uid}`, copy);
       }
       if (taken.value && taken.lost && Object.keys(taken.lost).length > 0)
         lost.push({ key, record: taken.value, values: taken.lost });
+    }
+    for (const [key, { value }] of content.items) {
+      const record = take.has(key) ? value : own.follow(value);
+      if (record !== value) changes.set(key, record);
     }
     if (changes.size === 0) return 'stale';
     // First: should Pelmora end in between, they are written down twice, but never lost.
     if (lost.length > 0) onLost(lost, namesIn(content.items));
     memory.replace(file.path(), content.changed(changes), { [file.store]: base });
-    for (const copy of copies) copy.leave();
+    own.leave();
     return 'applied';
   }
 }

@@ -11,7 +11,7 @@ import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';
 import { writeLost, type Lost, type NameOf } from './lost_values.js';
 import { hereIn } from './here.js';
 import { openMemory } from './memory.js';
-import { withOwnFiles } from './own_files.js';
+import { ownFiles } from './own_files.js';
 import { openPieces } from './pieces.js';
 import { openQuestions } from './questions.js';
 import { openRoom, type Sends } from './room.js';
@@ -102,8 +102,7 @@ export function openSession(code: string, deps: SessionDeps) {
               questions,
               askPage: deps.askPage,
               onLost,
-              withOwnFiles: (result) =>
-                withOwnFiles(result, docsRoot(), (key) => memory.base('files').has(key)),
+              ownFiles: () => ownFiles(docsRoot(), (key) => memory.base('files').has(key), log),
               data: DATA(),
             },
             files,

@@ -135,6 +135,8 @@ test('a model that both computers changed becomes two, each with its own files',
     it.write(`Models/${folder}/model_v2_pieces/${who}.stl`, who);
     show(it, '_v2', who);
   }
+  // Another result of the same model, which only one of them has.
+  b.edit('state.json', (office) => office.inbox.push({ ...office.inbox[0]!, uid: 'also' }));
   await a.sync.now();
   // Files must not go ahead of the results that they belong to.
   b.page = 'busy';
@@ -146,7 +148,7 @@ test('a model that both computers changed becomes two, each with its own files',
     const models = one
       .office()
       .inbox.map(({ thumb, model }) => ({ thumb, ...(model as { dir: string; stl: string }) }));
-    expect(models.map(({ thumb }) => String(thumb)).sort()).toEqual(['of a', 'of b']);
+    expect(models.map(({ thumb }) => String(thumb)).sort()).toEqual(['of a', 'of b', 'of b']);
     for (const { thumb, dir, stl } of models) {
       expect(readFileSync(stl, 'utf8')).toBe(thumb);
       expect(readFileSync(join(dir, 'model.stl'), 'utf8')).toBe('first');

@@ -69,14 +69,10 @@ export function createSync(options: SyncOptions) {
     later = timer,
     compare = compareOnThread,
   } = options;
-  /** While nobody can say, what was last known; before that, nothing is known and nothing may be taken for off. */
-  let lastOn: boolean | undefined;
-  const mayBeOn = () => (lastOn = knownOn() ?? lastOn) !== false;
-  const isOn = () => mayBeOn() && lastOn === true;
-  function knownOn(): boolean | undefined {
-    const known = prefs();
-    return known ? known.sync === true : undefined;
-  }
+  let known: Fields | null = null;
+  /** While the settings can't be read, as they last were. Before that nobody knows, which doesn't mean off. */
+  const mayBeOn = () => (known = prefs() ?? known)?.sync === true || !known;
+  const isOn = () => mayBeOn() && known !== null;
 
   let session: Session | null = null;
   let sessionCode = '';
