@@ -9,20 +9,27 @@ export function dayKey(when: Date | number = Date.now()): string {
   return `${monthKey(when)}-${String(new Date(when).getDate()).padStart(2, '0')}`;
 }
 
-const SHORT = new Intl.DateTimeFormat(undefined, {
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-});
-const LONG = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'long', day: 'numeric' });
+type Parts = Intl.DateTimeFormatOptions;
+const DAY: Parts = { month: 'short', day: 'numeric' };
 
-/** "Dec 21, 9:05 AM", in the way of the owner's language. */
-export function shortDate(when: number): string {
-  return Number.isFinite(when) ? SHORT.format(when) : '';
+/** Writes dates in the way of the owner's language; nothing for what is none. */
+function writer(parts: Parts, otherYears = parts): (when: number) => string {
+  const [usual, other] = [parts, otherYears].map((one) => new Intl.DateTimeFormat(undefined, one));
+  return (when) => {
+    if (!Number.isFinite(when)) return '';
+    return (new Date(when).getFullYear() === new Date().getFullYear() ? usual : other)!.format(when);
+  };
 }
+const withYear = (parts: Parts) => writer(parts, { year: 'numeric', ...parts });
 
-/** "December 21, 2026", in the way of the owner's language. */
-export function longDate(when: number): string {
-  return Number.isFinite(when) ? LONG.format(when) : '';
-}
+/** "Dec 21", and of another year "Dec 21, 2025". */
+export const shortDay = withYear(DAY);
+
+/** "Dec 21, 9:05 AM", and of another year "Dec 21, 2025, 9:05 AM". */
+export const shortDate = withYear({ ...DAY, hour: 'numeric', minute: '2-digit' });
+
+/** "Dec 21, 2026" */
+export const fullDay = writer({ year: 'numeric', ...DAY });
+
+/** "December 21, 2026" */
+export const longDate = writer({ year: 'numeric', month: 'long', day: 'numeric' });

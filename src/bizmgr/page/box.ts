@@ -253,6 +253,8 @@ function makeBox(m: Manager): () => void {
     Object.assign(m.settings, { cap: typed.cap, ...(isTime(time) && { time }) });
     typed.time = m.settings.time;
     makeSchedules(m);
+    // Its plans say how many jobs are left.
+    m.changed();
     say('Saved.', 'good');
   }
 

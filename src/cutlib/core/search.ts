@@ -1,3 +1,4 @@
+import { finder, folded } from '../../base/core/find.js';
 import type { Catalog } from './catalog.js';
 
 type Found = Catalog['templates'];
@@ -7,12 +8,9 @@ type Found = Catalog['templates'];
  * own names count too.
  */
 export function search({ templates, cats }: Pick<Catalog, 'templates' | 'cats'>, text: string): Found {
-  const words = text.toLowerCase().split(/\s+/);
+  const holds = finder(text);
   const holding = (more: (cat: string) => string): Found =>
-    templates.filter(({ name, tags, cat }) => {
-      const all = [name, ...tags, more(cat)].join(' ').toLowerCase();
-      return words.every((word) => all.includes(word));
-    });
+    templates.filter(({ name, tags, cat }) => holds(folded([name, ...tags, more(cat)].join(' '))));
   const found = holding(() => '');
   if (found.length > 0) return found;
   return holding((cat) => cats.find(({ id }) => id === cat)?.label ?? '');

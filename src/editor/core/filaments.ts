@@ -77,7 +77,7 @@ function colorName(hex: string): string {
   const l = (max + min) / 2;
   const d = max - min;
   if (d < 0.1 || d / (1 - Math.abs(2 * l - 1) || 1) < 0.15)
-    return l < 0.18 ? 'Black' : l > 0.85 ? 'White' : 'Gray';
+    return l < 0.2 ? 'Black' : l > 0.85 ? 'White' : 'Gray';
   const h = max === r ? ((g - b) / d) % 6 : max === g ? (b - r) / d + 2 : (r - g) / d + 4;
   const hue = (60 * h + 360) % 360;
   if (hue < 15 || hue >= 335) return l < 0.3 ? 'Dark red' : l > 0.75 ? 'Pink' : 'Red';

@@ -102,7 +102,7 @@ describe('filaments', () => {
     expect(
       colorNames([
         '#800080',
-        '#1A1A1A',
+        '#2B2B33',
         '#E0E0E0',
         '#FF8800',
         '#552200',

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isUnreadable, sharesWords, tableRow, withPasted, withWords } from './table.js';
+import { isAbout, isUnreadable, tableRow, withPasted, withWords } from './table.js';
 
 const phrases = (rows: { phrase: string }[]) => rows.map(({ phrase }) => phrase);
 
@@ -22,9 +22,11 @@ test('only words in a number box are unreadable', () => {
   expect(['', ' ', '1,240', '3.4k', 'abc'].map(isUnreadable)).toEqual([false, false, false, false, true]);
 });
 
-test('a table is another product’s when none of its words are left', () => {
-  const typed = [tableRow({ keyword: 'dragon' }, false)];
-  const found = [tableRow({ keyword: 'dragon' }, true)];
-  expect(['dragon, toy', 'vase', ''].map((words) => sharesWords(typed, words))).toEqual([true, false, false]);
-  expect(sharesWords(found, '')).toBe(true);
+test.each([
+  ['Dragon, toy', 'Lamp', 'Dragon toy', true],
+  ['vase', 'Dragon', 'Dragon vase', false],
+  ['', 'Dragon toy', 'Flexi dragon toys, 3D printed', true],
+  ['', 'Moon lamp', 'Sun lamp', false],
+])('with the words "%s", a table for "%s" is about "%s": %s', (words, before, now, is) => {
+  expect(isAbout([tableRow({ keyword: 'dragon' }, true)], words, before, now)).toBe(is);
 });

@@ -1,3 +1,4 @@
+import { stem, wordsOf } from '../../parts/core/search.js';
 import { LIM } from './limits.js';
 import { cleanPhrase, parseCount, parseInsights, type InsightsRow } from './insights.js';
 
@@ -34,13 +35,23 @@ export const isUnreadable = (typed: string): boolean => typed.trim() !== '' && p
 /** How it looks once it is left: "1240" becomes "1,240". */
 export const tidied = (typed: string): string => (isUnreadable(typed) ? typed : shown(parseCount(typed)));
 
-/** Whether one of the words of the first step stands in the table already; also when there never were any. */
-export function sharesWords(rows: readonly TableRow[], words: string): boolean {
+/**
+ * Whether the table is still about what is sold: one of the words of the first step stands there already, or there are none
+ * and the product's name only became longer or shorter.
+ */
+export function isAbout(rows: readonly TableRow[], words: string, before: string, now: string): boolean {
   const known = new Set(rows.map((row) => cleanPhrase(row.phrase)));
   const phrases = words.split(/[\n,]/).map(cleanPhrase).filter(Boolean);
-  return phrases.length === 0
-    ? rows.every(({ added }) => added)
-    : phrases.some((phrase) => known.has(phrase));
+  if (phrases.length > 0) return phrases.some((phrase) => known.has(phrase));
+  const [old, fresh] = [before, now].map((name) => wordsOf(name).map(stem));
+  return old!.every((word) => fresh!.includes(word)) || fresh!.every((word) => old!.includes(word));
+}
+
+/** Rows that were set aside, in front of those that came since. */
+export function withRows(rows: readonly TableRow[], back: readonly TableRow[]): TableRow[] {
+  const phrases = new Set(back.map((row) => cleanPhrase(row.phrase)));
+  const since = rows.filter((row) => !phrases.has(cleanPhrase(row.phrase)));
+  return [...back.map((row) => ({ ...row, id: ++last })), ...since].slice(0, LIM.rows);
 }
 
 /** The table after the words of the first step: what was taken out there leaves it, unless it has numbers. */

@@ -1,3 +1,4 @@
+import { folded } from '../../base/core/find.js';
 import { list } from '../../base/core/read.js';
 import { keep, kept } from '../../base/page/kept.js';
 import { marketQuestions } from '../../research/core/market.js';
@@ -20,12 +21,12 @@ const MOST = 12;
 /** Prices move slowly: a week later they are looked up anew. */
 const GOOD_MS = 7 * 86_400_000;
 
-const idOf = ({ place, product }: Sold): string => `${place}|${product.trim().toLowerCase()}`;
+const idOf = ({ place, product }: Sold): string => `${place}|${folded(product.trim())}`;
 const all = () => list(kept(KEY)) as [id: string, market: Market][];
 
 /** Whether an answer is about prices: one of the two questions may have found nothing. */
 export const isAboutPrices = ({ place, product }: Sold, question: string): boolean =>
-  question === marketQuestions(product, place)[0];
+  folded(question) === folded(marketQuestions(product, place)[0] ?? '');
 
 /** Paid for once, whoever asks: the keyword research, the manager, or the same job tried again. */
 export function foundBefore(sold: Sold): Market | undefined {

@@ -4,6 +4,7 @@ import type { OfficeApi } from '../../office/core/context.js';
 import { neighbours } from '../../office/page/api.js';
 import { fakeBack } from '../../office/page/testing/fake_back.js';
 import { marketQuestions } from '../../research/core/market.js';
+import { isAboutPrices } from './found_markets.js';
 import { checkMarket } from './listing_job.js';
 
 test('prices are paid for once a week, and only what told of prices counts as known', async () => {
@@ -33,6 +34,7 @@ test('prices are paid for once a week, and only what told of prices counts as kn
   const first = await look('Moon lamp');
   vi.setSystemTime(new Date(2026, 11, 10));
   expect([await look('moon lamp '), paid()]).toEqual([{ ...first, cost: 0 }, 2]);
+  expect(isAboutPrices({ product: 'moon lamp ', place: 'etsy' }, prices!)).toBe(true);
   await look('Moon lamp', true);
   vi.setSystemTime(new Date(2026, 11, 18));
   await look('Moon lamp');

@@ -293,7 +293,9 @@ export async function write(): Promise<void> {
     const { listing, fixes, inTok, outTok } = written;
     const name = rule(place).name;
     const job = jobKey({ type: 'listing', product });
-    logDone(settingsOf(office.S), { title: `Listing: ${product}`, job, elsewhere: true });
+    // The Business Manager's listings are for Etsy: that one is still to be written.
+    if (place === 'etsy')
+      logDone(settingsOf(office.S), { title: `Listing: ${product}`, job, elsewhere: true });
     office.arrive(
       newItem(agent, { task: `${name} listing: ${product.slice(0, 200)}`, files: [] }, Date.now(), {
         text: listingText(listing, place, market?.at),

@@ -9,6 +9,7 @@ import {
   tableRow,
   tidied,
   withPasted,
+  withRows,
   type Column,
   type TableRow,
 } from '../core/table.js';
@@ -185,7 +186,14 @@ function tableButtons(): Drawn {
       '',
       { 'aria-expanded': String(paste.open) },
     ),
+    ST.before && press(`Bring back the numbers for "${ST.before.product}"`, bringBack),
   ];
+}
+
+function bringBack(): void {
+  ST.rows = withRows(ST.rows, ST.before?.rows ?? []);
+  ST.before = null;
+  own.redraw();
 }
 
 function counted(): string {

@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { fieldOf } from '../../base/page/kit/form.js';
 import { clean } from '../core/kwrules.js';
-import { sharesWords, withWords } from '../core/table.js';
+import { isAbout, withWords } from '../core/table.js';
 import { keyNow, own, ST } from './state.js';
 
 const PLACES = [
@@ -64,8 +64,14 @@ export function readProduct(): boolean {
   const before = ST.product;
   ST.product = clean(ST.typedProduct, 120);
   // Another product: the phrases and numbers of the last one would rank first in its listing.
-  const another = before !== '' && before !== ST.product && !sharesWords(ST.rows, ST.words);
-  ST.rows = withWords(another ? [] : ST.rows, ST.words);
+  const another = before !== '' && before !== ST.product && !isAbout(ST.rows, ST.words, before, ST.product);
+  if (another) {
+    // Numbers that took a while to copy: the name may only have been misspelt.
+    if (ST.rows.some(({ searches, listings }) => searches || listings))
+      ST.before = { product: before, rows: ST.rows };
+    ST.rows = [];
+  }
+  ST.rows = withWords(ST.rows, ST.words);
   if (ST.product.length < 3) {
     own.say('Type what you\'re selling first, like "dragon fidget toy".', 'bad');
     document.getElementById('kwProduct')?.focus();

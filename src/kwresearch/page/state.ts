@@ -31,6 +31,8 @@ export const ST = {
   product: '',
   words: '',
   rows: [] as TableRow[],
+  /** The table of the product before, as long as it can be brought back. */
+  before: null as { product: string; rows: TableRow[] } | null,
   market: null as MarketCheck | null,
   /** The marketplace and product that `market` is about. */
   marketKey: '',

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { finder } from '../core/find.js';
+import { orderFinder } from '../core/find.js';
 import { byDate, isFinished, type OrderStatus } from '../core/orders.js';
 import { isCanceledAndMade, nextStep } from '../core/history.js';
 import { linkItems } from '../core/match.js';
@@ -188,7 +188,7 @@ export const hasUsed = (order: ShopOrder): boolean =>
 
 /** The orders, oldest first, in one of the steps (every step without any) that hold what was typed, or the one with that id. */
 export function findOrders(orders: Orders, steps: readonly unknown[] | null, search = ''): Orders[number][] {
-  const holds = finder(search);
+  const holds = orderFinder(search);
   return orders
     .filter((order) => (!steps || steps.includes(order.status)) && (order.id === search || holds(order)))
     .sort(byDate);

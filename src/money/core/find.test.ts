@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { finder } from './find.js';
+import { orderFinder } from './find.js';
 
 const ORDER = {
   ref: '3900000123',
@@ -34,5 +34,5 @@ test.each([
   ['zoe vase', false],
   ['october 2025', false],
 ])('%j finds the order: %j', (typed, is) => {
-  expect(finder(typed)(ORDER)).toBe(is);
+  expect(orderFinder(typed)(ORDER)).toBe(is);
 });

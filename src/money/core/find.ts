@@ -1,7 +1,6 @@
-import { plainLetters } from '../../base/core/plain_letters.js';
+import { finder, folded } from '../../base/core/find.js';
 import type { ShopOrder } from './book.js';
 
-const plain = (text: string): string => plainLetters(text).toLowerCase();
 const monthsIn = (language?: string): string[] =>
   Array.from({ length: 12 }, (_, i) => new Date(2000, i).toLocaleDateString(language, { month: 'long' }));
 const MONTHS = [monthsIn('en-US'), monthsIn()];
@@ -14,17 +13,13 @@ function written(date: string): string[] {
 }
 
 /** Tells the orders that hold every word that was typed, each of them anywhere. */
-export function finder(
+export function orderFinder(
   typed: string,
 ): (order: Pick<ShopOrder, 'ref' | 'buyer' | 'date' | 'items' | 'note' | 'tracking'>) => boolean {
-  // Numbers are shown with a "#" that they don't hold.
-  const words = plain(typed.slice(0, 100))
-    .split(/[\s,]+/)
-    .map((word) => word.replace(/^#\.*|\.$/g, ''));
+  const holds = finder(typed);
+  if (holds('')) return () => true;
   return ({ ref, buyer, date, items, note, tracking }) => {
-    if (words.every((word) => word === '')) return true;
     const sold = items.flatMap(({ name, sku, variations }) => [name, sku, variations]);
-    const text = plain([ref, buyer, tracking, note, ...written(date), ...sold].join('\n'));
-    return words.every((word) => text.includes(word));
+    return holds(folded([ref, buyer, tracking, note, ...written(date), ...sold].join('\n')));
   };
 }

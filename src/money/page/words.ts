@@ -1,12 +1,11 @@
-const DATE = new Intl.DateTimeFormat(undefined, { year: 'numeric', month: 'short', day: 'numeric' });
-const THIS_YEAR = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' });
+import { fullDay, shortDay } from '../../base/core/dates.js';
 
-/** "Dec 11, 2026" of "2026-12-11"; on the day given, the year that it shares is left out. */
-export function when(day: string, today = ''): string {
-  const date = new Date(`${day.slice(0, 10)}T00:00`);
-  if (Number.isNaN(date.getTime())) return '';
-  return (day.slice(0, 4) === today.slice(0, 4) ? THIS_YEAR : DATE).format(date);
-}
+const midnight = (day: string): number => new Date(`${day.slice(0, 10)}T00:00`).getTime();
+
+/** "Dec 11, 2026" of "2026-12-11" */
+export const when = (day: string): string => fullDay(midnight(day));
+/** The same without the year that goes on now. */
+export const shortWhen = (day: string): string => shortDay(midnight(day));
 
 /** "1 h 30 min" */
 export function hm(hours: number): string {

@@ -1,14 +1,12 @@
+import { folded } from '../../base/core/find.js';
 import { ALSO_CALLED, AROUND, FILLING, FURTHER, HOLDS, SETS, WIDE } from './search_words.js';
 import type { LibraryPart, PartsCatalogue } from './catalogue.js';
 import { shelves, type Shelf, type Ware } from './shelves.js';
 
 /** Lower case without accents, in words. */
 export function wordsOf(text: string): string[] {
-  return text
-    .normalize('NFKD')
-    .replace(/\p{M}/gu, '')
+  return folded(text)
     .replace(/['’]s\b/g, '')
-    .toLowerCase()
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean);
 }

@@ -1,3 +1,4 @@
+import { readAmount } from '../../base/core/amount.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
@@ -35,11 +36,11 @@ export function refuse(sentence: string): never {
 
 /** The value as the setting takes it; throws a sentence for the seller. */
 export function fixedValue(field: Setting, value: unknown): FieldValue {
-  const { label, type, min = -Infinity, max = Infinity } = field;
+  const { label, type, min = -Infinity, max = Infinity, unit } = field;
   const needs = (what: string) => refuse(`"${label}" ${what}.`);
   switch (type) {
     case 'number': {
-      const n = typeof value === 'number' ? value : parseFloat(asText(value));
+      const n = typeof value === 'number' ? value : (readAmount(asText(value), unit) ?? NaN);
       return Number.isFinite(n) && n >= min && n <= max ? n : needs(`must be between ${min} and ${max}`);
     }
     case 'check':

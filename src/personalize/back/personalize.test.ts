@@ -162,6 +162,12 @@ test.each<[string, DesignDraft | null, string]>([
   expect(await calls.state()).toMatchObject({ offers: [] });
 });
 
+test('a size typed with a comma keeps its half millimeter', async () => {
+  const size = { field: 'kc_width', values: ['60,5' as unknown as number, 80], labels: [] };
+  const saved = await save(start().calls, offer(design('maker:name_sign:keychain', { size })));
+  expect(saved.designs[0]!.size?.values).toEqual([60.5, 80]);
+});
+
 test('the link shows buyers the fixed colors of what is really made', async () => {
   const { calls } = start();
   const sign = design('maker:name_sign:sign', { fixed: { text_color: '#FF0000' } });

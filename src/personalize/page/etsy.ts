@@ -56,7 +56,7 @@ export function etsyFields(): Drawn {
       ),
     );
   return el(
-    'div.shelf.stack.orders',
+    'div.shelf.stack.orders#etsyFields',
     card(
       {
         title: 'Questions for your Etsy listing',
@@ -161,7 +161,9 @@ function readOrder({ id }: OfferWithLink, design: number): Drawn {
     ST.fRow = answer.ok ? answer.row : { ok: false, error: answer.error ?? SORRY };
     recallMade([ST.fRow]);
     own.redraw();
-    setTimeout(() => document.querySelector('.orders > :last-child')?.scrollIntoView({ block: 'nearest' }));
+    setTimeout(() =>
+      document.querySelector('#etsyFields > :last-child')?.scrollIntoView({ block: 'nearest' }),
+    );
   };
   return [
     card(

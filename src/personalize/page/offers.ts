@@ -1,3 +1,4 @@
+import { fullDay } from '../../base/core/dates.js';
 import { sysText } from '../../base/core/system_words.js';
 import { sharpQr } from '../../base/page/kit/sharp_qr.js';
 import { attempt } from '../../base/page/attempt.js';
@@ -18,13 +19,11 @@ import { showOffer, startOffer } from './half_made.js';
 import { piecePicture } from './preview.js';
 import { back, count, own, refresh, ST } from './state.js';
 
-const DATE = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' });
-
 export function myOffers(): Drawn {
   const items = ST.offers.map((offer) => ({
     id: offer.id,
     label: offer.title,
-    about: `${count(offer.designs.length, 'design')} · ${DATE.format(offer.created)}`,
+    about: `${count(offer.designs.length, 'design')} · ${fullDay(offer.created)}`,
     picture: el('span.offer-picture', picture(offer, 0)),
   }));
   const shown = ST.offers.find(({ id }) => id === ST.sel);
@@ -131,7 +130,7 @@ function detail(offer: OfferWithLink): Drawn {
   const { id, title, created, designs, palette, link } = offer;
   if (saidOf !== id) said = { words: '' };
   saidOf = id;
-  const made = `made ${DATE.format(created)}`;
+  const made = `made ${fullDay(created)}`;
   return el(
     'div.shelf.stack.offer',
     { key: id },

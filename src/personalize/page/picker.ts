@@ -1,3 +1,4 @@
+import { finder, folded } from '../../base/core/find.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { pictureCard, press } from '../../base/page/kit/drawn.js';
 import { nothing } from '../../base/page/kit/news.js';
@@ -92,14 +93,14 @@ function sampleOf(source: OfferSource): Drawn {
 
 /** Makers, then designs with words on them, then all others. */
 function groupsOf(sources: readonly OfferSource[], asked: string): [string, OfferSource[]][] {
-  const wanted = asked.trim().toLowerCase();
+  const holds = finder(asked);
   const places = ['Names & signs makers', 'With text: ', 'More designs: '];
   const placeOf = ({ kind, text }: OfferSource) => (kind === 'maker' ? 0 : text ? 1 : 2);
   const groups = new Map<string, OfferSource[]>();
   for (const place of places.keys())
     for (const source of sources) {
       const { name, group, cat } = source;
-      if (placeOf(source) !== place || !`${name} ${group} ${cat}`.toLowerCase().includes(wanted)) continue;
+      if (placeOf(source) !== place || !holds(folded(`${name} ${group} ${cat}`))) continue;
       const title = place === 0 ? places[0] : places[place] + group;
       groups.set(title, [...(groups.get(title) ?? []), source]);
     }

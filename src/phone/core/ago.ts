@@ -1,3 +1,5 @@
+import { shortDay } from '../../base/core/dates.js';
+
 const MINUTE = 60_000;
 
 /** When a phone was last there. */
@@ -7,5 +9,5 @@ export function ago(then: number, now = Date.now()): string {
   if (minutes < 1.5) return 'just now';
   if (minutes < 60) return `${Math.round(minutes)} min ago`;
   if (minutes < 24 * 60) return `${Math.round(minutes / 60)} h ago`;
-  return new Date(then).toLocaleDateString();
+  return shortDay(then);
 }

@@ -1,3 +1,4 @@
+import { shortDate } from '../../base/core/dates.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { plainly } from '../../base/page/attempt.js';
@@ -126,14 +127,6 @@ function base64(file: File): Promise<string> {
   });
 }
 
-const WHEN = new Intl.DateTimeFormat(undefined, {
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-});
-const stuWhen = (at: number) => WHEN.format(at);
-
 function models(view: StudioView, changed: () => void): Drawn {
   const several = view.d.needs === 'models';
   const found = shownModels(view.d);
@@ -179,7 +172,7 @@ function models(view: StudioView, changed: () => void): Drawn {
           el(
             'span.grow',
             el('b.clip', nameOf(item).slice(0, 90)),
-            el('small.hint', [stuWhen(at), size && `${size} mm`].filter(Boolean).join(' · ')),
+            el('small.hint', [shortDate(at), size && `${size} mm`].filter(Boolean).join(' · ')),
           ),
           several && picked && howMany(view, uid, changed),
         );

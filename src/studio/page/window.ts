@@ -1,3 +1,4 @@
+import { finder, folded } from '../../base/core/find.js';
 import { inside } from '../../base/core/listed.js';
 import { sysText } from '../../base/core/system_words.js';
 import '../../base/page/letterings.css';
@@ -217,13 +218,15 @@ function formKey(view: StudioView): number {
 
 const example = (id: string) => (noPicture.has(id) ? undefined : `assets/studio/${id}.jpg`);
 
-function stuMatch({ title, blurb, id, tips = '' }: MakerDescriptor): boolean {
-  const words = STU.q.trim().toLowerCase();
-  return [title, blurb, id.replaceAll('_', ' '), tips].join(' ').toLowerCase().includes(words);
+function stuFound(): MakerDescriptor[] {
+  const holds = finder(STU.q);
+  return STU.cat.filter(({ title, blurb, id, tips }) =>
+    holds(folded([title, blurb, id.replaceAll('_', ' '), tips].join(' '))),
+  );
 }
 
 function stuTabs(): Drawn {
-  const found = STU.cat.filter(stuMatch);
+  const found = stuFound();
   const count = (id: string) => found.filter(({ group }) => id === 'all' || group === id).length;
   return tabs(
     'Kinds of makers',
@@ -245,7 +248,7 @@ function stuGrid(): Drawn {
       'p',
       "The 3D Studio makers aren't installed in this copy of Pelmora. Update the app to get them.",
     );
-  const found = STU.cat.filter(stuMatch);
+  const found = stuFound();
   const sections = STU_GROUPS.slice(1).flatMap(({ id, label, about }) => {
     const list = found.filter(({ group }) => group === id && (STU.tab === 'all' || STU.tab === id));
     if (list.length === 0) return [];

@@ -1,3 +1,4 @@
+import { shortDay } from '../../base/core/dates.js';
 import { sysText } from '../../base/core/system_words.js';
 import { $, h } from '../../base/page/dom.js';
 import { button, say, tick } from '../../base/page/kit/controls.js';
@@ -84,8 +85,7 @@ function draw(status: SyncState): void {
 function clock(ms: number): string {
   const then = new Date(ms);
   const time = then.toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
-  const day = then.toLocaleDateString([], { month: 'short', day: 'numeric' });
-  return then.toDateString() === new Date().toDateString() ? `at ${time}` : `on ${day} at ${time}`;
+  return then.toDateString() === new Date().toDateString() ? `at ${time}` : `on ${shortDay(ms)} at ${time}`;
 }
 
 function massRow(side: 'there' | 'here'): HTMLElement {

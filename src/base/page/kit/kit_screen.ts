@@ -1,3 +1,4 @@
+import { finder, folded } from '../../core/find.js';
 import { draw, el, type Drawn } from '../draw.js';
 import { h } from '../dom.js';
 import { dialog, hide } from './dialog.js';
@@ -50,10 +51,9 @@ export function exampleScreen(): HTMLElement {
   }
 
   function shelf(): Drawn {
+    const holds = finder(search.value);
     const found = THINGS.filter(
-      (name, i) =>
-        (group === 'all' || (group === 'photo') === i > 3) &&
-        name.toLowerCase().includes(search.value.toLowerCase()),
+      (name, i) => (group === 'all' || (group === 'photo') === i > 3) && holds(folded(name)),
     );
     return el(
       'div.shelf',

@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { OrderView } from '../../core/channels.js';
-import { finder } from '../../core/find.js';
+import { orderFinder } from '../../core/find.js';
 import { byDate, COLUMNS, STEPS, type Column } from '../../core/orders.js';
 import { boardKeys } from './board_keys.js';
 import { goesOn, partOf } from './column_part.js';
@@ -54,7 +54,7 @@ function byStep(board: readonly OrderView[]): Record<Column, OrderView[]> {
     Column,
     OrderView[]
   >;
-  for (const order of board.filter(finder(ST.q))) columns[stepOf(order) as Column]?.push(order);
+  for (const order of board.filter(orderFinder(ST.q))) columns[stepOf(order) as Column]?.push(order);
   for (const orders of Object.values(columns)) orders.sort(byDate).reverse();
   return columns;
 }

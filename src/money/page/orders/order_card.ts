@@ -15,7 +15,7 @@ import { move } from './move.js';
 import { openOrder, openShipping } from './open_order.js';
 import { arrow } from '../signs.js';
 import { costsMissing, own, printerOf, shop, ST, stepOf } from '../state.js';
-import { shortRef, when } from '../words.js';
+import { shortRef, shortWhen } from '../words.js';
 
 export const SRC = { etsy: 'Etsy', tiktok: 'TikTok', manual: 'By hand' };
 
@@ -61,7 +61,7 @@ export function orderCard(order: OrderView): Drawn {
       ...dragged(id),
     },
     el('p', { title: ref ? `Order #${ref}` : undefined }, SRC[source], ' ', el('b', shortRef(ref))),
-    el('p.hint', [when(date, shop().today), buyer].filter(Boolean).join(' · ')),
+    el('p.hint', [shortWhen(date), buyer].filter(Boolean).join(' · ')),
     el(
       'ul.order-items',
       items.slice(0, 3).map((item, i) => el('li', { key: i }, dots(item), `${item.qty} × ${item.name}`)),

@@ -17,8 +17,8 @@ const passes = (filter: Partial<Filter>, it: InboxItem) =>
   inboxFilter({ search: '', agent: '', status: '', ...filter }, (id) => names[id] ?? '')(it);
 
 test('a result is found by its words, its follow-ups and the agent who did it', () => {
-  const it = item({ turns: [{ ask: 'Add the Discount', answer: '', at: 0, cost: 0 }] });
-  for (const search of [' emma ', 'DEAR', 'discount', 'ada']) expect(passes({ search }, it)).toBe(true);
+  const it = item({ text: 'Dear Zoé', turns: [{ ask: 'Add the Discount', answer: '', at: 0, cost: 0 }] });
+  for (const search of [' emma ', 'DEAR', 'discount', 'zoe ada']) expect(passes({ search }, it)).toBe(true);
   expect(passes({ search: 'frank' }, it)).toBe(false);
   it.text = 'Dear Frank';
   expect(passes({ search: 'frank' }, it)).toBe(true);

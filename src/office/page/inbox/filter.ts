@@ -1,3 +1,4 @@
+import { finder, folded } from '../../../base/core/find.js';
 import type { InboxItem } from '../../core/state.js';
 
 export const SHOWN = 150;
@@ -10,11 +11,12 @@ export interface Filter {
 }
 
 export function inboxFilter(filter: Filter, nameOf: (id: string) => string): (item: InboxItem) => boolean {
-  const search = filter.search.trim().toLowerCase();
+  const search = filter.search.trim();
+  const holds = finder(search);
   return (item) =>
     (!filter.agent || item.id === filter.agent) &&
     (!filter.status || statusOf(item) === filter.status) &&
-    (!search || haystack(item, nameOf(item.id)).includes(search));
+    (!search || holds(haystack(item, nameOf(item.id))));
 }
 
 function statusOf(item: InboxItem): Filter['status'] {
@@ -22,18 +24,17 @@ function statusOf(item: InboxItem): Filter['status'] {
   return item.status === 'approved' ? 'approved' : 'new';
 }
 
-/** Long answers in lower case, kept because every keystroke searches all of them again. */
-const lower = new WeakMap<InboxItem, { text: string; low: string }>();
+/** Long answers, kept because every keystroke searches all of them again. */
+const answers = new WeakMap<InboxItem, { text: string; found: string }>();
 
 function haystack(item: InboxItem, name: string): string {
-  let answer = lower.get(item);
+  let answer = answers.get(item);
   if (answer?.text !== item.text) {
-    answer = { text: item.text, low: item.text.toLowerCase() };
-    lower.set(item, answer);
+    answer = { text: item.text, found: folded(item.text) };
+    answers.set(item, answer);
   }
   const asks = (item.turns ?? []).map((turn) => turn.ask);
-  const rest = [item.task, name, ...asks].join('\n').toLowerCase();
-  return `${rest}\n${answer.low}`;
+  return `${folded([item.task, name, ...asks].join('\n'))}\n${answer.found}`;
 }
 
 /** The line above the list: how much of the Inbox is on show. */

@@ -1,6 +1,8 @@
 import './inbox.css';
+import { sysText } from '../../../base/core/system_words.js';
 import { $, h } from '../../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
+import { button } from '../../../base/page/kit/controls.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { shortTitle } from '../../core/short_title.js';
 import type { InboxItem } from '../../core/state.js';
@@ -39,6 +41,11 @@ const status = h(
 const count = h('p.hint', { role: 'status' });
 const undo = h('div.entry-undo', { role: 'status' });
 const empty = h('p.empty');
+const archive = h(
+  'div.row',
+  h('p.hint.grow', sysText`Older results aren't searched. They're in Documents\\Pelmora\\Inbox archive.`),
+  button('Open inbox archive', () => plm.state.openArchive(), 'small'),
+);
 const list = h('ul.entries', { onclick: clicked });
 
 const removal = createRemoval({
@@ -64,6 +71,7 @@ function renderInbox(): void {
   count.textContent = countLine(all, found.length);
   empty.textContent = found.length ? '' : emptyLine(all);
   empty.hidden = found.length > 0;
+  archive.hidden = !S.archivedNote || filter.search.trim() === '';
   renderUndo();
   most = Math.min(SHOWN, found.length);
   draw(list, found.slice(0, Math.min(most, room)).map(shownEntry));
@@ -129,7 +137,7 @@ search.addEventListener('input', () => {
 agent.addEventListener('change', findAgain);
 status.addEventListener('change', findAgain);
 
-$('#tab-inbox').append(h('div.inbox-find', search, agent, status), count, undo, empty, list, end);
+$('#tab-inbox').append(h('div.inbox-find', search, agent, status), count, undo, empty, archive, list, end);
 
 whenChanged('inbox', renderInbox);
 

@@ -1,3 +1,4 @@
+import { shortDate } from '../../../base/core/dates.js';
 import { listed } from '../../../base/core/listed.js';
 import { sysText } from '../../../base/core/system_words.js';
 import { attempt } from '../../../base/page/attempt.js';
@@ -53,7 +54,7 @@ export async function restore(line: HTMLElement, { replaces }: { replaces: boole
 }
 
 function isSure({ at, lost }: { at?: number | string; lost: string[] }): Promise<boolean> {
-  const date = at ? new Date(at).toLocaleString() : 'an earlier date';
+  const date = (at && shortDate(new Date(at).getTime())) || 'an earlier date';
   const here = lost.length > 0 ? `: ${listed(lost)}` : '';
   return office.confirm({
     title: 'Replace your office with the backup?',

@@ -1,18 +1,16 @@
 import { sysText } from '../../../base/core/system_words.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { pictureCard, press } from '../../../base/page/kit/drawn.js';
-import { shortDate } from '../../../base/core/dates.js';
+import { shortDate, shortDay } from '../../../base/core/dates.js';
 import { visit } from '../library/browse.js';
 import { firstModel, type Way } from './first_model.js';
 import { newEmpty, openOwn } from '../new_models.js';
 import { unsavedLine } from '../unsaved.js';
 import { hasLibrary, LIBRARY, openPanel, redraw, say } from '../shop.js';
 
-const DAY = new Intl.DateTimeFormat(undefined, { day: 'numeric', month: 'short' });
-
 function day(at: number): string {
   const days = Math.round((new Date().setHours(0, 0, 0, 0) - new Date(at).setHours(0, 0, 0, 0)) / 86_400_000);
-  return days === 0 ? 'Today' : days === 1 ? 'Yesterday' : DAY.format(at);
+  return days === 0 ? 'Today' : days === 1 ? 'Yesterday' : shortDay(at);
 }
 
 async function open(uid: string): Promise<void> {
