@@ -31,6 +31,8 @@ interface Plan {
  * which is named like "before-restore-1767225600000".
  */
 export function replaceTogether(dir: string, parts: Parts, aside: string, wait: Pause = pause): void {
+  // What is still to be taken back would later take this back with it.
+  if (!takeBackCutOff(dir, wait)) throw new PlainError(HALF);
   // On Windows a removed file that somebody reads is there until they have done: so removing comes last.
   const last = (name: string) => Number(parts[name] === null);
   const names = Object.keys(parts).toSorted((a, b) => last(a) - last(b));
@@ -56,7 +58,7 @@ export function replaceTogether(dir: string, parts: Parts, aside: string, wait: 
         moveOver(join(fresh, name), place, wait);
       }
     }
-    rmSync(fresh, { recursive: true });
+    rmSync(fresh, { recursive: true, maxRetries: 5 });
     rmSync(join(kept, PLAN));
   } catch (error) {
     if (!takenBack(dir, kept, wait)) throw new PlainError(HALF, { cause: error });
@@ -83,7 +85,9 @@ function takenBack(dir: string, kept: string, wait: Pause): boolean {
     try {
       takeBack(dir, kept, wait);
       return true;
-    } catch {
+    } catch (error) {
+      // Nobody can say any more what was replaced. What is there counts, or Pelmora would never start again.
+      if (error instanceof SyntaxError) return true;
       const ms = WAITS[i];
       if (ms === undefined) return false;
       wait(ms);

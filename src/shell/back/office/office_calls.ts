@@ -97,7 +97,7 @@ export function answerOffice(
         putBack(picked, data.DATA(), state);
         return { ok: true };
       } catch (error) {
-        return { ok: false, error: userErr(log, 'put back', error) };
+        return { ok: false, error: userErr(log, 'put back', error, undefined, "the app's data folder") };
       }
     },
     save: (name, text) => saveText(host, log, name, text),
