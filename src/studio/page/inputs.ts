@@ -129,7 +129,7 @@ function base64(file: File): Promise<string> {
 
 function models(view: StudioView, changed: () => void): Drawn {
   const several = view.d.needs === 'models';
-  const found = shownModels(view.d);
+  const found = shownModels(view.d, changed);
   const heading = several ? 'Pick your models and how many of each' : 'Pick one of your models';
   if (found.length === 0)
     return el(

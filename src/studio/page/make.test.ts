@@ -71,7 +71,7 @@ beforeEach(() => {
     changed() {},
     track() {},
   } as unknown as OfficeApi;
-  Object.assign(globalThis, { plm: { studio: { run } } });
+  Object.assign(globalThis, { plm: { studio: { run } }, PLM_MODELS: { all: () => S.inbox } });
 });
 
 const start = async (d: MakerDescriptor, showing = true, options = {}) => {

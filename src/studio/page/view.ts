@@ -2,7 +2,6 @@ import type { Attachment } from '../../ai/core/request.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { FieldValue, MakerDescriptor, StudioFile } from '../core/channels.js';
 import type { PhotoForm } from '../core/photo_hooks.js';
-import { own } from './own.js';
 
 /** What others may open the Studio with. */
 export interface StudioOpenOptions {
@@ -59,12 +58,14 @@ const MOST_SHOWN = 60;
 export const nameOf = (item: InboxItem): string => item.task.replace(/^3D Studio · /, '');
 
 /** The owner's models that a maker can work on, newest first. */
-export function stuModels({ needs }: MakerDescriptor): InboxItem[] {
-  return own.office.S.inbox.filter(
-    ({ kind, error, model }) => kind === '3d' && !error && model?.blend && (needs !== 'models' || model.stl),
+export const stuModels = ({ needs }: MakerDescriptor, more = () => {}): InboxItem[] =>
+  PLM_MODELS.all(more).filter(
+    ({ error, model }) => !error && model?.blend && (needs !== 'models' || model.stl),
   );
-}
-export const shownModels = (maker: MakerDescriptor): InboxItem[] => stuModels(maker).slice(0, MOST_SHOWN);
+
+/** `more` is called when there are more. */
+export const shownModels = (maker: MakerDescriptor, more: () => void): InboxItem[] =>
+  stuModels(maker, more).slice(0, MOST_SHOWN);
 
 export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioView {
   const { params = {}, modelUid, model, models } = options;

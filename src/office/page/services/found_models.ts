@@ -5,6 +5,8 @@ const LOOK_AGAIN_MS = 5000;
 
 let found: readonly FoundModel[] = [];
 let lookedAt = -Infinity;
+/** Whom to tell what the look that goes on has found. */
+let waiting: Set<() => void> | null = null;
 /** By the picture's path; null while it is read, and for one that can't be. */
 const thumbs = new Map<string, string | null>();
 let reading: Promise<void> = Promise.resolve();
@@ -13,17 +15,20 @@ let reading: Promise<void> = Promise.resolve();
 export function foundModels(more: () => void): readonly FoundModel[] {
   if (performance.now() - lookedAt > LOOK_AGAIN_MS) {
     lookedAt = performance.now();
-    void look(more);
+    waiting ??= new Set();
+    void look(waiting);
   }
+  waiting?.add(more);
   return found;
 }
 
-async function look(more: () => void): Promise<void> {
+async function look(asked: Set<() => void>): Promise<void> {
   const answer = await plm.t3d.found().catch(() => null);
+  waiting = null;
   // A folder that can't be read now, as in a cloud that is offline, isn't an empty one.
   if (!answer?.ok) return;
   found = answer.models;
-  more();
+  for (const tell of asked) tell();
 }
 
 /** A found model's picture, read one after another. */

@@ -1,4 +1,5 @@
 import type { Result } from '../../../base/core/result.js';
+import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import type { InboxItem } from '../../core/state.js';
 import { isThumb } from '../../core/thumb.js';
@@ -48,23 +49,42 @@ function entry(item: InboxItem): ListedModel {
     task: item.task,
     at: item.at,
     version: item.version ?? 1,
-    name: byName(item),
+    name: item.uid === item.model?.glb ? '' : byName(item),
     pic: byPic(item),
     thumb: isThumb(item.thumb) ? item.thumb : undefined,
   };
 }
 
-function folder(model: FoundModel, more: () => void): ListedModel {
-  const { files, task, at, version } = model;
-  return {
-    uid: files.glb,
-    task,
-    at,
+/** As it would lie in the Inbox; until then it goes by its file. */
+function inFolder(model: FoundModel, more: () => void): InboxItem {
+  const { task, at, version, files } = model;
+  const kept: Partial<InboxItem> = {
+    by: 'you',
+    kind: '3d',
+    model: files,
     version,
-    name: '',
-    pic: 'assets/icon.png',
-    thumb: thumbFor(model, more),
+    cost: 0,
+    status: 'approved',
   };
+  return {
+    ...newItem(designerId(), { task, files: [] }, at, kept),
+    uid: files.glb,
+    // Pictures are read for those only that are shown.
+    get thumb() {
+      return thumbFor(model, more);
+    },
+  };
+}
+
+/**
+ * Every model that the owner has, newest first: those of the Inbox, and those that only lie in the Models folder: their
+ * results went to the archive, or the office is a restored one. `more` is called when there is more to list.
+ */
+function all(more: () => void): InboxItem[] {
+  const items = S.inbox.filter((item) => item.kind === '3d' && item.model?.glb);
+  const known = new Set(items.map((item) => folderOf(item.model!.glb)));
+  const others = foundModels(more).filter(({ files }) => !known.has(folderOf(files.glb)));
+  return [...items, ...others.map((model) => inFolder(model, more))].toSorted((a, b) => b.at - a.at);
 }
 
 function join(item: InboxItem): void {
@@ -78,34 +98,21 @@ function join(item: InboxItem): void {
 function fromFolder(glb: string): InboxItem | undefined {
   const model = foundModels(() => {}).find(({ files }) => files.glb === glb);
   if (!model) return undefined;
-  const { task, version, files } = model;
-  const item = newItem(designerId(), { task, files: [] }, Date.now(), {
-    by: 'you',
-    kind: '3d',
-    thumb: thumbFor(model, () => {}),
-    model: files,
-    version,
-    cost: 0,
-    status: 'approved',
-  });
+  const item = { ...inFolder(model, () => {}), uid: uid(), at: Date.now() };
   join(item);
   return item;
 }
 
 /** The office's side of the 3D Workshop's "My models". */
 const models = {
-  /**
-   * The models of the Inbox, and those that only lie in the Models folder: their results went to the archive, or the
-   * office is a restored one. `more` is called when there is more to list.
-   */
+  all,
+
+  /** The newest of them, as they are shown. */
   list(most: number, more: () => void): { listed: ListedModel[]; left: number } {
     void plm.parts.sweep().catch(() => {});
-    const items = S.inbox.filter((item) => item.kind === '3d' && item.model?.glb);
-    const known = new Set(items.map((item) => folderOf(item.model!.glb)));
-    const others = foundModels(more).filter(({ files }) => !known.has(folderOf(files.glb)));
-    const all = [...items, ...others].toSorted((a, b) => b.at - a.at);
-    const listed = all.slice(0, most).map((one) => ('uid' in one ? entry(one) : folder(one, more)));
-    return { listed, left: all.length - listed.length };
+    const models = all(more);
+    const listed = models.slice(0, most).map(entry);
+    return { listed, left: models.length - listed.length };
   },
 
   async open(id: string): Promise<Result> {
