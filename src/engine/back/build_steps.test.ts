@@ -178,9 +178,15 @@ test('a Library design of several pieces stands put together, and prints as its 
   await send('pieces', { path });
   // On its back, as no flat side would tell.
   expect(measured(join(path, '01 House.stl')).size.map(Math.round)).toEqual([98, 141, 98]);
+  // A sign that doesn't quite reach the wall prints by itself, and lies for it.
+  const sign = "put('Sign', block('Sign', '#333333', 60, 3, 16), 0, -80, 110)";
+  const { printing } = await send('exec', { code: sign });
+  expect(printing).toMatchObject({
+    prints_as: expect.arrayContaining([{ parts: ['Sign'], on_plate_mm2: 960 }]),
+  });
   // Another step, and the same name again: nothing of the first is left.
   const again = await send('exec', { code: "put('House', take('House'))" });
-  expect(again.scene).toMatchObject({ objects: [{ name: 'House' }] });
+  expect(again.scene).toMatchObject({ objects: [{ name: 'Sign' }, { name: 'House' }] });
 });
 
 test('slanted walls stay whole where the outline is rounder than they reach, and holes stay holes', async () => {

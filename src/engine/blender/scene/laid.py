@@ -16,6 +16,8 @@ from .rays import Rays
 GAP = 8
 """Between two pieces, with room for a brim around each"""
 NEAR = 0.15
+SMALL = 0.3
+"""Of the largest: what isn't a piece but came loose among them, such as a sign that misses its wall, lies flat as well."""
 APART = 'apart'
 
 
@@ -50,13 +52,14 @@ def places(chosen):
     shapes = [parts.shape(p, True) for p in chosen]
     groups = together(chosen, shapes)
     turned, boxes = [], []
-    for g in groups:
-        whole = surface.merged([shapes[i] for i in g])
+    wholes = [surface.merged([shapes[i] for i in g]) for g in groups]
+    large = SMALL * max(whole.volume() for whole in wholes)
+    for g, whole in zip(groups, wholes):
         facts = parts.facts(chosen[g[0]])
         m = np.eye(4)
         if facts.get('lies'):
             m[:3, :3] = as_drawn(chosen[g[0]])
-        elif facts.get('piece') and not facts.get('stands'):
+        elif (facts.get('piece') or whole.volume() < large) and not facts.get('stands'):
             m = flat(whole)
         points = whole.points @ m[:3, :3].T
         turned.append(m)
