@@ -1,5 +1,15 @@
 import { folded } from '../../base/core/find.js';
-import { ALSO_CALLED, AROUND, FILLING, FURTHER, HOLDS, SETS, WIDE } from './search_words.js';
+import {
+  ALSO_CALLED,
+  AROUND,
+  FILLING,
+  FURTHER,
+  HOLDS,
+  OTHER_THINGS,
+  PLACES,
+  SETS,
+  WIDE,
+} from './search_words.js';
 import type { LibraryPart, PartsCatalogue } from './catalogue.js';
 import { shelves, type Shelf, type Ware } from './shelves.js';
 
@@ -81,6 +91,7 @@ interface Term {
   means: ReadonlyMap<string, number>;
   /** It says little for itself. */
   isWide: boolean;
+  isPlace: boolean;
   /** Of a "pumpkin planter for Halloween" the planter: what is looked for. */
   isHead: boolean;
 }
@@ -93,10 +104,11 @@ export function search(all: readonly Shelf[], query: string): Ware[] {
   const index = indexOf(all);
   const terms = termsOf(index, query);
   const isNarrow = terms.some(({ isWide }) => !isWide);
+  const isNamed = terms.some(({ isWide, isPlace }) => !isWide && !isPlace);
   const fits = index.entries.map((entry) => terms.map((term) => fit(entry, term)));
-  const weights = terms.map((_, i) => {
+  const weights = terms.map(({ isPlace }, i) => {
     const having = fits.reduce((sum, row) => sum + row[i], 0);
-    return Math.log(1 + index.entries.length / (1 + having));
+    return Math.log(1 + index.entries.length / (1 + having)) * (isPlace && isNamed ? 0.3 : 1);
   });
   const hits = index.entries
     .map((entry, i) => ({
@@ -141,7 +153,7 @@ function termsOf(index: Index, query: string): Term[] {
     const isWide = WIDE.has(word);
     if (!one && words.length > 1 && [...HOLDS].some((holder) => means.get(holder) === 1))
       for (const other of HOLDS) if (!means.has(other)) means.set(other, 0.6);
-    terms.push({ means, isWide, isHead: words[i] === head });
+    terms.push({ means, isWide, isPlace: PLACES.has(word), isHead: words[i] === head });
   }
   return terms;
 }
@@ -162,7 +174,7 @@ function meaning({ known }: Pick<Index, 'known'>, typed: string): Map<string, nu
     if (word.startsWith(typed) && (!whole || (rest > 2 && known.has(word.slice(typed.length)))))
       add(word, 0.4 + (0.4 * typed.length) / word.length);
     else if (typed.length > 3 && rest > 2 && word.endsWith(typed) && known.has(word.slice(0, rest)))
-      add(word, 0.5);
+      if (!OTHER_THINGS.has(word)) add(word, 0.5);
   }
   return found.size || typed.length < 5 ? found : meant(known, typed);
 }

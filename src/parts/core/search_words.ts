@@ -23,6 +23,9 @@ export const WIDE: ReadonlySet<string> = new Set([
   'set',
 ]);
 
+/** Where most things may stand: of a "desk lamp" the lamp decides. */
+export const PLACES: ReadonlySet<string> = new Set(['desk', 'desktop']);
+
 /** What follows them says what a thing is for, not what it is: "planter for Halloween". */
 export const FURTHER: ReadonlySet<string> = new Set('for from in of on with'.split(' '));
 
@@ -30,6 +33,9 @@ export const FURTHER: ReadonlySet<string> = new Set('for from in of on with'.spl
 export const AROUND: ReadonlySet<string> = new Set(
   'bath bed lesson meeting office sofa stadium train vacation'.split(' '),
 );
+
+/** They end in what they are none of: a headphone is no phone. */
+export const OTHER_THINGS: ReadonlySet<string> = new Set(['earring', 'headphone']);
 
 /** They end a name without saying what it is. */
 export const SETS: ReadonlySet<string> = new Set('family kit pack pair set trio'.split(' '));

@@ -51,6 +51,8 @@ const TYPED: Record<string, string> = {
   'headphone stand': 'headset_stand_side_hook',
   'pencil holder': 'turntable_utensil_caddy under_desk_drawer',
   'phone stand': 'name_phone_stand',
+  'desk phone stand': 'name_phone_stand',
+  'desktop pen holder': 'turntable_utensil_caddy',
   'phone holder for car': 'vent_clip_phone_cradle',
   'laptop stand': 'two_slot_laptop_dock vertical_laptop_dock',
   'xbox controller holder': 'two_tier_controller_stand',
@@ -145,6 +147,7 @@ test.each([
   ['cat', 'mini_catapult'],
   ['pill', 'pillow_watch_stand'],
   ['shelves', 'over_door_hook'],
+  ['phone', 'desk_edge_headphone_hook'],
 ])('"%s" doesn\'t find %s', (typed, id) => {
   expect(search(all, typed).map((ware) => ware.id)).not.toContain(id);
 });
