@@ -19,8 +19,8 @@ export function madeOf(order: Asking, pieces: readonly WantedPiece[], products: 
   const isSure = ({ code, ...piece }: WantedPiece): boolean =>
     code === null ||
     isOne ||
-    (isEven &&
-      (coded.size === 1 || items.some((item) => keyOf(item) === keyOf(piece) && item.codes.includes(code))));
+    (isEven && coded.size === 1) ||
+    items.some((item) => keyOf(item) === keyOf(piece) && item.codes.includes(code));
   return {
     ...askedFor(order, products, (item) =>
       pieces.some((piece) => piece.code === null && piece.count > 0 && keyOf(piece) === keyOf(item)),

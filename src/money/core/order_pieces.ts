@@ -178,7 +178,8 @@ function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
   const home =
     lines.find((line) => fits(line, code) && isFree(line)) ??
     lines.find((line) => fits(line, code)) ??
-    lines.find((line) => isCoded(line) && isFree(line));
+    lines.find((line) => isCoded(line) && isFree(line)) ??
+    lines.find(({ kind, own }) => !kind && own.length === 0);
   home?.noted.push(code);
   return home !== undefined;
 }
