@@ -23,6 +23,17 @@ it.each([
     'Are resin prints safe? Order [phone] ([code]) of [name], [email], [phone]',
   ],
   ['WHAT DOES A GATE COST? FOR MARCUS BELL', 'what does a gate cost? for [name]'],
+  ['Is PEX better? Call Robert Black at 9am', 'Is PEX better? Call [name] at 9am'],
+  ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on 5th street'],
+  ['What does a fence cost? For Betty Ford in London', 'What does a fence cost? For [name] in London'],
+  [
+    "What does a fence cost near the Frost family's home at 19 Elm?",
+    "What does a fence cost near the [name] family's home at [address]?",
+  ],
+  [
+    'What does it cost to ship to Ottawa? To Jean Roy, 45 rue Saint-Paul, K1P 5K6',
+    'What does it cost to ship to Ottawa? To [name], [address]',
+  ],
   // Makes, places and holidays are called like people.
   ["What do Home Depot and Lowe's charge for cedar?", "What do Home Depot and Lowe's charge for cedar?"],
   [

@@ -7,18 +7,18 @@ const ADDRESS = new RegExp(
   [
     String.raw`\b\d+[a-z]?(?:-\d+)? (?:[nsew]{1,2}\.? )?(?:(?!(?:${MEASURED})\b)[\p{L}\d'’.]+ ){1,3}?(?:${STREET})\b\.?`,
     String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de(?:s|l)? )?(?:l[ao]s? )?\p{L}+,? \d+`,
-    String.raw`\b\d+[a-z]?,? (?:rue|avenue|impasse|chemin) [\p{L}'’ ]+?(?=[,.?!\n]|$)`,
-    String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gatan|gaten|vej) ?\d+\w?`,
+    String.raw`\b\d+[a-z]?,? (?:rue|avenue|impasse|chemin) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
+    String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gracht|gatan|gaten|vej) ?\d+\w?`,
     String.raw`\b(?:apt|apartment|unit|suite|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))`,
   ].join('|'),
   'giu',
 );
-/** "Via Roma 5", "LS1 6DT", "Akron, OH 44301", "10115 Berlin" */
+/** "Via Roma 5", "LS1 6DT", "K1P 5K6", "Akron, OH 44301", "10115 Berlin", "3511 AH Utrecht" */
 const BY_CAPITALS =
-  /\bVia \p{Lu}\p{L}+,? \d+|\b[A-Z]{1,2}\d[A-Z\d]? \d[A-Z]{2}\b|(?<=\b[A-Z]{2},? )\d{5}(?:-\d{4})?\b|\b\d{5}(?= \p{Lu}\p{Ll})/gu;
-/** "at 4417 Juniper Loop", "417 N. Sycamore": whatever the street is called. "2019 Ford Transit" is none. */
+  /\bVia \p{Lu}\p{L}+,? \d+|\b[A-Z]{1,2}\d[A-Z\d]? \d[A-Z]{2}\b|\b[A-Z]\d[A-Z] ?\d[A-Z]\d\b|\b(?!19|20)\d{4} [A-Z]{2}(?= \p{Lu}\p{Ll})|(?<=\b[A-Z]{2},? )\d{5}(?:-\d{4})?\b|\b\d{5}(?= \p{Lu}\p{Ll})/gu;
+/** "at 4417 Juniper Loop", "417 N. Sycamore", "home at 19 Elm": whatever the street is called. "2019 Ford Transit" is none. */
 const AT_NUMBER =
-  /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)/gu;
+  /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:home|house|lives?) (?:at|on) )\d{1,5}[a-z]? \p{Lu}\p{Ll}+/gu;
 /** What buyers call themselves on marketplaces: "dragon.queen_88". */
 const HANDLE = /(?<![\p{L}\d])@[\p{L}\d][\p{L}\d_.]*|\p{L}[\p{L}\d.]*_[\p{L}\d_.]+/gu;
 

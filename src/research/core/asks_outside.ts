@@ -22,7 +22,7 @@ export const isOwn = (ask: string): boolean => OWN.test(ask);
 const OUTSIDE = any(
   String.raw`competitors?|trends?\b|trending|latest|news\b|current(?:ly)? (?!customers?|orders?)|going rate|market prices?|(?:housing|target) market|market for\b|average\b|median\b|(?:prices?|rates?|market) (?:this (?:week|month|year)|right now|today)`,
   String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|permits?\b|licen[cs]es?\b|need insurance|building codes?|(?:property|sales) tax|vat\b|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
-  String.raw`suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|find (?:an?|some|me) |(?:resale|market) value|comparable (?:homes?|listings?|sales?)`,
+  String.raw`(?<!\b(?:the|our|my|your|a|h(?:is|er)|their) )suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|find (?:an?|some|me) |(?:resale|market) value|comparable (?:homes?|listings?|sales?)`,
   'vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
 );
 
@@ -31,7 +31,7 @@ const WRITING = any(
   'thank(?: |-)?you|thanks',
   String.raw`reply|respond|answer (?:this|the|her|his|their|mrs?\b|ms\b)`,
   'rewrite|re-?word|rephrase|proofread|polish|shorten|make it (?:shorter|longer|friendlier)|translate',
-  String.raw`summari[sz]e|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b|agenda|call list|print list`,
+  String.raw`summari[sz]e|compare (?:these|the (?:two|three|drafts?))\b|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b|agenda|call list|print list`,
   String.raw`apolog|welcome|congratulat|birthday|condolence|follow(?: |-)?up|remind|slogans?|taglines?|headlines?|names? for\b`,
   String.raw`(?:write|draft|create|prepare|make|give me|send)\b[^.!?\n]{0,40}\b(?:emails?|reply|replies|texts?|messages?|notes?|letters?|captions?|posts?|bio|tweets?|newsletters?|scripts?|descriptions?|invoices?|estimates?|checklists?|lists?|questions|proposals?|invitations?|gift cards?|polic(?:y|ies)|greetings?)`,
   String.raw`(?<=^\s*)(?:tell|thank|send|ship|book|email|text|call|add|put|refund|change|move|cancel|schedule|ask|invoice|chase|write (?:to|an?)|make (?:our|the|this|an?))\b`,

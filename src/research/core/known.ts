@@ -20,11 +20,18 @@ los angeles|las vegas|san (?:antonio|diego|francisco|jose)|st\\. (?:paul|louis)|
 akron|albuquerque|anaheim|anchorage|baton rouge|boise|buffalo|colorado springs|corpus christi|des moines|el paso|fort worth|fresno|honolulu|indianapolis|kansas city|knoxville|long beach|louisville|memphis|milwaukee|oakland|oklahoma city|omaha|plano|raleigh|reno|riverside|salt lake city|scottsdale|spokane|tucson|tulsa|wichita
 `;
 
+/** Where parcels go. Cities that many people are called after are left out. */
+const CITIES = `
+ottawa|calgary|edmonton|winnipeg|québec|saskatoon|duluth|fargo|sioux falls|green bay|grand rapids|ann arbor|toledo|chattanooga|jacksonville|tallahassee|fort (?:collins|lauderdale|wayne)|little rock|lubbock|amarillo|provo|tacoma|santa (?:barbara|cruz|fe|monica)|manhattan|the bronx|newark|jersey city|syracuse|albany|mexico city|guadalajara|monterrey
+glasgow|edinburgh|liverpool|birmingham|bristol|cardiff|belfast|dublin|frankfurt|stuttgart|düsseldorf|leipzig|dresden|bremen|nürnberg|vienna|salzburg|graz|zurich|basel|gen(?:è|e)ve|geneva|cologne|brussels|bruxelles|antwerp(?:en)?|rotterdam|utrecht|eindhoven|den haag|the hague|copenhagen|stockholm|gothenburg|oslo|helsinki|warsaw|warszawa|krak(?:ó|o)w|prague|budapest|athens|istanbul|lisbon|bilbao|m(?:á|a)laga|napoli|naples|torino|turin|bologna|venice|toulouse|bordeaux|nantes|strasbourg
+brisbane|perth|auckland|cape town|johannesburg|tokyo|osaka|kyoto|seoul|singapore|hong kong|taipei|bangkok|manila|jakarta|mumbai|delhi|dubai|tel aviv|cairo|nairobi|s(?:ã|a)o paulo|rio de janeiro|buenos aires|bogot(?:á|a)
+`;
+
 const any = (lines: string) => lines.trim().replaceAll('\n', '|');
 const whole = (some: string, flags: string) =>
   new RegExp(`(?<![\\p{L}\\d])(?:${some})(?![\\p{L}\\d])`, flags);
 
-export const KNOWN = whole([NAMED, CALENDAR, PLACES].map(any).join('|'), 'giu');
+export const KNOWN = whole([NAMED, CALENDAR, PLACES, CITIES].map(any).join('|'), 'giu');
 /** A text that names a shop, a make or a place out there. */
 export const OUT_THERE = whole([NAMED, PLACES].map(any).join('|'), 'iu');
 

@@ -37,7 +37,9 @@ const JOINED = /^\p{Lu}\p{Ll}{3,}\p{Lu}\p{Ll}/u;
 const FIRMS = /\b(?:compan(?:y|ies)|competitors?|rivals?|suppliers?)\b/i;
 const FIRM =
   /^(?: (?:and|&) \p{Lu}\p{L}+)? (?:Roofing|Plumbing|Heating|Painting|Landscaping|Cleaning|Flooring|Fencing|Moving|Printing|Marketing|Consulting|Electric|Builders|Construction|Homes|Realty|Properties|Studios?|Designs?|Prints?|Shop|Store|Bakery|Candles?|Pottery|Group|Agency|Partners|Services|Supply|Lumber|Hardware|Inc|LLC|Ltd|GmbH|Co|Company|Bros|Brothers|(?:and|&) (?:Sons?|Co))\b/u;
-const MODEL_NUMBER = /^ (?:\p{L}+ )?(?:\p{L}+\d|\d+\p{L}|\p{Lu}{3,}\b)/u;
+/** "Performance 50gal", "XR150". Not "on 5th street" or "at 9am". */
+const MODEL_NUMBER =
+  /^ (?:(?!(?:at|by|for|from|in|on|since|to|until|with)\b)\p{L}+ )?(?:\p{L}+\d|(?!\d+(?:st|nd|rd|th|[ap]m)\b)\d+\p{L}|(?!ASAP\b)\p{Lu}{3,}\b)/u;
 const SENTENCE = /(?:^|(?<!\b\p{L})[.!?:¿¡]\s*|[\n"“]\s*|[-*•]\s)$/u;
 /** "Beatrix van den Berg" */
 const BETWEEN_NAMES = /^(?:v[ao]n|de[nrl]?|d[aiou]s?|l[ae]|el|al|bin|bint|ben|zu|ter|y|e|mc|mac|st)$/i;
@@ -115,12 +117,13 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const small = word.toLowerCase();
     const big = /(?:^|-)\p{Lu}/u.test(word) && word !== 'I';
     const begins = SENTENCE.test(before);
-    // "the Smiths"
-    const isFamily = / the $/i.test(before) && names.has(small.replace(/s$/, ''));
+    // "the Smiths", "the Frost family"
+    const isFamily =
+      / the $/i.test(before) && (names.has(small.replace(/s$/, '')) || (big && /^ family\b/.test(after)));
     const isName = !TRADE.has(small) && (isFamily || names.has(small) || NAMES_THAT_ARE_WORDS.has(small));
     const plain = small.split(/[-’']/).every(isPlain);
     const acts = DOES.test(after);
-    const person = acts || OWNS.test(after);
+    const person = acts || isFamily || OWNS.test(after);
     const titled = TITLE.test(before) && (big || isName || !plain);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
@@ -180,7 +183,9 @@ function firstName(word: Word, next: Word, text: string): void {
 
 /** "svea holm", "Beatrix van den Berg" */
 function lastName(before: Word, word: Word, text: string, reading: Reading): void {
-  if (!before.gone || word.gone || word.sure || !beside(before, word, text)) return;
+  // "Emily London", "Betty Ford"
+  const isCalledSo = before.listed && word.listed && word.big;
+  if (!before.gone || word.gone || (word.sure && !isCalledSo) || !beside(before, word, text)) return;
   word.gone =
     word.big ||
     BETWEEN_NAMES.test(word.text) ||

@@ -33,6 +33,8 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Five slogans for our spring sale', agent('Marketing Writer'), {}, false],
   ['Which of our products makes the most money?', researcher, {}, false],
   ['Plan the week', bookkeeper, {}, false],
+  ['Tell Priya that it comes on Friday because the supplier is late', writer, {}, false],
+  ['Compare these two quotes: Ferguson 412, Menards 389', bookkeeper, {}, false],
   ['Write a thank-you note to our best customer', researcher, {}, false],
   ['Write a post about our new prices', agent('Social Media Manager'), {}, false],
   ['Reply to this: "How much for 40 medals? Is it the latest model?"', writer, {}, false],
