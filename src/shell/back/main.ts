@@ -150,7 +150,10 @@ answerDrafts(channels, drafts, folders, log);
 answerSync(channels, sync, ask, ownerAgrees, restart);
 registerAi(contexts.forAi);
 
-host.onActivate(openAgain);
+// A Mac says so at every launch too, also of one that stays in the menu bar.
+host.onActivate(() => {
+  if (!restart.again() && window.isOpen()) window.show();
+});
 host.onSystemQuit(() => {
   if (!quitQuestion(open)) return true;
   void quit();

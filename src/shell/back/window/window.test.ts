@@ -23,7 +23,7 @@ test.each([
   expect(windowBounds(saved, areas)).toEqual(expected === 'as saved' ? saved : expected);
 });
 
-function open(startHidden = false, staysInTray = true, unsaved = false) {
+function open(startHidden = false, staysInTray = true, unsaved = false, wanted = false) {
   const dir = tempDir();
   const balloons: string[] = [];
   const fake = fakeHost(dir, { tray: () => ({ balloon: (title) => balloons.push(title) }) });
@@ -51,6 +51,7 @@ function open(startHidden = false, staysInTray = true, unsaved = false) {
     onCrash() {},
     later: (f, ms) => ((afterWait = f), waits.push(ms), () => {}),
   });
+  if (wanted) window.show();
   window.open();
   const saved = () => JSON.parse(readFileSync(join(dir, 'window.json'), 'utf8')) as object;
   return { ...fake, window, balloons, saved, waits, afterWait: () => afterWait() };
@@ -101,6 +102,10 @@ test('a quiet start shows nothing until it is asked for', () => {
   expect(shown).toEqual([]);
   window.show();
   expect(shown).toEqual(['show']);
+
+  const early = open(true, true, false, true);
+  early.happens('ready');
+  expect(early.shown).toEqual(['show']);
 });
 
 test('when Windows shuts down, the page saves first and what is being written is finished', () => {

@@ -11,7 +11,7 @@ import { WINDOW } from '../../core/data.js';
 
 export interface MainWindow {
   open: () => void;
-  /** Brings it forward from wherever it is; nothing while there is none. */
+  /** Brings it forward from wherever it is, or as soon as there is one. */
   show: () => void;
   /** The owner is looking at it. */
   inFront: () => boolean;
@@ -54,6 +54,8 @@ export function mainWindow(deps: Deps): MainWindow {
   let endedAt = 0;
   /** Maximising also shows a window, so a quiet start leaves it to the first time it is shown. */
   let maximizeFirst = false;
+  /** The owner opened Pelmora while it was starting in the tray. */
+  let wanted = false;
   const alive = () => (win && !win.destroyed ? win : null);
 
   host.onBeforeQuit(() => {
@@ -132,6 +134,7 @@ export function mainWindow(deps: Deps): MainWindow {
 
     maximizeFirst = max;
     opened.onReady(() => {
+      if (wanted) return show();
       if (deps.startHidden || host.openedAtLogin()) return;
       if (deps.quietStart) void deps.quietStart.then((quiet) => quiet || show());
       else show();
@@ -147,6 +150,7 @@ export function mainWindow(deps: Deps): MainWindow {
 
   function show(): void {
     const there = alive();
+    wanted = !there;
     if (!there) return;
     if (maximizeFirst) there.maximize();
     maximizeFirst = false;
