@@ -1,6 +1,7 @@
 import { beginsLetter, isForCustomer, isPaper, isSigned } from './letters.js';
 import { withoutMarks } from './owner_marks.js';
 import {
+  ANSWERS,
   BEGINS_NOTE,
   CHATS,
   followsPiece,
@@ -45,6 +46,12 @@ export function forYou(text: string): Answer {
       if (speaksOfIt(block)) parts.notes.push(block);
       return;
     }
+    // The owner also asked something: that is no part of the letter below it.
+    if (!parts.work.length && ANSWERS.test(block) && blocks.slice(i + 1).some(beginsLetter)) {
+      part = 'notes';
+      parts.notes.push(block);
+      return;
+    }
     if (beginsPiece(blocks, i)) part = 'work';
     else if (part === 'notes') {
       const isTitle = !parts.work.length && [RULE, HEADING, LABEL].some((look) => look.test(block));
@@ -78,6 +85,9 @@ export function forYou(text: string): Answer {
 function beginsPiece(blocks: readonly string[], i: number): boolean {
   const block = blocks[i] ?? '';
   if (beginsLetter(block)) return true;
+  const [label = '', ...rest] = block.split('\n');
+  if (rest.length && [HEADING, LABEL].some((look) => look.test(label)) && beginsLetter(rest.join('\n')))
+    return true;
   const below = blocks[RULE.test(blocks[i + 1] ?? '') ? i + 2 : i + 1] ?? '';
   return beginsLetter(below) && [RULE, HEADING, LABEL].some((look) => look.test(block));
 }

@@ -6,7 +6,7 @@ const MARK = new RegExp(
   `(?<![ \\t])[ \\t]*(?:\\[(?:check|confirm|verify)\\](?!\\()|([*_]{0,2})\\((?:${[
     `(?:please |to |double-)?(?:check|confirm|verify)(?: (?:the |this )?${WHAT}| with (?:the )?owner|[:,] [^()\\n]{1,60})?`,
     '(?:[aà] )?(?:verificar|comprobar|vérifier)|(?:bitte )?prüfen',
-    `(?:my |an? )?(?:${WHAT} )?(?:assum(?:ed|ption)|guess(?:ed)?)(?: ${WHAT}|[:,;] [^()\\n]{1,60})?`,
+    `(?:my |an? )?(?:${WHAT} )?(?:assum(?:ed|ption)|guess(?:ed)?)(?:[:,;]? [^()\\n]{1,60})?`,
   ].join('|')})\\)\\1)`,
   'gi',
 );

@@ -26,7 +26,9 @@ export const CHATS = new RegExp(
 );
 /** "Draft reply:" */
 export const NAMES_LETTER =
-  /^\W*(?:(?:draft|e-?mail|text|the|your) )*(?:answer|draft|e-?mail|letter|message|reply|response|text)(?: (?:for|to) [^:\n]{1,40})?\W*$/i;
+  /^\W*(?:(?:draft|e-?mail|text|the|your) )*(?:answer|draft|e-?mail|letter|message|reply|response|text)(?: you can (?:send|use))?(?: (?:for|to) [^:\n]{1,40})?\W*$/i;
+/** "Short answer: yes", where the letter comes below. */
+export const ANSWERS = /^\W*(?:(?:short|quick) )?answer[ \t*_]*:/i;
 
 const SPEAKS_OF_IT =
   /\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|before (?:you )?send(?:ing)?|double-check|you (?:may|might) want to|placeholders?)\b/i;
@@ -37,11 +39,13 @@ const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
 const BELOW_SIGNATURE = [
   /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
   /^\W*(?:notes?[ \t*_]*(?::|\n|$)|(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
+  /^\W*(?:why (?:this|it) works|(?:word|character) count)\b/i,
   SOURCES,
   SPEAKS_OF_IT,
 ];
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
+  /^\W*i(?:['’]d| would) (?:go with|pick|recommend|send|suggest|use) (?:the (?:first|second|short|long|formal|friendly)|option|version|number)\b/i,
   /^\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
   /\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\b[^.\n]*\bbefore (?:you )?send(?:ing)?\b(?! \w+ back)/i,
 ];
