@@ -29,15 +29,11 @@ test.each([
 
 test.each([
   [
-    `Windows didn't let Pelmora save in Documents\\Pelmora\\Models. If your antivirus or "Controlled folder access" protects your Documents folder, allow Pelmora (Pelmora.exe) there, then try again.`,
-    "The system didn't let Pelmora save in Documents/Pelmora/Models. Check that you may write there (the folder's permissions), then try again.",
+    "Windows didn't let Pelmora save in Documents\\Pelmora\\Models. Check your antivirus, then try again.",
+    "The system didn't let Pelmora save in Documents/Pelmora/Models. Check the folder's permissions, then try again.",
   ],
   ['(Windows may be blocking that folder)', '(the system may be blocking that folder)'],
   ['Start Pelmora in the tray when Windows starts', 'Start Pelmora in the tray when this PC starts'],
-  [
-    "This PC can't keep the code safe right now (Windows encryption isn't available on this account).",
-    "This PC can't keep the code safe right now (the system's safe place for keys isn't available).",
-  ],
 ])('%j on Linux', (words, expected) => {
   expect(linuxText(words)).toBe(expected);
 });

@@ -27,21 +27,9 @@ export const RULES: readonly Rule[] = [
 const LINUX_RULES: readonly Rule[] = [
   [/\bwhen Windows starts\b/g, 'when this PC starts'],
   [/\b([Aa]) Windows notification\b/g, '$1 notification'],
-  [
-    / If your antivirus or "Controlled folder access" protects your Documents folder, allow Pelmora \(Pelmora\.exe\) there, then try again\./g,
-    " Check that you may write there (the folder's permissions), then try again.",
-  ],
   [/ Check your antivirus, then try again\./g, " Check the folder's permissions, then try again."],
   [/\(Windows (?=(?:didn't let|blocked|may be)\b)/g, '(the system '],
   [/\bWindows (?=(?:didn't let|blocked|may be)\b)/g, 'The system '],
-  [
-    /\bWindows encryption is not available on this account\./g,
-    "The system's safe place for keys isn't available.",
-  ],
-  [
-    /\(Windows encryption isn't available on this account\)/g,
-    "(the system's safe place for keys isn't available)",
-  ],
   [/\bthe app and Windows version\b/g, 'the app and system version'],
   [/\bFile Explorer\b/g, 'your file manager'],
   [

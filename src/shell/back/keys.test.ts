@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'n
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { openDataFolder } from '../../base/back/data_folder.js';
+import { words } from '../../base/back/platform.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openChannels } from './channels.js';
 import { fakeHost } from '../fixtures/fake_host.js';
@@ -103,7 +104,7 @@ test('a good vault stays in place while sealing is away', async () => {
   expect(await call('keys:status')).toMatchObject({ grok: false });
   expect(await call('keys:set', 'grok', '')).toEqual({
     ok: false,
-    error: 'Windows encryption is not available on this account.',
+    error: words().vaultMissing,
   });
   expect(readdirSync(dir)).toEqual(['vault.json']);
   expect(readFileSync(path(), 'utf8')).toBe(before);
