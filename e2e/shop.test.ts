@@ -176,8 +176,15 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   await box.getByRole('button', { name: 'Mark canceled' }).click();
   await box.getByText('It counts in none of your sums').waitFor();
   await page.keyboard.press('Escape');
-  await box.getByLabel('Find an order').fill('#9000000105');
-  await box.getByRole('button', { name: 'Canceled' }).click();
+  await box.getByLabel('Find an order').fill('madeup zo');
+  const found = box.getByRole('button', { name: /Zoe Madeup.* Canceled/ });
+  await found.click();
   await box.getByRole('group', { name: 'Step' }).getByRole('button', { name: 'New' }).click();
   await column('New').getByText('Zoe Madeup').waitFor();
+  // One that is removed isn't found anymore.
+  await box.getByRole('button', { name: 'Mark canceled' }).click();
+  await found.waitFor();
+  await box.getByRole('button', { name: 'Remove order' }).click();
+  await page.locator('#confirmYes').click();
+  await found.waitFor({ state: 'hidden' });
 });
