@@ -17,8 +17,6 @@ const RESTORER = `
   import { join } from 'node:path';
   import { openDataFolder } from '../../../base/back/data_folder.js';
   import { takeBackCutOff } from '../../../base/back/replace_together.js';
-  import { good, openShop } from '../../../money/fixtures/open_shop.js';
-  import { putBack } from './backup_parts.js';
   import { openStateFile } from './state_file.js';
 
   const [dir, how, at, backup] = process.argv.slice(2);
@@ -49,6 +47,8 @@ const RESTORER = `
   }
 
   if (backup) {
+    const { good, openShop } = await import('../../../money/fixtures/open_shop.js');
+    const { putBack } = await import('./backup_parts.js');
     const shop = openShop(dir);
     await shop.calls.state();
     breakDisk();
