@@ -2,7 +2,7 @@ import { CHIEF, MANAGER } from '../../office/core/desks.js';
 import type { ManagerWork } from '../../office/core/job.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { doubtQuestion } from '../../personalize/core/doubts.js';
-import { isHelper, isType, TYPES, typesFor, type TypeKey } from '../core/jobs.js';
+import { isHelper, isType, TYPES, typesFor, type Estimate, type TypeKey } from '../core/jobs.js';
 import { jobKey } from '../core/plan.js';
 import type { PlannedJob } from '../core/plan_item.js';
 import { isDesign } from '../core/product_card.js';
@@ -51,6 +51,12 @@ function handing(m: Manager, job: PlannedJob): Handed {
 
 /** For "Asks <name>" in the plan. */
 export const askedAgent = (m: Manager, job: PlannedJob): string => m.nameOf(handing(m, job).agent);
+
+/** What a job costs at the desk that gets it. */
+export function estimateOf(m: Manager, job: PlannedJob): Estimate {
+  const { agent, task, biz } = handing(m, job);
+  return biz ? m.estimateFor(job.type) : m.estimateFor(job.type, agent, task);
+}
 
 /** A saved plan is data that may come from anywhere: each click checks its job again. */
 export function validJob(m: Manager, job: PlannedJob | undefined): job is PlannedJob {
@@ -109,7 +115,8 @@ export async function doIt(
     if (!office.IDS.includes(agent)) return refuse(`${name} isn't in your office right now.`);
     // The design is picked for nothing: its listing is what costs.
     const payer = job.type === 'new_product' ? m.writer : agent;
-    const problem = job.type === 'order_file' ? '' : m.whyNot(payer, job.type);
+    const whyNot = () => (biz ? m.whyNot(payer, job.type) : office.whyNotWork(agent, task, []));
+    const problem = job.type === 'order_file' ? '' : whyNot();
     if (problem) return refuse(problem);
     const question = await questionFor(m, job, name);
     if (question && !(await office.confirm({ yes: 'Do it', danger: false, ...question }))) return false;
@@ -157,7 +164,7 @@ async function questionFor(
     const row = await decode(job.code!);
     return row?.ok && row.flagged && !row.made ? doubtQuestion(row) : null;
   }
-  const cost = m.estimateFor(job.type).text;
+  const cost = estimateOf(m, job).text;
   if (job.type === 'ask_agent')
     return {
       title: `Send this task to ${name}?`,

@@ -4,7 +4,7 @@ import { fields } from '../../base/core/read.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { AgentJob, ManagerWork, RunningJob } from '../../office/core/job.js';
 import { newItem } from '../../office/core/deliver.js';
-import { provName } from '../../office/core/providers.js';
+import { PROV, provName } from '../../office/core/providers.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { HIRES } from '../../office/core/templates/index.js';
 import { neighbours } from '../../office/page/api.js';
@@ -24,6 +24,9 @@ import {
 import { doneSince, settingsOf, type Done, type ManagerSettings } from '../core/settings.js';
 
 export const back = calls<ManagerCalls>('bizmgr');
+
+/** These are a teammate's plain tasks. */
+const PLAIN: readonly TypeKey[] = ['ask_agent', 'make_more', 'research'];
 
 /** What all parts of the Business Manager ask: who is there, what it may do and what that costs. */
 export class Manager {
@@ -74,15 +77,18 @@ export class Manager {
     return does[type] ?? MANAGER;
   }
 
-  estimateFor(type: TypeKey | 'plan', agent = this.payerOf(type)): Estimate {
-    const provider = this.office.provOf(agent);
+  /** `task`: what a teammate is asked, when that is known. The Assign tab says the same price for it. */
+  estimateFor(type: TypeKey | 'plan', agent = this.payerOf(type), task = ''): Estimate {
+    const { office, looksUp } = this;
+    const provider = office.provOf(agent);
+    const wants = () => neighbours.research?.wants(agent, { task, files: [] }) === true;
+    const looks = looksUp && (type === 'plan' || type === 'research' || wants());
     // Live Research takes the place of the AI's own search, which reads whole pages.
-    const searches = !this.looksUp && this.office.S.team[agent]?.web;
-    const looks = type === 'plan' || (type === 'research' && !searches);
-    const steps = looks ? ['market', 'task'] : TYPES[type].steps;
-    return estimate(steps, {
-      cost: (inTok, outTok, searches) => this.office.cost(inTok, outTok, searches, provider),
-      rsOn: this.looksUp,
+    const searches = type !== 'plan' && !looks && office.S.team[agent]?.web && PROV[provider].web !== null;
+    const asked = [looks ? 'market' : '', searches ? 'webtask' : 'task'];
+    return estimate(type === 'plan' || PLAIN.includes(type) ? asked : TYPES[type].steps, {
+      cost: (inTok, outTok, searches) => office.cost(inTok, outTok, searches, provider),
+      rsOn: looksUp,
       rsCost: LOOKUP_USD,
     });
   }

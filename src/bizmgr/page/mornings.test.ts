@@ -3,6 +3,7 @@ import { openDataFolder } from '../../base/back/data_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
 import { openShop } from '../../money/fixtures/open_shop.js';
+import { typicalCost } from '../../office/core/typical_cost.js';
 import { provide } from '../../office/page/actions.js';
 import { fakeBack } from '../../office/page/testing/fake_back.js';
 import { officeHtml } from '../../office/page/testing/office_html.js';
@@ -54,7 +55,7 @@ const { checkSchedules } = await import('../../office/page/schedule/check.js');
 await import('./bizmgr.js');
 await import('../../office/page/services/connect.js');
 const { Manager } = await import('./manager.js');
-const { doIt } = await import('./do_it.js');
+const { doIt, estimateOf } = await import('./do_it.js');
 const { boot, comesAgain, turnOn } = await import('./turning.js');
 const m = new Manager(await officeApi());
 
@@ -176,6 +177,25 @@ test('a question is answered, or fails: the shop’s numbers are no answer', asy
     text: 'Overloaded.',
     cost: expect.closeTo(0.018),
   });
+});
+
+test('a teammate’s task has the price that their own desk says, and is refused when it can’t be paid', async () => {
+  const task = 'Find out what similar lamps cost.';
+  const job = { id: 'j1', type: 'ask_agent', title: 'Ask', why: '', product: '', state: 'todo' } as const;
+  const research = { ...job, helper: 'research', task } as const;
+  const price = typicalCost(S.settings, true, 'anthropic');
+  expect(estimateOf(m, research).text).toBe(price);
+  expect(estimateOf(m, { ...research, helper: 'support' }).text).not.toBe(price);
+
+  const { cap, used } = m.settings;
+  const { budget } = S.settings;
+  S.settings.budget = S.usage.cost + 0.03;
+  const said = vi.fn();
+  seated();
+  expect(await doIt(m, { ...research }, undefined, said)).toBe(false);
+  expect(said).toHaveBeenCalledWith(expect.stringContaining('Monthly limit'));
+  expect([m.settings.cap, m.settings.used]).toEqual([cap, used]);
+  S.settings.budget = budget;
 });
 
 test('what was done from one plan is not offered again by an older one', async () => {

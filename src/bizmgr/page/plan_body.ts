@@ -7,7 +7,7 @@ import { ABOUT_A_CENT } from '../../research/core/price.js';
 import { capLeft, isType, TYPES } from '../core/jobs.js';
 import { trendShort } from '../core/trends.js';
 import { leftText, type BizPlan, type PlannedJob } from '../core/plan_item.js';
-import { askedAgent, doIt, standing } from './do_it.js';
+import { askedAgent, doIt, estimateOf, standing } from './do_it.js';
 import type { Manager } from './manager.js';
 
 /** A morning plan in the Inbox: what today is about, the shop in three tiles, and the jobs. */
@@ -84,7 +84,7 @@ function tiles({ money, orders, low, trend, rsOff }: BizPlan): Drawn {
 
 function row(m: Manager, item: InboxItem, job: PlannedJob, isNext: boolean): Drawn {
   const free = job.type === 'order_file';
-  const price = free ? 'free' : m.estimateFor(job.type).text.replace(/^about /, '~');
+  const price = free ? 'free' : estimateOf(m, job).text.replace(/^about /, '~');
   const now = standing(m, job, item);
   return el(
     'li',
