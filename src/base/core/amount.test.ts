@@ -39,6 +39,20 @@ test.each([
 });
 
 test.each([
+  ['1,5', 1.5],
+  ['1:30', 1.5],
+  ['01:30:36 h', 1.51],
+  ['1h 30m', 1.5],
+  ['1 h 15', 1.25],
+  ['90 min', 1.5],
+  ['1 day 2 hours 30 minutes', 26.5],
+  ['two', null],
+  ['2 weeks', null],
+])('%s in a field for hours is %s', (typed, hours) => {
+  expect(readAmount(typed, 'h')).toBe(hours);
+});
+
+test.each([
   ['1,000', 1000],
   ['12,5', 12.5],
   ['2 in', 50.8],

@@ -46,3 +46,15 @@ test('a button that stays takes every click', () => {
   for (const detail of [1, 2, 3]) click(place.querySelector('button')!, detail);
   expect(many).toBe(3);
 });
+
+test('the second click begins no field that stands where the button was, unless a field was meant', () => {
+  const field = h('input');
+  const isHeld = (detail: number) =>
+    !field.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true, detail }));
+  draw(
+    place,
+    press('Add a product', () => place.append(field)),
+  );
+  click(place.querySelector('button')!, 1);
+  expect([isHeld(2), isHeld(1), isHeld(2)]).toEqual([true, false, false]);
+});

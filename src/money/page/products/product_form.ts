@@ -130,6 +130,7 @@ export function productForm(form: Form): Drawn {
         'div.times',
         numberOf({
           label: 'Print time for one piece (hours)',
+          unit: 'h',
           value: recipe.hours,
           onvalue: (hours) => setRecipe({ hours: hours ?? 0 }),
         }),
