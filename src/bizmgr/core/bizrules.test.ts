@@ -220,6 +220,8 @@ describe('the morning plan', () => {
     const jobs = rules.withOrders(ai, rows, 6);
     expect(jobs.map((j) => j.type)).toEqual([...Array(5).fill('order_file'), 'listing']);
     expect(jobs[0]).toMatchObject({ id: 'j1', title: 'Make the file: Sign "Ava 0"', orderId: 'o0' });
+    const batch = { ...ai[0]!, type: 'make_more' as const, product: 'signs' };
+    expect(rules.withOrders([batch], rows).map((j) => j.type)).toEqual(Array(5).fill('order_file'));
     const white = { ...rows[0], doubts: ['These letters hardly show on this color.'] };
     expect(rules.withOrders(ai, [white])[0].why).toBe('These letters hardly show on this color.');
   });

@@ -301,9 +301,12 @@ export function localPlan(d: {
 export const roomFor = (orderRows: readonly CodeRow[], max?: number): number =>
   Math.max(0, jobsLeft(max) - orderFiles(orderRows).length);
 
-/** The day's jobs, the order files in front. */
+/** The day's jobs, the order files in front. A paid batch of what they make is none. */
 export function withOrders(jobs: readonly PlanJob[], orderRows: readonly CodeRow[], max?: number): PlanJob[] {
-  return numbered([...orderFiles(orderRows), ...jobs].slice(0, jobsLeft(max)));
+  const files = orderFiles(orderRows);
+  const made = new Set(files.map(({ product }) => jobKey({ type: 'make_more', product })));
+  const others = jobs.filter((job) => !made.has(jobKey(job)));
+  return numbered([...files, ...others].slice(0, jobsLeft(max)));
 }
 
 const SAYS_NOTHING = /^(?:an?|the|3d|printed)$/;

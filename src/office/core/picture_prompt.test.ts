@@ -17,5 +17,5 @@ test('a picture knows what "our mugs" and "our phone number" are', () => {
   expect(prompt).toMatch(/^Our mugs on a table\n/);
   for (const told of ['Speckled mugs', '555-0134', 'Sat 9 to 5', 'Never say or promise: No "handmade"'])
     expect(prompt).toContain(told);
-  expect(prompt.length).toBeLessThan(1800);
+  expect(prompt.length).toBeLessThan(1900);
 });

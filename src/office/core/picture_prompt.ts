@@ -17,6 +17,8 @@ export function picturePrompt(job: AgentJob, agent: TeamEntry, biz: BusinessProf
     (biz.name || details) &&
       `Background, only if the request needs it (for example a branded post, "our mugs" or "our phone number"): the business is ${biz.name || 'unnamed'}, a ${kindOfBusiness(biz).toLowerCase()}. Write its details exactly as given here, and never make up a phone number, price, address or date.\n${details}`.trim(),
     'Show no work, person or result as real that no attached photo shows.',
+    // Else a flyer that was asked for in two versions comes as two halves of one picture.
+    'This is one picture: of several versions that are asked for, show only the first.',
   ]
     .filter(Boolean)
     .join('\n\n');
