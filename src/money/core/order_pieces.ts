@@ -34,7 +34,7 @@ export interface OrderPieces {
 export type PiecesOf = (order: Order) => OrderPieces;
 
 /** Items of one kind. */
-interface Line extends Pick<OrderItem, 'name' | 'productId' | 'qty'> {
+interface Line extends OrderItem {
   key: unknown;
   /** What the buyer chose of it, and what such items were made as; missing where there were none yet. */
   chosen: string;
@@ -84,19 +84,7 @@ export function piecesOf(
       const hasFile = Boolean(product?.model);
       const isNameless = product?.nameOptional === true;
       const kind = past(item, chosen, hasFile);
-      lines.push({
-        key,
-        name,
-        productId,
-        qty,
-        chosen,
-        kind,
-        hasFile,
-        isNameless,
-        isSplit: false,
-        own,
-        noted: [],
-      });
+      lines.push({ ...item, key, chosen, kind, hasFile, isNameless, isSplit: false, own, noted: [] });
     }
   }
   const noted = codesIn(note);
