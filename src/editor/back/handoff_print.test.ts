@@ -1,13 +1,15 @@
-import { readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { unzipEntry } from '../../base/back/unzip.js';
 import { openPage } from '../../base/fixtures/page.js';
 import { realEngine } from '../../engine/fixtures/real_engine.js';
+import { measured } from '../../engine/fixtures/scene.js';
+import { foundModels } from '../../models/back/found.js';
+import { needsOfStl } from '../../printer/core/needs.js';
 import makers from '../../studio/core/makers/print.js';
 import { sanitize } from '../../studio/core/values.js';
-import { tooLarge } from '../../workshop/core/fit.js';
-import { bounds, NO_CHANGE } from '../../workshop/core/place.js';
+import { laidOf, tooLarge } from '../../workshop/core/fit.js';
 import type { Edit } from '../core/contract.js';
 import { sideBySide } from '../core/side_by_side.js';
 import { readStl } from '../core/stl.js';
@@ -168,14 +170,42 @@ test('what is larger than its plate is cut into pieces that lie on it', async ()
   const plates = (made.model as { plates: { stl: string }[] }).plates.map(({ stl }) =>
     readStl(readFileSync(stl)),
   );
-  expect(
-    tooLarge(
-      [180, 150, 180],
-      plates.map((f) => bounds(f, NO_CHANGE)),
-    ),
-  ).toBe('');
+  expect(tooLarge([180, 150, 180], plates.map(laidOf))).toBe('');
   // Two signs in two pieces each, and the posts beside them.
   expect(plates.flatMap((f) => sideBySide([{ f, hex: '' }]))).toHaveLength(6);
+});
+
+test('a model of two plates stays one when it is saved again, also where only its folder tells of it', async () => {
+  const { session, base, dir } = await handing([box([150, 150, 10], [0, 0, 5], '#16a34a')]);
+  const { files } = await session.save(base, []);
+  const plates = join(dirname(dir), '2026-05-02 0930 plates');
+  mkdirSync(plates);
+  const bed = { bed: 'custom', bed_w: 180, bed_d: 180, bed_h: 180, spacing: 5, rotate: true };
+  const params = { ...bed, models: [{ stl: files.stl, name: 'Tile', count: 2 }] };
+  const made = await session.send({ cmd: 'studio', recipe: 'batch_plate', params, out: plates });
+  const open = new EditSession({ exe: realEngine(), src: (made.model as { blend: string }).blend });
+  onTestFinished(() => open.kill());
+  await open.open();
+  const more = box([5, 5, 5], [280, 90, 10], '#e11d48');
+  const saved = await open.save(0, [more]);
+  const sizes = saved.files.plates?.map(({ stl }) => measured(stl!).size.map(Math.round));
+  expect(sizes).toEqual([
+    [150, 150, 10],
+    [150, 150, 15],
+  ]);
+  const [found] = await foundModels(dirname(dir));
+  expect(found).toMatchObject({ version: 2, files: { plates: saved.files.plates } });
+});
+
+test('a file tells that a part of it begins in the air, until that part is set down', async () => {
+  const { session, base, dir, parts } = await handing([
+    box([20, 20, 5], [0, 0, 2.5], '#16a34a'),
+    box([5, 5, 5], [0, 0, 20], '#e11d48'),
+  ]);
+  const needs = async (...ops: Edit[]) =>
+    needsOfStl(readFileSync(await session.exportStl(base, ops, join(dir, 'print.stl'))));
+  expect(await needs()).toEqual(['hold']);
+  expect(await needs({ op: 'delete', ids: [parts[0].id] } as unknown as Edit)).toEqual([]);
 });
 
 test('a vase needs vase mode until something is joined to it', async () => {

@@ -105,8 +105,8 @@ export type SlicerAnswer =
   /** `none`: no slicer is here; `kept`: the print file now lies with the owner's others. */
   | (Failure & { none?: boolean; kept?: boolean; file?: string });
 
-/** `plate`: which it was of a model that takes several prints. `split`: its owner wants it cut to fit instead. */
-export type HandedOver = SlicerAnswer & { plate?: string; split?: boolean };
+/** `note`: what its owner has to know of it now. `split`: they want it cut to fit instead. */
+export type HandedOver = SlicerAnswer & { note?: string; split?: boolean };
 
 export const SLICER = {
   list: call<(fresh?: boolean) => { list: SlicerView[]; pick: string | null }>('slicer:list'),

@@ -1,8 +1,8 @@
-import { readdir, stat } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { readdir, readFile, stat, writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
 import { entriesIn } from '../../base/back/folder_entries.js';
 import type { FoundModel } from '../core/channels.js';
-import { DRAFT_MARK } from '../core/model.js';
+import { DRAFT_MARK, NAME_FILE, type Plate } from '../core/model.js';
 import { coloredBeside } from './colored_beside.js';
 import { modelNames } from './model_files.js';
 import { shownTitle } from './title.js';
@@ -33,8 +33,10 @@ async function look(dir: string): Promise<FoundModel | null> {
   const there = (path: string) => (names.has(basename(path)) ? path : null);
   const [stl, mini] = [there(rest.stl), there(rest.mini)];
   const colored = stl && coloredBeside(stl);
+  // The 3D Studio lays them beside the model that it has made.
+  const plates = await platesIn(names.has(basename(rest.plates)) ? rest.plates : version === 1 ? dir : null);
   return {
-    task: shownTitle(dir),
+    task: (names.has(NAME_FILE) && (await nameIn(dir))) || shownTitle(dir),
     at: await madeAt(dir),
     version,
     files: {
@@ -46,8 +48,34 @@ async function look(dir: string): Promise<FoundModel | null> {
       obj: there(rest.obj),
       ...(colored?.endsWith('.3mf') && { threemf: colored }),
       ...(mini && { mini }),
+      ...(plates.length > 1 && { plates }),
     },
   };
+}
+
+const nameIn = (dir: string) =>
+  readFile(join(dir, NAME_FILE), 'utf8').then(
+    (name) => name.trim().slice(0, 500),
+    () => '',
+  );
+
+/** A folder that isn't there, or can't be written now, keeps the name it has. */
+export async function nameModel(dir: string, name: string): Promise<void> {
+  if (name.trim() && (await nameIn(dir)) !== name.trim().slice(0, 500))
+    await writeFile(join(dir, NAME_FILE), `${name.trim()}\n`).catch(() => {});
+}
+
+async function platesIn(dir: string | null): Promise<Plate[]> {
+  const names = dir ? await readdir(dir).catch(() => []) : [];
+  const plates: Plate[] = [];
+  for (let n = 1; names.includes(`plate_${n}.stl`); n++) {
+    const path = (ending: string) => join(dir!, `plate_${n}.${ending}`);
+    plates.push({
+      stl: path('stl'),
+      ...(names.includes(`plate_${n}.3mf`) && { threemf: path('3mf') }),
+    });
+  }
+  return plates;
 }
 
 /** The folder's name says it, also on a computer to which the files were copied later. */

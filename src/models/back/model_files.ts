@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import { wasStopped } from '../../base/back/stopped.js';
-import { list } from '../../base/core/read.js';
+import { list, text } from '../../base/core/read.js';
 import {
   inTheAir,
   openEdges,
@@ -34,6 +34,7 @@ export function modelNames(dir: ModelFolder, version = 1) {
     obj: name('.obj'),
     mtl: name('.mtl'),
     pieces: piecesBeside(name('.stl')),
+    plates: name('_plates'),
     preview: join(dir, `preview${v}.png`),
   };
 }
@@ -109,6 +110,8 @@ export async function addFiles(
     (await readFile(names.preview, 'base64').catch(() => null));
   const colored = await extra(ask, { cmd: 'obj', path: names.obj, plain: false }, 2 * MINUTE);
   const split = await extra(ask, { cmd: 'pieces', path: names.pieces, every: everyPart });
+  const prints = await extra(ask, { cmd: 'plates', path: names.plates }, 5 * MINUTE);
+  const plates = list(prints?.files).map((file) => ({ stl: join(names.plates, text(file)) }));
   const check = await extra(ask, { cmd: 'check' }, 2 * MINUTE);
   const pieces = list(split?.files).length;
   const loose = inTheAir(check);
@@ -121,6 +124,7 @@ export async function addFiles(
       ...(mini && { mini: names.mini }),
       obj: colored && existsSync(names.obj) ? names.obj : null,
       preview: preview ? names.preview : null,
+      ...(plates.length > 1 && { plates }),
     },
     pieces: pieces > 0 ? { dir: names.pieces, count: pieces } : null,
     preview: preview || null,

@@ -5,10 +5,11 @@ import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { copyOut } from '../../base/back/copy_out.js';
 import { proposed } from '../../base/back/dialog_place.js';
 import { failure, plain, userErr } from '../../base/back/plain_errors.js';
+import { fields, list, text } from '../../base/core/read.js';
 import type { Failure } from '../../base/core/result.js';
 import { whyMissing } from '../../sync/back/api.js';
 import { MODEL_FILES } from '../core/channels.js';
-import { foundModels } from './found.js';
+import { foundModels, nameModel } from './found.js';
 import { registerImports } from './imports.js';
 import { registerPhotos } from './libphoto.js';
 import { copyName } from './title.js';
@@ -92,6 +93,12 @@ export function registerFiles(ctx: Context): void {
       const file = find(path, 'png');
       if (!file) return gone(path, 'That picture');
       return { ok: true, data: await readFile(file, 'base64') };
+    },
+    async name(models) {
+      for (const { dir, name } of list(models).map(fields)) {
+        const folder = ctx.inModels(dir);
+        if (folder) await nameModel(folder, text(name));
+      }
     },
     found: async () => ({ ok: true, models: await foundModels(ctx.MODELS_DIR()) }),
   });

@@ -1,7 +1,7 @@
 import { call, event } from '../../base/core/channels.js';
 import { fields } from '../../base/core/read.js';
 import type { Result } from '../../base/core/result.js';
-import type { ModelFiles, ModelResult, Size } from './model.js';
+import type { ModelFiles, ModelFolder, ModelResult, Size } from './model.js';
 
 /** A model that lies in the Models folder. */
 export interface FoundModel {
@@ -18,6 +18,8 @@ export const MODEL_FILES = {
   load: call<(path: string) => Result<{ glb: Uint8Array }>>('3d:load'),
   /** A PNG in base64. */
   image: call<(path: string) => Result<{ data: string }>>('3d:image'),
+  /** Keeps in their folders what models are called: the Inbox forgets, and the folder's own name has few letters. */
+  name: call<(models: { dir: ModelFolder; name: string }[]) => void>('3d:name'),
   /** All models in the Models folder, the newest first. */
   found: call<() => Result<{ models: FoundModel[] }>>('3d:found'),
 };

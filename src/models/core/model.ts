@@ -4,6 +4,9 @@ export const NEW_MODEL = 'New model';
 /** An empty file of this name marks a model folder that was never saved. */
 export const DRAFT_MARK = '.plm-draft';
 
+/** The file of a model's folder that says what its owner calls it. */
+export const NAME_FILE = 'name.txt';
+
 /** Width, depth and height in millimetres. */
 export type Size = [x: number, y: number, z: number];
 

@@ -4,7 +4,6 @@ import type { TriList } from '../../editor/core/mesh.js';
 import { sideBySide } from '../../editor/core/side_by_side.js';
 import { readStl, stlBytes } from '../../editor/core/stl.js';
 import type { Size } from '../../models/core/model.js';
-import { tooLarge } from '../../workshop/core/fit.js';
 import { bounds, NO_CHANGE } from '../../workshop/core/place.js';
 import { UserError } from './user_error.js';
 
@@ -47,17 +46,6 @@ export async function ontoPlate(file: string, [wide, deep]: Size, room = 0): Pro
   const laid = joined(moved);
   await writeFile(file, stlBytes(laid));
   return around(boxOf(laid).size);
-}
-
-/** "59 mm too wide"; empty when each of its loose pieces fits, as it lies or turned by a quarter. */
-export function tooLargeFor(bed: Size, stl: Uint8Array): string {
-  const f = readStl(stl);
-  if (!tooLarge(bed, [bounds(f, NO_CHANGE)])) return '';
-  const pieces = sideBySide([{ f, hex: '' }]);
-  return tooLarge(
-    bed,
-    pieces.map(([piece]) => bounds(piece.f, NO_CHANGE)),
-  );
 }
 
 function boxOf(f: TriList): { low: readonly number[]; size: [number, number] } {

@@ -178,6 +178,20 @@ test('there is one printer that everything is made to fit: the one picked last, 
   expect(api.own().bed).toEqual([220, 220, 250]);
 });
 
+test('a printer that was removed, or turned out to be another model, is no longer the one to fit', async () => {
+  const { call, api, events } = printerModule();
+  const mini = await savedPrinter(call, { ...OCTO, model: 'mini' });
+  const large = await savedPrinter(call, { ...OCTO, model: 'voron' });
+  await call.remember(mini.id);
+  await call.save({ ...OCTO, id: mini.id, secret: '', model: 'mk4' });
+  expect(api.own().id).toBe('mk4');
+  await call.remove(mini.id);
+  expect(await call.presets()).toMatchObject({ last: { printer: 'voron' }, saved: true, mine: large.id });
+  await call.remove(large.id);
+  expect(await call.presets()).toMatchObject({ saved: false, mine: null });
+  expect(events).toContainEqual({ printer: '', plate: [220, 220, 250], mine: null });
+});
+
 test('of two printers that no list knows each keeps its own plate, and the chosen one stays chosen', async () => {
   const { call, api, events } = printerModule();
   const other = { ...OCTO, model: 'generic' };

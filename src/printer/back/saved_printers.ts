@@ -113,7 +113,13 @@ export class SavedPrinters {
 
   remove(id: unknown): boolean {
     if (!this.find(id)) return false;
-    this.change((saved) => (saved.printers = saved.printers.filter((one) => one.id !== id)));
+    const { last, mine } = this.preset();
+    this.change((saved) => {
+      saved.printers = saved.printers.filter((one) => one.id !== id);
+      // Nothing has to fit a printer that is gone.
+      if (mine === id && saved.printers.every(({ model }) => model !== last.printer))
+        saved.preset = { ...last, printer: undefined };
+    });
     this.tellPrinters();
     return true;
   }
@@ -130,7 +136,7 @@ export class SavedPrinters {
   preset(): { last: PrintPreset; saved: boolean; plate: Size; mine: string | null } {
     const { preset, plate, mine, printers } = this.read();
     // Who has a printer in the network didn't have to pick one anywhere else.
-    const printer = preset === undefined ? printers[0]?.model : fields(preset).printer;
+    const printer = fields(preset).printer ?? printers[0]?.model;
     const last = checkPreset({ ...fields(preset), printer });
     const same = printers.filter(({ model }) => model === printer);
     const own = same.find(({ id }) => id === mine) ?? same[0];
@@ -163,7 +169,7 @@ export class SavedPrinters {
 
   private tell(): void {
     const { last, saved, plate, mine } = this.preset();
-    if (saved) this.ctx.toWin(PRINTER_CHOSEN, { printer: last.printer, plate, mine });
+    this.ctx.toWin(PRINTER_CHOSEN, { printer: saved ? last.printer : '', plate, mine });
   }
 
   /** `plate`: of one that isn't in the table; the owner's, unless it is another. */
@@ -235,10 +241,13 @@ export class SavedPrinters {
       fp: samePlace ? (old?.fp ?? null) : null,
       scheme: typedTls === null && !secure ? null : http,
     };
-    this.change(({ printers }) => {
-      const at = printers.findIndex(({ id }) => id === printer.id);
-      if (at < 0) printers.push(printer);
-      else printers[at] = printer;
+    const { last, mine } = this.preset();
+    this.change((saved) => {
+      const at = saved.printers.findIndex(({ id }) => id === printer.id);
+      if (at < 0) saved.printers.push(printer);
+      else saved.printers[at] = printer;
+      // It is still the one that everything has to fit.
+      if (mine === printer.id) saved.preset = { ...last, printer: model };
     });
     this.tellPrinters();
     return printer;

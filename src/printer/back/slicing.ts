@@ -10,6 +10,8 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { detectSlicers, fileSlug, sessionOf, slicersOf } from '../../editor/back/api.js';
+import { readStl } from '../../editor/core/stl.js';
+import { laidOf, tooLarge } from '../../workshop/core/fit.js';
 import {
   PRINTER_PROGRESS,
   type Family,
@@ -18,10 +20,11 @@ import {
   type Sliced,
 } from '../core/channels.js';
 import { needsOfStl, type SliceNeed } from '../core/needs.js';
+import type { Printable } from '../core/printable.js';
 import { checkPlate, checkPreset, type PrinterModel } from '../core/tables.js';
 import type { SliceStats } from './api.js';
 import { LIM } from './limits.js';
-import { ontoPlate, tooLargeFor } from './one_plate.js';
+import { ontoPlate } from './one_plate.js';
 import type { PrintJobs } from './print_jobs.js';
 import { runSlicer, slicingStopped } from './run_slicer.js';
 import type { SavedPrinters } from './saved_printers.js';
@@ -39,6 +42,7 @@ interface CliSlicer extends Named {
 }
 
 interface SliceAnswer extends Sliced, Omit<SliceStats, 'colors'> {
+  needs: SliceNeed[];
   slicer: string;
   printer: string;
   note: string | null;
@@ -91,11 +95,12 @@ export class Slicing {
     }
   }
 
-  async about(stl: unknown, given: unknown): Promise<{ needs: SliceNeed[]; over: string }> {
+  async about(stl: unknown, given: unknown): Promise<Printable> {
     const bytes = await readFile(await this.stlOf([stl]));
     const { last, saved } = this.saved.preset();
     const bed = given ? checkPlate(given) : saved && this.saved.model(last.printer).bed;
-    return { needs: needsOfStl(bytes), over: bed ? tooLargeFor(bed, bytes) : '' };
+    const over = bed ? tooLarge(bed, [laidOf(readStl(bytes))]) : '';
+    return { needs: needsOfStl(bytes), over };
   }
 
   private async sliceNow(request: Fields, signal: AbortSignal): Promise<SliceAnswer> {
@@ -113,6 +118,10 @@ export class Slicing {
       const ready = request.sid == null ? this.fromFiles(request, model) : this.fromEditor(request, model);
       await unlessStopped(ready, signal, () => dropFolder(dir));
       if ((await stat(model)).size > LIM.model) throw new UserError('The model is too big to slice here.');
+      // Of what can't be read, the slicer says what it thinks.
+      const needs = await readFile(model)
+        .then(needsOfStl)
+        .catch(() => []);
       const room = await ontoPlate(model, printer.bed, AROUND);
 
       const kind = printer.family === 'bambu' ? '3mf' : 'gcode';
@@ -130,7 +139,7 @@ export class Slicing {
         if (left !== name && left !== OWNER) await rm(join(dir, left), { recursive: true, force: true });
       signal.throwIfAborted();
       const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed });
-      return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, note };
+      return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, needs, note };
     } catch (error) {
       await dropFolder(dir);
       throw error;

@@ -2,6 +2,7 @@ import { event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
 import type { SliceNeed } from './needs.js';
+import type { Printable } from './printable.js';
 import type { PrintFor } from './prints.js';
 
 /** A choice of a table, as every list of them is shown. */
@@ -187,15 +188,17 @@ export interface PrinterCalls {
       printer: string;
       seconds: number | null;
       grams: number | null;
+      /** What it was sliced without. */
+      needs: SliceNeed[];
       note: string | null;
     }
   >;
   slice_cancel(): Result;
   /**
-   * What an STL of the Models folder needs that slicing here doesn't do, and by how much it is too large for a plate:
-   * "59 mm too wide", or nothing. Without a plate it is that of the owner's printer.
+   * Whether an STL of the Models folder can be printed. The saved models, the orders' plates and the slicer's hand-over all
+   * ask here. Without a plate it is that of the owner's printer.
    */
-  about(stl: string, bed?: Size | null): PrinterAnswer<{ needs: SliceNeed[]; over: string }>;
+  about(stl: string, bed?: Size | null): PrinterAnswer<Printable>;
   pick_file(): PrinterAnswer<Sliced>;
   save_job(job: string): PrinterAnswer;
   /** `sending`: the printers that get a file now, and the percent of it that they have. */

@@ -2,9 +2,13 @@ import { latin1 } from '../../base/core/bytes.js';
 import type { TriList } from '../../editor/core/mesh.js';
 import { readStl } from '../../editor/core/stl.js';
 import { weld } from '../../editor/core/weld.js';
+import { isSheet } from '../../workshop/core/sheet.js';
 
-/** A way of slicing that a model was made for, and that only the owner's own slicer has. */
-export type SliceNeed = 'vase_mode' | 'solid_infill';
+/**
+ * What keeps a model from printing well when it is sliced here: a way of slicing that it was made for and that only the
+ * owner's own slicer has, a part that holds on to nothing, a surface without thickness.
+ */
+export type SliceNeed = 'vase_mode' | 'solid_infill' | 'hold' | 'thickness';
 
 /** What the makers of a model said of it; '?' stands for those parts whose maker is older than that, or unknown. */
 export type SaidNeeds = readonly (SliceNeed | '?')[];
@@ -18,8 +22,13 @@ export function needsOf(said: SaidNeeds = UNKNOWN, triangles: () => TriList): Sl
 
 /** The engine writes them into the file itself, so that they go wherever it is copied. */
 export function needsOfStl(bytes: Uint8Array): SliceNeed[] {
-  const [, said] = /^Pelmora needs:([ \w?]*)/.exec(latin1(bytes.subarray(0, 80))) ?? [];
-  return needsOf(said?.split(' ').filter(Boolean) as SaidNeeds | undefined, () => readStl(bytes));
+  const [, hold, said] = /^Pelmora (hold )?needs:([ \w?]*)/.exec(latin1(bytes.subarray(0, 80))) ?? [];
+  const f = readStl(bytes);
+  return [
+    ...needsOf(said?.split(' ').filter(Boolean) as SaidNeeds | undefined, () => f),
+    ...(hold ? (['hold'] as const) : []),
+    ...(isFlat(f) ? (['thickness'] as const) : []),
+  ];
 }
 
 /** In millimetres; files round to a tenth of it. */
@@ -136,6 +145,24 @@ function hasLyingPhoto(f: TriList, floor: number): boolean {
         return sure && Math.min(under, over) > -5 * SAME;
       }),
   );
+}
+
+function isFlat(f: TriList): boolean {
+  // What is closed looks as much to one side as to the other. Most models are, and need no longer look.
+  const all = [0, 0, 0];
+  let area = 0;
+  for (let i = 0; i < f.length; i += 9) {
+    const [ux, uy, uz] = [f[i + 3] - f[i], f[i + 4] - f[i + 1], f[i + 5] - f[i + 2]];
+    const [wx, wy, wz] = [f[i + 6] - f[i], f[i + 7] - f[i + 1], f[i + 8] - f[i + 2]];
+    const [x, y, z] = [uy * wz - uz * wy, uz * wx - ux * wz, ux * wy - uy * wx];
+    area += Math.sqrt(x * x + y * y + z * z);
+    all[0] += x;
+    all[1] += y;
+    all[2] += z;
+  }
+  if (Math.hypot(...all) < 1e-3 * area) return false;
+  const { verts, tri } = weld(f);
+  return isSheet({ places: verts, tris: tri });
 }
 
 /** For each triangle a number that it shares with all that it is joined to. */

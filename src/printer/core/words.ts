@@ -1,22 +1,46 @@
 import type { PrinterStatus } from './channels.js';
 import type { SliceNeed } from './needs.js';
 
-/** What a model needs, what comes of slicing it here, and the way that works, also `among` others on the plate. */
-export const NEED_WORDS: Record<SliceNeed, { title: string; spoiled: string; way: string; among?: string }> =
-  {
-    vase_mode: {
-      title: 'This vase needs vase mode.',
-      spoiled: 'Sliced here, it prints as a closed lump.',
-      way: 'Open it in your slicer and turn on vase mode (spiral vase), or make it again in the 3D Studio with "Hollow walls".',
-      among:
-        'Vase mode prints one vase at a time: in "Edit model" select it, pick "The selected part" under Print and open that in your slicer. Or make it again in the 3D Studio with "Hollow walls".',
-    },
-    solid_infill: {
-      title: 'This photo needs solid infill.',
-      spoiled: 'Sliced here, it gets 40% at most, and its dark areas show waves.',
-      way: 'Open it in your slicer and set the infill to 100%.',
-    },
-  };
+interface NeedWords {
+  title: string;
+  /** What comes of slicing it here. */
+  spoiled: string;
+  /** The way that works, also `among` others on the plate. */
+  way: string;
+  among?: string;
+  /** The same for whoever has just opened it in their slicer. */
+  there: string;
+}
+
+/** What a model needs, wherever its owner is told. The worst stands first. */
+export const NEED_WORDS: Record<SliceNeed, NeedWords> = {
+  thickness: {
+    title: 'This model has no thickness yet.',
+    spoiled: "It can't be printed.",
+    way: 'In "Edit model" select it, open "More" on the right, "Add…", and pick "Thicken".',
+    there: "It has no thickness yet, so it can't be printed.",
+  },
+  hold: {
+    title: 'Part of it begins in the air.',
+    spoiled: 'It holds on to nothing, and would come out as a tangle.',
+    way: 'In "Edit model", move it onto the rest or down onto the plate.',
+    there: 'Part of it begins in the air: in "Edit model", move that onto the rest first.',
+  },
+  vase_mode: {
+    title: 'This vase needs vase mode.',
+    spoiled: 'Sliced here, it prints as a closed lump.',
+    way: 'Open it in your slicer and turn on vase mode (spiral vase), or make it again in the 3D Studio with "Hollow walls".',
+    there: 'It needs vase mode: turn that on there (spiral vase).',
+    among:
+      'Vase mode prints one vase at a time: in "Edit model" select it, pick "The selected part" under Print and open that in your slicer. Or make it again in the 3D Studio with "Hollow walls".',
+  },
+  solid_infill: {
+    title: 'This photo needs solid infill.',
+    spoiled: 'Sliced here, it gets 40% at most, and its dark areas show waves.',
+    way: 'Open it in your slicer and set the infill to 100%.',
+    there: 'It needs solid infill: set that to 100% there.',
+  },
+};
 
 /** Where a printer's certificate is trusted, for who reads elsewhere that it isn't; empty for any other trouble. */
 export const trustPlace = (code: string | undefined): string =>

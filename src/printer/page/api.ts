@@ -4,6 +4,8 @@ import type { SlicerView } from '../../editor/core/channels.js';
 import type { PrinterCalls } from '../core/channels.js';
 import { likeliest } from '../core/tables.js';
 
+export { printable } from './printable.js';
+
 /** The slicers on this computer. */
 export async function slicersHere(): Promise<{ list: SlicerView[]; pick: string | null }> {
   return plm.slicer.list().catch(() => ({ list: [], pick: null }));

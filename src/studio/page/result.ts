@@ -61,18 +61,16 @@ export function resultOf(view: StudioView, around: Around): Drawn {
   };
   const sliced = globalThis.PLM_SLICER ? stuPrintable(result) : [];
   const slice = async () => {
-    // Pieces lie side by side: together they say nothing of what fits.
-    const whole = files.every(({ path }) => !/\.stl$/i.test(path));
     const answer: HandedOver = await (model
-      ? PLM_SLICER.openModel(model, title, whole ? model.size : null)
+      ? PLM_SLICER.openModel(model, title)
       : PLM_SLICER.open(sliced, title));
     if (answer.split)
       await withItem(async (one) => {
         await view3d(one);
         await PLM_SLICER.splitToFit(one.uid);
       })();
-    else if (answer.ok) say('', `Opened in ${answer.name}. ${answer.plate ?? ''}`.trim());
-    else if ('none' in answer && answer.none) say('', answer.plate);
+    else if (answer.ok) say('', `Opened in ${answer.name}. ${answer.note ?? ''}`.trim());
+    else if ('none' in answer && answer.none) say('', answer.note);
     else if (answer.error) say(answer.error);
   };
   const first = files[0]?.path ?? model?.blend ?? '';

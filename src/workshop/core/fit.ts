@@ -1,6 +1,8 @@
 import type { Vec } from '../../editor/core/contract.js';
+import type { TriList } from '../../editor/core/mesh.js';
+import { sideBySide } from '../../editor/core/side_by_side.js';
 import { shortName } from '../../printer/core/tables.js';
-import { sizeOf, type Box } from './place.js';
+import { bounds, NO_CHANGE, sizeOf, type Box } from './place.js';
 
 /** What pegs between two pieces take of the bed. */
 const PEGS = 9;
@@ -32,16 +34,28 @@ export function fitOn([width, depth, height]: Vec, things: readonly Box[]): Fit 
   return fits[1].pieces < fits[0].pieces || (!fits[1].over && fits[0].over) ? fits[1] : fits[0];
 }
 
+/** What lies on the plate: the box around it, and those around its loose pieces, which matter where it is too large. */
+export interface Laid {
+  box: Box;
+  pieces: () => readonly Box[];
+}
+
+export const looseIn = (f: TriList): Box[] =>
+  sideBySide([{ f, hex: '' }]).map(([piece]) => bounds(piece.f, NO_CHANGE));
+
+export const laidOf = (f: TriList): Laid => ({ box: bounds(f, NO_CHANGE), pieces: () => looseIn(f) });
+
 const SIDES = ['too wide', 'too deep', 'too tall'];
 
-/** "59 mm too wide"; empty when every thing fits. */
-export function tooLarge(bed: Vec, things: readonly Box[]): string {
-  const { over } = fitOn(bed, things);
+/** "59 mm too wide"; empty when every loose piece fits, as it lies or turned by a quarter. */
+export function tooLarge(bed: Vec, laid: readonly Laid[]): string {
+  const overBy = (box: Box) => fitOn(bed, [box]).over ?? [];
+  const [over] = laid
+    .flatMap(({ box, pieces }) => (fitOn(bed, [box]).over ? pieces().flatMap(overBy) : []))
+    .toSorted((one, other) => other.mm - one.mm);
   return over ? `${Math.ceil(over.mm)} mm ${SIDES[over.side]}` : '';
 }
 
 /** "59 mm too wide for your Prusa MINI", or "for your printer" where no list knows it. */
-export function misfit({ name, bed }: { name: string; bed: Vec }, things: readonly Box[]): string {
-  const over = tooLarge(bed, things);
-  return over && `${over} for your ${shortName(name).replace(/^Other /, '')}`;
-}
+export const misfit = (over: string, { name }: { name: string }): string =>
+  over && `${over} for your ${shortName(name).replace(/^Other /, '')}`;

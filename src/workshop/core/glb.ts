@@ -1,7 +1,6 @@
 import type { Matrix } from '../../editor/core/contract.js';
 import { linHex } from '../../editor/core/mesh.js';
 import { weld } from '../../editor/core/weld.js';
-import type { SaidNeeds } from '../../printer/core/needs.js';
 import { NO_CHANGE } from './place.js';
 import type { Look, Surface } from './surface.js';
 
@@ -11,7 +10,6 @@ export interface ShownPart {
   name: string;
   matrix: Matrix;
   surface: Surface;
-  needs?: SaidNeeds;
   /** Pictures that lie on it. */
   skins?: readonly Surface[];
 }
@@ -22,7 +20,7 @@ interface Gltf {
     matrix?: number[];
     mesh?: number;
     children?: number[];
-    extras?: { name?: string; needs?: SaidNeeds };
+    extras?: { name?: string };
   }[];
   scenes?: { nodes?: number[] }[];
   meshes?: { primitives: { attributes: Record<string, number>; indices?: number; material?: number }[] }[];
@@ -136,7 +134,6 @@ export function readGlb(bytes: Uint8Array): ShownPart[] {
         name: extras?.name ?? name,
         matrix: matrix ? across(matrix) : NO_CHANGE,
         surface: surface(mesh),
-        ...(extras?.needs && { needs: extras.needs }),
         ...(skins.length && { skins }),
       },
     ];

@@ -1,24 +1,21 @@
 import { needsOf, type SliceNeed } from '../../printer/core/needs.js';
-import type { ScenePart } from '../../editor/core/contract.js';
-import type { ShownPart } from './glb.js';
-
-type Placed = Pick<ShownPart, 'matrix' | 'surface' | 'needs'> & { record?: Pick<ScenePart, 'needs'> };
+import type { Part } from './parts.js';
 
 /** Going through all triangles is only done once for a part: an edit makes a new one. */
-const known = new WeakMap<Placed, SliceNeed[]>();
+const known = new WeakMap<Part, SliceNeed[]>();
 
 /** What these parts need of a slicer, as they stand now. */
-export function needsOfParts(parts: readonly Placed[]): SliceNeed[] {
+export function needsOfParts(parts: readonly Part[]): SliceNeed[] {
   for (const part of parts)
     if (!known.has(part))
       known.set(
         part,
-        needsOf(part.record?.needs ?? part.needs, () => triangles(part)),
+        needsOf(part.record.needs, () => triangles(part)),
       );
   return [...new Set(parts.flatMap((part) => known.get(part)!))];
 }
 
-function triangles({ matrix: m, surface: { places, tris } }: Placed): Float32Array {
+export function triangles({ matrix: m, surface: { places, tris } }: Part): Float32Array {
   const f = new Float32Array(3 * tris.length);
   tris.forEach((point, corner) => {
     const [x, y, z] = [places[3 * point], places[3 * point + 1], places[3 * point + 2]];

@@ -6,10 +6,12 @@ import { h } from '../../base/page/dom.js';
 import { button } from '../../base/page/kit/controls.js';
 import { dialog, openOver } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
-import { slicerFiles, type ModelFiles, type Size } from '../../models/core/model.js';
+import { slicerFiles, type ModelFiles } from '../../models/core/model.js';
 import type { HandedOver, SlicerAnswer, SlicerRequest, SlicerView } from '../../editor/core/channels.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
+import type { SliceNeed } from '../../printer/core/needs.js';
 import { likeliest, printerModel } from '../../printer/core/tables.js';
+import { NEED_WORDS } from '../../printer/core/words.js';
 import { ownModel } from '../../printer/page/api.js';
 import { misfit } from '../core/fit.js';
 
@@ -19,6 +21,8 @@ declare global {
     'plm-printfile': CustomEvent<{ kept: boolean }>;
   }
 }
+
+const printer = calls<PrinterCalls>('printer');
 
 /** Asks which slicer to use; afterwards it shows where the print file is when there is none. */
 const body = h('div.stack');
@@ -158,30 +162,39 @@ export async function askTooLarge(over: string): Promise<Wish> {
   return wish;
 }
 
-/** Before the slicer opens: what to do with something that is larger than the owner's plate. */
-async function wishFor(size: Size): Promise<Wish> {
-  const known = await attempt(calls<PrinterCalls>('printer').presets());
-  if (!known.ok || !known.saved) return 'open';
-  const over = misfit(printerModel(known.last.printer, known.plate), [{ low: [0, 0, 0], high: size }]);
-  return over ? askTooLarge(over) : 'open';
+/** What is larger than the owner's plate: whether they want it as it is. */
+async function wishFor(over: string): Promise<Wish> {
+  const known = await attempt(printer.presets());
+  return known.ok ? askTooLarge(misfit(over, printerModel(known.last.printer, known.plate))) : 'open';
 }
 
-/** A finished model. `size`: where it is one thing to print. One that takes several prints goes plate by plate: a slicer would lay all of them on one. */
-export async function openModel(model: ModelFiles, title?: string, size?: Size | null): Promise<HandedOver> {
-  const wish = size ? await wishFor(size) : 'open';
-  if (wish !== 'open') return { ok: false, split: wish === 'split' };
+/** What has to be set, or is wrong, in the slicer that has just opened it. */
+export const thereToo = (needs: readonly SliceNeed[]): string =>
+  needs.map((need) => NEED_WORDS[need].there).join(' ');
+
+/** A finished model. One that takes several prints goes plate by plate: a slicer would lay all of them on one. */
+export async function openModel(model: ModelFiles, title?: string): Promise<HandedOver> {
   const { blend, plates = [] } = model;
-  if (plates.length < 2) return handOver({ files: slicerFiles(plates[0] ?? model), title });
-  const n = next.get(blend) ?? 0;
+  const several = plates.length > 1;
+  const n = several ? (next.get(blend) ?? 0) : 0;
+  const files = plates[n] ?? model;
+  const about = files.stl ? await attempt(printer.about(files.stl)) : null;
+  const { needs, over } = about?.ok ? about : { needs: [], over: '' };
+  const wish = over && !several ? await wishFor(over) : 'open';
+  if (wish !== 'open') return { ok: false, split: wish === 'split' };
   const answer = await handOver({
-    files: slicerFiles(plates[n]),
-    title: `${title ?? 'Model'}, plate ${n + 1}`,
+    files: slicerFiles(files),
+    title: several ? `${title ?? 'Model'}, plate ${n + 1}` : title,
   });
   if (!answer.ok && !('kept' in answer && answer.kept)) return answer;
-  const last = n + 1 === plates.length;
-  next.set(blend, last ? 0 : n + 1);
-  const more = last ? 'That was the last one.' : 'Click again for the next one.';
-  return { ...answer, plate: `This is plate ${n + 1} of ${plates.length}. ${more}` };
+  const notes = [thereToo(needs)];
+  if (several) {
+    const last = n + 1 === plates.length;
+    next.set(blend, last ? 0 : n + 1);
+    const more = last ? 'That was the last one.' : 'Click again for the next one.';
+    notes.unshift(`This is plate ${n + 1} of ${plates.length}. ${more}`);
+  }
+  return { ...answer, note: notes.join(' ').trim() };
 }
 
 /** Files that are no model, in the order the caller prefers them. */

@@ -321,11 +321,7 @@ async function leaving(): Promise<boolean> {
     redraw();
     if (!discard) return false;
   }
-  const first = editing.opened.map(({ record, ...part }) => ({
-    ...part,
-    name: record.name,
-    needs: record.needs,
-  }));
+  const first = editing.opened.map(({ record, ...part }) => ({ ...part, name: record.name }));
   ended();
   const closed = editing.close();
   if (item?.draft) {

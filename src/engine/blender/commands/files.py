@@ -8,7 +8,7 @@ import shutil
 import bpy
 import numpy as np
 from commands import command
-from scene import colors, glb as glb_file
+from scene import colors, glb as glb_file, hanging
 from scene import laid, layers, parts, stl as stl_file, surface
 from wire import Refused
 
@@ -64,7 +64,7 @@ def stl(path, ids=None, colors=False, mini=False):
         shape = stl_file.whole(chosen) if chosen else None
         if not shape or not len(shape.sizes):
             raise Refused("There's nothing printable in the model yet.")
-        stl_file.save(path, shape, parts.needs(chosen))
+        stl_file.save(path, shape, hanging.needs(chosen))
         found = stl_file.by_color(chosen) if colors else {}
     if not colors:
         return None
@@ -116,15 +116,33 @@ def pieces(path, every=False):
         shapes = [stl_file.whole([chosen[i] for i in g]) for g in groups]
     files = []
     for group, shape in zip(groups, shapes):
-        low, high = shape.points.min(0), shape.points.max(0)
-        shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
         # Named after the truck, not after the letters on its door.
         largest = max((chosen[i] for i in group), key=lambda p: np.prod(p.dimensions))
         name = re.sub(r'[^\w -]+', '', parts.facts(largest)['name']).strip()[:40] or 'Piece'
         os.makedirs(path, exist_ok=True)
         file = f'{len(files) + 1:02d} {name}.stl'
-        stl_file.save(os.path.join(path, file), shape, parts.needs([chosen[i] for i in group]))
+        stl_file.save(os.path.join(path, file), in_middle(shape), parts.needs([chosen[i] for i in group]))
         files.append(file)
+    return {'files': files}
+
+
+def in_middle(shape):
+    """Standing on the plate around its middle."""
+    low, high = shape.points.min(0), shape.points.max(0)
+    shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
+    return shape
+
+
+@command('plates')
+def plates(path):
+    """One STL for each print of a model that doesn't fit on one plate."""
+    files = []
+    for n, chosen in enumerate(laid.plates(parts.printed()), 1):
+        os.makedirs(path, exist_ok=True)
+        files.append(f'plate_{n}.stl')
+        with laid.out(chosen):
+            shape, needs = in_middle(stl_file.whole(chosen)), hanging.needs(chosen)
+        stl_file.save(os.path.join(path, files[-1]), shape, needs)
     return {'files': files}
 
 

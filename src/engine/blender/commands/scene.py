@@ -3,7 +3,7 @@
 import bpy
 from commands import command
 from edit import older
-from scene import hanging, parts
+from scene import hanging, laid, parts
 from wire import Refused
 
 
@@ -57,4 +57,5 @@ def check():
     for p in parts.printed():
         name = parts.facts(p)['name']
         out[name] = out.get(name, 0) + parts.shape(p, True).printable().open_edges()
-    return {'open_edges': out, 'in_the_air': hanging.names(hanging.loose(parts.printed()))}
+    with laid.out(parts.printed()):
+        return {'open_edges': out, 'in_the_air': hanging.names(parts.printed())}

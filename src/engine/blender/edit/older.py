@@ -1,5 +1,9 @@
-"""Parts of models saved before it was noted what their settings had made."""
+"""Parts of models saved before it was noted what their settings had made, or which print they belong to."""
 
+import os
+import re
+
+import bpy
 from edit import exact, library
 from scene import lettering, made, parts
 
@@ -17,8 +21,18 @@ def again(f):
     return None
 
 
+def plates():
+    """The 3D Studio laid the second plate's file beside such a model."""
+    if os.path.exists(os.path.join(os.path.dirname(bpy.data.filepath), 'plate_2.stl')):
+        for part in parts.every():
+            f = parts.facts(part)
+            if 'plate' not in f and (n := re.match(r'Plate (\d+)\b', f['name'])):
+                parts.note(part, plate=int(n[1]))
+
+
 def recall():
     """So that they tell, too, what was shaped or painted by hand."""
+    plates()
     for part in parts.every():
         f = parts.facts(part)
         if 'made' in f:

@@ -54,7 +54,8 @@ def run(params, out, say):
         way = np.array([*(np.array(bed[:2]) - low[:2] - high[:2]) / 2, 0])
         whole.points = whole.points + way
         path = os.path.join(out, f'plate_{n}.stl')
-        stl.save(path, whole, sorted({need for i, *_ in plate for need in stl.needs(models[i]['stl'])}))
+        needs = sorted({need for i, *_ in plate for need in stl.needs(models[i]['stl'])})
+        stl.save(path, whole, needs)
         files.append(entry(path, f'Plate {n}: {counted(len(plate), "piece")}', 'stl'))
         prints.append({'stl': path})
         if len(palette) > 1:
@@ -83,7 +84,8 @@ def run(params, out, say):
         whole.points = whole.points + ((n - 1) * (bed[0] + 25), 0, 0)
         used, whole.colors = np.unique(whole.colors, return_inverse=True)
         whole.colors = whole.colors.astype(np.int32)
-        parts.make(f'Plate {n}', whole, [COLORS[c] for c in used])
+        needs = [need for need in needs if need != stl.HOLD]
+        parts.make(f'Plate {n}', whole, [COLORS[c] for c in used], needs=needs, plate=n)
     total = len(copies)
     text = f'{counted(total, "piece")} on {counted(len(plates), "plate")}, {p.spacing:g} mm apart. Print one copy first to check it.'
     return model(

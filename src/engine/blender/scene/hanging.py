@@ -5,7 +5,7 @@ from functools import cached_property, partial
 import numpy as np
 from mathutils.bvhtree import BVHTree
 
-from . import laid, parts, surface
+from . import laid, parts, stl, surface
 from .rays import Rays
 
 NEAR = 0.1
@@ -82,8 +82,26 @@ def loose(chosen, shapes=None):
     return free
 
 
-def names(found):
-    return list(dict.fromkeys(parts.facts(s.part)['name'] for s in found))
+def needs(lying):
+    """All that these parts need to print well, as their file tells it."""
+    return parts.needs(lying) + ([stl.HOLD] if names(lying) else [])
+
+
+known = {}
+"""The last answer: saving a model asks for its file, and then for itself."""
+
+
+def names(lying):
+    """Of the parts with such solids, among those that lie as they print."""
+    shapes = [parts.shape(p, True) for p in lying]
+    called = [parts.facts(p)['name'] for p in lying]
+    key = tuple(
+        (name, hash(s.points.tobytes()), hash(s.corners.tobytes())) for name, s in zip(called, shapes)
+    )
+    if key not in known:
+        known.clear()
+        known[key] = list(dict.fromkeys(parts.facts(s.part)['name'] for s in loose(lying, shapes)))
+    return known[key]
 
 
 def report(chosen):

@@ -57,8 +57,10 @@ def parts_of(path, fmt, name):
         else:
             made.append(parts.make(label, shape, source))
     if fmt == 'stl':
+        # What begins in the air may be moved.
+        needs = [need for need in stl.needs(path) if need != stl.HOLD]
         for part in made:
-            parts.note(part, needs=stl.needs(path))
+            parts.note(part, needs=needs)
     return made
 
 

@@ -1,7 +1,7 @@
 """Pieces as they are printed: side by side on the plate. In the editor they stay where they belong together.
 
 A part's `piece` is true once it was cut, and "apart" when it was built as a piece of its own: a lid, a wheel. One that
-`lies` has its own way to lie, in which its mesh was drawn.
+`lies` has its own way to lie, in which its mesh was drawn. `plate` is the number of the print that it belongs to.
 """
 
 from contextlib import contextmanager
@@ -41,6 +41,23 @@ def out(chosen):
     finally:
         for p, old in zip(chosen, before):
             p.matrix_basis = old
+
+
+def plates(chosen):
+    """The parts of each print, where one plate doesn't hold them all. What was added later goes with what is nearest."""
+    prints = {}
+    for p in chosen:
+        if n := parts.facts(p).get('plate'):
+            prints.setdefault(n, []).append(p)
+    if len(prints) < 2:
+        return []
+    boxes = {n: parts.bounds(found) for n, found in prints.items()}
+    for p in chosen:
+        if not parts.facts(p).get('plate'):
+            low, high = parts.bounds([p])
+            away = lambda n, low=low, high=high: np.maximum(0, [boxes[n][0] - high, low - boxes[n][1]]).sum()
+            prints[min(boxes, key=away)].append(p)
+    return [prints[n] for n in sorted(prints)]
 
 
 def ancestors(part):

@@ -1,6 +1,7 @@
 """STL files as slicers like them: closed, rounded alike everywhere, one solid for each colour when asked."""
 
 import os
+import re
 
 import numpy as np
 from kit.heal import healed
@@ -13,11 +14,13 @@ SKIN = 0.8
 """How deep paint reaches into a part that prints in several colours."""
 ROW = np.dtype([('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
 
-HEAD = 'Pelmora needs:'
+HOLD = 'hold'
+"""Needed by a model of which a part begins in the air."""
+HEAD = re.compile(r'Pelmora (hold )?needs:(.*)')
 
 
 def save(path, shape, needs=()):
-    """`needs`: as parts.needs has them. They stand in the file itself, so that whoever copies it takes them along."""
+    """`needs`: as parts.needs and hanging.needs have them. They stand in the file itself, so that whoever copies it takes them along."""
     triangles = shape.triangles()[0]
     p = shape.points.astype(np.float32)[triangles]
     normal = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
@@ -26,15 +29,18 @@ def save(path, shape, needs=()):
     # Never zero: slicers take a file whose first numbers are all round for text.
     rows['normal'] = np.where(length == 0, [0, 0, 1], normal / np.where(length == 0, 1, length))
     rows['points'] = p
+    # Earlier versions don't know this one, and must not take it for a way of slicing.
+    head = 'Pelmora hold needs:' if HOLD in needs else 'Pelmora needs:'
+    head = ' '.join([head, *(need for need in needs if need != HOLD)])
     with open(path, 'wb') as file:
-        file.write(f'{HEAD} {" ".join(needs)}'.encode().ljust(80) + np.array([len(rows)], '<u4').tobytes())
+        file.write(head.encode().ljust(80) + np.array([len(rows)], '<u4').tobytes())
         file.write(rows.tobytes())
 
 
 def needs(path):
     with open(path, 'rb') as file:
-        head = file.read(80).decode('latin1')
-    return head[len(HEAD) :].split() if head.startswith(HEAD) else ['?']
+        said = HEAD.match(file.read(80).decode('latin1'))
+    return said[2].split() + ([HOLD] if said[1] else []) if said else ['?']
 
 
 def load(path):

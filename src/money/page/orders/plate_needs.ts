@@ -19,10 +19,15 @@ const needsOf = known(async (about): Promise<SliceNeed[] | null> => {
 export const plateNeeds = ({ id, stl, state }: Plate): SliceNeed[] =>
   (stl && state !== 'printed' && needsOf(JSON.stringify([stl, id]))) || [];
 
+const MEND =
+  "Mend it in the 3D Workshop, pick the new version as the product's 3D file, and make the file again.";
+
 const WAYS: Record<SliceNeed, string> = {
   vase_mode:
     'Print each vase by itself from your slicer, in vase mode (spiral vase). Or make one with "Hollow walls" in the 3D Studio, pick it as the product\'s 3D file, and make the file again.',
   solid_infill: NEED_WORDS.solid_infill.way,
+  hold: MEND,
+  thickness: MEND,
 };
 
 /** The whole of it is told once, for the plate that is next. */

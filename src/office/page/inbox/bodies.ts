@@ -1,6 +1,9 @@
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
+import { printTrouble } from '../../../printer/core/printable.js';
+import { printable } from '../../../printer/page/api.js';
 import { plainText } from '../../core/md.js';
 import type { InboxItem } from '../../core/state.js';
+import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { act } from './action_row.js';
 import { thumbnail } from './thumbs.js';
@@ -46,18 +49,18 @@ function withPicture(item: InboxItem, action: string, alt: string, title: string
 
 function facts(model: InboxItem['model']): Drawn {
   if (!model) return null;
-  const { size, faces, openEdges, inTheAir, stl } = model;
+  const { size, faces, openEdges, stl, plates = [] } = model;
+  const trouble = printTrouble(
+    model,
+    printable(model, () => changed('inbox')),
+  );
   const known = [
     size && `${size.map((mm) => Math.round(mm)).join(' × ')} mm`,
     faces != null && `${Number(faces).toLocaleString()} faces`,
+    plates.length > 1 && `${plates.length} prints, one for each plate`,
     stl &&
-      !inTheAir?.length &&
-      (!openEdges
-        ? 'ready to print: no holes or gaps'
-        : size?.some((mm) => mm < 0.05)
-          ? "no thickness yet, so it can't be printed"
-          : 'a few small gaps (your slicer fixes them)'),
-    stl && inTheAir?.length && `not ready to print: ${inTheAir.join(', ')} would begin in the air`,
+      (trouble ||
+        (openEdges ? 'a few small gaps (your slicer fixes them)' : 'ready to print: no holes or gaps')),
   ].filter(Boolean);
   return known.length > 0 && el('p.hint', known.join(' · '));
 }

@@ -1,5 +1,7 @@
 import type { FoundModel } from '../../../models/core/channels.js';
+import { whenChanged } from '../events.js';
 import { thumbOf } from '../runner/thumb.js';
+import { S } from '../state/office.js';
 
 const LOOK_AGAIN_MS = 5000;
 
@@ -30,6 +32,18 @@ async function look(asked: Set<() => void>): Promise<void> {
   found = answer.models;
   for (const tell of asked) tell();
 }
+
+const named = new Map<string, string>();
+
+/** So that a model is called the same when only its folder tells of it. */
+whenChanged('inbox', () => {
+  // Of several results in one folder the newest, which comes first, says it.
+  const names = new Map(S.inbox.toReversed().map(({ model, task }) => [model?.dir, task]));
+  const fresh = [...names].flatMap(([dir, name]) => (dir && named.get(dir) !== name ? [{ dir, name }] : []));
+  if (fresh.length === 0) return;
+  for (const { dir, name } of fresh) named.set(dir, name);
+  void plm.t3d.name(fresh).catch(() => {});
+});
 
 /** A found model's picture, read one after another. */
 export function thumbFor({ files }: FoundModel, more: () => void): string | undefined {

@@ -6,7 +6,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { HandedOver, SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, modelName, uncut } from '../actions.js';
-import { fitsOrAnyway } from '../print/fitting.js';
+import { fitsOrAnyway, printableNow, splitForSlicer } from '../print/fitting.js';
 import { goOnAt, YOUR_PRINTERS } from '../print/in_sight.js';
 import { findSlicers, make, making } from '../print/making.js';
 import { choices } from '../print/preset.js';
@@ -17,7 +17,7 @@ import { notNow, sending, trustQuestion } from '../print/send.js';
 import type { Panel } from '../panel.js';
 import { wait } from '../new_models.js';
 import { openPanel, redraw, say, shop, told } from '../shop.js';
-import { handOver, openModel, pickSlicer, slicers } from '../slicer.js';
+import { handOver, openModel, pickSlicer, slicers, thereToo } from '../slicer.js';
 import { modelToPhone } from '../to_phone.js';
 
 let found: { list: SlicerView[]; pick: string | null } | null = null;
@@ -34,16 +34,18 @@ async function openSlicer(): Promise<void> {
   say();
   await shop.keepTrial?.();
   if (editing && plateByPlate()) return say(plateByPlate());
-  if (!(await fitsOrAnyway())) return;
+  if (editing && !(await fitsOrAnyway())) return;
   const only = onlyChosen() ? { only: chosenIds() } : {};
   const answer: HandedOver | Failure = editing
     ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
     : await wait(getting, item?.model ? openModel(item.model, title) : handOver({ files: [], title }), () =>
         plm.slicer.stop(),
       );
-  const plate = 'plate' in answer ? (answer.plate ?? '') : '';
-  if (answer.ok) say(`Opened in ${answer.name}. ${plate} ${uncut()}`.trim());
-  else if ('none' in answer && answer.none) say(plate);
+  if ('split' in answer && answer.split) return splitForSlicer();
+  const note = editing ? thereToo(printableNow().needs) : 'note' in answer && answer.note;
+  const notes = [note, uncut()].filter(Boolean).join(' ');
+  if (answer.ok) say(`Opened in ${answer.name}. ${notes}`.trim());
+  else if ('none' in answer && answer.none) say(notes);
   else {
     say();
     told(answer);

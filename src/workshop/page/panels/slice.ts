@@ -7,12 +7,12 @@ import type { Vec } from '../../../editor/core/contract.js';
 import { OTHER } from '../../../printer/core/tables.js';
 import type { Part } from '../../core/parts.js';
 import { sizeOf, together, type Box } from '../../core/place.js';
-import { fitOn, tooLarge } from '../../core/fit.js';
+import { fitOn } from '../../core/fit.js';
 import { cutOps, sectionOf, things, type Plane, type Section } from '../../core/section.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import type { Panel } from '../panel.js';
-import { boxOfThing, splitToFit } from '../print/fitting.js';
+import { overBy, splitToFit } from '../print/fitting.js';
 import { choices, notPicked, ownPrinter, pickPrinter, plateFields, printerModels } from '../print/preset.js';
 import { redraw, say, shop } from '../shop.js';
 import { numberField } from '../side/number.js';
@@ -202,7 +202,7 @@ function cutting(box: Box): Drawn {
 }
 
 function fitting(found: Part[][]): Drawn {
-  const over = tooLarge(bed(), found.map(boxOfThing));
+  const over = overBy(found);
   return el(
     'section.stack.tight',
     { key: 'fit' },

@@ -1,37 +1,53 @@
+import { joined as oneList } from '../../../editor/core/filaments.js';
 import type { Edit } from '../../../editor/core/contract.js';
-import { fitOn, misfit } from '../../core/fit.js';
-import type { ShownPart } from '../../core/glb.js';
+import type { Printable } from '../../../printer/core/printable.js';
+import { printable } from '../../../printer/page/api.js';
+import { looseIn, misfit, tooLarge, type Laid } from '../../core/fit.js';
+import { needsOfParts, triangles } from '../../core/needs.js';
 import type { Part } from '../../core/parts.js';
-import { bounds, together, type Box } from '../../core/place.js';
+import { together, type Box } from '../../core/place.js';
 import { joined, things } from '../../core/section.js';
 import { step } from '../actions.js';
 import { toEdit } from '../new_models.js';
-import { openPanel, say, shop } from '../shop.js';
+import { openPanel, redraw, say, shop } from '../shop.js';
 import { askTooLarge } from '../slicer.js';
 import { choices, ownPrinter } from './preset.js';
 import { printedParts } from './print_file.js';
 
-export const boxOfThing = (thing: readonly Part[]): Box => together(thing.map(({ record }) => record))!;
+/** Going through all triangles is only done once for a thing. */
+const known = new WeakMap<Part, { thing: readonly Part[]; pieces: Box[] }>();
 
-/** Going through all points is only done once for a part. */
-const known = new WeakMap<ShownPart, Box>();
-function boxOfPart(part: ShownPart): Box {
-  const box = known.get(part) ?? bounds(part.surface.places, part.matrix);
-  known.set(part, box);
-  return box;
+const laid = (thing: readonly Part[]): Laid => ({
+  box: together(thing.map(({ record }) => record))!,
+  pieces() {
+    const before = known.get(thing[0]);
+    if (before?.thing.length === thing.length && before.thing.every((part, i) => part === thing[i]))
+      return before.pieces;
+    const pieces = looseIn(oneList(thing.map(triangles)));
+    known.set(thing[0], { thing, pieces });
+    return pieces;
+  },
+});
+
+/** "59 mm too wide"; empty when every one of these things fits. */
+export const overBy = (found: readonly Part[][]): string => tooLarge(ownPrinter().bed, found.map(laid));
+
+/**
+ * Whether what is shown can be printed: what it needs that slicing here doesn't do, and by how much it is too large. A
+ * saved model's own file tells it, which everybody else asks, too.
+ */
+export function printableNow(): Printable {
+  const { editing, item } = shop;
+  if (!editing) return printable(item?.model ?? {}, redraw);
+  const { inTheAir = [] } = item?.model ?? {};
+  const parts = printedParts().filter((part): part is Part => 'record' in part);
+  // Until something is changed, what was found at the last save holds.
+  const loose = editing.unsaved === 0 && parts.some(({ record }) => inTheAir.includes(record.name));
+  return {
+    needs: [...(loose ? (['hold'] as const) : []), ...needsOfParts(parts)],
+    over: choices.preset.printer && overBy(things(parts)),
+  };
 }
-
-/** What would be printed now, each thing that comes off the plate by itself. */
-function printed(): Box[] {
-  const parts = printedParts();
-  // A finished model doesn't tell which of its parts are one thing.
-  return parts
-    .flatMap((part) => ('record' in part ? [] : boxOfPart(part)))
-    .concat(things(parts.filter((part): part is Part => 'record' in part)).map(boxOfThing));
-}
-
-/** Empty when it fits, or nobody knows the printer. */
-export const misfitNow = () => choices.preset.printer && misfit(ownPrinter(), printed());
 
 /** Cuts what is larger than the plate; the pieces get pegs unless the owner wants something else. */
 export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<boolean> {
@@ -42,15 +58,15 @@ export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<bo
     if (panel && !shop.panel) openPanel(panel.id);
   }
   const { bed } = ownPrinter();
-  const large = things(shop.editing?.parts ?? []).filter((thing) => fitOn(bed, [boxOfThing(thing)]).over);
+  const large = things(shop.editing?.parts ?? []).filter((thing) => overBy([thing]));
   const ids = large.map(([largest]) => largest.id);
   return ids.length > 0 && step('Splitting it to fit…', ...joined(large), { op: 'cut', ids, bed, join });
 }
 
-/** Before the slicer opens: false when the owner would rather not print it as it is. */
+/** Before the slicer opens what is in the editor: false when the owner would rather not print it as it is. */
 export async function fitsOrAnyway(): Promise<boolean> {
-  const over = misfitNow();
-  const wish = over ? await askTooLarge(over) : 'open';
+  const { over } = printableNow();
+  const wish = over ? await askTooLarge(misfit(over, ownPrinter())) : 'open';
   if (wish === 'split') await splitForSlicer();
   return wish === 'open';
 }

@@ -7,10 +7,10 @@ import { news } from '../../../base/page/kit/news.js';
 import type { Family, Named, PrintPreset } from '../../../printer/core/channels.js';
 import { MATERIALS, named, QUALITIES, shortName, STRENGTH, SUPPORTS } from '../../../printer/core/tables.js';
 import { NEED_WORDS } from '../../../printer/core/words.js';
-import { needsOfParts } from '../../core/needs.js';
+import { misfit } from '../../core/fit.js';
 import { chosenIds, cutHoles, uncut } from '../actions.js';
 import { redraw, say, shop } from '../shop.js';
-import { misfitNow, splitToFit } from './fitting.js';
+import { printableNow, splitToFit } from './fitting.js';
 import { goOnAt } from './in_sight.js';
 import { fileNow, files, makeFile, pickFile, printedParts, saveFile, stopMaking } from './print_file.js';
 import {
@@ -115,15 +115,18 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
   const nothingThere = shop.editing?.parts.length === 0;
   const holes = uncut();
   const colors = colorsShown();
-  const needs = needsOfParts(printedParts());
-  const over = misfitNow();
+  const { needs, over } = printableNow();
   const spoils = needs.length > 0 || over !== '';
   return [
     over &&
       el(
         'div.notice.stack.tight#wpFit',
         { key: 'fit' },
-        el('p', el('b', `It's ${over}.`), ' Split it into pieces that fit, or pick a larger printer.'),
+        el(
+          'p',
+          el('b', `It's ${misfit(over, ownPrinter())}.`),
+          ' Split it into pieces that fit, or pick a larger printer.',
+        ),
         press('Split to fit', splitNow, 'primary block'),
       ),
     needs.length > 0 &&

@@ -9,7 +9,6 @@ import { PRINTER_PROGRESS, type PrintPreset, type Sliced } from '../../../printe
 import type { SliceNeed } from '../../../printer/core/needs.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import { printTime } from '../../../printer/core/words.js';
-import { needsOfParts } from '../../core/needs.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
 import { redraw, shop } from '../shop.js';
 import { goOnAt, showPart } from './in_sight.js';
@@ -115,12 +114,10 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
   const request = { preset, title };
   const { bed } = ownPrinter();
   let of = { uid: item.uid, step: stepNow() as unknown, parts: partsNow() };
-  let needs = needsOfParts(printedParts());
   const answer = await attempt(
     editing
       ? shownModel().then(([sid, base, ops]) => {
           of = { uid: item.uid, step: stepNow(), parts: partsNow() };
-          needs = needsOfParts(printedParts());
           const only = onlyChosen() ? { only: chosenIds() } : {};
           return printer.slice({ ...request, sid, base, ops: [...ops], ...only });
         })
@@ -138,7 +135,6 @@ export async function makeFile(preset: PrintPreset, forWhom: string): Promise<bo
       ...answer,
       about: [...facts, cost].filter(Boolean).join(' · '),
       note,
-      needs,
       preset,
       bed,
       of,

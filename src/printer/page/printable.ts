@@ -1,0 +1,34 @@
+import { attempt } from '../../base/page/attempt.js';
+import { calls, on } from '../../base/page/bridge.js';
+import { PRINTER_CHOSEN, type PrinterCalls } from '../core/channels.js';
+import type { Printable, SavedModel } from '../core/printable.js';
+
+/** By the files' paths, for the owner's printer; null until they were looked at. A model's next version has other files. */
+const answers = new Map<string, Printable | null>();
+let asking: Promise<unknown> = Promise.resolve();
+on(PRINTER_CHOSEN, () => answers.clear());
+
+/** Whether a saved model can be printed as it is. `changed` is called when more is known of it. */
+export function printable({ stl, plates = [], inTheAir = [] }: SavedModel, changed: () => void): Printable {
+  const files = plates.length > 1 ? plates.map((plate) => plate.stl) : [stl];
+  const found = files.flatMap((file) => (file && answerOf(file, changed)) || []);
+  // Files of earlier versions don't tell it themselves.
+  const hold = inTheAir.length > 0 ? (['hold'] as const) : [];
+  return {
+    needs: [...new Set([...hold, ...found.flatMap(({ needs }) => needs)])],
+    over: found.find(({ over }) => over)?.over ?? '',
+  };
+}
+
+function answerOf(file: string, changed: () => void): Printable | null | undefined {
+  if (!answers.has(file)) {
+    answers.set(file, null);
+    asking = asking.then(async () => {
+      const answer = await attempt(calls<PrinterCalls>('printer').about(file));
+      if (!answer.ok) return;
+      answers.set(file, answer);
+      changed();
+    });
+  }
+  return answers.get(file);
+}
