@@ -29,3 +29,15 @@ test.each([
   expect(await desk.saveFile({ path: dir + name })).toBe(saved && dir + saved);
   expect(asked).toEqual(Array(questions).fill(expect.stringContaining('Quote.pdf')));
 });
+
+test('a name alone is a file of its kind in the proposed folder', async () => {
+  const filters = [{ name: 'Word document', extensions: ['docx'] }];
+  const saved = (typed: string) =>
+    personDesk(
+      async () => typed,
+      async () => {},
+    ).saveFile({ path: join(dir, 'Prices.docx'), filters });
+  const dir = tempDir();
+  expect(await saved('My prices')).toBe(join(dir, 'My prices.docx'));
+  expect(await saved(join(dir, 'other.doc'))).toBe(join(dir, 'other.doc'));
+});

@@ -1,5 +1,5 @@
 import { existsSync, statSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, extname, join, resolve } from 'node:path';
 import { freeFile } from '../../../base/back/free_file.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import type { Box, DesktopHost } from '../host.js';
@@ -36,16 +36,21 @@ export function personDesk(
       const paths = many ? answer.split(';') : [answer];
       return paths.map((p) => p.trim()).filter((p) => p !== '');
     },
-    async saveFile({ title, path }) {
+    async saveFile({ title, path, filters }) {
       const answer = await show('prompt', `${title ?? 'Save'}\n\nPath of the file:`, path && untaken(path));
-      const chosen = typeof answer === 'string' ? answer.trim() : '';
-      if (!existsSync(chosen) || !statSync(chosen).isFile()) return chosen || null;
+      const typed = typeof answer === 'string' ? answer.trim() : '';
+      if (!typed) return null;
+      // Who types only a name means a file of this kind in the folder that was proposed.
+      const ending = filters?.[0]?.extensions[0];
+      const chosen =
+        resolve(path ? dirname(path) : '.', typed) + (ending && !extname(typed) ? `.${ending}` : '');
+      if (!existsSync(chosen) || !statSync(chosen).isFile()) return chosen;
       const button = await desk.ask({
         message: `"${basename(chosen)}" already exists. Replace it?`,
         detail: 'What that file holds now will be lost.',
         buttons: ['Replace it', 'Pick another name'],
       });
-      return button === 0 ? chosen : desk.saveFile({ title, path: chosen });
+      return button === 0 ? chosen : desk.saveFile({ title, path: chosen, filters });
     },
     async ask({ message, detail, buttons, defaultId = 0, cancelId = buttons.length - 1 }) {
       const text = detail ? `${message}\n\n${detail}` : message;

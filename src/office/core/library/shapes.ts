@@ -21,6 +21,9 @@ export function paste(title: string, what: string, text: string): ReadyTask {
   return { title, text: `${text}${MINE}\n\nPaste ${what} below:\n`, needsInput: true };
 }
 
+/** Such a task to which nothing was added yet. An answer to it would be paid for and of no use. */
+export const isUnfilled = (task: string): boolean => /\n\nPaste [^\n]+ below:\s*$/.test(task);
+
 export function reviews(r: {
   /** What is reviewed, as in "a good review of our work". */
   thing: string;

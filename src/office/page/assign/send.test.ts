@@ -65,8 +65,19 @@ test('what a ready-made task took the place of comes back, until the owner types
   form.taskBox.dispatchEvent(new Event('input'));
   expect(isOffered()).toBe(false);
   form.ideas.querySelector('button')!.click();
+  form.taskBox.value += 'Ann';
   await send();
   expect([form.taskBox.value, isOffered()]).toEqual(['', false]);
+});
+
+test('a ready-made task goes only with the details or a file that it asks for', async () => {
+  [...form.ideas.querySelectorAll('button')].find((one) => one.textContent.endsWith('✎'))!.click();
+  await send();
+  expect(sent).toEqual([]);
+  expect(note()).toContain('Paste your details at the end');
+  await addFiles([file('lead.txt')]);
+  await send();
+  expect(sent).toHaveLength(1);
 });
 
 test('without a key nothing is sent, nothing typed is lost and Settings opens', async () => {

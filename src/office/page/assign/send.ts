@@ -5,6 +5,7 @@ import { neighbours } from '../neighbours.js';
 import { keyProblem } from '../runner/may_work.js';
 import { makeSchedule } from '../schedule/make.js';
 import { savedKeys, provOf, refreshKeys } from '../state/keys.js';
+import { isUnfilled } from '../../core/library/shapes.js';
 import { S } from '../state/office.js';
 import { chosenAgent, nameSend } from './choose.js';
 import { extraOfTried, triedAgain } from './tried_again.js';
@@ -34,6 +35,10 @@ async function sendNow(): Promise<void> {
   const files = [...pending];
   if (!task) {
     office.note('Type a task first.', true);
+    return form.taskBox.focus();
+  }
+  if (files.length === 0 && isUnfilled(task)) {
+    office.note('Paste your details at the end of the task first, then click Send.', true);
     return form.taskBox.focus();
   }
   const [freq, time, dow] = [form.repeat.value, form.time.value, form.weekday.value];

@@ -89,3 +89,13 @@ test('what was written before the page ended is there again, until it is saved o
   expect(field('about').value).toBe('');
   expect(box.textContent).not.toContain("It isn't saved yet.");
 });
+
+test('what was written before "Skip for now" is there the next time', () => {
+  void office.openAbout({ firstRun: true });
+  field('about').value = 'Gifts in ash';
+  field('about').dispatchEvent(new Event('input', { bubbles: true }));
+  press('Skip for now');
+  expect(S.settings.biz.about ?? '').toBe('');
+  void office.openAbout();
+  expect(field('about').value).toBe('Gifts in ash');
+});

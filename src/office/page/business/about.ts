@@ -30,7 +30,7 @@ const site = h('input#abSite', { type: 'text', inputmode: 'url', placeholder: 'b
 const line = h('p.message', { role: 'status' });
 const fillButton = button('Fill from website', () => fromSite());
 const fileButton = button('Add from a file', () => fromFile(), 'small');
-const leave = button('Cancel', close);
+const leave = button('Cancel', stop);
 
 /** Found on the website; counts only once the form is saved. */
 let foundName = '';
@@ -115,9 +115,14 @@ function openAbout({ firstRun = false } = {}): Promise<void> {
   return new Promise((resolve) => (closed = resolve));
 }
 
+/** "Skip for now" only puts it off: what was written is there when the form opens again. */
+function stop(): void {
+  if (leave.textContent === 'Cancel') keep(PLACE, null);
+  close();
+}
+
 function close(): void {
   layer.hidden = true;
-  keep(PLACE, null);
   closed?.();
   closed = null;
 }
@@ -128,6 +133,7 @@ function store(): void {
   biz.site = site.value.trim();
   if (foundName && !biz.name) biz.name = foundName;
   save();
+  keep(PLACE, null);
   aboutSummary();
   close();
   track('about');
