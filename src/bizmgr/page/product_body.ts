@@ -116,10 +116,8 @@ const SEE: Record<CardStep, (m: Manager, uid: string, card: ProductCard) => Prom
     const model = m.item(card.modelUid ?? '');
     if (!model)
       return gone(m, uid, 'That model was removed from your Inbox.', { file: false, photos: false });
-    const { name, role } = m.office.S.team[model.id] ?? { name: model.id, role: '' };
-    const shown = neighbours.workshop?.view?.({ ...model, name, role, pic: m.office.pic(model.id) });
-    const answer = shown && (await attempt(shown));
-    if (answer && !answer.ok && answer.error) m.office.note(answer.error, true);
+    const answer = await attempt(PLM_MODELS.open(model.uid));
+    if (!answer.ok && answer.error) m.office.note(answer.error, true);
   },
   photos(m, uid, card) {
     const model = m.item(card.modelUid ?? '');

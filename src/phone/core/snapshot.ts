@@ -1,6 +1,7 @@
 import { text } from '../../base/core/read.js';
 import { forYou } from '../../office/core/for_you.js';
 import type { AgentRuntime } from '../../office/core/job.js';
+import { madeBy } from '../../office/core/made_by.js';
 import type { InboxItem, OfficeState, ResearchSource } from '../../office/core/state.js';
 import type { PhoneItem, PhoneSnapshot } from './messages.js';
 
@@ -36,7 +37,7 @@ export function itemForPhone(
   return {
     uid: item.uid,
     id: item.id,
-    agent: item.by === 'you' ? 'You' : team[item.id]?.name || item.id,
+    agent: madeBy(item, team),
     ...(item.by === 'you' && { by: item.by }),
     task: item.task.slice(0, most.task),
     ...(plain && item.rsNote && { rsNote: item.rsNote.slice(0, 300) }),

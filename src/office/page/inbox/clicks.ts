@@ -5,7 +5,6 @@ import { shortTitle } from '../../core/short_title.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
-import { pic } from '../room/agents.js';
 import { S, save } from '../state/office.js';
 import { copyAnswer } from '../view/take_out.js';
 import { retry } from './again.js';
@@ -49,11 +48,7 @@ export const CLICKS: Record<string, Click> = {
 
   tools: (item) => neighbours.studio?.open({ tab: 'tools', modelUid: item.uid }),
   photos: (item) => neighbours.photos?.open(item),
-  async view3d(item) {
-    const { name, role } = S.team[item.id] ?? { name: item.id, role: '' };
-    const shown = neighbours.workshop?.view?.({ ...item, name, role, pic: pic(item.id) });
-    if (shown) await tell(shown);
-  },
+  view3d: (item) => tell(PLM_MODELS.open(item.uid)),
   folder: (item, button) => answerOn(button, plm.t3d.open(item.model?.blend ?? '', 'folder')),
   stl: (item, button) => answerOn(button, plm.t3d.save(item.model?.stl ?? ''), 'Saved'),
 

@@ -1,9 +1,10 @@
 import { costTag } from '../../../base/core/money.js';
 import { shortDate } from '../../../base/core/dates.js';
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
+import { madeBy } from '../../core/made_by.js';
 import type { InboxItem } from '../../core/state.js';
 import { neighbours } from '../neighbours.js';
-import { pic } from '../room/agents.js';
+import { makerPic } from '../room/agents.js';
 import { S } from '../state/office.js';
 import { act, actionRow } from './action_row.js';
 import { body } from './bodies.js';
@@ -15,8 +16,8 @@ export function entry(item: InboxItem): Drawn {
     { key: item.uid, 'data-uid': item.uid },
     el(
       'div.entry-head',
-      el('img.portrait.small', { src: pic(item.id), alt: '' }),
-      el('strong.grow.clip', S.team[item.id]?.name || item.id),
+      el('img.portrait.small', { src: makerPic(item), alt: '' }),
+      el('strong.grow.clip', madeBy(item, S.team)),
       el('span.hint.num.entry-when', shortDate(item.at), el('span', costTag(item.cost))),
     ),
     el('p.entry-task', task(item)),

@@ -65,6 +65,12 @@ test('a model with a part in the air is not called ready to print', () => {
   expect(entry('b').textContent).not.toContain('no holes');
 });
 
+test('what the owner made is theirs, though it lies at the 3D designer’s desk', () => {
+  show(item('a', { kind: '3d', by: 'you' }), item('b', { kind: '3d' }));
+  const maker = (uid: string) => entry(uid).querySelector('.entry-head strong')!.textContent;
+  expect([maker('a'), maker('b')]).toEqual(['You', S.team['01']!.name]);
+});
+
 test('only the latest removal can be undone, for a while', () => {
   show(item('a'), item('b'), item('c'));
   click('b', 'del');

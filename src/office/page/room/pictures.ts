@@ -1,6 +1,7 @@
 import { BASE_IDS, CHIEF } from '../../core/desks.js';
 import { PEOPLE } from '../../core/people.js';
 import { SPRITES } from '../../core/sprites.js';
+import type { InboxItem } from '../../core/state.js';
 import { HIRES } from '../../core/templates/index.js';
 import { S } from '../state/office.js';
 
@@ -14,6 +15,10 @@ export const who = (id: string): string => (id === CHIEF && isMan() ? '13m' : id
 
 /** The portrait shown in lists and dialogs. */
 export const pic = (id: string): string => `assets/agents/${who(id)}.png`;
+
+/** Of whoever made a result, as `madeBy` names them. */
+export const makerPic = ({ by, id }: Pick<InboxItem, 'by' | 'id'>): string =>
+  by === 'you' ? 'assets/icon.png' : pic(id);
 
 export function load(key: string, file: string): Promise<void> {
   return new Promise((done) => {

@@ -1,5 +1,6 @@
 import { sysText } from '../../../base/core/system_words.js';
 import { archiveItem, MAX_INBOX, MOST_ARCHIVED } from '../../core/archive.js';
+import { madeBy } from '../../core/made_by.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { S, save } from '../state/office.js';
@@ -11,7 +12,7 @@ export async function trimInbox(): Promise<void> {
   const old = S.inbox.slice(MAX_INBOX).slice(-MOST_ARCHIVED);
   if (!old.length || trimBusy) return;
   trimBusy = true;
-  const sent = old.map((item) => archiveItem(item, S.team[item.id]?.name));
+  const sent = old.map((item) => archiveItem(item, madeBy(item, S.team)));
   const moved = await plm.state
     .archive(sent)
     .then((answer) => answer.ok)

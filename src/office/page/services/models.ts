@@ -1,6 +1,7 @@
 import type { Result } from '../../../base/core/result.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
+import { madeBy } from '../../core/made_by.js';
 import type { InboxItem } from '../../core/state.js';
 import { isThumb } from '../../core/thumb.js';
 import type { FoundModel } from '../../../models/core/channels.js';
@@ -8,7 +9,7 @@ import { measuresOf, type Measures, type ModelFiles } from '../../../models/core
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
-import { pic } from '../room/agents.js';
+import { makerPic } from '../room/agents.js';
 import { designerId, findDesigner } from '../runner/designer.js';
 import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
@@ -40,17 +41,14 @@ interface ListedModel {
 /** A model's own folder: its name is the same on every computer. */
 const folderOf = (path: string) => path.split(/[\\/]/).at(-2);
 
-const byName = (item: InboxItem) => (item.by === 'you' ? 'You' : S.team[item.id]?.name || item.id);
-const byPic = (item: InboxItem) => (item.by === 'you' ? 'assets/icon.png' : pic(item.id));
-
 function entry(item: InboxItem): ListedModel {
   return {
     uid: item.uid,
     task: item.task,
     at: item.at,
     version: item.version ?? 1,
-    name: item.uid === item.model?.glb ? '' : byName(item),
-    pic: byPic(item),
+    name: item.uid === item.model?.glb ? '' : madeBy(item, S.team),
+    pic: makerPic(item),
     thumb: isThumb(item.thumb) ? item.thumb : undefined,
   };
 }
@@ -120,7 +118,12 @@ const models = {
     const item = inInbox ?? DRAFTS.get(id) ?? fromFolder(id);
     if (!item) return { ok: false, error: 'That model was removed from your inbox.' };
     const role = item.by === 'you' ? '' : (S.team[item.id]?.role ?? '');
-    const shown = await neighbours.workshop?.view?.({ ...item, name: byName(item), role, pic: byPic(item) });
+    const shown = await neighbours.workshop?.view?.({
+      ...item,
+      name: madeBy(item, S.team),
+      role,
+      pic: makerPic(item),
+    });
     return shown ?? { ok: false, error: "The 3D Workshop isn't part of this version yet." };
   },
 
