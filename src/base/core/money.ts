@@ -4,6 +4,13 @@ export function money(dollars: number): string {
   return cents >= 100 ? `$${dollars.toFixed(2)}` : `${cents}¢`;
 }
 
+/** An amount as people write it: "20", "7.50". */
+export const amountText = (amount: number): string =>
+  Number.isInteger(amount) ? String(amount) : amount.toFixed(2);
+
+/** A limit that the owner has set. */
+export const limitText = (dollars: number): string => `$${amountText(dollars)}`;
+
 /** What a piece of work cost. Free work shows no price, and nothing costs "$0.00". */
 export function costTag(dollars: unknown): string {
   const cost = Number(dollars);

@@ -2,6 +2,7 @@ import { AiError, call, whyOf } from '../../ai/back/api.js';
 import { isProvider, PROV, type ProviderId } from '../../ai/core/providers.js';
 import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import { jobId, Jobs } from '../../base/back/jobs.js';
+import { limitText } from '../../base/core/money.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import { sessionOf } from '../../editor/back/api.js';
 import { officeMoney } from '../../office/back/api.js';
@@ -45,7 +46,7 @@ export function register(ctx: Context): void {
       return {
         ok: false,
         budget: true,
-        error: `Your monthly limit of $${budget} is reached. Raise it in Settings first.`,
+        error: `Your monthly limit of ${limitText(budget)} is reached. Raise it in Settings first.`,
       };
 
     const data = modelData(context);

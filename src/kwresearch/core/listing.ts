@@ -1,6 +1,7 @@
 import { readAmount } from '../../base/core/amount.js';
 import { longDate } from '../../base/core/dates.js';
 import { objectIn, own } from '../../base/core/ai_json.js';
+import { amountText } from '../../base/core/money.js';
 import { rule } from '../../base/core/markets.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { amountsIn } from './found_prices.js';
@@ -201,7 +202,7 @@ export const priceRange = ({ low, high }: PriceEstimate, written: (amount: numbe
 export function listingText(listing: Listing, place: string = listing.place, at?: number): string {
   const r = rule(place);
   const price = listing.price;
-  const amount = (n: number) => `${SIGNS[price!.currency] ?? ''}${Number.isInteger(n) ? n : n.toFixed(2)}`;
+  const amount = (n: number) => `${SIGNS[price!.currency] ?? ''}${amountText(n)}`;
   const parts = [
     `${r.name} listing`,
     `Title (${len(listing.title)} of ${r.titleMax} characters):\n${listing.title}`,

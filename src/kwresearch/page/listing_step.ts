@@ -1,4 +1,5 @@
 import { longDate } from '../../base/core/dates.js';
+import { amountText } from '../../base/core/money.js';
 import { uid } from '../../base/core/uid.js';
 import { copyText } from '../../base/page/clipboard.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
@@ -205,7 +206,7 @@ function addTag(listing: Listing): void {
 
 function amount(value: number, currency: string): string {
   const sign = { USD: '$', EUR: '€', GBP: '£' }[currency] ?? `${currency} `;
-  return sign + (Number.isInteger(value) ? value : value.toFixed(2));
+  return sign + amountText(value);
 }
 
 /** What is not copied but thought about. */

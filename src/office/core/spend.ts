@@ -1,4 +1,4 @@
-import { money } from '../../base/core/money.js';
+import { limitText, money } from '../../base/core/money.js';
 import { monthKey } from '../../base/core/dates.js';
 import { list } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -94,16 +94,17 @@ export function limitReached(state: OfficeState, id: string, reserved: number, p
   const { budget } = state.settings;
   const { office, own } = leftOf(state, id, reserved);
   const agent = state.team[id];
-  if (office <= 0 && !id) return `Your monthly limit of $${budget} is reached. Raise it in Settings first.`;
+  if (office <= 0 && !id)
+    return `Your monthly limit of ${limitText(budget)} is reached. Raise it in Settings first.`;
   if (office <= 0)
-    return `Monthly limit of $${budget} for all agents reached. Raise it in Settings to keep working.`;
+    return `Monthly limit of ${limitText(budget)} for all agents reached. Raise it in Settings to keep working.`;
   if (agent && own <= 0)
-    return `${agent.name} reached their $${agent.budget} monthly budget and is paused. Raise it in the Team tab.`;
+    return `${agent.name} reached their ${limitText(agent.budget)} monthly budget and is paused. Raise it in the Team tab.`;
   // A hair's breadth more, or sums like 20 - 19.4 come out too small.
   const left = Math.min(office, own) + 1e-6;
   if (price <= left) return '';
   const rest = left < 0.01 ? 'less than 1¢' : money(left);
   return own < office
-    ? `${agent!.name}'s monthly budget of $${agent!.budget}: this costs about ${money(price)}, and ${rest} is left. Raise it in the Team tab.`
-    : `Monthly limit of $${budget} for all agents: this costs about ${money(price)}, and ${rest} is left. Raise it in Settings to keep working.`;
+    ? `${agent!.name}'s monthly budget of ${limitText(agent!.budget)}: this costs about ${money(price)}, and ${rest} is left. Raise it in the Team tab.`
+    : `Monthly limit of ${limitText(budget)} for all agents: this costs about ${money(price)}, and ${rest} is left. Raise it in Settings to keep working.`;
 }

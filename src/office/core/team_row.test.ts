@@ -8,12 +8,12 @@ const KEYS = { anthropic: true, deepseek: true };
 test('a row says what the agent runs on, what it costs and what it spent', () => {
   const state = office();
   state.usage.agents['01'] = 1.2;
-  Object.assign(state.team['01']!, { budget: 5, provider: 'gemini', web: false });
+  Object.assign(state.team['01']!, { budget: 7.5, provider: 'gemini', web: false });
   const row = teamRow(state, '01', KEYS);
   expect(row).toMatchObject({
     label: 'Claude !',
     tip: "Set to Gemini, but there's no Gemini key yet, so it uses Claude",
-    money: '~1–2¢/task · $1.20 of $5 this month',
+    money: '~1–2¢/task · $1.20 of $7.50 this month',
   });
   expect(teamRow(state, '02', KEYS)).toMatchObject({ label: 'Claude', tip: 'Runs on Claude', own: false });
 });

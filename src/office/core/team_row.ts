@@ -1,5 +1,5 @@
 import type { ProviderId } from '../../ai/core/providers.js';
-import { money } from '../../base/core/money.js';
+import { limitText, money } from '../../base/core/money.js';
 import { IMG_PROVS, PROV, provName } from './providers.js';
 import { runsOn } from './runs_on.js';
 import { ROOMS } from './routes.js';
@@ -28,7 +28,7 @@ export function teamRow(state: OfficeState, id: string, keys: Keys): TeamRow {
   const { label } = PROV[provider];
   const missingKey = agent.provider !== '' && !keys[agent.provider];
   const chosen = provName(agent.provider);
-  const spent = `$${(usage.agents[id] ?? 0).toFixed(2)}${agent.budget > 0 ? ` of $${agent.budget}` : ''} this month`;
+  const spent = `$${(usage.agents[id] ?? 0).toFixed(2)}${agent.budget > 0 ? ` of ${limitText(agent.budget)}` : ''} this month`;
   const skills = (agent.web ? ' · web' : '') + (agent.t3d ? ' · 3D' : '') + (agent.img ? ' · pictures' : '');
   return {
     provider,

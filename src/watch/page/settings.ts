@@ -1,4 +1,5 @@
 import { sysText } from '../../base/core/system_words.js';
+import { limitText } from '../../base/core/money.js';
 import { MAKER } from '../../base/core/maker.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { moneyOf, numberOf, tickOf } from '../../base/page/kit/form.js';
@@ -144,7 +145,7 @@ function limits(): Drawn {
     ),
     el(
       'p.hint',
-      `Print watch also counts toward your app-wide monthly AI limit ($${office.budget}) in Settings. When a limit is reached, the free on-PC check keeps running, but there are no AI checks or alerts until the limit is raised.`,
+      `Print watch also counts toward your app-wide monthly AI limit (${limitText(office.budget)}) in Settings. When a limit is reached, the free on-PC check keeps running, but there are no AI checks or alerts until the limit is raised.`,
     ),
   );
 }

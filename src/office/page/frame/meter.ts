@@ -1,3 +1,4 @@
+import { limitText } from '../../../base/core/money.js';
 import { $ } from '../../../base/page/dom.js';
 import { whenChanged } from '../events.js';
 import { S, rollMonth } from '../state/office.js';
@@ -6,7 +7,7 @@ export function renderMeter(): void {
   rollMonth();
   const { usage, settings } = S;
   $('#meterSpent').textContent = `$${usage.cost.toFixed(2)}`;
-  $('#meterLimit').textContent = `of $${settings.budget}`;
+  $('#meterLimit').textContent = `of ${limitText(settings.budget)}`;
   const meter = $('#meter');
   meter.classList.toggle('over', usage.cost >= settings.budget);
   meter.style.setProperty('--spent', String(Math.min(1, usage.cost / settings.budget || 0)));

@@ -1,3 +1,4 @@
+import { limitText } from '../../../base/core/money.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { PROV } from '../../core/providers.js';
@@ -45,6 +46,6 @@ export function drawFirst(): void {
   const total = estimate(tasks.map(() => provider));
   price.textContent =
     `Estimated cost: about ${total} in total, billed by ${PROV[provider].co}.${free} ` +
-    `Your monthly limit is $${S.settings.budget}; change it any time in Settings.`;
+    `Your monthly limit is ${limitText(S.settings.budget)}; change it any time in Settings.`;
   say(line);
 }
