@@ -6,11 +6,6 @@ function buttonAt({ target }: Event): typeof first {
   return { button, words: button?.textContent ?? '' };
 }
 
-function isAnother(event: Event): boolean {
-  const { button, words } = buttonAt(event);
-  return button !== first.button || words !== first.words;
-}
-
 /**
  * Some people double-click everything. Their second click would press what the first one has just brought up: "Send and
  * print" where "Next: send it" was.
@@ -20,15 +15,17 @@ export function watchDoubleClicks(): void {
     'mousedown',
     (event) => {
       if (event.detail < 2) first = buttonAt(event);
-      // Where the button was, it would begin another field or select text.
-      else if (first.button && isAnother(event)) event.preventDefault();
+      // It would take the focus from what the first click has brought up, or select text where the button was.
+      else if (first.button) event.preventDefault();
     },
     true,
   );
   addEventListener(
     'click',
     (event) => {
-      if (event.detail < 2 || !buttonAt(event).button || !isAnother(event)) return;
+      if (event.detail < 2) return;
+      const { button, words } = buttonAt(event);
+      if (!button || (button === first.button && words === first.words)) return;
       event.preventDefault();
       event.stopImmediatePropagation();
     },

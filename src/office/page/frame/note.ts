@@ -70,6 +70,8 @@ provide({
     const away = document.querySelector<HTMLElement>('#noteAway');
     if (away && document.querySelector<HTMLElement>('#tab-assign')?.hidden) away.append(line);
     else noteGoesHome();
+    // Under a long task on a small screen it would be out of sight.
+    if (isError) line.scrollIntoView({ block: 'nearest' });
   },
 
   working(who, message) {
