@@ -168,12 +168,26 @@ function modelChanged(): void {
     chip.ariaPressed = String(chip.firstChild?.textContent === model.value.trim());
 }
 
+/** Typed keys that their service has refused. */
+const rejected = new Set<string>();
+
+/** Shows the key that Save would put in the place of one that works, and answers why it may not; else nothing. */
+export function rejectedKey(): string {
+  const id = PROVIDERS.find((one) => rejected.has(draft.key[one] ?? ''));
+  if (!id) return '';
+  pickTab(id);
+  return `This ${PROV[id].label} key was rejected. Paste another one${savedKeys[id] ? ', or clear the box to keep your saved key' : ''}.`;
+}
+
 let testing = 0;
 async function test(): Promise<void> {
   const mine = ++testing;
   const id = tab;
+  const key = keyBox.value.trim();
   say(tested, 'Testing…');
-  const answer = await testKey(id, keyBox.value.trim(), model.value.trim() || MODELS[id][0]);
+  const answer = await testKey(id, key, model.value.trim() || MODELS[id][0]);
+  if (answer.ok) rejected.delete(key);
+  else if (key && answer.why === 'rejected') rejected.add(key);
   if (mine === testing && id === tab) say(tested, keyTestLine(id, answer), answer.ok ? 'good' : 'bad');
 }
 

@@ -91,6 +91,19 @@ test('Close keeps Settings open once while something is not saved, and another s
   expect(back.asked('keys.set')).toEqual([['anthropic', 'sk-ant-tested']]);
 });
 
+test('a key that was just rejected takes no place of a saved one', async () => {
+  const before = back.asked('keys.set').length;
+  back.answers['keys.test'] = () => ({ ok: false, error: 'Rejected.', why: 'rejected' });
+  type('#setKey', 'sk-ant-with-a-typo');
+  [...box.querySelectorAll('button')].find((one) => one.textContent === 'Test key')!.click();
+  await save();
+  expect([box.hidden, back.asked('keys.set').length]).toEqual([false, before]);
+  expect(field('#setError').textContent).toContain('clear the box to keep your saved key');
+  type('#setKey', '');
+  await save();
+  expect(box.hidden).toBe(true);
+});
+
 test('a switch that could not be read is left as it is', async () => {
   await save();
   expect(back.asked('z48:designs:set')).toEqual([]);

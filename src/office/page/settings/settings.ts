@@ -40,6 +40,7 @@ import {
   priceNames,
   priceOut,
   providersPart,
+  rejectedKey,
   stashTab,
 } from './providers.js';
 import { saveKeys } from './save_keys.js';
@@ -155,6 +156,8 @@ async function saveAll(): Promise<boolean> {
   const main = mainBox.value as ProviderId;
   const missing = missingKey(draft, savedKeys, main);
   if (missing) return refuse(missing.error, missing.box === 'key' ? keyBox : mainBox);
+  const rejected = rejectedKey();
+  if (rejected) return refuse(rejected, keyBox);
 
   const typed: [KeyName, string][] = PROVIDERS.map((id) => [id, draft.key[id] ?? '']);
   const failed = await saveKeys([
