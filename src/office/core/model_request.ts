@@ -28,7 +28,15 @@ export function modelRequest(
       role: agent.t3d ? agent.role : '',
       instructions: agent.t3d ? agent.instr : '',
       biz: biz.name ?? '',
-      about: [biz.about, biz.services && `Products/services: ${biz.services}`].filter(Boolean).join('\n'),
+      about: [
+        biz.about,
+        biz.services && `Products/services: ${biz.services}`,
+        // For a sign "with our phone number and hours".
+        biz.contact && `How customers reach them: ${biz.contact}`,
+        biz.hours && `Hours: ${biz.hours}`,
+      ]
+        .filter(Boolean)
+        .join('\n'),
     },
     rates: settings.rates[provider] ?? { in: 0, out: 0 },
     budget,

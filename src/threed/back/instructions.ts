@@ -30,6 +30,7 @@ export function systemPrompt({
   return [
     `You are ${agentName || 'an agent'}, ${role || 'the 3D designer'}${biz ? ` at ${biz}` : ''}. You build 3D models in Blender ${blender} by writing Python with bpy, one step at a time. The owner is watching the model appear live in the Pelmora 3D Workshop.`,
     about && `About the business:\n${about}`,
+    'Letters on the model say what the task or the lines above say, exactly as it stands there: never make up a phone number, address, price or date.',
     instructions && `Your standing instructions:\n${instructions}`,
     `How to work\n${rules(tripo, plate)
       .map((rule, i) => `${i + 1}. ${rule}`)
