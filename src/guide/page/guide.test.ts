@@ -89,5 +89,11 @@ test('the tip covers neither what the ring shows nor a box whose words have to b
 
   const around = { left: 300, top: 100, width: 400, height: 200 };
   const ring = ringAround({ left: 600, top: 250, width: 60, height: 34 }, 960, 600);
-  expect(besideRing(ring, tip, 960, 600, around).top).toBeGreaterThan(300);
+  expect(besideRing(ring, tip, 960, 600, { around }).top).toBeGreaterThan(300);
+
+  // The name that was typed beside it is in sight.
+  const settings = { left: 694, top: 150, width: 252, height: 342 };
+  const model = { left: 180, top: 240, width: 415, height: 190 };
+  const beside = besideRing(settings, { width: 350, height: 173 }, 960, 550, { model });
+  expect([beside.side, beside.top + 173 <= model.top]).toEqual(['left', true]);
 });

@@ -25,41 +25,41 @@ export function ringAround(target: Box, wide: number, high: number): Box {
   };
 }
 
+/** How much of one box the other hides. */
+function covered(box: Box, by: Box): number {
+  const across = Math.min(right(box), right(by)) - Math.max(box.left, by.left);
+  const down = Math.min(bottom(box), bottom(by)) - Math.max(box.top, by.top);
+  return Math.max(0, across) * Math.max(0, down);
+}
+
 type Side = 'below' | 'above' | 'right' | 'left' | 'over';
 
 /** In a small window, or at a large size of text, nothing is free: the corner or edge that covers least of the ring. */
 function leastOver(ring: Box, tip: { width: number; height: number }, wide: number, high: number) {
   const [far, low] = [wide - MARGIN - tip.width, high - MARGIN - tip.height];
-  const shared = (from: number, size: number, other: number, long: number) =>
-    Math.max(0, Math.min(from + size, other + long) - Math.max(from, other));
-  const covered = ({ left, top }: { left: number; top: number }) =>
-    shared(left, tip.width, ring.left, ring.width) * shared(top, tip.height, ring.top, ring.height);
   const places = [low, MARGIN].flatMap((top) =>
     [(MARGIN + far) / 2, MARGIN, far].map((left) => ({ left, top, side: 'over' as const })),
   );
-  return places.reduce((best, place) => (covered(place) < covered(best) ? place : best));
+  const hides = (place: { left: number; top: number }) => covered(ring, { ...place, ...tip });
+  return places.reduce((best, place) => (hides(place) < hides(best) ? place : best));
 }
 
 /**
- * Where the tip stands so that it covers nothing that matters: beside the ring, or beside the box that the ring lies in,
- * whose words the owner has to read.
+ * Where the tip stands so that it covers nothing that matters: beside the ring, or beside the box `around` it, whose words
+ * the owner has to read, and off the `model` that they shall judge.
  */
 export function besideRing(
   ring: Box,
   tip: { width: number; height: number },
   wide: number,
   high: number,
-  around?: Box,
+  { around, model }: { around?: Box; model?: Box } = {},
 ): { left: number; top: number; side: Side } {
   const across = within(ring.left + ring.width / 2 - tip.width / 2, wide - tip.width);
-  // Beside something tall it stands at one end: the model in the middle stays in sight.
-  const ends = [ring.top, bottom(ring) - tip.height];
-  const far = (top: number) => Math.abs(top + tip.height / 2 - high / 2);
-  const updown = within(
-    ring.height > tip.height
-      ? ends.reduce((one, other) => (far(other) > far(one) ? other : one))
-      : ring.top + ring.height / 2 - tip.height / 2,
-    high - tip.height,
+  const level = within(ring.top + ring.height / 2 - tip.height / 2, high - tip.height);
+  const hides = (top: number) => (model ? covered(model, { left: model.left, top, ...tip }) : 0);
+  const updown = [level, ring.top, bottom(ring) - tip.height, MARGIN].reduce((best, top) =>
+    hides(top) < hides(best) ? top : best,
   );
   const places: { left: number; top: number; side: Side }[] = [
     ...(around

@@ -14,6 +14,7 @@ import {
   footTop,
   keychain,
   look,
+  modelBox,
   present,
   seenPart,
   settings,
@@ -184,13 +185,10 @@ export function makeGuide(office: Pick<OfficeApi, 'S' | 'KS' | 'save' | 'track' 
       return;
     }
     const around = ringAround(box, wide, innerHeight);
-    const { side, ...spot } = besideRing(
-      around,
-      size,
-      wide,
-      high,
-      at.closest('#wsSlicerPick')?.querySelector('.modal-box')?.getBoundingClientRect(),
-    );
+    const { side, ...spot } = besideRing(around, size, wide, high, {
+      around: at.closest('#wsSlicerPick')?.querySelector('.modal-box')?.getBoundingClientRect(),
+      model: modelBox(),
+    });
     move(ring, around);
     move(tip, spot);
     tip.dataset.side = side;

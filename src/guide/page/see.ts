@@ -74,6 +74,14 @@ export const wayBack = () =>
     find('[data-mode=object][aria-selected=false]'),
   ].find(present) ?? null;
 
+/** About where the open model is: the Workshop shows it in the middle of its view. */
+export function modelBox(): Box | undefined {
+  const view = find('#workshop.editing canvas');
+  if (!visible(view)) return undefined;
+  const { left, top, width, height } = view.getBoundingClientRect();
+  return { left: left + 0.1 * width, top: top + 0.3 * height, width: 0.8 * width, height: 0.45 * height };
+}
+
 /** The Workshop's last line has the buttons that one needs next. */
 export function footTop(): number {
   const foot = find('#workshop .ws-foot');

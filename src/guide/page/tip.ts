@@ -1,11 +1,11 @@
 import { h } from '../../base/page/dom.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
-import { numberOf } from '../../base/page/kit/form.js';
 import type { EngineState } from '../../engine/core/channels.js';
 import type { Size } from '../../models/core/model.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
 import { OTHER, printerModel, shortName, slicerFor } from '../../printer/core/tables.js';
+import { plateFields } from '../../printer/page/api.js';
 import type { Seen } from './see.js';
 import { STEPS, type GuideRun, type Step } from './steps.js';
 import { engineLine, textOf, titleOf } from './words.js';
@@ -101,22 +101,7 @@ function printerList({ run, known, actions }: Shown): Drawn {
         el('option', { value: 'none' }, "I don't have one yet / not sure"),
       ),
     ),
-    run.printer === OTHER &&
-      el(
-        'div.ob-plate',
-        { key: 'plate' },
-        ['Width', 'Depth', 'Height'].map((label, side) =>
-          numberOf({
-            label,
-            value: run.plate[side]!,
-            min: 50,
-            max: 1000,
-            unit: 'mm',
-            onvalue: (mm) =>
-              mm && actions.measure(run.plate.map((old, i) => (i === side ? mm : old)) as Size),
-          }),
-        ),
-      ),
+    run.printer === OTHER && plateFields(run.plate, actions.measure),
     el(
       'p.hint',
       "It's saved for ",
