@@ -116,9 +116,10 @@ test('the first message carries texts and pictures, and refuses what no designer
     file('sizes.csv', 'text/csv', 'a'.repeat(100_000)),
     file('a.gif', 'image/gif'),
     file('b.json', 'application/json', '{}'),
+    file('c.xml', 'application/xml', '<c/>'),
   ]);
   expect(text.replace(/a{9,}/, (all) => String(all.length))).toBe(
-    'A cup\n\n--- File: sizes.csv ---\n60000\n\n--- File: b.json ---\n{}\n\nReference images are attached.',
+    'A cup\n\n--- File: sizes.csv ---\n60000\n\n--- File: b.json ---\n{}\n\n--- File: c.xml ---\n<c/>\n\nReference images are attached.',
   );
   expect(seen).toHaveLength(1);
   await expect(firstMessage('', [file('plan.pdf', 'application/pdf')])).rejects.toThrow(

@@ -1,7 +1,7 @@
 import { textOfFile } from '../../base/back/text_of_file.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { forAi } from '../../ai/back/api.js';
-import { IMAGE_TYPES } from '../../ai/core/attachments.js';
+import { IMAGE_TYPES, TEXT_TYPES } from '../../ai/core/attachments.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Size } from '../../models/core/model.js';
 import type { BuildRequest } from '../core/channels.js';
@@ -94,7 +94,7 @@ export async function firstMessage(
   files: Attachment[],
 ): Promise<{ text: string; pictures: Picture[] }> {
   const pictures = files.filter(({ mime }) => IMAGE_TYPES.includes(mime));
-  const texts = files.filter(({ mime }) => /^text\/|json|csv/.test(mime));
+  const texts = files.filter(({ mime }) => TEXT_TYPES.test(mime));
   const odd = files.find((file) => !pictures.includes(file) && !texts.includes(file));
   if (odd) {
     const name = odd.name ? `"${odd.name.slice(0, 60)}"` : 'That file';
