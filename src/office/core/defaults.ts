@@ -1,5 +1,5 @@
 import { BASE_IDS } from './desks.js';
-import { MODELS, PIDS, rateFor } from './providers.js';
+import { MODELS, PIDS, rateFor, ratesAt } from './providers.js';
 import { freshUsage } from './spend.js';
 import type { BusinessType, OfficeSettings, OfficeState, Rate, TeamEntry } from './state.js';
 import { TEMPLATES } from './templates/index.js';
@@ -18,17 +18,19 @@ export function teamFrom(type: BusinessType, old: Partial<Team> = {}): Team {
   return team;
 }
 
-export function defaultSettings(): OfficeSettings {
+export function defaultSettings(now = Date.now()): OfficeSettings {
+  const listed = ratesAt(now);
   const model: Record<string, string> = {};
   const rates: Record<string, Rate> = {};
   for (const id of PIDS) {
     model[id] = MODELS[id][0]!;
-    rates[id] = rateFor(model[id])!;
+    rates[id] = rateFor(model[id], listed)!;
   }
   return {
     provider: 'anthropic',
     model,
     rates,
+    listed,
     biz: { type: 'contractor', name: '', about: '', tone: '' },
     budget: 20,
     boss: 'woman',
@@ -38,7 +40,7 @@ export function defaultSettings(): OfficeSettings {
 
 export function defaults(now: number): OfficeState {
   return {
-    settings: defaultSettings(),
+    settings: defaultSettings(now),
     team: teamFrom('contractor'),
     inbox: [],
     schedules: [],

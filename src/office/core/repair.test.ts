@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { defaults } from './defaults.js';
+import { MODELS, rateFor, ratesAt } from './providers.js';
 import { loadRepair } from './repair.js';
 import type { OfficeState } from './state.js';
 
@@ -152,19 +153,28 @@ test("last month's spend is not this month's", () => {
 });
 
 const NEXT_YEAR = Date.UTC(2027, 0, 2);
+test.each<[string, string, [number, number], 'list' | 'own', number?, Record<string, [number, number]>?]>([
+  ['anthropic', 'claude-sonnet-5-5', [3, 15], 'list'],
+  ['anthropic', 'claude-sonnet-5-5', [3, 16], 'own'],
+  ['anthropic', 'claude-haiku-4-5-20251001', [3, 15], 'own'],
+  ['gemini', 'gemini-3.8-flash', [0.75, 3.75], 'list', NEXT_YEAR],
+  ['gemini', 'gemini-3.6-flash', [0.75, 3.75], 'own', NEXT_YEAR],
+  ['grok', 'grok-4.3', [7, 8], 'list', NOW, { 'grok-4.3': [7, 8] }],
+  ['anthropic', 'claude-sonnet-5-5', [3, 15], 'own', NOW, { 'claude-sonnet-5-5': [7, 8] }],
+])('%s on %s at %j has the price of its %s', (id, model, [i, o], whose, now = NOW, listed) => {
+  const saved = { settings: { model: { [id]: model }, rates: { [id]: { in: i, out: o } }, listed } };
+  const { settings } = loadRepair(saved, now);
+  const today = ratesAt(now);
+  expect(settings.rates[id]).toEqual(whose === 'own' ? { in: i, out: o } : rateFor(model, today));
+  expect(settings.listed).toEqual(today);
+});
+
 test.each([
-  ['anthropic', 'claude-sonnet-5-5', [3, 15], [2, 10], NOW],
-  ['anthropic', 'claude-sonnet-5-5', [3, 16], [3, 16], NOW],
-  ['anthropic', 'claude-haiku-4-5-20251001', [3, 15], [3, 15], NOW],
-  ['anthropic', 'claude-opus-5-5', [5, 25], [4, 20], NOW],
-  ['gemini', 'gemini-3.8-flash', [0.75, 3.75], [0.75, 3.75], NOW],
-  ['gemini', 'gemini-3.8-flash', [0.75, 3.75], [1.5, 7.5], NEXT_YEAR],
-  ['gemini', 'gemini-3.6-flash', [0.75, 3.75], [0.75, 3.75], NEXT_YEAR],
-  ['openai', 'gpt-5-mini', [0.25, 2], [0.2, 1.2], NOW],
-  ['openai', 'gpt-5-mini', [0.3, 2], [0.3, 2], NOW],
-])('%s on %s at %j is priced %j', (id, model, [i, o], [input, output], now) => {
-  const saved = { settings: { model: { [id]: model }, rates: { [id]: { in: i, out: o } } } };
-  expect(loadRepair(saved, now).settings.rates[id]).toEqual({ in: input, out: output });
+  [0.25, MODELS.openai[0]!],
+  [0.3, 'gpt-5-mini'],
+])('a default model that has ended, at %d, becomes %s', (price, model) => {
+  const saved = { settings: { model: { openai: 'gpt-5-mini' }, rates: { openai: { in: price, out: 2 } } } };
+  expect(loadRepair(saved, NOW).settings.model.openai).toBe(model);
 });
 
 test('a missing desk is filled again without touching budgets, providers or hires', () => {

@@ -118,6 +118,7 @@ function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeS
     ...saved,
     model: { ...fresh.model, ...texts(fields(saved.model)) },
     rates,
+    listed: isRecord(saved.listed) ? saved.listed : FILLED_IN,
     budget: amount(saved.budget, fresh.budget),
     biz: { ...fresh.biz, ...texts(fields(saved.biz)) },
   } as OfficeState['settings'];
@@ -158,19 +159,27 @@ function repairTeam(value: unknown, type: BusinessType): Record<string, TeamEntr
   return team;
 }
 
-/** Prices that an earlier version filled in become today's, unless the owner changed them. */
-function refreshPrices({ settings: { model, rates } }: OfficeState, now: number): void {
-  const was = (id: string, name: string, input: number, output: number) =>
-    model[id] === name && rates[id]?.in === input && rates[id].out === output;
-  if (was('anthropic', 'claude-sonnet-5-5', 3, 15) || was('anthropic', 'claude-opus-5-5', 5, 25))
-    rates.anthropic = rateFor(model.anthropic!)!;
-  if (was('gemini', 'gemini-3.8-flash', 0.75, 3.75))
-    rates.gemini = rateFor('gemini-3.8-flash', ratesAt(now))!;
+/** Prices that earlier versions filled in without noting it. */
+const FILLED_IN: OfficeState['settings']['listed'] = {
+  'claude-sonnet-5-5': [3, 15],
+  'claude-opus-5-5': [5, 25],
+  'gemini-3.8-flash': [0.75, 3.75],
+};
+
+/** A price follows the list unless the owner changed it: the monthly limit counts with it. */
+function refreshPrices({ settings }: OfficeState, now: number): void {
+  const { model, rates, listed } = settings;
+  const today = ratesAt(now);
   // The default until its end in December 2026.
-  if (was('openai', 'gpt-5-mini', 0.25, 2)) {
+  if (model.openai === 'gpt-5-mini' && rates.openai?.in === 0.25 && rates.openai.out === 2) {
     model.openai = MODELS.openai[0]!;
-    rates.openai = rateFor(model.openai)!;
+    rates.openai = rateFor(model.openai, today)!;
   }
+  for (const [id, name] of Object.entries(model)) {
+    const rate = rates[id];
+    if (rate && String(listed[name]) === `${rate.in},${rate.out}`) rates[id] = rateFor(name, today) ?? rate;
+  }
+  settings.listed = today;
 }
 
 function refreshTeam(state: OfficeState): void {

@@ -9,10 +9,10 @@ import type { OfficeState } from './state.js';
  * and so does the 7-day check-in.
  */
 export function restoredOffice(backup: Fields, now: OfficeState): Fields {
-  const { budget, rates, model, provider, setupDone } = now.settings;
+  const { budget, rates, listed, model, provider, setupDone } = now.settings;
   return {
     ...backup,
-    settings: { ...fields(backup.settings), budget, rates, model, ...(setupDone && { provider }) },
+    settings: { ...fields(backup.settings), budget, rates, listed, model, ...(setupDone && { provider }) },
     team: isRecord(backup.team) ? limited(backup.team, now) : backup.team,
     schedules: list(backup.schedules)
       .filter(isRecord)

@@ -1,3 +1,4 @@
+import type { ratesAt } from '../../ai/core/models.js';
 import type { ProviderId } from '../../ai/core/providers.js';
 import type { Measures, ModelFiles } from '../../models/core/model.js';
 import type { JobExtra, JobKind } from './job.js';
@@ -34,6 +35,8 @@ export interface OfficeSettings {
   provider: ProviderId;
   model: Record<string, string>;
   rates: Record<string, Rate>;
+  /** What `ratesAt` said when the office was last opened: it tells the owner's own prices from filled-in ones. */
+  listed: ReturnType<typeof ratesAt>;
   biz: BusinessProfile;
   /** Monthly limit in US dollars for all agents together. */
   budget: number;
