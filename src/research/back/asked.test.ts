@@ -45,6 +45,7 @@ it.each([
     '"Harlan Roofing in Boise. Ask for Pat Harlan". Research the company.',
     '"Harlan Roofing in Boise. Ask for [name]". Research the company.',
   ],
+  ['Who are the competitors of Northwind Dental?', 'Who are the competitors of Northwind Dental?'],
   // Other languages keep their words.
   [
     '¿Cuánto cuesta una cerca de madera? Es para Lucía Fernández, Calle Mayor 12',

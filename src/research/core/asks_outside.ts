@@ -31,7 +31,7 @@ const WRITING = any(
   'thank(?: |-)?you|thanks',
   String.raw`reply|respond|answer (?:this|the|her|his|their|mrs?\b|ms\b)`,
   'rewrite|re-?word|rephrase|proofread|polish|shorten|make it (?:shorter|longer|friendlier)|translate',
-  String.raw`summari[sz]e|compare (?:these|the (?:two|three|drafts?))\b|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b|agenda|call list|print list`,
+  String.raw`summari[sz]e|calculate|add up|compare (?:these|the (?:two|three|drafts?))\b|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b|agenda|call list|print list`,
   String.raw`apolog|welcome|congratulat|birthday|condolence|follow(?: |-)?up|remind|slogans?|taglines?|headlines?|names? for\b`,
   String.raw`(?:write|draft|create|prepare|make|give me|send)\b[^.!?\n]{0,40}\b(?:emails?|reply|replies|texts?|messages?|notes?|letters?|captions?|posts?|bio|tweets?|newsletters?|scripts?|descriptions?|invoices?|estimates?|checklists?|lists?|questions|proposals?|invitations?|gift cards?|polic(?:y|ies)|greetings?)`,
   String.raw`(?<=^\s*)(?:tell|thank|send|ship|book|email|text|call|add|put|refund|change|move|cancel|schedule|ask|invoice|chase|write (?:to|an?)|make (?:our|the|this|an?))\b`,

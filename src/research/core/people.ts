@@ -36,7 +36,7 @@ const JOINED = /^\p{Lu}\p{Ll}{3,}\p{Lu}\p{Ll}/u;
 /** "Harlan Roofing", where companies are asked about. */
 const FIRMS = /\b(?:compan(?:y|ies)|competitors?|rivals?|suppliers?)\b/i;
 const FIRM =
-  /^(?: (?:and|&) \p{Lu}\p{L}+)? (?:Roofing|Plumbing|Heating|Painting|Landscaping|Cleaning|Flooring|Fencing|Moving|Printing|Marketing|Consulting|Electric|Builders|Construction|Homes|Realty|Properties|Studios?|Designs?|Prints?|Shop|Store|Bakery|Candles?|Pottery|Group|Agency|Partners|Services|Supply|Lumber|Hardware|Inc|LLC|Ltd|GmbH|Co|Company|Bros|Brothers|(?:and|&) (?:Sons?|Co))\b/u;
+  /^(?: (?:and|&) \p{Lu}\p{L}+)? (?:Roofing|Plumbing|Heating|Painting|Landscaping|Cleaning|Flooring|Fencing|Moving|Printing|Marketing|Consulting|Electric|Builders|Construction|Homes|Realty|Properties|Studios?|Designs?|Prints?|Shop|Store|Bakery|Candles?|Pottery|Group|Agency|Partners|Services|Supply|Lumber|Hardware|Dental|Dentistry|Clinic|Medical|Insurance|Financial|Fitness|Gym|Yoga|Salon|Spa|Caf[eé]|Coffee|Grill|Pizza|Foods?|Farms?|Motors|Auto|Travel|Hotel|Academy|Media|Software|Solutions|Systems|Inc|LLC|Ltd|GmbH|Co|Company|Bros|Brothers|(?:and|&) (?:Sons?|Co))\b/u;
 /** "Performance 50gal", "XR150". Not "on 5th street" or "at 9am". */
 const MODEL_NUMBER =
   /^ (?:(?!(?:at|by|for|from|in|on|since|to|until|with)\b)\p{L}+ )?(?:\p{L}+\d|(?!\d+(?:st|nd|rd|th|[ap]m)\b)\d+\p{L}|(?!ASAP\b)\p{Lu}{3,}\b)/u;

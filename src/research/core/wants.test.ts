@@ -34,6 +34,7 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Which of our products makes the most money?', researcher, {}, false],
   ['Plan the week', bookkeeper, {}, false],
   ['Tell Priya that it comes on Friday because the supplier is late', writer, {}, false],
+  ['Calculate the profit of a mug: clay 1.20, glaze .60, sells for 24', bookkeeper, {}, false],
   ['Compare these two quotes: Ferguson 412, Menards 389', bookkeeper, {}, false],
   ['Write a thank-you note to our best customer', researcher, {}, false],
   ['Write a post about our new prices', agent('Social Media Manager'), {}, false],
