@@ -4,6 +4,7 @@ import {
   ANSWERS,
   BEGINS_NOTE,
   CHATS,
+  DID,
   followsPiece,
   HEADS_NOTES,
   NAMES_LETTER,
@@ -43,7 +44,7 @@ export function forYou(text: string): Answer {
     }
     if (!parts.work.length && isOpening(blocks, i)) {
       part = 'work';
-      if (speaksOfIt(block)) parts.notes.push(block);
+      if (DID.test(block) || speaksOfIt(block)) parts.notes.push(block);
       return;
     }
     // The owner also asked something: that is no part of the letter below it.
@@ -58,7 +59,7 @@ export function forYou(text: string): Answer {
       if (isTitle || (letter === 'open' && isSigned(block, blocks[i + 1]))) part = 'work';
     } else if (
       (letter === 'signed' && followsPiece(block, 'letter')) ||
-      (isPaper(blocks[0]!) && followsPiece(block, 'paper')) ||
+      (isPaper(parts.work[0] ?? '') && followsPiece(block, 'paper')) ||
       (i === blocks.length - 1 && followsPiece(block, 'end'))
     )
       part = 'notes';
@@ -96,7 +97,9 @@ function beginsPiece(blocks: readonly string[], i: number): boolean {
 function isOpening(blocks: readonly string[], i: number): boolean {
   const [block = '', next = ''] = blocks.slice(i, i + 2);
   if (!next) return false;
-  if (OPENS.test(block)) return CHATS.test(block) || RULE.test(next) || beginsPiece(blocks, i + 1);
+  const isAbove = RULE.test(next) || beginsPiece(blocks, i + 1);
+  if (DID.test(block)) return isAbove || isPaper(next);
+  if (OPENS.test(block)) return CHATS.test(block) || isAbove || (isPaper(next) && !/\byour\b/i.test(block));
   const isLabel =
     NAMES_LETTER.test(block) && (HEADING.test(block) || LABEL.test(block)) && beginsLetter(next);
   return (

@@ -16,12 +16,20 @@ export const BEGINS_NOTE = new RegExp(`${HEAD}[ \\t*_]*:[ \\t*_]*(?=\\S)`, 'iu')
 
 const PIECE =
   'answer|captions?|draft|e-?mail|estimate|invoice|letter|listing|message|posts?|proposal|quote|reply|response|text|version';
+const AGREES = '(?:sure(?: thing)?|certainly|of course|absolutely|got it|done|no problem|okay)';
 /** "Here's the reply:" */
-export const OPENS =
-  /^(?:(?:sure|certainly|of course|absolutely|got it)[,.! ]+)?(?:here(?:['’]s| is| are)|below is)\b[^\n]*[:.!]\s*$/i;
+export const OPENS = new RegExp(
+  `^(?:${AGREES}[,.! ]+)?(?:here(?:['’]s| is| are)|below is)\\b[^\\n]*[:.!]\\s*$`,
+  'i',
+);
 /** Customers are told "Here's what we found:", too, but not "Sure! Here's the letter:". */
 export const CHATS = new RegExp(
-  `^(?:sure|certainly|of course|absolutely|got it)\\b.*\\b(?:${PIECE})\\b|\\b(?:draft|ready to (?:send|use|post|copy)|you can (?:send|use|post|copy))\\b`,
+  `^${AGREES}\\b.*\\b(?:${PIECE})\\b|\\b(?:draft|ready to (?:send|use|post|copy)|you can (?:send|use|post|copy))\\b`,
+  'i',
+);
+/** "Done! I've taken 10% off the labor." */
+export const DID = new RegExp(
+  `^(?:${AGREES}[,.! ]+)?i(?:['’]ve| have)? (?:just |also )?(?:added|adjusted|changed|corrected|fixed|kept|lowered|made|raised|reduced|removed|replaced|revised|rewritten|rewrote|rounded|shortened|softened|taken|took|translated|updated)\\b`,
   'i',
 );
 /** "Draft reply:" */
@@ -30,6 +38,9 @@ export const NAMES_LETTER =
 /** "Short answer: yes", where the letter comes below. */
 export const ANSWERS = /^\W*(?:(?:short|quick) )?answer[ \t*_]*:/i;
 
+/** "What changed:" */
+const CHANGES =
+  /^\W*(?:what(?:['’]s| i(?:['’]ve)?)? changed|changes (?:i )?made|summary of changes)[ \t*_]*(?::|\n|$)/i;
 const SPEAKS_OF_IT =
   /\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|before (?:you )?send(?:ing)?|double-check|you (?:may|might) want to|placeholders?)\b/i;
 export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block);
@@ -41,10 +52,12 @@ const BELOW_SIGNATURE = [
   /^\W*(?:notes?[ \t*_]*(?::|\n|$)|(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
   /^\W*(?:why (?:this|it) works|(?:word|character) count)\b/i,
   SOURCES,
+  CHANGES,
   SPEAKS_OF_IT,
 ];
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
+  CHANGES,
   /^\W*i(?:['’]d| would) (?:go with|pick|recommend|send|suggest|use) (?:the (?:first|second|short|long|formal|friendly)|option|version|number)\b/i,
   /^\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
   /\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\b[^.\n]*\bbefore (?:you )?send(?:ing)?\b(?! \w+ back)/i,
@@ -52,6 +65,6 @@ const AT_END = [
 
 /** Whether the block speaks to the owner after a letter that is signed, a paper for a customer, or at an answer's end. */
 export function followsPiece(block: string, after: 'letter' | 'paper' | 'end'): boolean {
-  const signs = { letter: BELOW_SIGNATURE, paper: [SOURCES], end: AT_END }[after];
+  const signs = { letter: BELOW_SIGNATURE, paper: [SOURCES, CHANGES], end: AT_END }[after];
   return !/^\W*p\.? ?s\b/i.test(block) && signs.some((words) => words.test(block));
 }
