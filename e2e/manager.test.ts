@@ -94,7 +94,11 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
   ]);
   const stls = files.filter((file) => file !== undefined);
   expect(stls).toHaveLength(3);
-  for (const stl of stls) expect(readFileSync(stl).length).toBeGreaterThan(10_000);
+  // They stand there as any computer finds them.
+  for (const stl of stls)
+    expect(readFileSync(stl.replace('\0docs', join(app.documents, 'Pelmora'))).length).toBeGreaterThan(
+      10_000,
+    );
   expect(office.inbox.some(({ kindNote }) => kindNote === 'listing')).toBe(true);
   expect(office.schedules.map(({ biz, freq, time }) => [biz, freq, time])).toEqual([
     ['plan', 'daily', '08:50'],
