@@ -222,6 +222,15 @@ test('a phone reads the code from a photo of the sign', async () => {
   expect(read?.data).toBe('WIFI:T:WPA;S:Moon\\; Mint;P:pa\\"ss;;');
 });
 
+test('the owner hears which characters of a text are missing on the piece', async () => {
+  const done = await made([
+    ['qr_plaque', { url: 'juniper.example', label: 'Book a visit ♥' }],
+    ['ring_maker', { engrave: 'Ann ♥ Ben' }],
+    ['mascot', { name: '♥' }],
+  ]);
+  for (const { reply } of done) expect(reply.summary ?? reply.error).toMatch(/Left out.*: ♥$/);
+});
+
 test('a drawing brings nothing from outside and no bomb', async () => {
   const secret = join(folder, 'secret.txt');
   await writeFile(secret, 'M0 0H90V90H0z');

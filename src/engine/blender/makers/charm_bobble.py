@@ -6,7 +6,7 @@ from scene import parts, slice
 from scene.rays import room
 
 from .shared import pieces
-from .shared.answer import asked, model, parted
+from .shared.answer import asked, model, parted, skipped
 from .shared.figures import brought, footprint, main_color, piece, plinth, sound, thickness
 
 
@@ -48,7 +48,7 @@ def figurine(p, out, say):
         out,
         None,
         titled(p, 'Figurine'),
-        'Print it with tree supports.',
+        'Print it with tree supports.' + skipped(p.name),
         say,
         look='scenes',
         shot={'view': (16, 10)},
@@ -120,7 +120,7 @@ def bobblehead(p, out, say):
         out,
         None,
         titled(p, 'Bobblehead'),
-        f'{tip} Print them with tree supports.',
+        f'{tip} Print them with tree supports.{skipped(p.name)}',
         say,
         files=files,
         look='scenes',

@@ -6,7 +6,7 @@ from scene import parts, solid
 from scene.look import LOOKS
 
 from .shared import film, pictures
-from .shared.answer import asked, entry, model, parted
+from .shared.answer import asked, entry, model, parted, skipped
 from .shared.figures import brought, footprint, piece, plinth, sound
 
 VIEWS = (((18, 10), 'Front'), ((-42, 14), 'Three-quarter view'), ((16, 4), 'Portrait for posts'))
@@ -66,6 +66,8 @@ def run(params, out, say):
         if p.printable
         else 'For pictures and screens; turn on "one solid piece" to print it.'
     )
+    if p.base_shape != 'none':
+        tip += skipped(p.name)
     return model(
         out,
         None,

@@ -6,7 +6,7 @@ from kit.cake import cake
 from kit.outline import circle, rect
 from kit.text import text
 
-from .shared.answer import asked, model
+from .shared.answer import asked, model, skipped
 from .shared.stand import stand_for
 from .shared.tints import bright
 
@@ -51,7 +51,8 @@ def run(params, out, say):
     else:
         show, shot = None, {'view': (10, 62)}
     title = {'wifi': 'Wi-Fi QR sign', 'text': 'QR sign'}.get(p.qr_kind, 'QR sign')
-    return model(out, bodies, title, f'{tip} Scan it once before you sell it.', say, show=show, shot=shot)
+    tip += ' Scan it once before you sell it.' + skipped(p.label)
+    return model(out, bodies, title, tip, say, show=show, shot=shot)
 
 
 def modules(dark, module):

@@ -10,7 +10,7 @@ from kit.text import text
 from kit.work import diff, mirror, offset, scale, size
 from scene import solid
 
-from .shared.answer import asked, body_of, model, surface_of
+from .shared.answer import asked, body_of, model, skipped, surface_of
 
 US = dict(
     zip(
@@ -66,6 +66,7 @@ def run(params, out, say):
         tip = f'Print it lying flat in 0.12 mm layers{held}.'
     if gem:
         tip += f' Made for a {p.stone_mm:g} mm stone; glue it in or press the prongs over it.'
+    tip += skipped(p.engrave + (p.signet_text if small and p.style == 'signet' else ''))
     title = f'{name}, {sizes[p.size_system]}' if small else name
     show = [turned(b, 'x', -78) for b in [*bodies, *gem]] if small else bodies
     return model(

@@ -9,7 +9,7 @@ from mathutils import Matrix, Vector
 from wire import Refused
 
 from .shared import pictures
-from .shared.answer import asked, model
+from .shared.answer import asked, model, skipped
 from .shared.grid import blurred
 
 SEA, SNOW = '#3f87b8', '#ffffff'
@@ -86,6 +86,7 @@ def run(params, out, say):
     tip = f'{p.area_km:g} km across, mountains {p.exaggeration:g} times as high as they are.'
     if tall < base + 2:
         tip += ' This place is quite flat: more height exaggeration shows its hills better.'
+    tip += skipped(name)
     return model(
         out, bodies, title[:120], tip, say, look='scenes', shot={'view': (12, 38), 'lights': evening}
     )
