@@ -1,7 +1,7 @@
 import type { Paths } from '../../base/core/data_file.js';
 import type { ShopBook } from '../core/book.js';
 import type { Pace } from './pace.js';
-import { VERSION } from './whole_book.js';
+import { BOOK_VERSION } from '../core/orders.js';
 
 const BLOCK = 250;
 const COMMA = Buffer.from(',');
@@ -10,7 +10,7 @@ const known = new WeakMap<object, { orders: ShopBook['orders']; bytes: Uint8Arra
 
 /** The book as JSON. */
 export function bookBytes({ orders, alerted, ...rest }: ShopBook, paths: Paths, saved: Date): Uint8Array[] {
-  const start = JSON.stringify({ ...paths.toFile(rest), v: VERSION }).slice(0, -1);
+  const start = JSON.stringify({ ...paths.toFile(rest), v: BOOK_VERSION }).slice(0, -1);
   const blocks = blocksOf(orders).flatMap((block, i) =>
     i > 0 ? [COMMA, blockBytes(block, paths)] : [blockBytes(block, paths)],
   );

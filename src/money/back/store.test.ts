@@ -4,6 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { AS_THEY_ARE } from '../../base/core/data_file.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { pathsOf } from '../../sync/core/portable.js';
+import { BOOK_VERSION, STATUSES, STEPS } from '../core/orders.js';
 import { IO_MSG, MoneyStore, NEWER_MSG } from './store.js';
 
 const MINUTE = 60_000;
@@ -27,7 +28,7 @@ const put = (name: string, content: unknown) =>
   writeFileSync(join(dir, name), typeof content === 'string' ? content : JSON.stringify(content));
 const get = (name: string) => JSON.parse(readFileSync(join(dir, name), 'utf8')) as Record<string, unknown>;
 const names = () => readdirSync(dir).sort();
-const parts = (name: string) => ({ v: 3, parts: [{ id: 'pa00000000', name }] });
+const parts = (name: string) => ({ v: BOOK_VERSION, parts: [{ id: 'pa00000000', name }] });
 /** A file that is there but can't be opened, also for root: a link to itself. */
 const lock = (name: string) => {
   rmSync(join(dir, name), { force: true });
@@ -96,11 +97,16 @@ test('a book that cannot be opened now is shown from its backup, left alone, and
 });
 
 test('a book of a newer version is shown and never written', () => {
-  put('money.json', { ...parts('future'), v: 4 });
+  put('money.json', { ...parts('future'), v: BOOK_VERSION + 1 });
   const opened = store();
   expect(opened.open().parts).toMatchObject([{ name: 'future' }]);
   expect(() => opened.save(opened.open())).toThrow(NEWER_MSG);
-  expect(get('money.json')).toMatchObject({ v: 4 });
+  expect(get('money.json')).toMatchObject({ v: BOOK_VERSION + 1 });
+});
+
+test('a step that came later has a version of its own, so that an earlier Pelmora leaves its orders alone', () => {
+  const first = ['new', 'file', 'printing', 'done', 'packed', 'cancelled', 'shipped'];
+  expect(STATUSES.filter((step) => STEPS[step].since <= 3)).toEqual(first);
 });
 
 test('the oldest books are brought up to date, and kept as they were', () => {
@@ -119,8 +125,8 @@ test('the oldest books are brought up to date, and kept as they were', () => {
     10,
     expect.stringMatching(/^Based/),
   ]);
-  expect(get('money.json.before-v3')).toEqual(old);
-  expect(get('money.json')).toMatchObject({ v: 3, spools });
+  expect(get(`money.json.before-v${BOOK_VERSION}`)).toEqual(old);
+  expect(get('money.json')).toMatchObject({ v: BOOK_VERSION, spools });
 });
 
 test.each([

@@ -22,8 +22,9 @@ import { reopened } from '../../sync/back/api.js';
 import type { ShopBook } from '../core/book.js';
 import { bookBytes, prepareBytes } from './book_bytes.js';
 import type { Pace } from './pace.js';
-import { readBook, VERSION } from './whole_book.js';
+import { readBook } from './whole_book.js';
 import { SHOP_BOOK } from '../core/data.js';
+import { BOOK_VERSION } from '../core/orders.js';
 
 export const NEWER_MSG = 'This shop book was saved by a newer Pelmora. Update Pelmora to change it.';
 export const IO_MSG =
@@ -125,7 +126,7 @@ export class MoneyStore {
 
     if (!book.settings.started)
       this.found.book = { ...book, settings: { ...book.settings, started: dayKey(this.now()) } };
-    if (from !== null && from < VERSION) this.putInPlace(`.before-v${VERSION}`);
+    if (from !== null && from < BOOK_VERSION) this.putInPlace(`.before-v${BOOK_VERSION}`);
     // Sync brings back what the backup lacks, but not without a book to bring it to.
     else if (synced && raw) this.putInPlace();
     return this.found;

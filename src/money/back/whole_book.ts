@@ -2,7 +2,7 @@ import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { ShopBook } from '../core/book.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
-import type { OrderItem, OrderStatus } from '../core/orders.js';
+import { BOOK_VERSION, type OrderItem } from '../core/orders.js';
 import { joined } from '../core/joined_order.js';
 import { asRemoved, isRemoved } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
@@ -20,33 +20,19 @@ import { settled, withoutOldest } from './orders.js';
 import { takeInstead } from './stock.js';
 import { isId } from './values.js';
 
-/**
- * The version of the book that first had each order step. A new step needs a new one: an earlier Pelmora, which doesn't
- * know it, would take its orders for new, and then leaves such a book alone.
- */
-const SINCE: Record<OrderStatus, number> = {
-  new: 0,
-  file: 0,
-  printing: 0,
-  done: 0,
-  packed: 0,
-  cancelled: 0,
-  shipped: 0,
-};
-
-/** The shape that this Pelmora writes. */
-export const VERSION = Math.max(3, ...Object.values(SINCE));
-
 /** The book as a file of any version holds it; a new one when there is none. */
 export function readBook(raw: unknown): { book: ShopBook; from: number | null; newer: boolean } {
   if (!isRecord(raw)) return { book: cleanBook({}), from: null, newer: false };
   const from = Number.isInteger(raw.v) && (raw.v as number) >= 0 ? (raw.v as number) : 0;
   let value = raw;
   for (const step of STEPS.slice(from)) value = step(value);
-  return { book: cleanBook(value), from, newer: from > VERSION };
+  return { book: cleanBook(value), from, newer: from > BOOK_VERSION };
 }
 
-/** Each turns the shape of its place in this list into the next one. */
+/**
+ * Each turns the shape of its place in this list into the next one. There will be no more of them: synced computers put
+ * books of all versions since 2 together, so what changes in a record is seen to where records are read.
+ */
 const STEPS: ((book: Fields) => Fields)[] = [
   ({ stock, sales, ...book }) => ({
     ...book,
@@ -68,8 +54,6 @@ const STEPS: ((book: Fields) => Fields)[] = [
     }
     return { ...book, v: 2, fees };
   },
-  // Print files have plates since. Reading an order sees to that: old ones also come from synced computers.
-  (book) => ({ ...book, v: 3 }),
 ];
 
 function oldSpool(value: unknown): Fields {
@@ -88,7 +72,7 @@ function oldSale(value: unknown): Fields {
 
 function cleanBook(raw: Fields): ShopBook {
   const book = withoutDoubles({
-    v: VERSION,
+    v: BOOK_VERSION,
     settings: cleanSettings(raw.settings),
     fees: cleanFees(raw.fees),
     spools: records(raw.spools, cleanSpool, CAP.spools),

@@ -4,6 +4,7 @@ import { r2 } from '../../money/core/moneycalc.js';
 import { matcher } from '../../money/core/match.js';
 import { joined } from '../../money/core/joined_order.js';
 import { asRemoved, isRemoved } from '../../money/core/removed.js';
+import { BOOK_VERSION } from '../../money/core/orders.js';
 import { numberOf, type Numbered } from '../../money/core/same_order.js';
 import { usedBy } from '../../money/core/used.js';
 import type { Changes, Rec } from './records.js';
@@ -95,10 +96,10 @@ const withRemoved = (book: Fields): Fields => ({
 
 /**
  * Whether a book of that version has to wait for an update. My shop may not have opened its own yet since the last one,
- * and reads the orders of version 2 and 3 from either.
+ * and reads the records of all versions since 2.
  */
 export const isNewer = (there: number, here: number): boolean =>
-  there > here && !(there === TRAVELS + 3 && here === TRAVELS + 2);
+  there > here && (there > TRAVELS + BOOK_VERSION || here < TRAVELS + 2);
 
 /** Whether stock traveled in an earlier way when these records were sent. */
 export function areOutdated(records: ReadonlyMap<string, { value: Rec }>): boolean {
