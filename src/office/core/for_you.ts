@@ -98,7 +98,7 @@ function isOpening(blocks: readonly string[], i: number): boolean {
   const [block = '', next = ''] = blocks.slice(i, i + 2);
   if (!next) return false;
   const isAbove = RULE.test(next) || beginsPiece(blocks, i + 1);
-  if (DID.test(block)) return isAbove || isPaper(next);
+  if (DID.test(block) || speaksOfIt(block)) return isAbove || isPaper(next);
   if (OPENS.test(block)) return CHATS.test(block) || isAbove || (isPaper(next) && !/\byour\b/i.test(block));
   const isLabel =
     NAMES_LETTER.test(block) && (HEADING.test(block) || LABEL.test(block)) && beginsLetter(next);

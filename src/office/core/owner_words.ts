@@ -50,7 +50,7 @@ const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
 const BELOW_SIGNATURE = [
   /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
   /^\W*(?:notes?[ \t*_]*(?::|\n|$)|(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
-  /^\W*(?:why (?:this|it) works|(?:word|character) count)\b/i,
+  /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick )?tips?[ \t*_]*:)/i,
   SOURCES,
   CHANGES,
   SPEAKS_OF_IT,
