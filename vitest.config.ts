@@ -33,9 +33,9 @@ export default defineConfig({
           include: ['e2e/**/*.test.ts'],
           environment: 'node',
           globalSetup: 'e2e/build_first.ts',
+          setupFiles: 'e2e/polls.ts',
           ...patience,
           // Engine work may take a busy computer minutes; a test gets more than one step of it.
-          expect: { poll: { timeout: 240_000 } },
           testTimeout: 600_000,
           // Each starts a browser: a few at a time, after the quick tests.
           maxWorkers: 3,

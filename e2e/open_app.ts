@@ -10,6 +10,7 @@ import type { Plm } from '../src/shell/core/plm.js';
 import type { DeskQuestion } from '../src/desktop/back/chromium/desk.js';
 import { RESTART_CODE } from '../src/desktop/back/chromium/restart.js';
 import { DIST } from '../build/build_app.js';
+import { makePatient } from './patience.js';
 
 declare global {
   /** For what runs in the page: `page.evaluate(() => plm.keys.status())`. */
@@ -19,8 +20,6 @@ declare global {
 const MAIN = join(DIST, 'shell', 'back', 'main.js');
 const START_LIMIT = 120_000;
 const END_LIMIT = 60_000;
-/** For whatever the page should show: with its engines running the computer is busy. */
-const PAGE_LIMIT = 240_000;
 
 type Asked = Omit<DeskQuestion, 'id'>;
 
@@ -166,7 +165,7 @@ async function officePage(browser: Browser): Promise<Page> {
     if (!page) continue;
     // Without a listener Playwright would answer the question whether to leave the page itself.
     page.on('dialog', () => {});
-    page.setDefaultTimeout(PAGE_LIMIT);
+    makePatient(page);
     await page.waitForLoadState();
     return page;
   }
