@@ -41,9 +41,17 @@ function costs3d(settings: OfficeSettings, provider: ProviderId): [number, numbe
 export const typical3d = (settings: OfficeSettings, provider: ProviderId): string =>
   `about ${range(...costs3d(settings, provider))}`;
 
-/** With less, a build would end halfway, and its money would be gone. A change to a model takes a part of that. */
+/** A change to a model takes a part of what it took to build one. */
+const CHANGE = 0.25;
+
+export function typicalChange(settings: OfficeSettings, provider: ProviderId): string {
+  const [low, high] = costs3d(settings, provider);
+  return `about ${range(low * CHANGE, high * CHANGE)}`;
+}
+
+/** With less, a build would end halfway, and its money would be gone. */
 export const least3d = (settings: OfficeSettings, provider: ProviderId, change: boolean): number =>
-  costs3d(settings, provider)[0] * (change ? 0.25 : 1);
+  costs3d(settings, provider)[0] * (change ? CHANGE : 1);
 
 function range(low: number, high: number): string {
   const [from, to] = [money(low), money(high)];

@@ -9,6 +9,7 @@ import type { Part } from '../../core/parts.js';
 import { sizeOf, together, type Box } from '../../core/place.js';
 import { fitOn } from '../../core/fit.js';
 import { cutOps, sectionOf, things, type Plane, type Section } from '../../core/section.js';
+import { typicalChange } from '../../../office/core/typical_cost.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import type { Panel } from '../panel.js';
@@ -137,6 +138,11 @@ async function cutHere(): Promise<void> {
 
 async function split(): Promise<void> {
   if (await splitToFit(now.join)) set({ apart: 40, drawn: null });
+}
+
+function designersPrice(): string {
+  const { office } = shop;
+  return typicalChange(office.S.settings, office.provOf(office.designerId()));
 }
 
 function askDesigner(): void {
@@ -286,7 +292,7 @@ export const slice: Panel = {
         el('h3', 'Split into parts'),
         el(
           'p.hint',
-          'Your 3D designer cuts it where it naturally comes apart (head, body, base) and adds pegs. Uses your AI key, a few cents.',
+          `Your 3D designer cuts it where it naturally comes apart (head, body, base) and adds pegs. Uses your AI key, ${designersPrice()}.`,
         ),
         press('Ask the 3D designer', askDesigner, 'block', { id: 'wsSplitAi' }),
       ),
