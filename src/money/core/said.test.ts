@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { saidIn } from './said.js';
+import { choiceIn, saidIn } from './said.js';
 
 const CODE = 'QX1-TYE5-0-Leo-CE';
 
@@ -20,6 +20,7 @@ test.each([
   'I need a dog',
   'I need a lot of these',
   'A please',
+  'Gift for Will',
   'Can I have an A',
   'as on the picture',
   'no heart',
@@ -28,4 +29,26 @@ test.each([
   `${CODE} oops its Theo`,
 ])('%j may mean another piece', (text) => {
   expect(saidIn(text, [CODE])).not.toBe('');
+});
+
+test.each([
+  ['Happy Birthday', 'Happy Birthday'],
+  ['Will', 'Will'],
+  ['None', ''],
+  ['Leo', ''],
+  [`${CODE} Thank you!`, ''],
+])('what stands alone in the field is to be on the piece: %j', (field, typed) => {
+  expect(choiceIn(`Style:Personalized,Personalization:${field}`, [CODE])).toEqual({
+    chosen: 'Personalized',
+    typed,
+  });
+});
+
+test.each([
+  ['Primary color:Sky', ''],
+  ['Forest green, Small', 'Small'],
+  ['Forest', 'Forest'],
+  ['Fruit:Orange', 'Fruit:Orange'],
+])('a color is no other piece, but %j chooses %j', (variations, chosen) => {
+  expect(choiceIn(variations, []).chosen).toBe(chosen);
 });

@@ -4,16 +4,16 @@ const words = (all: string) => all.split(/\s+/);
 const TALK = new Set(
   words(`qx a about adorable advance am amazing an and anniversary any appreciate appreciated are arrive arrives arriving asap
   at awesome beaucoup beautiful bedankt been best bien birthday bless by can cannot cant care careful carefully
-  christmas come comes cute dank danke day days dear delivered delivery do doing doorbell easter et eve evening ever
+  christmas come comes cute dank danke day days dear delivered delivery do doing doorbell easter et evening ever
   everyone everything everywhere excited expedite fantastic fast for forward fragile friends get gets getting gift gifts
   give god going good gorgeous gracias grateful grazie great grüße halloween happy have having he hello here hey hi him
-  holidays hope hoping how hurry i if im in is it its ive just kindly liebe look looking looks lovely luck may me merci
+  holidays hoping how hurry i if im in is it its ive just kindly liebe look looking looks lovely luck me merci
   merry mille morning much muchas my na need needed needs nice night none nope nothing obsessed of ok omg order ordered
   ordering our package packaging packed party perfect perfectly please pls possible possibly present pretty quick
   quickly quite really receive receiving rush safe safely schön schöne securely see she ship shipped shipping shop
   should shower so soon sturdy such super sure thank thanks thanksgiving thankyou that the their them there these they
   think this thoughtful thrilled thx time to today ty tysm und until very via vielen was way we wedding week weekend
-  were when will wish wonderful woohoo work works would wrap wrapped xmas yay yet you your`),
+  were when wish wonderful woohoo work works would wrap wrapped xmas yay yet you your`),
 );
 /** Words that mean no piece beside one of the first: "no receipt", but not "no heart". */
 const BESIDE = [
@@ -23,20 +23,21 @@ const BESIDE = [
 const PEOPLE =
   '(?:grand)?(?:mom|ma|mother|dad|pa|father|son|daughter|kids)|mum|parents|sister|brother|wife|husband|boyfriend|girlfriend|friend|niece|nephew|aunt|uncle|cousin|teacher|boss|coworker|family|dog|cat';
 const DAY =
-  '(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:jan|feb|mar|apr|may|june?|july?|aug|sep|oct|nov|dec)[a-z]* \\d+(?:st|nd|rd|th)?|week|christmas|xmas|tomorrow|\\d+(?:st|nd|rd|th|[/.]\\d+)';
+  '(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:jan|feb|mar|apr|may|june?|july?|aug|sep|oct|nov|dec)[a-z]* \\d+(?:st|nd|rd|th)?|week|(?:christmas|xmas)(?: eve)?|tomorrow|\\d+(?:st|nd|rd|th|[/.]\\d+)';
 /** Phrases whose single words could mean a piece. */
 const PHRASES = new RegExp(
-  `\\b(?:(?:my|our|his|her) (?:best |little |big )?(?:(?:${PEOPLE})(?:['’]?s)?\\b ?)+|(?:by|before|until|on|for) (?:(?:next|this|the) )*(?:(?:${DAY})\\b ?)+|(?:love[sd]?(?! you\\b)|n/a|bubble wrap|ring (?:the |my )?(?:door)?bell|(?:mail|send) (?:it|them|this)|danke dir|can(?:no|['’]?)t wait|as soon as|a surprise|new year|many thanks|thanks (?:again|a lot)|take your time|(?:my )?code(?: is)?:? *qx)\\b)`,
+  `\\b(?:(?:my|our|his|her) (?:best |little |big )?(?:(?:${PEOPLE})(?:['’]?s)?\\b ?)+|(?:by|before|until|on|for) (?:(?:next|this|the) )*(?:(?:${DAY})\\b ?)+|(?:love[sd]?(?! you\\b)|n/a|bubble wrap|ring (?:the |my )?(?:door)?bell|(?:mail|send) (?:it|them|this)|danke dir|can(?:no|['’]?)t wait|as soon as|a surprise|(?:will|may|hope) (?:be|have|i|it|love|she|he|the|they|this|to|you)|new year|many thanks|thanks (?:again|a lot)|take your time|(?:my )?code(?: is)?:? *qx)\\b)`,
   'gi',
 );
-/** "A please", "I need an M": a letter to print. */
-const INITIAL = /^\W*[a-zA-Z]\W*(?:please|pls)?\W*$|[a-z] [A-HJ-Z]\b(?!['’/])/;
-/** They choose a filament, and no other piece. */
+/** "A please", "I need an M": a letter to print; or a name that is a word of thanks, too. */
+const INITIAL = /^\W*[a-zA-Z]\W*(?:please|pls)?\W*$|[a-z] [A-HJ-Z]\b(?!['’/])|\bTy\b/;
+/** They choose a filament, and no other piece; the shades only beside a color, or where one was to be chosen. */
 const COLORS = new Set(
   words(`black white gray grey silver gold copper bronze red pink rose orange yellow beige brown tan green olive mint sage
-  teal turquoise blue navy purple violet lilac lavender burgundy coral peach natural cream ivory clear transparent light dark
-  pastel neon sky forest royal hot baby silk matte glossy metallic marble wood galaxy rainbow`),
+  teal turquoise blue navy purple violet lilac lavender burgundy coral peach natural cream ivory clear transparent silk
+  matte glossy metallic`),
 );
+const SHADES = new Set(words('light dark pastel neon sky forest royal hot baby marble wood galaxy rainbow'));
 
 const wordsOf = (text: string): string[] =>
   text
@@ -52,12 +53,13 @@ const withoutCodes = (text: string, codes: readonly string[]): string =>
     return bare.replace(new RegExp(code.match(/[a-z\d]/gi)!.join('[^a-z\\d]*'), 'gi'), ' qx ');
   }, text);
 
+const namesIn = (codes: readonly string[]): ReadonlySet<string> =>
+  new Set(codes.flatMap((code) => wordsOf(code.split('-').slice(3, -1).join(' ').replaceAll('_', ' '))));
+
 /** What a text says beyond its codes and small talk: it may mean another piece. */
 export function saidIn(text: string, codes: readonly string[]): string {
   // A code may stand beside its name, and "2x" counts it.
-  const inCodes = new Set(
-    codes.flatMap((code) => wordsOf(code.split('-').slice(3, -1).join(' ').replaceAll('_', ' '))),
-  );
+  const inCodes = namesIn(codes);
   return withoutCodes(text, codes)
     .split(/[.!?;·\n()]+|,(?!\d)/)
     .filter((part) => {
@@ -83,13 +85,27 @@ export function saidIn(text: string, codes: readonly string[]): string {
 export function choiceIn(variations: string, codes: readonly string[]): { chosen: string; typed: string } {
   const text = withoutCodes(variations.replace(/not requested on this item\.?/i, ''), codes);
   // Etsy writes the choices first: "Size:Small,Primary color:Teal,Personalization:…".
-  const [choices] = /^.*?(?=person+ali[sz]|qx|$)/is.exec(text)!;
-  const chosen = choices
-    .split(',')
-    .map((one) => one.replace(/^[^:]*:/, '').trim())
-    .filter((one) => one && one !== 'Default' && !wordsOf(one).every((word) => COLORS.has(word)));
+  const [choices] = /^.*?(?=(?:^|,)person+ali[sz][^:,]*:|qx|$)/is.exec(text)!;
+  const typed = text.slice(choices.length).replace(/^,?person[^:]*:/i, '');
+  // "Thank you" beside a code is small talk; alone, it is to stand on the piece.
+  const names = namesIn(codes);
+  const left = wordsOf(typed).filter((word) => word !== 'and' && !names.has(word));
+  const isNothing = ['', 'none', 'n a', 'nothing'].includes(left.join(' '));
   return {
-    chosen: chosen.toSorted().join(', '),
-    typed: saidIn(text.slice(choices.length).replace(/^person[^:]*:/i, ''), codes),
+    chosen: choices.split(',').flatMap(choiceOf).toSorted().join(', '),
+    typed: /qx/.test(typed) ? saidIn(typed, codes) : isNothing ? '' : typed.trim(),
   };
+}
+
+function choiceOf(choice: string): string | [] {
+  const one = choice.trim();
+  // TikTok writes no options' names.
+  const [value = '', option] = one.split(/:(.*)/s, 2).toReversed();
+  if (!value || value === 'Default') return [];
+  const all = wordsOf(value);
+  if (!all.every((word) => COLORS.has(word) || SHADES.has(word))) return value.trim();
+  // "Fruit:Orange" is another piece, also where there is an orange filament.
+  const isColor =
+    option === undefined ? all.some((word) => COLORS.has(word)) : /colou?r|finish|filament/i.test(option);
+  return isColor ? [] : one;
 }
