@@ -33,6 +33,11 @@ export function stem(word: string): string {
   return one.length > 4 ? one.replace(/ie$/, 'y') : one;
 }
 
+/** Typed words are compared by their stems: that of "xmas" is no word by itself. */
+const CALLED: Readonly<Record<string, string>> = Object.fromEntries(
+  Object.entries(ALSO_CALLED).map(([word, names]) => [stem(word), names]),
+);
+
 interface Entry {
   ware: Ware;
   design: boolean;
@@ -144,7 +149,7 @@ function termsOf(index: Index, query: string): Term[] {
   for (let i = 0; i < words.length; i++) {
     // "Key ring" is a keyring, "flower pot" a planter.
     const pair = i + 1 < words.length ? words[i] + words[i + 1] : '';
-    const one = Object.hasOwn(ALSO_CALLED, pair) || index.known.get(pair) === 1;
+    const one = Object.hasOwn(CALLED, pair) || index.known.get(pair) === 1;
     const word = one ? pair : words[i];
     if (one) i++;
     // As the beginning of a word, one letter among others would find half the Library.
@@ -164,8 +169,7 @@ function meaning({ known }: Pick<Index, 'known'>, typed: string): Map<string, nu
     if (known.has(word)) found.set(word, Math.max(found.get(word) ?? 0, worth));
   };
   add(typed, 1);
-  for (const name of Object.hasOwn(ALSO_CALLED, typed) ? ALSO_CALLED[typed].split(' ') : [])
-    add(stem(name), 0.85);
+  for (const name of Object.hasOwn(CALLED, typed) ? CALLED[typed].split(' ') : []) add(stem(name), 0.85);
   // "Book" finds bookends, but "cat" no catapult. Half a word finds all that begin with it.
   const whole = found.size > 0;
   for (const word of known.keys()) {
@@ -184,7 +188,7 @@ function meant(known: Index['known'], typed: string): Map<string, number> {
   let least = typed.length > 6 ? 2 : 1;
   let near: string[] = [];
   const names = [...known.keys()].filter((word) => known.get(word)! > TOLD);
-  for (const word of [...names, ...Object.keys(ALSO_CALLED)]) {
+  for (const word of [...names, ...Object.keys(CALLED)]) {
     if (word.length < 4 || word[0] !== typed[0] || Math.abs(word.length - typed.length) > least) continue;
     const slips = slipsBetween(word, typed);
     if (slips < least) near = [];

@@ -74,6 +74,7 @@ const TYPED: Record<string, string> = {
   'cookie cutters': 'cookie_cutter',
   'christmas cookie cutter': 'christmas_tree_cutters',
   'cookie stamp': 'name_cookie_stamp',
+  xmas: 'christmas_countdown_block',
   'xmas ornaments': 'litho_xmas_ornament_set litho_name_ornament',
   'tree topper': 'burst_star_topper',
   'stocking holder': 'stocking_holder',
