@@ -5,6 +5,7 @@ import { calls } from '../../base/page/bridge.js';
 import type { RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
 import { libraryFile, loadCatalogue } from '../../parts/page/api.js';
+import { measuresOf } from '../../models/core/model.js';
 import type { PhotoCalls } from '../../photo/core/channels.js';
 import { cardOf } from '../core/product_card.js';
 import { telling, type Manager } from './manager.js';
@@ -29,7 +30,7 @@ export async function doMake(m: Manager, _id: string, job: RunningJob): Promise<
     kind: '3d',
     thumb: made.preview ? await office.thumbOf(made.preview) : null,
     text: `Made by ${m.nameOf(MANAGER)} from the Library design "${name}" with its standard settings. Open it in the 3D Workshop to change sizes, colors or text.`,
-    model: { ...made.files, faces: made.faces, size: made.size, openEdges: made.openEdges ?? 0 },
+    model: { ...made.files, ...measuresOf(made) },
   });
   const done = { file: true, modelUid: item.uid };
   return { items: [item], after: () => changeCard(m, job.bizFor?.card, done) };

@@ -303,6 +303,8 @@ export interface ScenePart {
   needs?: SaidNeeds;
   /** It was cut off from another one, to be printed by itself. */
   piece?: boolean;
+  /** The number of the print that it belongs to, in a model that takes several. */
+  plate?: number;
   /** Parts that the project file keeps out of the model while this one stands in their place. */
   instead_of?: readonly string[];
   /** Of 3D text, which `cad_rebuild` changes like an exact part's numbers. */

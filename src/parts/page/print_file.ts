@@ -79,8 +79,8 @@ export async function libraryFile(order: LibraryOrder): Promise<Result<ModelResu
 
     onStep?.('Saving the print file…');
     const saved = wanted(await plm.t3d.editSave(sid, placed.snap, []), "The file couldn't be saved.");
-    const { files, preview, size, faces, openEdges } = saved;
-    return { ok: true, files, preview, size, faces, openEdges };
+    const { files, preview, size, faces, openEdges, inTheAir } = saved;
+    return { ok: true, files, preview, size, faces, openEdges, inTheAir };
   } catch (error) {
     // Whatever these answer, the owner hears of the failure itself.
     if (sid) await plm.t3d.editClose(sid).catch(() => {});

@@ -22,18 +22,24 @@ const LENGTHS = {
 type Office = Pick<OfficeState, 'team' | 'inbox' | 'settings' | 'usage'>;
 type AgentNow = Pick<AgentRuntime, 'state' | 'job' | 'queue' | 'pendingWalk'>;
 
+/** What keeps a model from being printed as it is, as the Inbox says it. */
+export type TroubleOf = (model: NonNullable<InboxItem['model']>) => string;
+
 export function itemForPhone(
   item: InboxItem,
   team: OfficeState['team'],
   size: keyof typeof LENGTHS,
+  troubleOf: TroubleOf,
 ): PhoneItem {
   const most = LENGTHS[size];
   const plain = !item.kind && !item.error;
   const sources = plain ? sourcesOf(item.sources ?? []) : [];
-  const { work, notes } = plain ? forYou(item.text) : { work: item.text, notes: '' };
+  const { model } = item;
+  const { work, notes } = plain
+    ? forYou(item.text)
+    : { work: item.text, notes: item.kind === '3d' && model?.stl ? troubleOf(model) : '' };
   const whole = notes ? `${work}\n\nFor you:\n${notes}` : work;
   const sent = whole.slice(0, most.text);
-  const { model } = item;
   return {
     uid: item.uid,
     id: item.id,
@@ -79,6 +85,7 @@ export function officeForPhone(
   { team, inbox, settings, usage }: Office,
   ids: readonly string[],
   agents: Readonly<Record<string, AgentNow>>,
+  troubleOf: TroubleOf,
 ): PhoneSnapshot {
   let thumbs = 0;
   return {
@@ -103,7 +110,7 @@ export function officeForPhone(
       };
     }),
     inbox: inbox.slice(0, MOST_ITEMS).map((item) => {
-      const short = itemForPhone(item, team, 'short');
+      const short = itemForPhone(item, team, 'short', troubleOf);
       return short.thumb && ++thumbs > MOST_THUMBS ? { ...short, thumb: null } : short;
     }),
   };

@@ -2,7 +2,7 @@ import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { FromPhone } from '../core/messages.js';
 import { itemForPhone, officeForPhone } from '../core/snapshot.js';
-import { answerPhone } from './requests.js';
+import { answerPhone, troubleOf } from './requests.js';
 
 const GATHER_MS = 900;
 
@@ -14,7 +14,7 @@ export function tellPhones(office: OfficeApi) {
 
   const snapshot = () => {
     office.rollMonth();
-    return officeForPhone(office.S, office.IDS, office.A);
+    return officeForPhone(office.S, office.IDS, office.A, troubleOf(soon));
   };
 
   /** Only while a phone is open: nobody would see it. */
@@ -67,7 +67,11 @@ export function tellPhones(office: OfficeApi) {
       const name = office.S.team[item.id]?.name || 'An agent';
       const title = `${name} ${item.error ? "couldn't finish" : 'finished'}`;
       const notice = { title, body: item.task.slice(0, 90), uid: item.uid };
-      void plm.phone.send(null, { t: 'new', item: itemForPhone(item, office.S.team, 'middle') }, { notice });
+      void plm.phone.send(
+        null,
+        { t: 'new', item: itemForPhone(item, office.S.team, 'middle', troubleOf(soon)) },
+        { notice },
+      );
       last = '';
     },
   };

@@ -10,13 +10,21 @@ import { shortTitle } from '../../office/core/short_title.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { PhoneCalls } from '../core/channels.js';
 import type { FromPhone, ToPhone } from '../core/messages.js';
-import { itemForPhone } from '../core/snapshot.js';
+import { printTrouble } from '../../printer/core/printable.js';
+import { printable } from '../../printer/page/api.js';
+import { itemForPhone, type TroubleOf } from '../core/snapshot.js';
 
 /** Print watch's alerts never were in the Inbox. */
 const missing = (uid: string): string =>
   uid.startsWith('watch-')
     ? sysText`That was an alert. Open Print watch on your PC to see more.`
     : sysText`That item was removed on your PC.`;
+
+/** `changed` is called when more is known of a model. */
+export const troubleOf =
+  (changed = () => {}): TroubleOf =>
+  (model) =>
+    printTrouble(model, printable(model, changed));
 
 /** What a phone asked for was done, in a few words, or why it wasn't. */
 type Done = { ok: true; note: string } | { ok: false; error: string };
@@ -33,7 +41,9 @@ export async function answerPhone(office: OfficeApi, room: string, msg: FromPhon
   const asked = Math.min(msg.at ?? Date.now(), Date.now());
   switch (msg.t) {
     case 'get': {
-      const whole = item ? itemForPhone(item, office.S.team, 'whole') : neighbours.watch?.told(uid);
+      const whole = item
+        ? itemForPhone(item, office.S.team, 'whole', troubleOf())
+        : neighbours.watch?.told(uid);
       return whole ? { t: 'item', item: whole, re } : { t: 'error', error: missing(uid), re };
     }
     case 'task':

@@ -21,10 +21,10 @@ export const NEED_WORDS: Record<SliceNeed, NeedWords> = {
     there: "It has no thickness yet, so it can't be printed.",
   },
   hold: {
-    title: 'Part of it begins in the air.',
+    title: 'Part of it would begin in the air.',
     spoiled: 'It holds on to nothing, and would come out as a tangle.',
     way: 'In "Edit model", move it onto the rest or down onto the plate.',
-    there: 'Part of it begins in the air: in "Edit model", move that onto the rest first.',
+    there: 'Part of it would begin in the air: in "Edit model", move that onto the rest first.',
   },
   vase_mode: {
     title: 'This vase needs vase mode.',

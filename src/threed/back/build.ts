@@ -228,15 +228,11 @@ export abstract class ModelBuild {
     const { stopped } = this;
     const photo = await this.photo();
 
-    const loose = model.inTheAir ?? [];
     const wobbly = this.wobbly();
     this.emit({
       type: 'done',
       summary:
         this.lastWords(stopped) +
-        (loose.length
-          ? `\n- Not ready to print yet: ${loose.join(', ')} would begin in the air. Send the model back to have that fixed.`
-          : '') +
         (wobbly.length ? `\n- Print it with a brim: ${wobbly.join(', ')} would stand on very little.` : '') +
         (split
           ? `\n- ${split.count} pieces saved as separate STL files in the "pieces" folder (Show files).`

@@ -245,7 +245,7 @@ put('Flag', block('Flag', '#ff0000', 9, 1, 6), 0, 0, 40)`;
   const done = await build();
   expect(done).toMatchObject({
     inTheAir: ['Flag'],
-    summary: expect.stringMatching(/Not ready to print yet: Flag [^]*3 pieces saved/),
+    summary: expect.stringContaining('3 pieces saved'),
   });
   const told = JSON.stringify(services.requests[1]!.body.messages);
   expect(told).toMatch(/in_the_air[^a-zA-Z]*Flag/);

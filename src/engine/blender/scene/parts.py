@@ -400,6 +400,7 @@ def record(part):
         'levels',
         'strokes',
         'piece',
+        'plate',
         'instead_of',
         'buy',
         'needs',

@@ -86,8 +86,10 @@ function partsName(): string {
 
 /** Why all of it can't be one print; empty when it can. */
 export function plateByPlate(): string {
-  const count = shop.item?.model?.plates?.length ?? 0;
-  if (count < 2 || onlyChosen() || shop.editing?.parts.length === 1) return '';
+  const count = shop.editing
+    ? new Set(printedParts().flatMap((part) => ('record' in part && part.record.plate) || [])).size
+    : (shop.item?.model?.plates?.length ?? 0);
+  if (count < 2) return '';
   const way = `${shop.editing ? 'Select' : 'Click "Edit model", select'} a plate and pick "The selected part" under Print.`;
   return `This model takes ${count} prints, one for each plate. ${way}`;
 }
