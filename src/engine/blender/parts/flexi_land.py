@@ -293,13 +293,13 @@ def flexi_bunny(p):
         tube(
             'Carrot',
             p.carrot,
-            [at + (0, 0, 3.8), at + way * 9 + (0, 0, 3.5), at + way * 22 + (0, 0, 1.6)],
+            [at + (0, 0, 3.6), at + way * 9 + (0, 0, 3.4), at + way * 22 + (0, 0, 1.4)],
             [3.6, 3.4, 1.2],
             16,
         )
     )
     for s in (-1, 0, 1):
-        a.out.append(tube('Leaves', GREEN, [at + (1, 0, 3), at + (-8, s * 4, 1.9)], [1.8, 1.8], 12))
+        a.out.append(tube('Leaves', GREEN, [at + (1, 0, 3), at + (-8, s * 4, 1.8)], [1.8, 1.8], 12))
     return a.bodies()
 
 
