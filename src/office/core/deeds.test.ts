@@ -43,7 +43,8 @@ test('a change starts from what those before it made', () => {
     at,
     changeOf,
   });
-  const inbox = [item('hat', 40, 'blue'), item('blue', 30, 'mug'), item('mug', 10)];
+  const otherClock = item('green', Date.now() + 1e9, 'hat');
+  const inbox = [otherClock, item('hat', 40, 'blue'), item('blue', 30, 'mug'), item('mug', 10)];
   const start = (changes: string, asked: number) => startOf(inbox, { changes, asked })?.uid;
   expect([start('mug', 20), start('mug', 35), start('blue', 35), start('hat', 50)]).toEqual([
     'hat',
@@ -52,6 +53,6 @@ test('a change starts from what those before it made', () => {
     'hat',
   ]);
   expect([start('gone', 0), startOf(inbox, {})]).toEqual([undefined, undefined]);
-  inbox[2]!.changeOf = 'hat';
+  inbox.at(-1)!.changeOf = 'hat';
   expect(start('mug', 0)).toBe('mug');
 });

@@ -56,6 +56,13 @@ export function workerFor(id: string, kind: JobKind, { team, ids }: Office): str
 }
 
 /**
+ * Whether it came after the owner had asked for something. One that is dated ahead was made on a computer whose date was
+ * wrong: nobody knows when, and it mustn't pass for the newest until that day has come.
+ */
+export const cameAfter = ({ at }: Pick<InboxItem, 'at'>, asked: number): boolean =>
+  at > asked && at <= Date.now();
+
+/**
  * The result that a change starts from, as it is when the change runs: those that were asked for before are in it. Who
  * asks again about the same picture, say from a phone, doesn't see yet what the first change made of it.
  */
@@ -67,7 +74,7 @@ export function startOf(
   const gone = new Set<string>();
   for (let uid = changes; uid && !gone.has(uid); uid = item!.uid) {
     gone.add(uid);
-    item = inbox.find(({ changeOf, at }) => changeOf === uid && at > asked) ?? item;
+    item = inbox.find((one) => one.changeOf === uid && cameAfter(one, asked)) ?? item;
     if (!item) return undefined;
   }
   return item;

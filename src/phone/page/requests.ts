@@ -3,7 +3,7 @@ import { text } from '../../base/core/read.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { OfficeApi } from '../../office/core/context.js';
-import { whyNot } from '../../office/core/deeds.js';
+import { cameAfter, whyNot } from '../../office/core/deeds.js';
 import { provName } from '../../office/core/providers.js';
 import { neighbours } from '../../office/page/api.js';
 import { shortTitle } from '../../office/core/short_title.js';
@@ -110,7 +110,7 @@ async function sendModel(office: OfficeApi, room: string, item: InboxItem | unde
 function approve(office: OfficeApi, item: InboxItem, asked: number): Done {
   const refused = whyNot('approve', item);
   if (refused) return no(refused);
-  if (item.turns?.length && item.at > asked)
+  if (item.turns?.length && cameAfter(item, asked))
     return no('This has a newer answer by now. Read it, then approve it.');
   item.status = 'approved';
   office.save();
