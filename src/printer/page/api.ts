@@ -6,6 +6,8 @@ import { likeliest } from '../core/tables.js';
 
 export { printable } from './printable.js';
 
+export { plateFields } from './plate_fields.js';
+
 /** The slicers on this computer. */
 export async function slicersHere(): Promise<{ list: SlicerView[]; pick: string | null }> {
   return plm.slicer.list().catch(() => ({ list: [], pick: null }));

@@ -14,7 +14,7 @@ import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import type { Panel } from '../panel.js';
 import { overBy, splitToFit } from '../print/fitting.js';
-import { choices, notPicked, ownPrinter, pickPrinter, plateFields, printerModels } from '../print/preset.js';
+import { choices, notPicked, ownPlate, ownPrinter, pickPrinter, printerModels } from '../print/preset.js';
 import { redraw, say, shop } from '../shop.js';
 import { numberField } from '../side/number.js';
 import { CutPlane, type PieceLabel } from '../view/cut_plane.js';
@@ -225,7 +225,7 @@ function fitting(found: Part[][]): Drawn {
         el('option', { key: id, value: id }, id === OTHER ? name : `${name} (${size.join(' × ')} mm)`),
       ),
     ),
-    plateFields(),
+    ownPlate(),
     el(
       'p#wsFitLine',
       { role: 'status' },

@@ -9,6 +9,7 @@ import { MATERIALS, named, QUALITIES, shortName, STRENGTH, SUPPORTS } from '../.
 import { NEED_WORDS } from '../../../printer/core/words.js';
 import { misfit } from '../../core/fit.js';
 import { chosenIds, cutHoles, uncut } from '../actions.js';
+import { toEdit } from '../new_models.js';
 import { redraw, say, shop } from '../shop.js';
 import { printableNow, splitToFit } from './fitting.js';
 import { goOnAt } from './in_sight.js';
@@ -16,9 +17,9 @@ import { fileNow, files, makeFile, pickFile, printedParts, saveFile, stopMaking 
 import {
   choices,
   notPicked,
+  ownPlate,
   ownPrinter,
   pickPrinter,
-  plateFields,
   printer,
   printerModels,
   setPreset,
@@ -83,7 +84,7 @@ function whichPrinter(): Drawn {
         ),
       ),
     ),
-    plateFields(),
+    ownPlate(),
   ];
 }
 
@@ -117,6 +118,9 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
   const colors = colorsShown();
   const { needs, over } = printableNow();
   const spoils = needs.length > 0 || over !== '';
+  // Where the model itself is wrong, another slicer is no help.
+  const wrong = needs.some((need) => need === 'hold' || need === 'thickness');
+  const inTheAir = shop.item?.model?.inTheAir?.join(', ');
   return [
     over &&
       el(
@@ -133,12 +137,13 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
       el(
         'div.notice.stack.tight#wpNeeds',
         { key: 'needs' },
-        needs
-          .map((need) => NEED_WORDS[need])
-          .map(({ title, spoiled, way, among = way }) =>
-            el('p', el('b', title), ` ${spoiled} ${printedParts().length > 1 ? among : way}`),
-          ),
-        press('Open in my slicer', openSlicer, 'primary block'),
+        needs.map((need) => {
+          const { title, spoiled, way, among = way } = NEED_WORDS[need];
+          const named = need === 'hold' && inTheAir ? `${inTheAir} would begin in the air.` : title;
+          return el('p', el('b', named), ` ${spoiled} ${printedParts().length > 1 ? among : way}`);
+        }),
+        !wrong && press('Open in my slicer', openSlicer, 'primary block'),
+        wrong && !shop.editing && press('Edit model', () => toEdit(shop.item!.uid), 'primary block'),
       ),
     holes &&
       el(

@@ -9,8 +9,8 @@ import {
   type PrintPreset,
 } from '../../../printer/core/channels.js';
 import { checkPreset, OTHER, printerModel, PRINTERS } from '../../../printer/core/tables.js';
+import { plateFields } from '../../../printer/page/api.js';
 import { redraw } from '../shop.js';
-import { numberField } from '../side/number.js';
 
 export const printer = calls<PrinterCalls>('printer');
 
@@ -62,27 +62,9 @@ void attempt(printer.presets()).then((answer) => {
   take(saved ? last.printer : '', plate, mine);
 });
 
-/** The measures of a printer that no list knows. */
-export const plateFields = (
-  model = choices.preset.printer,
-  plate = choices.plate,
-  take = (fresh: Size) => pickPrinter(OTHER, fresh),
-): Drawn =>
-  model === OTHER &&
-  el(
-    'div.measures',
-    { key: 'plate' },
-    ['Width', 'Depth', 'Height'].map((label, side) =>
-      numberField({
-        id: `plate ${label}`,
-        label,
-        value: plate[side],
-        min: 50,
-        max: 1000,
-        onchange: (mm) => take(plate.map((old, i) => (i === side ? mm : old)) as Size),
-      }),
-    ),
-  );
+/** The plate of a printer that no list knows. */
+export const ownPlate = (): Drawn =>
+  choices.preset.printer === OTHER && plateFields(choices.plate, (plate) => pickPrinter(OTHER, plate));
 
 /** Nobody else's plate is taken for the owner's: the first print would run off it. */
 export const notPicked = (): Drawn =>

@@ -5,10 +5,12 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { fieldOf, tickOf } from '../../../base/page/kit/form.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { Family, PrinterForm, PrinterKind, PrinterView } from '../../../printer/core/channels.js';
+import { OTHER } from '../../../printer/core/tables.js';
+import { plateFields } from '../../../printer/page/api.js';
 import { icon, type IconName } from '../frame/icons.js';
 import { redraw } from '../shop.js';
 import { goOnAt, showPart, YOUR_PRINTERS } from './in_sight.js';
-import { choices, notPicked, ownPrinter, plateFields, printer, printerModels } from './preset.js';
+import { choices, notPicked, ownPrinter, printer, printerModels } from './preset.js';
 import { choosePrinter, loadPrinters, printers, tell, testPrinter } from './printers.js';
 
 export const KINDS: Record<PrinterKind, { name: string; icon: IconName }> = {
@@ -204,7 +206,7 @@ export function printerForm(): Drawn {
         models.map(({ id, name }) => el('option', { key: id, value: id }, name)),
       ),
     ),
-    plateFields(form.model, form.plate, (plate) => set({ plate })),
+    form.model === OTHER && plateFields(form.plate, (plate) => set({ plate })),
     el(
       'div.pair',
       field('Name', 'name', undefined, { placeholder: 'Pearl', maxlength: 40 }),
