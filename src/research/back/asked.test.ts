@@ -24,6 +24,7 @@ it.each([
   ],
   ['WHAT DOES A GATE COST? FOR MARCUS BELL', 'what does a gate cost? for [name]'],
   ['Is PEX better? Call Robert Black at 9am', 'Is PEX better? Call [name] at 9am'],
+  ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
   ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on 5th street'],
   ['What does a fence cost? For Betty Ford in London', 'What does a fence cost? For [name] in London'],
   [

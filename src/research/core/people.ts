@@ -25,7 +25,7 @@ const TO = /(?:^|\s)(?:to|tell|ask|remind|call|thank|by|with|and|&|invoice|email
 const TITLE =
   /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|herr|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
 const DOES =
-  /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|complains|complained|moved|lives|called|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt)(?!\p{L})/iu;
+  /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|complains|complained|moved|lives|called|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
 const OWNS = /^(?:['’]s|s?['’])(?=\s)/;
 /** "What does Rheem charge for a heater": whoever charges is no customer. */
 const COSTS =
