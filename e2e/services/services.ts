@@ -1,3 +1,4 @@
+import type { ProviderId } from '../../src/ai/core/providers.js';
 import { anthropic } from './anthropic.js';
 import { deepseek } from './deepseek.js';
 import { gemini } from './gemini.js';
@@ -13,19 +14,10 @@ import { website } from './website.js';
 
 export type { Asked, Reply, Services } from './server.js';
 
-const SERVICES: Service[] = [
-  anthropic,
-  openai,
-  gemini,
-  grok,
-  deepseek,
-  perplexity,
-  tripo,
-  meshy,
-  maker,
-  maps,
-  website,
-];
+/** One that is missing here would be asked for real. */
+const AI: Record<ProviderId, Service> = { anthropic, openai, gemini, grok, deepseek };
+
+const SERVICES: Service[] = [...Object.values(AI), perplexity, tripo, meshy, maker, maps, website];
 
 /**
  * Every outside service, played on this computer with believable answers. The tests and the demo use it: any key

@@ -17,6 +17,8 @@ interface Facts {
   label: string;
   /** The company that bills the owner. */
   co: string;
+  /** Its tag's ground and letters, quiet and its own, so that a mixed team can be read at a glance. */
+  colors: readonly [string, string];
   /** Where its API begins. The key is sent to this company only. */
   api: string;
   /** What its requests call the longest answer. */
@@ -66,6 +68,7 @@ const TABLE = {
   anthropic: {
     label: 'Claude',
     co: 'Anthropic',
+    colors: ['#f6dfd0', '#7d3f1d'],
     api: 'https://api.anthropic.com',
     speaks: 'messages',
     cap: 'max_tokens',
@@ -93,6 +96,7 @@ const TABLE = {
   openai: {
     label: 'ChatGPT',
     co: 'OpenAI',
+    colors: ['#d7ebe2', '#1d5c47'],
     api: 'https://api.openai.com/v1',
     speaks: 'chat',
     cap: 'max_completion_tokens',
@@ -126,6 +130,7 @@ const TABLE = {
   gemini: {
     label: 'Gemini',
     co: 'Google',
+    colors: ['#dce6f7', '#1f4fa0'],
     api: 'https://generativelanguage.googleapis.com/v1beta/openai',
     speaks: 'chat',
     cap: 'max_tokens',
@@ -181,6 +186,7 @@ const TABLE = {
   grok: {
     label: 'Grok',
     co: 'xAI',
+    colors: ['#dedfe6', '#33374a'],
     api: 'https://api.x.ai/v1',
     speaks: 'chat',
     cap: 'max_tokens',
@@ -207,6 +213,7 @@ const TABLE = {
   deepseek: {
     label: 'DeepSeek',
     co: 'DeepSeek',
+    colors: ['#e3dff7', '#47389a'],
     api: 'https://api.deepseek.com',
     speaks: 'chat',
     cap: 'max_tokens',

@@ -1,3 +1,4 @@
+import { PROV, PROVIDERS } from '../../ai/core/providers.js';
 import { SITE } from '../../base/core/maker.js';
 import { apply } from '../../base/core/scrub_secrets.js';
 import { PAGE_ORIGIN } from '../../desktop/core/messages.js';
@@ -8,11 +9,7 @@ const MAKER = SITE.replace('https://', '');
 export const OK_HOSTS: ReadonlySet<string> = new Set([
   MAKER,
   `www.${MAKER}`,
-  'api.anthropic.com',
-  'api.openai.com',
-  'generativelanguage.googleapis.com',
-  'api.x.ai',
-  'api.deepseek.com',
+  ...PROVIDERS.map((id) => new URL(PROV[id].api).host),
   'api.perplexity.ai',
   'api.tripo3d.ai',
   'openapi.tripo3d.ai',

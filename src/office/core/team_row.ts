@@ -14,8 +14,6 @@ interface TeamRow {
   tip: string;
   /** The owner chose another provider than the main one for this agent. */
   own: boolean;
-  /** That choice has no key, so the agent runs on the main provider meanwhile. */
-  missingKey: boolean;
   /** Role, room and skills. */
   about: string;
   money: string;
@@ -26,6 +24,7 @@ export function teamRow(state: OfficeState, id: string, keys: Keys): TeamRow {
   const agent = team[id]!;
   const provider = runsOn(agent, settings.provider, keys);
   const { label } = PROV[provider];
+  // It runs on the main provider meanwhile.
   const missingKey = agent.provider !== '' && !keys[agent.provider];
   const chosen = provName(agent.provider);
   const spent = `$${(usage.agents[id] ?? 0).toFixed(2)}${agent.budget > 0 ? ` of ${limitText(agent.budget)}` : ''} this month`;
@@ -37,7 +36,6 @@ export function teamRow(state: OfficeState, id: string, keys: Keys): TeamRow {
       ? `Set to ${chosen}, but there's no ${chosen} key yet, so it uses ${label}`
       : `Runs on ${label}`,
     own: agent.provider !== '' && agent.provider !== settings.provider,
-    missingKey,
     about: `${agent.role} · ${ROOMS[id]}${skills}`,
     money: `${unitPrice(state, id, provider)} · ${spent}`,
   };

@@ -4,7 +4,7 @@ import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { say } from '../../../base/page/kit/controls.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
-import { PIDS, provName } from '../../core/providers.js';
+import { PIDS, PROV, provName } from '../../core/providers.js';
 import { setAll, sharedProvider, teamRow } from '../../core/team_row.js';
 import { TEMPLATES } from '../../core/templates/index.js';
 import { office } from '../actions.js';
@@ -31,7 +31,8 @@ export function renderTeam(): void {
 }
 
 function row(id: string): Drawn {
-  const { provider, label, tip, own, missingKey, about, money } = teamRow(S, id, savedKeys);
+  const { provider, label, tip, own, about, money } = teamRow(S, id, savedKeys);
+  const [background, color] = PROV[provider].colors;
   return el(
     'li',
     { key: id },
@@ -44,11 +45,7 @@ function row(id: string): Drawn {
         el(
           'span.team-name',
           el('b.clip', { title: S.team[id]!.name }, `${id} · ${S.team[id]!.name}`),
-          el(
-            'span.tag.ai',
-            { class: `${provider} ${own ? 'own' : ''} ${missingKey ? 'bad' : ''}`, title: tip },
-            label,
-          ),
+          el('span.tag.ai', { class: own ? 'own' : '', style: { background, color }, title: tip }, label),
         ),
         el('span.hint.team-about', el('span', el('span', about), ' ', el('span', el('i', '· '), money))),
       ),
