@@ -24,6 +24,10 @@ it.each([
   ],
   ['WHAT DOES A GATE COST? FOR MARCUS BELL', 'what does a gate cost? for [name]'],
   ['Is PEX better? Call Robert Black at 9am', 'Is PEX better? Call [name] at 9am'],
+  [
+    'What does UPS charge to ship a mug to W6789 County Road B or 5512 Highway 61?',
+    'What does UPS charge to ship a mug to [address] or [address]?',
+  ],
   ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
   ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on 5th street'],
   ['What does a fence cost? For Betty Ford in London', 'What does a fence cost? For [name] in London'],
