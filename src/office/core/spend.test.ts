@@ -13,8 +13,14 @@ function spent(cost: number, agent = 0, agentBudget = 0): OfficeState {
   return state;
 }
 
+function priced(): OfficeState {
+  const state = defaults(NOW);
+  Object.assign(state.settings.rates, { anthropic: { in: 2, out: 10 }, openai: { in: 0.2, out: 1.2 } });
+  return state;
+}
+
 test('prices tokens and searches', () => {
-  const { settings } = defaults(NOW);
+  const { settings } = priced();
   expect(priceOf(settings, { inTok: 1e6, outTok: 0 }, 'anthropic')).toBe(2);
   expect(priceOf(settings, { inTok: 1e6, outTok: 0, searches: 3 }, 'anthropic')).toBeCloseTo(2.03);
   expect(priceOf(settings, { inTok: 1e6, outTok: 1e6 }, 'unknown')).toBe(0);
@@ -55,7 +61,7 @@ test('a new month starts from nothing', () => {
 });
 
 test('says what work usually costs', () => {
-  const { settings, team } = defaults(NOW);
+  const { settings, team } = priced();
   expect(typicalCost(settings, false, 'anthropic')).toBe('about 1–2¢');
   expect(typicalCost(settings, false, 'openai')).toBe('under 1¢');
   expect(typicalCost(settings, true, 'anthropic')).toBe('about 7–16¢');

@@ -8,6 +8,7 @@ const KEYS = { anthropic: true, deepseek: true };
 test('a row says what the agent runs on, what it costs and what it spent', () => {
   const state = office();
   state.usage.agents['01'] = 1.2;
+  state.settings.rates.anthropic = { in: 2, out: 10 };
   Object.assign(state.team['01']!, { budget: 7.5, provider: 'gemini', web: false });
   const row = teamRow(state, '01', KEYS);
   expect(row).toMatchObject({

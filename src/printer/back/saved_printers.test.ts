@@ -153,8 +153,13 @@ test('without the system’s encryption no secret is saved', async () => {
 test('what was last printed with is remembered, also beside a damaged file', async () => {
   const { call, dir } = printerModule();
   const { printers } = (await call.presets()) as { printers: { id: string }[] };
-  expect(printers.map(({ id }) => id).join(' ')).toBe(
-    'ender3 k1 mk4 mini voron generic bambu_p2s bambu_a1 bambu_a1m bambu_p1s bambu_h2s bambu_h2d bambu_h2c bambu_x2d bambu_a2l bambu_h2dp bambu_x1c bambu_p1p',
+  // Saved printers name them: none may ever get another id.
+  expect(printers.map(({ id }) => id)).toEqual(
+    expect.arrayContaining(
+      'ender3 k1 mk4 mini voron generic bambu_p2s bambu_a1 bambu_a1m bambu_p1s bambu_h2s bambu_h2d bambu_h2c bambu_x2d bambu_a2l bambu_h2dp bambu_x1c bambu_p1p'.split(
+        ' ',
+      ),
+    ),
   );
   writeFileSync(join(dir, 'printers.json'), '{"printers": 3');
   expect(await call.presets()).toMatchObject({ last: { printer: 'generic' }, saved: false });

@@ -25,7 +25,7 @@ const request = (more: Partial<CheckRequest> = {}): CheckRequest => ({
   provider: 'anthropic',
   model: 'claude-sonnet-5-5',
   image,
-  rates: { in: 0, out: 0 },
+  rates: { in: 2, out: 10 },
   left: 10,
   ...more,
 });

@@ -121,9 +121,11 @@ describe('when the AI is asked', () => {
 });
 
 describe('money', () => {
-  test('a printer-hour on the default AI costs what we say', () => {
-    const hour = core.perHour('anthropic', core.ratesFor('anthropic', null));
+  test('what a printer-hour costs', () => {
+    const hour = core.perHour('anthropic', { in: 2, out: 10 });
     expect([hour.low, hour.typ, hour.high].map(core.money)).toEqual(['2.8¢', '5.6¢', '8.5¢']);
+    // An office without a price still has a limit that works.
+    expect(core.ratesFor('anthropic', { in: 0 }).in).toBeGreaterThan(0);
     expect(core.perCheck('anthropic', { in: 1, out: 0 }, { n: 4, inTok: 4000, outTok: 0 })).toBe(0.001);
   });
 

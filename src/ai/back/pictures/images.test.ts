@@ -13,11 +13,13 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { wordsIn } from '../../../base/core/task_name.js';
 import { shapeFor } from '../../core/pictures.js';
+import { PROV } from '../../core/providers.js';
 import { FakeOutside, type Reply } from '../../fixtures/outside.js';
 import { Providers } from '../ask.js';
 import type { AiContext } from '../context.js';
 import { answerImages } from './images.js';
 
+const PRICE = { openai: PROV.openai.draws!.price, gemini: PROV.gemini.draws!.price };
 const PNG = Buffer.from('a picture').toString('base64');
 const OPENAI = { body: { data: [{ b64_json: PNG }], output_format: 'png' } };
 const google = (parts: object[], finishReason = 'STOP') => ({
@@ -65,7 +67,7 @@ describe('making a picture', () => {
     const request = { prompt: 'A flyer', task: 'Flyer: Summer SALE at the old mill, this Sunday!' };
     expect(await make(request)).toMatchObject({
       ok: true,
-      cost: 0.08,
+      cost: PRICE.openai.portrait,
       shape: 'portrait',
       model: 'gpt-image-2',
       images: [{ mime: 'image/png', data: PNG }],
@@ -109,7 +111,7 @@ describe('making a picture', () => {
     expect(await make({ provider: 'gemini', task: '!?' })).toMatchObject({
       ok: true,
       note: 'Two ideas.',
-      cost: 0.045,
+      cost: PRICE.gemini.square,
     });
     expect(readdirSync(pictures()).map(wordsIn).sort()).toEqual(['picture-2.jpg', 'picture.jpg']);
   });
@@ -162,7 +164,7 @@ describe('making a picture', () => {
   it.each([{}, { attachments: [reference('a.png')] }, { provider: 'gemini' }])(
     'orders a picture once, and names its price when it gets lost on the way or is stopped: %j',
     async (request) => {
-      const cost = request.provider ? 0.045 : 0.053;
+      const cost = PRICE[request.provider ? 'gemini' : 'openai'].square;
       for (const reply of [{ lost: 'answer' }, { status: 504 }, { body: '{"data":[{' }] as Reply[]) {
         const lost = office(reply);
         expect(await lost.make(request)).toMatchObject({
@@ -181,7 +183,7 @@ describe('making a picture', () => {
     writeFileSync(join(home, 'Pelmora'), 'a file where the folder should be');
     expect(await office(OPENAI).make({})).toMatchObject({
       ok: false,
-      cost: 0.053,
+      cost: PRICE.openai.square,
       error: expect.stringContaining('Pictures is missing or can'),
     });
   });

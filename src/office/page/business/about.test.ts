@@ -36,6 +36,7 @@ const settled = () => new Promise((done) => setTimeout(done, 10));
 
 beforeEach(() => {
   S.settings.biz = { type: 'ecommerce', hours: 'Always' };
+  S.settings.rates.anthropic = { in: 2, out: 10 };
   S.usage.cost = 0;
   void office.openAbout();
   box.querySelector<HTMLInputElement>('#abSite')!.value = 'juniper.example';

@@ -30,6 +30,7 @@ const { S } = await import('../state/office.js');
 const { refreshKeys } = await import('../state/keys.js');
 const { A, enableHire } = await import('../room/agents.js');
 const { defaults } = await import('../../core/defaults.js');
+const { rateFor } = await import('../../core/providers.js');
 const { assign } = await import('./run.js');
 await import('../inbox/again.js');
 await refreshKeys();
@@ -45,6 +46,7 @@ const answer = async (more: object = {}) => {
 
 beforeEach(() => {
   Object.assign(S, defaults(Date.now()), { team: S.team });
+  S.settings.rates.anthropic = { in: 2, out: 10 };
   for (const agent of Object.values(A))
     Object.assign(agent, { state: 'idle', job: null, queue: [], path: null });
   asked = [];
@@ -100,7 +102,7 @@ test('another Gemini model is priced as itself', async () => {
     switched: { from: 'gemini-3.6-flash', why: 'day' },
     outTok: 0,
   });
-  expect(S.usage.cost).toBeCloseTo(0.3);
+  expect(S.usage.cost).toBeCloseTo(rateFor('gemini-3.5-flash-lite')!.in);
   expect(notes).toContain(
     "Gemini 3.6 Flash has used up today's allowance, so Lead Responder used Gemini 3.5 Flash-Lite.",
   );
@@ -114,7 +116,7 @@ test('a model that has ended is told once, and the one that answered has its pri
     assign(agent, 'one');
     await answer(gone);
   }
-  expect(S.usage.cost).toBeCloseTo(0.4);
+  expect(S.usage.cost).toBeCloseTo(2 * rateFor('gpt-5.6-luna')!.in);
   expect(notes.filter((note) => note.startsWith("GPT-5 mini isn't available anymore"))).toHaveLength(1);
 });
 

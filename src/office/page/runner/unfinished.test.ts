@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { PROV } from '../../../ai/core/providers.js';
 import { provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 import { officeHtml } from '../testing/office_html.js';
@@ -69,6 +70,8 @@ test('tasks that a closed page took with it are in the Inbox at the next start, 
   await refreshKeys();
   enableHire('17');
   await tellUnfinished();
+  S.settings.rates.anthropic = { in: 2, out: 10 };
+  const picture = PROV.openai.draws!.price.square;
   expect(S.inbox).toEqual([]);
   assign('01', 'Write to Ann');
   assign('01', 'Write to Ben');
@@ -86,13 +89,13 @@ test('tasks that a closed page took with it are in the Inbox at the next start, 
 
   await tellUnfinished();
   expect(S.inbox).toMatchObject([
-    { id: '17', task: 'A logo', cost: 0.053 },
+    { id: '17', task: 'A logo', cost: picture },
     { id: '01', task: 'Write to Ann', error: true, text: expect.stringMatching(/may have been billed/) },
     { id: '01', task: 'Write to Ben', error: true, text: expect.not.stringMatching(/billed/) },
     { id: '04', task: 'Make it 3D', cost: 0.6, text: expect.stringMatching(/same picture/) },
     { id: '08', task: 'A vase', cost: 0.7, text: expect.stringMatching(/built so far is saved/) },
   ]);
   const { cost, agents } = S.usage;
-  expect(agents).toEqual({ '01': expect.closeTo(0.023), '04': 0.6, '08': 0.7, '17': 0.053 });
-  expect(cost).toBeCloseTo(1.376);
+  expect(agents).toEqual({ '01': expect.closeTo(0.023), '04': 0.6, '08': 0.7, '17': picture });
+  expect(cost).toBeCloseTo(1.323 + picture);
 });

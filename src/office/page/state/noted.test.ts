@@ -32,6 +32,7 @@ test('wherever it ends, each task is in the Inbox once, and what it cost is coun
     return { S, assign };
   }
   const { S, assign } = await start();
+  S.settings.rates.anthropic = { in: 2, out: 10 };
   const tasks = ['Ann', 'Ben', 'Cleo'];
   for (const name of tasks) assign('01', name);
   await vi.waitFor(() => expect([disk.note, S.settled]).toEqual([{ tasks: [], bills: [] }, []]));
