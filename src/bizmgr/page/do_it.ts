@@ -18,6 +18,9 @@ interface Handed {
   bizFor?: ManagerWork;
 }
 
+/** Whoever stands in for a missing teammate may build models all day. */
+const PLAIN = { kind: 'text', shop: true } as const;
+
 /** Who gets a job, and as what. */
 function handing(m: Manager, job: PlannedJob): Handed {
   const { product, design, code, orderId, why } = job;
@@ -115,7 +118,7 @@ export async function doIt(
     if (!office.IDS.includes(agent)) return refuse(`${name} isn't in your office right now.`);
     // The design is picked for nothing: its listing is what costs.
     const payer = job.type === 'new_product' ? m.writer : agent;
-    const whyNot = () => (biz ? m.whyNot(payer, job.type) : office.whyNotWork(agent, task, []));
+    const whyNot = () => (biz ? m.whyNot(payer, job.type) : office.whyNotWork(agent, task, [], PLAIN));
     const problem = job.type === 'order_file' ? '' : whyNot();
     if (problem) return refuse(problem);
     const question = await questionFor(m, job, name);
@@ -131,7 +134,7 @@ export async function doIt(
       job.type === 'order_file'
         ? { title: `Print file for an order: ${job.product}` }
         : { title: job.title, job: jobKey(job) };
-    const extra = biz ? { biz, bizFor: { ...bizFor, ...from, log } } : { shop: true };
+    const extra = biz ? { biz, bizFor: { ...bizFor, ...from, log } } : PLAIN;
     const answer = office.assign(agent, task, [], extra);
     if (answer === 'gone') {
       m.changed();

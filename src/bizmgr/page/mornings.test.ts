@@ -196,6 +196,15 @@ test('a teammate’s task has the price that their own desk says, and is refused
   expect(said).toHaveBeenCalledWith(expect.stringContaining('Monthly limit'));
   expect([m.settings.cap, m.settings.used]).toEqual([cap, used]);
   S.settings.budget = budget;
+
+  // Nobody keeps the books, and the Chief of Staff, who stands in, has become a 3D designer.
+  S.team['09']!.role = 'Painter';
+  S.team['13']!.t3d = true;
+  answer = () => says('Done.');
+  expect(await doIt(m, { ...research, helper: 'money' })).toBe(true);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(S.inbox[0]).toMatchObject({ task, text: 'Done.' });
+  S.team['13']!.t3d = false;
 });
 
 test('what was done from one plan is not offered again by an older one', async () => {
