@@ -10,7 +10,7 @@ import type { SliceNeed } from '../../../printer/core/needs.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import { printTime } from '../../../printer/core/words.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
-import { redraw, shop } from '../shop.js';
+import { redraw, say, shop } from '../shop.js';
 import { goOnAt, showPart } from './in_sight.js';
 import { choices, ownPrinter, printer } from './preset.js';
 
@@ -180,6 +180,7 @@ export async function pickFile(): Promise<void> {
 /** Answers what the owner reads when it didn't work. */
 export async function saveFile({ job }: Sliced): Promise<void> {
   const answer = await attempt(printer.save_job(job));
+  if (answer.ok) say('Your print file is saved.');
   choices.trouble = answer.ok ? '' : (answer.error ?? '');
   redraw();
 }

@@ -7,7 +7,7 @@ import { NEED_WORDS, statusLine } from '../../../printer/core/words.js';
 import { icon } from '../frame/icons.js';
 import { goOnAt, YOUR_PRINTERS } from './in_sight.js';
 import { choices } from './preset.js';
-import { fileNow, files, pickFile } from './print_file.js';
+import { fileNow, files, pickFile, saveFile } from './print_file.js';
 import { enter, KINDS, openForm } from './printer_form.js';
 import {
   chosenPrinter,
@@ -26,6 +26,7 @@ import {
 export function sending(toFile: () => void, make: () => unknown): Drawn {
   const { list } = printers;
   if (!list) return el('p.hint.spinner', 'Looking for your printers…');
+  const file = fileNow();
   const add = (look: string) =>
     press('+ Add printer', () => openForm(null), `block ${look}`, { id: 'wpAdd', key: 'add' });
   if (!list.length)
@@ -38,8 +39,17 @@ export function sending(toFile: () => void, make: () => unknown): Drawn {
         'OctoPrint, Klipper and Bambu Lab printers on your home network work.',
       ),
       add('primary'),
+      file &&
+        !file.old && [
+          el('hr'),
+          el(
+            'p',
+            'Is your printer not on a network? Save the file to its memory card or USB stick and start it there.',
+          ),
+          press('Save the file', () => saveFile(file), 'block'),
+          news(choices.trouble, 'bad'),
+        ],
     ];
-  const file = fileNow();
   return [
     file ? fileLine() : noFile(toFile),
     el('h4', { key: 'which' }, 'Which printer?'),
