@@ -12,7 +12,9 @@ export function estimate(providers: string[]): string {
 
 /** Gives the team its first tasks; answers how many were handed out. */
 export function handOut(): number {
-  return STARTER[S.settings.biz.type].filter(([id, , task]) => office.assign(id, task) !== 'gone').length;
+  // Run again later, a desk may have become a 3D designer's.
+  const give = (id: string, task: string) => office.assign(id, task, [], { kind: 'text' });
+  return STARTER[S.settings.biz.type].filter(([id, , task]) => give(id, task) !== 'gone').length;
 }
 
 export function taskRow(id: string, title: string, who: string): HTMLElement {
