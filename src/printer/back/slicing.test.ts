@@ -157,6 +157,17 @@ test.each([
   expect(await call.about(file, [110, 180, 180])).toEqual({ ok: true, needs: [], over });
 });
 
+test('a sheet needs thickness, a box with a small hole prints', async () => {
+  const { call, file } = withModel();
+  const triangles = box([50, 50, 5]).split('endfacet');
+  const needs = async (some: string[]) => {
+    writeFileSync(file, `${some.join('endfacet')}endfacet`);
+    return ((await call.about(file)) as { needs: string[] }).needs;
+  };
+  expect(await needs(triangles.slice(0, 2))).toEqual(['thickness']);
+  expect(await needs(triangles.slice(0, 11))).toEqual([]);
+});
+
 test("the owner's choices are kept for their next model, those made for an order aren't", async () => {
   installSlicer();
   const { slice, call } = withModel();
