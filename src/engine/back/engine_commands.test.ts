@@ -352,6 +352,11 @@ test("the owner's first photo is open to an engine that ran before", async () =>
   await sharp({ create: { width: 64, height: 64, channels: 3, background: '#888' } }).toFile(photo);
   const { parts } = await own.apply({ op: 'part', part: 'litho_pet_paw_lamp', params: { photo } });
   expect(parts).toHaveLength(1);
+
+  // A model from another computer names it as it lay there.
+  const there = 'C:\\Users\\Zoë\\AppData\\Roaming\\Pelmora\\Library photos\\a.png';
+  const update = { op: 'part_update', id: parts[0]!.id, params: { photo: there } };
+  expect((await own.apply(update)).parts).toHaveLength(1);
 });
 
 test('a damaged file and one that claims billions of points are refused in words', async () => {
@@ -436,6 +441,43 @@ test('a small 3MF of ten thousand colors opens in sixteen; part ranges that run 
   const opened = await send('user_import', { path: file('many.3mf'), fmt: '3mf', name: 'Many' });
   expect(opened).toMatchObject({ faces: 10_000 });
   expect((await apply()).parts.map(({ colors }) => colors.length)).toEqual([16]);
+});
+
+test('a 3MF as Bambu Studio lays it out arrives with its parts, their names and colors', async () => {
+  const mesh = `<mesh><vertices>${['0 0 0', '9 0 0', '0 9 0', '0 0 9']
+    .map((at) => at.replace(/(.) (.) (.)/, '<vertex x="$1" y="$2" z="$3"/>'))
+    .join('')}</vertices><triangles>${['0 2 1', '0 1 3', '1 2 3', '2 0 3']
+    .map((at) => at.replace(/(.) (.) (.)/, '<triangle v1="$1" v2="$2" v3="$3"/>'))
+    .join('')}</triangles></mesh>`;
+  const model = (inside: string) =>
+    `<model unit="millimeter" xmlns="http://schemas.microsoft.com/3dmanufacturing/core/2015/02" xmlns:p="http://schemas.microsoft.com/3dmanufacturing/production/2015/06">${inside}</model>`;
+  const part = (id: number, name: string, filament: number) =>
+    `<part id="${id}" subtype="normal_part"><metadata key="name" value="${name}"/><metadata key="extruder" value="${filament}"/></part>`;
+  const members = {
+    '3D/3dmodel.model': model(
+      `<resources><object id="3" type="model"><components>${[1, 2]
+        .map(
+          (id) =>
+            `<component p:path="/3D/Objects/sign_1.model" objectid="${id}" transform="1 0 0 0 1 0 0 0 1 ${20 * id} 0 0"/>`,
+        )
+        .join('')}</components></object></resources><build><item objectid="3"/></build>`,
+    ),
+    '3D/Objects/sign_1.model': model(
+      `<resources><object id="1" type="model">${mesh}</object><object id="2" type="model">${mesh}</object></resources>`,
+    ),
+    'Metadata/model_settings.config': `<config><object id="3"><metadata key="name" value="Sign"/><metadata key="extruder" value="1"/>${part(1, 'Plate', 1)}${part(2, 'Letters', 3)}</object></config>`,
+    'Metadata/project_settings.config': '{ "filament_colour": ["#FFFFFF", "#000000", "#E11D48"] }',
+  };
+  writeFileSync(
+    file('sign.3mf'),
+    zip(Object.entries(members).map(([name, text]) => ({ name, data: Buffer.from(text) }))),
+  );
+  await send('user_import', { path: file('sign.3mf'), fmt: '3mf', name: 'Sign' });
+  await send('user_import_finish', { scale: 1 });
+  expect((await apply()).parts.map(({ name, colors }) => [name, colors])).toEqual([
+    ['Plate', ['#ffffff']],
+    ['Letters', ['#e11d48']],
+  ]);
 });
 
 test('a figure with bones comes alone; with a huge picture or a million movements not at all', async () => {

@@ -1,5 +1,6 @@
 """Designs and figure parts of the Library."""
 
+import ntpath
 import os
 
 import numpy as np
@@ -18,17 +19,16 @@ def found(id):
 
 
 def checked(one, params):
-    """Photos come from the Library photos folder only."""
+    """Photos come from the Library photos folder only. Another computer, which built the model, has that elsewhere."""
     folder = os.environ.get('PLM_LIB_PHOTOS')
+    photos = {}
     for row in one.settings:
-        path = params.get(row['key']) if row['type'] == 'photo' else None
-        if path and (
-            not folder
-            or os.path.dirname(os.path.realpath(str(path))) != os.path.realpath(folder)
-            or not os.path.isfile(path)
-        ):
+        if row['type'] != 'photo' or not (path := params.get(row['key'])):
+            continue
+        photos[row['key']] = os.path.join(folder or '', ntpath.basename(str(path)))
+        if not folder or not os.path.isfile(photos[row['key']]):
             raise Refused('That photo is no longer there. Pick it again.')
-    return params
+    return {**params, **photos}
 
 
 def design(one, params):
@@ -48,7 +48,7 @@ def needs(one):
 @op('part')
 def part(part, params, plate=False, on=None, replace=None):
     one = found(part)
-    checked(one, params)
+    params = checked(one, params)
     if one.kind != 'design':
         return worn(one, params, on)
     shape, palette = design(one, params)
