@@ -355,8 +355,8 @@ test("the owner's first photo is open to an engine that ran before", async () =>
 
   // A model from another computer names it as it lay there.
   const there = 'C:\\Users\\Zoë\\AppData\\Roaming\\Pelmora\\Library photos\\a.png';
-  const update = { op: 'part_update', id: parts[0]!.id, params: { photo: there } };
-  expect((await own.apply(update)).parts).toHaveLength(1);
+  const changed = await own.apply({ op: 'part_update', id: parts[0]!.id, params: { photo: there } });
+  expect(changed.parts).toHaveLength(1);
 });
 
 test('a damaged file and one that claims billions of points are refused in words', async () => {
