@@ -6,7 +6,7 @@ import type { Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { EngineRun, STOPPED_ANSWER } from '../../engine/back/api.js';
 import { PHONE_PROGRESS, type PhoneCalls, type PhoneSendResult } from '../core/channels.js';
-import { FILE_KINDS, isOfKind } from '../core/file_kinds.js';
+import { isOfKind, phoneKind } from '../core/file_kinds.js';
 import { NO_PHONE, NOT_PAIRED, type Files } from './files.js';
 import type { Job, Tell } from './light_copy.js';
 import type { Rooms } from './rooms.js';
@@ -70,7 +70,7 @@ export function answerSends(ctx: Context, rooms: Rooms, files: Files): void {
     room: string | null,
     signal: AbortSignal,
   ): Promise<PhoneSendResult> {
-    const kind = FILE_KINDS[about.name.split('.').at(-1)!];
+    const kind = phoneKind(about.name);
     if (!kind || !isOfKind(bytes, kind))
       throw new PlainError("That file can't be sent: it isn't a picture, video or model the phone can open.");
     tell('Sending to your phone', 0, 'sending');

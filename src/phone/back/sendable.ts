@@ -10,7 +10,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { modelNow, onModel, sessionOf } from '../../editor/back/api.js';
 import { titleOf } from '../../models/back/api.js';
 import { whyMissing } from '../../sync/back/api.js';
-import { FILE_KINDS } from '../core/file_kinds.js';
+import { FILE_KINDS, phoneKind } from '../core/file_kinds.js';
 import { MAX_FILE, TOO_BIG, type FileAbout } from './files.js';
 import { glbInfo, glbPhoneReady } from './glb.js';
 import { lightCopy, type Job } from './light_copy.js';
@@ -82,7 +82,7 @@ function inPictures({ app }: SendContext, path: unknown): string | null {
 
 async function ready(ctx: SendContext, job: Job, path: string, request: Fields): Promise<Ready> {
   const ending = endingOf(path);
-  const kind = FILE_KINDS[ending];
+  const kind = phoneKind(path);
   // Files with that beginning are still being written.
   if (!kind || /^~plm-/i.test(basename(path)))
     throw new PlainError('Only pictures, videos and 3D models can be sent to your phone.');

@@ -26,6 +26,12 @@ export const FILE_KINDS: Readonly<Partial<Record<string, FileKind>>> = {
   glb: { kind: 'model', mime: 'model/gltf-binary', magic: [[0, 'glTF']] },
 };
 
+/** Nothing for a file that no phone can show. */
+export function phoneKind(file: string): FileKind | undefined {
+  const ending = file.split('.').at(-1)!.toLowerCase();
+  return Object.hasOwn(FILE_KINDS, ending) ? FILE_KINDS[ending] : undefined;
+}
+
 /** Whether the bytes are what the ending says. */
 export function isOfKind(bytes: Uint8Array, { magic }: FileKind): boolean {
   return (

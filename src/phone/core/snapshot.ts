@@ -3,6 +3,7 @@ import { forYou } from '../../office/core/for_you.js';
 import type { AgentRuntime } from '../../office/core/job.js';
 import { madeBy } from '../../office/core/made_by.js';
 import type { InboxItem, OfficeState, ResearchSource } from '../../office/core/state.js';
+import { isThumb } from '../../office/core/thumb.js';
 import type { PhoneItem, PhoneSnapshot } from './messages.js';
 
 /** What phones see of the office. */
@@ -10,7 +11,6 @@ import type { PhoneItem, PhoneSnapshot } from './messages.js';
 const MOST_ITEMS = 40;
 const MOST_THUMBS = 8;
 const MOST_SOURCES = 8;
-const SMALL_PICTURE = /^data:image\/jpeg;base64,[\w+/]+=*$/;
 
 /** How much of a result goes to the phone: in the list, with the news of it, and when it is opened there. */
 const LENGTHS = {
@@ -57,7 +57,7 @@ export function itemForPhone(
     kind: item.kind ?? '',
     cost: rounded(item.cost ?? 0, 3),
     files: item.files.length,
-    thumb: item.kind && item.kind !== 'biz' && SMALL_PICTURE.test(item.thumb ?? '') ? item.thumb! : null,
+    thumb: item.kind && item.kind !== 'biz' && isThumb(item.thumb) ? item.thumb : null,
     model:
       item.kind === '3d' && model
         ? {

@@ -4,6 +4,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { plainly } from '../../base/page/attempt.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { numberIn } from '../../base/page/kit/form.js';
+import { isThumb } from '../../office/core/thumb.js';
 import { ONE_RUN, type MakerDescriptor } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
 import { UPLOAD_SVG } from './signs.js';
@@ -11,11 +12,9 @@ import { dataUrl, nameOf, shownModels, type StudioView } from './view.js';
 
 const MOST_BYTES = 40 << 20;
 const UNREADABLE = "That picture can't be read. Save it again as a PNG or JPG and try again.";
-const JPEG = /^data:image\/jpeg;base64,[A-Za-z0-9+/=]+$/;
 const KINDS: Record<string, string> = { '.png': 'image/png', '.jpg': 'image/jpeg', '.svg': 'image/svg+xml' };
 
-export const thumbOf = (thumb?: string | null): string | undefined =>
-  thumb && JPEG.test(thumb) ? thumb : undefined;
+export const thumbOf = (thumb?: string | null): string | undefined => (isThumb(thumb) ? thumb : undefined);
 const kindsOf = ({ accept }: MakerDescriptor) => (accept === 'logo' ? 'PNG, JPG or SVG' : 'PNG or JPG');
 
 /** What the maker works on, besides its fields. */

@@ -1,4 +1,5 @@
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
+import { phoneKind } from '../../../phone/core/file_kinds.js';
 import { printTrouble } from '../../../printer/core/printable.js';
 import { printable } from '../../../printer/page/api.js';
 import { plainText } from '../../core/md.js';
@@ -10,7 +11,6 @@ import { thumbnail } from './thumbs.js';
 
 /** More than the preview has room for; a whole long answer would only slow the list down. */
 const PREVIEW = 700;
-const PHONE_FILE = /\.(?:png|jpe?g|webp|mp4|webm|glb)$/i;
 
 export function body(item: InboxItem): Drawn {
   switch (item.kind) {
@@ -75,7 +75,7 @@ function files(item: InboxItem): Drawn {
       act('sfopen', 'Open'),
       act('sffolder', 'Show files'),
       act('sfsave', 'Save as'),
-      PHONE_FILE.test(file.path) && markup(neighbours.phone?.buttonHtml('sftophone', '', item.uid, i)),
+      phoneKind(file.path) && markup(neighbours.phone?.buttonHtml('sftophone', '', item.uid, i)),
     ),
   );
   return rows.length > 0 && el('ul.entry-files', rows);
