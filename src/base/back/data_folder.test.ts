@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { beforeEach, expect, test } from 'vitest';
 import { PlainError } from '../core/plain_error.js';
@@ -47,6 +47,17 @@ test('reading gives what is there, and the fallback for anything unusable', () =
     expect(data.readJSON(A, 5)).toBe(5);
   }
   expect(data.readJSON(NONE, 5)).toBe(5);
+});
+
+test('before a file is begun anew, whoever has a copy of it elsewhere is told', () => {
+  const told: string[] = [];
+  data = openDataFolder(() => dir, {
+    begunAnew: ({ name }) => told.push(existsSync(join(dir, name)) ? get(name) : name),
+  });
+  for (const name of [A, B, A]) data.writeJSON(name, 1);
+  put('a.json', '{"cut o');
+  data.writeJSON(A, 2);
+  expect(told).toEqual(['a.json', 'b.json', '{"cut o']);
 });
 
 test('settings made while their file was locked never replace it', () => {

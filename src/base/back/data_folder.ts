@@ -48,7 +48,14 @@ export function openDataFolder(
     wait = pause,
     now = Date.now,
     paths = AS_THEY_ARE,
-  }: { wait?: Pause; now?: () => number; paths?: Paths } = {},
+    begunAnew = () => {},
+  }: {
+    wait?: Pause;
+    now?: () => number;
+    paths?: Paths;
+    /** Told right before a file is written that was gone or damaged: what it held wasn't removed by the owner. */
+    begunAnew?: (file: KeptFile) => void;
+  } = {},
 ): DataFolder {
   const known = new Map<string, Known>();
   const unopened = new Set<string>();
@@ -69,13 +76,14 @@ export function openDataFolder(
     }
   }
 
-  function keepOldBytes(path: string, value: unknown): void {
+  function keepOldBytes(to: KeptFile, path: string, value: unknown): void {
     if (unopened.has(path)) throw new PlainError(BLOCKED);
     if (known.get(path)?.stamp !== stampOf(path)) {
       known.delete(path);
       const found = read(path);
       if (found === 'blocked') throw new PlainError(BLOCKED);
       if (found === 'bad') setAside(path, 'damaged', now());
+      if (typeof found === 'string') begunAnew(to);
     }
     if ((known.get(path)?.version ?? 0) > version(value)) setAside(path, 'newer', now());
   }
@@ -98,9 +106,9 @@ export function openDataFolder(
         read(file(name));
         return damaged.has(file(name));
       }),
-    writeJSON({ name }, value) {
-      const path = file(name);
-      keepOldBytes(path, value);
+    writeJSON(to, value) {
+      const path = file(to.name);
+      keepOldBytes(to, path, value);
       replaceFile(path, JSON.stringify(paths.toFile(value), null, 2));
       known.set(path, { stamp: stampOf(path), version: version(value) });
     },

@@ -2,6 +2,9 @@ import { isRecord, type Fields } from './result.js';
 
 const MiB = 1024 * 1024;
 
+/** The files whose records sync, as they are called there; sync/back/data_files.ts tells the records. */
+export const SYNCED = ['office', 'shop', 'uses'] as const;
+
 /** A backup may be anybody's; an installation on this computer is the owner's own. */
 export type Origin = 'backup' | 'installation';
 
@@ -24,7 +27,7 @@ export interface DataFile<Name extends string = string> {
   /** Where a backup file keeps it. Without it, backups go without. */
   readonly backup?: string;
   /** Where sync keeps its records. */
-  readonly sync?: 'office' | 'shop' | 'uses';
+  readonly sync?: (typeof SYNCED)[number];
   /** It belongs to this installation: an office that is brought over comes without it. */
   readonly stays?: boolean;
   /** Files of one group come over all together or not at all. */

@@ -115,8 +115,13 @@ export const shortName = (name: string): string => name.split(' (')[0].split(' /
 
 /** The free slicer that its maker gives with a printer; none for printers that any slicer serves. */
 export function slicerFor(printer: string): string | undefined {
-  if (printer.startsWith('bambu')) return 'Bambu Studio';
-  return printer === 'mk4' || printer === 'mini' ? 'PrusaSlicer' : undefined;
+  const model = isIn(PRINTERS, printer) && PRINTERS[printer];
+  if (!model) return undefined;
+  return model.family === 'bambu'
+    ? 'Bambu Studio'
+    : model.name.startsWith('Prusa ')
+      ? 'PrusaSlicer'
+      : undefined;
 }
 
 /** What the owner of that printer slices with. Bambu Studio, first in every list, hardly knows other makers' printers. */

@@ -5,6 +5,7 @@ import { openLog } from '../../base/back/log.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { takeBackCutOff } from '../../base/back/replace_together.js';
 import { openHost } from '../../desktop/back/api.js';
+import type { DataFile } from '../../base/core/data_file.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
 import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js';
 import { openInstaller, openUpdates } from '../../updates/back/api.js';
@@ -50,7 +51,10 @@ if (!host.lock(() => openAgain())) process.exit(0);
 
 const folders = openFolders(host);
 const here = () => hereIn(folders.PELMORA, folders.LIB_PHOTOS);
-const data = openDataFolder(() => host.path('userData'), { paths: pathsOf(here) });
+const data = openDataFolder(() => host.path('userData'), {
+  paths: pathsOf(here),
+  begunAnew: ({ sync }: DataFile) => sync && reopened(data.DATA(), sync),
+});
 const log = openLog(data.DATA);
 for (const parts of early) log(...parts);
 // Before any file of the data folder is open.

@@ -1,3 +1,4 @@
+import { SYNCED } from '../../base/core/data_file.js';
 import type { Json } from '../../base/core/result.js';
 
 /** Everything that syncs is a record: a key and a few fields. */
@@ -11,7 +12,7 @@ export interface Item {
   marks: Marks;
 }
 
-export const STORES = ['office', 'shop', 'uses', 'files'] as const;
+export const STORES = [...SYNCED, 'files'] as const;
 export type Store = (typeof STORES)[number];
 
 /** New values for some records; null: the record goes. */
