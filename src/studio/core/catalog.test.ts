@@ -2,19 +2,18 @@ import { expect, it } from 'vitest';
 import { loadCatalog } from '../back/catalog.js';
 import type { Size } from '../../models/core/model.js';
 import { PRINTERS } from '../../printer/core/tables.js';
-import { catalogOf } from './catalog.js';
-import type { MakerField } from './channels.js';
+import { catalogOf, GROUPS } from './catalog.js';
+import type { MakerDescriptor, MakerField } from './channels.js';
 import { sanitize, withPrinter } from './values.js';
 
 const makers = await loadCatalog();
 
-it('has 35 makers whose forms fit together', () => {
-  expect(makers.map(({ id }) => id)).toHaveLength(35);
-  const fields = makers.flatMap((maker) => maker.fields);
-  const count = (type: string) => fields.filter((field) => field.type === type).length;
-  expect(['number', 'select', 'check', 'color', 'text', 'font', 'textarea'].map(count)).toEqual([
-    142, 102, 48, 29, 18, 8, 5,
-  ]);
+it('has every maker with its whole form, which fits together', async () => {
+  const tables = GROUPS.map(async (name) => {
+    const file = `./makers/${name}.js`;
+    return ((await import(file)) as { default: MakerDescriptor[] }).default;
+  });
+  expect(makers).toEqual((await Promise.all(tables)).flat());
   for (const maker of makers) {
     const values = sanitize(maker, {});
     // A default that its own field refuses, or a field that waits for one that isn't there.

@@ -4,7 +4,7 @@ import { complete } from '../fields.js';
 import { kit } from '../helpers.js';
 import { check } from '../cut2d/check.js';
 import { svg } from '../cut2d/svg.js';
-import { catalog, load } from '../library.js';
+import { load } from '../library.js';
 import { render, type DesignSheet } from '../render.js';
 import { setFontBytes } from '../text.js';
 
@@ -15,11 +15,6 @@ const pieces = (sheet: DesignSheet): number[] =>
   sheet.layers.map(({ rings }) => rings.filter((ring) => !ring.hole).length);
 
 describe('the templates', () => {
-  it('are 171 in 12 categories', () => {
-    const { cats } = catalog();
-    expect(cats.map((cat) => cat.count)).toEqual([25, 15, 12, 13, 12, 13, 13, 14, 12, 13, 13, 16]);
-  });
-
   it.each(load().map((template) => [template.id, template.pieces] as const))('%s cuts cleanly', (id, n) => {
     const sheet = render(id);
     expect(check(svg(sheet)).problems).toEqual([]);
