@@ -243,7 +243,7 @@ def from_3mf(path):
             models = [n for n in pack.namelist() if n.lower().endswith('.model')]
             main = next((n for n in models if n.lower().lstrip('/') == '3d/3dmodel.model'), None) or models[0]
             left, named = MOST_BYTES, 0
-            volumes = volumes_of(pack)
+            volumes, looks = volumes_of(pack), looks_of(pack)
             for name in models:
                 with pack.open(name) as file:
                     model = Model(name, objects, tints, build if name == main else [])
@@ -255,7 +255,7 @@ def from_3mf(path):
     except (zipfile.BadZipFile, ExpatError, IndexError, KeyError, ValueError, OverflowError, EOFError):
         raise Refused(DAMAGED) from None
     scale = np.diag([unit, unit, unit, 1.0])
-    return placed(objects, [(k, scale @ m) for k, m in build or [(k, np.eye(4)) for k in objects]])
+    return placed(objects, [(k, scale @ m) for k, m in build or [(k, np.eye(4)) for k in objects]], looks)
 
 
 def volumes_of(pack):
@@ -273,6 +273,33 @@ def volumes_of(pack):
             named = re.search(r"""key="name" value=(["'])(.*?)\1""", volume.partition('</volume>')[0])
             if faces:
                 volumes.append((html.unescape(named[2]) if named else '', int(faces[1]), int(faces[2])))
+    return out
+
+
+def looks_of(pack):
+    """Bambu Studio's way to tell an object's parts, each on a filament: {(object, part): (name, its colour)}."""
+    there = pack.namelist()
+
+    def text_of(name):
+        if name not in there:
+            return ''
+        with pack.open(name) as file:
+            return file.read(1 << 22).decode('utf-8', 'replace')
+
+    def value(text, key):
+        found = re.search(rf"""key="{key}" value=(["'])(.*?)\1""", text)
+        return html.unescape(found[2]) if found else ''
+
+    tints = re.search(r'"filament_colou?r"\s*:\s*\[([^\]]*)\]', text_of('Metadata/project_settings.config'))
+    tints = re.findall(r'"(#[0-9a-fA-F]{6})', tints[1]) if tints else []
+    out = {}
+    for one in text_of('Metadata/model_settings.config').split('<object id="')[1:]:
+        own, *inside = one.partition('</object>')[0].split('<part id="')
+        for part in inside:
+            filament = value(part, 'extruder') or value(own, 'extruder')
+            i = int(filament) - 1 if filament.isdecimal() else -1
+            tint = tints[i].lower() if 0 <= i < len(tints) else None
+            out[own.partition('"')[0], part.partition('"')[0]] = value(part, 'name'), tint
     return out
 
 
@@ -377,11 +404,11 @@ def mesh_of(points, faces, paint, tints, name):
     return shape.welded(1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6)), [*palette]
 
 
-def placed(objects, build):
+def placed(objects, build, looks):
     """Every object where it stands. A few that hold each other can stand for billions."""
     out, count, faces = [], 0, 0
 
-    def place(key, m, above, depth):
+    def place(key, m, above, depth, look):
         nonlocal count, faces
         if depth > 20 or key not in objects:
             raise Refused(DAMAGED)
@@ -390,13 +417,16 @@ def placed(objects, build):
         faces += len(own[0].sizes) if own else 0
         if count > MOST_PLACED or len(out) > MOST_APART or faces > MOST_FACES:
             raise Refused(TOO_BIG)
+        name, tint = look
+        label = label or name or above
         if own:
-            out.append((label or above, own[0].moved(m), own[1]))
+            palette = [tint] if tint and own[1] == [colors.PLAIN] else own[1]
+            out.append((label, own[0].moved(m), palette))
         for child, where in kids:
-            place(child, m @ where, label or above, depth + 1)
+            place(child, m @ where, label, depth + 1, looks.get((key[1], child[1]), look))
 
     for key, m in build:
-        place(key, m, '', 0)
+        place(key, m, '', 0, looks.get((key[1], key[1]), ('', None)))
     return out
 
 
