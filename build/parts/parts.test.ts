@@ -75,5 +75,5 @@ test('the catalogue that readers load is what the parts say of themselves', asyn
   const todo = 'The catalogue is out of date. Run "npm run parts -- catalogue".';
   expect(stale, todo).toEqual([]);
   expect([...read.keys()], todo).toEqual([...wanted.keys()]);
-  expect(written.categories).toHaveLength(57);
+  expect(written.categories, todo).toEqual(said!.categories);
 });

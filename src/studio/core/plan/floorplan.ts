@@ -167,7 +167,6 @@ function parse(given: unknown) {
 }
 
 export const floorplan = { system: SYSTEM, user, parse } satisfies PlanKind;
-export type FloorPlan = ReturnType<typeof parse>;
 
 const pointOf = ([x, y]: unknown[]): Point => [num(x, -5, 200, 0), num(y, -5, 200, 0)];
 

@@ -179,7 +179,6 @@ function parse(given: unknown) {
 }
 
 export const remodel = { system: SYSTEM, user, parse } satisfies PlanKind;
-export type RemodelPlan = ReturnType<typeof parse>;
 
 function roomOf(answer: Fields) {
   const room = isRecord(answer.room) ? answer.room : {};
