@@ -164,6 +164,7 @@ test('a question is answered, or fails: the shop’s numbers are no answer', asy
     await vi.advanceTimersByTimeAsync(2000);
     return S.inbox[0]!;
   };
+  S.settings.rates.anthropic = { in: 2, out: 10 };
   const before = asked.length;
   const summary = 'Make 5 a day: Zoe waits.';
   expect(planOf(await ask("Is Zoe Quill's sign late?", says(JSON.stringify({ summary }))))).toMatchObject({

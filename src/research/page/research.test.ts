@@ -75,6 +75,7 @@ beforeEach(async () => {
   status = { ...ON };
   lookup = { ok: true, brief: 'NOTES', sources: [], cost: 0.01, lookups: 1 };
   Object.assign(S, defaults(0));
+  S.settings.rates.anthropic = { in: 2, out: 10 };
   await research.refresh();
 });
 
