@@ -1,5 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { teamFrom } from '../src/office/core/defaults.js';
 import type { OfficeState } from '../src/office/core/state.js';
@@ -34,7 +33,7 @@ test('a keychain asked for in plain words grows in the Workshop and comes to the
 
   await page.locator('#unread').getByText('1').waitFor();
   await app.close();
-  const { inbox, usage } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
+  const { inbox, usage } = app.saved<OfficeState>('state.json');
   expect(inbox).toMatchObject([{ kind: '3d', model: { openEdges: 0 }, status: 'new' }]);
   const { model, cost = 0 } = inbox[0]!;
   for (const file of [model!.blend, model!.glb, model!.stl, model!.preview])

@@ -78,7 +78,7 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
   await tab(app.page, 'Inbox');
   await app.page.getByRole('button', { name: 'Make photos' }).waitFor();
 
-  const office = JSON.parse(readFileSync(join(dataDir, 'state.json'), 'utf8')) as {
+  const office = app.saved<{
     biz: { used: number };
     schedules: { agent: string; biz: string; time: string; freq: string }[];
     inbox: {
@@ -87,18 +87,14 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
       model?: { stl: string };
       biz?: { jobs?: { file?: { stl: string } }[] };
     }[];
-  };
+  }>('state.json');
   const files = office.inbox.flatMap(({ model, biz }) => [
     model?.stl,
     ...(biz?.jobs ?? []).map(({ file }) => file?.stl),
   ]);
   const stls = files.filter((file) => file !== undefined);
   expect(stls).toHaveLength(3);
-  // They stand there as any computer finds them.
-  for (const stl of stls)
-    expect(readFileSync(stl.replace('\0docs', join(app.documents, 'Pelmora'))).length).toBeGreaterThan(
-      10_000,
-    );
+  for (const stl of stls) expect(readFileSync(stl).length).toBeGreaterThan(10_000);
   expect(office.inbox.some(({ kindNote }) => kindNote === 'listing')).toBe(true);
   expect(office.schedules.map(({ biz, freq, time }) => [biz, freq, time])).toEqual([
     ['plan', 'daily', '08:50'],

@@ -141,7 +141,7 @@ test('a task that waits behind an agent on the way is neither started nor counte
   );
   await app.close();
   expect(services.requests.filter(({ raw }) => raw.includes('Write to Ben'))).toEqual([]);
-  const { inbox, usage } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
+  const { inbox, usage } = app.saved<OfficeState>('state.json');
   expect(usage.cost).toBe(inbox.find(({ task }) => task === 'Write to Ann')!.cost);
 });
 

@@ -9,6 +9,8 @@ import { chromium, type Browser, type Page } from 'playwright-core';
 import type { Plm } from '../src/shell/core/plm.js';
 import type { DeskQuestion } from '../src/desktop/back/chromium/desk.js';
 import { RESTART_CODE } from '../src/desktop/back/chromium/restart.js';
+import type { Json } from '../src/base/core/result.js';
+import { fromPortable } from '../src/sync/core/portable.js';
 import { DIST } from '../build/build_app.js';
 import { makePatient } from './patience.js';
 
@@ -42,6 +44,8 @@ export interface App {
   readonly dataDir: string;
   /** Documents, as this application sees it. */
   readonly documents: string;
+  /** What a data file holds, its files where they lie here. */
+  saved<T>(file: string): T;
   /** What was asked of the person or given to other programs so far: dialogs, notifications, opened addresses. */
   readonly asked: Asked[];
   /** The back end's process. */
@@ -126,6 +130,11 @@ export async function openApp(options: AppOptions = {}): Promise<App> {
     },
     dataDir,
     documents,
+    saved<T>(file: string) {
+      const places = [{ name: 'docs' as const, path: join(documents, 'Pelmora') }];
+      const content = JSON.parse(readFileSync(join(dataDir, file), 'utf8')) as Json;
+      return fromPortable(content, { places, platform: process.platform }) as T;
+    },
     asked,
     output: () => run.output(),
     async restart() {

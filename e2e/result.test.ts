@@ -56,7 +56,7 @@ test('a result is read, edited, followed up, approved, exported and removed', as
   await page.getByText('1 follow-up', { exact: true }).waitFor();
 
   await app.close();
-  const { inbox } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
+  const { inbox } = app.saved<OfficeState>('state.json');
   expect(inbox).toHaveLength(1);
   expect(inbox[0]).toMatchObject({ uid: 'reply001', status: 'approved', first: 'Hi Emma, it costs $24.' });
 });

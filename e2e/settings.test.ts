@@ -29,7 +29,7 @@ test('one Save stores the keys typed on two tabs, and a change of business renew
 
   expect(await app.page.evaluate(() => plm.keys.status())).toMatchObject({ anthropic: true, grok: true });
   await app.close();
-  const state = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
+  const state = app.saved<OfficeState>('state.json');
   expect(state.settings).toMatchObject({ provider: 'grok', budget: 20, biz: { name: 'Brightline' } });
   expect(state.team['04']).toMatchObject({ name: '3D Designer', t3d: true });
 });

@@ -93,7 +93,7 @@ test('a model is started, moved, cut, painted, shaped like clay, undone, redone 
   await page.getByText('Saved as version 2.').waitFor();
   expect(await page.locator('#workshop.editing').count()).toBe(0);
   await app.close();
-  const { inbox } = JSON.parse(readFileSync(join(app.dataDir, 'state.json'), 'utf8')) as OfficeState;
+  const { inbox } = app.saved<OfficeState>('state.json');
   expect(inbox).toMatchObject([{ kind: '3d', by: 'you', task: 'Box', version: 2, model: { openEdges: 0 } }]);
   const [part] = readGlb(readFileSync(inbox[0].model!.glb));
   expect(part.surface.looks.map(({ color }) => color)).toContain('#1f7f80');
