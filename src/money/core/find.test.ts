@@ -4,7 +4,7 @@ import { orderFinder } from './find.js';
 const ORDER = {
   ref: '3900000123',
   buyer: 'Zoé Müller',
-  date: '2025-09-13',
+  date: '2025-09-03',
   note: 'Gate code 44',
   tracking: '',
   items: [
@@ -27,8 +27,9 @@ test.each([
   ['coast MULL', true],
   ['#…000123', true],
   ['large sep 2025', true],
-  ['9/13/2025', true],
-  ['Sep. 13, 2025', true],
+  ['9/3/2025', true],
+  ['09/03/2025', true],
+  ['Sep. 3, 2025', true],
   ['hex-4 gate', true],
   [' ', true],
   ['zoe vase', false],

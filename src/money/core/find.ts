@@ -7,9 +7,13 @@ const MONTHS = [monthsIn('en-US'), monthsIn()];
 
 /** "2026-09-13" in the ways in which it may be typed. */
 function written(date: string): string[] {
-  const [year, month = 0, day] = date.split('-').map(Number);
-  const names = MONTHS.map((all) => all[month - 1] ?? '');
-  return [date, `${month}/${day}/${year}`, `${day}.${month}.${year}`, ...names];
+  const padded = date.split('-');
+  const days = [padded, padded.map((one) => String(Number(one)))].flatMap(([year, month, day]) => [
+    `${year}-${month}-${day}`,
+    `${month}/${day}/${year}`,
+    `${day}.${month}.${year}`,
+  ]);
+  return [...days, ...MONTHS.map((all) => all[Number(padded[1]) - 1] ?? '')];
 }
 
 /** Tells the orders that hold every word that was typed, each of them anywhere. */

@@ -48,6 +48,8 @@ function lessonsOf(order: Made): Lesson[] {
 /** An order is never changed in place. */
 const known = new WeakMap<Made, Lesson[]>();
 
+const TO_WORDS = /personali[sz]|custom|\bnames?\b/i;
+
 /** What the shop's items were made as, so that what the seller has answered once isn't asked again. */
 export function madeSoFar(
   orders: readonly Made[],
@@ -74,10 +76,11 @@ export function madeSoFar(
         kinds.set(name, { each, isSure, designs: new Set([...(before?.designs ?? []), ...designs]) });
       }
   }
-  // Who offers nothing personalized sells a product as it is.
+  // Who offers nothing personalized sells a product as it is, but for those made by hand to a buyer's words.
   const plain = { each: 1, isSure: true, designs: new Set([null]) };
   return (item, chosen, hasFile) =>
     namesOf(item, chosen)
       .map((name) => kinds.get(name))
-      .find(Boolean) ?? (isOffering || kindOf(chosen) || !hasFile ? undefined : plain);
+      .find(Boolean) ??
+    (isOffering || kindOf(chosen) || !hasFile || TO_WORDS.test(item.name) ? undefined : plain);
 }

@@ -166,9 +166,12 @@ test('words that may change a piece are asked about, and small talk is not', () 
   expect(doubt(code, 'Thanks! In blue please')).toContain('In blue please');
 });
 
-test('who sells nothing personalized is asked nothing', () => {
+test("who sells nothing personalized is asked nothing, but about what is made to a buyer's words by hand", () => {
   const plain = madeSoFar([], false);
-  expect(piecesOf({ items: [item('1 cup')], note: '' }, PRODUCTS, read, plain).doubt).toBeUndefined();
+  const doubt = (name: string) =>
+    piecesOf({ items: [{ ...item('1 cup'), name }], note: 'Happy Birthday' }, PRODUCTS, read, plain).doubt;
+  expect(doubt('Cup')).toBeUndefined();
+  expect(doubt('Custom cup')).toBeTruthy();
 });
 
 test('part of the money went back: which of several pieces is still wanted is asked', () => {

@@ -2,23 +2,26 @@ const words = (all: string) => all.split(/\s+/);
 
 /** Thanks, wishes, presents and the way to the buyer need these words, and a piece needs others. "qx" stands for a code. */
 const TALK = new Set(
-  words(`qx a about adorable advance am amazing an and anniversary any appreciate appreciated are arrive arrives arriving asap
-  at awesome beaucoup beautiful bedankt been best bien birthday bless by can cannot cant care careful carefully
-  christmas come comes cute dank danke day days dear delivered delivery do doing doorbell easter et evening ever
-  everyone everything everywhere excited expedite fantastic fast for forward fragile friends get gets getting gift gifts
-  give god going good gorgeous gracias grateful grazie great grüße halloween happy have having he hello here hey hi him
-  holidays hoping how hurry i if im in is it its ive just kindly liebe look looking looks lovely luck me merci
-  merry mille morning much muchas my na need needed needs nice night none nope nothing obsessed of ok omg order ordered
-  ordering our package packaging packed party perfect perfectly please pls possible possibly present pretty quick
-  quickly quite really receive receiving rush safe safely schön schöne securely see she ship shipped shipping shop
-  should shower so soon sturdy such super sure thank thanks thanksgiving thankyou that the their them there these they
-  think this thoughtful thrilled thx time to today ty tysm und until very via vielen was way we wedding week weekend
-  were when wish wonderful woohoo work works would wrap wrapped xmas yay yet you your`),
+  words(`qx a about adorable adore advance am amazing an and anniversary any appreciate appreciated are arrive arrives arriving
+  asap at awesome babe bday beaucoup beautiful bedankt been best bien birthday bless blessed business buying by can
+  cannot cant care careful carefully christmas collect collects come comes crazy customer cute cutest dank danke
+  dankeschön day days dear delivered delivery discount do doing doorbell earliest easter et evening ever everyone
+  everything everywhere excited expedite fan fantastic fast favorite for forever forward fragile friends get gets
+  getting gift gifts give go god going good gorgeous gracias grateful grazie great grüße halloween happy have having he
+  hello here hey hi him holidays hoping how hun hurry i idea if im in is it its ive just kind kindly kindness leaving
+  liebe look looking looks lovely luck making me merci merry mille morning moving much muchas my na need needed needs
+  nice night none nope nothing obsessed of ok omg order ordered ordering our package packaging packed page party perfect
+  perfectly please pls possible possibly present pretty quick quickly quite really receive receiving rush safe safely
+  schön schöne securely see service she ship shipped shipping shop should shower so soon sooner stay staying stuff
+  sturdy such super support supporting sure sweet talented thank thankful thanks thanksgiving thankyou that the their
+  them there these they think this thoughtful thrilled thx tiktok time to today ty tysm u und until vacation very via
+  vielen wanting was way we wedding week weekend were when wish wonderful woohoo work works would wrap wrapped xmas yay
+  yet you your`),
 );
 /** Words that mean no piece beside one of the first: "no receipt", but not "no heart". */
 const BESIDE = [
-  ['receipt receipts invoice price prices hurry rush', 'no not dont without include inside tag'],
-  ['leave deliver', 'at on with door porch mailbox garage neighbor neighbour desk front back side'],
+  ['receipt receipts invoice price prices', 'no not dont without include inside tag put any'],
+  ['leave deliver mailbox doorman', 'at on with door porch garage neighbor neighbour desk front back side'],
 ].map(([first, more]) => ({ first: words(first!), more: words(more!) }));
 const PEOPLE =
   '(?:grand)?(?:mom|ma|mother|dad|pa|father|son|daughter|kids)|mum|parents|sister|brother|wife|husband|boyfriend|girlfriend|friend|niece|nephew|aunt|uncle|cousin|teacher|boss|coworker|family|dog|cat';
@@ -26,7 +29,7 @@ const DAY =
   '(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:jan|feb|mar|apr|may|june?|july?|aug|sep|oct|nov|dec)[a-z]* \\d+(?:st|nd|rd|th)?|week|(?:christmas|xmas)(?: eve)?|tomorrow|\\d+(?:st|nd|rd|th|[/.]\\d+)';
 /** Phrases whose single words could mean a piece. */
 const PHRASES = new RegExp(
-  `\\b(?:(?:my|our|his|her) (?:best |little |big )?(?:(?:${PEOPLE})(?:['’]?s)?\\b ?)+|(?:by|before|until|on|for) (?:(?:next|this|the) )*(?:(?:${DAY})\\b ?)+|(?:love[sd]?(?! you\\b)|n/a|bubble wrap|ring (?:the |my )?(?:door)?bell|(?:mail|send) (?:it|them|this)|danke dir|can(?:no|['’]?)t wait|as soon as|a surprise|(?:will|may|hope) (?:be|have|i|it|love|she|he|the|they|this|to|you)|new year|many thanks|thanks (?:again|a lot)|take your time|(?:my )?code(?: is)?:? *qx)\\b)`,
+  `\\b(?:(?:my|our|his|her) (?:best |little |big )?(?:(?:${PEOPLE})(?:['’]?s)?\\b ?)+|(?:by|before|until|on|for) (?:(?:next|this|the) )*(?:(?:${DAY})\\b ?)+|(?:love[sd]?(?! you\\b)|n/a|bubble wrap|don['’]?t bend|ring (?:the |my )?(?:door)?bell|(?:mail|send) (?:it|them|this)|danke dir|can(?:no|['’]?)t wait|as soon as|a surprise|(?:baby|bridal) shower|small (?:business(?:es)?|shops?)|(?:for|by|before) (?:his|her) (?:birthday|bday)|last year|first time|your help|no (?:rush|hurry)|(?:saw|found) (?:this|it|you) on|(?:will|may|hope) (?:be|have|i|it|love|she|he|the|they|this|to|you)|new year|many thanks|thanks (?:again|a lot)|take your time|(?:my )?code(?: is)?:? *qx)\\b)`,
   'gi',
 );
 /** "A please", "I need an M": a letter to print; or a name that is a word of thanks, too. */
@@ -41,6 +44,7 @@ const SHADES = new Set(words('light dark pastel neon sky forest royal hot baby m
 
 const wordsOf = (text: string): string[] =>
   text
+    .replace(/([aeiouy])\1{2,}/g, '$1')
     .toLowerCase()
     .replace(/['’]/g, '')
     .match(/\d+ ?[x×]\b|[x×] ?\d+|[\p{L}\p{N}][\p{L}\p{M}\p{N}]*|[-=]>|[→*]/gu) ?? [];
