@@ -169,7 +169,7 @@ test('words that may change a piece are asked about, and small talk is not', () 
 test("who sells nothing personalized is asked nothing, but about what is made to a buyer's words by hand", () => {
   const plain = madeSoFar([], false);
   const doubt = (name: string) =>
-    piecesOf({ items: [{ ...item('1 cup'), name }], note: 'Happy Birthday' }, PRODUCTS, read, plain).doubt;
+    piecesOf({ items: [{ ...item('1 cup'), name }], note: '' }, PRODUCTS, read, plain).doubt;
   expect(doubt('Cup')).toBeUndefined();
   expect(doubt('Custom cup')).toBeTruthy();
 });
