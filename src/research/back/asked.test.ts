@@ -39,6 +39,24 @@ it.each([
     'What does it cost to ship to Ottawa? To Jean Roy, 45 rue Saint-Paul, K1P 5K6',
     'What does it cost to ship to Ottawa? To [name], [address]',
   ],
+  ['What does the Mikolajczak kitchen cost to paint?', 'What does the [name] kitchen cost to paint?'],
+  // What it is about stays, however it is written.
+  [
+    "What's the going rate for Interior Painting? For Baker",
+    "What's the going rate for Interior Painting? For [name]",
+  ],
+  [
+    'What do salons charge for Balayage? Ask Dale Pruitt. What does olaplex cost?',
+    'What do salons charge for Balayage? Ask [name]. What does olaplex cost?',
+  ],
+  [
+    'What are homes near 418 Juniper St, Asheville, NC 28801 worth? And 12 Oak Street, Austin, TX?',
+    'What are homes near [address], Asheville, NC [address] worth? And [address], Austin, TX?',
+  ],
+  [
+    'Research Brightwater Logistics and its boss Priya Raman. Is Meadowbrook Elementary good?',
+    'Research Brightwater Logistics and its boss [name]. Is Meadowbrook Elementary good?',
+  ],
   // Makes, places and holidays are called like people.
   ["What do Home Depot and Lowe's charge for cedar?", "What do Home Depot and Lowe's charge for cedar?"],
   [

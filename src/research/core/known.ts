@@ -10,6 +10,13 @@ nike|adidas|puma|levi['’]?s|michael kors|kate spade|ralph lauren|calvin klein|
 (?:valentine|mother|father|new year|president|veteran)s?['’]?s? (?:day|eve)|st\\.? patrick['’]?s(?: day)?|martin luther king(?: jr\\.?)?(?: day)?|columbus day|thanksgiving|christmas|xmas|easter|hanukkah|diwali|ramadan|halloween|black friday|cyber monday|prime day|memorial day|labor day|independence day|fourth of july|juneteenth|santa(?: claus)?
 `;
 
+/** Makes and programs that come up in any talk of the day's work: naming one is no question to the web. */
+const MAKES = `
+olaplex|redken|wella|schwarzkopf|paul mitchell|aveda|k[ée]rastase|moroccanoil|opi|dermalogica|botox|dysport|juv[ée]derm|hydrafacial|fresha|vagaro|booksy|glossgenius|mindbody
+zinsser|kilz|graco|hardieplank|romex|pex|durock|schluter|matterport|docusign|dotloop|airdna|homelight|opendoor|offerpad|trulia|kvcore|realtor\\.com
+shipstation|easypost|sendle|evri|dpd|gls|pirate ?ship|faire|thredup|depop|poshmark|mercari|vinted|whatnot|adwords|webflow|semrush|ahrefs|clickup|monday\\.com|airtable|zapier|hotjar|turbotax|freshbooks|adp|doordash|uber ?eats|uber|lyft|grubhub|instacart|roomba|nespresso|keurig
+`;
+
 const CALENDAR =
   'summer|autumn|winter|season|january|february|april|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday|saturday|sunday|english|spanish|german|french|italian|chinese|american|european|british|canadian|mexican';
 
@@ -31,7 +38,7 @@ const any = (lines: string) => lines.trim().replaceAll('\n', '|');
 const whole = (some: string, flags: string) =>
   new RegExp(`(?<![\\p{L}\\d])(?:${some})(?![\\p{L}\\d])`, flags);
 
-export const KNOWN = whole([NAMED, CALENDAR, PLACES, CITIES].map(any).join('|'), 'giu');
+export const KNOWN = whole([NAMED, MAKES, CALENDAR, PLACES, CITIES].map(any).join('|'), 'giu');
 /** A text that names a shop, a make or a place out there. */
 export const OUT_THERE = whole([NAMED, PLACES].map(any).join('|'), 'iu');
 
@@ -44,6 +51,27 @@ export const TRADE: ReadonlySet<string> = new Set(
     'cosplay figurine figurines fidget lithophane lithophanes multicolor preheat powerwash powerwashing softwash epoxy handyman remodel coasters topper toppers ' +
     'sq sqm ecommerce dropshipping dropship presale preorder preorders checkout reorder restock barcode barcodes giveaway giveaways influencer influencers hashtag hashtags ' +
     'whitepaper webinar webinars podcast podcasts backlink backlinks rebrand rebranding signage staycation townhouse townhome duplex triplex hoa cma mls reno renos adu ' +
-    'bookkeeping onboarding workflow workflows app apps wifi online offline website websites email emails blog blogs vlog vegan soy pilates etc pls thx whats id ill im dont cant isnt'
+    'bookkeeping onboarding workflow workflows app apps wifi online offline website websites email emails blog blogs vlog vegan soy pilates ' +
+    'balayage babylights foilyage microblading microneedling dermaplaning pedi pedis blowdry browlift lashlift haircare skinfade ' +
+    'deckover polyaspartic skimcoat minisplit minisplits heatpump heatpumps cpvc lvp lvt xeriscaping regrout regrouting recaulk hardscape hardscaping ev evs rrp epa osha ' +
+    'heloc helocs firpta piti apr apy str strs llc llcs dba ein nar fsbo arv walkthrough walkthroughs preapproval refi homebuying coworking coliving ' +
+    'ioss gpsr eori gtin gtins upc upcs asin asins fba fbm aov ltv roas cpm cpc ctr cac cpa dropshipper dropshippers plushie plushies amigurumi dtf dtg bnpl ' +
+    'saas martech ux ui kpis aeo cms crms rfp rfps gdpr ccpa hipaa wcag deliverables llm infographic infographics moodboard livestream livestreams fintech crowdfunding ' +
+    'goldendoodle goldendoodles kombucha matcha macaron macarons kettlebell kettlebells crossfit hiit petsitting petsitter cbd thc vape vapes vaping photobooth bbq quinceanera quinceañera ' +
+    'rv rvs suv suvs atv ebike ebikes bluetooth hdmi ssd cctv esim timesheet timesheets etc pls thx whats id ill im dont cant isnt'
+  ).split(' '),
+);
+
+/** The commonest surnames that are words, too. */
+export const SURNAMES: ReadonlySet<string> = new Set(
+  (
+    'baker ball banks barber barker bass bell berry best bishop black bond booker booth bowman branch brewer bright brooks brown burns bush butcher butler ' +
+    'cannon carpenter carter cash chambers chandler chase church clay cole cook cooper crane cross curry day dean decker draper drew dyer emery farmer fields ' +
+    'finch fisher fleming foreman foster fowler fox franks freeman french frost fuller gates glover goodman graves gray green griffin grove gross hale hall harden ' +
+    'hardy harper head heath herring hill holland hood horn hunt hunter jordan justice key king knight lamb lane law little long love lowry marsh marshall mason mercer ' +
+    'merchant miles miller mills minor moody moon moore morse moss nash noble norman page palmer park parker parks peck pierce pitt pope porter potter powers price quick ' +
+    'reed rice rich riley rivers rose rush savage sawyer sellers sharp shaw shepherd shields short singer skinner small snow sparks spears spencer steel stern steward ' +
+    'stokes stone strong summers swain sweet swift tanner taylor turner tyler vance wade walker wall walls ward ware waters watts weaver weeks wells west wheeler white ' +
+    'wilder winter winters wise wolf wood woods workman wright york young'
   ).split(' '),
 );

@@ -1,6 +1,6 @@
 import { NAMES_THAT_ARE_WORDS } from '../../bizmgr/core/buyer_names.js';
 import { GONE, withoutAddresses } from './addresses.js';
-import { KNOWN, TRADE } from './known.js';
+import { KNOWN, SURNAMES, TRADE } from './known.js';
 
 /** Both know words in small letters. */
 export interface Lexicon {
@@ -22,6 +22,19 @@ const PLACE_AFTER = /(?:^|\s)(?:in|near|(?:city|town|county|state) of|en|em) $/i
 const MAKE_AFTER = /(?:^|\s)(?:around|on|against|vs\.?|versus|an?|compare(?: the)?|à|nach|w|sur|auf) $/i;
 const FOR = /(?:^|\s)(?:for|from|für|von|para|pour|per|voor|dla) $/i;
 const TO = /(?:^|\s)(?:to|tell|ask|remind|call|thank|by|with|and|&|invoice|email|pay) $/i;
+/** "What's the going rate for Interior Painting?" */
+const PRICED = /\b(?:charg(?:es?|ing)|costs?|fees?|prices?|rates?) for $/i;
+/** "the Mikolajczak kitchen" */
+const WORKED_ON =
+  /^ (?:account|bath(?:room)?|deck|estimate|fence|home|house|invoice|job|kitchen|listing|order|porch|project|property|roof|wedding)\b/i;
+/** "418 Juniper St, Asheville" */
+const AFTER_ADDRESS = /\x01,? $/;
+/** "Buncombe County", "Meadowbrook Elementary" */
+const PUBLIC =
+  /^(?: \p{Lu}\p{Ll}+)? (?:County|Elementary|(?:High|Middle|Primary) School|School District|University|College|Hospital|Airport)\b/u;
+/** "Asheville, NC" */
+const IN_STATE =
+  /^(?: \p{Lu}\p{Ll}+)?,? (?:A[KLRZ]|C[AOT]|D[CE]|FL|GA|HI|I[ADLN]|K[SY]|LA|M[ADEINOST]|N[CDEHJMVY]|O[HKR]|PA|RI|S[CD]|T[NX]|UT|V[AT]|W[AIVY])\b/u;
 const TITLE =
   /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|herr|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
 const DOES =
@@ -34,9 +47,10 @@ const BEFORE_COSTS = /\b(?:does|do|did|is|are|will|if) (?:the )?$/i;
 /** "ShipStation", not "McAllister" or "DeShawn". */
 const JOINED = /^\p{Lu}\p{Ll}{3,}\p{Lu}\p{Ll}/u;
 /** "Harlan Roofing", where companies are asked about. */
-const FIRMS = /\b(?:compan(?:y|ies)|competitors?|rivals?|suppliers?)\b/i;
+const FIRMS =
+  /\b(?:[Cc]ompan(?:y|ies)|[Cc]ompetitors?|[Rr]ivals?|[Ss]uppliers?)\b|\b(?:[Rr]esearch|[Ll]ook up|[Rr]eviews of) \p{Lu}/u;
 const FIRM =
-  /^(?: (?:and|&) \p{Lu}\p{L}+)? (?:Roofing|Plumbing|Heating|Painting|Landscaping|Cleaning|Flooring|Fencing|Moving|Printing|Marketing|Consulting|Electric|Builders|Construction|Homes|Realty|Properties|Studios?|Designs?|Prints?|Shop|Store|Bakery|Candles?|Pottery|Group|Agency|Partners|Services|Supply|Lumber|Hardware|Dental|Dentistry|Clinic|Medical|Insurance|Financial|Fitness|Gym|Yoga|Salon|Spa|Caf[eé]|Coffee|Grill|Pizza|Foods?|Farms?|Motors|Auto|Travel|Hotel|Academy|Media|Software|Solutions|Systems|Inc|LLC|Ltd|GmbH|Co|Company|Bros|Brothers|(?:and|&) (?:Sons?|Co))\b/u;
+  /^(?: (?:and|&) \p{Lu}\p{L}+)? (?:Roofing|Plumbing|Heating|Painting|Landscaping|Cleaning|Flooring|Fencing|Moving|Printing|Marketing|Consulting|Electric|Builders|Construction|Homes|Realty|Properties|Studios?|Designs?|Prints?|Shop|Store|Bakery|Candles?|Pottery|Group|Agency|Partners|Services|Supply|Lumber|Hardware|Dental|Dentistry|Clinic|Medical|Insurance|Financial|Fitness|Gym|Yoga|Salon|Spa|Caf[eé]|Coffee|Grill|Pizza|Foods?|Farms?|Motors|Auto|Travel|Hotel|Academy|Media|Software|Logistics|Roasters|Brewing|Brewery|Boats|Boutique|Law|Legal|Capital|Holdings|Industries|Manufacturing|Energy|Solar|Security|Tech|Technologies|Trucking|Transport|Furniture|Jewelry|Apparel|Winery|Nursery|Solutions|Systems|Inc|LLC|Ltd|GmbH|Co|Company|Bros|Brothers|(?:and|&) (?:Sons?|Co))\b/u;
 /** "Performance 50gal", "XR150". Not "on 5th street" or "at 9am". */
 const MODEL_NUMBER =
   /^ (?:(?!(?:at|by|for|from|in|on|since|to|until|with)\b)\p{L}+ )?(?:\p{L}+\d|(?!\d+(?:st|nd|rd|th|[ap]m)\b)\d+\p{L}|(?!ASAP\b)\p{Lu}{3,}\b)/u;
@@ -123,7 +137,8 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const isName = !TRADE.has(small) && (isFamily || names.has(small) || NAMES_THAT_ARE_WORDS.has(small));
     const plain = small.split(/[-’']/).every(isPlain);
     const acts = DOES.test(after);
-    const person = acts || isFamily || OWNS.test(after);
+    const isWorkedFor = !plain && big && / the $/i.test(before) && WORKED_ON.test(after);
+    const person = acts || isFamily || isWorkedFor || OWNS.test(after);
     const titled = TITLE.test(before) && (big || isName || !plain);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
@@ -131,6 +146,12 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const place =
       !isKnown(from, to) &&
       ((PLACE_AFTER.test(before) && (big || !isName) && !OWNS.test(after)) ||
+        (big &&
+          !person &&
+          (AFTER_ADDRESS.test(before)
+            ? !isName || IN_STATE.test(after)
+            : !isName && !last?.gone && IN_STATE.test(after))) ||
+        (big && PUBLIC.test(after)) ||
         // "in Fort Collins"
         (isNext && last.place && big && !person));
     const isMake = () => {
@@ -150,8 +171,9 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
       !(acts && isName) &&
       (isKnown(from, to) || /\d/.test(word) || isAcronym || place || isMake());
 
+    const isService = PRICED.test(before) && !SURNAMES.has(small);
     const isCalledSo = {
-      english: isName || person || FOR.test(before) || TO.test(before),
+      english: isName || person || (FOR.test(before) && !isService) || TO.test(before),
       titles: person || (isName && FOR.test(before)),
       capitals: true,
     }[reading];
@@ -186,8 +208,9 @@ function lastName(before: Word, word: Word, text: string, reading: Reading): voi
   // "Emily London", "Betty Ford"
   const isCalledSo = before.listed && word.listed && word.big;
   if (!before.gone || word.gone || (word.sure && !isCalledSo) || !beside(before, word, text)) return;
+  // "Ask Dale Pruitt. What do homes sell for?"
   word.gone =
-    word.big ||
+    (word.big && !word.begins) ||
     BETWEEN_NAMES.test(word.text) ||
     (reading === 'english' && before.listed && !before.big && !AFTER_NAME.test(word.text));
 }
