@@ -30,11 +30,15 @@ const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 export function forYou(text: string): Answer {
   const blocks = blocksOf(text);
   const lastSigned = blocks.findLastIndex((block, i) => isSigned(block, blocks[i + 1]));
+  // Notes that stand where they were asked for: what is above them is the customer's in case of doubt.
+  const told = blocks.findLastIndex((block) => HEADS_NOTES.test(firstLine(block)));
+  const isTold = (i: number) => i < told && !blocks.some((_, at) => at > told && beginsPiece(blocks, at));
   const parts = { work: [] as string[], notes: [] as string[] };
   let part: keyof typeof parts = 'work';
+  let paper = false;
   let letter: 'none' | 'open' | 'signed' = 'none';
   blocks.forEach((block, i) => {
-    const head = noteHead(block, i < lastSigned);
+    const head = noteHead(block, i < lastSigned || isTold(i));
     if (head) {
       part = 'notes';
       // "(For you: ...)" and "*For you: ...*" end with the sign that they began with.
@@ -58,13 +62,17 @@ export function forYou(text: string): Answer {
       const isTitle = !parts.work.length && [RULE, HEADING, LABEL].some((look) => look.test(block));
       if (isTitle || (letter === 'open' && isSigned(block, blocks[i + 1]))) part = 'work';
     } else if (
-      (letter === 'signed' && followsPiece(block, 'letter')) ||
-      (isPaper(parts.work[0] ?? '') && followsPiece(block, 'paper')) ||
+      (letter === 'signed' && followsPiece(block, isTold(i) ? 'told' : 'letter')) ||
+      (paper && followsPiece(block, 'paper')) ||
       (i === blocks.length - 1 && followsPiece(block, 'end'))
     )
       part = 'notes';
     parts[part].push(block);
     if (part === 'notes') return;
+    if (isPaper(block) && (parts.work.length === 1 || letter === 'signed')) {
+      paper = true;
+      letter = 'none';
+    }
     if (beginsLetter(block)) letter = 'open';
     if (letter === 'open' && isSigned(block, blocks[i + 1])) letter = 'signed';
   });
@@ -81,6 +89,8 @@ export function forYou(text: string): Answer {
     notes: [said, toCheck].filter(Boolean).join('\n\n'),
   };
 }
+
+const firstLine = (block: string): string => block.split('\n', 1)[0]!;
 
 /** Whether a letter begins here, with the heading or rule above it. */
 function beginsPiece(blocks: readonly string[], i: number): boolean {
@@ -110,7 +120,7 @@ function isOpening(blocks: readonly string[], i: number): boolean {
 
 /** The words that begin the owner's notes. Beside others they may be the letter's own: "For you: 10% off". */
 function noteHead(block: string, isInLetter: boolean): string {
-  const line = block.split('\n', 1)[0]!;
+  const line = firstLine(block);
   if (HEADS_NOTES.test(line)) return line;
   const [head = ''] = BEGINS_NOTE.exec(block) ?? [];
   return isInLetter && !speaksOfIt(block) ? '' : head;

@@ -46,14 +46,19 @@ const SPEAKS_OF_IT =
 export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block);
 
 const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
-/** What is no part of a letter that has its signature already: an offer, sources, a note. */
+/** What is no part of a letter that has its signature already, though notes for the owner come below it. */
+const ABOVE_NOTES = [
+  /^\W*(?:(?:would|do) you (?:like|want)|want) me to (?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
+  SOURCES,
+  CHANGES,
+  SPEAKS_OF_IT,
+];
+/** The same where there are none: an offer, sources, a note. */
 const BELOW_SIGNATURE = [
   /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
   /^\W*(?:notes?[ \t*_]*(?::|\n|$)|(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
   /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick )?tips?[ \t*_]*:)/i,
-  SOURCES,
-  CHANGES,
-  SPEAKS_OF_IT,
+  ...ABOVE_NOTES,
 ];
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
@@ -64,7 +69,7 @@ const AT_END = [
 ];
 
 /** Whether the block speaks to the owner after a letter that is signed, a paper for a customer, or at an answer's end. */
-export function followsPiece(block: string, after: 'letter' | 'paper' | 'end'): boolean {
-  const signs = { letter: BELOW_SIGNATURE, paper: [SOURCES, CHANGES], end: AT_END }[after];
+export function followsPiece(block: string, after: 'letter' | 'told' | 'paper' | 'end'): boolean {
+  const signs = { letter: BELOW_SIGNATURE, told: ABOVE_NOTES, paper: [SOURCES, CHANGES], end: AT_END }[after];
   return !/^\W*p\.? ?s\b/i.test(block) && signs.some((words) => words.test(block));
 }
