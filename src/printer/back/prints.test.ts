@@ -231,6 +231,15 @@ test('while another program holds the record, a print is known all the same and 
   expect(how(prints, print)).toBe('stopped');
 });
 
+test("somebody else's print stays the same over a restart, unless its file was begun anew", () => {
+  const { open } = record();
+  const look = (progress: number, minutes: number) =>
+    open().see(PRINTER, printing('vase', progress), START + minutes * MINUTE).print;
+  const first = look(20, 0);
+  expect(look(40, 30)).toEqual(first);
+  expect(look(5, 45)).not.toEqual(first);
+});
+
 test("somebody else's prints differ, also when they print the same file", () => {
   const prints = record().open();
   let now = START;

@@ -21,6 +21,8 @@ const MOST = 500;
 const STARTING = 90_000;
 /** By then what they print shows under its own name. */
 const SHOWN = 30_000;
+/** How often it is written down how far somebody else's print is. */
+const NOTED = 10 * 60_000;
 
 type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
 
@@ -29,6 +31,7 @@ export class Prints {
   private readonly runs = new Runs();
   /** How far each one was when its printer was last seen at it: many forget that with the print. */
   private readonly progress = new Map<string, number>();
+  private readonly noted = new Map<string, { run: string; at: number }>();
   private readonly listeners: ((print: Print) => void)[] = [];
   /** Read once: a failing print has to be known, and stopped, also while another program holds the file. */
   private known: Print[] | undefined;
@@ -40,7 +43,10 @@ export class Prints {
 
   /** Oldest first. */
   all(): Print[] {
-    return (this.known ??= list(fields(this.ctx.readJSON(PRINTS)).prints).filter(
+    if (this.known) return this.known;
+    const { prints, runs } = fields(this.ctx.readJSON(PRINTS));
+    this.runs.takeUp(runs);
+    return (this.known = list(prints).filter(
       (one): one is Print => isRecord(one) && typeof one.id === 'string' && typeof one.file === 'string',
     ));
   }
@@ -102,7 +108,7 @@ export class Prints {
     all.push(...changed.filter((print) => !all.includes(print)));
     let tooMany = all.length - MOST;
     const prints = all.filter((print) => isUnderWay(print) || tooMany-- <= 0);
-    this.ctx.writeJSON(PRINTS, { v: 1, prints });
+    this.ctx.writeJSON(PRINTS, { v: 1, prints, runs: this.runs.all() });
     this.known = prints;
   }
 
@@ -177,7 +183,17 @@ export class Prints {
       };
     const run = this.runs.note(printer, status, now, current?.id);
     if (current) return { ...status, file: current.name, print: { id: current.id, own: true } };
-    return { ...status, print: run === null ? null : { id: run, own: false } };
+    if (run === null) return { ...status, print: null };
+    this.note(printer, run, now);
+    return { ...status, print: { id: run, own: false } };
+  }
+
+  /** Somebody else's print has to be the same one after a restart, too. */
+  private note(printer: string, run: string, now: number): void {
+    const noted = this.noted.get(printer);
+    if (noted?.run === run && Math.abs(now - noted.at) < NOTED) return;
+    this.noted.set(printer, { run, at: now });
+    this.keep();
   }
 
   /** The print whose file the printer names. */

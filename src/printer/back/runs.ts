@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { fields, number, text } from '../../base/core/read.js';
 import type { PrinterStatus } from '../core/channels.js';
 import { progressOf } from '../core/prints.js';
 
@@ -20,6 +21,19 @@ export const newId = () => randomBytes(4).toString('hex');
 /** Tells by their progress whether printers are still at the print that they were last seen at. */
 export class Runs {
   private readonly last = new Map<string, Run>();
+
+  /** What an earlier start of Pelmora has noted. */
+  takeUp(saved: unknown): void {
+    for (const [printer, run] of Object.entries(fields(saved))) {
+      const { id, file, progress, at } = fields(run);
+      if (typeof id !== 'string') continue;
+      this.last.set(printer, { id, file: text(file) || null, progress: number(progress), at: number(at) });
+    }
+  }
+
+  all(): Record<string, Run> {
+    return Object.fromEntries(this.last);
+  }
 
   /** Whether that print was started again since: it was farther before. */
   isAgain(printer: string, id: string, status: PrinterStatus): boolean {

@@ -51,6 +51,8 @@ export interface WatchEntry {
   name: string;
   kind: 'check' | 'alert' | 'stopped' | 'stop_failed';
   verdict: Verdict | null;
+  /** The print that it is about, where a printer told. */
+  print?: string | null;
   /** A small JPEG data URL. */
   thumb: string | null;
   error?: string;

@@ -72,7 +72,7 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
   // An earlier one must not pass for it meanwhile.
   rt.alert = null;
   const stop = print && answerFor(id) === 'stop' ? await stopPrint(id, print, false) : null;
-  const row = { target: id, name, verdict, thumb };
+  const row = { target: id, name, print, verdict, thumb };
   const entry = await addRow({ ...row, kind: 'alert' });
   if (entry) rt.lastEntry = entry.id;
   if (stop) await addRow({ ...row, ...stopRow(stop) });
@@ -208,10 +208,15 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
     ST.feedback = answer.feedback;
   }
   const rt = run(id);
+  const { print } = rt.seen;
+  const isThis =
+    rt.alert?.entry === entry ||
+    rt.lastEntry === entry ||
+    ST.history.some((row) => row.id === entry && print !== null && row.print === print);
   // Nothing is said by it of the print that runs now.
   if (rt.alert?.entry === entry && !openAlert(id)) rt.alert = null;
-  else if (!rt.alert || rt.alert.entry === entry || rt.lastEntry === entry) {
-    const vouched = rt.seen.vouched || rt.alert?.entry === entry || rt.lastEntry === entry;
+  else if (!rt.alert || isThis) {
+    const vouched = rt.seen.vouched || isThis;
     rt.seen = { ...afresh(rt.seen, Date.now()), vouched };
     rt.alert = null;
     rt.refGray = rt.prevGray;

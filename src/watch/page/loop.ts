@@ -18,6 +18,7 @@ import {
   answerFor,
   back,
   isBlind,
+  isCalledFine,
   forget,
   keep,
   NEW_PRINT,
@@ -211,6 +212,8 @@ async function askStatus(id: string): Promise<void> {
   const before = rt.seen;
   const now = { print: printing && print ? print.id : null, paused: state === 'Paused' };
   rt.seen = afterStatus(before, now, Date.now());
+  // The owner's word holds after a restart, too.
+  if (!before.told) rt.seen = { ...rt.seen, vouched: isCalledFine(now.print) };
   if (now.print !== before.print) Object.assign(rt, NEW_PRINT);
   else if (before.paused && !now.paused)
     // What was mended needs a while to look so: the next look comes after a whole interval.
@@ -282,6 +285,6 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   await stopAgain(target);
   // The alert's own row says it, until the owner has looked.
   if (openAlert(id)) return;
-  const row = await addRow({ target: id, name, kind: 'check', verdict, thumb });
+  const row = await addRow({ target: id, name, print: rt.seen.print, kind: 'check', verdict, thumb });
   if (row) rt.lastEntry = row.id;
 }

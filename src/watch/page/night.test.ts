@@ -499,6 +499,30 @@ test('a print that its owner calls fine is stopped only after the AI has seen th
   expect(stops).toEqual([ruby.id]);
 });
 
+test("the owner's word for a print holds after a restart of the computer, also when it comes only then", async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const pearl = camera(2, 'Pearl', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const off = { on: true, cam: 'printer', autoStop: false };
+  await begin([ruby, pearl], { targets: { [ruby.id]: off, [pearl.id]: off } });
+  await pass(3 * MIN);
+  const { falseAlarm } = await import('./alerts.js');
+  const alertOf = async (id: string) =>
+    (await state()).history.find(({ kind, target }) => kind === 'alert' && target === id)!.id;
+  await falseAlarm(await alertOf(ruby.id), ruby.id);
+
+  vi.clearAllTimers();
+  vi.resetModules();
+  await begin([ruby, pearl]);
+  await pass(20_000);
+  const again = await import('./alerts.js');
+  await again.falseAlarm(await alertOf(pearl.id), pearl.id);
+  await pass(HOUR);
+  expect(stops).toEqual([]);
+  printOn = (id) => `${id} next`;
+  await pass(10 * MIN);
+  expect(stops.sort()).toEqual([ruby.id, pearl.id]);
+});
+
 test.each(['is off', 'is paused'])(
   'a printer that %s costs nothing, though a webcam looks on',
   async (how) => {

@@ -158,6 +158,10 @@ export const answerFor = (id: string, print?: string | null): ReturnType<typeof 
 export const isEarlier = (id: string, alert: Alert): boolean =>
   run(id).seen.print !== null && run(id).seen.print !== alert.print;
 
+/** Whether its owner has marked a false alarm of that print. */
+export const isCalledFine = (print: string | null): boolean =>
+  print !== null && ST.history.some((row) => row.falseAlarm && row.print === print);
+
 /** The alert whose print may still be stopped. */
 export function openAlert(id: string): Alert | null {
   const { alert } = run(id);
