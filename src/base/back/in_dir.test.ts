@@ -1,6 +1,6 @@
-import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, realpathSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { inDir } from './in_dir.js';
 import { tempDir } from '../fixtures/temp_dir.js';
 
@@ -12,6 +12,20 @@ test('a folder with its accents spelled apart is found by its usual name', () =>
   symlinkSync(root, join(apart, 'out'));
   expect(inDir(root, join(root, 'Café', 'm.stl'))).toBe(join(apart, 'm.stl'));
   expect(inDir(apart, join(root, 'Café', 'out', 'new'))).toBe(null);
+});
+
+test('files are found where the system itself gives no real paths', () => {
+  const root = join(realpathSync(tempDir()), 'Models');
+  mkdirSync(root);
+  writeFileSync(join(root, 'm.stl'), '');
+  symlinkSync(tempDir(), join(root, 'out'));
+  const spy = vi.spyOn(realpathSync, 'native').mockImplementation(() => {
+    throw new Error('UNKNOWN: unknown error, realpath');
+  });
+  onTestFinished(() => spy.mockRestore());
+  expect(inDir(root, join(root, 'm.stl'))).toBe(join(root, 'm.stl'));
+  for (const path of [root, join(root, 'out'), join(root, 'out', 'new')])
+    expect(inDir(root, path)).toBe(null);
 });
 
 test('only what really lies inside the folder is accepted', () => {

@@ -21,7 +21,7 @@ function place(path: string): string | null {
   } catch {
     const parent = dirname(path);
     if (parent === path) return path;
-    if (isThere(path)) return null;
+    if (isThere(path)) return followed(path);
     const above = place(parent);
     if (above === null) return null;
     const name = basename(path);
@@ -30,6 +30,15 @@ function place(path: string): string | null {
       .map((one) => join(above, one))
       .find((one) => one !== path && isThere(one));
     return found === undefined ? join(above, name) : place(found);
+  }
+}
+
+/** Windows itself can't tell where a very long path leads, nor any on some virtual drives; Node looks at each folder. */
+function followed(path: string): string | null {
+  try {
+    return realpathSync(path);
+  } catch {
+    return null;
   }
 }
 
