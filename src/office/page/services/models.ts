@@ -38,8 +38,8 @@ interface ListedModel {
   thumb: string | undefined;
 }
 
-/** A model's own folder: its name is the same on every computer. */
-const folderOf = (path: string) => path.split(/[\\/]/).at(-2);
+/** A model's own folder: its name is the same on every computer. Finder takes accents apart, a saved path joins them. */
+const folderOf = (path: string) => path.split(/[\\/]/).at(-2)?.normalize('NFC');
 
 function entry(item: InboxItem): ListedModel {
   return {

@@ -4,9 +4,9 @@ import { fakeBack } from '../testing/fake_back.js';
 
 vi.mock('../runner/thumb.js', () => ({ thumbOf: (png: string) => Promise.resolve(`small ${png}`) }));
 const lamp = {
-  dir: 'x/lamp',
-  blend: 'x/lamp/model_v2.blend',
-  glb: 'x/lamp/model_v2.glb',
+  dir: 'x/La\u0301mpara',
+  blend: 'x/La\u0301mpara/model_v2.blend',
+  glb: 'x/La\u0301mpara/model_v2.glb',
   stl: null,
   preview: null,
 };
@@ -63,6 +63,9 @@ test('lists the newest 80 models, with safe pictures only, and those that only l
   expect(view.mock.lastCall).toMatchObject([{ task: 'Archived lamp', by: 'you', model: lamp }]);
   // Photos, phones and the Studio find it in the Inbox.
   expect(S.inbox[0]).toMatchObject({ by: 'you', model: lamp });
+  // The next start reads its path with the accent joined.
+  S.inbox[0]!.model = { ...lamp, glb: lamp.glb.normalize('NFC') };
+  expect(PLM_MODELS.list(80, () => {}).left).toBe(40);
 });
 
 test('a new model joins the Inbox with its first save, and a dropped one never', async () => {
