@@ -10,8 +10,22 @@ const NAMES: Partial<Record<string, string>> = {
   downloads: 'Downloads',
 };
 
+/**
+ * Electron asks the system once, and again only after some path was set. But Windows moves Documents to OneDrive at any
+ * time, and what was then still made in the old place would be missing from the next start on.
+ */
+function askAnew(): void {
+  if (process.platform !== 'win32') return;
+  try {
+    app.setPath('temp', app.getPath('temp'));
+  } catch {
+    // The folder that it knows has to do.
+  }
+}
+
 /** The system has no answer for a folder that OneDrive, a move or a missing drive has left dead. */
 export const folder: DesktopHost['path'] = (name) => {
+  if (name in NAMES) askAnew();
   try {
     return app.getPath(name);
   } catch (cause) {

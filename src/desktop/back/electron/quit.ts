@@ -1,6 +1,8 @@
 import { app, autoUpdater, powerMonitor } from 'electron';
 import type { DesktopHost } from '../host.js';
 
+const SHUTDOWN = 60_000;
+
 /** Nobody has to be asked any more whether Pelmora may end. */
 let agreed = false;
 let mayQuit = () => true;
@@ -13,8 +15,13 @@ export function watchQuits(): void {
   });
   // A Mac's installer closes the windows before it asks to quit, and then starts the new version.
   if (process.platform === 'darwin') autoUpdater.on('before-quit-for-update', begin);
-  // A Mac that shuts down asks to quit as well. Nobody may be there to answer.
-  void app.whenReady().then(() => powerMonitor.on('shutdown', () => (agreed = true)));
+  // A Mac that shuts down asks to quit as well. Nobody may be there to answer. Another application may still keep it on.
+  void app.whenReady().then(() =>
+    powerMonitor.on('shutdown', () => {
+      agreed = true;
+      setTimeout(stay, SHUTDOWN).unref();
+    }),
+  );
   // Otherwise Electron would quit as soon as no window is open: on a Mac before the installer could start the new
   // version, and anywhere when a hidden page ends first. The window's own end quits.
   app.on('window-all-closed', () => {});

@@ -1,0 +1,25 @@
+import { expect, test, vi } from 'vitest';
+import { quits, watchQuits } from './quit.js';
+
+const { app, powerMonitor, autoUpdater } = await vi.hoisted(async () => {
+  const { EventEmitter } = await import('node:events');
+  const app = Object.assign(new EventEmitter(), { whenReady: async () => {} });
+  return { app, powerMonitor: new EventEmitter(), autoUpdater: new EventEmitter() };
+});
+vi.mock('electron', () => ({ app, powerMonitor, autoUpdater }));
+
+test('a Mac that shuts down is never kept on by a question; one that stayed on after all asks again', async () => {
+  vi.useFakeTimers();
+  watchQuits();
+  quits.onSystemQuit(() => false);
+  await app.whenReady();
+  const event = { preventDefault: vi.fn() };
+  powerMonitor.emit('shutdown');
+  app.emit('before-quit', event);
+  expect(event.preventDefault).not.toHaveBeenCalled();
+
+  vi.advanceTimersByTime(120_000);
+  vi.useRealTimers();
+  app.emit('before-quit', event);
+  expect(event.preventDefault).toHaveBeenCalledOnce();
+});
