@@ -1,7 +1,7 @@
 import { beginsLetter, isForCustomer, isPaper, isSigned } from './letters.js';
 import { withoutMarks } from './owner_marks.js';
 import {
-  ANSWERS,
+  answersOwner,
   BEGINS_NOTE,
   CHATS,
   DID,
@@ -14,7 +14,7 @@ import {
 
 /** How an agent is told to keep its notes to the owner out of what the owner sends on. */
 export const FOR_YOU_RULE =
-  'Whatever only the owner should read (assumptions, gaps to fill, things to check, advice) stands together at the very end, after a line that says just "For you:", in English whatever the language. Everything above that line is sent out as it stands, so a price or date that you are to mark is named below it and has no "(check)" beside it.';
+  'Whatever only the owner should read (assumptions, gaps to fill, things to check, advice, and beside a piece of writing also the answers to their own questions) stands together at the very end, after a line that says just "For you:", in English whatever the language. Everything above that line is sent out as it stands, so a price or date that you are to mark is named below it and has no "(check)" beside it.';
 
 /** An answer in two: what goes out under the owner's name, and what is said to the owner alone. */
 export interface Answer {
@@ -52,7 +52,7 @@ export function forYou(text: string): Answer {
       return;
     }
     // The owner also asked something: that is no part of the letter below it.
-    if (!parts.work.length && ANSWERS.test(block) && blocks.slice(i + 1).some(beginsLetter)) {
+    if (!parts.work.length && isTalk(blocks, i)) {
       part = 'notes';
       parts.notes.push(block);
       return;
@@ -101,6 +101,14 @@ function beginsPiece(blocks: readonly string[], i: number): boolean {
     return true;
   const below = blocks[RULE.test(blocks[i + 1] ?? '') ? i + 2 : i + 1] ?? '';
   return beginsLetter(below) && [RULE, HEADING, LABEL].some((look) => look.test(block));
+}
+
+/** An answer to the owner above a letter, or one paragraph that a rule sets apart from it. */
+function isTalk(blocks: readonly string[], i: number): boolean {
+  const [block = '', rule = '', letter = ''] = blocks.slice(i);
+  if (answersOwner(block)) return blocks.slice(i + 1).some(beginsLetter);
+  const isProse = /^\p{L}.*[.:!]\s*$/u.test(block) && !isPaper(block);
+  return i === 0 && isProse && RULE.test(rule) && beginsLetter(letter);
 }
 
 /** "Here's the reply:" or "Draft reply:" above the only letter. Above one of several it says which that is. */

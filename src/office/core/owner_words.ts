@@ -35,8 +35,18 @@ export const DID = new RegExp(
 /** "Draft reply:" */
 export const NAMES_LETTER =
   /^\W*(?:(?:draft|e-?mail|text|the|your) )*(?:answer|draft|e-?mail|letter|message|reply|response|text)(?: you can (?:send|use))?(?: (?:for|to) [^:\n]{1,40})?\W*$/i;
-/** "Short answer: yes", where the letter comes below. */
-export const ANSWERS = /^\W*(?:(?:short|quick) )?answer[ \t*_]*:/i;
+const YOUR_QUESTION = /^\W*(?:about|as for|on|regarding|to answer) your question\b/i;
+/** "Short answer: yes", "Yes, that's allowed. Here's the updated e-mail:", where the letter comes below. */
+const ANSWERS = [
+  /^\W*(?:(?:short|quick) )?answer[ \t*_]*:/i,
+  /^\W*(?:yes|no|usually|generally|technically)\b[ \t*_]*[,.:;—–-]/i,
+  new RegExp(
+    `[.!?] here(?:['’]s| is) (?:the|your|an?) (?:[\\w-]+ ){0,3}(?:${PIECE})\\b[^.\\n]*[:.]\\s*$`,
+    'i',
+  ),
+  YOUR_QUESTION,
+];
+export const answersOwner = (block: string): boolean => ANSWERS.some((words) => words.test(block));
 
 /** "What changed:" */
 const CHANGES =
@@ -49,6 +59,7 @@ const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
 /** What is no part of a letter that has its signature already, though notes for the owner come below it. */
 const ABOVE_NOTES = [
   /^\W*(?:(?:would|do) you (?:like|want)|want) me to (?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
+  YOUR_QUESTION,
   SOURCES,
   CHANGES,
   SPEAKS_OF_IT,
