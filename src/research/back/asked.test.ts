@@ -41,6 +41,7 @@ it.each([
   ],
   ['What does the Mikolajczak kitchen cost to paint?', 'What does the [name] kitchen cost to paint?'],
   // What it is about stays, however it is written.
+  ["Is a Buyer's Agent paid for Baker's home?", "Is a Buyer's Agent paid for [name]'s home?"],
   [
     "What's the going rate for Interior Painting? For Baker",
     "What's the going rate for Interior Painting? For [name]",

@@ -138,10 +138,13 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const plain = small.split(/[-’']/).every(isPlain);
     const acts = DOES.test(after);
     const isWorkedFor = !plain && big && / the $/i.test(before) && WORKED_ON.test(after);
-    const person = acts || isFamily || isWorkedFor || OWNS.test(after);
     const titled = TITLE.test(before) && (big || isName || !plain);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
+    const followsName = isNext && (last.listed || NAMES_THAT_ARE_WORDS.has(last.text.toLowerCase()));
+    // "Men's Haircut", "the Buyer's Agent paid"
+    const isAnybody = big && isWord(small) && !isName && !SURNAMES.has(small) && !followsName;
+    const person = isFamily || isWorkedFor || (!isAnybody && (acts || OWNS.test(after)));
 
     const place =
       !isKnown(from, to) &&
