@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choiceIn, saidIn } from './said.js';
+import { choiceIn, colorIn, saidIn } from './said.js';
 
 const CODE = 'QX1-TYE5-0-Leo-CE';
 
@@ -51,4 +51,12 @@ test.each([
   ['Fruit:Orange', 'Fruit:Orange'],
 ])('a color is no other piece, but %j chooses %j', (variations, chosen) => {
   expect(choiceIn(variations, []).chosen).toBe(chosen);
+});
+
+test.each([
+  ['Size:Small,Primary color:Cosmic swirl,Personalization:in blue', 'Cosmic swirl'],
+  ['Teal, Small', 'Teal'],
+  ['Fruit:Orange', ''],
+])('%j is to be printed in %j', (variations, color) => {
+  expect(colorIn(variations)).toBe(color);
 });

@@ -88,28 +88,43 @@ export function saidIn(text: string, codes: readonly string[]): string {
 /** What the buyer chose for an item, which makes it another kind, its color aside; and what else was typed there. */
 export function choiceIn(variations: string, codes: readonly string[]): { chosen: string; typed: string } {
   const text = withoutCodes(variations.replace(/not requested on this item\.?/i, ''), codes);
-  // Etsy writes the choices first: "Size:Small,Primary color:Teal,Personalization:…".
-  const [choices] = /^.*?(?=(?:^|,)person+ali[sz][^:,]*:|qx|$)/is.exec(text)!;
+  const choices = choicesIn(text);
   const typed = text.slice(choices.length).replace(/^,?person[^:]*:/i, '');
   // "Thank you" beside a code is small talk; alone, it is to stand on the piece.
   const names = namesIn(codes);
   const left = wordsOf(typed).filter((word) => word !== 'and' && !names.has(word));
   const isNothing = ['', 'none', 'n a', 'nothing'].includes(left.join(' '));
   return {
-    chosen: choices.split(',').flatMap(choiceOf).toSorted().join(', '),
+    chosen: choices.split(',').map(otherThanColor).filter(Boolean).toSorted().join(', '),
     typed: /qx/.test(typed) ? saidIn(typed, codes) : isNothing ? '' : typed.trim(),
   };
 }
 
-function choiceOf(choice: string): string | [] {
-  const one = choice.trim();
-  // TikTok writes no options' names.
-  const [value = '', option] = one.split(/:(.*)/s, 2).toReversed();
-  if (!value || value === 'Default') return [];
-  const all = wordsOf(value);
-  if (!all.every((word) => COLORS.has(word) || SHADES.has(word))) return value.trim();
+/** The filament that the buyer chose for an item; empty where none was to be chosen. */
+export const colorIn = (variations: string): string =>
+  choicesIn(variations)
+    .split(',')
+    .filter((one) => /colou?r[^:]*:/i.test(one) || isColor(one))
+    .map(valueOf)
+    .join(' + ');
+
+/** Etsy writes them first: "Size:Small,Primary color:Teal,Personalization:…"; TikTok has no options' names. */
+const choicesIn = (text: string): string => /^.*?(?=(?:^|,)person+ali[sz][^:,]*:|qx|$)/is.exec(text)![0];
+const valueOf = (choice: string): string => choice.replace(/^[^:]*:/, '').trim();
+const isOfColors = (value: string): boolean =>
+  value !== '' && wordsOf(value).every((word) => COLORS.has(word) || SHADES.has(word));
+
+function isColor(choice: string): boolean {
+  const value = valueOf(choice);
+  const isAsked = choice.includes(':')
+    ? /(?:colou?r|finish|filament)[^:]*:/i.test(choice)
+    : wordsOf(value).some((word) => COLORS.has(word));
+  return isAsked && isOfColors(value);
+}
+
+function otherThanColor(choice: string): string {
+  const value = valueOf(choice);
+  if (isColor(choice) || value === 'Default') return '';
   // "Fruit:Orange" is another piece, also where there is an orange filament.
-  const isColor =
-    option === undefined ? all.some((word) => COLORS.has(word)) : /colou?r|finish|filament/i.test(option);
-  return isColor ? [] : one;
+  return isOfColors(value) ? choice.trim() : value;
 }

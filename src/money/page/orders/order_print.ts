@@ -1,10 +1,13 @@
+import { listed } from '../../../base/core/listed.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
+import { wantedIn } from '../../core/orders.js';
 import { nextPlate } from '../../core/plates.js';
+import { colorIn } from '../../core/said.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import { changedWords, plateLine, plateName, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
@@ -135,14 +138,16 @@ function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: bool
   // Of several plates only the next one is sliced ahead.
   const sliced = file!.plates.some((plate) => plate.sliced);
   const spoils = canSend(order) && plateNeeds(next!).length > 0;
+  const colors = new Set(wantedIn(order.items).flatMap(({ variations }) => colorIn(variations) || []));
   const [look, anyway] = spoils ? ['block', ' anyway'] : ['primary big block', ''];
   return [
     spoils && press('Open in my slicer', () => openSlicer(order), 'primary big block', { key: 'own' }),
     toPrint &&
-      next!.colored &&
+      (next!.colored || colors.size > 1) &&
       el(
-        'p.hint',
+        colors.size > 1 ? 'p.notice' : 'p.hint',
         { key: 'colors' },
+        colors.size > 1 && `Your buyer chose ${listed([...colors])}. `,
         'Sent from here, it prints in one color. For all its colors, open it in your slicer.',
       ),
     toPrint &&
