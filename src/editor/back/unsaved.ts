@@ -86,7 +86,8 @@ export class UnsavedWork {
 
   private async note(id: string) {
     try {
-      const note = fields(JSON.parse(await readFile(join(this.root(), id, NOTE), 'utf8')));
+      const written = await whileHeld(() => readFile(join(this.root(), id, NOTE), 'utf8'));
+      const note = fields(JSON.parse(written));
       const model = { id, task: text(note.task), uid: text(note.uid), at: Number(note.at) };
       return { model, blend: basename(text(note.blend)), ops: basename(text(note.ops)) };
     } catch {
@@ -115,7 +116,7 @@ export class UnsavedWork {
     const note = ID.test(id) ? await this.note(id) : null;
     if (!note) return null;
     const dir = join(this.root(), id);
-    const bytes = await readFile(join(dir, note.ops)).catch(() => null);
+    const bytes = await whileHeld(() => readFile(join(dir, note.ops))).catch(() => null);
     return {
       blend: join(dir, note.blend),
       // The changes are a little of the work, the project file is most of it.
