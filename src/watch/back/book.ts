@@ -129,6 +129,10 @@ export class WatchBook {
     return entry;
   }
 
+  looked(target: unknown): void {
+    this.keep(this.history().map((row) => (row.target === target ? { ...row, open: false } : row)));
+  }
+
   clear(): void {
     this.keep([]);
   }

@@ -85,7 +85,7 @@ const KINDS: readonly unknown[] = ['check', 'alert', 'stopped', 'stop_failed'] s
 
 /** A row as the page sends it, made fit to be kept; null when it is none. */
 export function cleanEntry(value: unknown, id: string, at: number): WatchEntry | null {
-  const { target, name, kind, verdict: given, print, thumb, error } = fields(value);
+  const { target, name, kind, verdict: given, print, thumb, error, open } = fields(value);
   const verdict = isVerdict(given) ? (given as Verdict) : null;
   if (!isTarget(target) || !KINDS.includes(kind) || (kind === 'check' && !verdict)) return null;
   return {
@@ -102,6 +102,7 @@ export function cleanEntry(value: unknown, id: string, at: number): WatchEntry |
     ...(typeof print === 'string' && { print: cleanName(print) }),
     thumb: isThumb(thumb) ? thumb : null,
     ...(typeof error === 'string' && { error: error.replace(CONTROL, ' ').slice(0, 200) }),
+    ...(open === true && { open }),
     falseAlarm: false,
   };
 }

@@ -72,6 +72,10 @@ export function register(ctx: Context): void {
         const marked = book.falseAlarm(id);
         return marked ? { ok: true, ...marked } : { ok: false };
       },
+      looked(target) {
+        book.looked(target);
+        return { ok: true };
+      },
       history_clear() {
         book.clear();
         return { ok: true };

@@ -56,6 +56,8 @@ export interface WatchEntry {
   /** A small JPEG data URL. */
   thumb: string | null;
   error?: string;
+  /** An alert that its owner hasn't put away yet. */
+  open?: boolean;
   falseAlarm: boolean;
 }
 export type NewEntry = Omit<WatchEntry, 'id' | 'at' | 'falseAlarm'>;
@@ -108,6 +110,8 @@ export interface WatchCalls {
   check(request: CheckRequest): CheckAnswer;
   history_add(entry: NewEntry): Result<{ item: WatchEntry }>;
   false_alarm(id: string): Result<{ item: WatchEntry; feedback: WatchSummary['feedback'] }>;
+  /** The owner has looked at the alerts of that target. */
+  looked(target: string): Result;
   history_clear(): Result;
   /** Shows the desktop notice of a failed print. */
   alert(alert: { target: string; name: string; reason: Reason; stopped: boolean }): { ok: boolean };

@@ -8,6 +8,7 @@ import {
   NEW_PRINT,
   own,
   provider,
+  putAway,
   redraw,
   run,
   ST,
@@ -26,7 +27,7 @@ export async function toggle(target: TargetView, on: boolean): Promise<void> {
     return redraw();
   }
   const rt = run(id);
-  rt.alert = null;
+  putAway(id);
   if (on) {
     Object.assign(rt, {
       nextFrame: 0,

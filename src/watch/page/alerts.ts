@@ -8,6 +8,7 @@ import {
   back,
   openAlert,
   printer,
+  putAway,
   redraw,
   run,
   SEES,
@@ -73,7 +74,7 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
   rt.alert = null;
   const stop = print && answerFor(id) === 'stop' ? await stopPrint(id, print, false) : null;
   const row = { target: id, name, print, verdict, thumb };
-  const entry = await addRow({ ...row, kind: 'alert' });
+  const entry = await addRow({ ...row, kind: 'alert', open: true });
   if (entry) rt.lastEntry = entry.id;
   if (stop) await addRow({ ...row, ...stopRow(stop) });
   const alert: Alert = {
@@ -214,11 +215,11 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
     rt.lastEntry === entry ||
     ST.history.some((row) => row.id === entry && print !== null && row.print === print);
   // Nothing is said by it of the print that runs now.
-  if (rt.alert?.entry === entry && !openAlert(id)) rt.alert = null;
+  if (rt.alert?.entry === entry && !openAlert(id)) putAway(id);
   else if (!rt.alert || isThis) {
     const vouched = rt.seen.vouched || isThis;
     rt.seen = { ...afresh(rt.seen, Date.now()), vouched };
-    rt.alert = null;
+    putAway(id);
     rt.refGray = rt.prevGray;
     if (rt.last?.verdict) rt.last.falseAlarm = true;
   }
@@ -228,6 +229,6 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
 export function dismiss(id: string): void {
   const rt = run(id);
   if (openAlert(id)) rt.seen = leave(rt.seen);
-  rt.alert = null;
+  putAway(id);
   redraw();
 }

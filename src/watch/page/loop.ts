@@ -212,8 +212,11 @@ async function askStatus(id: string): Promise<void> {
   const before = rt.seen;
   const now = { print: printing && print ? print.id : null, paused: state === 'Paused' };
   rt.seen = afterStatus(before, now, Date.now());
-  // The owner's word holds after a restart, too.
-  if (!before.told) rt.seen = { ...rt.seen, vouched: isCalledFine(now.print) };
+  // What was known of it, and what its owner has said, holds after a restart, too.
+  if (!before.told && now.print !== null) {
+    const looks = rt.alert?.print === now.print ? 'doubt' : rt.seen.looks;
+    rt.seen = { ...rt.seen, looks, vouched: isCalledFine(now.print) };
+  }
   if (now.print !== before.print) Object.assign(rt, NEW_PRINT);
   else if (before.paused && !now.paused)
     // What was mended needs a while to look so: the next look comes after a whole interval.

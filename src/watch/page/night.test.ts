@@ -177,6 +177,12 @@ async function begin(all: Camera[], more: object = {}) {
   await (await import('./start.js')).start();
   return { run };
 }
+/** The computer starts again: all that only the page knew is gone. */
+function restart(): void {
+  vi.clearAllTimers();
+  vi.resetModules();
+  document.body.replaceChildren();
+}
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
 const state = async () => {
   const answer = await watch.calls.state();
@@ -510,17 +516,35 @@ test("the owner's word for a print holds after a restart of the computer, also w
     (await state()).history.find(({ kind, target }) => kind === 'alert' && target === id)!.id;
   await falseAlarm(await alertOf(ruby.id), ruby.id);
 
-  vi.clearAllTimers();
-  vi.resetModules();
-  await begin([ruby, pearl]);
+  restart();
+  await begin([ruby, pearl], { targets: { [ruby.id]: { ...off, autoStop: true }, [pearl.id]: off } });
   await pass(20_000);
   const again = await import('./alerts.js');
   await again.falseAlarm(await alertOf(pearl.id), pearl.id);
+  await (await import('./loop.js')).setTarget(pearl.id, { autoStop: true });
   await pass(HOUR);
   expect(stops).toEqual([]);
   printOn = (id) => `${id} next`;
   await pass(10 * MIN);
   expect(stops.sort()).toEqual([ruby.id, pearl.id]);
+});
+
+test("the night's alert is on the screen after a restart, too, until its owner has looked", async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const off = { targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } } };
+  const banner = () => document.querySelector('#pwBanner b')?.textContent;
+  await begin([ruby], off);
+  await pass(10 * MIN);
+  restart();
+  await begin([ruby], off);
+  await pass(HOUR);
+  expect(banner()).toBe('Ruby: your print may have failed');
+  expect(watch.notices).toHaveLength(1);
+  const { dismiss } = await import('./alerts.js');
+  dismiss(ruby.id);
+  restart();
+  await begin([ruby], off);
+  expect(banner()).toBeUndefined();
 });
 
 test.each(['is off', 'is paused'])(

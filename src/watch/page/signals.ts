@@ -4,7 +4,7 @@ import { draw, el } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { PAUSE_WORDS } from '../core/spend.js';
 import { WORDS } from '../core/verdict.js';
-import { isEarlier, redraw, runs, ST, targets, watched, whenDrawn } from './state.js';
+import { isEarlier, looked, redraw, runs, ST, targets, watched, whenDrawn } from './state.js';
 
 /** What the office shows of the watch while its window is closed: two banners, and a dot on its button. */
 
@@ -38,6 +38,7 @@ function showAlert(): void {
       'Hide',
       () => {
         alert.hidden = true;
+        looked(id);
         redraw();
       },
       'quiet',

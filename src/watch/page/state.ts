@@ -159,14 +159,44 @@ export const isEarlier = (id: string, alert: Alert): boolean =>
   run(id).seen.print !== null && run(id).seen.print !== alert.print;
 
 /** Whether its owner has marked a false alarm of that print. */
-export const isCalledFine = (print: string | null): boolean =>
-  print !== null && ST.history.some((row) => row.falseAlarm && row.print === print);
+export const isCalledFine = (print: string): boolean =>
+  ST.history.some((row) => row.falseAlarm && row.print === print);
 
 /** The alert whose print may still be stopped. */
 export function openAlert(id: string): Alert | null {
   const { alert } = run(id);
   return alert && answerFor(id, alert.print) !== 'over' ? alert : null;
 }
+
+/** Its owner has seen it: it doesn't come back with the next start. */
+export const looked = (id: string): unknown => attempt(back.looked(id));
+
+export function putAway(id: string): void {
+  const rt = run(id);
+  if (rt.alert) looked(id);
+  rt.alert = null;
+}
+
+/** What nobody has looked at is on the screen again after a restart, as in the morning. */
+export function takeUpAlerts(): void {
+  for (const { id } of targets()) {
+    const rows = ST.history.filter(({ target }) => target === id);
+    const row = rows.find(({ open }) => open);
+    if (!row?.verdict || run(id).alert) continue;
+    const { at, print = null, verdict } = row;
+    const stop = rows.find((one) => one.kind.startsWith('stop') && one.at >= at);
+    run(id).alert = {
+      at,
+      print,
+      verdict,
+      stopped: stop ? stop.kind === 'stopped' : null,
+      stopErr: stop?.error ?? '',
+      entry: row.id,
+      hidden: false,
+    };
+  }
+}
+
 export const runs = (): [string, TargetRun][] => [...RT];
 export const forget = (id: string): boolean => RT.delete(id);
 
