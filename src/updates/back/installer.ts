@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { isFile } from '../../base/back/is_file.js';
 import { isMac } from '../../base/back/platform.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 
@@ -11,8 +12,8 @@ export interface Installer {
   startsAgain: () => boolean;
 }
 
-/** Quits, and does something once nothing can keep Pelmora open any more. */
-type QuitFor = (then: () => void) => void;
+/** Quits, and does something once nothing can keep Pelmora open any more: as a rule it starts again. */
+type QuitFor = (then?: () => void) => void;
 type Host = Pick<DesktopHost, 'takeMacUpdate'>;
 
 export function openInstaller(host: Host, quitFor: QuitFor): Installer {
@@ -37,16 +38,18 @@ export function windowsInstaller(
 ): Installer {
   let installer = '';
   let startAgain = false;
+  // Windows clears its temporary folder, and Pelmora may stay in the tray for weeks.
+  const isThere = () => installer !== '' && isFile(installer);
   // Not earlier: the installer replaces files that the last save and the sync still need.
   onExit(() => {
-    if (installer) run(installer, installArgs(startAgain));
+    if (isThere()) run(installer, installArgs(startAgain));
   });
   return {
     async take(file) {
       installer = file;
     },
-    restart: () => quitFor(() => (startAgain = true)),
-    startsAgain: () => (startAgain = installer !== ''),
+    restart: () => quitFor(isThere() ? () => (startAgain = true) : undefined),
+    startsAgain: () => (startAgain = isThere()),
   };
 }
 

@@ -1,5 +1,5 @@
 import { createHash, generateKeyPairSync, sign } from 'node:crypto';
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { startServices, type Reply } from '../../../e2e/services/services.js';
@@ -142,7 +142,9 @@ test('who asks no server, and what they say', async () => {
 
 test('on Windows the installer runs at the quit, and starts Pelmora again only when that quit was for it', async () => {
   const ran: string[] = [];
-  let windowGone = () => {};
+  let windowGone: (() => void) | undefined;
+  const file = join(tempDir(), 'new.exe');
+  writeFileSync(file, '');
   let exit = () => {};
   const installer = windowsInstaller((then) => (windowGone = then), {
     onExit: (f) => void (exit = f),
@@ -150,11 +152,19 @@ test('on Windows the installer runs at the quit, and starts Pelmora again only w
   });
   exit();
   expect(installer.startsAgain()).toBe(false);
-  await installer.take('new.exe');
+  await installer.take(file);
   installer.restart();
   exit();
-  windowGone();
+  windowGone!();
   exit();
-  expect(ran).toEqual(['new.exe --updated /S', 'new.exe --updated /S --force-run']);
+  expect(ran).toEqual([`${file} --updated /S`, `${file} --updated /S --force-run`]);
   expect(installer.startsAgain()).toBe(true);
+
+  // Windows has cleared its temporary folder: Pelmora only starts again.
+  rmSync(file);
+  expect(installer.startsAgain()).toBe(false);
+  installer.restart();
+  expect(windowGone).toBe(undefined);
+  exit();
+  expect(ran).toHaveLength(2);
 });
