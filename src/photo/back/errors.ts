@@ -9,6 +9,8 @@ export interface Flags {
   damaged?: true;
   /** It may lie with the photo or with the page's start, so it says nothing of the model yet. */
   blameless?: true;
+  /** The photo has no product in it. */
+  empty?: true;
   /** The tool can't run in this version at all. */
   notAvailable?: true;
   /** The owner has to agree to the one-time download first. */

@@ -118,7 +118,13 @@ export class HiddenPage {
       if (!job || !isRecord(data) || data.id !== job.id) return;
       const answer = data as unknown as AiDone;
       if (answer.ok) job.done(answer);
-      else if (answer.plain) job.fail(plainError(answer.error, answer.blameless ? { blameless: true } : {}));
+      else if (answer.plain)
+        job.fail(
+          plainError(answer.error, {
+            ...(answer.blameless && { blameless: true }),
+            ...(answer.empty && { empty: true }),
+          }),
+        );
       else job.fail(new Error(answer.error || 'Something went wrong.'));
     });
   }

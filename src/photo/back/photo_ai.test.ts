@@ -101,7 +101,8 @@ it.each([
 
 it.each<[string, Setting, object, string]>([
   ['Stop', { best: (stop) => stop() }, { stopped: true }, BEST],
-  ['a photo without a product', { best: () => EMPTY, fast: () => EMPTY }, { message: EMPTY.error }, BEST],
+  ['a photo without a product', { best: () => ({ ...EMPTY, empty: true }) }, { message: EMPTY.error }, BEST],
+  ['a photo that neither can use', { best: () => EMPTY, fast: () => EMPTY }, { message: EMPTY.error }, BEST],
   ['Stop after the best broke', { best: () => BROKE, fast: (stop) => stop() }, { stopped: true }, FAST],
   ["a runtime that can't be had", { refused: 'ort-gpu' }, { fatal: true }, BEST],
 ])('blames the model only for its own failures: %s', async (_what, setting, error, usual) => {

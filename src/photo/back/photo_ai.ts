@@ -235,14 +235,15 @@ export class PhotoAi {
     } catch (error) {
       // Nobody waits that long for a photo and then wants the same again.
       this.remember(wasStopped(error) && Date.now() - began > TOO_SLOW ? { bestFailed: true } : {});
-      if (wasStopped(error)) throw error;
+      const { blameless, empty } = error as Flags;
+      // The fast model would take something else for a product.
+      if (wasStopped(error) || empty) throw error;
       this.ctx.log('photo', choice.model, error);
       const failed = () => {
         this.remember({ bestFailed: true });
         this.giveWay(choice, FAILED);
       };
       // An empty mask is the model's fault only when the fast one finds a product in the same photo.
-      const { blameless } = error as Flags;
       if (!blameless) failed();
       job.say('Going on with the fast photo AI');
       await this.download([spare], job);

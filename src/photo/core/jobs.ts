@@ -94,8 +94,11 @@ export interface Made {
 
 export type AiDone =
   | ({ id: number; ok: true } & (Probed | Made))
-  /** `plain`: the sentence is for the owner. `blameless`: nothing broke, the page found the photo of no use. */
-  | { id: number; ok: false; plain: boolean; blameless?: boolean; error: string };
+  /**
+   * `plain`: the sentence is for the owner. `blameless`: nothing broke, the page found the photo of no use. `empty`: the
+   * model has looked, and there is no product in it.
+   */
+  | { id: number; ok: false; plain: boolean; blameless?: boolean; empty?: boolean; error: string };
 
 export const AI_JOB = 'ai:job';
 export const AI_PROGRESS = 'ai:progress';

@@ -15,19 +15,29 @@ export function toTensor(
   return out;
 }
 
+function rangeOf(data: ArrayLike<number>, count: number): [low: number, high: number] {
+  let [low, high] = [Infinity, -Infinity];
+  for (let i = 0; i < count; i++) {
+    if (data[i] < low) low = data[i];
+    if (data[i] > high) high = data[i];
+  }
+  return [low, high];
+}
+
+/** An answer that is the same everywhere says nothing of the picture: so answers a graphics card that gave up. */
+export function isFlat(data: ArrayLike<number>, count: number): boolean {
+  const [low, high] = rangeOf(data, count);
+  return !(high - low > 1e-6);
+}
+
 export function toMask(data: ArrayLike<number>, count: number, post: string): Uint8ClampedArray {
   const out = new Uint8ClampedArray(count);
   if (post === 'sigmoid') {
     for (let i = 0; i < count; i++) out[i] = Math.round(255 / (1 + Math.exp(-data[i])));
     return out;
   }
-  let [low, high] = [Infinity, -Infinity];
-  for (let i = 0; i < count; i++) {
-    if (data[i] < low) low = data[i];
-    if (data[i] > high) high = data[i];
-  }
-  // A flat answer means that the model found nothing.
-  if (high - low > 1e-6)
+  const [low, high] = rangeOf(data, count);
+  if (!isFlat([low, high], 2))
     for (let i = 0; i < count; i++) out[i] = Math.round(((data[i] - low) / (high - low)) * 255);
   return out;
 }

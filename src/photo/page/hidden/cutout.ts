@@ -9,6 +9,7 @@ import {
   PRESETS,
   refineAlpha,
   shadowEllipse,
+  isFlat,
   toMask,
   toTensor,
   type Box,
@@ -30,6 +31,9 @@ const WHOLE = 225;
 const MOST_BYTES = 1000 * 1024;
 const QUALITIES = [0.92, 0.86, 0.8, 0.72];
 const NOTHING = 'No product was found in that photo. Use a photo with one product clearly in view.';
+
+/** The model has looked, and there is none. */
+export class NoProduct extends PlainError {}
 
 /** Cuts the product out of its photo and sets it on a listing photo. */
 export async function cutout(job: CutoutJob, say: (text: string) => void): Promise<Made> {
@@ -58,7 +62,7 @@ export async function cutout(job: CutoutJob, say: (text: string) => void): Promi
   // A graphics card that gave up answers zeros, which would make the whole photo half see-through. A photo that is all
   // product is just as even, but solid.
   if (mask[0]! < WHOLE && mask.every((alpha) => Math.abs(alpha - mask[0]!) < SOLID))
-    throw new PlainError(NOTHING);
+    throw isFlat(found, sw * sh) ? new PlainError(NOTHING) : new NoProduct(NOTHING);
   dropCrumbs(mask, sw, sh);
   const box = cut(photo, mask, sw, sh);
   const around = padBox(box, W, H, 0.02);
@@ -103,7 +107,7 @@ function cut(photo: Canvas, mask: Uint8ClampedArray, sw: number, sh: number): Bo
   // What was see-through before stays so.
   for (let i = 0; i < firm.length; i++) pixels[i * 4 + 3] = Math.min(pixels[i * 4 + 3]!, firm[i]!);
   const box = alphaBBox(pixels, W, H, SOLID, 4);
-  if (!box || box.w * box.h < LEAST_AREA) throw new PlainError(NOTHING);
+  if (!box || box.w * box.h < LEAST_AREA) throw new NoProduct(NOTHING);
   photo.ctx.putImageData(new ImageData(pixels as Uint8ClampedArray<ArrayBuffer>, W, H), 0, 0);
   return box;
 }

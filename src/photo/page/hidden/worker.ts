@@ -1,6 +1,6 @@
 import { PlainError } from '../../../base/core/plain_error.js';
 import type { AiJob, Made, PlmAi, Probed } from '../../core/jobs.js';
-import { cutout } from './cutout.js';
+import { cutout, NoProduct } from './cutout.js';
 import { enlarge } from './enlarge.js';
 
 /** The hidden photo-AI page: does one job after the other and answers each once. */
@@ -47,7 +47,8 @@ async function answer(job: AiJob): Promise<void> {
     const sentence = full
       ? "The photo AI ran out of memory. Try a smaller photo, or 'Fast' quality."
       : message.slice(0, 300);
-    plmAi.done({ id: job.id, ok: false, plain: full || blameless, blameless, error: sentence });
+    const empty = error instanceof NoProduct;
+    plmAi.done({ id: job.id, ok: false, plain: full || blameless, blameless, empty, error: sentence });
   }
 }
 
