@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { lstat, mkdir, open, rename, rm, rmdir, utimes } from 'node:fs/promises';
 import { dirname, extname, join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
-import { inDir, realPath } from '../../base/back/in_dir.js';
+import { inDir } from '../../base/back/in_dir.js';
 import { list, text } from '../../base/core/read.js';
 import { readFileKey } from '../core/file_keys.js';
 import { plan, type Plan, type Taken } from '../core/plan.js';
@@ -194,7 +194,6 @@ async function take(
 ): Promise<boolean> {
   const { root, parts } = readFileKey(key, deps.platform)!;
   const folder = deps.places.find(({ name }) => name === root)!.path;
-  const path = join(folder, ...parts);
   if (!value) {
     if (!found || !(await isStill(found))) return false;
     await deps.trash(found.path);
@@ -202,10 +201,11 @@ async function take(
     return true;
   }
 
+  // In the folder that is there, however that spells its accents.
+  const path = inDir(folder, join(folder, ...parts));
+  if (!path) return false;
   await mkdir(dirname(path), { recursive: true });
-  const inside = realPath(dirname(path));
-  if (inside !== realPath(folder) && !inDir(folder, inside)) return false;
-  const part = join(inside, `${ARRIVING}${randomBytes(6).toString('hex')}.tmp`);
+  const part = join(dirname(path), `${ARRIVING}${randomBytes(6).toString('hex')}.tmp`);
   try {
     const pieces = list(value.parts).map(text);
     await receive(deps.room, part, pieces, signal);

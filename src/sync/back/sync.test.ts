@@ -92,6 +92,17 @@ test('both computers change things, files too, and end alike', async () => {
   expect(b.trash).toEqual(['removed.md']);
 });
 
+test('a new file joins the others in a folder that was copied from a Mac, with its accents apart', async () => {
+  const [a, b] = [computer('aaaa'), computer('bbbb')];
+  a.write('Models/Cafe\u0301/model.stl', 'one');
+  await pair(a, b);
+  b.write('Models/Caf\u00e9/model_v2.stl', 'two');
+  await b.sync.now();
+  await a.sync.now();
+  expect(readdirSync(join(a.docs, 'Models'))).toEqual(['Cafe\u0301']);
+  expect(a.read('Models/Cafe\u0301/model_v2.stl')).toBe('two');
+});
+
 test('two versions of a file and of its copy, each changed on both computers, are all kept', async () => {
   for (let run = 0; run < 5; run++) {
     const [a, b] = [computer('aaaa'), computer('bbbb', { settings: {} })];
