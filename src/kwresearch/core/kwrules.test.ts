@@ -190,6 +190,14 @@ describe('a listing from the AI', () => {
     ]);
   });
 
+  test('is kept with tags in one line and a description in several', () => {
+    const { listing } = parse({ tags: 'dragon toy, desk pet', description: ['A toy.', '- Size: [size]'] });
+    expect(listing).toMatchObject({
+      tags: ['dragon toy', 'desk pet'],
+      description: 'A toy.\n- Size: [size]',
+    });
+  });
+
   test('for TikTok Shop has no tags and asks for a longer description', () => {
     const { listing, fixes } = parse({}, { place: 'tiktok' });
     expect(listing.tags).toEqual([]);

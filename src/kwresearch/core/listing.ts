@@ -153,7 +153,8 @@ export function parseListing(
   if (!title?.title) return { ok: false, error: "The AI's listing had no title. Try again." };
   if (title.cut) fixes.push(`The title was cut to ${r.name}'s ${r.titleMax} characters.`);
 
-  const told = field('description');
+  const lined = field('description');
+  const told = Array.isArray(lined) ? lined.join('\n') : lined;
   if (!written(told)) return { ok: false, error: "The AI's listing had no description. Try again." };
   const body = noLinks(clean(told.replaceAll('\\n', '\n'), r.descMax, true));
   const lines = body.text.split('\n').filter((line) => !body.removed || !INVITATION.test(line.trim()));

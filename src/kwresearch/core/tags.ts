@@ -50,7 +50,9 @@ interface Dropped {
   why: 'not text' | 'empty' | 'long' | 'full';
 }
 
-export function tagList(list: unknown, place?: unknown): { tags: string[]; dropped: Dropped[] } {
+export function tagList(given: unknown, place?: unknown): { tags: string[]; dropped: Dropped[] } {
+  // Some models write them as one line.
+  const list: unknown = typeof given === 'string' ? given.split(/[,;\n]+/) : given;
   const most = rule(place).tags;
   const tags: string[] = [];
   const dropped: Dropped[] = [];
