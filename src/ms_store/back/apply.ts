@@ -1,7 +1,8 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import type { Parts } from '../../base/back/replace_together.js';
+import { moveOver } from '../../base/back/whole_file.js';
 import type { DataFile } from '../../base/core/data_file.js';
 import { list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
@@ -98,5 +99,5 @@ function without(files: readonly DataFile[], copied: readonly unknown[]): Parts 
 function moveAll(from: string, to: string): void {
   mkdirSync(to, { recursive: true });
   for (const name of readdirSync(from))
-    if (!existsSync(join(to, name))) renameSync(join(from, name), join(to, name));
+    if (!existsSync(join(to, name))) moveOver(join(from, name), join(to, name));
 }

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs';
 import { copyFile, cp, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { PATIENT, whileHeld } from '../../base/back/copy_out.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
 import { UNSAVED_MODELS } from '../../editor/core/data.js';
@@ -60,7 +61,7 @@ export async function stage({
     await writeFile(join(side, READY), JSON.stringify({ v: 1, at: now, from: oldDir, ...lists }));
     const staged = join(newDir, STAGE);
     await rm(staged, { recursive: true, force: true });
-    await rename(side, staged);
+    await whileHeld(() => rename(side, staged), PATIENT);
     return { ok: true, ...lists };
   } catch (error) {
     await rm(side, { recursive: true, force: true }).catch(() => {});

@@ -1,7 +1,8 @@
-import { cpSync, readdirSync, renameSync, rmSync } from 'node:fs';
+import { cpSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
+import { moveOver } from '../../base/back/whole_file.js';
 import { renamed } from '../../base/core/task_name.js';
 import { MARK, texts } from '../core/portable.js';
 import type { Rec } from '../core/records.js';
@@ -46,7 +47,7 @@ export function ownFiles(docs: string, isShared: (key: string) => boolean, log: 
     const part = join(models, `${ARRIVING}${name}`);
     try {
       cpSync(join(models, folder), part, { recursive: true, preserveTimestamps: true });
-      renameSync(part, join(models, name));
+      moveOver(part, join(models, name));
       copies.set(folder, name);
     } catch (error) {
       // Its files haven't come yet, or the disk is full: then both are kept in the old folder.
