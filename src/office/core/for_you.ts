@@ -30,15 +30,19 @@ const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 export function forYou(text: string): Answer {
   const blocks = blocksOf(text);
   const lastSigned = blocks.findLastIndex((block, i) => isSigned(block, blocks[i + 1]));
-  // Notes that stand where they were asked for: what is above them is the customer's in case of doubt.
-  const told = blocks.findLastIndex((block) => HEADS_NOTES.test(firstLine(block)));
-  const isTold = (i: number) => i < told && !blocks.some((_, at) => at > told && beginsPiece(blocks, at));
+  // Where the notes stand as they were asked for, what is above them is the customer's in case of doubt.
+  const notesAt = blocks.findLastIndex((block, i) => noteHead(block, i < lastSigned) !== '');
+  const areLast = !blocks.some((_, i) => i > notesAt && beginsPiece(blocks, i));
+  const isTold = (i: number) => areLast && i < notesAt;
+  const isHeaded = HEADS_NOTES.test(firstLine(blocks[notesAt] ?? ''));
   const parts = { work: [] as string[], notes: [] as string[] };
   let part: keyof typeof parts = 'work';
   let paper = false;
   let letter: 'none' | 'open' | 'signed' = 'none';
   blocks.forEach((block, i) => {
-    const head = noteHead(block, i < lastSigned || isTold(i));
+    // "A little something just for you:"
+    const isGift = letter === 'open' && i < lastSigned && isHeaded && isTold(i) && !speaksOfIt(block);
+    const head = isGift ? '' : noteHead(block, i < lastSigned || (isHeaded && isTold(i)));
     if (head) {
       part = 'notes';
       // "(For you: ...)" and "*For you: ...*" end with the sign that they began with.

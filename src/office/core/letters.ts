@@ -4,7 +4,7 @@ const GREETING =
   /^[ \t>*_"“]*(?:dear|hi|hello|hey|good (?:morning|afternoon|evening)|hola|estimad[oa]s?|bonjour|ch(?:er|ère)|liebe[rs]?|hallo|guten tag|sehr geehrte[rs]?|ciao|olá)(?![\p{L}-])(?:[ \t]+(\p{L}[^\n,:;!?]{0,40}))?[ \t*_]*(?:[,:;!]|$)/imu;
 const SUBJECT = /^[ \t>*_]*subject(?: line)?[ \t*_]*:[ \t*_]*(\S.*)$/im;
 const SIGN_OFF =
-  /^[ \t>*_]*(?:(?:warm|kind|best|many|with|all the)(?: [a-z]+){0,3}|warmly|best|regards|sincerely|respectfully|yours(?: [a-z]+)?|thanks(?: again| so much)?|thank you|cheers|take care|saludos(?: cordiales)?|atentamente|cordialement|viele grüße|mit freundlichen grüßen)[ \t]*[,!.]?[ \t*_]*$/i;
+  /^[ \t>*_]*(?:(?:warm|kind|best|many|with|all the)(?: [a-z]+){0,3}|warmly|best|regards|sincerely|respectfully|yours(?: [a-z]+)?|thanks(?: again| so much)?|thank you|cheers|take care|(?:lots of |much )?love|hugs|xo(?:xo)?|(?:talk|see you) soon|saludos(?: cordiales)?|atentamente|cordialement|viele grüße|mit freundlichen grüßen)[ \t]*[,!.]?[ \t*_]*$/i;
 const SENTENCE = /[!?]$|[a-z]{3,}\.$/i;
 
 const firstLine = (block: string): string => block.split('\n', 1)[0]!;
