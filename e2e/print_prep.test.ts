@@ -16,17 +16,20 @@ test('a model is cut for a small printer, changed by the robot helper, and opene
   await page.locator('#wsBtn').click();
   await page.getByRole('button', { name: 'Start an empty model' }).click();
   await page.locator('#workshop.editing').waitFor();
+  // An empty model costs no question; one that is still being made is waited for.
+  await page.locator('#wsHelperBtn').click();
+  await page.locator('#hpText').fill('make it 30 mm tall');
+  await page.keyboard.press('Enter');
+  await page.getByText('There is nothing to change yet.').waitFor();
   await page.locator('#wsMakerBtn').click();
   await page.locator('[data-kind=plate]').click();
   const parts = () => page.locator('#wsParts li').count();
   await page.getByRole('button', { name: 'Done' }).click();
-  await expect.poll(parts).toBe(1);
 
   // The helper says what it will do before anything happens.
-  await page.locator('#wsHelperBtn').click();
-  await page.locator('#hpText').fill('make it 30 mm tall');
-  await page.keyboard.press('Enter');
+  await page.locator('#hpText').press('Enter');
   await page.getByText('Make the model 30 mm tall.').waitFor();
+  expect(await parts()).toBe(1);
   const size = page.locator('#wsDims');
   expect(await size.textContent()).toBe('60 × 40 × 3 mm');
   await page.keyboard.press('Enter');

@@ -80,15 +80,26 @@ function describe(): HelperModel {
   };
 }
 
+/** The open model when what is being made of it is there; nothing when it was closed meanwhile. */
+async function settled(): Promise<Editing | null> {
+  const { editing } = shop;
+  await editing?.idle();
+  return shop.editing === editing ? editing : null;
+}
+
 const thinks = (jobId: string) => state.at === 'thinking' && state.jobId === jobId;
 
 async function ask(text: string): Promise<void> {
   wish = text.trim();
   if (!wish || state.at === 'thinking' || state.at === 'working') return;
-  const { editing } = shop;
-  const context = describe();
   const jobId = uid(12);
   go({ at: 'thinking', jobId });
+  const editing = await settled();
+  if (!thinks(jobId)) return;
+  if (!editing) return go({ at: 'asking' });
+  if (!editing.parts.length)
+    return go({ at: 'told', text: 'There is nothing to change yet. Add a shape or a design first.' });
+  const context = describe();
   asked = await PLM_AI.pick();
   if (!thinks(jobId)) return;
   if (!asked)
@@ -170,8 +181,11 @@ async function run(steps: readonly PlanStep[]): Promise<void> {
 }
 
 /** The model may have changed since the plan was made. */
-function start(raw: RawPlan): Promise<void> | void {
-  const { parts } = shop.editing!;
+async function start(raw: RawPlan): Promise<void> {
+  go({ at: 'working', click: false });
+  const editing = await settled();
+  if (!editing) return go({ at: 'asking' });
+  const { parts } = editing;
   const bodies = parts.filter(({ record }) => record.kind === 'figure').map(({ id }) => id);
   const settings = Object.fromEntries(
     parts.map(({ id, record }) => [id, settingsOf(record)] as const).filter(([, own]) => own.length),
