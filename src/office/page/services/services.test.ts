@@ -101,6 +101,23 @@ test('a new model joins the Inbox with its first save, and a dropped one never',
   });
 });
 
+test("after a change in the Workshop the maker's words are those of the first version", async () => {
+  S.inbox = [];
+  await PLM_MODELS.add({ task: 'Sign', text: '60 × 25 × 3 mm. Print it flat.', files });
+  const save = async (oldBlend: string, version: number) => {
+    const saved = { ...files, blend: `d/model_v${version}.blend` };
+    const detail = { oldBlend, files: saved, version };
+    window.dispatchEvent(new CustomEvent('plm-model-saved', { detail }));
+    await Promise.resolve();
+    return saved.blend;
+  };
+  await save(await save(files.blend, 2), 3);
+  expect(S.inbox[0]).toMatchObject({
+    text: 'As it was first made: 60 × 25 × 3 mm. Print it flat.',
+    version: 3,
+  });
+});
+
 test('an office without a 3D designer still shows where to ask for one', () => {
   expect(PLM_MODELS.designer()).toBeUndefined();
   expect(chosen).toEqual([null]);

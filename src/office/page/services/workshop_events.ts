@@ -55,6 +55,8 @@ async function modelSaved(saved: SavedModel): Promise<void> {
   const same = S.inbox.filter((item) => item.kind === '3d' && item.model?.blend === oldBlend);
   if (!same.length) return;
   for (const item of same) {
+    // Its maker's words, with their size and print advice, are about the model as it came.
+    if (item.text && !item.version) item.text = `As it was first made: ${item.text}`;
     item.model = { ...files, ...measuresOf(saved) };
     item.version = version;
     if (thumb) item.thumb = thumb;
