@@ -20,11 +20,15 @@ export const isOwn = (ask: string): boolean => OWN.test(ask);
 
 /** Only the world outside knows this, whatever the text is for. */
 const OUTSIDE = any(
-  String.raw`competitors?|trends?\b|trending|latest|news\b|current(?:ly)? (?!customers?|orders?)|going rate|market prices?|(?:housing|target) market|market for\b|average\b|median\b|(?:prices?|rates?|market) (?:this (?:week|month|year)|right now|today)`,
-  String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|permits?\b|licen[cs]es?\b|need insurance|building codes?|(?:property|sales) tax|vat\b|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
-  String.raw`(?<!\b(?:the|our|my|your|a|h(?:is|er)|their) )suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|find (?:an?|some|me) |(?:resale|market) value|comparable (?:homes?|listings?|sales?)`,
+  String.raw`competitors?|trends?\b|trending|latest|news\b|going rate|market prices?|(?:housing|target) market|market for\b|median\b|(?:prices?|rates?|market) (?:this (?:week|month|year)|right now|today)`,
+  String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|need insurance|building codes?|(?:property|sales) tax|vat\b|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
+  String.raw`(?<!\b(?:the|our|my|your|a|h(?:is|er)|their) )suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|find (?:an?|some|me|local|nearby|new) |(?:resale|market) value|comparable (?:homes?|listings?|sales?)`,
   'vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
 );
+
+/** So they do, unless a text only mentions them: "Tell Bob that the permit arrived". */
+const MENTIONED = any(String.raw`permits?\b|licen[cs]es?\b|average\b|current(?:ly)? (?!customers?|orders?)`);
+const NEEDED = /\?|\b(?:need|requir|rules?|costs?|prices?|rates?)/i;
 
 /** Work that only needs writing, or doing. */
 const WRITING = any(
@@ -34,7 +38,7 @@ const WRITING = any(
   String.raw`summari[sz]e|calculate|add up|compare (?:these|the (?:two|three|drafts?))\b|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b|agenda|call list|print list`,
   String.raw`apolog|welcome|congratulat|birthday|condolence|follow(?: |-)?up|remind|slogans?|taglines?|headlines?|names? for\b`,
   String.raw`(?:write|draft|create|prepare|make|give me|send)\b[^.!?\n]{0,40}\b(?:emails?|reply|replies|texts?|messages?|notes?|letters?|captions?|posts?|bio|tweets?|newsletters?|scripts?|descriptions?|invoices?|estimates?|checklists?|lists?|questions|proposals?|invitations?|gift cards?|polic(?:y|ies)|greetings?)`,
-  String.raw`(?<=^\s*)(?:tell|thank|send|ship|book|email|text|call|add|put|refund|change|move|cancel|schedule|ask|invoice|chase|write (?:to|an?)|make (?:our|the|this|an?))\b`,
+  String.raw`(?<=^\s*)(?:tell|explain|thank|send|ship|book|email|text|call|add|put|refund|change|move|cancel|schedule|ask|invoice|chase|write (?:to|an?)|make (?:our|the|this|an?))\b`,
   'schreib|antwort|danke|bedank|escrib|respond|agradec|écri[svt]|répond|remerci|scriv|ringrazi|escrev',
 );
 
@@ -48,15 +52,21 @@ const ELSEWHERE = any(
 const QUESTION = /\?|^\s*(?:what|which|who|where|how|is|are|do|does|did|can|find|compare)\b/i;
 /** A question about this shop, this text or somebody's doings. */
 const HERE =
-  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is|ese|at|ose)|the|he|she|him|hers?|his|did|has|had|have|was|were|still|to(?:day|morrow)|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|how many|invoices?|orders?|customers|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
+  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year)\b)|ese|at|ose)|the|he|she|him|hers?|his|did|has|had|have|was|were|still|to(?:day|morrow)|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|how many|invoices?|orders?|customers|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
 
 /** Whether the answer is found on the web, not in the shop's own books or in the agent's head. */
 export function asksOutside(ask: string): boolean {
   if (ASKED.test(ask)) return true;
   if (isOwn(ask)) return false;
   if (OUTSIDE.test(ask)) return true;
-  return ask
-    .split(/(?<=[.?!])\s+|\n+/)
+  const sentences = ask.split(/(?<=[.?!])\s+|\n+/);
+  if (
+    sentences.some(
+      (sentence) => MENTIONED.test(sentence) && (NEEDED.test(sentence) || !WRITING.test(sentence)),
+    )
+  )
+    return true;
+  return sentences
     .filter((sentence) => !WRITING.test(sentence))
     .some(
       (sentence) =>

@@ -34,6 +34,10 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Which of our products makes the most money?', researcher, {}, false],
   ['Plan the week', bookkeeper, {}, false],
   ['Tell Priya that it comes on Friday because the supplier is late', writer, {}, false],
+  ['Tell Bob that the permit arrived', writer, {}, false],
+  ['Write a job ad for a stylist with a Nevada license', writer, {}, false],
+  ['Write a list of the permits that a deck needs in Boise', writer, {}, true],
+  ['Which hair colors are in this fall?', writer, {}, true],
   ['Calculate the profit of a mug: clay 1.20, glaze .60, sells for 24', bookkeeper, {}, false],
   ['Compare these two quotes: Ferguson 412, Menards 389', bookkeeper, {}, false],
   ['Write a thank-you note to our best customer', researcher, {}, false],
@@ -83,5 +87,8 @@ it('asks a task’s own questions, at most three, else the whole task', () => {
     'Who sells clay near us?',
   ]);
   expect(questionsOf(job('Hi!\n1. What does a vase cost?'))).toEqual(['Hi!\n1. What does a vase cost?']);
+  expect(questionsOf(job('Which invoices are still open?\nWhat does a vase cost?'))).toEqual([
+    'What does a vase cost?',
+  ]);
   expect(questionsOf(job('x', { rsQuestions: ['a', 'b', 'c', 'd'] }))).toEqual(['a', 'b', 'c']);
 });

@@ -1,7 +1,7 @@
 import type { AgentJob } from '../../office/core/job.js';
 import type { BusinessProfile, TeamEntry } from '../../office/core/state.js';
 import { MINE } from '../../office/core/templates/index.js';
-import { ASKED, asksOutside } from './asks_outside.js';
+import { ASKED, asksOutside, isOwn } from './asks_outside.js';
 
 const SHORTEST_TASK = 12;
 const MOST_QUESTIONS = 3;
@@ -34,7 +34,9 @@ export function questionsOf({ task, rsQuestions }: AgentJob): string[] {
     .split('\n')
     .map((line) => line.replace(/^\s*(?:[-*•]|\d{1,2}[.)])/, '').trim())
     .filter((line) => line.length > 12 && line.endsWith('?'));
-  return questions.length > 1 ? questions.slice(0, MOST_QUESTIONS) : [wholeQuestion(task)];
+  if (questions.length < 2) return [wholeQuestion(task)];
+  const others = questions.filter((question) => !isOwn(question));
+  return (others.length ? others : questions).slice(0, MOST_QUESTIONS);
 }
 
 /** Of a web address only the site's name: links are taken out before a question is sent, also a competitor's. */
