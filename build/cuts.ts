@@ -10,7 +10,8 @@ import { findChromium } from '../src/desktop/back/chromium/find.js';
 import { sweep } from './cuts/sweep.js';
 
 const HELP = `npm run cuts -- check [ID...]                        cuts every template with all its choices and lists faults
-npm run cuts -- pictures FILE.png [ID...] [key=value...]  draws templates side by side`;
+npm run cuts -- pictures FILE.png [ID...] [key=value...]  draws templates side by side;
+                                                        size=min or size=max draws them as small or large as they may be`;
 
 const [task, ...words] = process.argv.slice(2);
 setFontBytes(readFonts());
@@ -26,8 +27,9 @@ async function pictures([file, ...rest]: string[]) {
   const values = Object.fromEntries(
     rest.filter((word) => word.includes('=')).map((word) => word.split(/=(.*)/s).slice(0, 2)),
   );
-  const figures = chosen(rest.filter((word) => !word.includes('='))).map(({ id }) => {
-    const sheet = render(id, values);
+  const { size, ...typed } = values;
+  const figures = chosen(rest.filter((word) => !word.includes('='))).map(({ id, min, max }) => {
+    const sheet = render(id, typed, { size: size === 'min' ? min : size === 'max' ? max : Number(size) });
     const warned = sheet.warnings.length > 0 ? ' ⚠' : '';
     return `<figure class="${isLight(sheet) ? 'dark' : ''}">${viewSvg(sheet)}<figcaption>${id}${warned}</figcaption></figure>`;
   });

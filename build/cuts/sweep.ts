@@ -5,7 +5,7 @@ import { render } from '../../src/cutlib/core/render.js';
 import { faultsOf, templates, THIN } from '../../src/cutlib/fixtures/faults.js';
 
 /** Short and long ones, with tails, accents, apostrophes and letters that few fonts have. */
-const NAMES = ['Mia', 'Q', "O'Brien", 'Đurđa', 'Мария', 'Peggy', 'Maximilian Wolf'];
+const NAMES = ['Mia', 'Q', "O'Brien", 'Đurđa', 'Мария', 'Peggy', 'Nguyễn', 'Maximilian Wolf'];
 const LIST = 'Al, Christopher, Peggy-Sue';
 
 function tries({ fields }: Template): { what: string; values: Values }[] {

@@ -3,7 +3,8 @@ import { leftOut, wontFit } from './lettering.js';
 
 test.each([
   ['Zoë & Søren №1 ™', ''],
-  ['Ωmega Жанна', ''],
+  ['Ωmega Жанна Nguyễn ἀ → “½”\n', ''],
+  ['Ann ★ Bo ♥', 'The letterings don\'t have "★♥", so that is left out.'],
   ['Zoë 👩‍🚀', 'The letterings don\'t have "👩‍🚀", so that is left out.'],
   ['זואי', 'The letterings don\'t have "זואי", so that is left out.'],
 ])('%s', (words, told) => {

@@ -1,11 +1,28 @@
-const HAS = /[\p{Script=Latin}\p{Script=Cyrillic}\p{Script=Greek}]/u;
-const MAY_LACK = /[\p{L}\p{Extended_Pictographic}]/u;
-const SIGNS = '©®™';
+import { FONT_SIGNS } from './font_signs.js';
+
+const RANGES = FONT_SIGNS.trim()
+  .split(/\s+/)
+  .map((range) => range.split('-').map((code) => parseInt(code, 16)))
+  .map(([from, to = from]) => [from!, to!] as const);
+
+function known(char: string): boolean {
+  const code = char.codePointAt(0)!;
+  return RANGES.some(([from, to]) => from <= code && code <= to);
+}
+
+/** The character, else its plain letter where only the accent is in no lettering, else nothing. */
+export function drawable(char: string): string {
+  if (known(char)) return char;
+  const plain = [...char.normalize('NFD').replace(/\p{M}/gu, '')];
+  return plain.every(known) ? plain.join('') : '';
+}
 
 /** What to tell an owner whose words have signs that none of the letterings has; '' when all can be made. */
 export function leftOut(words: string): string {
-  const shapes = [...new Intl.Segmenter().segment(words)].map(({ segment }) => segment);
-  const missing = shapes.filter((c) => MAY_LACK.test(c) && !HAS.test(c) && !SIGNS.includes(c));
+  const shapes = [...new Intl.Segmenter().segment(words.normalize('NFC'))].map(({ segment }) => segment);
+  const missing = shapes.filter((shape) =>
+    [...shape.replace(/[\p{M}\p{C}\s]/gu, '')].some((char) => drawable(char) === ''),
+  );
   return missing.length > 0
     ? `The letterings don't have "${[...new Set(missing)].slice(0, 6).join('')}", so that is left out.`
     : '';

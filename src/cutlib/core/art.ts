@@ -6,4 +6,4 @@ export * from './art/home.js';
 export * from './art/outdoor.js';
 export * from './art/party.js';
 export * from './art/winter.js';
-export { heartLine, outline, place, pol, star5, sym } from './art/tools.js';
+export { closed, heartLine, opened, outline, place, pol, star5, sym } from './art/tools.js';

@@ -17,6 +17,7 @@ declare module 'fontkit' {
     ascent: number;
     descent: number;
     capHeight: number;
+    characterSet: number[];
     hasGlyphForCodePoint(code: number): boolean;
     layout(text: string): {
       glyphs: Glyph[];

@@ -47,12 +47,7 @@ export interface SetWords {
   /** The area of their smallest piece: a dot or an accent. */
   least: number;
   /** Not of words on a circle. */
-  fitted?: {
-    h: number;
-    font: string;
-    /** Their thinnest lines. */
-    line: number;
-  };
+  fitted?: { h: number; font: string };
 }
 
 /** The words of the build that runs now. Rendering empties the list first and reads it afterwards. */
@@ -81,9 +76,7 @@ function fit(
   const words = T.clean(str, font, options);
   const s = T.fitText(words, font, x, y, w, h, options);
   if (s.length === 0) return s;
-  const box = G.bbox(s);
-  const size = sizeOf(s, words, font, options.spacing);
-  return note(s, { h: box.h, font, line: T.thinnest(font, size) });
+  return note(s, { h: G.bbox(s).h, font });
 }
 
 /** As `fit`, but smaller if need be, so that the words lie in `room` whatever they are. */
@@ -136,15 +129,20 @@ function list(
 ): Shape[] {
   const rows = names.map((name) => T.clean(name, font, options)).filter((name) => name !== '');
   const size = Math.min(...rows.map((name) => sizeOf(T.fitText(name, font, 0, 0, w, h), name, font)));
-  return rows.map((name, i) => {
-    const row = fit(name, font, 0, 0, w, h, { maxSize: size });
-    const { cx, y: top } = G.bbox(row);
-    const baseline = y + step * i + (h + T.capHeight(font, size)) / 2;
-    return G.move(row, -cx, baseline + G.bbox(T.line(name, font, size).shape).y - top);
-  });
+  return rows.map((name, i) => on(name, font, size, 0, y + step * i + (h + T.capHeight(font, size)) / 2));
 }
 
-type ArcOptions = T.Cleaning & T.ArcSetting;
+/** Words in a size of `size` mm per em on a baseline, their ink in the middle over `cx`. */
+function on(str: string, font: string, size: number, cx: number, baseline: number): Shape {
+  const s = T.line(T.clean(str, font), font, size).shape;
+  const box = G.bbox(s);
+  return note(G.move(s, cx - box.cx, baseline), { h: box.h, font });
+}
+
+interface ArcOptions extends T.Cleaning, T.ArcSetting {
+  /** No accent and no tail reaches further from the middle. */
+  inside?: number;
+}
 
 /** Words along a circle; `size` is mm per em. */
 function arc(
@@ -173,8 +171,22 @@ function arcFit(
   const words = T.clean(str, font, options);
   if (words === '') return [];
   const wide = T.width(words, font, size, options.spacing ?? 0.04);
-  const room = (maxDeg * Math.PI * r) / 180;
-  return note(T.arcText(words, font, cx, cy, r, wide > room ? (size * room) / wide : size, options));
+  const set = (radius: number): Shape => {
+    const room = (maxDeg * Math.PI * radius) / 180;
+    return T.arcText(words, font, cx, cy, radius, wide > room ? (size * room) / wide : size, options);
+  };
+  const over = farthest(set(r), cx, cy) - (options.inside ?? Infinity);
+  return note(set(over > 0 ? r - over : r));
+}
+
+const farthest = (s: Shape, cx: number, cy: number): number =>
+  Math.max(0, ...s.flatMap((path) => path.map(({ X, Y }) => Math.hypot(X / G.K - cx, Y / G.K - cy))));
+
+/** What is left of a shape that another was cut out of, without the slivers and crumbs. */
+function sturdy(s: Shape): Shape {
+  const left = G.pieces(A.opened(s, 0.4));
+  const most = Math.max(...left.map(G.area));
+  return left.filter((piece) => G.area(piece) > 0.02 * most).flat();
 }
 
 /** Holes filled. */
@@ -193,8 +205,17 @@ function joined(s: Shape): boolean {
 
 const MOST_BARS = 30;
 
-/** Ties loose pieces together with bars `w` mm wide, so that nothing falls out of a cut. */
+/**
+ * Ties loose pieces together with bars `w` mm wide, so that nothing falls out of a cut. Pieces that only touch, or
+ * hang on a neck narrower than about half of `w`, are loose too.
+ */
 function joinAll(s: Shape, w = 3): Shape {
+  const whole = tieAll(s, w);
+  const cores = G.pieces(G.offset(whole, -0.3 * w)).filter(([outer]) => G.area([outer]) > w * w);
+  return cores.length < 2 ? whole : G.union(whole, tieAll(cores.flat(), w));
+}
+
+function tieAll(s: Shape, w: number): Shape {
   let out = s;
   for (let i = 0; i < MOST_BARS; i++) {
     const outers = G.pieces(out).map(([outer]) => outer);
@@ -279,13 +300,7 @@ function onStakes(bk: Shape, options: Stakes = {}): Shape {
   const b = G.bbox(bk);
   const standing = G.union(bk, stakes(bk, options));
   const bar = G.rect(b.x + 0.12 * b.w, b.y1 - 0.9 * w, 0.76 * b.w, 0.9 * w, 0.3 * w);
-  return firm(joinAll(joined(standing) ? standing : G.union(standing, bar), 4), 4);
-}
-
-/** Pieces that only touch, or hang on a neck narrower than about half of `w`, get a bar `w` mm wide. */
-function firm(s: Shape, w: number): Shape {
-  const cores = G.pieces(G.offset(s, -0.3 * w)).filter(([outer]) => G.area([outer]) > w * w);
-  return cores.length < 2 ? s : G.union(s, joinAll(cores.flat(), w));
+  return joinAll(joined(standing) ? standing : G.union(standing, bar), 4);
 }
 
 /** The shapes in rows, each in the middle of a cell that the largest one fills. */
@@ -310,10 +325,12 @@ export const kit = {
   fit,
   within,
   list,
+  on,
   clear,
   arc,
   arcFit,
   solid,
+  sturdy,
   backing,
   joined,
   joinAll,

@@ -68,6 +68,12 @@ describe('the jobs of the cut-file worker', () => {
     expect(lines).toHaveLength(10);
   });
 
+  it('make files of engravings that no blade could cut', () => {
+    expect(ask('files', 'pet-round-tag', { name: 'Jürgen', phone: '555-0186 8689' }, 20)).toMatchObject({
+      ok: true,
+    });
+  });
+
   it('show a design with its pieces counted', () => {
     expect(ask('preview', 'bday-letter-banner', { words: 'a b c' })).toMatchObject({
       ok: true,

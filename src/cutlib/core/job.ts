@@ -81,7 +81,8 @@ export interface CutFileSet {
 export function files(id: string, values: unknown, size: number | undefined, compress: Deflate): CutFileSet {
   const sheet = render(id, values, { size });
   const text = svg(sheet);
-  if (!check(text).ok) {
+  // The file's grid may take a little off the smallest pieces.
+  if (!check(text, { minArea: 0.6 * sheet.speck }).ok) {
     throw new PlainError("That design didn't come out clean enough to cut. Try other words or another size.");
   }
   const picture = png(sheet, compress, { maxPx: 4000, dpi: 300 });

@@ -73,11 +73,13 @@ describe('rendering', () => {
   });
 
   it.each([
-    ['Jürgen', 39, true],
-    ['Jürgen', 90, false],
-    ['Amelia', 39, false],
-  ])('warns when %s on %d mm loses its dots: %s', (name, size, lost) => {
-    const { warnings } = render('key-initial-circle', { name }, { size });
+    ['decal-tumbler-monogram', 'Jürgen', 30, true],
+    ['decal-tumbler-monogram', 'Jürgen', 90, false],
+    ['decal-tumbler-monogram', 'Amelia', 30, false],
+    // A laser engraves what no blade can cut.
+    ['key-initial-circle', 'Jürgen', 39, false],
+  ])('warns when %s with %s on %d mm loses its dots: %s', (id, name, size, lost) => {
+    const { warnings } = render(id, { name }, { size });
     expect(warnings.some((text) => text.startsWith('Some dots or accents'))).toBe(lost);
   });
 

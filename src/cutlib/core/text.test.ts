@@ -1,8 +1,9 @@
 import { beforeAll, describe, expect, it } from 'vitest';
+import { FONT_SIGNS } from '../../base/core/font_signs.js';
 import { FONTS } from '../../base/core/fonts.js';
 import { readFonts } from '../back/fonts.js';
 import * as G from './geom.js';
-import { arcText, clean, fitText, line, setFontBytes, unknown, width } from './text.js';
+import { arcText, clean, fitText, font, line, setFontBytes, width } from './text.js';
 
 beforeAll(() => setFontBytes(readFonts()));
 
@@ -33,7 +34,19 @@ describe('words to cut', () => {
   it('borrow what their font lacks from another, as tall as the rest', () => {
     const [own, borrowed] = ['BE', 'ЖЕ'].map((words) => G.bbox(line(words, 'bebas', 50).shape));
     expect(borrowed.h / own.h).toBeCloseTo(1, 1);
-    expect(unknown('Ж, 日本 🎂 日?')).toEqual(['日', '本', '🎂']);
+  });
+
+  it('have exactly the signs that every page is told of', () => {
+    // The last few stand for what is missing.
+    const seen = (code: number): boolean => code < 0xfff0 && /[^\p{C}]/u.test(String.fromCodePoint(code));
+    const drawn = new Set(FONTS.flatMap(({ id }) => font(id).characterSet).filter(seen));
+    const told = FONT_SIGNS.trim()
+      .split(/\s+/)
+      .flatMap((range) => {
+        const [from, to = from] = range.split('-').map((code) => parseInt(code, 16));
+        return Array.from({ length: to! - from! + 1 }, (_, i) => from! + i);
+      });
+    expect(new Set(told.filter(seen))).toEqual(drawn);
   });
 
   it('stand still where there is nothing to set or no room', () => {

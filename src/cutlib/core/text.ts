@@ -1,8 +1,9 @@
 import { create, type Font, type Glyph, type Outline } from 'fontkit';
 import { DEFAULT_FONT, FONTS } from '../../base/core/fonts.js';
+import { drawable } from '../../base/core/lettering.js';
 import { TOL, type Shape } from './geom/clip.js';
 import { bez, quad } from './geom/curves.js';
-import { bbox, fromRings, move, offset, scale, union, type Placing, type Point } from './geom/shape.js';
+import { bbox, fromRings, move, scale, union, type Placing, type Point } from './geom/shape.js';
 
 /** Fonts whose small letters are capitals too. */
 const CAPITALS = new Set(['bebas', 'luckiest-guy']);
@@ -18,20 +19,6 @@ const SWAP: Record<string, string> = {
 };
 /** Letters that touch in a point when they are set as the font says tear there. In em. */
 const APART: Record<string, number> = { 'luckiest-guy': 0.04, 'permanent-marker': 0.055 };
-/** How thin the lines of each font get, in em. */
-const HAIRLINES: Record<string, number> = {
-  'great-vibes': 0.013,
-  lobster: 0.024,
-  pacifico: 0.046,
-  'roboto-slab': 0.054,
-  bebas: 0.069,
-  montserrat: 0.074,
-};
-/** What a blade cuts and vinyl holds, in mm. */
-const THINNEST = 0.46;
-/** More than this, in em, would fill a letter's own holes. */
-const MOST_GROWTH = 0.05;
-
 /** Size, in mm per em, at which words are first laid out to see how large they can be. */
 const REFERENCE = 100;
 const ROUGH_TOL = 1.5;
@@ -68,13 +55,6 @@ function faceOf(char: string, id: string): string | undefined {
   return has(id) ? id : FONTS.find((face) => has(face.id))?.id;
 }
 
-/** The character, else its plain letter where only the accent is unknown, else nothing. */
-function drawable(char: string, id: string): string {
-  if (char === ' ' || faceOf(char, id)) return char;
-  const plain = [...char.normalize('NFD').replace(/\p{M}/gu, '')];
-  return plain.every((letter) => faceOf(letter, id)) ? plain.join('') : '';
-}
-
 function tidy(str: string): string {
   return str
     .normalize('NFC')
@@ -86,14 +66,8 @@ function tidy(str: string): string {
 /** The words as they can be cut: only characters that some font has, so that no empty box is ever cut. */
 export function clean(str: string, id: string, { upper = false, max = 60 }: Cleaning = {}): string {
   const text = tidy(str);
-  const drawn = [...(upper || CAPITALS.has(id) ? text.toUpperCase() : text)].map((c) => drawable(c, id));
+  const drawn = [...(upper || CAPITALS.has(id) ? text.toUpperCase() : text)].map(drawable);
   return [...drawn.join('').replace(/\s+/g, ' ').trim()].slice(0, max).join('');
-}
-
-/** The characters that no font has and `clean` leaves out. */
-export function unknown(words: string): string[] {
-  const signs = new Set(tidy(words).replace(/[\p{M}\p{C}]/gu, ''));
-  return [...signs].filter((char) => drawable(char, DEFAULT_FONT) === '');
 }
 
 interface Letter {
@@ -244,23 +218,11 @@ export function fitText(
 
   const box = bbox(block);
   if (box.empty) return [];
-  // What the lines grow by has to fit into the box too.
-  const grow = Math.min(growth(id, size), 0.2 * h);
-  const k = Math.min((w - grow) / box.w, (h - grow) / box.h, maxSize / size);
+  const k = Math.min(w / box.w, h / box.h, maxSize / size);
   const corner = move(block, -box.x, -box.y);
-  const exact = offset(Math.abs(k - 1) > 0.0001 ? scale(corner, k) : corner, grow / 2);
+  const exact = Math.abs(k - 1) > 0.0001 ? scale(corner, k) : corner;
   const ink = bbox(exact);
   return move(exact, x + (w - ink.w) * ax - ink.x, y + (h - ink.h) * ay - ink.y);
-}
-
-/** By how much the lines of letters grow so that they hold when they are cut. `size` is their mm per em. */
-function growth(id: string, size: number): number {
-  return Math.max(0, Math.min(THINNEST - (HAIRLINES[id] ?? 0.065) * size, MOST_GROWTH * size));
-}
-
-/** How thin the lines of fitted words are, in mm. */
-export function thinnest(id: string, size: number): number {
-  return (HAIRLINES[id] ?? 0.065) * size + growth(id, size);
 }
 
 /** The block's size at the reference size, from coarse outlines that nothing has to weld. */

@@ -1,4 +1,3 @@
-import { leftOut } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { fieldOf, numberOf } from '../../base/page/kit/form.js';
 import type { TemplateField } from '../core/catalog.js';
@@ -72,6 +71,5 @@ function textField(
         `That's the most letters this one fits (${max}). Shorten the words if the end got cut off.`,
       ),
     hint && el('small', hint),
-    leftOut(value) && el('small', leftOut(value)),
   );
 }

@@ -5,7 +5,7 @@ import { stacked, topper } from './topper.js';
 const AGE = (def: number) => number('age', 'Age', def, 0, 120);
 
 export function birthday(kit: TemplateKit): TemplateRecord[] {
-  const { G, T, A, C, fit, clear, under, L, grid } = kit;
+  const { G, T, A, C, fit, on, clear, under, L, grid } = kit;
 
   return [
     template({
@@ -72,12 +72,13 @@ export function birthday(kit: TemplateKit): TemplateRecord[] {
           Math.min(6, chars.length),
           6,
         );
+        // All in one size on one baseline, however far they reach up or down.
+        const boxes = chars.map((char) => G.bbox(T.line(char, font, 100).shape));
+        const [top, foot] = [Math.min(...boxes.map(({ y }) => y)), Math.max(...boxes.map(({ y1 }) => y1))];
+        const k = Math.min(40 / Math.max(...boxes.map(({ w }) => w)), 36 / (foot - top));
         const marks = chars.map((char, i) => {
           const { cx, y } = G.bbox(flags[i]);
-          if (/[\p{L}\p{N}]/u.test(char)) return fit(char, font, cx - 20, y + 14, 40, 36);
-          // An apostrophe or a dot stays as small as it is beside letters, and at its height.
-          const sign = T.line(char, font, 36 / T.capHeight(font, 1)).shape;
-          return G.move(sign, cx - G.bbox(sign).cx, y + 50);
+          return on(char, font, 100 * k, cx, y + 32 - (k * (top + foot)) / 2);
         });
         return [L('Flags', C.pink, G.union(...flags)), L('Letters', C.white, G.union(...marks))];
       },

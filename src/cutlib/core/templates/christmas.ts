@@ -56,8 +56,7 @@ export function christmas(kit: TemplateKit): TemplateRecord[] {
       size: 70,
       fields: [NAME('Mason'), YEAR, letters('pacifico'), SNOW],
       build: ({ name, year, font, flake }) => {
-        // So small that the lines would tear as they are.
-        const small = (x: number): Shape => offset(A.snowflake(x, 21, 4.6, +flake), 0.06);
+        const small = (x: number): Shape => A.snowflake(x, 21, 4.6, +flake);
         const sides = year ? [small(-20), small(20)] : [];
         return [
           L(

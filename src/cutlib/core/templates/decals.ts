@@ -54,7 +54,7 @@ export function decals({ G, A, C, fit, clear, arcFit, L }: TemplateKit): Templat
           C.white,
           union(
             A.outline(G.circle(0, 0, 30), 1.4),
-            arcFit(name, 'montserrat', 0, 0, 22, 6.5, 140, { spacing: 0.12, upper: true }),
+            arcFit(name, 'montserrat', 0, 0, 22, 6.5, 140, { spacing: 0.12, upper: true, inside: 27 }),
             fit(initial, font, -12, -10, 24, 26),
           ),
         ),

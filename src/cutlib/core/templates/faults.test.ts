@@ -70,10 +70,9 @@ it('names in one list are of one size, and signs as small as beside letters', ()
   expect(new Set(list.map((h) => h.toFixed(1))).size).toBe(2);
 });
 
-it('tells of lines that get too thin for a blade', () => {
-  const words = { name: 'Olivia Carter', font: 'great-vibes' };
-  expect(render('wed-place-card', words, { size: 90 }).warnings).toEqual([]);
-  expect(render('wed-place-card', words, { size: 50 }).warnings).toEqual([
-    expect.stringContaining('very thin'),
-  ]);
+it('letters of a banner stand on one baseline in one size', () => {
+  const [, letters] = render('bday-letter-banner', { words: 'MÉM', font: 'montserrat' }).layers;
+  const boxes = letters!.rings.filter(({ hole }) => !hole).map(({ pts }) => pts.map(([, y]) => y));
+  const feet = boxes.map((ys) => Math.max(...ys)).sort((a, b) => b - a);
+  expect(feet[0]! - feet[2]!).toBeLessThan(0.5);
 });

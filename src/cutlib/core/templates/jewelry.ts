@@ -76,7 +76,10 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
       'Heart earrings with a little heart',
       ['earrings', 'heart', 'valentine', 'laser'],
       () => {
-        const whole = union(G.heart(0, 0, 28), circle(0, -12.4, 2.4), rect(-1.8, -12.4, 3.6, 5));
+        const whole = A.closed(
+          union(G.heart(0, 0, 28), circle(0, -12.4, 2.4), rect(-1.8, -12.4, 3.6, 5)),
+          0.4,
+        );
         return [L('Cut', CUT, pair(diff(whole, G.heart(0, 2.5, 11), hole(-12.4))))];
       },
     ),
@@ -187,11 +190,8 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
         letters('great-vibes'),
       ],
       build: ({ initial, name, font }) => {
-        const setting = { side: 'bottom', spacing: 0.15, upper: true } as const;
-        const along = (r: number): Shape => arcFit(name, 'montserrat', 0, 0, r, 5, 120, setting);
-        // A Q or a comma reaches down to the ring.
-        const low = Math.max(0, ...along(19.8).flatMap((path) => path.map(({ X, Y }) => Math.hypot(X, Y))));
-        const around = along(Math.min(19.8, 19.8 - (low / G.K - 20.2)));
+        const setting = { side: 'bottom', spacing: 0.15, upper: true, inside: 20.2 } as const;
+        const around = arcFit(name, 'montserrat', 0, 0, 19.8, 5, 120, setting);
         const room = diff(circle(0, 0, 20), G.offset(around, 1));
         return [
           L('Cut', CUT, diff(union(circle(0, 0, 24), circle(0, -24, 6.2)), circle(0, -25, KEY_HOLE))),
@@ -213,7 +213,7 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
       fields: [text('name', 'Name', 'Mom', 10), letters('pacifico')],
       build: ({ name, font }) => {
         const heart = G.heart(0, 0, 52);
-        const cleft = G.bbox(G.inter(heart, rect(-0.2, -60, 0.4, 120))).y;
+        const cleft = G.bbox(G.inter(heart, rect(-0.002, -60, 0.004, 120))).y;
         const ring = circle(0, cleft + 5, KEY_HOLE);
         const room = diff(G.offset(heart, -1.5), G.offset(ring, 1.5));
         return [

@@ -10,7 +10,17 @@ const THREE = (first: string, last: string, middle: string) =>
     INIT('middle', 'Middle initial', middle),
   ] as const;
 
-export function monogram({ G, A, C, fit, list: rows, arcFit, solid, L }: TemplateKit): TemplateRecord[] {
+export function monogram({
+  G,
+  A,
+  C,
+  fit,
+  list: rows,
+  arcFit,
+  solid,
+  sturdy,
+  L,
+}: TemplateKit): TemplateRecord[] {
   const { circle, rect, union, diff, offset } = G;
 
   return [
@@ -199,7 +209,7 @@ export function monogram({ G, A, C, fit, list: rows, arcFit, solid, L }: Templat
         const flowers = union(A.flower(x1 - 4, y + 12, 13), A.flower(x + 4, y1 - 10, 11));
         const leaves = union(A.leaf(x1 + 8, y + 26, 16, 7, 40), A.leaf(x - 8, y1 - 24, 16, 7, -40));
         return [
-          L('Letter', C.charcoal, diff(letter, offset(solid(union(flowers, leaves)), 1.2))),
+          L('Letter', C.charcoal, sturdy(diff(letter, offset(solid(union(flowers, leaves)), 1.2)))),
           L('Flowers', C.pink, flowers),
           L('Leaves', C.green, leaves),
         ];

@@ -4,11 +4,9 @@ import { choice, letters, number, template, text, type TemplateRecord } from '..
 
 const PET = (def: string, max = 12) => text('name', "Pet's name", def, max);
 
-export function pets({ G, A, C, fit, within, clear, L }: TemplateKit): TemplateRecord[] {
+export function pets({ G, A, C, fit, within, clear, sturdy, L }: TemplateKit): TemplateRecord[] {
   const { circle, heart, union, diff } = G;
 
-  /** Without the slivers that would tear. */
-  const sturdy = (s: Shape): Shape => G.offset(G.offset(s, -0.4), 0.4);
   /** A paw print at each side, turned outwards. */
   const paws = (x: number, y: number, w: number): Shape => union(A.paw(-x, y, w, -20), A.paw(x, y, w, 20));
 

@@ -235,10 +235,18 @@ export function valentine({ G, A, C, fit, within, clear, L }: TemplateKit): Temp
       fields: [text('words', 'Words', 'love', 12), letters('great-vibes')],
       build: ({ words, font }) => {
         const drawn = fit(words, font, -60, -24, 110, 48);
-        const { x1, y } = G.bbox(drawn);
-        // The tail goes on from where the last letter ends.
-        const end = drawn.flat().reduce((a, b) => (b.X > a.X ? b : a)).Y / G.K;
-        const tail = G.bez([x1 - 0.8, end], [x1 + 6, end - 3], [x1 + 12, (end + y) / 2], [x1 + 14, y - 2]);
+        if (drawn.length === 0) return [];
+        const { x1, y, cy } = G.bbox(drawn);
+        // The tail goes on from where the last letter ends, and no accent is that.
+        const letters = drawn.filter((path) => G.bbox([path]).y1 > cy).flat();
+        const last = letters.reduce((a, b) => (b.X > a.X ? b : a));
+        const end = last.Y / G.K;
+        const tail = G.bez(
+          [last.X / G.K - 0.8, end],
+          [x1 + 9, end - 3],
+          [x1 + 12, (end + y) / 2],
+          [x1 + 14, y - 2],
+        );
         return [L('Words', C.red, union(drawn, G.stroke(tail, 1.6), heart(x1 + 15, y - 8, 14)))];
       },
     }),

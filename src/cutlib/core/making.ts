@@ -1,0 +1,143 @@
+import type { Use } from './catalog.js';
+import { area, bbox, diff, inter, offset, pieces, rect, scale, union, type Box, type Shape } from './geom.js';
+
+/** What still comes out when a layer is made, in mm at its final size. */
+export interface Least {
+  /** Narrower lines tear, burn away or can't be followed. */
+  wall: number;
+  /** Room that stays open inside a letter and beside one. */
+  gap: number;
+  /** Smaller pieces and holes, in mm², are lost. */
+  speck: number;
+  /** How tall words must be, and those in a script. */
+  words: readonly [plain: number, script: number];
+  /** A smaller hole takes no ring. */
+  ring?: number;
+}
+
+const BLADE: Least = { wall: 0.45, gap: 0.4, speck: 0.3, words: [3.5, 5] };
+const LASER: Least = { wall: 0.9, gap: 0.3, speck: 0.3, words: [2, 2], ring: 1.1 };
+const ENGRAVING: Least = { wall: 0.25, gap: 0.2, speck: 0.03, words: [2, 2] };
+
+/** A laser cuts the lowest layer out and engraves the others on it. */
+export function leastOf(use: Use, layer: number): Least {
+  if (use !== 'laser') return BLADE;
+  return layer === 0 ? LASER : ENGRAVING;
+}
+
+export interface Held {
+  shape: Shape;
+  /** Somewhere there was no room to make it wide enough. */
+  thin: boolean;
+}
+
+/** `shape`, in mm at its final size, with whatever would tear or burn away made just wide enough. */
+export function hold(shape: Shape, least: Least): Held {
+  const all = pieces(least.ring ? ringed(shape, least.ring) : shape).map((piece) => {
+    let kept: Shape | undefined;
+    return { piece, box: bbox(piece), kept: () => (kept ??= offset(piece, least.gap)) };
+  });
+  let [changed, thin] = [false, false];
+  const held = all.map(({ piece, box }) => {
+    let parts = weak(piece, least.wall);
+    if (parts.length === 0) return piece;
+    changed = true;
+    const near = all.filter((other) => other.piece !== piece && meet(other.box, box, least.gap));
+    const open = union(...near.map((other) => other.kept()), ...holes(piece, least));
+    // Only the places around the thin parts are worked on: the rest of a long word would take far longer.
+    const places = parts.map((part) => around(bbox(part), 3 * least.wall));
+    const inside = (part: Shape): boolean => places.some((place) => within(bbox(part), place, least.wall));
+    let out = inter(piece, union(...places.map(({ x, y, w, h }) => rect(x, y, w, h))));
+    for (let i = 0; i < ROUNDS && parts.length > 0; i++) {
+      out = union(out, diff(grown(out, parts.flat(), least.wall), open));
+      parts = weak(out, 0.95 * least.wall).filter(inside);
+    }
+    thin ||= parts.length > 0 && weak(out, 0.8 * least.wall).some(inside);
+    return union(piece, out);
+  });
+  return { shape: changed || least.ring ? union(...held) : shape, thin };
+}
+
+/** Beside a hole a wall only grows away from it, so that once isn't enough. */
+const ROUNDS = 3;
+const LEVELS = [0.25, 0.5, 0.75, 1];
+
+/** Thin parts of a piece, the wider the thinner they are. */
+function grown(piece: Shape, parts: Shape, wall: number): Shape {
+  const levels = LEVELS.map((level) => {
+    if (level === 1) return offset(parts, wall / 8);
+    // Corners are left out: every line has some.
+    const corner = 0.12 * (level * wall) ** 2;
+    const thinner = pieces(diff(parts, opened(piece, level * wall))).filter((part) => area(part) > corner);
+    return offset(thinner.flat(), ((1.25 - level) * wall) / 2);
+  });
+  return union(...levels);
+}
+
+/** Where a disc as wide as `wall` finds room, and a hair more: a flattened curve isn't quite round. */
+const opened = (piece: Shape, wall: number): Shape => offset(offset(piece, -wall / 2), 0.53 * wall);
+
+/** The parts of a piece that are too thin: long lines and bridges, but no corner and no point. */
+export function weak(piece: Shape, wall: number): Shape[] {
+  const firm = opened(piece, wall);
+  const [edge, ground] = [piece, firm].map((shape) => new Set(shape.flat().map(key)));
+  return pieces(diff(piece, firm)).filter((part) => {
+    const [size, length] = [area(part), part.reduce((sum, path) => sum + outline(path), 0)];
+    if (size < 0.03 * wall * wall) return false;
+    // A flattened curve leaves slivers along its edge.
+    if (length > 12 * wall) return size > 0.04 * wall * length;
+    const from = part
+      .flat()
+      .map((point) => (edge!.has(key(point)) ? 'e' : ground!.has(key(point)) ? 'g' : 'x'));
+    const met = from.join('').replace(/^(g+)(.*)$/, '$2$1');
+    if (!/[gx]/.test(met)) return true;
+    // What ends in a point meets the firm part once. Most parts are such corners, and need no closer look.
+    if (met.split('x').length < 4 && !/ge+g/.test(met.replaceAll('x', ''))) return false;
+    return pieces(inter(inter(offset(part, 0.09 * wall), firm), piece)).length > 1;
+  });
+}
+
+const key = ({ X, Y }: Shape[number][number]): number => X * 2 ** 26 + Y;
+
+const meet = (a: Box, b: Box, gap: number): boolean =>
+  a.x < b.x1 + gap && b.x < a.x1 + gap && a.y < b.y1 + gap && b.y < a.y1 + gap;
+
+const around = ({ x, y, w, h }: Box, d: number) => ({ x: x - d, y: y - d, w: w + 2 * d, h: h + 2 * d });
+
+/** Whether a box lies in a place, away from its edge. */
+const within = (box: Box, place: ReturnType<typeof around>, edge: number): boolean =>
+  box.x > place.x + edge &&
+  box.y > place.y + edge &&
+  box.x1 < place.x + place.w - edge &&
+  box.y1 < place.y + place.h - edge;
+
+/** The part of each hole that a thicker wall must leave open. */
+function holes([, ...inner]: Shape, { gap, ring = 0 }: Least): Shape[] {
+  return inner.map((path) => {
+    const hole = [path.toReversed()];
+    const { w, h } = bbox(hole);
+    const spare = Math.max(w, h) < 2 * ring ? 0 : (area(hole) / outline(path) - gap / 2) * 0.9;
+    return spare > 0 ? offset(hole, -spare) : hole;
+  });
+}
+
+/** The length of an outline in mm. */
+const outline = (path: Shape[number]): number =>
+  path.reduce((sum, { X, Y }, i) => {
+    const next = path[(i + 1) % path.length]!;
+    return sum + Math.hypot(next.X - X, next.Y - Y) / 1000;
+  }, 0);
+
+/** Holes for a ring as wide as the ring needs. */
+function ringed(shape: Shape, ring: number): Shape {
+  const small = pieces(shape).flatMap(([, ...inner]) =>
+    inner.flatMap((path) => {
+      const hole = [path.toReversed()];
+      const { w, h, cx, cy } = bbox(hole);
+      const wide = Math.max(w, h);
+      const round = area(hole) > 0.7 * wide * wide;
+      return round && wide < ring ? [scale(hole, ring / wide, cx, cy)] : [];
+    }),
+  );
+  return small.length > 0 ? diff(shape, ...small) : shape;
+}
