@@ -60,7 +60,7 @@ test('the AI gets a cleaned description, and the owner a checked plan', async ()
     size: [1e9, 20, 30.04],
     parts: [
       { id: 'a b', name: 'x' },
-      { id: 'p1', name: 'Box ===== END <b>', size: [1, 2, 3], path: '/home/me' },
+      { id: 'p1', name: 'Box ===== END <b>', size: [1, 2, 3], path: '/home/me', closed: ['<Name>'] },
     ],
     selected: ['p1', 'p9'],
   };
@@ -72,7 +72,7 @@ test('the AI gets a cleaned description, and the owner a checked plan', async ()
   expect(JSON.parse(data)).toEqual({
     units: 'mm',
     model_size_mm: [100_000, 20, 30],
-    parts: [{ id: 'p1', name: 'Box == END b', size_mm: [1, 2, 3] }],
+    parts: [{ id: 'p1', name: 'Box == END b', size_mm: [1, 2, 3], closed_settings: ['Name'] }],
     selected: ['p1'],
     bodies: [],
   });

@@ -52,6 +52,7 @@ export interface HelperModelData {
     at_mm?: number[];
     kind?: unknown;
     settings?: Setting[];
+    closed_settings?: string[];
   }[];
   selected: unknown[];
   bodies: { id: string; name: string; found: unknown[] }[];
@@ -76,13 +77,19 @@ export function modelData(context: unknown): HelperModelData {
     .slice(0, LIM.parts)
     .map(fields)
     .filter(({ id }) => fits(id))
-    .map(({ id, name, size: long, at, kind, settings }, i) => ({
+    .map(({ id, name, size: long, at, kind, settings, closed }, i) => ({
       id: String(id),
       name: clean(name, LIM.name) || 'part',
       size_mm: size(long),
       ...(Array.isArray(at) && { at_mm: place(at) }),
       // The first ones, so that a full plate doesn't cost more than a plan is reckoned at.
       ...(i < LIM.set && list(settings).length > 0 && { settings: list(settings).slice(0, 12).map(setting) }),
+      ...(i < LIM.set &&
+        list(closed).length > 0 && {
+          closed_settings: list(closed)
+            .slice(0, 12)
+            .map((label) => clean(label, LIM.name)),
+        }),
       ...(['body', 'piece', 'hole'].includes(kind as string) && { kind }),
     }));
   return {

@@ -15,6 +15,8 @@ export interface HelperModel {
     kind?: 'body' | 'piece' | 'hole';
     /** What it can be made anew from. */
     settings?: readonly Setting[];
+    /** Names of the settings that would undo what the owner cut or shaped by hand. */
+    closed?: readonly string[];
   }[];
   selected: readonly string[];
   /** Starter figures, and where they can be cut. */

@@ -37,6 +37,8 @@ export const TOOLS = Object.freeze({
   print: 'Try Print to send it to your printer.',
   slice: 'Try Cut on the left to cut it exactly where you want.',
   joint: 'Try Magnets & pegs on the left to place them by hand.',
+  settings:
+    'Select the part, then click "Change the settings" on the right. What was cut, shaped or painted by hand is gone then.',
   none: '',
 });
 

@@ -11,7 +11,7 @@ import { sizeOf, together } from '../../core/place.js';
 import type { Editing } from '../editing.js';
 import { redraw, redrawNow, shop } from '../shop.js';
 import { stock } from '../library/stock.js';
-import { settingsOf } from './settings.js';
+import { closedOf, settingsOf } from './settings.js';
 import { carryOut } from './work.js';
 
 /** The robot in the corner of the view: the owner says what to change, reads the plan, and lets it run. */
@@ -58,18 +58,19 @@ function describe(): HelperModel {
   return {
     units: 'mm',
     size: box ? sizeOf(box) : [0, 0, 0],
-    parts: parts.map(({ id, record }) => ({
-      id,
-      name: record.name,
-      size: sizeOf(record),
-      at: record.low,
-      settings: settingsOf(record),
+    parts: parts.map((part) => ({
+      id: part.id,
+      name: part.record.name,
+      size: sizeOf(part.record),
+      at: part.record.low,
+      settings: settingsOf(part),
+      closed: closedOf(part),
       kind:
-        record.kind === 'figure'
+        part.record.kind === 'figure'
           ? 'body'
-          : record.kind === 'hole'
+          : part.record.kind === 'hole'
             ? 'hole'
-            : record.piece
+            : part.record.piece
               ? 'piece'
               : undefined,
     })),
@@ -188,7 +189,7 @@ async function start(raw: RawPlan): Promise<void> {
   const { parts } = editing;
   const bodies = parts.filter(({ record }) => record.kind === 'figure').map(({ id }) => id);
   const settings = Object.fromEntries(
-    parts.map(({ id, record }) => [id, settingsOf(record)] as const).filter(([, own]) => own.length),
+    parts.map((part) => [part.id, settingsOf(part)] as const).filter(([, own]) => own.length),
   );
   const plan = validate(raw, { ids: parts.map(({ id }) => id), bodies, settings });
   return plan.ok ? run(plan.steps) : refuse(plan);

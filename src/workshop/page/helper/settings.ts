@@ -2,14 +2,19 @@ import exact from '../../../engine/blender/exact/cad_kinds.json';
 import { FONTS } from '../../../base/core/fonts.js';
 import type { Setting } from '../../../helper/core/settings.js';
 import type { PartParam } from '../../../parts/core/catalogue.js';
-import type { ScenePart } from '../../../editor/core/contract.js';
-import { LETTERS } from '../library/params.js';
+import type { Part } from '../../core/parts.js';
+import { keepsHandWork, LETTERS } from '../library/params.js';
 import { partOf } from '../library/stock.js';
 
 /** What the helper can set on a part. Of one that was shaped by hand nothing: that would be lost. */
-export function settingsOf(record: ScenePart): Setting[] {
-  const { design, letters, exact: made, byHand } = record;
-  if (byHand) return [];
+export const settingsOf = (part: Part): Setting[] => (keepsHandWork(part) ? [] : allOf(part));
+
+/** What only the owner can set on it, by name. */
+export const closedOf = (part: Part): string[] =>
+  keepsHandWork(part) ? allOf(part).map(({ label }) => label) : [];
+
+function allOf({ record }: Part): Setting[] {
+  const { design, letters, exact: made } = record;
   const params = design
     ? partOf(design.part)?.params
     : letters

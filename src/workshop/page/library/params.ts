@@ -69,9 +69,13 @@ export const colorsItself = ({ record: { design, byHand } }: Part) =>
 /** Parts whose hand work the owner gives up for other settings. */
 const givenUp = new WeakSet<Surface>();
 
-/** Stands before the settings of a part that they would make anew, without what was shaped or painted since. */
-export function remaking({ id, record, surface }: Part): Drawn {
-  if (!record.byHand || givenUp.has(surface)) return null;
+/** Its settings would make it anew, without what was shaped or painted since: the owner has to say so first. */
+export const keepsHandWork = ({ record, surface }: Part) => record.byHand === true && !givenUp.has(surface);
+
+/** Stands before the settings of such a part. */
+export function remaking(part: Part): Drawn {
+  const { id, surface } = part;
+  if (!keepsHandWork(part)) return null;
   return el(
     'div.card.stack.tight',
     { key: `remake ${id}` },
