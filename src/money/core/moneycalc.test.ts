@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import {
   feesFor,
+  lacksFilament,
   money,
   num,
   orderMoney,
@@ -172,6 +173,13 @@ describe('an order’s money', () => {
       total: 30,
       missing: ['spool'],
     });
+  });
+
+  test('a mug that is thrown, not printed, lacks no filament', () => {
+    const lacks = (recipe: object) =>
+      lacksFilament(pieceCost(recipe, { parts: [{ id: 'clay', unitCost: 1.2 }] }));
+    const parts = [{ id: 'clay', qty: 1 }];
+    expect([lacks({ parts }), lacks({ parts, hours: 1 }), lacks({})]).toEqual([false, true, true]);
   });
 });
 

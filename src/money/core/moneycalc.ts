@@ -208,6 +208,10 @@ export function pieceCost(
   return { grams, hours, material, power, labour, parts, packaging, failure, total, missing: [...missing] };
 }
 
+/** What has other costs and takes no printing is made by hand: it never gets any filament. */
+export const lacksFilament = ({ grams, hours, total }: PieceCost): boolean =>
+  grams === 0 && (hours > 0 || total === 0);
+
 /** `fixed`: what the marketplace takes of each piece besides its percentage. */
 export function suggestPrice(cost: number, feePct: number, markupPct: number, fixed = 0): number {
   return (cost * (1 + pos(markupPct, 1000) / 100) + pos(fixed)) / (1 - Math.min(0.6, pos(feePct, 60) / 100));

@@ -5,7 +5,7 @@ import type { OfficeApi } from '../../office/core/context.js';
 import type { ShopSettings, Spool } from '../core/book.js';
 import type { MoneyCalls, OrderView, ProductForm, ShopPrinter, ShopState } from '../core/channels.js';
 import type { FeeTables } from '../core/fees.js';
-import { setSymbol } from '../core/moneycalc.js';
+import { lacksFilament, setSymbol } from '../core/moneycalc.js';
 import type { OrderStatus } from '../core/orders.js';
 import { printerOf as printerIn } from '../core/plates.js';
 import { toast } from './toast.js';
@@ -78,7 +78,9 @@ export const printerOf = (order: OrderView | null): ShopPrinter | undefined =>
 
 /** Its profit is only about right: an item has no product, or that one no filament yet. */
 export const costsMissing = ({ items }: { items: readonly { productId: string | null }[] }): boolean =>
-  items.some(({ productId }) => !shop().products.some(({ id, cost }) => id === productId && cost.grams > 0));
+  items.some(
+    ({ productId }) => !shop().products.some(({ id, cost }) => id === productId && !lacksFilament(cost)),
+  );
 
 /** Tells why a call failed; a file window that was closed is no failure. */
 export function worked<T extends object>(answer: Result<T>): answer is { ok: true } & T {

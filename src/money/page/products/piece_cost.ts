@@ -2,6 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Product } from '../../core/book.js';
 import {
   feesFor,
+  lacksFilament,
   money,
   partsInCents,
   pieceCost,
@@ -64,11 +65,11 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
     ),
     missing.length > 0 &&
       el('p.message.warn', { key: 'missing' }, 'Some lines point at stock you removed. Pick them again.'),
-    grams === 0 &&
+    lacksFilament(piece) &&
       el(
         'p.message.warn',
         { key: 'none' },
-        'No filament is counted yet, so a piece costs you more than this.',
+        "No filament is counted yet, so a piece costs you more than this. If you don't print it, set its print time to 0.",
       ),
     grams > 0 &&
       el(
