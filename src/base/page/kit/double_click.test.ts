@@ -10,9 +10,9 @@ const place = h('div');
 document.body.append(place);
 const done: string[] = [];
 
-function click(button: HTMLElement, detail: number): void {
+function click(target: HTMLElement, detail: number): void {
   for (const type of ['mousedown', 'click'])
-    button.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
+    target.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
 }
 
 test('the second click of a double click presses nothing that the first one has brought up', () => {
@@ -35,6 +35,21 @@ test('the second click of a double click presses nothing that the first one has 
   expect([button.textContent, done]).toEqual(['Send and print', ['next']]);
   click(button, 1);
   expect(done).toEqual(['next', 'print']);
+});
+
+test('the second click opens nothing that has moved to where the button was', () => {
+  const card = h('div', { onclick: () => done.push('opened') });
+  done.length = 0;
+  draw(
+    place,
+    press('Remove', () => place.append(card)),
+  );
+  click(place.querySelector('button')!, 1);
+  click(card, 2);
+  expect(done).toEqual([]);
+  click(card, 1);
+  click(card, 2);
+  expect(done).toEqual(['opened', 'opened']);
 });
 
 test('a button that stays takes every click', () => {

@@ -25,7 +25,7 @@ export function watchDoubleClicks(): void {
     (event) => {
       if (event.detail < 2) return;
       const { button, words } = buttonAt(event);
-      if (!button || (button === first.button && words === first.words)) return;
+      if (button === first.button && words === first.words) return;
       event.preventDefault();
       event.stopImmediatePropagation();
     },
