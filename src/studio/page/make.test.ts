@@ -84,6 +84,23 @@ const start = async (d: MakerDescriptor, showing = true, options = {}) => {
   return view;
 };
 
+test('a double click asks once for the photo AI', async () => {
+  const beforeRun = vi.fn(() => Promise.resolve(false));
+  vi.stubGlobal('PLM_PHOTO', { soon: () => false, beforeRun });
+  const view = newView(maker(), {});
+  const go = () =>
+    stuGo(
+      view,
+      () => true,
+      () => {},
+    );
+  await Promise.all([go(), go()]);
+  expect(beforeRun).toHaveBeenCalledOnce();
+  await go();
+  expect(beforeRun).toHaveBeenCalledTimes(2);
+  vi.unstubAllGlobals();
+});
+
 test('a new figure gets no money that other work has spoken for', async () => {
   office.overBudget.mockImplementation((_id, dollars = 0) => (dollars > 0.5 ? 'Limit reached.' : ''));
   await start(maker({ pre: 'meshy' }));

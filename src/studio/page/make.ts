@@ -23,14 +23,20 @@ type Refused = Extract<StudioResult, { ok: false }>;
 export const usesAi = ({ pre }: MakerDescriptor): boolean => pre === 'ai_remodel' || pre === 'ai_floorplan';
 export const usesMeshy = ({ pre }: MakerDescriptor): boolean => pre === 'meshy';
 
+/** Forms whose owner is being asked for a download: a second click would ask once more. */
+const asking = new WeakSet<StudioView>();
+
 /** Runs the maker of the form. `onScreen` tells whether the owner is looking at that form. */
 export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: () => void): Promise<void> {
-  if (view.jobId || globalThis.PLM_PHOTO?.soon(view.d.id)) return;
+  if (view.jobId || asking.has(view) || globalThis.PLM_PHOTO?.soon(view.d.id)) return;
   view.needKey = null;
   view.err = whyNot(view);
   redraw();
   if (view.err) return;
-  const more = await (globalThis.PLM_PHOTO?.beforeRun(view) ?? {});
+  asking.add(view);
+  const more = await Promise.resolve(globalThis.PLM_PHOTO?.beforeRun(view) ?? {}).finally(() =>
+    asking.delete(view),
+  );
   if (more === false || view.jobId || !onScreen()) return;
 
   const { S } = own.office;
