@@ -9,6 +9,7 @@ import { enableHire, loadPictures } from './room/agents.js';
 import { startRoom } from './room/room.js';
 import { tellUnfinished } from './runner/unfinished.js';
 import { tellLost } from './setup/lost.js';
+import { askThenOffer, wasAsking } from './setup/starter.js';
 import { checkSchedules } from './schedule/check.js';
 import { tellRestored } from './schedule/restored.js';
 import { savedKeys, refreshKeys } from './state/keys.js';
@@ -37,6 +38,7 @@ export async function boot(): Promise<void> {
   if (fresh) await office.openSetup();
   else if (!savedKeys[S.settings.provider])
     await office.openSettings({ hint: 'Add an AI key, so that your agents can work.' });
+  else if (wasAsking()) await askThenOffer();
   void neighbours.workshop?.offerUnsaved?.();
   neighbours.guide?.maybeOffer?.(fresh);
 

@@ -12,6 +12,7 @@ import { TEMPLATES } from '../../core/templates/index.js';
 import { office, provide, type OfficeActions } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
+import { askThenOffer } from '../setup/starter.js';
 import { savedKeys, refreshKeys } from '../state/keys.js';
 import { S, save } from '../state/office.js';
 import { appPart, loginRow, openAppPart, saveAppPart } from './app_part.js';
@@ -144,8 +145,7 @@ async function submit(): Promise<void> {
   const isFirst = !S.settings.setupDone;
   const saved = await saveAll().finally(() => (saveButton.ariaBusy = null));
   if (!saved || !isFirst) return;
-  await office.openAbout({ firstRun: true });
-  if (!S.starterDone) office.openStarter();
+  await askThenOffer();
 }
 
 /** False when something is missing, and Settings says what. */

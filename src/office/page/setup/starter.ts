@@ -1,5 +1,6 @@
 import { fill, h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
+import { keep, kept } from '../../../base/page/kept.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
 import { STARTER } from '../../core/templates/index.js';
@@ -33,6 +34,23 @@ function openStarter(): void {
   price.textContent = `Estimated cost: about ${estimate(providers)} in total, billed by your AI provider.${free} You can run it again later from Settings.`;
   box.hidden = false;
 }
+
+const PLACE = 'pelmora.starter';
+
+/** The first pieces are to be about this business, and each costs money. */
+export async function askAboutFirst(): Promise<void> {
+  keep(PLACE, true);
+  await office.openAbout({ firstRun: true });
+  keep(PLACE, null);
+}
+
+export async function askThenOffer(): Promise<void> {
+  await askAboutFirst();
+  if (!S.starterDone) openStarter();
+}
+
+/** Pelmora was closed while it asked: the first pieces still wait. */
+export const wasAsking = (): boolean => kept(PLACE) === true && !S.starterDone;
 
 function done(): void {
   box.hidden = true;

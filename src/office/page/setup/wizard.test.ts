@@ -13,7 +13,7 @@ const back = fakeBack({
 });
 const { S } = await import('../state/office.js');
 await import('./wizard.js');
-await import('./starter.js');
+const { askThenOffer, wasAsking } = await import('./starter.js');
 const assigned: string[] = [];
 provide({
   assign: (id) => (assigned.push(id), 'started'),
@@ -98,4 +98,16 @@ test('a key that cannot be kept keeps the wizard open; two clicks hand the tasks
     provider: 'gemini',
     model: { gemini: 'gemini-3.5-flash-lite' },
   });
+});
+
+test('closing Pelmora while it asks about the business leaves the first pieces waiting', async () => {
+  S.starterDone = false;
+  provide({ openAbout: () => new Promise(() => {}) });
+  void askThenOffer();
+  expect(wasAsking()).toBe(true);
+  // The next start asks again.
+  provide({ openAbout: async () => {} });
+  await askThenOffer();
+  expect(document.querySelector<HTMLElement>('#starterBox')!.hidden).toBe(false);
+  expect(wasAsking()).toBe(false);
 });

@@ -11,6 +11,7 @@ import { businessStep, chosenType, openBusinessStep, shareBox } from './business
 import { connectStep, openConnectStep, showProvider, check } from './connect_step.js';
 import { drawExamples, examplesStep } from './examples_step.js';
 import { drawFirst, firstStep } from './first_step.js';
+import { askAboutFirst } from './starter.js';
 import type { Step, Ways } from './step.js';
 import { handOut } from './tasks.js';
 import { saveChoices } from './wizard_save.js';
@@ -121,10 +122,9 @@ async function finish(start: boolean): Promise<void> {
     return;
   }
   track('setup:done');
-  // The first pieces are to be about this business, and each costs money.
   if (start) {
     box.hidden = true;
-    await office.openAbout({ firstRun: true });
+    await askAboutFirst();
   }
   close();
   S.starterDone = true;
