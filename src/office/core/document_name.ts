@@ -3,8 +3,12 @@ import { letterName } from './letters.js';
 import { unmarked } from './md.js';
 import { shortened, shortTitle } from './short_title.js';
 
+/** A listing begins with it, and would be called "Title" like all others. */
+const TITLE = /^[\s#*_]*title(?: \([^)\n]*\))?[\s#*_]*(?::[\s*_]*|\n\s*)/i;
+
 /** What a piece of work is, by its own words: a customer reads it as the document's title and its file's name. */
-export function documentName(work: string): string {
+export function documentName(whole: string): string {
+  const work = whole.replace(TITLE, '');
   const [line = ''] = unmarked(work).split('\n', 1);
   // A table's first line are the names of its columns.
   const begins = line.includes('\t') ? '' : shortTitle(line.replace(/^(?:-|\d+\.) /, ''));
