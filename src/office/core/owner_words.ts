@@ -75,6 +75,9 @@ const BELOW_SIGNATURE = [
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
   CHANGES,
+  /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! back)/i,
+  /^\W*version \w+ is (?:better|best|safer)\b/i,
+  /\b(?:your|our) costs?\b.*\b(?:profit|margin|markup)\b/i,
   /^\W*i(?:['’]d| would) (?:go with|pick|recommend|send|suggest|use) (?:the (?:first|second|short|long|formal|friendly)|option|version|number)\b/i,
   /^\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
   /\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\b[^.\n]*\bbefore (?:you )?send(?:ing)?\b(?! \w+ back)/i,
