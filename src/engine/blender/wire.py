@@ -4,6 +4,7 @@ import errno
 import json
 import math
 import os
+import shutil
 import sys
 import traceback
 
@@ -58,6 +59,15 @@ def counted(word, things):
         yield thing
 
 
+def _found_no_room(error, command):
+    if getattr(error, 'errno', None) == errno.ENOSPC:
+        return True
+    # Blender names other reasons when a disk is full, or none, and what it has cut off fails whoever reads it.
+    places = [it for it in command.values() if isinstance(it, str) and os.path.isabs(it)]
+    folders = {it if os.path.isdir(it) else os.path.dirname(it) for it in places}
+    return any(shutil.disk_usage(it).free < 100e6 for it in folders if os.path.isdir(it))
+
+
 def serve(run):
     global _now, plate
     for line in sys.stdin.buffer:
@@ -77,7 +87,7 @@ def serve(run):
         except MemoryError:
             answer = {'ok': False, 'error': 'That needs more memory than this computer has free.'}
         except Exception as error:
-            if getattr(error, 'errno', None) == errno.ENOSPC:
+            if _found_no_room(error, command):
                 answer = {'ok': False, 'error': 'Your disk is full. Free up some space, then try again.'}
             else:
                 # To the error reports and, as `why`, to the log; the owner gets a sentence.

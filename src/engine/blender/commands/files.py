@@ -3,7 +3,6 @@
 import errno
 import os
 import re
-import shutil
 
 import bpy
 import numpy as np
@@ -19,13 +18,7 @@ WHOLE = b'\xb1\xea\x92\x8f'
 
 def _save(path, compress):
     layers.drop_unused()
-    try:
-        bpy.ops.wm.save_as_mainfile(filepath=path, copy=True, compress=compress, check_existing=False)
-    except RuntimeError:
-        # Blender names another reason when the disk was full, and has already removed what it wrote.
-        if shutil.disk_usage(os.path.dirname(path)).free < 100e6:
-            raise OSError(errno.ENOSPC, 'disk full') from None
-        raise
+    bpy.ops.wm.save_as_mainfile(filepath=path, copy=True, compress=compress, check_existing=False)
     if compress:
         # Of a packed file Blender doesn't even notice that its end found no room.
         with open(path, 'rb') as file:
