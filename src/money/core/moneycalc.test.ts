@@ -175,11 +175,14 @@ describe('an order’s money', () => {
     });
   });
 
-  test('a mug that is thrown, not printed, lacks no filament', () => {
-    const lacks = (recipe: object) =>
-      lacksFilament(pieceCost(recipe, { parts: [{ id: 'clay', unitCost: 1.2 }] }));
-    const parts = [{ id: 'clay', qty: 1 }];
-    expect([lacks({ parts }), lacks({ parts, hours: 1 }), lacks({})]).toEqual([false, true, true]);
+  test.each([
+    ['a mug that is thrown, not printed', { parts: [{ id: 'clay', qty: 1 }] }, 0, false],
+    ['a key ring in a shop that prints', { parts: [{ id: 'clay', qty: 1 }] }, 1, true],
+    ['what takes print time', { parts: [{ id: 'clay', qty: 1 }], hours: 1 }, 0, true],
+    ['what has a box only', { packaging: [{ id: 'box', qty: 1 }] }, 0, true],
+  ])('%s: lacks filament?', (_what, recipe, spools, lacks) => {
+    const stock = { parts: [{ id: 'clay', unitCost: 1.2 }], packaging: [{ id: 'box', unitCost: 0.8 }] };
+    expect(lacksFilament(pieceCost(recipe, stock), Array(spools))).toBe(lacks);
   });
 });
 

@@ -208,9 +208,9 @@ export function pieceCost(
   return { grams, hours, material, power, labour, parts, packaging, failure, total, missing: [...missing] };
 }
 
-/** What has other costs and takes no printing is made by hand: it never gets any filament. */
-export const lacksFilament = ({ grams, hours, total }: PieceCost): boolean =>
-  grams === 0 && (hours > 0 || total === 0);
+/** A shop without filament also makes things by hand: of parts, and in no print time. */
+export const lacksFilament = ({ grams, hours, parts }: PieceCost, spools: readonly unknown[]): boolean =>
+  grams === 0 && (hours > 0 || parts === 0 || spools.length > 0);
 
 /** `fixed`: what the marketplace takes of each piece besides its percentage. */
 export function suggestPrice(cost: number, feePct: number, markupPct: number, fixed = 0): number {

@@ -79,7 +79,8 @@ export const printerOf = (order: OrderView | null): ShopPrinter | undefined =>
 /** Its profit is only about right: an item has no product, or that one no filament yet. */
 export const costsMissing = ({ items }: { items: readonly { productId: string | null }[] }): boolean =>
   items.some(
-    ({ productId }) => !shop().products.some(({ id, cost }) => id === productId && !lacksFilament(cost)),
+    ({ productId }) =>
+      !shop().products.some(({ id, cost }) => id === productId && !lacksFilament(cost, shop().spools)),
   );
 
 /** Tells why a call failed; a file window that was closed is no failure. */

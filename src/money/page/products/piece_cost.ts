@@ -16,7 +16,7 @@ import { hm } from '../words.js';
 
 /** What one piece costs and leaves, with every key that is pressed in the form beside it. */
 export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): Drawn {
-  const { settings, fees } = shop();
+  const { settings, fees, spools } = shop();
   const piece = pieceCost(recipe, shop(), settings);
   const { grams, hours, missing } = piece;
   const total = r2(piece.total);
@@ -65,11 +65,13 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
     ),
     missing.length > 0 &&
       el('p.message.warn', { key: 'missing' }, 'Some lines point at stock you removed. Pick them again.'),
-    lacksFilament(piece) &&
+    lacksFilament(piece, spools) &&
       el(
         'p.message.warn',
         { key: 'none' },
-        "No filament is counted yet, so a piece costs you more than this. If you don't print it, set its print time to 0.",
+        'No filament is counted yet, so a piece costs you more than this.',
+        spools.length === 0 &&
+          ' Made without a printer? Add its material under Parts and set the print time to 0.',
       ),
     grams > 0 &&
       el(
