@@ -6,6 +6,7 @@ import { tempDir } from '../fixtures/temp_dir.js';
 import { PREFS_FILE } from '../../shell/core/data.js';
 import type { KeptFile } from '../../shell/core/data_files.js';
 import { openDataFolder, type DataFolder } from './data_folder.js';
+import { removeCutOff } from './whole_file.js';
 
 const [A, B, OTHER, NONE] = ['a', 'b', 'other', 'none'].map(
   (name) => ({ ...PREFS_FILE, name: `${name}.json` }) as unknown as KeptFile,
@@ -32,6 +33,15 @@ const unlock = (name: string, text: string) => {
   rmSync(join(dir, name));
   put(name, text);
 };
+
+test('what a power cut left of saves goes away at the next start, and nothing else', () => {
+  removeCutOff(dir);
+  data.writeJSON(A, {});
+  for (const name of ['a.json.12.tmp', 'a.json.now.12.tmp', 'a.json.12.abcdef.tmp', 'a.json.bak1', 'my.tmp'])
+    put(name, '{');
+  removeCutOff(dir);
+  expect(readdirSync(dir).toSorted()).toEqual(['a.json', 'a.json.bak1', 'my.tmp']);
+});
 
 test('a written file is whole, indented, and alone', () => {
   data.writeJSON(A, { b: [1] });

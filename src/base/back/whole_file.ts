@@ -4,12 +4,13 @@ import {
   fsyncSync,
   mkdirSync,
   openSync,
+  readdirSync,
   readFileSync,
   renameSync,
   rmSync,
   writeFileSync,
 } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { isRecord } from '../core/result.js';
 import { realPath } from './in_dir.js';
 
@@ -95,6 +96,16 @@ export function moveOver(from: string, to: string, wait: Pause = pause): void {
 
 export function partName(path: string): string {
   return `${path}.${process.pid}.tmp`;
+}
+
+/** Removes what a power cut left of saves. Only at the start, while nobody saves into the folder. */
+export function removeCutOff(dir: string): void {
+  try {
+    for (const name of readdirSync(dir))
+      if (/\.json\..*\.tmp$/.test(name)) rmSync(join(dir, name), { force: true });
+  } catch {
+    // No folder yet, or a file that is held: the next start tries again.
+  }
 }
 
 /** Keeps the owner's bytes under a name of their own: `prefs.json` becomes `prefs.damaged-<ms>.json`. */

@@ -176,10 +176,7 @@ test('a save that fails changes nothing, costs no backup and leaves no rest', ()
   expect(get('money.json.bak5')).toEqual(parts('4'));
 });
 
-test('a cut-off save is cleared away; a book that loses its first orders keeps all others', () => {
-  put('money.json.123.abcdef.tmp', '{"v":2,"parts":');
-  const opened = store();
-  expect((opened.open(), names())).toEqual([]);
+test('a book that loses its first orders keeps all others', () => {
   const orders = Array.from({ length: 600 }, (_, i) => ({
     id: `or${String(i).padStart(8, '0')}`,
     ref: `${i}`,

@@ -5,7 +5,6 @@ import {
   existsSync,
   fsyncSync,
   openSync,
-  readdirSync,
   renameSync,
   rmSync,
   statSync,
@@ -116,7 +115,6 @@ export class MoneyStore {
 
   private opened(): Found {
     if (this.found) return this.found;
-    this.removeCutOffSaves();
     const { raw, recovered = null, ioError = null } = this.read();
     const { book, from, newer } = this.bookIn(raw);
     const readOnlyMsg = ioError ? IO_MSG : newer ? NEWER_MSG : '';
@@ -184,15 +182,6 @@ export class MoneyStore {
       }
     }
     return null;
-  }
-
-  private removeCutOffSaves(): void {
-    try {
-      for (const name of readdirSync(this.dir))
-        if (/^money\.json\..*\.tmp$/.test(name)) rmSync(join(this.dir, name), { force: true });
-    } catch {
-      // No folder yet, or a file that is held: neither is ever read.
-    }
   }
 
   private write(book: ShopBook): void {

@@ -4,6 +4,7 @@ import { openDataFolder } from '../../base/back/data_folder.js';
 import { openLog } from '../../base/back/log.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { takeBackCutOff } from '../../base/back/replace_together.js';
+import { removeCutOff } from '../../base/back/whole_file.js';
 import { openHost } from '../../desktop/back/api.js';
 import type { DataFile } from '../../base/core/data_file.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
@@ -59,6 +60,7 @@ const log = openLog(data.DATA);
 for (const parts of early) log(...parts);
 // Before any file of the data folder is open.
 const wholeOffice = takeBackCutOff(data.DATA());
+removeCutOff(data.DATA());
 const broughtOver = place.store && wholeOffice ? applyStaged(data.DATA(), Date.now(), log) : null;
 process.on('uncaughtException', (error) => {
   log('main uncaught', error);
