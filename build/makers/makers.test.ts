@@ -342,6 +342,28 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   expect(white!.reply.summary).toContain('white hardly shows on this base: pick another base color.');
 });
 
+test('a floor plan gets the width that is written on it, wherever in the outer walls its lines run', async () => {
+  const maker = makers.find(({ id }) => id === 'floorplan')!;
+  const plan = (inset: number) => {
+    const [x, y] = [9.6 - inset, 7.2 - inset];
+    const corners = [[inset, inset], [x, inset], [x, y], [inset, y]]; // prettier-ignore
+    return JSON.stringify({
+      width_m: 9.6,
+      depth_m: 7.2,
+      walls: corners.map((at, i) => [at, corners[(i + 1) % 4]].flat()),
+    });
+  };
+  const jobs = [0, 0.075].map((inset) => {
+    const plans = { ...samples.plans, floorplan: plan(inset) };
+    const out = join(folder, String(++count));
+    return { ...jobOf(maker, { known_width: 0 }, { ...samples, plans }, out), quality: ROUGH };
+  });
+  const sizes: unknown[] = [];
+  await engineDoes(jobs, ({ reply }) => sizes.push(reply.stats?.size_mm));
+  // The floor stands out 0.6 mm on each side.
+  expect(sizes).toEqual(jobs.map(() => [97.2, 73.2, expect.any(Number)]));
+});
+
 test('text goes on a jar, not across jar and lid', async () => {
   const [jar] = await made([['thread_maker', { preset: 'jar' }]]);
   const on = jar!.reply.model!.blend;

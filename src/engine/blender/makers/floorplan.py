@@ -38,23 +38,24 @@ def run(params, out, say):
         (np.array([w['x1'], -w['y1']]), np.array([w['x2'], -w['y2']]), w.get('type')) for w in plan['walls']
     ]
     points = np.concatenate([w[:2] for w in walls])
-    span = np.ptp(points, axis=0)
-    known = p.known_width * (0.3048 if p.width_unit == 'ft' else 1)
-    grow = known / max(span[0] + p.wall_thickness / 100, 0.1) if known else 1
-    # Millimetres on the print for each metre of the plan.
-    k = grow * 1000 / float(p.print_scale)
-    if max(span) * k > 900:
-        raise Refused(
-            f"That would be {max(span) * k / 10:.0f} cm long. Pick a smaller print scale, or check the building's width."
-        )
-    shift = (points.min(0) + points.max(0)) / 2
-    to = lambda q: (np.asarray(q, float) - shift) * k
     scale = 1000 / float(p.print_scale)
     thick = max(p.wall_thickness / 100 * scale, p.min_wall_mm)
+    span = np.maximum(np.ptp(points, axis=0), 0.1)
+    metres = outside(plan, span, thick / scale)
+    if p.known_width:
+        metres = metres * p.known_width * (0.3048 if p.width_unit == 'ft' else 1) / metres[0]
+    if max(metres) * scale > 900:
+        raise Refused(
+            f"That would be {max(metres) * scale / 10:.0f} cm long. Pick a smaller print scale, or check the building's width."
+        )
+    # Millimetres on the print for each metre between the outer walls' middles, across and up.
+    k = np.maximum(metres * scale - thick, 1) / span
+    shift = (points.min(0) + points.max(0)) / 2
+    to = lambda q: (np.asarray(q, float) - shift) * k
     high = p.wall_height * scale
     lines = [stroke(np.array([to(a), to(b)]), thick, 'round') for a, b, _ in walls]
     solid = union(*[square_ends(line, to(a), to(b), thick) for line, (a, b, _) in zip(lines, walls)])
-    doors = [gap(walls, o, to, k, thick) for o in plan.get('doors', [])]
+    doors = [gap(walls, o, to, thick) for o in plan.get('doors', [])]
     if doors:
         solid = diff(solid, *doors)
     rooms = [(r, polygon(to([(x, -y) for x, y in r['polygon']]))) for r in plan.get('rooms', [])]
@@ -72,7 +73,7 @@ def run(params, out, say):
     layers.append((solid, BASE - 0.4, BASE + high, 'Walls'))
     tints['Walls'] = WALL
     for o in plan.get('windows', []):
-        hole = gap(walls, o, to, k, thick)
+        hole = gap(walls, o, to, thick)
         low = min(o['sill_m'], p.wall_height - 0.5) * scale
         top = min((o['sill_m'] + o['height_m']) * scale, high - max(0.2 * scale, 1.2))
         if top > low + 1:
@@ -88,7 +89,6 @@ def run(params, out, say):
     if p.furnished:
         say('Furnishing it')
         bodies += furnished(plan, rooms, doors, to, scale, thick)
-    metres = span * grow + p.wall_thickness / 100
     tip = f'{metres[0]:.1f} × {metres[1]:.1f} m at 1:{p.print_scale}, {len(rooms)} rooms. Check a length or two against your plan.'
     return model(out, bodies, 'Floor plan in 3D', tip, say, look='scenes', shot={'view': (14, 60)})
 
@@ -98,11 +98,20 @@ def square_ends(line, a, b, thick):
     return union(line, move(rect(thick, thick), *a), move(rect(thick, thick), *b))
 
 
-def gap(walls, o, to, k, thick):
+def outside(plan, span, thick):
+    """Width and depth over the outer walls, in metres. The plan's own are what is written on it; whether its walls'
+    middles lie on that outline or half a wall inside it differs from answer to answer."""
+    told = np.array([plan.get('width_m', 0), plan.get('depth_m', 0)])
+    return np.where(np.abs(told - span) < 0.1 * span + thick, told, span + thick)
+
+
+def gap(walls, o, to, thick):
     """The room that a door or a window takes in its wall."""
     a, b, _ = walls[o['wall']]
+    long = max(np.linalg.norm(b - a), 1e-9)
     a, b = to(a), to(b)
     way = (b - a) / max(np.linalg.norm(b - a), 1e-9)
+    k = np.linalg.norm(b - a) / long
     middle, half = a + way * o['at_m'] * k, way * o['width_m'] * k / 2
     side = np.array([-way[1], way[0]]) * thick * 0.75
     return polygon([middle - half - side, middle + half - side, middle + half + side, middle - half + side])
