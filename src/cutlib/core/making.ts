@@ -1,5 +1,18 @@
 import type { Use } from './catalog.js';
-import { area, bbox, diff, inter, offset, pieces, rect, scale, union, type Box, type Shape } from './geom.js';
+import {
+  area,
+  bbox,
+  diff,
+  inter,
+  offset,
+  pieces,
+  rect,
+  scale,
+  union,
+  K,
+  type Box,
+  type Shape,
+} from './geom.js';
 
 /** What still comes out when a layer is made, in mm at its final size. */
 export interface Least {
@@ -45,9 +58,14 @@ export function hold(shape: Shape, least: Least): Held {
     const near = all.filter((other) => other.piece !== piece && meet(other.box, box, least.gap));
     const open = union(...near.map((other) => other.kept()), ...holes(piece, least));
     // Only the places around the thin parts are worked on: the rest of a long word would take far longer.
-    const places = parts.map((part) => around(bbox(part), 3 * least.wall));
-    const inside = (part: Shape): boolean => places.some((place) => within(bbox(part), place, least.wall));
-    let out = inter(piece, union(...places.map(({ x, y, w, h }) => rect(x, y, w, h))));
+    const room = 3 * least.wall;
+    const places = parts.map((part) => {
+      const { x, y, w, h } = bbox(part);
+      return rect(x - room, y - room, w + 2 * room, h + 2 * room);
+    });
+    const boxes = places.map(bbox);
+    const inside = (part: Shape): boolean => boxes.some((place) => within(bbox(part), place, least.wall));
+    let out = inter(piece, union(...places));
     for (let i = 0; i < ROUNDS && parts.length > 0; i++) {
       out = union(out, diff(grown(out, parts.flat(), least.wall), open));
       parts = weak(out, 0.95 * least.wall).filter(inside);
@@ -86,15 +104,25 @@ export function weak(piece: Shape, wall: number): Shape[] {
     if (size < 0.03 * wall * wall) return false;
     // A flattened curve leaves slivers along its edge.
     if (length > 12 * wall) return size > 0.04 * wall * length;
-    const from = part
-      .flat()
-      .map((point) => (edge!.has(key(point)) ? 'e' : ground!.has(key(point)) ? 'g' : 'x'));
-    const met = from.join('').replace(/^(g+)(.*)$/, '$2$1');
-    if (!/[gx]/.test(met)) return true;
-    // What ends in a point meets the firm part once. Most parts are such corners, and need no closer look.
-    if (met.split('x').length < 4 && !/ge+g/.test(met.replaceAll('x', ''))) return false;
+    const stands = standing(part, edge!, ground!);
+    // What ends in a point stands on firm ground once. Most parts are such corners, and need no closer look.
+    if (stands < 2) return stands === 0;
     return pieces(inter(inter(offset(part, 0.09 * wall), firm), piece)).length > 1;
   });
+}
+
+/**
+ * On how many sides a part may stand on firm ground, told by its corners: they lie on the piece's edge, on the
+ * ground's, or where the two cross.
+ */
+function standing(part: Shape, edge: ReadonlySet<number>, ground: ReadonlySet<number>): number {
+  const corners = part.flat().map(key);
+  const crossed = corners.filter((corner) => !edge.has(corner) && !ground.has(corner)).length;
+  const grounded = corners
+    .filter((corner) => edge.has(corner) || ground.has(corner))
+    .map((c) => !edge.has(c));
+  const sides = grounded.filter((on, i) => on && !grounded.at(i - 1)).length;
+  return Math.max(sides, Math.ceil(crossed / 2), grounded.every(Boolean) ? 1 : 0);
 }
 
 const key = ({ X, Y }: Shape[number][number]): number => X * 2 ** 26 + Y;
@@ -102,14 +130,9 @@ const key = ({ X, Y }: Shape[number][number]): number => X * 2 ** 26 + Y;
 const meet = (a: Box, b: Box, gap: number): boolean =>
   a.x < b.x1 + gap && b.x < a.x1 + gap && a.y < b.y1 + gap && b.y < a.y1 + gap;
 
-const around = ({ x, y, w, h }: Box, d: number) => ({ x: x - d, y: y - d, w: w + 2 * d, h: h + 2 * d });
-
 /** Whether a box lies in a place, away from its edge. */
-const within = (box: Box, place: ReturnType<typeof around>, edge: number): boolean =>
-  box.x > place.x + edge &&
-  box.y > place.y + edge &&
-  box.x1 < place.x + place.w - edge &&
-  box.y1 < place.y + place.h - edge;
+const within = (box: Box, place: Box, edge: number): boolean =>
+  box.x > place.x + edge && box.y > place.y + edge && box.x1 < place.x1 - edge && box.y1 < place.y1 - edge;
 
 /** The part of each hole that a thicker wall must leave open. */
 function holes([, ...inner]: Shape, { gap, ring = 0 }: Least): Shape[] {
@@ -125,7 +148,7 @@ function holes([, ...inner]: Shape, { gap, ring = 0 }: Least): Shape[] {
 const outline = (path: Shape[number]): number =>
   path.reduce((sum, { X, Y }, i) => {
     const next = path[(i + 1) % path.length]!;
-    return sum + Math.hypot(next.X - X, next.Y - Y) / 1000;
+    return sum + Math.hypot(next.X - X, next.Y - Y) / K;
   }, 0);
 
 /** Holes for a ring as wide as the ring needs. */
