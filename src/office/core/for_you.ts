@@ -138,15 +138,17 @@ function noteHead(block: string, isInLetter: boolean): string {
   return isInLetter && !speaksOfIt(block) ? '' : head;
 }
 
-/** Paragraphs with the empty lines below them. Code is one, and the last line "For you:" begins one. */
+/** Paragraphs with the empty lines below them. Code is one, and the last line "For you:" begins one, as does a note right below a signature. */
 function blocksOf(text: string): string[] {
   const lines = text.split('\n');
   const last = lines.findLastIndex((line) => HEADS_NOTES.test(line));
   const blocks: string[][] = [];
   let code = false;
   let isNew = true;
+  const isBelowName = () => isSigned(blocks.slice(-2).flat().join('\n'));
   lines.forEach((line, i) => {
-    if (!code && line.trim() && (isNew || i === last)) blocks.push([]);
+    if (!code && line.trim() && (isNew || i === last || (BEGINS_NOTE.test(line) && isBelowName())))
+      blocks.push([]);
     blocks.at(-1)?.push(line);
     if (/^[ \t]*(?:```|~~~)/.test(line)) code = !code;
     isNew = !code && !line.trim();

@@ -28,6 +28,10 @@ it.each([
     'What does UPS charge to ship a mug to W6789 County Road B or 5512 Highway 61?',
     'What does UPS charge to ship a mug to [address] or [address]?',
   ],
+  [
+    'What does a 30 minute dog walk cost? Client: David Hughes, 5 Park View, Leeds',
+    'What does a 30 minute dog walk cost? Client: [name], [address], Leeds',
+  ],
   ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
   ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on 5th street'],
   ['What does a fence cost? For Betty Ford in London', 'What does a fence cost? For [name] in London'],
@@ -70,6 +74,11 @@ it.each([
     '"Harlan Roofing in Boise. Ask for [name]". Research the company.',
   ],
   ['Who are the competitors of Northwind Dental?', 'Who are the competitors of Northwind Dental?'],
+  // So are trees, dogs and cakes, and others after where they come from.
+  [
+    'What do groomers charge for a Jack Russell? Jack Russell wants Douglas fir, Belgian chocolate and a Stanley knife',
+    'What do groomers charge for a Jack Russell? [name] wants Douglas fir, Belgian chocolate and a Stanley knife',
+  ],
   // Other languages keep their words.
   [
     '¿Cuánto cuesta una cerca de madera? Es para Lucía Fernández, Calle Mayor 12',

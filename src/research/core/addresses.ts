@@ -18,6 +18,9 @@ const ADDRESS = new RegExp(
 /** "Via Roma 5", "LS1 6DT", "K1P 5K6", "Akron, OH 44301", "10115 Berlin", "3511 AH Utrecht" */
 const BY_CAPITALS =
   /\bVia \p{Lu}\p{L}+,? \d+|\b[A-Z]{1,2}\d[A-Z\d]? \d[A-Z]{2}\b|\b[A-Z]\d[A-Z] ?\d[A-Z]\d\b|\b(?!19|20)\d{4} [A-Z]{2}(?= \p{Lu}\p{Ll})|(?<=\b[A-Z]{2},? )\d{5}(?:-\d{4})?\b|\b\d{5}(?= \p{Lu}\p{Ll})/gu;
+/** "5 Park View", "18 The Paddock". In small letters it may be a 30 minute walk. */
+const BY_NAME =
+  /\b\d{1,4}[a-z]?,? (?:(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Croft|Fields|Grove|Hill|Parade|Quay|Rise|Row|Vale|View|Walk|Wharf)\b|The \p{Lu}\p{Ll}+(?=[,.?!\n]|$))/gu;
 /** "at 4417 Juniper Loop", "417 N. Sycamore", "home at 19 Elm": whatever the street is called. "2019 Ford Transit" is none. */
 const AT_NUMBER =
   /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:home|house|lives?) (?:at|on) )\d{1,5}[a-z]? \p{Lu}\p{Ll}+/gu;
@@ -30,7 +33,7 @@ export const GONE = { name: '\0', address: '\x01' };
 /** The text without where somebody lives, and without what buyers call themselves. */
 export function withoutAddresses(text: string): string {
   const address = (found: string) => GONE.address.repeat(found.length);
-  return [ADDRESS, BY_CAPITALS, AT_NUMBER]
+  return [ADDRESS, BY_CAPITALS, BY_NAME, AT_NUMBER]
     .reduce((left, one) => left.replace(one, address), text.replace(/[\0\x01]/g, ' '))
     .replace(HANDLE, (found) => GONE.name.repeat(found.length));
 }

@@ -6,7 +6,7 @@ zillow|redfin|airbnb|vrbo|keller williams|coldwell banker|century 21|fannie mae|
 sherwin[ -]williams|benjamin moore|behr|valspar|farrow (?:&|and) ball|rust-?oleum|trex|timbertech|james hardie|owens corning|gaf|kohler|moen|delta faucets?|dewalt|makita|milwaukee tools?|bosch|ryobi|festool|stihl|husqvarna|black (?:&|and) decker|john deere|kubota|caterpillar|bobcat|ford|toyota|tesla|honda|harley[ -]davidson|dyson|miele|whirlpool|samsung|sony|canon|nikon|gopro|lego|playmobil
 bambu(?: lab)?|prusa|creality|ender|anycubic|elegoo|polymaker|esun|sunlu|prusament|cura|orcaslicer|prusaslicer|printables|thingiverse|makerworld|thangs|cults|cricut|silhouette|glowforge
 labubu|pok[ée]mon|pikachu|minecraft|roblox|fortnite|barbie|disney|marvel|star wars|baby yoda|grogu|mandalorian|harry potter|hello kitty|kuromi|super mario|nintendo|xbox|playstation|taylor swift|squishmallows?|stranger things|spider-?man|batman|godzilla|benchy
-nike|adidas|puma|levi['’]?s|michael kors|kate spade|ralph lauren|calvin klein|tommy hilfiger|marc jacobs|gucci|prada|chanel|dr\\.? martens|patagonia|carhartt|lululemon|victoria['’]s secret|mary kay|est[ée]e lauder|yankee candle|yeti|owala|hydro flask|stanley (?=cups?|tumblers?)
+nike|adidas|puma|levi['’]?s|michael kors|kate spade|ralph lauren|calvin klein|tommy hilfiger|marc jacobs|gucci|prada|chanel|dr\\.? martens|patagonia|carhartt|lululemon|victoria['’]s secret|mary kay|est[ée]e lauder|yankee candle|yeti|owala|hydro flask|stanley(?= cups?| tumblers?| kni(?:fe|ves))
 (?:valentine|mother|father|new year|president|veteran)s?['’]?s? (?:day|eve)|st\\.? patrick['’]?s(?: day)?|martin luther king(?: jr\\.?)?(?: day)?|columbus day|thanksgiving|christmas|xmas|easter|hanukkah|diwali|ramadan|halloween|black friday|cyber monday|prime day|memorial day|labor day|independence day|fourth of july|juneteenth|santa(?: claus)?
 `;
 
@@ -15,10 +15,24 @@ const MAKES = `
 olaplex|redken|wella|schwarzkopf|paul mitchell|aveda|k[ée]rastase|moroccanoil|opi|dermalogica|botox|dysport|juv[ée]derm|hydrafacial|fresha|vagaro|booksy|glossgenius|mindbody
 zinsser|kilz|graco|hardieplank|romex|pex|durock|schluter|matterport|docusign|dotloop|airdna|homelight|opendoor|offerpad|trulia|kvcore|realtor\\.com
 shipstation|easypost|sendle|evri|dpd|gls|pirate ?ship|faire|thredup|depop|poshmark|mercari|vinted|whatnot|adwords|webflow|semrush|ahrefs|clickup|monday\\.com|airtable|zapier|hotjar|turbotax|freshbooks|adp|doordash|uber ?eats|uber|lyft|grubhub|instacart|roomba|nespresso|keurig
+vaillant|viessmann|worcester bosch|baxi|daikin|grohe|k[äa]rcher|henry hoovers?|dulux|andis(?= blades?| clippers?)|wahl(?= clippers?| trimmers?)|rofco|kitchenaid|kenwood|shimano|sram|fujifilm|leica|janome|bernina|epson|lightroom
 `;
 
 const CALENDAR =
   'summer|autumn|winter|season|january|february|april|june|july|august|september|october|november|december|monday|tuesday|wednesday|thursday|friday|saturday|sunday|english|spanish|german|french|italian|chinese|american|european|british|canadian|mexican';
+
+/** "Belgian chocolate", "Moroccan tiles". Left out are those that people are called, such as Roman and Welsh. */
+const ORIGINS = `
+asian|african|arabic|australian|austrian|belgian|brazilian|bulgarian|chilean|colombian|croatian|cuban|czech|danish|dutch|egyptian|ethiopian|filipino|finnish|greek|hungarian|icelandic|indian|indonesian|iranian|irish(?= coffee| dance| linen| pubs?| setters?| whiskey| wool)|japanese|kenyan|korean|lebanese|mediterranean|moroccan|nepalese|nigerian|nordic|norwegian|persian|peruvian|polish|portuguese|romanian|russian|scandinavian|scottish|siberian|sicilian|swedish|swiss|syrian|taiwanese|thai(?= massages?| food| restaurants?| curr(?:y|ies)| silk)|tibetan|tunisian|turkish|tuscan|ukrainian|venetian|vietnamese|victorian|edwardian
+`;
+
+/** What is called like somebody and is a tree, a dog, a cake or a chair. */
+const THINGS = `
+douglas fir|norway (?:maple|spruce)|leyland cypress|bermuda grass|st\\. augustine grass|madagascar vanilla|rose gold
+jack russells|(?<=\\ban? )jack russell|(?:jack russell|boston|yorkshire) terriers?|king charles(?: cavalier)? spaniels?|cavalier king charles|shih[ -]tzus?|lhasa apsos?|st\\. bernards?|great danes?|cocker spaniels?|bichon fris[ée]s?|bengal cats?|maine coons?
+victoria sponges?|bakewell tarts?|earl grey|granny smith apples?|caesar salads?|eggs benedict
+allen keys?|phillips (?:head|screws?|screwdrivers?)|murphy beds?|windsor chairs?|chesterfield sofas?|tiffany lamps?|harris tweed|peter pan collars?|jersey fabric
+`;
 
 const PLACES = `
 usa?|u\\.s\\.|uk|eu|america|europe|asia|canada|mexico|méxico|brazil|quebec|ontario|alberta|british columbia|england|scotland|ireland|wales|germany|deutschland|france|spain|españa|italy|italia|portugal|netherlands|belgium|austria|österreich|switzerland|schweiz|sweden|norway|denmark|finland|poland|polska|greece|turkey|india|china|japan|korea|vietnam|australia|new zealand|south africa
@@ -38,7 +52,10 @@ const any = (lines: string) => lines.trim().replaceAll('\n', '|');
 const whole = (some: string, flags: string) =>
   new RegExp(`(?<![\\p{L}\\d])(?:${some})(?![\\p{L}\\d])`, flags);
 
-export const KNOWN = whole([NAMED, MAKES, CALENDAR, PLACES, CITIES].map(any).join('|'), 'giu');
+export const KNOWN = whole(
+  [NAMED, MAKES, CALENDAR, ORIGINS, THINGS, PLACES, CITIES].map(any).join('|'),
+  'giu',
+);
 /** A text that names a shop, a make or a place out there. */
 export const OUT_THERE = whole([NAMED, PLACES].map(any).join('|'), 'iu');
 
