@@ -321,6 +321,9 @@ export interface ScenePart {
 /** Whether a printer makes it: holes are cut out, and screws are bought. */
 export const isPrinted = ({ kind, buy }: ScenePart) => kind !== 'hole' && !buy;
 
+/** The same without resin supports: they follow the model by themselves. */
+export const isModel = (part: ScenePart) => isPrinted(part) && part.kind !== 'support';
+
 /** The selection after a `mesh` operation. */
 export interface MeshSelection {
   id: string;

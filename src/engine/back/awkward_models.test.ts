@@ -83,22 +83,13 @@ test('a box has no faces to spare', async () => {
   expect(await refused('edit_apply', { ops: [{ op: 'simplify', ids: [id], keep: 0.3 }] })).toMatch(/simple/);
 });
 
-test('cut faces of parts within each other never lie in one plane', async () => {
-  await only(box, { ...box, size: [30, 40, 40] });
-  const { parts } = await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });
-  const heights = parts.flatMap(({ low, high }) => [low[2], high[2]]).filter((z) => z > 1 && z < 39);
-  expect(heights.toSorted((a, b) => a - b)).toEqual([19.97, 20, 20, 20.03]);
-});
-
-test('parts within each other share one peg, and both have its hole', async () => {
+test('parts within each other are cut as one body, and its peg fits the hole', async () => {
   await only(box, { ...box, size: [30, 40, 40] });
   const { parts } = await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' });
-  const volumes = await Promise.all(parts.map(async ({ id }) => (await printed([id])).volume));
-  const [inner, outer, innerTop, outerTop] = volumes as [number, number, number, number];
-  expect(inner).toBeGreaterThan(12_100);
-  expect(outer).toBeLessThan(24_000);
-  expect(12_000 - innerTop).toBeGreaterThan(100);
-  expect(24_000 - outerTop).toBeGreaterThan(12_000 - innerTop);
+  expect(parts).toHaveLength(2);
+  const [low, high] = await Promise.all(parts.map(async ({ id }) => (await printed([id])).volume));
+  expect(low! - 24_000).toBeGreaterThan(100);
+  expect(24_000 - high!).toBeGreaterThan(low! - 24_000);
 });
 
 test('a figure is cut through body and clothes as one, and its pegs hold', async () => {
@@ -106,10 +97,7 @@ test('a figure is cut through body and clothes as one, and its pegs hold', async
     await send('parts_starter', { starter: 'body_child' });
     const ids = (await apply()).parts.map(({ id }) => id);
     // Through the sleeves, whose outline crosses itself there.
-    const cut = await apply(
-      { op: 'join', ids },
-      { op: 'cut', ids: [ids[0]!], at: [0, 0, 77.45], normal: [0, 0, 1], join },
-    );
+    const cut = await apply({ op: 'cut', ids: [ids[0]!], at: [0, 0, 77.45], normal: [0, 0, 1], join });
     expect(cut.parts).toHaveLength(2);
     expect(cut.notes).toEqual([]);
     const { volume, open } = await printed([ids[0]!]);

@@ -467,7 +467,14 @@ test('supports follow a model that is moved and resized, and go when nothing han
   expect(pillars.high[0]).toBeLessThan(90);
   // Colors leave them alone.
   expect((await apply({ op: 'color', ids: [id], color: '#ffffff' })).parts[1]).toEqual(pillars);
-  expect((await apply({ op: 'delete', ids: [pillars.id] })).parts).toHaveLength(1);
+  // Made smaller together with its supports, as "all" does, the model hangs no higher; what comes along stands beside it.
+  const half = [0.5, 0, 0, 0, 0, 0.5, 0, 0, 0, 0, 0.5, 20, 0, 0, 0, 1];
+  const items = [id, pillars.id].map((part) => ({ id: part, matrix: half }));
+  expect((await apply({ op: 'xform', items })).parts[0]!.low[2]).toBeCloseTo(6);
+  const more = await apply({ ...box, at: [60, 0, 0] });
+  expect(more.parts.slice(0, 2).map(({ low }) => low[2])).toEqual([expect.closeTo(6), expect.closeTo(6)]);
+  const last = more.parts.find(({ kind }) => kind === 'support')!;
+  expect((await apply({ op: 'delete', ids: [last.id] })).parts).toHaveLength(2);
 });
 
 test('modifiers stay adjustable in their order until they are applied', async () => {
@@ -548,6 +555,27 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
   const cut = await apply({ op: 'cut', target: 'arm_r@shoulder', join: 'flat' });
   expect(cut.parts.find((p) => p.name.endsWith('arm, right'))!.faces).toBeGreaterThan(500);
   expect((await send('check')).open_edges).toMatchObject({ [first.parts[0]!.name]: 0 });
+});
+
+test('a figure and its clothes are one body for cuts and mirroring, whichever of them was picked', async () => {
+  await send('parts_starter', { starter: 'body_woman' });
+  const { parts } = await apply();
+  const [figure] = parts as [ScenePart];
+  const shirt = parts.find(({ name }) => name === 'T-shirt')!;
+  await apply({ op: 'mirror', ids: [figure.id], axis: 'x' });
+  const item = { id: figure.id, matrix: [1, 0, 0, 50, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] };
+  const moved = await apply({ op: 'xform', items: [item] });
+  for (const { id, low, high } of moved.parts) {
+    const old = parts.find((part) => part.id === id)!;
+    expect(low[0] + high[0]).toBeCloseTo(100 - old.low[0] - old.high[0], 1);
+  }
+  const cut = await apply({ op: 'cut', ids: [shirt.id], at: [0, 0, 70], normal: [0, 0, 1], join: 'pegs' });
+  expect(cut.parts).toHaveLength(2);
+  const [legs, torso] = cut.parts as [ScenePart, ScenePart];
+  // The pegs of the one go into holes of the other.
+  expect(legs.high[2]).toBeGreaterThan(73);
+  expect(torso.low[2]).toBeCloseTo(70, 0);
+  expect(cut.notes).toEqual([]);
 });
 
 test('new parts stay on the plate while there is room, then close around it', async () => {

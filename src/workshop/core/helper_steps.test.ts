@@ -29,12 +29,8 @@ test.each<[string, object, object]>([
   [
     'Cut the model 5 mm from the top, joined with pegs',
     { op: 'cut', how: 'at', from: 'top', at: 5, conn: 'pegs' },
-    // Only the tower is that high, and its foot comes along as one thing.
     {
-      ops: [
-        { op: 'join', ids: ['foot', 'tower'] },
-        { op: 'cut', ids: ['foot'], at: [50, 15, 55], normal: [0, 0, 1], join: 'pegs' },
-      ],
+      ops: [{ op: 'cut', ids: ['foot', 'tower', 'cube'], at: [50, 15, 55], normal: [0, 0, 1], join: 'pegs' }],
     },
   ],
   [

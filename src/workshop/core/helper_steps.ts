@@ -1,8 +1,8 @@
 import type { Edit, Vec } from '../../editor/core/contract.js';
 import type { PlanStep } from '../../helper/core/plan_rules.js';
-import type { Part } from './parts.js';
+import { dressed, type Part } from './parts.js';
 import { middleOf, sizeOf, together, type Box } from './place.js';
-import { cutOps, type Plane } from './section.js';
+import type { Plane } from './section.js';
 
 /** What a step of the robot helper's plan means on the model as it is now. */
 export type Deed =
@@ -55,12 +55,8 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
       ops: [{ op: 'cut', ids: [step.body], target: step.target, join: step.conn }],
     };
   const { part } = step as Extract<PlanStep, { part: string }>;
-  const parts = all.filter(
-    ({ id, record }) =>
-      (part === 'all' && record.kind !== 'hole') ||
-      (part === 'selected' && chosen.includes(id)) ||
-      id === part,
-  );
+  const model = all.filter(({ record: { kind } }) => kind !== 'hole' && kind !== 'support');
+  const parts = part === 'all' ? model : dressed(all, part === 'selected' ? chosen : [part]);
   const box = together(parts.map(({ record }) => record));
   if (!box)
     return {
@@ -75,12 +71,11 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
 
   switch (step.op) {
     case 'cut': {
-      const cut = (plane: Plane): Deed => {
-        const ops = cutOps(parts, plane, step.conn);
-        return ops.length
-          ? { do: 'edit', text: 'Cutting…', ops }
-          : { do: 'fail', text: "That cut doesn't go through the model." };
-      };
+      const cut = (plane: Plane): Deed => ({
+        do: 'edit',
+        text: 'Cutting…',
+        ops: [{ op: 'cut', ids, ...plane, join: step.conn }],
+      });
       if (step.how === 'click')
         return { do: 'click', next: (at) => cut({ at, normal: along(axisOf(step.axis)) }) };
       if (step.how === 'half') {

@@ -12,6 +12,10 @@ export interface Part {
   readonly skins?: readonly Surface[];
 }
 
+/** These parts, and what the figures among them wear or hold: that goes where the figure goes. */
+export const dressed = (all: readonly Part[], ids: readonly string[]): Part[] =>
+  all.filter(({ id, record: { on } }) => ids.includes(id) || (on !== undefined && ids.includes(on)));
+
 /** The parts of an engine's answer. Surfaces that didn't change stay the same object, with all that was made of them. */
 export function takeIn(
   glb: Uint8Array,

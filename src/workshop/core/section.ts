@@ -1,6 +1,6 @@
-import { isPrinted, type Edit, type Matrix, type Vec } from '../../editor/core/contract.js';
+import { isModel, type Matrix, type Vec } from '../../editor/core/contract.js';
 import type { Part } from './parts.js';
-import { middleOf, sizeOf, together, type Box } from './place.js';
+import { sizeOf, type Box } from './place.js';
 import type { Surface } from './surface.js';
 
 export interface Plane {
@@ -80,8 +80,8 @@ const touch = (a: Box, b: Box) =>
 export function things(parts: readonly Part[]): Part[][] {
   const found: Part[][] = [];
   for (const part of parts) {
-    const { kind, piece } = part.record;
-    if (!isPrinted(part.record) || kind === 'support') continue;
+    const { piece } = part.record;
+    if (!isModel(part.record)) continue;
     const near = piece
       ? []
       : found.filter((thing) => thing.some(({ record }) => !record.piece && touch(record, part.record)));
@@ -90,25 +90,4 @@ export function things(parts: readonly Part[]): Part[][] {
   }
   const volume = ({ record }: Part) => sizeOf(record).reduce((all, side) => all * side, 1);
   return found.map((thing) => thing.sort((a, b) => volume(b) - volume(a)));
-}
-
-/** Whether the plane goes through the box. */
-function crosses({ at, normal }: Plane, box: Box): boolean {
-  const reach = sizeOf(box).reduce((sum, side, i) => sum + (side / 2) * Math.abs(normal[i]), 0);
-  return Math.abs(dot(middleOf(box), normal) - dot(at, normal)) < reach;
-}
-
-/** The steps of a cut, or none when the plane misses everything. */
-export function cutOps(parts: readonly Part[], plane: Plane, join: Edit<'cut'>['join']): Edit[] {
-  const hit = things(parts).filter((thing) => crosses(plane, together(thing.map(({ record }) => record))!));
-  if (!hit.length) return [];
-  const ids = hit.map(([largest]) => largest.id);
-  return [...joined(hit), { op: 'cut', ids, at: plane.at, normal: plane.normal, join }];
-}
-
-/** Parts that touch become one first: pegs then hold whole pieces together, not each part by itself. */
-export function joined(found: readonly Part[][]): Edit[] {
-  return found
-    .filter((thing) => thing.length > 1)
-    .map((thing): Edit => ({ op: 'join', ids: thing.map(({ id }) => id) }));
 }

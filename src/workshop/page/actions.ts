@@ -2,7 +2,7 @@ import { NEW_MODEL } from '../../models/core/model.js';
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
 import { sizeOf, together } from '../core/place.js';
-import { squeezed, type Part } from '../core/parts.js';
+import { dressed, squeezed, type Part } from '../core/parts.js';
 import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
 import { stage } from './view/view.js';
@@ -11,16 +11,16 @@ import { stage } from './view/view.js';
 
 export const chosen = (): readonly Part[] => shop.editing?.selected ?? [];
 export const chosenIds = () => chosen().map(({ id }) => id);
-export const boxOf = (parts: readonly Part[]) => together(parts.map(({ record }) => record));
+export const boxOf = (parts: readonly Part[]) => {
+  const ids = parts.map(({ id }) => id);
+  return together(dressed(shop.editing?.parts ?? [], ids).map(({ record }) => record));
+};
 
 /** Row after row, as the engine counts. */
 export const rows = (m: Matrix4): Matrix => m.clone().transpose().elements.slice();
 
-/** What a figure wears or holds goes where the figure goes. */
-export function withWorn(ids: readonly string[]): string[] {
-  const worn = shop.editing?.parts.filter(({ record }) => record.on && ids.includes(record.on)) ?? [];
-  return [...new Set([...ids, ...worn.map(({ id }) => id)])];
-}
+export const withWorn = (ids: readonly string[]): string[] =>
+  dressed(shop.editing?.parts ?? [], ids).map(({ id }) => id);
 
 export function change(ids: readonly string[], by: Matrix4): void {
   const { editing } = shop;

@@ -14,6 +14,7 @@ import {
   bakeable,
   byHand,
   colored,
+  dressed,
   inView,
   placed,
   reshaped,
@@ -128,7 +129,10 @@ export class Editing {
   }
 
   choose(ids: readonly string[]): void {
-    this.steps[this.at].chosen = this.parts.map(({ id }) => id).filter((id) => ids.includes(id));
+    const found = this.parts.filter(({ id }) => ids.includes(id));
+    // Supports follow the model: its size isn't theirs.
+    const model = found.filter(({ record }) => record.kind !== 'support');
+    this.steps[this.at].chosen = (model.length ? model : found).map(({ id }) => id);
     this.changed();
   }
 
@@ -223,11 +227,11 @@ export class Editing {
   }
 
   remove(ids: readonly string[]): boolean {
-    const gone = (part: Part) => ids.includes(part.id) || (part.record.on && ids.includes(part.record.on));
+    const gone = dressed(this.parts, ids);
     return this.soon(() =>
       this.quick(
         { op: 'delete', ids },
-        this.parts.filter((part) => !gone(part)),
+        this.parts.filter((part) => !gone.includes(part)),
         [],
       ),
     );

@@ -2,9 +2,9 @@
 
 import numpy as np
 from edit import op
-from edit.whole import in_one_palette, settle, taken_in
+from edit.whole import in_one_palette, join as joined, settle, taken_in
 from mathutils import Vector
-from scene import fitting, parts, shapes, slice, solid, surface
+from scene import fitting, laid, parts, shapes, slice, solid, surface
 from scene.mend import closed_part
 from scene.rays import Rays, room
 from wire import Refused, counted
@@ -74,51 +74,52 @@ def depths(chosen):
     ]
 
 
-def pocketed(pins, whole, normal):
-    """What another part needs for these pins: only the holes, and only where it is in their way."""
-    rays = Rays(whole)
-    met = [pin for pin in pins if rays.inside(pin[0] - 0.05 * normal) or rays.inside(pin[0] + 0.05 * normal)]
-    return [
-        (place, side, profile) for place, side, profile in met if (profile[-1][1] < 0) == (side == 0)
-    ], bool(met)
-
-
-def divide(part, at, normal, join, size, notes, sunk=0.0, pins=()):
-    """Cuts one part in two; returns the new parts, or the old one when the plane misses it, and the pins it got.
-    `pins`: those of the parts around it."""
+def divide(part, at, normal, join, size, notes):
+    """Cuts one part in two; returns the new parts, or the old one when the plane misses it."""
     normal = np.asarray(normal, float)
     normal = normal / np.linalg.norm(normal)
     whole = closed_part(part)
     low, high = slice.halves(whole, at, normal)
     if min(abs(low.volume()), abs(high.volume())) < 1e-5 * abs(whole.volume()):
-        return [part], []
-    own, met = pocketed(pins, whole, normal) if len(pins) else ([], False)
-    new = []
-    if join != 'flat' and not met:
-        own = new = fittings(low, high, np.asarray(at, float), normal, join, size)
-        if not new and not pins and NARROW not in notes:
+        return [part]
+    if join != 'flat':
+        pins = fittings(low, high, np.asarray(at, float), normal, join, size)
+        if pins:
+            low, high, pins = pinned((low, high), whole, at, normal, pins)
+        if not pins and NARROW not in notes:
             notes.append(NARROW)
-    if own or sunk:
-        low, high = pinned((low, high), whole, at, normal, own, new, sunk)
     other = parts.copy(part)
     palette = parts.palette(part)
     settle(part, low, palette, forget=True)
     settle(other, high, palette, forget=True)
-    return [part, other], new
+    return [part, other]
 
 
-def pinned(flat, whole, at, normal, pins, new, sunk=0.0):
-    """The two halves with pins and holes in place of their `flat` faces; `new` are those that nothing had before."""
-    made = slice.halves(whole, at, normal, pins, sunk)
-    taken = sum(abs(a.volume() - b.volume()) for a, b in zip(made, flat))
-    if new and taken < 0.5 * sum(np.pi * pin[-1][0] ** 2 * abs(pin[-1][1]) for _, _, pin in new):
-        # Where the outline of a cut crosses itself, none can be part of its face.
-        return fastened(made, new, normal)
-    return made
+def pinned(flat, whole, at, normal, pins):
+    """The two halves with pins and holes in place of their `flat` faces, and those pins that found their place: each
+    hole with what belongs in it, or neither."""
+    held = []
+    made = slice.halves(whole, at, normal, pins, held=held)
+    held = {id(pin) for pin in held}
+    joints = [[pin for pin in pins if pin[0] is place] for place in {id(p[0]): p[0] for p in pins}.values()]
+    ready = [pin for joint in joints if held.issuperset(map(id, joint)) for pin in joint]
+    if len(ready) == len(pins):
+        return *made, pins
+    # Where the outline of a cut crosses itself, none can be part of its face.
+    made = slice.halves(whole, at, normal, ready) if ready else flat
+    for joint in joints:
+        if not held.issuperset(map(id, joint)):
+            try:
+                made = fastened(made, joint, normal)
+                ready += joint
+            except Refused:
+                pass
+    return *made, ready
 
 
 def fastened(halves, pins, normal):
-    """The pins as solids of their own, and their holes drilled."""
+    """The pins as solids of their own, and their holes drilled. Nothing is rebuilt for that: the joints of earlier cuts
+    would melt."""
     halves = list(halves)
     for place, side, profile in pins:
         (r, _), *_, (_, far) = profile
@@ -127,11 +128,21 @@ def fastened(halves, pins, normal):
             peg = pin(place, way, 2 * r, abs(far), back=0.8)
             halves[side] = surface.merged([halves[side], solid.recolored(peg, halves[side])])
         else:
-            halves[side] = drilled(halves[side], pin(place, way, 2 * r, abs(far), False))
+            halves[side] = drilled(halves[side], pin(place, way, 2 * r, abs(far), False), False)
     return halves
 
 
-def made_one(part):
+def made_one(thing):
+    """Pegs hold whole pieces together, not each part by itself."""
+    if len(thing) == 1:
+        return thing[0]
+    room = lambda part: np.prod(np.ptp(parts.shape(part, True).points, axis=0))
+    thing = sorted(thing, key=lambda part: (parts.facts(part)['kind'] != 'figure', -room(part)))
+    joined([parts.id_of(part) for part in thing])
+    return thing[0]
+
+
+def grown_together(part):
     """Of solids that run into each other none is thick enough to hold a peg: a figure's body lies in its clothes."""
     whole = closed_part(part)
     if whole.shells().any():
@@ -147,7 +158,7 @@ def named(found, name, stands=None):
 
 @op('cut')
 def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None):
-    chosen = [p for p in parts.dressed(ids) if not parts.bought(p)] if ids else parts.printed()
+    chosen = [p for p in parts.model() if not ids or p in parts.dressed([parts.wearer(id) for id in ids])]
     notes = []
     if target:
         return limb(target, chosen, join, magnet, notes)
@@ -156,36 +167,30 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
     if bed and min(bed) < 20:
         raise Refused('The print bed must be at least 20 mm in each direction.')
     pieces, pegs = [], PEGS if join == 'pegs' else 0
+    things = laid.things(chosen)
     if bed:
-        split = [[p] if fitting.fits(parts.bounds([p]), bed) else loosened(p) for p in chosen]
-        pieces = [piece for found in split if len(found) > 1 for piece in found]
-        chosen = [piece for found in split for piece in found]
-        turned = turn(chosen, bed, pegs)
+        fits = lambda thing: fitting.fits(parts.bounds(thing), bed)
+        split = [[thing] if fits(thing) else [[p] for p in loosened(made_one(thing))] for thing in things]
+        pieces = [piece for found in split if len(found) > 1 for [piece] in found]
+        things = [thing for found in split for thing in found]
+        turned = turn(things, bed, pegs)
         notes += ['What fits better the other way round was turned.'] if turned else []
         pieces += [piece for piece in turned if piece not in pieces]
-    for part in chosen:
-        if not fitting.fits(parts.bounds([part]), bed) if bed else crosses(part, at, normal):
-            made_one(part)
-    names, sunk = [parts.facts(p)['name'] for p in chosen], depths(chosen)
+    else:
+        fits = lambda thing: not any(crosses(part, at, normal) for part in thing)
 
     def sawn(found, planes):
-        """The pieces of each part, by its number, cut at every plane."""
         for place, way in counted('Cutting', planes):
-            # Clothes and the body in them share their pegs: one part's peg would find the other in its hole.
-            pins = []
-            for i, old in found.items():
-                done = [divide(p, place, way, join, magnet, notes, sunk[i], pins) for p in old]
-                found[i] = [piece for made, _ in done for piece in made]
-                pins = pins + [pin for _, new in done for pin in new]
+            found = [piece for p in found for piece in divide(p, place, way, join, magnet, notes)]
         return found
 
-    for row in grouped(chosen):
-        whole = {i: [chosen[i]] for i in row}
-        found = fitted(whole, bed, pegs, sawn) if bed else sawn(whole, [(at, normal)])
-        for i in row:
-            if len(found[i]) > 1:
-                named(found[i], names[i])
-                pieces += [piece for piece in found[i] if piece not in pieces]
+    for part in [made_one(thing) for thing in things if not fits(thing)]:
+        grown_together(part)
+        name = parts.facts(part)['name']
+        found = fitted([part], bed, pegs, sawn) if bed else sawn([part], [(at, normal)])
+        if len(found) > 1:
+            named(found, name)
+            pieces += [piece for piece in found if piece not in pieces]
     if not pieces:
         if bed:
             return {'notes': ['Everything already fits on the bed.'], 'info': {'pieces': []}}
@@ -226,11 +231,11 @@ def plugged(rest, off, at, normal, join, size, notes):
     return rest, drilled(off, pin(at, normal, dia + 2 * PLAY, deep + 2 * PLAY))
 
 
-def drilled(shape, hole):
+def drilled(shape, hole, rebuild=True):
     """Less the hole, where it reaches into the shape."""
     if not solid.overlap(shape, hole):
         return shape
-    return solid.combine(shape, [tinted(hole, shape)], 'difference')
+    return solid.combine(shape, [tinted(hole, shape)], 'difference', rebuild)
 
 
 def limb(target, chosen, join, size, notes):
@@ -291,9 +296,9 @@ def loosened(part):
     return found
 
 
-def turn(chosen, bed, pegs):
+def turn(things, bed, pegs):
     """Turns what then takes fewer pieces, so that every slicer gets it as it fits. Gives those parts."""
-    things = [[chosen[i] for i in row] for row in grouped(chosen)]
+    chosen = [part for thing in things for part in thing]
     others = [box for p in parts.solid() if p not in chosen and (box := parts.bounds([p]))]
     turned = []
     for i, move in fitting.turns([parts.bounds(thing) for thing in things], bed, pegs, others).items():
@@ -308,19 +313,10 @@ def turn(chosen, bed, pegs):
     return turned
 
 
-def grouped(chosen):
-    """The numbers of parts that hang together, row by row."""
-    shapes = [parts.shape(p, True) for p in chosen]
-    pairs = [(i, j) for i, s in enumerate(shapes) for j in range(i) if solid.boxes_meet(s, shapes[j])]
-    a, b = np.array(pairs, int).reshape(-1, 2).T
-    label = surface.linked(len(chosen), a, b)
-    return [np.flatnonzero(label == k).tolist() for k in np.unique(label)]
-
-
 def fitted(found, bed, pegs, sawn, axes=(0, 1, 2)):
     """Cut first where it is too large by most. What fits then stays whole: planes through everything would take thin
     slices off it."""
-    low, high = parts.bounds([piece for pieces in found.values() for piece in pieces])
+    low, high = parts.bounds(found)
     span = high - low
     counts = fitting.counts(span, bed, pegs)
     over = [axis for axis in axes if counts[axis] > 1]
@@ -333,18 +329,13 @@ def fitted(found, bed, pegs, sawn, axes=(0, 1, 2)):
         at = (low + high) / 2
         at[axis] = low[axis] + span[axis] * i / count
         planes.append((at, np.eye(3)[axis]))
-    blocks = [{} for _ in range(count)]
-    for i, pieces in sawn(found, planes).items():
-        for piece in pieces:
-            # Pegs only reach upwards, into the next block.
-            foot = parts.bounds([piece])[0][axis] + 0.1
-            blocks[sum(foot > at[axis] for at, _ in planes)].setdefault(i, []).append(piece)
-    out = {i: [] for i in found}
-    for block in blocks:
-        if block:
-            for i, pieces in fitted(block, bed, pegs, sawn, [a for a in axes if a != axis]).items():
-                out[i] += pieces
-    return out
+    blocks = [[] for _ in range(count)]
+    for piece in sawn(found, planes):
+        # Pegs only reach upwards, into the next block.
+        foot = parts.bounds([piece])[0][axis] + 0.1
+        blocks[sum(foot > at[axis] for at, _ in planes)].append(piece)
+    rest = [a for a in axes if a != axis]
+    return [piece for block in blocks if block for piece in fitted(block, bed, pegs, sawn, rest)]
 
 
 WALL = 0.4

@@ -80,7 +80,7 @@ def worn(one, params, on):
     from figure import api
 
     figures = parts.every(['figure'])
-    if on:
+    if on and parts.facts(parts.find(on))['kind'] == 'figure':
         figure = parts.find(on)
     elif figures:
         figure = figures[-1]

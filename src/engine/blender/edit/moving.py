@@ -10,8 +10,12 @@ from wire import Refused
 @op('xform')
 def xform(items):
     given = {move['id'] for move in items}
+    # Supports are made anew for what moves with them.
+    moved = parts.dressed(given)
     for move in items:
         part = parts.find(move['id'])
+        if part not in moved:
+            continue
         old, new = parts.matrix(part), np.array(move['matrix'], float).reshape(4, 4)
         if abs(np.linalg.det(new[:3, :3])) < 1e-15:
             raise Refused('A part needs a size above 0 in every direction.')

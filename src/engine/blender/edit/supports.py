@@ -19,7 +19,7 @@ def supports(on, gap=3.5, tip=0.4, lift=5):
     lifted = max((parts.facts(s).get('lift', 0) for s in old), default=0)
     for s in old:
         parts.remove(s)
-    model = supported()
+    model = parts.model()
     if not model:
         raise Refused("There's nothing to support yet.")
     if lifted:
@@ -45,19 +45,32 @@ def supports(on, gap=3.5, tip=0.4, lift=5):
     return {'select': [parts.id_of(part)], 'info': {'pillars': len(pillars)}}
 
 
-def supported():
-    return [p for p in parts.printed() if parts.facts(p)['kind'] != 'support']
-
-
 @contextmanager
 def kept(ops):
     """Whatever moves, resizes or reshapes the model within it, its supports are made anew for that. Gives notes."""
     notes = []
     before = None if any(one.get('op') == 'supports' for one in ops) else stood()
     yield notes
-    if before is None or not (old := parts.every(['support'])) or not supported() or stood() == before:
+    if (
+        before is None
+        or not (old := parts.every(['support']))
+        or not parts.model()
+        or (now := stood()) == before
+    ):
         return
     facts = parts.facts(old[0])
+    if any(parts.facts(p).get('piece') is True for p in parts.model()):
+        parts.remove(old[0])
+        notes.append('The pieces print side by side, so the supports of the whole are gone.')
+        return
+    new = [p for p in parts.model() if parts.id_of(p) not in before]
+    for p in new:
+        # It was put on the plate, where the others would stand without supports.
+        if parts.bounds([p])[0][2] < facts['lift']:
+            parts.drop([p], facts['lift'])
+    if not new and any(resized(now[id], before[id]) for id in now):
+        # Made smaller or turned, it hangs no higher than it did.
+        parts.drop(parts.model(), min(low[2] for _, low, _ in before.values()))
     try:
         supports(True, lift=facts['lift'], **facts.get('pillars', {}))
     except Refused:
@@ -68,7 +81,15 @@ def stood():
     """Tells one shape and place of the model from another; None without supports."""
     if not parts.every(['support']):
         return None
-    return [parts.prints(parts.shape(p, True))[0] for p in supported()]
+    return {parts.id_of(p): measured(parts.shape(p, True)) for p in parts.model()}
+
+
+def measured(shape):
+    return parts.prints(shape)[0], shape.points.min(0).tolist(), shape.points.max(0).tolist()
+
+
+def resized(now, before):
+    return not np.allclose(*(np.subtract(high, low) for _, low, high in (now, before)), atol=1e-3)
 
 
 def spots(shape, t, tree, gap):

@@ -244,10 +244,9 @@ def mirror(ids, axis, copy=False):
     m[a, a], m[a, 3] = -1, low[a] + high[a]
     notes = frozen(chosen)
     out = []
-    for part in chosen:
-        target = parts.copy(part) if copy else part
+    for part in parts.copies(chosen, np.eye(4)) if copy else chosen:
         shape = parts.shape(part, True).moved(m)
         # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
-        settle(target, shape, parts.palette(part), stiff=True)
-        out.append(parts.id_of(target))
+        settle(part, shape, parts.palette(part), stiff=True)
+        out.append(parts.id_of(part))
     return {'select': out[: len(ids)], 'notes': notes}

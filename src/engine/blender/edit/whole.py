@@ -73,7 +73,7 @@ def moved(by):
 def together(id, with_, read=lambda part: parts.shape(part, True)):
     """The first part, the others, and all their surfaces in the world with one colour list."""
     first = parts.find(id)
-    others = [parts.find(other) for other in dict.fromkeys(with_) if other != id]
+    others = [other for other in parts.dressed([other for other in with_ if other != id]) if other != first]
     if not others:
         raise Refused('Pick at least two parts.')
     shapes, palette = in_one_palette([(read(p), parts.palette(p)) for p in (first, *others)])
@@ -130,7 +130,7 @@ def settle(part, shape, palette, forget=False, stiff=False):
     if posable:
         parts.note(part, edited=True)
     elif not has_settings:
-        parts.note(part, kind='mesh', figure=None, on=None)
+        parts.note(part, kind='mesh', figure=None, **({'on': None} if forget else {}))
         unset(part)
 
 

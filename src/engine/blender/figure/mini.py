@@ -7,12 +7,11 @@ from wire import Refused
 
 from . import build
 from .solid import slab
-from .state import worn
 
 
 def minify(part, height=32.0, base='round', resin=False):
     """Everything as one closed body; thin things grow until a nozzle can print them."""
-    group = [part, *worn(part)]
+    group = parts.dressed([parts.id_of(part)])
     whole_ = [(parts.shape(o, True), parts.palette(o)) for o in group]
     low = min(s.points[:, 2].min() for s, _ in whole_)
     top = max(s.points[:, 2].max() for s, _ in whole_)

@@ -92,9 +92,9 @@ def moves(fig, r):
 
 
 def worn(part):
-    """What it wears and holds."""
+    """What it wears and holds. What was bent by hand still goes along, but takes no pose anymore."""
     id = parts.id_of(part)
-    return [p for p in parts.every() if parts.facts(p).get('on') == id]
+    return [p for p in parts.every(['worn']) if parts.facts(p).get('on') == id]
 
 
 def points(o):

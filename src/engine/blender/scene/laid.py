@@ -122,6 +122,42 @@ def together(chosen, shapes):
     return [*groups.values(), *([loose] if loose else [])]
 
 
+def things(chosen):
+    """The parts by what they are once printed: those that touch are one body, and so is a figure with all it wears.
+    Pieces that were cut apart stay apart."""
+    shapes = [parts.shape(p, True) for p in chosen]
+    piece = [parts.facts(p).get('piece') for p in chosen]
+    out = []
+    for row in together(chosen, shapes) if any(piece) else [range(len(chosen))]:
+        if any(piece[i] for i in row):
+            out.append(list(row))
+            continue
+        pairs = [
+            (a, b)
+            for a, i in enumerate(row)
+            for b, j in enumerate(row[:a])
+            if wears(chosen[i], chosen[j]) or touch(shapes[i], shapes[j])
+        ]
+        label = surface.linked(len(row), *np.array(pairs, int).reshape(-1, 2).T)
+        out += [[i for i, l in zip(row, label) if l == k] for k in np.unique(label)]
+    return [[chosen[i] for i in row] for row in out]
+
+
+def wears(a, b):
+    """Whether one of them wears the other, or somebody wears both."""
+    a, b = ({parts.id_of(p), parts.facts(p).get('on')} - {None} for p in (a, b))
+    return bool(a & b)
+
+
+TOUCH = 0.02
+
+
+def touch(a, b):
+    if not solid.boxes_meet(a, b, TOUCH):
+        return False
+    return solid.overlap(a, b) or solid.near(a, b, TOUCH) or solid.near(b, a, TOUCH)
+
+
 def shared(shape, other, by):
     """The share of a surface that lies in another solid, once it has been moved outwards by so much."""
     t = shape.triangles()[0]

@@ -119,6 +119,11 @@ def printed():
     return [o for o in solid() if not bought(o)]
 
 
+def model():
+    """The same without resin supports: they follow the model by themselves."""
+    return [o for o in printed() if facts(o)['kind'] != 'support']
+
+
 def needs(chosen):
     """What their makers said that a slicer has to do for them; '?' where a part is older than that."""
     return sorted({need for p in chosen for need in facts(p).get('needs', ['?'])})
@@ -132,10 +137,17 @@ def find(id):
 
 
 def dressed(ids):
-    """These parts, and what the figures among them wear: that goes wherever they go."""
-    return [find(id) for id in ids] + [
-        p for p in every() if facts(p).get('on') in ids and id_of(p) not in ids
-    ]
+    """These parts, and what the figures among them wear: that goes wherever they go. Supports are made anew instead,
+    unless nothing else was picked."""
+    found = [find(id) for id in dict.fromkeys(ids)]
+    found = [p for p in found if facts(p)['kind'] != 'support'] or found
+    return found + [p for p in every() if facts(p).get('on') in ids and id_of(p) not in ids]
+
+
+def wearer(id):
+    """Whoever clicks a figure picks what it wears there: the figure is meant."""
+    on = facts(find(id)).get('on')
+    return on if any(id_of(p) == on for p in every()) else id
 
 
 def id_of(part):

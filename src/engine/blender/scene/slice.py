@@ -1,5 +1,7 @@
 """Cuts solids in two along a plane; both halves get the same lid, so they stay closed and fit together."""
 
+from dataclasses import replace
+
 import numpy as np
 from mathutils import Vector
 from mathutils.geometry import delaunay_2d_cdt
@@ -20,16 +22,18 @@ SINK = 0.03
 back by a hair."""
 
 
-def halves(shape, at, normal, pins=(), sunk=0.0):
+def halves(shape, at, normal, pins=(), sunk=0.0, held=None):
     """What lies below and above the plane; either may be empty. Works piece by piece, each with its colour.
 
     `pins` are pegs and holes on the cut faces: (place in the world, 0 for the lower or 1 for the upper half,
     profile), the profile being (radius, height along the normal) from the cut face on. They are part of the lid:
-    no Boolean work, however fine the surface is. `sunk`: how far both cut faces lie back behind the plane.
+    no Boolean work, however fine the surface is. `held` takes in those that found their place. `sunk`: how far both
+    cut faces lie back behind the plane.
     """
     place = frame(at, normal)
     local = shape.moved(np.linalg.inv(place))
     back = np.linalg.inv(place)
+    given = pins
     pins = [((back[:3, :3] @ p + back[:3, 3])[:2], side, profile) for p, side, profile in pins]
     low, high, cut = [], [], []
     for piece in sorted(solid.pieces(local), key=lambda s: -s.volume()):
@@ -41,9 +45,10 @@ def halves(shape, at, normal, pins=(), sunk=0.0):
         else:
             # Points on the plane would leave slivers: look for a free height some thousandths of a millimetre away.
             heights = (0, 0.0011, -0.0017, 0.0029, -0.0037, 0.0053)
-            off = max(heights, key=lambda h: min(np.abs(z - h).min(), 4e-4))
-            piece.points = piece.points - (0, 0, off)
-            a, b = _cut(piece, pins)
+            heights = sorted(heights, key=lambda h: -min(np.abs(z - h).min(), 4e-4))
+            (a, b), got, off = _at_one_of(piece, heights, pins)
+            if held is not None:
+                held += [pin for pin, flat in zip(given, pins) if any(flat is one for one in got)]
             deep = sunk + SINK * any(solid.boxes_meet(piece, other) for other in cut)
             cut.append(piece)
             for half, into in ((a, -deep), (b, deep)):
@@ -55,7 +60,20 @@ def halves(shape, at, normal, pins=(), sunk=0.0):
     return [surface.merged(part).moved(place) if part else nothing for part in (low, high)]
 
 
+def _at_one_of(piece, heights, pins):
+    """Both halves, the pins they hold, and the height of the cut. Where outlines have points a hair apart no lid closes,
+    which is over a hair further on."""
+    down = lambda off: replace(piece, points=piece.points - (0, 0, off))
+    for off in heights[:4] if pins else heights[:1]:
+        if made := _cut(down(off), pins):
+            return *made, off
+    off = heights[0]
+    made = _cut(down(off), []) or _cut(down(off), [], _rings) or (_sturdy(down(off)), [])
+    return *made, off
+
+
 def _cut(piece, pins, fill=None):
+    """Both halves and the pins they hold; None when they don't close."""
     t, owner = piece.triangles()
     colors = piece.colors[owner]
     p = piece.points.copy()
@@ -79,9 +97,10 @@ def _cut(piece, pins, fill=None):
     mine = colors[through]
     border = np.where(above[:, None], np.stack([xy, xz], 1), np.stack([xz, xy], 1))
     lid_color = np.bincount(mine).argmax()
-    out = []
+    out, all_held = [], []
     for side in (0, 1):
         lid, spots, held = (fill or _lid)(new, border - len(p), [pin for pin in pins if pin[1] == side])
+        all_held += held
         other = np.tile(above != side, 2)
         # The lid's own points come after all others.
         lid = np.where(lid < len(new), lid + len(p), lid - len(new) + len(points))
@@ -104,10 +123,8 @@ def _cut(piece, pins, fill=None):
     if any(s.open_edges() for s in out) or abs(sum(s.volume() for s in out) - full) > 1e-3 * abs(full) + abs(
         changed
     ):
-        if pins:
-            return _cut(piece, [])
-        return _sturdy(piece) if fill else _cut(piece, [], _rings)
-    return out
+        return None
+    return out, all_held
 
 
 def _pin_volume(profile, side):

@@ -135,8 +135,16 @@ def overlap(a, b):
     return bool(ta.overlap(tb)) or Rays(a).inside(b.points[0]) or Rays(b).inside(a.points[0])
 
 
-def pair(a, b, how):
-    """Of two closed solids."""
+def near(a, b, gap):
+    """Whether a point of `a` comes that near to `b`."""
+    p = a.points
+    p = p[((p > b.points.min(0) - gap) & (p < b.points.max(0) + gap)).all(1)]
+    tree = _tree(b) if len(p) else None
+    return any(tree.find_nearest(spot, gap)[0] is not None for spot in p)
+
+
+def pair(a, b, how, rebuild=True):
+    """Of two closed solids. `rebuild`: where nothing else helps, on a grid that rounds off all that is fine."""
     a, b = a.unbent(), b.unbent()
     if not boxes_meet(a, b):
         empty = a.faces_kept(np.zeros(len(a.sizes), bool))
@@ -149,7 +157,7 @@ def pair(a, b, how):
         lambda: _run(a, b, how),
         lambda: _run(a, b, how, True),
         lambda: _run(remeshed(a, fine(a)), remeshed(b, fine(b)), how),
-    ]
+    ][: 2 + rebuild]
     for i, attempt in enumerate(tries):
         out = attempt()
         # Rounded surfaces of the last way hold a little more or less than the originals.
@@ -277,7 +285,7 @@ def united(found, new):
     return [*found, one(surface.merged(new))] if new else found
 
 
-def combine(base, others, how):
+def combine(base, others, how, rebuild=True):
     """`base` united with, less, or shared with all the others. Each separate solid of the base is worked on by
     itself: what belongs to different colours only touches, and the solver doesn't like that in one mesh."""
     found = pieces(base)
@@ -288,7 +296,7 @@ def combine(base, others, how):
             found = united(found, c)
     elif how == 'difference':
         for c in counted('Combining', apart([c for group in cutters for c in group])):
-            found = [left for left in (pair(s, c, how) for s in found) if len(left.sizes)]
+            found = [left for left in (pair(s, c, how, rebuild) for s in found) if len(left.sizes)]
     else:
         for group in counted('Combining', cutters):
             found = [left for left in (pair(s, c, how) for s in found for c in group) if len(left.sizes)]
@@ -300,10 +308,10 @@ def combine(base, others, how):
     return surface.merged(found)
 
 
-def attached(base, peg, root):
+def attached(base, peg, root, rebuild=True):
     """Grows a peg out of the one solid of the base that holds its root; the others stay as they are."""
     found = pieces(base)
     holds = [i for i, s in enumerate(found) if boxes_meet(s, peg) and Rays(s).inside(root)]
     i = max(holds or range(len(found)), key=lambda i: found[i].volume())
-    found[i] = pair(found[i], peg, 'union')
+    found[i] = pair(found[i], peg, 'union', rebuild)
     return surface.merged(found)

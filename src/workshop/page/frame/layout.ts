@@ -154,8 +154,11 @@ function bar(): Drawn {
 
 function viewPart(): Drawn {
   const { editing, screen, build, spin } = shop;
-  // Holes aren't printed.
-  const solid = editing && !shop.rehearsal && editing.parts.filter(({ record }) => record.kind !== 'hole');
+  // Holes aren't printed, and supports are none of the model's size.
+  const solid =
+    editing &&
+    !shop.rehearsal &&
+    editing.parts.filter(({ record }) => record.kind !== 'hole' && record.kind !== 'support');
   const box =
     canShow() && screen !== 'models' && inView().length
       ? stage().box(solid ? solid.map(({ id }) => id) : undefined)

@@ -1,7 +1,7 @@
 import { el } from '../../../base/page/draw.js';
 import { segments } from '../../../base/page/kit/choose.js';
 import { fieldOf } from '../../../base/page/kit/form.js';
-import { isPrinted, type Edit } from '../../../editor/core/contract.js';
+import { isModel, type Edit } from '../../../editor/core/contract.js';
 import { MAGNETS } from '../../../helper/core/plan_rules.js';
 import { step } from '../actions.js';
 import type { Panel } from '../panel.js';
@@ -28,7 +28,7 @@ let ring: Ring | null = null;
 function under(x: number, y: number, hovering = false): Hit | null {
   const hit = stage().hit(x, y, undefined, hovering);
   const record = shop.editing?.parts.find(({ id }) => id === hit?.id)?.record;
-  return record && (!isPrinted(record) || record.kind === 'support') ? null : hit;
+  return record && !isModel(record) ? null : hit;
 }
 
 const width = () => (now.kind === 'magnet' ? Number.parseInt(now.magnet, 10) : size[now.kind].dia);

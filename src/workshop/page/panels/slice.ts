@@ -8,7 +8,7 @@ import { OTHER } from '../../../printer/core/tables.js';
 import type { Part } from '../../core/parts.js';
 import { sizeOf, together, type Box } from '../../core/place.js';
 import { fitOn } from '../../core/fit.js';
-import { cutOps, sectionOf, things, type Plane, type Section } from '../../core/section.js';
+import { sectionOf, things, type Plane, type Section } from '../../core/section.js';
 import { typicalChange } from '../../../office/core/typical_cost.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
@@ -126,12 +126,10 @@ function showCut(plane: Plane | null, box: Box | null, found: Part[][]): void {
 }
 
 async function cutHere(): Promise<void> {
-  const { found, box } = cuttable();
+  const { box } = cuttable();
   const plane = box && planeNow(box);
   if (!plane) return say('Click the model where you want to cut it.', true);
-  const ops = cutOps(found.flat(), plane, now.join);
-  if (!ops.length) return say("That cut doesn't go through the model.", true);
-  if (await step('Cutting…', ...ops))
+  if (await step('Cutting…', { op: 'cut', ...plane, join: now.join }))
     // Slightly apart one sees the cut and its pegs.
     set({ apart: 40, drawn: null });
 }

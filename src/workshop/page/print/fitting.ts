@@ -6,7 +6,7 @@ import { looseIn, misfit, tooLarge, type Laid } from '../../core/fit.js';
 import { needsOfParts, triangles } from '../../core/needs.js';
 import type { Part } from '../../core/parts.js';
 import { together, type Box } from '../../core/place.js';
-import { joined, things } from '../../core/section.js';
+import { things } from '../../core/section.js';
 import { step } from '../actions.js';
 import { toEdit } from '../new_models.js';
 import { openPanel, redraw, say, shop } from '../shop.js';
@@ -59,8 +59,8 @@ export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<bo
   }
   const { bed } = ownPrinter();
   const large = things(shop.editing?.parts ?? []).filter((thing) => overBy([thing]));
-  const ids = large.map(([largest]) => largest.id);
-  return ids.length > 0 && step('Splitting it to fit…', ...joined(large), { op: 'cut', ids, bed, join });
+  const ids = large.flat().map(({ id }) => id);
+  return ids.length > 0 && step('Splitting it to fit…', { op: 'cut', ids, bed, join });
 }
 
 /** Before the slicer opens what is in the editor: false when the owner would rather not print it as it is. */

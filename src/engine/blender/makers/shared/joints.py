@@ -97,16 +97,24 @@ def halved(shape, axis, at, joining, later=()):
                 if len(part.sizes)
             ]
     below, above = Rays(low, -normal), Rays(high, normal)
-    pins = []
+    joints = []
     for cell in cells:
         # Joints at the back of a helmet don't hold its front: each face gets its own.
         cut = slice.faces(cell, place, normal)
         label = cut.shells()
         for face in (cut.faces_kept(label == i) for i in range(label.max(initial=-1) + 1)):
             own = fittings(face, below, above, place, normal, joining)
-            pins += own
+            joints += own
             joining.flat += not own and np.linalg.norm(face.normals(), axis=1).sum() / 2 > CRUMB
-    return pinned((low, high), shape, place, normal, pins, pins) if pins else [low, high]
+    if not joints:
+        return [low, high]
+    low, high, made = pinned((low, high), shape, place, normal, [pin for own, _, _ in joints for pin in own])
+    made = {id(pin) for pin in made}
+    for own, magnets, loose in joints:
+        if id(own[0]) in made:
+            joining.magnets += magnets
+            joining.pins += loose
+    return [low, high]
 
 
 CRUMB = 25
@@ -128,8 +136,7 @@ def fittings(face, below, above, place, normal, joining):
                 free >= r + 0.8
                 and min(depth(below, spot, normal, r, d), depth(above, spot, normal, r, d)) >= d
             ):
-                out += [(spot, 0, [(r, 0), (r, -d)]), (spot, 1, [(r, 0), (r, d)])]
-                joining.magnets += 2
+                out.append(([(spot, 0, [(r, 0), (r, -d)]), (spot, 1, [(r, 0), (r, d)])], 2, []))
             continue
         # Thin places take a thinner peg: better than none.
         r = min(joining.pin / 2, free - joining.play - 0.8)
@@ -141,16 +148,17 @@ def fittings(face, below, above, place, normal, joining):
         if joining.kind == 'dowel':
             down = depth(below, spot, normal, hole, 3.2 * r + joining.play) - joining.play
             if min(up, down) >= 2:
-                out += [
+                own = [
                     (spot, 0, [(hole, 0), (hole, -down - joining.play)]),
                     (spot, 1, [(hole, 0), (hole, up + joining.play)]),
                 ]
-                joining.pins.append((round(r, 2), round(up + down, 1)))
+                out.append((own, 0, [(round(r, 2), round(up + down, 1))]))
         elif up >= 1.5:
-            out += [
+            own = [
                 (spot, 0, [(r, 0), (r, up - 0.4 * r), (0.65 * r, up)]),
                 (spot, 1, [(hole, 0), (hole, up + joining.play)]),
             ]
+            out.append((own, 0, []))
     return out
 
 
