@@ -51,6 +51,20 @@ test.each([
   if (step.op === 'deform') expect(made.low[2]).toBeCloseTo(0, 3);
 });
 
+test('letters that were smoothed thicken without spikes, and are left alone where they would melt', async () => {
+  const id = await only({ ...box, shape: 'text', text: 'Hello', font: 'pacifico', size: [0, 12, 4] });
+  const smooth = { op: 'mod_add', id, kind: 'smooth' } as const;
+  const high = async () => (await printed()).size[2]!;
+  await apply({ ...smooth, settings: { rounds: 20, strength: 1 } });
+  const before = await high();
+  await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 1.2 } });
+  // By the faces around each point alone it was 1.8.
+  expect((await high()) - before).toBeLessThan(1.25);
+  const large = await only({ ...box, shape: 'text', text: 'Hello', font: 'pacifico', size: [0, 30, 4] });
+  const much = { ...smooth, id: large, settings: { rounds: 20, strength: 1 } };
+  expect(await refused('edit_apply', { ops: [much] })).toMatch(/melt this shape/);
+});
+
 test.each([undefined, 'bevel', 'twist', 'smooth'])(
   'letters grow as much as asked for, after %s',
   async (kind) => {

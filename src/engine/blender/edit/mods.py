@@ -45,10 +45,22 @@ def _bevel(part, s):
     m.use_clamp_overlap = True
 
 
+def soft(part):
+    return any(m.type == 'SMOOTH' for m in part.modifiers)
+
+
 def _thicken(part, s):
     shape = parts.shape(part)
     if not shape.open_edges():
-        part.modifiers.new('thicken', 'NODES').node_group = outwards.group(s['thickness'] / 2)
+        far = s['thickness'] / 2
+        m = part.modifiers.new('thicken', 'NODES')
+        ways = [outwards.group(far), outwards.group(far, calm=True)][: 1 + soft(part)]
+        wrong = []
+        for m.node_group in ways:
+            wrong.append(outwards.astray(shape, parts.shape(part), far) if far else 0)
+            if wrong[-1] < 0.02:
+                return
+        m.node_group = ways[int(np.argmin(wrong))]
         return
     # A sheet gets its thickness on both sides.
     m = part.modifiers.new('thicken', 'SOLIDIFY')
@@ -185,7 +197,37 @@ KINDS = {
 }
 
 
-def rebuild(part, mods):
+ASTRAY = 0.125
+"""Of the surface: more than that shows as spikes and dents."""
+
+
+def grown_right(part, by, was, now):
+    more = (np.ptp(now.points, axis=0) - np.ptp(was.points, axis=0)) * np.sign(by)
+    if more.max() > 1.01 * outwards.SPIKE * abs(by) + 1e-3 or more.min() < 0:
+        return False
+    return not by or not soft(part) or outwards.astray(was, now, by / 2) < ASTRAY
+
+
+def proven(part, mod, was, now):
+    """Refuses a change that didn't do what was asked: it looks right at first, and fails in print."""
+    kind, settings = mod['kind'], mod['settings']
+    if was.open_edges():
+        return
+    if now.open_edges():
+        raise Refused('That would tear this shape open, so it stays as it was. Try it with smaller numbers.')
+    if kind == 'thicken' and not grown_right(part, settings['thickness'], was, now):
+        raise Refused(
+            'This shape is too fine to grow that much: it would get spikes, so it stays as it was. Try less, or thicken it '
+            'before you smooth it.'
+        )
+    if kind == 'smooth' and now.volume() < was.volume() / 2:
+        raise Refused(
+            'So much smoothing would melt this shape away, so it stays as it was. Try fewer rounds.'
+        )
+
+
+def rebuild(part, mods, prove=False):
+    """`prove`: each modifier is measured, and refused if it didn't do what was asked."""
     box = parts.bounds([part])
     part.modifiers.clear()
     part.vertex_groups.clear()
@@ -196,7 +238,10 @@ def rebuild(part, mods):
         _placed(part, 'Scale', size)
     for mod in mods:
         if mod['on']:
+            was = parts.shape(part) if prove else None
             KINDS[mod['kind']][0](part, mod['settings'])
+            if prove:
+                proven(part, mod, was, parts.shape(part))
     if resized:
         _placed(part, 'Scale', 1 / size)
     parts.note(part, mods=mods or None)
@@ -262,7 +307,7 @@ def mod_add(id, kind, settings=None):
         'on': True,
         'settings': cleaned(kind, settings, defaults),
     }
-    rebuild(part, [*parts.facts(part).get('mods', []), mod])
+    rebuild(part, [*parts.facts(part).get('mods', []), mod], prove=True)
     return {'info': {'mod': mod['id']}}
 
 
@@ -270,21 +315,21 @@ def mod_add(id, kind, settings=None):
 def mod_set(id, mod, settings):
     part, mods, i = listed(id, mod)
     mods[i]['settings'] = cleaned(mods[i]['kind'], settings, mods[i]['settings'])
-    rebuild(part, mods)
+    rebuild(part, mods, prove=True)
 
 
 @op('mod_show')
 def mod_show(id, mod, on):
     part, mods, i = listed(id, mod)
     mods[i]['on'] = on
-    rebuild(part, mods)
+    rebuild(part, mods, prove=True)
 
 
 @op('mod_move')
 def mod_move(id, mod, to):
     part, mods, i = listed(id, mod)
     mods.insert(int(max(0, min(to, len(mods) - 1))), mods.pop(i))
-    rebuild(part, mods)
+    rebuild(part, mods, prove=True)
 
 
 @op('mod_remove')

@@ -3,6 +3,7 @@
 from math import radians
 
 import bpy
+import numpy as np
 
 from . import surface
 
@@ -17,9 +18,10 @@ SMALL = 0.3
 """In mm²: where faces disagree, as soft edges do in the corners of letters, the large flat one must stay flat."""
 
 
-def group(far):
-    """The modifier's nodes, for so many millimetres."""
-    name = f'Outwards {far:.7g}'
+def group(far, calm=False):
+    """The modifier's nodes, for so many millimetres. `calm`: for fine surfaces that were made soft, where each point goes
+    where its neighbours go; its own few faces would send it anywhere."""
+    name = f'Outwards {far:.7g}' + ' calm' * calm
     found = bpy.data.node_groups.get(name)
     if found:
         return found
@@ -28,14 +30,14 @@ def group(far):
         tree.interface.new_socket('Geometry', in_out=end, socket_type='NodeSocketGeometry')
     f = _Fields(tree)
     begin = tree.nodes.new('NodeGroupInput').outputs[0]
-    moved = f.add('GeometryNodeSetPosition', begin, Offset=f.vector('SCALE', _way(f), Scale=far))
+    moved = f.add('GeometryNodeSetPosition', begin, Offset=f.vector('SCALE', _way(f, 0.5 * calm), Scale=far))
     steep = f.math('GREATER_THAN', f.add('GeometryNodeInputMeshEdgeAngle'), radians(surface.SHARP))
     shaded = f.add('GeometryNodeSetShadeSmooth', moved, steep, False, domain='EDGE')
     tree.links.new(shaded, tree.nodes.new('NodeGroupOutput').inputs[0])
     return tree
 
 
-def _way(f):
+def _way(f, calm):
     """Where a point goes so that each face around it moves by 1: the x with n·x = 1 for every face's normal n, as near
     as can be, by the normal equations (Σ n nᵀ) x = Σ n."""
     normal = f.add('GeometryNodeInputNormal')
@@ -62,7 +64,18 @@ def _way(f):
     way = f.vector('SCALE', way, Scale=f.math('DIVIDE', SPIKE, long))
     # Among slivers a point goes where its neighbours go.
     lost = f.math('SUBTRACT', 1.0, f.vector('LENGTH', f.of_faces(f.vector('SCALE', [1, 0, 0], Scale=sure))))
-    return f.add('GeometryNodeBlurAttribute', way, 8, f.math('POWER', lost, 4.0), data_type='FLOAT_VECTOR')
+    led = f.math('MAXIMUM', f.math('POWER', lost, 4.0), calm)
+    return f.add('GeometryNodeBlurAttribute', way, 8, led, data_type='FLOAT_VECTOR')
+
+
+def astray(was, now, far):
+    """The share of a surface that was turned over, or didn't move as far as asked."""
+    way, new = was.normals(), now.normals()
+    area = np.linalg.norm(way, axis=1)
+    middle = lambda s: np.add.reduceat(s.points[s.corners], s.starts(), 0) / s.sizes[:, None]
+    moved = ((middle(now) - middle(was)) * way).sum(1) / np.maximum(area, 1e-12) / far
+    wrong = (np.abs(moved - 1) > 0.5) | ((way * new).sum(1) < 0)
+    return max(float(size[wrong].sum() / size.sum()) for size in (area, np.linalg.norm(new, axis=1)))
 
 
 class _Fields:
