@@ -24,6 +24,8 @@ export interface Answer {
 
 const RULE = /^[ \t]*(?:[-*_=—–]{3,}|⸻)\s*$/;
 const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*:?)\s*$/;
+/** "## For you" on a web page: the owner's notes have a colon. */
+const HEADS_PART = /^[ \t#*_]*for you[ \t*_]*$/i;
 const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 
 /** Every answer that leaves the office goes through here, however its model speaks to the owner. */
@@ -41,7 +43,8 @@ export function forYou(text: string): Answer {
   let letter: 'none' | 'open' | 'signed' = 'none';
   blocks.forEach((block, i) => {
     // "A little something just for you:"
-    const isGift = letter === 'open' && i < lastSigned && isHeaded && isTold(i) && !speaksOfIt(block);
+    const isOwn = (letter === 'open' && i < lastSigned) || HEADS_PART.test(firstLine(block));
+    const isGift = isOwn && isHeaded && isTold(i) && !speaksOfIt(block);
     const head = isGift ? '' : noteHead(block, i < lastSigned || (isHeaded && isTold(i)));
     if (head) {
       part = 'notes';
@@ -138,17 +141,24 @@ function noteHead(block: string, isInLetter: boolean): string {
   return isInLetter && !speaksOfIt(block) ? '' : head;
 }
 
-/** Paragraphs with the empty lines below them. Code is one, and the last line "For you:" begins one, as does a note right below a signature. */
+/**
+ * Paragraphs with the empty lines below them. Code is one. The last line "For you:" begins one, as does a note on the
+ * last line or right below a signature.
+ */
 function blocksOf(text: string): string[] {
   const lines = text.split('\n');
   const last = lines.findLastIndex((line) => HEADS_NOTES.test(line));
+  const end = lines.findLastIndex((line) => line.trim());
   const blocks: string[][] = [];
+  // "For him: a mug", and below it "For you: a planter"
+  const isOneOfSome = (i: number) => /^\W*for\b[^:]*:/i.test(lines[i - 1] ?? '');
+  const isNote = (line: string, i: number) =>
+    BEGINS_NOTE.test(line) &&
+    ((i === end && !isOneOfSome(i)) || isSigned(blocks.slice(-2).flat().join('\n')));
   let code = false;
   let isNew = true;
-  const isBelowName = () => isSigned(blocks.slice(-2).flat().join('\n'));
   lines.forEach((line, i) => {
-    if (!code && line.trim() && (isNew || i === last || (BEGINS_NOTE.test(line) && isBelowName())))
-      blocks.push([]);
+    if (!code && line.trim() && (isNew || i === last || isNote(line, i))) blocks.push([]);
     blocks.at(-1)?.push(line);
     if (/^[ \t]*(?:```|~~~)/.test(line)) code = !code;
     isNew = !code && !line.trim();
