@@ -23,7 +23,7 @@ const CALENDAR =
 
 /** "Belgian chocolate", "Moroccan tiles". Left out are those that people are called, such as Roman and Welsh. */
 const ORIGINS = `
-asian|african|arabic|australian|austrian|belgian|brazilian|bulgarian|chilean|colombian|croatian|cuban|czech|danish|dutch|egyptian|ethiopian|filipino|finnish|greek|hungarian|icelandic|indian|indonesian|iranian|irish(?= coffee| dance| linen| pubs?| setters?| whiskey| wool)|japanese|kenyan|korean|lebanese|mediterranean|moroccan|nepalese|nigerian|nordic|norwegian|persian|peruvian|polish|portuguese|romanian|russian|scandinavian|scottish|siberian|sicilian|swedish|swiss|syrian|taiwanese|thai(?= massages?| food| restaurants?| curr(?:y|ies)| silk)|tibetan|tunisian|turkish|tuscan|ukrainian|venetian|vietnamese|victorian|edwardian
+asian|african|arabic|australian|austrian|belgian|brazilian|bulgarian|chilean|colombian|croatian|cuban|czech|danish(?= butter| design| furniture| oil| pastr(?:y|ies))|dutch|egyptian|ethiopian|filipino|finnish|greek|hungarian|icelandic|indian|indonesian|iranian|irish(?= coffee| dance| linen| pubs?| setters?| whiskey| wool)|japanese|kenyan|korean|lebanese|mediterranean|moroccan|nepalese|nigerian|nordic|norwegian|persian|peruvian|polish|portuguese|romanian|russian|scandinavian|scottish|siberian|sicilian|swedish|swiss|syrian|taiwanese|thai(?= massages?| food| restaurants?| curr(?:y|ies)| silk)|tibetan|tunisian|turkish|tuscan|ukrainian|venetian|vietnamese|victorian|edwardian
 `;
 
 /** What is called like somebody and is a tree, a dog, a cake or a chair. */
