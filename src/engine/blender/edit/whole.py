@@ -1,5 +1,7 @@
 """Parts as wholes: colour, copies, and joining them into one."""
 
+from dataclasses import replace
+
 import numpy as np
 from edit import op
 from mathutils import Matrix
@@ -159,6 +161,15 @@ def _combined(how, id, with_, keep):
         # The cut shows the colour of what was cut.
         for s in shapes[1:]:
             s.colors[:] = np.bincount(shapes[0].colors).argmax()
+        for worn in [p for p in parts.dressed([id]) if p not in (first, *others)]:
+            # Else the shirt would close the hole in the chest.
+            cloth = closed_part(worn)
+            through = [
+                replace(c, colors=np.full_like(c.colors, np.bincount(cloth.colors).argmax()))
+                for c in shapes[1:]
+            ]
+            if through := [c for c in through if solid.overlap(cloth, c)]:
+                settle(worn, solid.combine(cloth, through, how), parts.palette(worn))
     settle(first, solid.combine(shapes[0], shapes[1:], how), palette)
     if how == 'union':
         unset(first)
