@@ -431,3 +431,23 @@ test('other features read the open shop', async () => {
   expect(api().orders.list({ status: 'new' })).toEqual([]);
   expect(api().summary()).toMatchObject({ sales: 1, revenue: 50, topProducts: [{ name: 'Vase', qty: 2 }] });
 });
+
+test('an order made from an earlier version of a changed model says so', async () => {
+  const stl = join(shop.dir, 'Models', 'vase', 'model.stl');
+  mkdirSync(join(shop.dir, 'Models', 'vase'), { recursive: true });
+  writeFileSync(stl, Buffer.alloc(100));
+  const noteFor = async (file: string) => {
+    shop.pick(file);
+    good(await shop.calls.product_model(vase));
+    const one = await order();
+    const { pieces } = good(await shop.calls.order_pieces(one.id));
+    return good(await shop.calls.order_file(one.id, [{ stl }], madeOf(one, pieces, []))).note;
+  };
+  expect(await noteFor(stl)).toBe('');
+  for (const name of ['model_v2.stl', 'model_v10.stl', 'model_v11_mini.stl'])
+    writeFileSync(join(shop.dir, 'Models', 'vase', name), Buffer.alloc(100));
+  expect(await noteFor(stl)).toMatch(
+    /^"Vase" is in this file as it was .* pick model_v10\.stl in the folder "vase"/,
+  );
+  expect(await noteFor(join(shop.dir, 'Models', 'vase', 'model_v10.stl'))).toBe('');
+});

@@ -20,6 +20,7 @@ import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
 import { goingBy, matcher } from '../core/match.js';
 import { wrote } from '../core/written.js';
 import { usedBefore, withGoing, withPrint } from './filament.js';
+import { earlierVersions } from './newer_version.js';
 import { notHere } from './not_here.js';
 import { withCodes } from './order_codes.js';
 import {
@@ -214,10 +215,11 @@ export function orderCalls(
         begun,
       };
       const changed = cleanOrder({ ...usedBefore(before), file });
+      const note = earlierVersions(madeFor, shop.book.products);
       if (order.status !== 'file' && isBefore(order.status, 'cancelled'))
-        return { ok: true, ...shop.move(changed, 'file') };
+        return { ok: true, ...shop.move(changed, 'file'), note };
       const low = shop.change(changeOrder(shop.book, order, changed));
-      return { ok: true, order: shop.view(shop.order(id)), low };
+      return { ok: true, order: shop.view(shop.order(id)), low, note };
     },
 
     plate_sliced(id, plate, sliced) {

@@ -169,13 +169,13 @@ export interface MoneyCalls {
   order_pieces(id: string): Result<OrderPieces>;
   /**
    * The print file was made, with these plates; the order goes to "File ready". `madeFor`: what it
-   * holds, and what the order asked for when that began.
+   * holds, and what the order asked for when that began. `note`: what the seller should know of it.
    */
   order_file(
     id: string,
     plates: { stl: string; colored?: string | null; material?: string }[],
     madeFor?: MadeFor,
-  ): Result<{ order: OrderView; low: LowStockItem[] }>;
+  ): Result<{ order: OrderView; low: LowStockItem[]; note: string }>;
   plate_sliced(
     id: string,
     plate: string,

@@ -36,9 +36,9 @@ export async function makeFile(id: string): Promise<void> {
       plates.push(...laid.plates.map((plate) => ({ ...plate, material })));
     }
     const made = madeOf(order, pieces, shop().products);
-    wanted(await attempt(back.order_file(id, plates, made)), "The file couldn't be made.");
+    const { note } = wanted(await attempt(back.order_file(id, plates, made)), "The file couldn't be made.");
     await reload();
-    return sliceNext(id, tell);
+    return [note, await sliceNext(id, tell)].filter(Boolean).join(' ');
   });
 }
 
