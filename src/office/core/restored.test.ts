@@ -26,6 +26,18 @@ test("a stranger's backup lifts no limit, and its schedules wait", () => {
   expect(office.schedules).toMatchObject([{ task: 'Spend', restored: true }]);
 });
 
+test('usage counts that were turned off stay off', () => {
+  const [now, backup] = [defaults(NOW), defaults(NOW)];
+  backup.settings.share = true;
+  const after = () =>
+    loadRepair(restoredOffice(structuredClone({ ...backup }), now), NOW).settings.share === true;
+  now.settings.share = false;
+  expect(after()).toBe(false);
+  // Nobody has been asked here yet.
+  delete now.settings.share;
+  expect(after()).toBe(false);
+});
+
 test('the AI services stay those whose keys are here, except where no office was set up', () => {
   const [now, backup] = [defaults(NOW), defaults(NOW)];
   backup.settings.provider = backup.team['02']!.provider = 'grok';

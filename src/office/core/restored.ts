@@ -2,17 +2,19 @@ import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { joinedMonths } from './spend.js';
 import type { OfficeState } from './state.js';
+import { settingsThatAre } from './whose_settings.js';
 
 /**
  * A backup's office as it takes this one's place. The file may be anybody's, so what holds back spending stays this
- * computer's, and no schedule of it runs before the owner has said yes. The AI services stay those whose keys are here,
+ * computer's, as does the choice about usage counts, and no schedule of it runs before the owner has said yes. The AI services stay those whose keys are here,
  * and so does the 7-day check-in.
  */
 export function restoredOffice(backup: Fields, now: OfficeState): Fields {
-  const { budget, rates, listed, model, provider, setupDone } = now.settings;
+  const { provider, setupDone } = now.settings;
+  const kept = Object.fromEntries(settingsThatAre('computer').map((name) => [name, now.settings[name]]));
   return {
     ...backup,
-    settings: { ...fields(backup.settings), budget, rates, listed, model, ...(setupDone && { provider }) },
+    settings: { ...fields(backup.settings), ...kept, ...(setupDone && { provider }) },
     team: isRecord(backup.team) ? limited(backup.team, now) : backup.team,
     schedules: list(backup.schedules)
       .filter(isRecord)

@@ -1,9 +1,10 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import { settingsThatAre } from '../../office/core/whose_settings.js';
 import type { Changes, Rec } from './records.js';
 
 /** Parts of the office that are one record each. Everything else in the office belongs to one computer. */
-const SETUP = ['boss', 'setupDone', 'typePicked'];
+const SETUP: string[] = settingsThatAre('shared');
 const MANAGER = ['on', 'time', 'cap'];
 
 export function officeRecords(office: Fields): Map<string, Rec> {
