@@ -199,7 +199,12 @@ describe('no road out names anybody', () => {
     const words: string = 'vase';
     // @ts-expect-error: only `asked` makes what may be sent.
     await postJSON(`${base('perplexity')}/search`, {}, { query: words }).catch(() => {});
-    expect(services.requests).toHaveLength(1);
+    // @ts-expect-error: nor in a sentence of the program's.
+    await postJSON(`${base('perplexity')}/search`, {}, { query: `What costs a ${words}?` }).catch(() => {});
+    const fromPage: unknown = words;
+    // @ts-expect-error: nor as the page sent them.
+    await postJSON(`${base('perplexity')}/search`, {}, { query: fromPage }).catch(() => {});
+    expect(services.requests).toHaveLength(3);
   });
 });
 

@@ -12,6 +12,7 @@ import {
 } from '../../ai/back/api.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { ResearchError } from '../core/failure.js';
+import type { Asked } from './asked.js';
 
 const MAX_BYTES = 1_000_000;
 const LOOKUP_MS = 45_000;
@@ -25,14 +26,21 @@ interface SendOptions {
   who?: Who;
 }
 
-/** The program's own words, and what `asked` let through: any other text doesn't compile. */
-export type Sendable<T> = T extends string
-  ? string extends T
-    ? never
-    : T
-  : T extends object
-    ? { readonly [K in keyof T]: Sendable<T[K]> }
-    : T;
+/**
+ * The program's own words, and what `asked` let through. Any other text doesn't compile, also as a part of a sentence, nor
+ * does what the page sent and nobody has looked at.
+ */
+export type Sendable<T> = unknown extends T
+  ? never
+  : T extends Asked
+    ? T
+    : T extends string
+      ? Record<never, never> extends Record<T, 1>
+        ? never
+        : T
+      : T extends object
+        ? { readonly [K in keyof T]: Sendable<T[K]> }
+        : T;
 
 /** Posts JSON to a research service and reads its JSON answer. */
 export async function postJSON<const Body extends object>(
