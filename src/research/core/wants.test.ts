@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
 import type { AgentJob } from '../../office/core/job.js';
-import type { TeamEntry } from '../../office/core/state.js';
+import { teamFrom } from '../../office/core/defaults.js';
+import { LIBRARY } from '../../office/core/library/index.js';
+import type { BusinessType, TeamEntry } from '../../office/core/state.js';
 import { businessLine, questionsOf, wants } from './wants.js';
 
 const job = (task: string, more: Partial<AgentJob> = {}): AgentJob => ({ task, files: [], ...more });
@@ -53,6 +55,16 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['How much do vases cost?', researcher, { meshy: true }, false],
 ])('looks up "%s"', (task, who, more, expected) => {
   expect(wants(who, job(task, more))).toBe(expected);
+});
+
+it('looks up the ready-made tasks of desks that search the web, and why a print failed', () => {
+  const looked = Object.entries(LIBRARY).flatMap(([type, desks]) => {
+    const team = teamFrom(type as BusinessType);
+    return Object.entries(desks).flatMap(([id, tasks]) =>
+      tasks.filter(({ text }) => !team[id]!.web && wants(team[id], job(text))).map(({ title }) => title),
+    );
+  });
+  expect(looked).toEqual(['Fix a failed print']);
 });
 
 it('asks about what was pasted first, then what is wanted, with the kind of business', () => {

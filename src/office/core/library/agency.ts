@@ -222,7 +222,7 @@ export const agency: Tasks = {
     paste(
       'Explain a drop in results',
       'the numbers before and after',
-      'Find the likely reasons for the drop in the numbers below. Sort them by how well the data supports them, say what to check next and write the explanation for the client.',
+      'List the likely reasons for the drop in the numbers below. Sort them by how well the data supports them, say what to check next and write the explanation for the client.',
     ),
     task(
       'Report template for clients',

@@ -12,6 +12,7 @@ export interface ReadyTask {
 /** One business's tasks by desk, in the order of their buttons. */
 export type Tasks = Record<string, ReadyTask[]>;
 
+/** A text that begins with Research, Find or Check whether is looked up on the web first: each look costs the owner money. */
 export function task(title: string, text: string): ReadyTask {
   return { title, text: text + MINE };
 }
