@@ -99,7 +99,9 @@ it.each([
 it('leaves products their names', () => {
   const ask = (question: string) => asked({ question, products: true });
   expect(ask('Rose Vase, Flexi Rex and Kuromi Keychain')).toBe('Rose Vase, Flexi Rex and Kuromi Keychain');
+  expect(ask('250 Business Cards')).toBe('250 Business Cards');
   expect(ask('name sign for Thandiwe')).toBe('name sign');
+  expect(ask('house sign, 417 N. Sycamore')).toBe('house sign,');
 });
 
 it('sends nothing when only people are left, or an alphabet in which nobody can be told', () => {

@@ -24,6 +24,9 @@ const BY_NAME =
 /** "at 4417 Juniper Loop", "417 N. Sycamore", "home at 19 Elm": whatever the street is called. "2019 Ford Transit" is none. */
 const AT_NUMBER =
   /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:home|house|lives?) (?:at|on) )\d{1,5}[a-z]? \p{Lu}\p{Ll}+/gu;
+/** The same in a product's name, where "250 Business Cards" are pieces. */
+const AT_NUMBER_IN_NAME =
+  /(?<=\b(?:at|near|around) )\d{1,5}[a-z]? (?:[NSEW]\.? )?\p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?|\b\d{1,5}[a-z]? [NSEW]\. \p{Lu}\p{Ll}+/gu;
 /** What buyers call themselves on marketplaces: "dragon.queen_88". */
 const HANDLE = /(?<![\p{L}\d])@[\p{L}\d][\p{L}\d_.]*|\p{L}[\p{L}\d.]*_[\p{L}\d_.]+/gu;
 
@@ -31,9 +34,9 @@ const HANDLE = /(?<![\p{L}\d])@[\p{L}\d][\p{L}\d_.]*|\p{L}[\p{L}\d.]*_[\p{L}\d_.
 export const GONE = { name: '\0', address: '\x01' };
 
 /** The text without where somebody lives, and without what buyers call themselves. */
-export function withoutAddresses(text: string): string {
+export function withoutAddresses(text: string, ofProducts = false): string {
   const address = (found: string) => GONE.address.repeat(found.length);
-  return [ADDRESS, BY_CAPITALS, BY_NAME, AT_NUMBER]
+  return [ADDRESS, BY_CAPITALS, BY_NAME, ofProducts ? AT_NUMBER_IN_NAME : AT_NUMBER]
     .reduce((left, one) => left.replace(one, address), text.replace(/[\0\x01]/g, ' '))
     .replace(HANDLE, (found) => GONE.name.repeat(found.length));
 }

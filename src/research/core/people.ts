@@ -80,7 +80,7 @@ interface Word {
 /** The text with "[name]" for everybody in it, and "[address]" for where they live. */
 export function withoutPeople(given: string, lexicon: Lexicon, ofProducts = false): string {
   // Typed with Caps Lock on.
-  const text = withoutAddresses(/\p{Ll}/u.test(given) ? given : given.toLowerCase());
+  const text = withoutAddresses(/\p{Ll}/u.test(given) ? given : given.toLowerCase(), ofProducts);
   const reading = ofProducts ? 'titles' : readingOf(text, lexicon);
   const words = judged(text, lexicon, reading);
   for (let i = words.length - 1; i > 0; i--) firstName(words[i - 1]!, words[i]!, text);
