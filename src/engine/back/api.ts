@@ -1,4 +1,4 @@
-export { Bridge, type EngineCommand, type EngineReply } from './bridge.js';
+export { Bridge, EngineDied, type EngineCommand, type EngineReply } from './bridge.js';
 export { engineText } from '../core/engine_text.js';
 export { countBuilds, engineReady, ensureEngine, ensurePinned } from './engine.js';
 export { inTheAir, openEdges, sceneFaces, sceneSize } from './replies.js';

@@ -1,8 +1,9 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, describe, expect, test } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
+import { Bridge } from '../../engine/back/bridge.js';
 import { takeSpare } from '../../engine/back/spare.js';
 import { realEngine, tinyPictures } from '../../engine/fixtures/real_engine.js';
 import type { ImportedModel, ImportQuestion } from '../core/channels.js';
@@ -99,6 +100,22 @@ describe("the owner's own file", () => {
     ] as const;
     for (const [path, sentence] of sentences)
       expect(await pick(path)).toMatchObject({ ok: false, error: expect.stringMatching(sentence) });
+    expect(readdirSync(models)).toEqual([]);
+  });
+
+  test('a file that ends the engine is told to be damaged', async () => {
+    const spy = vi.mocked(Bridge.prototype.send);
+    const send = spy.getMockImplementation()!;
+    spy.mockImplementation(function (this: Bridge, cmd, ...rest) {
+      if (cmd.cmd === 'user_import') this.proc!.kill('SIGKILL');
+      return send.call(this, cmd, ...rest);
+    });
+    onTestFinished(() => void spy.mockImplementation(send));
+    const { pick, models } = imports();
+    expect(await pick(file('bad.obj', block(10, 10, 10)))).toMatchObject({
+      ok: false,
+      error: expect.stringMatching(/may be damaged: export it again/),
+    });
     expect(readdirSync(models)).toEqual([]);
   });
 

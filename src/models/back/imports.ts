@@ -9,7 +9,7 @@ import { userPath } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { count, fields } from '../../base/core/read.js';
 import type { Failure, Result } from '../../base/core/result.js';
-import { EngineRun, NOT_SET_UP, Refusal, STOPPED_ANSWER, warmUp } from '../../engine/back/api.js';
+import { EngineDied, EngineRun, NOT_SET_UP, Refusal, STOPPED_ANSWER, warmUp } from '../../engine/back/api.js';
 import { IMPORTS, type ImportedModel, type ImportQuestion } from '../core/channels.js';
 import type { Size } from '../core/model.js';
 import { importBase, importUnitChoices, scaleOf } from '../core/units.js';
@@ -180,7 +180,11 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     await startEngine(job);
     const sorry =
       "This file couldn't be opened. It may be damaged: export it again from the program it came from.";
-    const found = await run.send({ cmd: 'user_import', path: copy, fmt, name: job.name }, 15 * MINUTE, sorry);
+    const cmd = { cmd: 'user_import', path: copy, fmt, name: job.name };
+    const found = await run.send(cmd, 15 * MINUTE, sorry).catch((error: unknown) => {
+      // Not every damage is noticed by the engine's readers: some end it.
+      throw error instanceof EngineDied ? new PlainError(sorry, { cause: error }) : error;
+    });
     job.size = sizeOf(found.size);
     job.faces = count(found.faces);
     const longest = Math.max(...job.size) * importBase(fmt);
