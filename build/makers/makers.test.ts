@@ -375,6 +375,15 @@ test('text goes on a jar, not across jar and lid', async () => {
   expect(long!.reply.error).toBe('Only 3 lines fit. Left over: Mia.');
 });
 
+test('the instructions of a jar end with its lid on', async () => {
+  const [jar] = await made([['thread_maker', { preset: 'jar', inner_d: 40, jar_h: 80 }]]);
+  const [guide] = await made([['assembly', {}, jar!.reply.model!.blend]], { scale: 0.3, samples: 0.1 });
+  expect(guide!.reply.error).toBeUndefined();
+  const finished = sharp(join(guide!.job.out, 'finished.png')).trim({ threshold: 30 });
+  const { info } = await finished.toBuffer({ resolveWithObject: true });
+  expect(info.height / info.width).toBeGreaterThan(1.2);
+});
+
 test('a photo whose copy broke off is refused, not printed half', async () => {
   const whole = await readFile(samples.logo.jpg);
   const half = join(folder, 'half.jpg');

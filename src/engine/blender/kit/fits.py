@@ -16,6 +16,7 @@ from .solid import ball, lathe, tube
 PLAY = 0.25
 """Between parts that are pushed together"""
 THREAD_PLAY = 0.35
+LID_TOP = 2.4
 PITCH, DEEP = 4.0, 1.5
 MAGNET = {'6x2': (3.1, 2.2), '8x3': (4.1, 3.2), '10x2': (5.1, 2.2)}
 """Radius and depth of a hole for a magnet, in mm, snug enough for a drop of glue"""
@@ -75,8 +76,8 @@ def screw_lid(name, color, inside, neck=11.0, grip=30, sides=120):
         (root, high),
         (root, high - 0.4, 1),
         (root, 3, 1),
-        (root, 2.4),
-        (0, 2.4),
+        (root, LID_TOP),
+        (0, LID_TOP),
     ]
 
     def shape(a, r, z):

@@ -180,3 +180,18 @@ def lit(bodies, strength=1.0):
     """For `show` only: the picture lets these glow like a lamp."""
 
     return each(bodies, lambda b: replace(b, glow=strength))
+
+
+def way_to(body, other):
+    """The turn and the way that bring the one onto the other, if there is one: the same points, only elsewhere."""
+    a, b = body.points, other.points
+    if len(a) != len(b) or body.name != other.name:
+        return None
+    middle, there = a.mean(0), b.mean(0)
+    u, _, v = np.linalg.svd((a - middle).T @ (b - there))
+    turn = (u @ np.diag([1, 1, np.sign(np.linalg.det(u @ v))]) @ v).T
+    if np.abs((a - middle) @ turn.T + there - b).max() > 0.02:
+        return None
+    out = np.eye(4)
+    out[:3, :3], out[:3, 3] = turn, there - turn @ middle
+    return out

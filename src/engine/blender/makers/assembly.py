@@ -22,6 +22,7 @@ def run(params, out, say):
         raise Refused(
             'That model has only one part, so there is nothing to put together. Use Split for printing first.'
         )
+    put_together(chosen)
     parts.drop(chosen)
     title = p.title.strip() or params.get('model_name') or 'Model'
     order = built(chosen)
@@ -62,6 +63,15 @@ def run(params, out, say):
         pdf_label='Assembly guide (PDF)',
         pdf_page=params.get('paper'),
     )
+
+
+def put_together(chosen):
+    """As their maker knows they belong. With new parts or copies among them nobody knows: they stay where they are."""
+    ways = [parts.facts(part).get('built') for part in chosen]
+    if all(ways) and len({str(way) for way in ways}) == len(ways):
+        for part, way in zip(chosen, ways):
+            grown = np.linalg.norm(parts.matrix(part)[:3, 0])
+            parts.place(part, np.diag([grown, grown, grown, 1]) @ way)
 
 
 def built(chosen):

@@ -14,12 +14,13 @@ from .shared.answer import asked, model, parted
 PLAY = {'snug': 0.2, 'normal': 0.3, 'loose': 0.45}
 ONE, TWO = '#3f76b5', '#f0a83a'
 FLOOR = 3.0
+LIFTED = 11.6
 
 
 def run(params, out, say):
     p = asked(params)
     say('Cutting the threads')
-    title, bodies, show, tip = KINDS[p.preset](p, PLAY[p.fit])
+    title, bodies, built, tip = KINDS[p.preset](p, PLAY[p.fit])
     made = parted(bodies)
     files = pieces.files(made, out, 'threads', 'Both parts in one file')
     for part in made:
@@ -30,7 +31,9 @@ def run(params, out, say):
         title,
         f'{tip} Print both as they lie, without supports.',
         say,
-        show=show,
+        # A closed jar would hide its thread.
+        show=[b.moved(0, 0, LIFTED if b.name == 'Lid' else 0) for b in built],
+        built=built,
         files=files,
         look='tools',
         colored=False,
@@ -116,11 +119,11 @@ def bolt(p, play):
     pitch = thread(size)[0]
     # Whole turns up the thread, so that the two fit in the picture as they do in the hand.
     lift = np.ceil((tall + 1 + max(p.length * 0.45 - high / 2, 0)) / pitch) * pitch
-    show = [*head, shaft, nut.moved(0, 0, lift)]
+    built = [*head, shaft, nut.moved(0, 0, lift)]
     return (
         f'Bolt and nut {p.size}',
         [*head, shaft, nut.moved(flats * 1.3 + 6)],
-        show,
+        built,
         f'{p.length:.0f} mm long, {play:g} mm play.',
     )
 
@@ -189,11 +192,11 @@ def jar(p, play):
     # The lid's own play, moved to the asked one.
     lid = fits.screw_lid('Lid', TWO, r + play - fits.THREAD_PLAY)
     far = 2 * fits.lid_radius(r) + 8
-    up = turned(lid, 'x', 180).moved(0, 0, p.jar_h + 14)
+    on = turned(lid, 'x', 180).moved(0, 0, p.jar_h + fits.LID_TOP)
     return (
         'Screw-on jar',
         [body, lid.moved(far)],
-        [body, up],
+        [body, on],
         f'{p.inner_d:.0f} mm wide inside, {play:g} mm play.',
     )
 

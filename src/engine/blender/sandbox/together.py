@@ -5,10 +5,10 @@ from dataclasses import dataclass
 
 import numpy as np
 from kit.body import Body, extent
+from kit.place import way_to
 from scene import solid, surface
 
 NEAR = 0.3
-CLOSE = 0.02
 APART = 8.0
 
 
@@ -24,7 +24,7 @@ def standing(bodies, show):
     pieces = []
     for i in order:
         near = [(k, piece) for k, piece in enumerate(pieces) if piece.lot == lot[i]]
-        found = [(n, way) for n, other in enumerate(rest) if (way := moved(bodies[i], other)) is not None]
+        found = [(n, way) for n, other in enumerate(rest) if (way := way_to(bodies[i], other)) is not None]
         n, way = next(
             (one for one in found if any(alike(one[1], piece.way) for _, piece in near)),
             found[0] if found else (None, None),
@@ -86,18 +86,3 @@ def lots(bodies):
     high = np.array([b.points.max(0) for b in bodies]) + NEAR
     a, b = np.nonzero((low[:, None] <= high[None]).all(2) & (low[None] <= high[:, None]).all(2))
     return np.unique(surface.linked(len(bodies), a, b), return_inverse=True)[1]
-
-
-def moved(body, other):
-    """The turn and the way that bring the one onto the other, if there is one: the same points, only elsewhere."""
-    a, b = body.points, other.points
-    if len(a) != len(b) or body.name != other.name:
-        return None
-    middle, there = a.mean(0), b.mean(0)
-    u, _, v = np.linalg.svd((a - middle).T @ (b - there))
-    turn = (u @ np.diag([1, 1, np.sign(np.linalg.det(u @ v))]) @ v).T
-    if np.abs((a - middle) @ turn.T + there - b).max() > CLOSE:
-        return None
-    out = np.eye(4)
-    out[:3, :3], out[:3, 3] = turn, there - turn @ middle
-    return out

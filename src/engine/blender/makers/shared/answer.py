@@ -7,6 +7,7 @@ from types import SimpleNamespace
 import numpy as np
 from commands import files as write
 from kit.body import Body
+from kit.place import way_to
 from kit.text import unknown
 from scene import flat_paint, laid, parts, stl, surface
 from wire import Refused
@@ -74,6 +75,14 @@ def parted(bodies, needs=()):
     ]
 
 
+def belong(made, bodies, built):
+    """Keeps with each part where it stands in the finished thing."""
+    for part in made:
+        name = parts.facts(part)['name']
+        way = way_to(*(next(one for one in some if one.name == name) for some in (bodies, built)))
+        parts.note(part, built=(way @ parts.matrix(part)).round(5).tolist())
+
+
 def model(
     out,
     bodies,
@@ -88,11 +97,12 @@ def model(
     size=True,
     plates=(),
     needs=(),
+    built=(),
 ):
     """Answers a model. `bodies`: what is printed, or None for the parts that are in the scene already. `show`: what
-    the picture shows instead; `shot`: how, see pictures.take. `colored`: several colours also as one 3MF.
-    `plates`: the files of each print, where one doesn't hold all. `needs`: 'vase_mode' or 'solid_infill', where only
-    that setting of a slicer prints the bodies right."""
+    the picture shows instead; `shot`: how, see pictures.take. `built`: the same bodies put together.
+    `colored`: several colours also as one 3MF. `plates`: the files of each print, where one doesn't hold all.
+    `needs`: 'vase_mode' or 'solid_infill', where only that setting of a slicer prints the bodies right."""
     files = list(files)
     if bodies is not None and not bodies:
         raise Refused('Nothing was left to make. Try other settings.')
@@ -102,7 +112,9 @@ def model(
     shot = shot or {}
     if bodies is not None:
         pictures.of_bodies(show or bodies, preview, look, **shot)
-        parted(bodies, needs)
+        made = parted(bodies, needs)
+        if built:
+            belong(made, bodies, built)
     else:
         pictures.of_parts(parts.solid(), preview, look, **shot)
     if say:
