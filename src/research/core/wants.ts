@@ -1,5 +1,5 @@
 import type { AgentJob } from '../../office/core/job.js';
-import type { BusinessProfile, TeamEntry } from '../../office/core/state.js';
+import type { BusinessProfile, BusinessType, TeamEntry } from '../../office/core/state.js';
 import { MINE } from '../../office/core/templates/index.js';
 import { ASKED, asksOutside, isOwn } from './asks_outside.js';
 
@@ -54,7 +54,7 @@ function wholeQuestion(task: string): string {
     .slice(0, 2000);
 }
 
-const KIND: Readonly<Record<string, string>> = {
+const KIND: Readonly<Record<BusinessType, string>> = {
   contractor: 'home services business',
   printing3d: '3D printing shop',
   realestate: 'real estate agent',

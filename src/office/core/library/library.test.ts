@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
+import type { BusinessType } from '../state.js';
 import { MINE, TEMPLATES } from '../templates/index.js';
 import { LIBRARY } from './index.js';
 
 /** Per desk, 01 to 16: how many tasks, and how many of them need something pasted. */
-const COUNTS = {
+const COUNTS: Record<BusinessType, string> = {
   contractor: '42 43 42 41 42 41 43 30 43 41 41 42 42 30 41 32',
   printing3d: '43 43 32 43 42 41 42 31 32 43 42 31 42 41 31 31',
   realestate: '42 43 31 40 42 32 31 32 31 33 31 31 42 31 31 31',
