@@ -342,6 +342,63 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   expect(white!.reply.summary).toContain('white hardly shows on this base: pick another base color.');
 });
 
+test('a drawing is cut as its clipping paths show it, and what the lines cannot follow is named', async () => {
+  const big = '<path d="M-900 900 0-900 900 900z"';
+  const window = (inner: string, more = '') => `<clipPath id="w" ${more}>${inner}</clipPath>`;
+  const cases: [inner: string, size: string, leftOut?: string][] = [
+    [
+      `<defs><ellipse id="e" rx="20" ry="10"/></defs>${window('<use href="#e"/>')}${big} clip-path="url(#w)"/>`,
+      '100 × 50 mm, 1 piece',
+    ],
+    // Turned with its group, painted with nothing, named by a style sheet; what lies beside it isn't seen.
+    [
+      `<style>.c{clip-path:url("#w")}</style>${window('<rect width="40" height="10" fill="none"/>')}
+       <g class="c" transform="rotate(90)">${big}/><circle cx="80" cy="5" r="9"/></g>`,
+      '25 × 100 mm, 1 piece',
+    ],
+    [
+      `${window('<path clip-rule="evenodd" d="M0 0h90v30h-90zM30-9h30v60h-30z"/>')}<g clip-path="url(#w)">
+       <path d="M0 10h90v10h-90z"/></g>`,
+      '100 × 11 mm, 2 pieces',
+    ],
+    [
+      `<clipPath id="v"><path d="M0 0h20v90h-20z"/></clipPath>${window('<path d="M0 0h90v10h-90z"/>', 'clip-path="url(#v)"')}
+       ${big} clip-path="url(#w)"/>`,
+      '100 × 50 mm, 1 piece',
+    ],
+    [
+      `${window('<text>Mia</text>')}<path d="M0 0h20v10h-20z" clip-path="url(#w)"/>`,
+      '100 × 50 mm',
+      'a clipping path',
+    ],
+    [
+      '<clipPath id="w" clip-path="url(#w)"><path d="M0 0h9v9"/></clipPath><path d="M0 0h20v10h-20z" clip-path="url(#w)"/>',
+      '100 × 50 mm',
+      'a clipping path',
+    ],
+    ['<mask id="m"/><g mask="url(#m)"><path d="M0 0h20v10h-20z"/></g>', '100 × 50 mm', 'a mask'],
+    [
+      '<pattern id="P"/><filter id="f"/><path d="M0 0h20v10h-20z" style="filter:url(#f)"/><path d="M0 0h9v9" fill="url(#P)"/>',
+      '100 × 50 mm',
+      'a shadow or another effect, a pattern',
+    ],
+  ];
+  const done = await made(
+    await Promise.all(
+      cases.map(async ([inner], i): Promise<[string, Values]> => {
+        const image = join(folder, `window${i}.svg`);
+        await writeFile(image, `<svg xmlns="http://www.w3.org/2000/svg">${inner}</svg>`);
+        return ['cut_files', { image }];
+      }),
+    ),
+  );
+  for (const [i, [, size, leftOut]] of cases.entries()) {
+    const said = done[i]!.reply.summary ?? done[i]!.reply.error;
+    expect(said).toContain(size);
+    expect(/Left out of your SVG: (.*?)\./.exec(said!)?.[1]).toBe(leftOut);
+  }
+});
+
 test('a floor plan gets the width that is written on it, wherever in the outer walls its lines run', async () => {
   const maker = makers.find(({ id }) => id === 'floorplan')!;
   const plan = (inset: number) => {

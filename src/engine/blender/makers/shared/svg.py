@@ -9,7 +9,7 @@ import xml.etree.ElementTree as tree
 import numpy as np
 from kit import work
 from kit.outline import stroke
-from kit.plane import borders, neighbours, splinters, triangulate, unsplintered, winding
+from kit.plane import borders, inside, neighbours, segments, splinters, triangulate, unsplintered, winding
 from wire import Refused
 
 BAD = "That SVG picture can't be read. Save it again from your design app and try again."
@@ -30,11 +30,13 @@ HIDDEN = (
     'style',
     'script',
 )
+MARKERS = ('marker', 'marker-start', 'marker-mid', 'marker-end')
 INHERITED = (
     'fill',
     'stroke',
     'stroke-width',
     'fill-rule',
+    'clip-rule',
     'color',
     'visibility',
     'fill-opacity',
@@ -42,7 +44,9 @@ INHERITED = (
     'stroke-linecap',
     'stroke-dasharray',
     'stroke-dashoffset',
+    *MARKERS,
 )
+OWN = ('opacity', 'display', 'clip-path', 'mask', 'filter')
 WORDS = {
     'black': '#000000',
     'white': '#ffffff',
@@ -89,6 +93,8 @@ MOST = 20_000
 """Shapes; a drawing with more isn't a logo."""
 MOST_POINTS = 3_000_000
 """Of all lines, parts that are drawn again and again counted each time."""
+SPAN = 400
+"""The kit works on a fixed grid, while a drawing's units may be tiny or huge: each shape is worked on in this size."""
 STEP = 30
 """Points that an element takes as long as."""
 MOST_DASHES = 2000
@@ -96,8 +102,8 @@ MOST_DASHES = 2000
 
 
 def shapes(path):
-    """[(colour, region)] in painting order, y upwards, in the drawing's own units; and what was seen but can't be read:
-    live text and pictures."""
+    """[(colour, region)] in painting order, y upwards, in the drawing's own units; and what the picture shows but the
+    regions don't follow, like live text, photos and masks."""
     with open(path, 'rb') as file:
         data = file.read()
     text = data.decode('utf-16' if data[:2] in (b'\xff\xfe', b'\xfe\xff') else 'utf-8-sig', 'replace')
@@ -143,6 +149,8 @@ class Reader:
         self.left = MOST_POINTS
         self.found = []
         self.lost = []
+        self.clipping = 0
+        """Within so many clipping paths, where only shapes count."""
 
     def spend(self, points):
         self.left -= points
@@ -151,7 +159,7 @@ class Reader:
 
     def look(self, e, above):
         out = {k: above[k] for k in INHERITED if k in above}
-        own = {k: v for k, v in e.attrib.items() if k in INHERITED or k in ('opacity', 'display')}
+        own = {k: v for k, v in e.attrib.items() if k in INHERITED or k in OWN}
         names = {local(e.tag), f'#{e.get("id")}', *(f'.{name}' for name in (e.get('class') or '').split())}
         for _, rule in sorted((r for name in names for r in self.rules.get(name, ())), key=lambda r: r[0]):
             own.update(rule)
@@ -167,9 +175,18 @@ class Reader:
         if tag in HIDDEN and depth:
             return
         look = self.look(e, above)
-        if look.get('display') == 'none' or amount(look.get('opacity')) < 0.02:
+        if look.get('display') == 'none' or (amount(look.get('opacity')) < 0.02 and not self.clipping):
             return
         m = m @ transform(e.get('transform'))
+        first = len(self.found)
+        self.enter(e, tag, m, look, depth)
+        if len(self.found) > first:
+            self.clip(first, m, look)
+            for key, name in (('mask', 'a mask'), ('filter', 'a shadow or another effect')):
+                if self.linked(look.get(key)) is not None:
+                    self.lost.append(name)
+
+    def enter(self, e, tag, m, look, depth):
         if tag == 'use':
             link = next((v for k, v in e.attrib.items() if local(k) == 'href'), '')
             target = self.ids.get(link[1:]) if link.startswith('#') else None
@@ -189,7 +206,7 @@ class Reader:
         if tag in ('text', 'flowRoot', 'image'):
             words = ' '.join(''.join(e.itertext()).split())
             self.spend(len(words))
-            inked = self.tint(look.get('fill'), look) or self.tint(look.get('stroke'), look)
+            inked = self.clipping or self.tint(look.get('fill'), look) or self.tint(look.get('stroke'), look)
             if look.get('visibility') != 'hidden' and (tag == 'image' or (words and inked)):
                 self.lost.append('a picture' if tag == 'image' else f'"{words[:60]}"')
             return
@@ -199,15 +216,58 @@ class Reader:
                 @ moved(length(e.get('x')), length(e.get('y')))
                 @ view(e, length(e.get('width')), length(e.get('height')))
             )
-        if tag in ('svg', 'g', 'a', 'switch'):
+        if tag in ('svg', 'g', 'a', 'switch') and not self.clipping:
             for child in e:
                 self.walk(child, m, look, depth + 1)
+
+    def linked(self, value):
+        name = re.match(r'url\(\s*["\']?#([^)"\']+)', (value or '').strip())
+        return self.ids.get(name[1].strip()) if name else None
+
+    def clip(self, first, m, look):
+        """What was found since `first` ends where the element's clipping path does."""
+        path = self.linked(look.get('clip-path'))
+        if path is None or local(path.tag) != 'clipPath':
+            return
+        window = self.window(path, m)
+        if window is None:
+            self.lost.append('a clipping path')
+            return
+        cut = [(c, self.within(region, window)) for c, region in self.found[first:]]
+        self.found[first:] = [(c, region) for c, region in cut if region]
+
+    def window(self, path, m):
+        """A clipping path's region; None if it follows a text, the size of what it clips, or itself."""
+        if path.get('clipPathUnits') == 'objectBoundingBox' or self.clipping > 5:
+            return None
+        outside = self.found, self.lost, self.clipping
+        self.found, self.lost, self.clipping = [], [], self.clipping + 1
+        look = self.look(path, {})
+        m = m @ transform(path.get('transform'))
+        for child in path:
+            self.walk(child, m, look, 1)
+        self.clip(0, m, look)
+        region = None if self.lost else [line for _, part in self.found for line in part]
+        self.found, self.lost, self.clipping = outside
+        return region
+
+    def within(self, region, window):
+        x0, y0, x1, y1 = work.box(region)
+        a, b = segments(window)
+        if not ((np.minimum(a, b) <= (x1, y1)) & (np.maximum(a, b) >= (x0, y0))).all(1).any():
+            return region if inside(region[0][:1], window)[0] else []
+        self.spend(len(a))
+        k = SPAN / max(x1 - x0, y1 - y0, 1e-9)
+        return work.scale(work.inter(work.scale(region, k), work.scale(window, k)), 1 / k)
 
     def tint(self, value, look):
         value = (value or 'none').strip().lower()
         if value.startswith('url('):
             name = re.search(r'#([^)"\']+)', value)
-            return self.gradient(name and self.paints.get(name[1]), 0)
+            name = name and self.paints.get(name[1])
+            if name and local(self.ids[name].tag) == 'pattern':
+                self.lost.append('a pattern')
+            return self.gradient(name, 0)
         if value == 'currentcolor':
             value = look.get('color', 'black').strip().lower()
         return color(value)
@@ -226,6 +286,8 @@ class Reader:
         return self.gradient(link[1:], depth + 1) if link.startswith('#') else None
 
     def draw(self, e, tag, m, look):
+        if self.clipping:
+            look = {'fill': 'black', 'fill-rule': look.get('clip-rule')}
         lines = outline(e, tag)
         self.spend(sum(len(p) for p, _ in lines))
         flip = np.diag([1, -1, 1]) @ m
@@ -246,6 +308,10 @@ class Reader:
                         drawn += stroke(place(piece), wide, ends)
             if drawn:
                 self.found.append((pen, work.union(drawn)))
+        if tag in ('path', 'line', 'polyline', 'polygon') and any(
+            self.linked(look.get(key)) is not None for key in MARKERS
+        ):
+            self.lost.append('arrowheads')
 
 
 def ruled(sheet):
@@ -359,11 +425,10 @@ def dashes(line, closed, look):
 
 def settled(lines, evenodd):
     """Loops in any direction as a clean region, by the drawing's own rule for holes."""
-    # The drawing's units may be tiny or huge; the kit works on a fixed grid.
     if not lines:
         return []
     span = max(np.ptp(np.concatenate(lines), axis=0).max(), 1e-9)
-    k = 400 / span
+    k = SPAN / span
     lines = [line * k for line in lines]
     p, t = triangulate(lines)
     if not len(t):

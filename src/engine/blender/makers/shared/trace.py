@@ -86,8 +86,15 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
 def left_out(lost):
     if not lost:
         return ''
-    named = ', '.join(dict.fromkeys(lost[:4])) + (' and more' if len(lost) > 4 else '')
-    return f' Left out of your SVG: {named}. Turn text into outlines in your design app, or use a PNG of it.'
+    lost = list(dict.fromkeys(lost))
+    named = ', '.join(lost[:4]) + (' and more' if len(lost) > 4 else '')
+    text = any(name.startswith('"') for name in lost)
+    how = (
+        'Turn text into outlines in your design app, or use a PNG of it.'
+        if text
+        else 'Use a PNG of it to get what you see.'
+    )
+    return f' Left out of your SVG: {named}. {how}'
 
 
 def drawn(found, threshold, invert, colored):
