@@ -75,7 +75,7 @@ def spikes_row(w, size, count):
                 w.color,
                 solid.sweep(
                     [p - d * 2, p + d * h * 0.45, p + d * h + (0, 0, h * 0.12)],
-                    (r, r * 0.62, 0.6),
+                    (r, r * 0.62, 0.8),
                     18,
                     up=(1, 0, 0),
                     flat=0.5,

@@ -172,7 +172,7 @@ def dog(k, coat, light, ears, ear_color=None, patch=None):
         ear_color=ear_color,
         mask=eye_patch if patch else None,
     )
-    a = mini(k, coat, face)
+    a = mini(k, coat, face, (0.355, 0.67))
     a.add(2, f.chain([a.spot(0.95, u, v, w) for u, v, w in ((0, 0, 8), (6, 0, 12), (8, 0, 17))], [3.6, 2.4]))
     if patch:
         a.dots([(0.5, 0.3, 1.2), (0.8, -0.3, 1.5)], 4, patch)
