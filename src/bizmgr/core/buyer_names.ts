@@ -123,10 +123,14 @@ export class Buyers {
     });
   }
 
-  /** The text without them. Of the first names those stay that are words, too. */
+  /** The text without them. Of the first names those stay that are words, too, or a place: "in Austin". */
   without(text: string, instead = ''): string {
     const words = wordsOf(text);
-    const first = this.firstIn(words).filter(({ plain }) => !NAMES_THAT_ARE_WORDS.has(plain));
+    const first = this.firstIn(words).filter(
+      ({ plain, from, to }) =>
+        !NAMES_THAT_ARE_WORDS.has(plain) &&
+        !(/(?:^|\s)(?:in|near) $/i.test(text.slice(0, from)) && !/^['’]/.test(text.slice(to))),
+    );
     const spans = [
       ...this.wholeIn(words),
       ...[...first, ...this.lastIn(words)].map(({ from, to }): Span => [from, to]),

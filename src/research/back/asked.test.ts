@@ -1,4 +1,6 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
+import { shop } from '../../money/back/api.js';
+import type { OrderSummary } from '../../money/core/book.js';
 import { asked } from './asked.js';
 
 it.each([
@@ -79,7 +81,30 @@ it.each([
     'What do groomers charge for a Jack Russell? Jack Russell wants Douglas fir, Belgian chocolate and a Stanley knife',
     'What do groomers charge for a Jack Russell? [name] wants Douglas fir, Belgian chocolate and a Stanley knife',
   ],
+  // After an article or a year several capitals are a thing, unless somebody's cake or call is meant.
+  [
+    'Is a 2019 Honda CR-V better than a Nissan Leaf? The Yuki Tanaka order, and a call from a Sarah Miller',
+    'Is a 2019 Honda CR-V better than a Nissan Leaf? The [name] order, and a call from a [name]',
+  ],
+  [
+    "What do 250 Business Cards cost near Santa Rosa? It's near James Smith",
+    "What do 250 Business Cards cost near Santa Rosa? It's near [name]",
+  ],
+  ['Which is better, Square or Clover, for Joy?', 'Which is better, Square or Clover, for [name]?'],
+  [
+    'What do caterers charge? Joy Summers has 80 guests. Mark is paying. Rose gold is in',
+    'What do caterers charge? [name] has 80 guests. [name] is paying. Rose gold is in',
+  ],
+  ['What does gravel cost? In 2026 Mary Johnson moved', 'What does gravel cost? In 2026 [name] moved'],
   // Other languages keep their words.
+  [
+    'Was kostet ein Zaun? Für Jana Wolf, Am Bach 3, 6020 Innsbruck, und Unter den Linden 77',
+    'Was kostet ein Zaun? Für [name], [address], 6020 Innsbruck, und [address]',
+  ],
+  [
+    '¿Cuánto cuesta una Vespa Primavera? La casa está en Plaza Nueva 3, Sevilla',
+    '¿Cuánto cuesta una Vespa Primavera? La casa está en [address], Sevilla',
+  ],
   [
     '¿Cuánto cuesta una cerca de madera? Es para Lucía Fernández, Calle Mayor 12',
     '¿Cuánto cuesta una cerca de madera? Es para [name], [address]',
@@ -94,6 +119,13 @@ it.each([
   ],
 ])('asks "%s" without anybody', (question, sent) => {
   expect(asked({ question })).toBe(sent);
+});
+
+it('leaves a city that a buyer is called like', () => {
+  vi.spyOn(shop().orders, 'list').mockReturnValue([{ buyer: 'Austin Quill' } as OrderSummary]);
+  expect(asked({ question: "What does clay cost in Austin? It's for Austin" })).toBe(
+    "What does clay cost in Austin? It's for [name]",
+  );
 });
 
 it('leaves products their names', () => {

@@ -5,6 +5,7 @@ const MEASURED =
   'sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|x|minutes?|hours?|days?|an?|the|of|in|on|for|and|to|per|by';
 const ADDRESS = new RegExp(
   [
+    String.raw`\b\d+ (?:bis|ter) (?:rue|avenue|boulevard|impasse|chemin|place|allée|quai) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`\b\d+[a-z]?(?:-\d+)? (?:[nsew]{1,2}\.? )?(?:(?!(?:${MEASURED})\b)[\p{L}\d'’.]+ ){1,3}?(?:${STREET})\b\.?`,
     String.raw`\b[nsew]?\d+ (?:(?:old|us|state) )*(?:highway|hwy|route|county (?:road|rd) [a-z]{1,2}\b|county (?:road|rd))(?: \d+)?\b`,
     String.raw`\brural route \d+(?:,? box \d+)?`,
@@ -18,12 +19,21 @@ const ADDRESS = new RegExp(
 /** "Via Roma 5", "LS1 6DT", "K1P 5K6", "Akron, OH 44301", "10115 Berlin", "3511 AH Utrecht" */
 const BY_CAPITALS =
   /\bVia \p{Lu}\p{L}+,? \d+|\b[A-Z]{1,2}\d[A-Z\d]? \d[A-Z]{2}\b|\b[A-Z]\d[A-Z] ?\d[A-Z]\d\b|\b(?!19|20)\d{4} [A-Z]{2}(?= \p{Lu}\p{Ll})|(?<=\b[A-Z]{2},? )\d{5}(?:-\d{4})?\b|\b\d{5}(?= \p{Lu}\p{Ll})/gu;
+/** "Am Bach 3", "Unter den Linden 77", "Berliner Ring 40", "Plaza Nueva 3" */
+const ABROAD = new RegExp(
+  [
+    String.raw`(?<!\p{L})(?:A[mn]|Im|In|Auf|Unter|Zu[mr]|Beim?|Hinter|Vor)(?: de[mnr])?(?: \p{Lu}\p{L}+){1,2} \d{1,3}[a-z]?(?=[,.;?!)\n]|$| in | \d{4,5}\b)`,
+    String.raw`(?<!\p{L})\p{Lu}\p{L}+(?:ufer|damm|steig|graben|chaussee| (?:Ring|Damm|Allee|Platz|Stra(?:ß|ss)e|Str\.|Weg|Ufer|Markt|Gasse|Chaussee)) \d{1,3}[a-z]?\b`,
+    String.raw`(?<!\p{L})(?:Plaza|Paseo|Camino|Ronda|Travesía|Piazza|Corso|Praça)(?: del?)?(?: l[ao]s?)?(?: \p{Lu}\p{L}+){1,2},? \d+`,
+  ].join('|'),
+  'gu',
+);
 /** "5 Park View", "18 The Paddock". In small letters it may be a 30 minute walk. */
 const BY_NAME =
-  /\b\d{1,4}[a-z]?,? (?:(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Croft|Fields|Grove|Hill|Parade|Quay|Rise|Row|Vale|View|Walk|Wharf)\b|The \p{Lu}\p{Ll}+(?=[,.?!\n]|$))/gu;
+  /\b\d{1,4}[a-z]?,? (?:(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Croft|Fields|Grove|Hill|Parade|Quay|Rise|Row|Vale|View|Walk|Wharf)\b|The \p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?(?=[,.?!\n]|$))/gu;
 /** "at 4417 Juniper Loop", "417 N. Sycamore", "home at 19 Elm": whatever the street is called. "2019 Ford Transit" is none. */
 const AT_NUMBER =
-  /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:home|house|lives?) (?:at|on) )\d{1,5}[a-z]? \p{Lu}\p{Ll}+/gu;
+  /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|(?<!\b(?:do|are|order|buy|print) )\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:home|house|address|property|place|job|site|lives?)(?:['’]s| is)? (?:at|on) )\d{1,5}[a-z]? \p{Lu}\p{Ll}+/gu;
 /** The same in a product's name, where "250 Business Cards" are pieces. */
 const AT_NUMBER_IN_NAME =
   /(?<=\b(?:at|near|around) )\d{1,5}[a-z]? (?:[NSEW]\.? )?\p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?|\b\d{1,5}[a-z]? [NSEW]\. \p{Lu}\p{Ll}+/gu;
@@ -36,7 +46,7 @@ export const GONE = { name: '\0', address: '\x01' };
 /** The text without where somebody lives, and without what buyers call themselves. */
 export function withoutAddresses(text: string, ofProducts = false): string {
   const address = (found: string) => GONE.address.repeat(found.length);
-  return [ADDRESS, BY_CAPITALS, BY_NAME, ofProducts ? AT_NUMBER_IN_NAME : AT_NUMBER]
+  return [ADDRESS, ABROAD, BY_CAPITALS, BY_NAME, ofProducts ? AT_NUMBER_IN_NAME : AT_NUMBER]
     .reduce((left, one) => left.replace(one, address), text.replace(/[\0\x01]/g, ' '))
     .replace(HANDLE, (found) => GONE.name.repeat(found.length));
 }

@@ -4,7 +4,8 @@ const any = (...some: string[]) => new RegExp(String.raw`(?<!\p{L})(?:${some.joi
 
 /** The web is asked for in so many words. */
 export const ASKED = any(
-  String.raw`look (?:\w+ ){0,3}up\b|search (?:for|the|online)|(?:check|find|search) (?:it |this )?online|on the (?:web|internet)|research|find out`,
+  String.raw`look (?:\w+ ){0,3}up\b|search (?:for|the|online)|(?:check|find|search|verify|confirm)\b[^.?!\n]{0,40}\bonline|on the (?:web|internet)|research|find out`,
+  String.raw`finde?\b[^.?!\n]{0,40}\bheraus|herausfinden|(?<=(?:^|[.?!\n])\s*)(?:trouve(?:z|r)?(?:-moi)?|averig[uü]\p{L}*|encuentra|trova(?:mi)?|encontre) (?!(?:\p{L}+ )?(?:noms?|titres?|slogans?|idées?|nombres?|títulos?|ideas?|nomi|nomes?)(?!\p{L}))`,
   'recherchier|im internet|en internet|busca(?:r|me)? |recherche(?:r|z)? |cherche(?:r|z)? |cerca su |cerca online|pesquis',
 );
 
@@ -22,8 +23,9 @@ export const isOwn = (ask: string): boolean => OWN.test(ask);
 const OUTSIDE = any(
   String.raw`competitors?|trends?\b|trending|latest|news\b|going rate|market prices?|(?:housing|target) market|market for\b|median\b|(?:prices?|rates?|market) (?:this (?:week|month|year)|right now|today)`,
   String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|need insurance|building codes?|(?:property|sales) tax|vat\b|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
+  String.raw`(?<!\b(?:our|my|your) )(?:opening|business|store) (?:hours|times) (?:of|at)\b`,
   String.raw`(?<!\b(?:the|our|my|your|a|h(?:is|er)|their) )suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|find (?:an?|some|me|local|nearby|new) |(?:resale|market) value|comparable (?:homes?|listings?|sales?)`,
-  'vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
+  'wann (?:öffnet|schließt)|quelles aides|quels sont les horaires|qué (?:ayudas|documentos|requisitos)|cuál es el horario|subvenci|fördermittel|vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
 );
 
 /** So they do, unless a text only mentions them: "Tell Bob that the permit arrived". */
@@ -35,7 +37,7 @@ const WRITING = any(
   'thank(?: |-)?you|thanks',
   String.raw`reply|respond|answer (?:this|the|her|his|their|mrs?\b|ms\b)`,
   'rewrite|re-?word|rephrase|proofread|polish|shorten|make it (?:shorter|longer|friendlier)|translate',
-  String.raw`summari[sz]e|calculate|add up|compare (?:these|the (?:two|three|drafts?))\b|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b|agenda|call list|print list`,
+  String.raw`summari[sz]e|calculate|add up|compare (?:these|the (?:two|three|drafts?))\b|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b(?! *\?)|agenda|call list|print list`,
   String.raw`apolog|welcome|congratulat|birthday|condolence|follow(?: |-)?up|remind|slogans?|taglines?|headlines?|names? for\b`,
   String.raw`(?:write|draft|create|prepare|make|give me|send)\b[^.!?\n]{0,40}\b(?:emails?|reply|replies|texts?|messages?|notes?|letters?|captions?|posts?|bio|tweets?|newsletters?|scripts?|descriptions?|invoices?|estimates?|checklists?|lists?|questions|proposals?|invitations?|gift cards?|polic(?:y|ies)|greetings?)`,
   String.raw`(?<=^\s*)(?:tell|explain|thank|send|ship|book|email|text|call|add|put|refund|change|move|cancel|schedule|ask|invoice|chase|write (?:to|an?)|make (?:our|the|this|an?))\b`,
@@ -46,6 +48,7 @@ const WRITING = any(
 const ELSEWHERE = any(
   String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
   String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) [^.?!\n]{2,40} require\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
+  String.raw`(?:what|how|will|wie|quel|qué)\b[^.?!\n]*\b(?:weather|forecast|wetter|temps|météo|tiempo)\b|difference between (?!th|my|our)|how long is the wait|still (?:sold|made)\b`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );
@@ -53,6 +56,10 @@ const QUESTION = /\?|^\s*(?:what|which|who|where|how|is|are|do|does|did|can|find
 /** A question about this shop, this text or somebody's doings. */
 const HERE =
   /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year)\b)|ese|at|ose)|the|he|she|him|hers?|his|did|has|had|have|was|were|still|to(?:day|morrow)|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|how many|invoices?|orders?|customers|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
+
+/** "When does the DMV open today?", "Check if FedEx delivers to PO boxes" */
+const OTHERS_DO = /(?:[Ww]hat time|[Ww]hen) (?:does|do|is) (?:the )?\p{Lu}[^.?!\n]*\b(?:open|close|start)/u;
+const CHECK = /^\s*check (?:if|whether)\b/i;
 
 /** Whether the answer is found on the web, not in the shop's own books or in the agent's head. */
 export function asksOutside(ask: string): boolean {
@@ -71,6 +78,8 @@ export function asksOutside(ask: string): boolean {
     .some(
       (sentence) =>
         ELSEWHERE.test(sentence) ||
+        OTHERS_DO.test(sentence) ||
+        (CHECK.test(sentence) && OUT_THERE.test(sentence)) ||
         (QUESTION.test(sentence) && (OUT_THERE.test(sentence) || !HERE.test(sentence))),
     );
 }

@@ -6,8 +6,8 @@ zillow|redfin|airbnb|vrbo|keller williams|coldwell banker|century 21|fannie mae|
 sherwin[ -]williams|benjamin moore|behr|valspar|farrow (?:&|and) ball|rust-?oleum|trex|timbertech|james hardie|owens corning|gaf|kohler|moen|delta faucets?|dewalt|makita|milwaukee tools?|bosch|ryobi|festool|stihl|husqvarna|black (?:&|and) decker|john deere|kubota|caterpillar|bobcat|ford|toyota|tesla|honda|harley[ -]davidson|dyson|miele|whirlpool|samsung|sony|canon|nikon|gopro|lego|playmobil
 bambu(?: lab)?|prusa|creality|ender|anycubic|elegoo|polymaker|esun|sunlu|prusament|cura|orcaslicer|prusaslicer|printables|thingiverse|makerworld|thangs|cults|cricut|silhouette|glowforge
 labubu|pok[ée]mon|pikachu|minecraft|roblox|fortnite|barbie|disney|marvel|star wars|baby yoda|grogu|mandalorian|harry potter|hello kitty|kuromi|super mario|nintendo|xbox|playstation|taylor swift|squishmallows?|stranger things|spider-?man|batman|godzilla|benchy
-nike|adidas|puma|levi['’]?s|michael kors|kate spade|ralph lauren|calvin klein|tommy hilfiger|marc jacobs|gucci|prada|chanel|dr\\.? martens|patagonia|carhartt|lululemon|victoria['’]s secret|mary kay|est[ée]e lauder|yankee candle|yeti|owala|hydro flask|stanley(?= cups?| tumblers?| kni(?:fe|ves))
-(?:valentine|mother|father|new year|president|veteran)s?['’]?s? (?:day|eve)|st\\.? patrick['’]?s(?: day)?|martin luther king(?: jr\\.?)?(?: day)?|columbus day|thanksgiving|christmas|xmas|easter|hanukkah|diwali|ramadan|halloween|black friday|cyber monday|prime day|memorial day|labor day|independence day|fourth of july|juneteenth|santa(?: claus)?
+nike|adidas|puma|levi['’]?s|michael kors|kate spade|ralph lauren|calvin klein|tommy hilfiger|marc jacobs|gucci|prada|chanel|dr\\.? martens|patagonia|carhartt|lululemon|victoria['’]s secret|mary kay|est[ée]e lauder|yankee candle|yeti|owala|hydro flask|stanley(?= quenchers?| cups?| tumblers?| kni(?:fe|ves))
+(?:valentine|mother|father|new year|president|veteran)s?['’]?s? (?:day|eve)|st\\.? patrick['’]?s(?: day)?|martin luther king(?: jr\\.?)?(?: day)?|columbus day|thanksgiving|christmas|xmas|easter|hanukkah|diwali|ramadan|halloween|black friday|cyber monday|prime day|memorial day|labor day|independence day|fourth of july|juneteenth|santa(?: claus)?(?! (?:ana|barbara|clara|cruz|fe|maria|monica|rosa)\\b)|(?<=\\b(?:march[ée]s?|d[ée]corations?|cadeaux?|sapins?|menus?) de )no[ëe]l
 `;
 
 /** Makes and programs that come up in any talk of the day's work: naming one is no question to the web. */
@@ -16,6 +16,7 @@ olaplex|redken|wella|schwarzkopf|paul mitchell|aveda|k[ée]rastase|moroccanoil|o
 zinsser|kilz|graco|hardieplank|romex|pex|durock|schluter|matterport|docusign|dotloop|airdna|homelight|opendoor|offerpad|trulia|kvcore|realtor\\.com
 shipstation|easypost|sendle|evri|dpd|gls|pirate ?ship|faire|thredup|depop|poshmark|mercari|vinted|whatnot|adwords|webflow|semrush|ahrefs|clickup|monday\\.com|airtable|zapier|hotjar|turbotax|freshbooks|adp|doordash|uber ?eats|uber|lyft|grubhub|instacart|roomba|nespresso|keurig
 vaillant|viessmann|worcester bosch|baxi|daikin|grohe|k[äa]rcher|henry hoovers?|dulux|andis(?= blades?| clippers?)|wahl(?= clippers?| trimmers?)|rofco|kitchenaid|kenwood|shimano|sram|fujifilm|leica|janome|bernina|epson|lightroom
+louis vuitton|(?:yves )?saint laurent|martha stewart|(?:gibson )?les paul|mercedes(?:-benz| sprinters?)|herman miller|le creuset|taj mahal quartzite|carrara marble|bernese mountain dogs?|smeg|de['’]longhi
 `;
 
 const CALENDAR =
@@ -43,9 +44,10 @@ akron|albuquerque|anaheim|anchorage|baton rouge|boise|buffalo|colorado springs|c
 
 /** Where parcels go. Cities that many people are called after are left out. */
 const CITIES = `
-ottawa|calgary|edmonton|winnipeg|québec|saskatoon|duluth|fargo|sioux falls|green bay|grand rapids|ann arbor|toledo|chattanooga|jacksonville|tallahassee|fort (?:collins|lauderdale|wayne)|little rock|lubbock|amarillo|provo|tacoma|santa (?:barbara|cruz|fe|monica)|manhattan|the bronx|newark|jersey city|syracuse|albany|mexico city|guadalajara|monterrey
+ottawa|calgary|edmonton|winnipeg|québec|saskatoon|duluth|fargo|sioux falls|green bay|grand rapids|ann arbor|toledo|chattanooga|jacksonville|tallahassee|fort (?:collins|lauderdale|wayne)|little rock|lubbock|amarillo|provo|tacoma|santa (?:ana|barbara|clara|cruz|fe|maria|monica|rosa)|manhattan|the bronx|newark|jersey city|syracuse|albany|mexico city|guadalajara|monterrey
 glasgow|edinburgh|liverpool|birmingham|bristol|cardiff|belfast|dublin|frankfurt|stuttgart|düsseldorf|leipzig|dresden|bremen|nürnberg|vienna|salzburg|graz|zurich|basel|gen(?:è|e)ve|geneva|cologne|brussels|bruxelles|antwerp(?:en)?|rotterdam|utrecht|eindhoven|den haag|the hague|copenhagen|stockholm|gothenburg|oslo|helsinki|warsaw|warszawa|krak(?:ó|o)w|prague|budapest|athens|istanbul|lisbon|bilbao|m(?:á|a)laga|napoli|naples|torino|turin|bologna|venice|toulouse|bordeaux|nantes|strasbourg
-brisbane|perth|auckland|cape town|johannesburg|tokyo|osaka|kyoto|seoul|singapore|hong kong|taipei|bangkok|manila|jakarta|mumbai|delhi|dubai|tel aviv|cairo|nairobi|s(?:ã|a)o paulo|rio de janeiro|buenos aires|bogot(?:á|a)
+brisbane|perth|auckland|cape town|johannesburg|tokyo|osaka|kyoto|seoul|singapore|hong kong|taipei|bangkok|manila|jakarta|mumbai|delhi|dubai|tel aviv|cairo|nairobi|bonn|kiel|dortmund|hannover|mainz|augsburg|freiburg|karlsruhe|mannheim|innsbruck|linz|s(?:ã|a)o paulo|rio de janeiro|buenos aires|bogot(?:á|a)
+tunisia|morocco|algeria|egypt|ghana|nigeria|ethiopia|tanzania|uganda|lebanon|pakistan|bangladesh|sri lanka|nepal|indonesia|malaysia|thailand|philippines|taiwan|cambodia|argentina|chile|peru|colombia|ecuador|bolivia|guatemala|honduras|costa rica|dominican republic|romania|bulgaria|hungary|czech republic|slovakia|slovenia|croatia|serbia|ukraine|estonia|latvia|lithuania|iceland|finland
 `;
 
 const any = (lines: string) => lines.trim().replaceAll('\n', '|');
@@ -56,6 +58,8 @@ export const KNOWN = whole(
   [NAMED, MAKES, CALENDAR, ORIGINS, THINGS, PLACES, CITIES].map(any).join('|'),
   'giu',
 );
+/** "Gibson Les Paul" */
+export const BEGINS_WITH_MAKE = new RegExp(`^(?:${[NAMED, MAKES].map(any).join('|')})(?![\\p{L}\\d])`, 'iu');
 /** A text that names a shop, a make or a place out there. */
 export const OUT_THERE = whole([NAMED, PLACES].map(any).join('|'), 'iu');
 

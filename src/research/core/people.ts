@@ -1,6 +1,7 @@
 import { NAMES_THAT_ARE_WORDS } from '../../bizmgr/core/buyer_names.js';
 import { GONE, withoutAddresses } from './addresses.js';
 import { KNOWN, SURNAMES, TRADE } from './known.js';
+import { thingsIn } from './things.js';
 
 /** Both know words in small letters. */
 export interface Lexicon {
@@ -26,24 +27,37 @@ const TO = /(?:^|\s)(?:to|tell|ask|remind|call|thank|by|with|and|&|invoice|email
 const PRICED = /\b(?:charg(?:es?|ing)|costs?|fees?|prices?|rates?) for $/i;
 /** "the Mikolajczak kitchen" */
 const WORKED_ON =
-  /^ (?:account|bath(?:room)?|deck|estimate|fence|home|house|invoice|job|kitchen|listing|order|porch|project|property|roof|wedding)\b/i;
+  /^ (?:account|bath(?:room)?|birthday|brothers?|cake|couple|deck|estimate|fence|home|house|invoice|job|kitchen|listing|order|party|porch|portraits?|project|property|quote|roof|shoot|sisters?|twins|wedding)\b/i;
 /** "418 Juniper St, Asheville" */
 const AFTER_ADDRESS = /\x01,? $/;
 /** "Buncombe County", "Meadowbrook Elementary" */
 const PUBLIC =
-  /^(?: \p{Lu}\p{Ll}+)? (?:County|Elementary|(?:High|Middle|Primary) School|School District|University|College|Hospital|Airport)\b/u;
+  /^(?: \p{Lu}\p{Ll}+)? (?:County|Elementary|(?:High|Middle|Primary) School|School District|University|College|Hospital|Airport|Museum|Festival|Theat(?:er|re)|Stadium|Arena|Invitational|Marathon|Expo|(?:Flea|Farmers['’]?) Market|Convention Center|Botanical Gardens?)\b/u;
 /** "Asheville, NC" */
 const IN_STATE =
   /^(?: \p{Lu}\p{Ll}+)?,? (?:A[KLRZ]|C[AOT]|D[CE]|FL|GA|HI|I[ADLN]|K[SY]|LA|M[ADEINOST]|N[CDEHJMVY]|O[HKR]|PA|RI|S[CD]|T[NX]|UT|V[AT]|W[AIVY])\b/u;
 const TITLE =
-  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|herr|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
+  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|herrn?|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
 const DOES =
   /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|complains|complained|moved|lives|called|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
+/** "Joy Summers has 80 guests": so begins hardly anything but a whole name. */
+const FULL_NAME_DOES =
+  /^ (\p{Lu}[\p{L}’'-]+) (?:is|are|was|were|has|had|got|gets|will|can|does|did|and (?:her|his|their|my))\b/u;
+/** First names that no sentence begins with as words, unless an article stands before them: "Mark is selling his". */
+const NAMES_THAT_COUNT = new Set(
+  (
+    'angel bill bud buck carol chance chase chip cliff dale dean drew earl eve frank gene grace grant guy hunter jack jean ' +
+    'joy king mark mason max mike miles nick pat penny piper prince rich rob robin rose tanner taylor will wren'
+  ).split(' '),
+);
+const IS = /^ (?:is|was|has|had|got|gets|and (?:her|his))\b/;
 const OWNS = /^(?:['’]s|s?['’])(?=\s)/;
 /** "What does Rheem charge for a heater": whoever charges is no customer. */
 const COSTS =
   /^[^.?!,\n'’]{0,40}\b(?:costs?|charges?|charging|cheaper|better than|worth (?:it|the|buying)|requires?|offers?|allows?|ships?|sells?|delivers?|supports?|works? with|compared|per (?:month|year))\b/i;
 const BEFORE_COSTS = /\b(?:does|do|did|is|are|will|if) (?:the )?$/i;
+/** "Which is better, Square or Clover?" */
+const COMPARED = /\b(?:what do|which|compare)\b[^.?!\n]*(?:,| and| or| &| vs\.?) $/i;
 /** "ShipStation", not "McAllister" or "DeShawn". */
 const JOINED = /^\p{Lu}\p{Ll}{3,}\p{Lu}\p{Ll}/u;
 /** "Harlan Roofing", where companies are asked about. */
@@ -115,6 +129,10 @@ const OTHER_ALPHABET = /(?!\p{Script=Latin}|\p{Script=Common})\p{L}/u;
 /** Tells of each word by itself whether it is somebody's name. */
 function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Word[] {
   const known = [...text.matchAll(KNOWN)].map(({ 0: name, index }) => [index, index + name.length] as const);
+  const mayBeName = (word: string) =>
+    names.has(word) || NAMES_THAT_ARE_WORDS.has(word) || SURNAMES.has(word) || TITLE.test(`${word} `);
+  const things = thingsIn(text, mayBeName, (after) => DOES.test(after) || WORKED_ON.test(after));
+  const isThing = (from: number, to: number) => things.some(([start, end]) => start <= from && to <= end);
   const isKnown = (from: number, to: number) => known.some(([start, end]) => start <= from && to <= end);
   const isPlain = (word: string) =>
     word.length < 2 ||
@@ -136,9 +154,13 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
       / the $/i.test(before) && (names.has(small.replace(/s$/, '')) || (big && /^ family\b/.test(after)));
     const isName = !TRADE.has(small) && (isFamily || names.has(small) || NAMES_THAT_ARE_WORDS.has(small));
     const plain = small.split(/[-’']/).every(isPlain);
-    const acts = DOES.test(after);
+    const surname = begins && isName ? FULL_NAME_DOES.exec(after)?.[1]?.toLowerCase() : undefined;
+    const acts =
+      DOES.test(after) ||
+      (surname !== undefined && (!isKnown(from, to) || mayBeName(surname))) ||
+      (begins && big && NAMES_THAT_COUNT.has(small) && IS.test(after));
     const isWorkedFor = !plain && big && / the $/i.test(before) && WORKED_ON.test(after);
-    const titled = TITLE.test(before) && (big || isName || !plain);
+    const titled = TITLE.test(before) && !/^\d/.test(word) && (big || isName || !plain);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
     const followsName = isNext && (last.listed || NAMES_THAT_ARE_WORDS.has(last.text.toLowerCase()));
@@ -146,9 +168,12 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const isAnybody = big && isWord(small) && !isName && !SURNAMES.has(small) && !followsName;
     const person = isFamily || isWorkedFor || (!isAnybody && (acts || OWNS.test(after)));
 
+    // "near James Smith"
+    const next = /^ (\p{Lu}\p{L}+)/u.exec(after)?.[1]?.toLowerCase();
+    const isNear = / near $/i.test(before) && next !== undefined && mayBeName(small) && mayBeName(next);
     const place =
       !isKnown(from, to) &&
-      ((PLACE_AFTER.test(before) && (big || !isName) && !OWNS.test(after)) ||
+      ((PLACE_AFTER.test(before) && !/^\d/.test(word) && (big || !isName) && !OWNS.test(after) && !isNear) ||
         (big &&
           !person &&
           (AFTER_ADDRESS.test(before)
@@ -159,6 +184,11 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
         (isNext && last.place && big && !person));
     const isMake = () => {
       if (big && aboutFirms && FIRM.test(after)) return true;
+      const other = last && /^(?:and|or|vs)$/i.test(last.text) ? words.at(-2) : last;
+      const isCompared =
+        big && !person && !names.has(small) && COMPARED.test(before) && !/^ \p{Lu}/u.test(after);
+      if (isCompared && other?.big && !other.gone && !PLACE_AFTER.test(text.slice(0, other.from)))
+        return true;
       if (isName || person) return false;
       // "a Rheem tankless heater", "Ender 3"
       if (isNext && last.sure && last.big && (!isKnown(last.from, last.to) || /^ \d/.test(after)))
@@ -167,12 +197,15 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
       const isAsked = BEFORE_COSTS.test(before) && COSTS.test(after);
       return big && (JOINED.test(word) || MODEL_NUMBER.test(after) || isAsked);
     };
-    const isAcronym = /^\p{Lu}{2,5}s?$/u.test(word) && !isName;
+    // "el IVA"
+    const isAcronym =
+      /^\p{Lu}{2,5}s?$/u.test(word) &&
+      (!isName || /(?:^|\s)(?:the|an?|el|la|le|der|die|das) $/i.test(before));
     // "April wants", "Summer asked"
     const sure =
       !titled &&
       !(acts && isName) &&
-      (isKnown(from, to) || /\d/.test(word) || isAcronym || place || isMake());
+      (isKnown(from, to) || isThing(from, to) || /\d/.test(word) || isAcronym || place || isMake());
 
     const isService = PRICED.test(before) && !SURNAMES.has(small);
     const isCalledSo = {
@@ -209,7 +242,7 @@ function firstName(word: Word, next: Word, text: string): void {
 /** "svea holm", "Beatrix van den Berg" */
 function lastName(before: Word, word: Word, text: string, reading: Reading): void {
   // "Emily London", "Betty Ford"
-  const isCalledSo = before.listed && word.listed && word.big;
+  const isCalledSo = before.listed && word.big && (word.listed || SURNAMES.has(word.text.toLowerCase()));
   if (!before.gone || word.gone || (word.sure && !isCalledSo) || !beside(before, word, text)) return;
   // "Ask Dale Pruitt. What do homes sell for?"
   word.gone =
