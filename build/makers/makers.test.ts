@@ -342,7 +342,7 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   expect(white!.reply.summary).toContain('white hardly shows on this base: pick another base color.');
 });
 
-test('a drawing is cut as its clipping paths show it, and what the lines cannot follow is named', async () => {
+test('a drawing is cut as its clipping paths and masks show it, and what the lines cannot follow is named', async () => {
   const big = '<path d="M-900 900 0-900 900 900z"';
   const window = (inner: string, more = '') => `<clipPath id="w" ${more}>${inner}</clipPath>`;
   const cases: [inner: string, size: string, leftOut?: string][] = [
@@ -376,7 +376,17 @@ test('a drawing is cut as its clipping paths show it, and what the lines cannot 
       '100 × 50 mm',
       'a clipping path',
     ],
-    ['<mask id="m"/><g mask="url(#m)"><path d="M0 0h20v10h-20z"/></g>', '100 × 50 mm', 'a mask'],
+    // What is white in a mask is seen, what is black isn't.
+    [
+      `<defs><path id="p" d="M0 0h40v10h-40z"/></defs><mask id="m" fill="#fff"><use href="#p"/><path fill="#000" d="M10-9h10v30h-10z"/></mask>
+       ${big} mask="url(#m)"/>`,
+      '100 × 25 mm, 2 pieces',
+    ],
+    [
+      '<linearGradient id="g"><stop stop-color="#fff"/><stop/></linearGradient><mask id="m"><path fill="url(#g)" d="M0 0h9v9"/></mask><g mask="url(#m)"><path d="M0 0h20v10h-20z"/></g>',
+      '100 × 50 mm',
+      'a mask',
+    ],
     [
       '<pattern id="P"/><filter id="f"/><path d="M0 0h20v10h-20z" style="filter:url(#f)"/><path d="M0 0h9v9" fill="url(#P)"/>',
       '100 × 50 mm',

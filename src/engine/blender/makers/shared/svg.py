@@ -46,7 +46,7 @@ INHERITED = (
     'stroke-dashoffset',
     *MARKERS,
 )
-OWN = ('opacity', 'display', 'clip-path', 'mask', 'filter')
+OWN = ('opacity', 'display', 'clip-path', 'mask', 'mask-type', 'filter')
 WORDS = {
     'black': '#000000',
     'white': '#ffffff',
@@ -149,8 +149,10 @@ class Reader:
         self.left = MOST_POINTS
         self.found = []
         self.lost = []
-        self.clipping = 0
-        """Within so many clipping paths, where only shapes count."""
+        self.clipping = False
+        """Within a clipping path, where only shapes count."""
+        self.windows = 0
+        """Within so many clipping paths and masks."""
 
     def spend(self, points):
         self.left -= points
@@ -182,9 +184,8 @@ class Reader:
         self.enter(e, tag, m, look, depth)
         if len(self.found) > first:
             self.clip(first, m, look)
-            for key, name in (('mask', 'a mask'), ('filter', 'a shadow or another effect')):
-                if self.linked(look.get(key)) is not None:
-                    self.lost.append(name)
+            if self.linked(look.get('filter')) is not None:
+                self.lost.append('a shadow or another effect')
 
     def enter(self, e, tag, m, look, depth):
         if tag == 'use':
@@ -225,30 +226,43 @@ class Reader:
         return self.ids.get(name[1].strip()) if name else None
 
     def clip(self, first, m, look):
-        """What was found since `first` ends where the element's clipping path does."""
-        path = self.linked(look.get('clip-path'))
-        if path is None or local(path.tag) != 'clipPath':
-            return
-        window = self.window(path, m)
-        if window is None:
-            self.lost.append('a clipping path')
-            return
-        cut = [(c, self.within(region, window)) for c, region in self.found[first:]]
-        self.found[first:] = [(c, region) for c, region in cut if region]
+        """What was found since `first` ends where the element's clipping path and mask do."""
+        for key, tag, name in (('clip-path', 'clipPath', 'a clipping path'), ('mask', 'mask', 'a mask')):
+            e = self.linked(look.get(key))
+            if e is None or local(e.tag) != tag:
+                continue
+            window = self.window(e, m)
+            if window is None:
+                self.lost.append(name)
+                continue
+            cut = [(c, self.within(region, window)) for c, region in self.found[first:]]
+            self.found[first:] = [(c, region) for c, region in cut if region]
 
-    def window(self, path, m):
-        """A clipping path's region; None if it follows a text, the size of what it clips, or itself."""
-        if path.get('clipPathUnits') == 'objectBoundingBox' or self.clipping > 5:
+    def window(self, e, m):
+        """What a clipping path or mask lets through; None if it fades, follows a text or the size of what it cuts, or
+        leads to itself."""
+        if 'objectBoundingBox' in (e.get('clipPathUnits'), e.get('maskContentUnits')) or self.windows > 5:
             return None
         outside = self.found, self.lost, self.clipping
-        self.found, self.lost, self.clipping = [], [], self.clipping + 1
-        look = self.look(path, {})
-        m = m @ transform(path.get('transform'))
-        for child in path:
+        self.found, self.lost, self.clipping = [], [], local(e.tag) == 'clipPath'
+        self.windows += 1
+        look = self.look(e, {'fill': 'black'})
+        m = m @ transform(e.get('transform'))
+        for child in e:
             self.walk(child, m, look, 1)
         self.clip(0, m, look)
-        region = None if self.lost else [line for _, part in self.found for line in part]
+        found, lost = self.found, self.lost
         self.found, self.lost, self.clipping = outside
+        self.windows -= 1
+        whole = local(e.tag) == 'clipPath' or look.get('mask-type') == 'alpha'
+        if lost or not (whole or {c for c, _ in found} <= {'#ffffff', '#000000'}):
+            return None
+        region = []
+        for c, part in found:
+            if whole or c == '#ffffff':
+                region = region + part
+            elif region:
+                region = sized(work.diff, region, part)
         return region
 
     def within(self, region, window):
@@ -257,14 +271,15 @@ class Reader:
         if not ((np.minimum(a, b) <= (x1, y1)) & (np.maximum(a, b) >= (x0, y0))).all(1).any():
             return region if inside(region[0][:1], window)[0] else []
         self.spend(len(a))
-        k = SPAN / max(x1 - x0, y1 - y0, 1e-9)
-        return work.scale(work.inter(work.scale(region, k), work.scale(window, k)), 1 / k)
+        return sized(work.inter, region, window)
 
     def tint(self, value, look):
         value = (value or 'none').strip().lower()
         if value.startswith('url('):
             name = re.search(r'#([^)"\']+)', value)
             name = name and self.paints.get(name[1])
+            if self.windows:
+                self.lost.append('a fade')
             if name and local(self.ids[name].tag) == 'pattern':
                 self.lost.append('a pattern')
             return self.gradient(name, 0)
@@ -312,6 +327,11 @@ class Reader:
             self.linked(look.get(key)) is not None for key in MARKERS
         ):
             self.lost.append('arrowheads')
+
+
+def sized(do, region, other):
+    k = SPAN / max(*work.size(region), 1e-9)
+    return work.scale(do(work.scale(region, k), work.scale(other, k)), 1 / k)
 
 
 def ruled(sheet):
