@@ -37,7 +37,7 @@ def tile(default=150):
     look=LOOK,
 )
 def wood_grain_panel(p):
-    w = p.wide
+    w, step = p.wide, max(0.5, p.grain / 10)
     hills = noise(w * 0.5, 4)
     knots = [(-0.18, 0.16, 0.1), (0.24, -0.22, 0.075)] if p.look == 'knots' else []
 
@@ -46,10 +46,15 @@ def wood_grain_panel(p):
         for a, b, size in knots:
             d2 = ((x - a * w) / (size * w)) ** 2 + ((y - b * w) / (size * w * 2.4)) ** 2
             u = u + (x - a * w) * 1.5 * np.exp(-d2 / 2.2) * -1 + size * w * 1.4 * np.exp(-d2)
-        return np.sin(u * 2 * np.pi / p.grain)
+        # In millimetres, so that a line keeps a width that prints where a knot squeezes the grain.
+        apart = p.grain / np.maximum(np.hypot(*np.gradient(u, step)), 0.3)
+        aside = np.abs((u / p.grain + 0.25) % 1 - 0.5) * apart
+        return np.minimum(
+            np.maximum(0.21 * apart, 0.45) - aside, w / 2 - 1.5 - np.maximum(np.abs(x), np.abs(y))
+        )
 
-    h, x0, y0 = levels(w, w, grain, max(0.8, p.grain / 8))
-    lines = inter(soften(contour(h, 0.25, x0, y0, max(0.8, p.grain / 8)), 0.3, 0), rect(w - 3, w - 3))
+    h, x0, y0 = levels(w, w, grain, step)
+    lines = contour(h, 0, x0, y0, step)
     planks = union(*[move(rect(1.6, w + 4), x * w) for x in (-0.25, 0.25)])
     return cake(
         [(rect(w, w, 2), 0, 4, 'Wood', {'foot': 0.4}), (lines, 4, 5.2, 'Grain'), (planks, 2.6, 9, None)],
