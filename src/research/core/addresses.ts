@@ -12,6 +12,7 @@ const ADDRESS = new RegExp(
     String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de(?:s|l)? )?(?:l[ao]s? )?\p{L}+,? \d+`,
     String.raw`\b\d+[a-z]?,? (?:rue|avenue|impasse|chemin) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gracht|gatan|gaten|vej) ?\d+\w?`,
+    String.raw`\bflat \d+[a-z]?(?=, ?\d+[a-z]? \p{L}{3})`,
     String.raw`\b(?:apt|apartment|unit|suite|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))`,
   ].join('|'),
   'giu',
@@ -22,7 +23,7 @@ const BY_CAPITALS =
 /** "Am Bach 3", "Unter den Linden 77", "Berliner Ring 40", "Plaza Nueva 3" */
 const ABROAD = new RegExp(
   [
-    String.raw`(?<!\p{L})(?:A[mn]|Im|In|Auf|Unter|Zu[mr]|Beim?|Hinter|Vor)(?: de[mnr])?(?: \p{Lu}\p{L}+){1,2} \d{1,3}[a-z]?(?=[,.;?!)\n]|$| in | \d{4,5}\b)`,
+    String.raw`(?<!\p{L})(?:A[mn]|Im|In|Auf|Unter|Zu[mr]|Beim?|Hinter|Vor)(?: de[mnr])?(?! (?:Januar|Februar|März|April|Mai|Ju[nl]i|August|Oktober|\p{L}+(?:ember|tag|woch)) )(?: \p{Lu}\p{L}+){1,2} \d{1,3}[a-z]?(?=[,.;?!)\n]|$| in | \d{4,5}\b)`,
     String.raw`(?<!\p{L})\p{Lu}\p{L}+(?:ufer|damm|steig|graben|chaussee| (?:Ring|Damm|Allee|Platz|Stra(?:ß|ss)e|Str\.|Weg|Ufer|Markt|Gasse|Chaussee)) \d{1,3}[a-z]?\b`,
     String.raw`(?<!\p{L})(?:Plaza|Paseo|Camino|Ronda|Travesía|Piazza|Corso|Praça)(?: del?)?(?: l[ao]s?)?(?: \p{Lu}\p{L}+){1,2},? \d+`,
   ].join('|'),
@@ -30,7 +31,7 @@ const ABROAD = new RegExp(
 );
 /** "5 Park View", "18 The Paddock". In small letters it may be a 30 minute walk. */
 const BY_NAME =
-  /\b\d{1,4}[a-z]?,? (?:(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Croft|Fields|Grove|Hill|Parade|Quay|Rise|Row|Vale|View|Walk|Wharf)\b|The \p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?(?=[,.?!\n]|$))/gu;
+  /\b\d{1,4}[a-z]?,? (?:(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Croft|Fields|Grove|Hill|Parade|Quay|Rise|Row|Vale|View|Walk|Wharf)\b|The \p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?(?=[,.?!\n]|$)(?:, (?:\p{Lu}\p{Ll}+ ){1,2}(?:Lane|Road|Street|Close|Hill|Green)\b)?)/gu;
 /** "at 4417 Juniper Loop", "417 N. Sycamore", "home at 19 Elm": whatever the street is called. "2019 Ford Transit" is none. */
 const AT_NUMBER =
   /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|(?<!\b(?:do|are|order|buy|print) )\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:home|house|address|property|place|job|site|lives?)(?:['’]s| is)? (?:at|on) )\d{1,5}[a-z]? \p{Lu}\p{Ll}+/gu;

@@ -4,7 +4,7 @@ const any = (...some: string[]) => new RegExp(String.raw`(?<!\p{L})(?:${some.joi
 
 /** The web is asked for in so many words. */
 export const ASKED = any(
-  String.raw`look (?:\w+ ){0,3}up\b|search (?:for|the|online)|(?:check|find|search|verify|confirm)\b[^.?!\n]{0,40}\bonline|on the (?:web|internet)|research|find out`,
+  String.raw`look (?:\w+ ){0,3}up\b|search (?:for|the|online)|(?:check|find|search|verify|confirm)\b(?:(?!\b(?:with|our|my|whether|if|that)\b)[^.?!\n]){0,40}\bonline\b(?! (?!(?:and|first|before|for|how|what|where|which|who)\b)\p{L})|on the (?:web|internet)|research|find out`,
   String.raw`finde?\b[^.?!\n]{0,40}\bheraus|herausfinden|(?<=(?:^|[.?!\n])\s*)(?:trouve(?:z|r)?(?:-moi)?|averig[uü]\p{L}*|encuentra|trova(?:mi)?|encontre) (?!(?:\p{L}+ )?(?:noms?|titres?|slogans?|idées?|nombres?|títulos?|ideas?|nomi|nomes?)(?!\p{L}))`,
   'recherchier|im internet|en internet|busca(?:r|me)? |recherche(?:r|z)? |cherche(?:r|z)? |cerca su |cerca online|pesquis',
 );
@@ -13,7 +13,7 @@ export const ASKED = any(
 const OWN = any(
   String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have (?!to\b)|costs? us\b|(?:time|much|profit) is left\b|what['’]?s left|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|our (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
   String.raw`(?:how many|which|when|where)\b[^.?!\n]{0,30}\b(?:orders?|invoices?|parcels?|showings?|spools?|closing)\b`,
-  String.raw`latest (?:invoice|draft|version|order|offer)|(?:what|how) (?:do|should) i (?:tell|say|write|post|answer|reply)|(?:polite|nice|friendl\w+|better|shorter) (?:way|word)`,
+  String.raw`latest (?:invoice|draft|version|order|offer)|(?:what|how) (?:do|should) i (?:tell|say|write|post|answer|reply|word|phrase|explain|announce)|(?:polite|nice|friendl\w+|better|shorter) (?:way|word)`,
   'schuldet|haben wir|unsere? (?:preise?|kosten|aufträge)|nos debe|nuestr[oa]s? |nous doit|nos (?:prix|commandes)|avons-nous|ci deve|nos deve',
 );
 
@@ -24,8 +24,8 @@ const OUTSIDE = any(
   String.raw`competitors?|trends?\b|trending|latest|news\b|going rate|market prices?|(?:housing|target) market|market for\b|median\b|(?:prices?|rates?|market) (?:this (?:week|month|year)|right now|today)`,
   String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|need insurance|building codes?|(?:property|sales) tax|vat\b|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
   String.raw`(?<!\b(?:our|my|your) )(?:opening|business|store) (?:hours|times) (?:of|at)\b`,
-  String.raw`(?<!\b(?:the|our|my|your|a|h(?:is|er)|their) )suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|find (?:an?|some|me|local|nearby|new) |(?:resale|market) value|comparable (?:homes?|listings?|sales?)`,
-  'wann (?:öffnet|schließt)|quelles aides|quels sont les horaires|qué (?:ayudas|documentos|requisitos)|cuál es el horario|subvenci|fördermittel|vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
+  String.raw`(?<!\b(?:the|our|my|your|a|h(?:is|er)|their) )suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|find (?:an?|some|me|local|nearby|new) (?!(?:\p{L}+ )?(?:ways?|words?|names?|titles?|slogans?|ideas?|times?|dates?|days?)\b)|(?:resale|market) value|comparable (?:homes?|listings?|sales?)`,
+  'wann (?:öffnet|schließt) (?!unser|mein)|quelles aides|quels sont les horaires|qué (?:ayudas|documentos|requisitos)|cuál es el horario|subvenci|fördermittel|vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
 );
 
 /** So they do, unless a text only mentions them: "Tell Bob that the permit arrived". */
@@ -48,7 +48,7 @@ const WRITING = any(
 const ELSEWHERE = any(
   String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
   String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) [^.?!\n]{2,40} require\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
-  String.raw`(?:what|how|will|wie|quel|qué)\b[^.?!\n]*\b(?:weather|forecast|wetter|temps|météo|tiempo)\b|difference between (?!th|my|our)|how long is the wait|still (?:sold|made)\b`,
+  String.raw`(?:what|how|will|wie|quel|qué)\b[^.?!\n]*\b(?:weather|forecast|wetter|temps|météo|tiempo)\b|difference between (?!th|my|our)|how long is the wait (?!for our|at our)|still (?:sold|made)\b`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );

@@ -42,7 +42,7 @@ const DOES =
   /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|complains|complained|moved|lives|called|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
 /** "Joy Summers has 80 guests": so begins hardly anything but a whole name. */
 const FULL_NAME_DOES =
-  /^ (\p{Lu}[\p{L}’'-]+) (?:is|are|was|were|has|had|got|gets|will|can|does|did|and (?:her|his|their|my))\b/u;
+  /^ (\p{Lu}[\p{L}’'-]+) (?:is|was|has|had|got|gets|will|can|does|did|and (?:her|his|their|my))\b/u;
 /** First names that no sentence begins with as words, unless an article stands before them: "Mark is selling his". */
 const NAMES_THAT_COUNT = new Set(
   (
@@ -109,7 +109,7 @@ export function withoutPeople(given: string, lexicon: Lexicon, ofProducts = fals
 
 const ENGLISH = /\b(?:the|is|what|how|for|does|do|of|and|to|are|which|can|my|our|it|in|with|on|i|we)\b/gi;
 const GERMAN =
-  /(?<!\p{L})(?:der|die|das|und|ist|eine?[rmns]?|für|mit|was|wie|welche[rs]?|kostet|von|im|den|dem|nicht|auf|bei|in|zu)(?!\p{L})/giu;
+  /(?<!\p{L})(?:der|die|das|und|ist|eine?[rmns]?|für|mit|was|wie|welche[rs]?|kostet|von|im|den|dem|nicht|auf|bei|in|zu|sind|gibt|wird|heraus|möchte|wissen|oder|nach|zum|zur|aus)(?!\p{L})/giu;
 const OTHERS =
   /(?<!\p{L})(?:el|la|los|las|del?|para|por|con|una?|en|cu[aá]nto|qu[eé]|es|le|les|des|du|pour|est|quels?|quelles?|combien|sur|dans|à|um|uma|em|do|da|quanto|custa|costa|di|per|il|su|si|een|het|voor|wat|kost|ile|w|na|och|för|på)(?!\p{L})/giu;
 
@@ -157,7 +157,9 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const surname = begins && isName ? FULL_NAME_DOES.exec(after)?.[1]?.toLowerCase() : undefined;
     const acts =
       DOES.test(after) ||
-      (surname !== undefined && (!isKnown(from, to) || mayBeName(surname))) ||
+      (surname !== undefined &&
+        !isKnown(from, to + 1 + surname.length) &&
+        (!isKnown(from, to) || mayBeName(surname))) ||
       (begins && big && NAMES_THAT_COUNT.has(small) && IS.test(after));
     const isWorkedFor = !plain && big && / the $/i.test(before) && WORKED_ON.test(after);
     const titled = TITLE.test(before) && !/^\d/.test(word) && (big || isName || !plain);
