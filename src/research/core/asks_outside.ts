@@ -47,7 +47,7 @@ const WRITING = any(
 /** What a thing costs elsewhere, and what others like, use and recommend. */
 const ELSEWHERE = any(
   String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
-  String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) [^.?!\n]{2,40} require\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
+  String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) (?!(?:we|i|our|my)\b)[^.?!\n]{2,40} (?:require|allow|accept)\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
   String.raw`(?:what|how|will|wie|quel|qué)\b[^.?!\n]*\b(?:weather|forecast|wetter|temps|météo|tiempo)\b|difference between (?!th|my|our)|how long is the wait (?!for our|at our)|still (?:sold|made)\b`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
@@ -58,7 +58,10 @@ const HERE =
   /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year)\b)|ese|at|ose)|the|he|she|him|hers?|his|did|has|had|have|was|were|still|to(?:day|morrow)|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|how many|invoices?|orders?|customers|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
 
 /** "When does the DMV open today?", "Check if FedEx delivers to PO boxes" */
-const OTHERS_DO = /(?:[Ww]hat time|[Ww]hen) (?:does|do|is) (?:the )?\p{Lu}[^.?!\n]*\b(?:open|close|start)/u;
+const OTHERS_DO =
+  /(?:[Ww]hat time|[Ww]hen) (?:does|do|is) (?:the )?(?:[\p{Ll} ]+ in )?\p{Lu}[^.?!\n]*\b(?:open|close|start)/u;
+/** "the Ann Arbor Art Fair", "the Thermomix TM6": nothing in this shop is called so. */
+const THE_NAMED = /\b[Tt]he (?=\p{Lu}[\p{L}\d-]* (?:\p{Lu}|\p{L}*\d))/gu;
 const CHECK = /^\s*check (?:if|whether)\b/i;
 
 /** Whether the answer is found on the web, not in the shop's own books or in the agent's head. */
@@ -80,6 +83,7 @@ export function asksOutside(ask: string): boolean {
         ELSEWHERE.test(sentence) ||
         OTHERS_DO.test(sentence) ||
         (CHECK.test(sentence) && OUT_THERE.test(sentence)) ||
-        (QUESTION.test(sentence) && (OUT_THERE.test(sentence) || !HERE.test(sentence))),
+        (QUESTION.test(sentence) &&
+          (OUT_THERE.test(sentence) || !HERE.test(sentence.replace(THE_NAMED, '')))),
     );
 }

@@ -32,7 +32,7 @@ const THINGS = `
 douglas fir|norway (?:maple|spruce)|leyland cypress|bermuda grass|st\\. augustine grass|madagascar vanilla|rose gold
 jack russells|(?<=\\ban? )jack russell|(?:jack russell|boston|yorkshire) terriers?|king charles(?: cavalier)? spaniels?|cavalier king charles|shih[ -]tzus?|lhasa apsos?|st\\. bernards?|great danes?|cocker spaniels?|bichon fris[ée]s?|bengal cats?|maine coons?
 victoria sponges?|bakewell tarts?|earl grey|granny smith apples?|caesar salads?|eggs benedict
-allen keys?|phillips (?:head|screws?|screwdrivers?)|murphy beds?|windsor chairs?|chesterfield sofas?|tiffany lamps?|harris tweed|peter pan collars?|jersey fabric
+allen keys?|phillips (?:head|screws?|screwdrivers?)|murphy beds?|windsor chairs?|chesterfield sofas?|tiffany lamps?|harris tweed|peter pan collars?|jersey fabric|(?:art|craft) fairs?|george foreman grills?
 `;
 
 const PLACES = `

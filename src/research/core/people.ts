@@ -32,7 +32,7 @@ const WORKED_ON =
 const AFTER_ADDRESS = /\x01,? $/;
 /** "Buncombe County", "Meadowbrook Elementary" */
 const PUBLIC =
-  /^(?: \p{Lu}\p{Ll}+)? (?:County|Elementary|(?:High|Middle|Primary) School|School District|University|College|Hospital|Airport|Museum|Festival|Theat(?:er|re)|Stadium|Arena|Invitational|Marathon|Expo|(?:Flea|Farmers['’]?) Market|Convention Center|Botanical Gardens?)\b/u;
+  /^(?: \p{Lu}\p{Ll}+)? (?:County|Elementary|(?:High|Middle|Primary) School|School District|University|College|Hospital|Airport|Museum|Festival|Theat(?:er|re)|Stadium|Arena|Invitational|Marathon|Expo|(?:[Ff]lea|[Ff]armers['’]?) [Mm]arket|[Cc]ity [Hh]all|[Tt]own [Hh]all|Convention Center|Botanical Gardens?)\b/u;
 /** "Asheville, NC" */
 const IN_STATE =
   /^(?: \p{Lu}\p{Ll}+)?,? (?:A[KLRZ]|C[AOT]|D[CE]|FL|GA|HI|I[ADLN]|K[SY]|LA|M[ADEINOST]|N[CDEHJMVY]|O[HKR]|PA|RI|S[CD]|T[NX]|UT|V[AT]|W[AIVY])\b/u;
@@ -171,8 +171,9 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const person = isFamily || isWorkedFor || (!isAnybody && (acts || OWNS.test(after)));
 
     // "near James Smith"
-    const next = /^ (\p{Lu}\p{L}+)/u.exec(after)?.[1]?.toLowerCase();
-    const isNear = / near $/i.test(before) && next !== undefined && mayBeName(small) && mayBeName(next);
+    const next = /^ (\p{Lu}\p{Ll}+)/u.exec(after)?.[1]?.toLowerCase();
+    const isNear =
+      / near $/i.test(before) && next !== undefined && mayBeName(small) && (mayBeName(next) || !isWord(next));
     const place =
       !isKnown(from, to) &&
       ((PLACE_AFTER.test(before) && !/^\d/.test(word) && (big || !isName) && !OWNS.test(after) && !isNear) ||

@@ -42,6 +42,8 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ["Tell Ann that we can't paint in this weather", writer, {}, false],
   ['Check if FedEx delivers to PO boxes', writer, {}, true],
   ['Check if Bob has paid', writer, {}, false],
+  ['What does the Thermomix TM6 weigh?', writer, {}, true],
+  ['Is the kitchen of Mary Johnson done?', writer, {}, false],
   ['Check with Bob that the online order is right', writer, {}, false],
   ["Find a nicer way to say that we're closed", writer, {}, false],
   ['Tell Priya that it comes on Friday because the supplier is late', writer, {}, false],
