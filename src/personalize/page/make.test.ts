@@ -6,6 +6,9 @@ import { isReady, makeFiles, openInSlicer, recallMade, splitToFit, tally } from 
 import { pieceFile } from './piece_file.js';
 import { own, ST } from './state.js';
 
+// Some modules listen as soon as they are loaded.
+vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
+
 const rows = Array.from(
   { length: 50 },
   (_, i) =>
