@@ -16,6 +16,8 @@ export default defineConfig({
           name: 'unit',
           include: ['src/**/{core,back}/**/*.test.ts', 'build/**/*.test.ts'],
           environment: 'node',
+          // Blender now and then dies by itself. The application begins such work anew, once.
+          retry: { count: 1, condition: /The 3D engine closed unexpectedly/ },
           ...patience,
         },
       },
