@@ -26,9 +26,10 @@ function rangeOf(data: ArrayLike<number>, count: number): [low: number, high: nu
 
 /** An answer that is the same everywhere says nothing of the picture: so answers a graphics card that gave up. */
 export function isFlat(data: ArrayLike<number>, count: number): boolean {
-  const [low, high] = rangeOf(data, count);
-  return !(high - low > 1e-6);
+  return !differ(rangeOf(data, count));
 }
+
+const differ = ([low, high]: [low: number, high: number]) => high - low > 1e-6;
 
 export function toMask(data: ArrayLike<number>, count: number, post: string): Uint8ClampedArray {
   const out = new Uint8ClampedArray(count);
@@ -36,9 +37,9 @@ export function toMask(data: ArrayLike<number>, count: number, post: string): Ui
     for (let i = 0; i < count; i++) out[i] = Math.round(255 / (1 + Math.exp(-data[i])));
     return out;
   }
-  const [low, high] = rangeOf(data, count);
-  if (!isFlat([low, high], 2))
-    for (let i = 0; i < count; i++) out[i] = Math.round(((data[i] - low) / (high - low)) * 255);
+  const range = rangeOf(data, count);
+  const [low, high] = range;
+  if (differ(range)) for (let i = 0; i < count; i++) out[i] = Math.round(((data[i] - low) / (high - low)) * 255);
   return out;
 }
 
