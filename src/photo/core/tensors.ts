@@ -39,7 +39,8 @@ export function toMask(data: ArrayLike<number>, count: number, post: string): Ui
   }
   const range = rangeOf(data, count);
   const [low, high] = range;
-  if (differ(range)) for (let i = 0; i < count; i++) out[i] = Math.round(((data[i] - low) / (high - low)) * 255);
+  if (differ(range))
+    for (let i = 0; i < count; i++) out[i] = Math.round(((data[i] - low) / (high - low)) * 255);
   return out;
 }
 
