@@ -333,32 +333,42 @@ export interface MeshSelection {
 
 /**
  * The editable surface of one part, as the engine writes it: 32 bytes of head (the text "PLMM", then as u32: 1,
- * points, corners, faces, three times 0), then places (3 × f32 a point, in the part's own space), the point of each corner (i32),
- * the corners of each face (u16), the color number of each face (u16). Little-endian.
+ * points, corners, faces, triangles, twice 0), then places (3 × f32 a point, in the part's own space), the point of each
+ * corner (i32), the corners of each face (u16), the color number of each face (u16), the triangles (3 × i32).
+ * Little-endian.
+ *
+ * The engine alone decides how a face is split: one with four corners from its first to its third, larger ones as the
+ * triangles say, face after face.
  */
 export interface EditMesh {
   places: Float32Array;
   corners: Int32Array;
   sizes: Uint16Array;
   colors: Uint16Array;
+  /** Of the faces with more than four corners. */
+  triangles: Int32Array;
 }
 
 export function readMesh(bytes: Uint8Array): EditMesh {
   // A copy where the bytes don't start at a multiple of four, which typed arrays need.
   const own = bytes.byteOffset % 4 ? bytes.slice() : bytes;
   const head = new DataView(own.buffer, own.byteOffset, own.byteLength);
-  const [points, corners, faces] = [8, 12, 16].map((at) => head.getUint32(at, true)) as [
+  const [points, corners, faces, large] = [8, 12, 16, 20].map((at) => head.getUint32(at, true)) as [
+    number,
     number,
     number,
     number,
   ];
-  if (head.getUint32(0, true) !== 0x4d4d4c50 || own.byteLength !== 32 + 12 * points + 4 * corners + 4 * faces)
+  const length = 32 + 12 * points + 4 * corners + 4 * faces + 12 * large;
+  if (head.getUint32(0, true) !== 0x4d4d4c50 || own.byteLength !== length)
     throw new PlainError("That part's surface couldn't be read. Try again.");
   let at = own.byteOffset + 32;
   const places = new Float32Array(own.buffer, at, points * 3);
   const cornerPoints = new Int32Array(own.buffer, (at += points * 12), corners);
   const sizes = new Uint16Array(own.buffer, (at += corners * 4), faces);
-  return { places, corners: cornerPoints, sizes, colors: new Uint16Array(own.buffer, at + faces * 2, faces) };
+  const colors = new Uint16Array(own.buffer, (at += faces * 2), faces);
+  const triangles = new Int32Array(own.buffer, at + faces * 2, large * 3);
+  return { places, corners: cornerPoints, sizes, colors, triangles };
 }
 
 /** The bytes of `verts` and `lv_light`. */

@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { readMesh } from '../../editor/core/contract.js';
+import { movedPoints, readMesh } from '../../editor/core/contract.js';
+import { readGlb } from '../../workshop/core/glb.js';
+import { fromMesh } from '../../workshop/core/surface.js';
 import { openScene } from '../fixtures/scene.js';
 
 const first = await openScene();
@@ -78,6 +80,25 @@ async function mesh(part: string) {
   await first.send('mesh_get', { part, path });
   return readMesh(readFileSync(path));
 }
+
+test('a surface that is worked on has the triangles that pictures lie on', async () => {
+  await first.send('parts_starter', { starter: 'body_child' });
+  const { select } = await first.apply({ op: 'add', shape: 'cylinder', size: [20, 20, 20] });
+  // Its lid is one face with many corners; now it is bent.
+  const { places, sizes } = await mesh(select![0]!);
+  expect(Math.max(...sizes)).toBeGreaterThan(20);
+  const rim = [0, 1, 2, 3].map((i) => places.length / 3 - 1 - 7 * i);
+  const moved = rim.flatMap((p) => [places[3 * p]!, places[3 * p + 1]!, places[3 * p + 2]! + 3]);
+  await first.apply({ op: 'verts', id: select![0]!, blob: movedPoints(rim, moved) });
+  const path = first.file('shown.glb');
+  await first.send('edit_glb', { path });
+  const sorted = (tris: Uint32Array) =>
+    Array.from({ length: tris.length / 3 }, (_, i) =>
+      [...tris.subarray(3 * i, 3 * i + 3)].toSorted((a, b) => a - b).join(),
+    ).toSorted();
+  for (const { id, surface } of readGlb(readFileSync(path)))
+    expect(sorted(fromMesh(await mesh(id), surface.looks).tris)).toEqual(sorted(surface.tris));
+});
 
 test("an animal's light belly has a smooth edge", async () => {
   await first.send('parts_starter', { starter: 'animal_penguin' });

@@ -1,5 +1,4 @@
 import type { EditMesh } from '../../editor/core/contract.js';
-import { earClip } from '../../editor/core/ear_clip.js';
 
 /** How one color of a part looks in the view. */
 export interface Look {
@@ -47,7 +46,7 @@ export interface Faces {
 }
 
 export function fromMesh(mesh: EditMesh, looks: readonly Look[]): Surface {
-  const { places, corners, sizes, colors } = mesh;
+  const { places, corners, sizes, colors, triangles } = mesh;
   const starts = new Uint32Array(sizes.length + 1);
   let count = 0;
   sizes.forEach((size, face) => {
@@ -63,33 +62,17 @@ export function fromMesh(mesh: EditMesh, looks: readonly Look[]): Surface {
     triColors[at] = Math.min(colors[face], looks.length - 1);
     tris.set([a, b, c], 3 * at++);
   };
+  let large = 0;
   sizes.forEach((size, face) => {
     const first = starts[face];
-    const corner = (i: number) => corners[first + i];
-    if (size === 3) return add(face, corner(0), corner(1), corner(2));
-    if (size === 4) {
-      const [a, b, c, d] = [corner(0), corner(1), corner(2), corner(3)];
-      // The shorter diagonal, which also suits a face with a dent best.
-      if (apart(places, a, c) <= apart(places, b, d)) {
-        add(face, a, b, c);
-        add(face, a, c, d);
-      } else {
-        add(face, a, b, d);
-        add(face, b, c, d);
-      }
+    if (size > 4) {
+      for (let i = 2; i < size; i++, large += 3)
+        add(face, triangles[large], triangles[large + 1], triangles[large + 2]);
       return;
     }
-    const points = Array.from({ length: size }, (_, i): [number, number, number] => {
-      const p = 3 * corner(i);
-      return [places[p], places[p + 1], places[p + 2]];
-    });
-    for (const [a, b, c] of earClip(points)) add(face, corner(a), corner(b), corner(c));
+    for (let i = 2; i < size; i++) add(face, corners[first], corners[first + i - 1], corners[first + i]);
   });
   return { places, tris, colors: triColors, looks, faces: { mesh, of, starts } };
-}
-
-function apart(places: Float32Array, a: number, b: number): number {
-  return [0, 1, 2].reduce((sum, i) => sum + (places[3 * a + i] - places[3 * b + i]) ** 2, 0);
 }
 
 /** Which triangle corners meet at each point: those of point p are `list[starts[p]]` up to `list[starts[p + 1]]`. */

@@ -41,6 +41,7 @@ function cube(n: number): Paintable {
     corners: Int32Array.from(corners),
     sizes: new Uint16Array(faces).fill(4),
     colors: new Uint16Array(faces),
+    triangles: new Int32Array(),
   };
   return fromMesh(mesh, [{ color: '#ff0000' }]) as Paintable;
 }

@@ -155,13 +155,19 @@ def mesh_get(part, path):
         shape = surface.read(found[f'level {levels["now"]}'])
     else:
         shape = parts.shape(found, plain=True)
+    # Split as everywhere else: a picture lies a hair above the surface and would sink into other triangles.
+    quad, rings = shape.quads()
+    corners = shape.corners.copy()
+    corners[shape.starts()[quad][:, None] + [0, 1, 2, 3]] = rings
+    large = shape.faces_kept(shape.sizes > 4, False).triangles()[0]
     with open(path, 'wb') as file:
-        head = [0x4D4D4C50, 1, len(shape.points), len(shape.corners), len(shape.sizes), 0, 0, 0]
+        head = [0x4D4D4C50, 1, len(shape.points), len(corners), len(shape.sizes), len(large), 0, 0]
         file.write(np.array(head, '<u4').tobytes())
         for data, kind in (
             (shape.points, '<f4'),
-            (shape.corners, '<i4'),
+            (corners, '<i4'),
             (shape.sizes, '<u2'),
             (shape.colors, '<u2'),
+            (large, '<i4'),
         ):
             file.write(data.astype(kind).tobytes())

@@ -37,13 +37,8 @@ class Surface:
         starts = self.starts()
         tri = np.flatnonzero(sizes == 3)
         out, owner = [self.corners[starts[tri][:, None] + [0, 1, 2]]], [tri]
-        quad = np.flatnonzero(sizes == 4)
+        quad, q = self.quads()
         if len(quad):
-            q = self.corners[starts[quad][:, None] + [0, 1, 2, 3]]
-            a, b, c, d = (self.points[q[:, i]] for i in range(4))
-            # A bent-in quad must be split at its inner corner.
-            other = np.einsum('ij,ij->i', np.cross(b - a, c - a), np.cross(c - a, d - a)) < 0
-            q[other] = np.roll(q[other], -1, 1)
             out += [q[:, [0, 1, 2]], q[:, [0, 2, 3]]]
             owner += [quad, quad]
         many = np.flatnonzero(sizes > 4)
@@ -52,6 +47,16 @@ class Surface:
             out.append(ring)
             owner.append(many[face])
         return np.concatenate(out).astype(np.int32), np.concatenate(owner)
+
+    def quads(self):
+        """The faces with four corners, and these corners from the one that each face is split at."""
+        quad = np.flatnonzero(self.sizes == 4)
+        q = self.corners[self.starts()[quad][:, None] + [0, 1, 2, 3]]
+        a, b, c, d = (self.points[q[:, i]] for i in range(4))
+        # A bent-in quad must be split at its inner corner.
+        other = np.einsum('ij,ij->i', np.cross(b - a, c - a), np.cross(c - a, d - a)) < 0
+        q[other] = np.roll(q[other], -1, 1)
+        return quad, q
 
     def unbent(self):
         """Bent faces as triangles: each program would fold them its own way."""
