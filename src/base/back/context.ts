@@ -39,6 +39,8 @@ export interface ModuleContext {
   prefs(): Record<string, unknown>;
   /** The real path when it lies inside the Models folder, else null. */
   inModels(path: unknown): string | null;
+  /** The same for the Pictures folder. */
+  inPictures(path: unknown): string | null;
   /** The path of a new dated model folder for a task; not created yet. */
   jobDir(task: string): string;
   MODELS_DIR(): string;

@@ -91,7 +91,7 @@ export function registerEditor(ctx: Context): void {
       for (const [sid, session] of edits) if (session.src === src) void leave(sid, session);
       if (edits.size >= MOST_OPEN) throw new Full();
       const sid = randomBytes(8).toString('hex');
-      const session = new EditSession({ exe, src });
+      const session = new EditSession({ exe, src, inModels: ctx.inModels });
       edits.set(sid, session);
       stop.signal.addEventListener('abort', () => session.kill());
       try {

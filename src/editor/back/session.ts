@@ -1,6 +1,7 @@
 import { existsSync, rmSync } from 'node:fs';
 import { copyFile, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import type { ModuleContext } from '../../base/back/context.js';
 import { ownFolder, workPath } from '../../base/back/work_folder.js';
 import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -44,8 +45,6 @@ interface ColoredStl {
  */
 export class EditSession {
   readonly exe: string;
-  readonly src: string;
-  readonly dir: string;
   /** Not beside the model, which a cloud drive may be watching. */
   readonly work = workPath(EDITOR_WORK);
   /** The number of the next snapshot. */
@@ -54,6 +53,7 @@ export class EditSession {
   loaded = NONE;
   bridge: Bridge | null = null;
   closed = false;
+  private readonly place: () => string;
   private chain: Promise<unknown> = Promise.resolve();
   private blobN = 0;
   /** The owner stopped the running step. */
@@ -61,10 +61,25 @@ export class EditSession {
   /** Ends the running step; null while there is none. */
   private running: AbortController | null = null;
 
-  constructor({ exe, src }: { exe: string; src: string }) {
+  /** `inModels`: the system may move Documents while the model is open. */
+  constructor({ exe, src, inModels }: { exe: string; src: string; inModels?: ModuleContext['inModels'] }) {
     this.exe = exe;
-    this.src = src;
-    this.dir = dirname(src);
+    this.place = () => {
+      try {
+        return inModels?.(src) ?? src;
+      } catch {
+        // No Documents folder just now.
+        return src;
+      }
+    };
+  }
+
+  get src(): string {
+    return this.place();
+  }
+
+  get dir(): string {
+    return dirname(this.src);
   }
 
   /** Runs a step once every earlier one has ended. All engine work on a session goes through here. */

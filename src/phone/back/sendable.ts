@@ -2,7 +2,6 @@ import { existsSync } from 'node:fs';
 import { readdir, readFile, stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
-import { inDir } from '../../base/back/in_dir.js';
 import { isFile } from '../../base/back/is_file.js';
 import { list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -19,7 +18,7 @@ import { lightCopy, type Job } from './light_copy.js';
 
 export type SendContext = Pick<
   ModuleContext,
-  'inModels' | 'app' | 'ensureEngine' | 'edits' | 'log' | 'MODELS_DIR'
+  'inModels' | 'inPictures' | 'app' | 'ensureEngine' | 'edits' | 'log' | 'MODELS_DIR'
 >;
 export interface Ready {
   bytes: Buffer;
@@ -34,7 +33,7 @@ const MADE_FOLDERS = /^(photos|videos|game)$/i;
 const endingOf = (path: string) => extname(path).slice(1).toLowerCase();
 
 export async function fileOf(ctx: SendContext, job: Job, request: Fields): Promise<Ready> {
-  const path = ctx.inModels(request.path) ?? inPictures(ctx, request.path);
+  const path = ctx.inModels(request.path) ?? pictureAt(ctx, request.path);
   if (!path || !existsSync(path)) throw new PlainError(whyMissing(request.path, GONE));
   return ready(ctx, job, path, request);
 }
@@ -75,9 +74,8 @@ export async function madeOf(ctx: SendContext, job: Job, request: Fields): Promi
   return ready(ctx, job, path, { title: request.title, thumb: request.thumb, src: 'motion' });
 }
 
-function inPictures({ app }: SendContext, path: unknown): string | null {
-  if (!/\.(png|jpe?g|webp)$/i.test(text(path))) return null;
-  return inDir(join(app.path('documents'), 'Pelmora', 'Pictures'), path);
+function pictureAt(ctx: SendContext, path: unknown): string | null {
+  return /\.(png|jpe?g|webp)$/i.test(text(path)) ? ctx.inPictures(path) : null;
 }
 
 async function ready(ctx: SendContext, job: Job, path: string, request: Fields): Promise<Ready> {

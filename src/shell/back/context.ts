@@ -31,6 +31,9 @@ interface Shell {
 /** What the features get of the shell. */
 export function moduleContexts(shell: Shell) {
   const { host, data, folders, vault, log } = shell;
+  /** What is open may name a file by where it lay before OneDrive took over Documents. */
+  const inside = (folder: string, path: unknown) =>
+    inDir(folder, path) ?? inDir(folder, data.paths.fromFile(path));
   const ctx: Omit<ModuleContext, 'keyFor'> = {
     ...data,
     handle: shell.channels.handle,
@@ -49,7 +52,8 @@ export function moduleContexts(shell: Shell) {
     log,
     toWin: shell.toWin,
     prefs: shell.file.prefs,
-    inModels: (path) => inDir(folders.MODELS_DIR(), path),
+    inModels: (path) => inside(folders.MODELS_DIR(), path),
+    inPictures: (path) => inside(folders.PICS_DIR(), path),
     jobDir: (task) => jobDir(folders.MODELS_DIR(), task),
     MODELS_DIR: folders.MODELS_DIR,
     edits: shell.edits,

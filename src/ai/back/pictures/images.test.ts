@@ -7,6 +7,7 @@ import {
   symlinkSync,
   writeFileSync,
 } from 'node:fs';
+import { inDir } from '../../../base/back/in_dir.js';
 import { openPage } from '../../../base/fixtures/page.js';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -42,6 +43,7 @@ function office(reply: Reply, saveTo: string | null = null, onSent = () => {}) {
     key: () => 'sk-secret',
     log: () => {},
     app: { path: (name: string) => (name === 'documents' ? home : '/desk') },
+    inPictures: (path: unknown) => inDir(pictures(), path),
     dialogs: { saveFile: async ({ path }: { path: string }) => (offered.push(path), saveTo) },
   };
   answerImages(ctx as unknown as AiContext, new Providers(outside));

@@ -3,7 +3,6 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { copyOut } from '../../../base/back/copy_out.js';
 import { proposed } from '../../../base/back/dialog_place.js';
-import { inDir } from '../../../base/back/in_dir.js';
 import { fsPlain, plain } from '../../../base/back/plain_errors.js';
 import { userPath } from '../../../base/back/platform.js';
 import { SHORT_WAITS } from '../../../base/back/whole_file.js';
@@ -28,7 +27,7 @@ interface SavedPicture extends Picture {
 }
 
 export class PictureFiles {
-  constructor(private readonly ctx: Pick<AiContext, 'app' | 'shell' | 'dialogs' | 'log'>) {}
+  constructor(private readonly ctx: Pick<AiContext, 'app' | 'shell' | 'dialogs' | 'log' | 'inPictures'>) {}
 
   private folder(): string {
     return join(this.ctx.app.path('documents'), 'Pelmora', 'Pictures');
@@ -95,7 +94,7 @@ export class PictureFiles {
   }
 
   private find(path: unknown): string | null {
-    const file = inDir(this.folder(), path);
+    const file = this.ctx.inPictures(path);
     return file && existsSync(file) ? file : null;
   }
 
