@@ -1,8 +1,9 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { rootOf } from '../core/plate_id.js';
+import type { Sold } from '../core/sets.js';
 import { goingOf, printOf } from '../core/used.js';
 import { hundredths } from './records.js';
-import { needs, type Sold } from './stock.js';
+import { needs } from './stock.js';
 
 /** What the order's file holds: by now it may ask for other pieces. */
 function heldIn({ products }: ShopBook, { items, file }: ShopOrder): Sold[] {

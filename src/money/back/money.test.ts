@@ -385,6 +385,23 @@ test('what the products earned adds up to the cent', async () => {
   expect([sum('revenue'), sum('profit')]).toEqual([revenue, profit]);
 });
 
+test('a set takes the stock and has the costs of all its pieces, and one box', async () => {
+  const box = good(await shop.calls.stock_save('packaging', { name: 'Box', qty: 9, unitCost: 0.5 })).item.id;
+  good(await shop.calls.product_save({ id: vase, recipe: { packaging: [{ id: box, qty: 1 }] } }));
+  const items = [{ name: 'vase!', qty: 2, total: 90, variations: 'Size:10 cm,Quantity:Set of 3' }];
+  const { id, money } = good(await shop.calls.order_save({ items })).order;
+  const stl = join(shop.dir, 'Models', 'vases.stl');
+  mkdirSync(join(shop.dir, 'Models'), { recursive: true });
+  writeFileSync(stl, Buffer.alloc(100));
+  const piece = { code: null, name: 'vase!', productId: vase, count: 6, design: null };
+  good(await shop.calls.order_file(id, [{ stl }], { note: '', items: [], pieces: [piece] }));
+  const { order } = await move(id, 'done');
+  expect(await stock()).toEqual([1000 - 6 * 30.25, 7]);
+  expect(good(await shop.calls.state()).packaging[0]!.qty).toBe(7);
+  expect(order.money.costs).toBe(r2(3 * (money.costs - 1) + 1));
+  expect(good(await shop.calls.report(null, null)).report.perProduct[0]!.profit).toBe(order.money.profit);
+});
+
 test('what was canceled of an order earned its product nothing', async () => {
   good(await shop.calls.product_save({ name: 'Ring' }));
   const items = [

@@ -1,11 +1,6 @@
-import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
-import {
-  wantedOf,
-  type LowStockItem,
-  type OrderItem,
-  type StockKind,
-  type StockLeft,
-} from '../core/orders.js';
+import type { OrderFile, ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
+import { wantedOf, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
+import { eachOf, type Sold } from '../core/sets.js';
 import { hundredths, KINDS } from './records.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
@@ -59,23 +54,24 @@ export function lowWords(items: readonly LowStockItem[]): string {
   return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
 }
 
-/** So many pieces of a product. */
-export type Sold = Pick<OrderItem, 'productId' | 'qty' | 'canceled'>;
-
-/** What finishing the order takes from stock. */
-export function needs(book: ShopBook, order: { items: readonly Sold[] }): TakenLine[] {
+/** What finishing the order takes from stock. A set is packed as one. */
+export function needs(
+  book: ShopBook,
+  order: { items: readonly Sold[]; file?: OrderFile | null },
+): TakenLine[] {
   const lines = new Map<string, TakenLine>();
   const add = (kind: StockKind, id: string, amount: number) => {
     if (amount === 0 || !book[kind].some((item) => item.id === id)) return;
     const line = lines.get(id) ?? { kind, id, amount: 0 };
     lines.set(id, { ...line, amount: hundredths(line.amount + amount) });
   };
-  for (const { productId, ...item } of order.items) {
+  for (const item of order.items) {
     const qty = wantedOf(item);
-    const recipe = book.products.find(({ id }) => id === productId)?.recipe;
-    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * qty);
-    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * qty);
-    for (const item of recipe?.packaging ?? []) add('packaging', item.id, item.qty * qty);
+    const pieces = qty * eachOf(order, item);
+    const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
+    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * pieces);
+    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * pieces);
+    for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * qty);
   }
   return [...lines.values()];
 }

@@ -1,7 +1,8 @@
 import type { ShopBook, ShopOrder } from '../core/book.js';
-import { r2 } from '../core/moneycalc.js';
+import { costOf, r2, type PieceCost } from '../core/moneycalc.js';
 import { typedNumber } from '../core/same_order.js';
 import { byDate, isFinished, wantedOf, type MoneySummary, type ProductNumbers } from '../core/orders.js';
+import { eachOf } from '../core/sets.js';
 import type { DayRange } from './api.js';
 import type { Sums } from './sums.js';
 import { day } from './values.js';
@@ -31,9 +32,9 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
   const foreign: MoneySummary['foreign'] = {};
   const typed = new Map<string, string>();
   const lines = new Map(
-    book.products.map((product): [string, ProductNumbers & { cost: number }] => [
+    book.products.map((product): [string, ProductNumbers & { cost: PieceCost }] => [
       product.id,
-      { id: product.id, name: product.name, qty: 0, revenue: 0, profit: 0, cost: cost(product).total },
+      { id: product.id, name: product.name, qty: 0, revenue: 0, profit: 0, cost: cost(product) },
     ]),
   );
 
@@ -93,7 +94,8 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
       const line = lines.get(item.productId ?? '');
       const share = soldFor(item) / sales;
       const income = ofRevenue(revenue * share);
-      const profit = income - ofFees(fees * share) - ofCosts((line?.cost ?? 0) * wantedOf(item));
+      const costs = line ? costOf(line.cost, wantedOf(item), eachOf(order, item)).total : 0;
+      const profit = income - ofFees(fees * share) - ofCosts(costs);
       if (!line) continue;
       line.qty += wantedOf(item);
       line.revenue += income;

@@ -1,6 +1,8 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { FEE_DEFAULTS, type FeeTables } from './fees.js';
+import type { OrderFile } from './book.js';
 import { wantedOf } from './orders.js';
+import { eachOf, type Sold } from './sets.js';
 
 /**
  * The one place where My shop turns numbers into money. Page and back end load the same functions, so a
@@ -80,7 +82,8 @@ interface Sale {
 }
 interface OrderSums {
   source: string;
-  items?: readonly { qty: number; canceled?: number; total: number; productId?: string | null }[];
+  items?: readonly (Sold & { total: number })[];
+  file?: OrderFile | null;
   shipping?: number;
   giftWrap?: number;
   tax?: number;
@@ -208,6 +211,21 @@ export function pieceCost(
   return { grams, hours, material, power, labour, parts, packaging, failure, total, missing: [...missing] };
 }
 
+/** What so many cost that were made of `each` pieces; a set is packed as one. */
+export function costOf(cost: PieceCost, sold: number, each = 1): CostParts & { total: number } {
+  const pieces = sold * each;
+  const { material, power, parts, labour, failure, total } = cost;
+  return {
+    material: material * pieces,
+    power: power * pieces,
+    parts: parts * pieces,
+    packaging: cost.packaging * sold,
+    labour: labour * pieces,
+    failure: failure * pieces,
+    total: total * pieces - cost.packaging * (pieces - sold),
+  };
+}
+
 /** A shop without filament also makes things by hand: of parts, and in no print time. */
 export const lacksFilament = ({ grams, hours, parts }: PieceCost, spools: readonly unknown[]): boolean =>
   grams === 0 && (hours > 0 || parts === 0 || spools.length > 0);
@@ -293,8 +311,9 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
       continue;
     }
     const cost = context.costs?.get(product.id) ?? pieceCost(product.recipe, context.stock, context.settings);
-    costs += cost.total * pieces;
-    for (const key of Object.keys(parts) as (keyof CostParts)[]) parts[key] += cost[key] * pieces;
+    const all = costOf(cost, pieces, eachOf(order, item));
+    costs += all.total;
+    for (const key of Object.keys(parts) as (keyof CostParts)[]) parts[key] += all[key];
   }
   const items = Math.max(0, sales - pos(order.discount, most));
   const revenue = items + pos(order.shipping, most) + pos(order.giftWrap, most);
