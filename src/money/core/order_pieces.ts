@@ -94,6 +94,7 @@ export function piecesOf(
   );
   const lacking = lines.filter((line) => lacksCode(line, noted));
   const first = lines.filter(isFirst);
+  const firstNames = [...new Set(first.map(soldAs))];
   const isBare = first.some((line) => codesOf(line).length === 0);
   const words = said.filter(Boolean).join(', ').slice(0, 200);
   // "2x" says how many, and what is pasted twice doesn't.
@@ -102,7 +103,7 @@ export function piecesOf(
     words &&
       `Your buyer wrote "${words}". If that changes a piece, make a code of it in Sell personalized > Etsy fields, and ${PASTE}.`,
     first.length > 0 &&
-      `${listed(first.map(soldAs))} ${first.length === 1 ? 'is' : 'are'} made for the first time. Are these the right pieces? Then go on: you won't be asked again.${isBare ? ` If your buyer wants a name, ask for its code, and ${PASTE}.` : ''}`,
+      `${listed(firstNames)} ${firstNames.length === 1 ? 'is' : 'are'} made for the first time. Are these the right pieces? Then go on: you won't be asked again.${isBare ? ` If your buyer wants a name, ask for its code, and ${PASTE}.` : ''}`,
     ...lacking.map(
       (line) =>
         `This order has no code for ${soldAs(line)}${line.kind?.designs.has(null) ? ', which is sold with and without a name. Does your buyer want one? Then ask' : '. Ask your buyer'} for it, and ${PASTE}.`,

@@ -48,6 +48,7 @@ test.each([
   ['Primary color:Sky', ''],
   ['Forest green, Small', 'Small'],
   ['Forest', 'Forest'],
+  ['Lavender', 'Lavender'],
   ['Fruit:Orange', 'Fruit:Orange'],
 ])('a color is no other piece, but %j chooses %j', (variations, chosen) => {
   expect(choiceIn(variations, []).chosen).toBe(chosen);
@@ -56,6 +57,7 @@ test.each([
 test.each([
   ['Size:Small,Primary color:Cosmic swirl,Personalization:in blue', 'Cosmic swirl'],
   ['Teal, Small', 'Teal'],
+  ['Lavender, Small', 'Lavender'],
   ['Fruit:Orange', ''],
 ])('%j is to be printed in %j', (variations, color) => {
   expect(colorIn(variations)).toBe(color);

@@ -34,13 +34,16 @@ const PHRASES = new RegExp(
 );
 /** "A please", "I need an M": a letter to print; or a name that is a word of thanks, too. */
 const INITIAL = /^\W*[a-zA-Z]\W*(?:please|pls)?\W*$|[a-z] [A-HJ-Z]\b(?!['’/])|\bTy\b/;
-/** They choose a filament, and no other piece; the shades only beside a color, or where one was to be chosen. */
+/** They choose a filament, and no other piece. */
 const COLORS = new Set(
-  words(`black white gray grey silver gold copper bronze red pink rose orange yellow beige brown tan green olive mint sage
-  teal turquoise blue navy purple violet lilac lavender burgundy coral peach natural cream ivory clear transparent silk
-  matte glossy metallic`),
+  words(`black white gray grey silver gold copper bronze red pink yellow beige brown tan green teal turquoise blue navy
+  purple burgundy natural cream ivory clear transparent silk matte glossy metallic`),
 );
-const SHADES = new Set(words('light dark pastel neon sky forest royal hot baby marble wood galaxy rainbow'));
+/** These do beside a color, or where one was to be chosen: "Rose" and "Lavender" may be two flowers. */
+const SHADES = new Set(
+  words(`light dark pastel neon sky forest royal hot baby marble wood galaxy rainbow rose orange olive mint sage violet
+  lilac lavender coral peach`),
+);
 
 const wordsOf = (text: string): string[] =>
   text
@@ -104,7 +107,7 @@ export function choiceIn(variations: string, codes: readonly string[]): { chosen
 export const colorIn = (variations: string): string =>
   choicesIn(variations)
     .split(',')
-    .filter((one) => /colou?r[^:]*:/i.test(one) || isColor(one))
+    .filter((one) => /colou?r[^:]*:/i.test(one) || isColor(one) || isOfColors(one))
     .map(valueOf)
     .join(' + ');
 
