@@ -48,6 +48,10 @@ export const trustPlace = (code: string | undefined): string =>
     ? ' You find it in 3D Workshop > Print > Send to printer.'
     : '';
 
+/** What waits in a printer's own queue begins whether somebody has cleared the plate or not. */
+export const queuedWords = (name: string): string =>
+  `${name} begins it by itself as soon as the print before it is done. The plate has to be empty by then.`;
+
 /** "3 h 12 min", as every screen writes how long a print takes. */
 export function printTime(seconds: number): string {
   const minutes = Math.max(1, Math.round(seconds / 60));

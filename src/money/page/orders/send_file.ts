@@ -3,7 +3,7 @@ import { PlainError } from '../../../base/core/plain_error.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls, on } from '../../../base/page/bridge.js';
 import { PRINTER_PROGRESS, type PrinterCalls } from '../../../printer/core/channels.js';
-import { trustPlace } from '../../../printer/core/words.js';
+import { queuedWords, trustPlace } from '../../../printer/core/words.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { isOutdated } from '../../core/made_for.js';
@@ -74,8 +74,7 @@ export async function sendOrder(id: string): Promise<void> {
       }
       if (sent.started)
         return `Sent to ${name}. Pelmora checks on it every 20 seconds and moves the order to Done when everything is printed.`;
-      if (sent.queued)
-        return `${name} prints it by itself after what it is printing now. Pelmora notices when it begins.`;
+      if (sent.queued) return queuedWords(name);
       throw new PlainError(
         sent.busy
           ? `${name} is busy with another print, so this one didn't start. Its file is on the printer: start it there later, or send it again. Pelmora follows it either way.`

@@ -3,6 +3,7 @@ import { on } from '../../../base/page/bridge.js';
 import { uid } from '../../../base/core/uid.js';
 import { PRINTER_PROGRESS, type PrinterStatus, type PrinterView } from '../../../printer/core/channels.js';
 import { endOf, type PrintEnd } from '../../../printer/core/prints.js';
+import { queuedWords } from '../../../printer/core/words.js';
 import { redraw, shop } from '../shop.js';
 import { showPart } from './in_sight.js';
 import { choices, pickMine, printer } from './preset.js';
@@ -184,8 +185,7 @@ async function follow(
   printers.sends.delete(id);
   if (!answer.ok) failed(id, answer);
   else if (answer.started) tell(`${name} has started.`, 'good');
-  else if (answer.queued)
-    tell(`${name} prints it after what it is printing now. Nothing more to do.`, 'good');
+  else if (answer.queued) tell(queuedWords(name));
   else if (start)
     tell(
       answer.busy
