@@ -8,6 +8,7 @@ import type { Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
 import { isRecord } from '../../base/core/result.js';
+import { renamed } from '../../base/core/task_name.js';
 
 const DAY = 86_400_000;
 export const PRINTABLE = /\.(?:3mf|stl|obj)$/i;
@@ -64,18 +65,22 @@ export function cleanName(title: string): string {
   return !name || /^\.+$/.test(name) || isDevice(name) ? 'print file' : name;
 }
 
-/** Keeps a copy where the owner finds it. No file of theirs is written over. */
+/**
+ * Keeps a copy where the owner finds it. No file of theirs is written over. `shared`: the owner's other computers get it,
+ * and may keep another of the same title before they hear of this one.
+ */
 export async function keepPrintFile(
   file: string,
   folder: string,
   title: string,
-  { delays = DELAYS, log }: { delays?: readonly number[]; log?: Log } = {},
+  { shared = false, delays = DELAYS, log }: { shared?: boolean; delays?: readonly number[]; log?: Log } = {},
 ): Promise<{ ok: true; file: string } | { ok: false; error: string }> {
   try {
     if (!PRINTABLE.test(file) || !statSync(file).isFile()) throw new Error('not a print file');
     await whileHeld(() => mkdir(folder, { recursive: true }), delays);
     if (!lstatSync(folder).isDirectory()) throw new Error('not a folder');
-    const kept = freeName(folder, cleanName(title), extname(file).toLowerCase());
+    const name = cleanName(title);
+    const kept = freeName(folder, shared ? renamed(name) : name, extname(file).toLowerCase());
     const part = `${kept}.part`;
     try {
       await whileHeld(() => copyFile(file, part, constants.COPYFILE_EXCL), delays);

@@ -124,13 +124,17 @@ describe('a saved model', () => {
   });
 
   test('without a slicer the print file is kept and no other written over', async () => {
-    const { open, file, home } = slicers();
+    const { open, file, home, prefs } = slicers();
     const folder = join(home, 'Pelmora', 'Print files');
     const files = [file('model.3mf')];
     const names = [];
     for (const title of ['Lamp', 'Lamp', 'CON'])
       names.push(((await open({ title, files })) as { file: string }).file);
     expect(names).toEqual(['Lamp.3mf', 'Lamp (2).3mf', 'print file.3mf'].map((name) => join(folder, name)));
+    prefs().sync = true;
+    const shared = (await open({ title: 'Lamp', files })) as { file: string };
+    expect(basename(shared.file)).toMatch(/^Lamp [a-z]\d[a-z]\d[a-z]\.3mf$/);
+    prefs().sync = false;
     file('Pelmora/Print files/Cup.3mf.part');
     expect(await open({ title: 'Cup', files })).toMatchObject({ ok: false, none: true, kept: false });
     expect(readdirSync(folder)).toContain('Cup.3mf.part');

@@ -87,7 +87,10 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
       }
       if (!slicer) {
         const folder = join(ctx.app.path('documents'), 'Pelmora', 'Print files');
-        const kept = await keepPrintFile(file, folder, title, { log: ctx.log });
+        const kept = await keepPrintFile(file, folder, title, {
+          shared: ctx.prefs().sync === true,
+          log: ctx.log,
+        });
         const error = sysText`No slicer was found on this PC.`;
         return { ok: false, none: true, kept: kept.ok, file: kept.ok ? kept.file : file, error };
       }
