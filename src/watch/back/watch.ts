@@ -13,6 +13,8 @@ import { cleanName, cleanSettings, isTarget } from './clean.js';
 const isReason = (value: unknown): value is Reason => (REASONS as readonly unknown[]).includes(value);
 const isLimit = (value: unknown): value is Limit =>
   typeof value === 'string' && Object.hasOwn(PAUSE_WORDS, value);
+const isBlindness = (value: unknown): value is keyof typeof BLIND =>
+  typeof value === 'string' && Object.hasOwn(BLIND, value);
 
 type Context = Pick<
   ModuleContext,
@@ -87,7 +89,7 @@ export function register(ctx: Context): void {
         return tell(target, name, 'Your print may have failed', `${WORDS[reason]}. ${next}`);
       },
       blind(target, name, why) {
-        if (!isTarget(target) || (why !== 'camera' && why !== 'ai')) return { ok: false };
+        if (!isTarget(target) || !isBlindness(why)) return { ok: false };
         return tell(target, name, BLIND[why].title, BLIND[why].why);
       },
       paused(why) {

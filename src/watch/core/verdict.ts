@@ -34,6 +34,10 @@ export const BLIND = Object.freeze({
     title: "Print watch can't see your print",
     why: 'There is no clear picture, so nobody would notice if the print fails. Is it dark there, or the camera off?',
   },
+  printer: {
+    title: "Print watch can't reach your printer",
+    why: "It doesn't answer, so nobody would notice if the print fails. Is it on, and your Wi-Fi working?",
+  },
   ai: {
     title: "Print watch can't check your print",
     why: "The AI doesn't answer, so nobody would notice if the print fails. Open Print watch to see why.",

@@ -149,7 +149,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
     if (error instanceof Busy) rt.nextFrame = 0;
     else {
       rt.camErr = plainly(error, "The camera didn't send a picture.");
-      if (printing) noteSight(target, 'camera');
+      if (printing) noteSight(target, rt.statusErr ? 'printer' : 'camera');
     }
     return;
   }

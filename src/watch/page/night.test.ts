@@ -303,6 +303,15 @@ test('the owner hears of it each time that a print can no longer be judged', asy
   }
 });
 
+test('a print whose printer is gone from the network is told as that, not as a dark room', async () => {
+  const ruby = camera(1, 'Ruby', { broken: (t) => t < gone });
+  await begin([ruby]);
+  await pass(10 * MIN);
+  gone = HOUR;
+  await pass(HOUR);
+  expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
+});
+
 test('printers that are switched on quickly are all watched', async () => {
   const [ruby, pearl, olive] = ['Ruby', 'Pearl', 'Olive'].map((name, i) => camera(i + 1, name));
   await begin([ruby!, pearl!, olive!]);
