@@ -1,4 +1,13 @@
-import { chmodSync, existsSync, mkdirSync, readdirSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import jsQR from 'jsqr';
 import type { Page } from 'playwright-core';
@@ -98,6 +107,26 @@ test('an offer is built and sold, and its orders become print files', async () =
   mkdirSync(join(programs, 'OrcaSlicer'));
   writeFileSync(slicer, `#!/bin/sh\nprintf %s "$1" > '${opened}'\n`);
   chmodSync(slicer, 0o755);
-  await box.getByRole('button', { name: 'Open in my slicer' }).first().click();
-  await expect.poll(() => existsSync(opened)).toBe(true);
+  const sent = async () => {
+    await box.getByRole('button', { name: 'Open in my slicer' }).first().click();
+    await expect.poll(() => existsSync(opened)).toBe(true);
+    return statSync(readFileSync(opened, 'utf8')).size;
+  };
+  const asMade = await sent();
+  rmSync(opened);
+
+  // What the seller then mends by hand is what goes to the slicer.
+  await press('Close');
+  await page.locator('#wsBtn').click();
+  await page.locator('#workshop').getByText('Name keychain ava').click();
+  await page.getByRole('button', { name: 'Edit model' }).click();
+  await page.locator('#workshop.editing').waitFor();
+  await page.locator('#wsAddBtn').click();
+  await page.getByRole('menuitem', { name: 'Sphere' }).click();
+  await page.locator('#wsParts [aria-pressed=true]', { hasText: 'Sphere' }).waitFor();
+  await page.keyboard.press('Control+s');
+  await page.getByText('Saved as version 2.').waitFor();
+  await page.locator('#workshop').getByRole('button', { name: 'Hide' }).click();
+  await openSell(page);
+  expect(await sent()).toBeGreaterThan(asMade);
 });

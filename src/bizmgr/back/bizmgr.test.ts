@@ -108,6 +108,12 @@ test('an order is handed over with the files of all its codes, and only while it
     pieces: [],
     note: 'The order has other items too: make its print file in My shop.',
   });
+
+  // Its piece was changed by hand in the 3D Workshop since.
+  for (const ending of ['blend', 'glb', 'stl']) writeFileSync(join(dir, `model_v2.${ending}`), '');
+  expect(await next.calls.madefile(two.id, CODES[0]!)).toMatchObject({
+    file: { stl: join(dir, 'model_v2.stl') },
+  });
   shop.quit();
 });
 

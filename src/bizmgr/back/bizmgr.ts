@@ -193,10 +193,10 @@ export function register(ctx: Context): void {
       return { ok: true, pieces: [] };
     const { pieces, doubt } = piecesOf(order);
     if (doubt) return { ok: true, pieces: [], note: IN_DOUBT };
-    const whole = pieces.flatMap(({ code, name, count }) => {
-      const file = code === null ? null : files.of(id, code);
-      return file ? [{ ...file, name, count }] : [];
-    });
+    const found = await Promise.all(
+      pieces.map(async ({ code }) => (code === null ? null : files.of(id, code))),
+    );
+    const whole = pieces.flatMap(({ name, count }, i) => (found[i] ? [{ ...found[i], name, count }] : []));
     return whole.length === pieces.length
       ? { ok: true, pieces: whole, madeFor: madeOf(order, pieces, []), layout: shop().orders.layout(id) }
       : { ok: true, pieces: [], note: OTHER_ITEMS };
@@ -211,7 +211,7 @@ export function register(ctx: Context): void {
     if (shopOpen() && (!order || order.status === 'cancelled')) return { ok: false, error: CANCELED };
     const wanted = order?.status === 'new' ? codesIn(piecesOf(order)).map(same) : null;
     if (wanted && !wanted.includes(same(String(code)))) return { ok: false, error: OTHER_CODE };
-    return { ok: true, file: files.of(String(id), String(code)) };
+    return { ok: true, file: await files.of(String(id), String(code)) };
   }
 
   answerSafely<ManagerCalls>(ctx, 'bizmgr', {

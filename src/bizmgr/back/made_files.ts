@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs';
 import type { ModuleContext } from '../../base/back/context.js';
 import { fields } from '../../base/core/read.js';
+import { newerVersion } from '../../models/back/api.js';
+import { coloredFile } from '../../models/core/model.js';
 import type { PieceFile } from '../core/channels.js';
 import type { TodayOrder } from '../core/shop_data.js';
 import { MADE_FILES } from '../core/data.js';
@@ -55,7 +57,11 @@ export function madeFiles(ctx: Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'i
       for (const { id } of fresh) known.set(id, {});
       if (fresh.length) write(known);
     },
-    of: (id: string, code: string) => fileOf(read().get(id), code),
+    async of(id: string, code: string): Promise<PieceFile | null> {
+      const file = fileOf(read().get(id), code);
+      const newer = file && (await newerVersion(file.stl));
+      return newer?.stl ? { stl: newer.stl, colored: coloredFile(newer) } : file;
+    },
     made(id: string, code: string, file: unknown): void {
       const known = read();
       write(known.set(id, { ...known.get(id), [same(code)]: file }));

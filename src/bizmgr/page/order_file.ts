@@ -30,8 +30,7 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
     return { error: doubtsOf(row).join(' ') };
 
   const tell = telling(m, job);
-  let file = before?.file ?? null;
-  if (!file && row.made?.stl) file = { stl: row.made.stl, colored: coloredFile(row.made) };
+  let file = row.made?.stl ? { stl: row.made.stl, colored: coloredFile(row.made) } : (before?.file ?? null);
   if (!file) {
     const made = await attempt(pieceFile(row, tell), NOT_MADE);
     if (!made.ok) return { error: made.error || NOT_MADE };

@@ -1,4 +1,5 @@
 export { coloredBeside } from './colored_beside.js';
+export { newerVersion } from './found.js';
 export { importFolder } from './importing.js';
 export { fetchModel, modelUrlOk } from './fetch_model.js';
 export { copyName, shownTitle, titleOf } from './title.js';

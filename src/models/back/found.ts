@@ -1,8 +1,9 @@
+import { existsSync } from 'node:fs';
 import { readdir, readFile, stat, writeFile } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { entriesIn } from '../../base/back/folder_entries.js';
 import type { FoundModel } from '../core/channels.js';
-import { DRAFT_MARK, NAME_FILE, type Plate } from '../core/model.js';
+import { DRAFT_MARK, NAME_FILE, type ModelFiles, type Plate } from '../core/model.js';
 import { coloredBeside } from './colored_beside.js';
 import { modelNames } from './model_files.js';
 import { shownTitle } from './title.js';
@@ -19,6 +20,16 @@ export async function foundModels(models: string): Promise<FoundModel[]> {
   const found: (FoundModel | null)[] = [];
   while (folders.length > 0) found.push(...(await Promise.all(folders.splice(0, AT_ONCE).map(look))));
   return found.filter((one) => one !== null).toSorted((a, b) => b.at - a.at);
+}
+
+/**
+ * The files to use in place of one that was noted when the model was made: its owner may have changed it in the 3D
+ * Workshop since. Null while that file is the newest.
+ */
+export async function newerVersion(file: string): Promise<ModelFiles | null> {
+  const newest = await look(dirname(file));
+  if (!newest || newest.files.blend === file.replace(/\.\w+$/, '.blend')) return null;
+  return newest.version > 1 || !existsSync(file) ? newest.files : null;
 }
 
 async function look(dir: string): Promise<FoundModel | null> {

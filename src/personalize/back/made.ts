@@ -1,7 +1,9 @@
 import { existsSync } from 'node:fs';
+import { dirname } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
+import { newerVersion } from '../../models/back/api.js';
 import type { ModelFiles } from '../../models/core/model.js';
 import { keyOf, type OrderRow } from '../core/order_row.js';
 import { OFFERS_MADE } from '../core/data.js';
@@ -12,6 +14,8 @@ type Files = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'inModels'>;
 interface Made {
   key: string;
   files: ModelFiles;
+  /** Its project file as it was made, where a later version is noted. */
+  first?: string;
 }
 
 const readMade = (ctx: Files): Made[] =>
@@ -39,15 +43,34 @@ export function noteMade(ctx: Files, key: unknown, given: unknown): void {
       })),
     }),
   };
-  const others = readMade(ctx).filter((one) => one.key !== key);
-  ctx.writeJSON(OFFERS_MADE, { v: 1, made: [...others, { key: text(key), files }].slice(-MOST) });
+  const known = readMade(ctx);
+  const before = known.find((one) => one.key === key);
+  const isSame = before && dirname(before.files.blend) === dirname(files.blend);
+  const made: Made = { key: text(key), files, ...(isSame && { first: before.first ?? before.files.blend }) };
+  const others = known.filter((one) => one !== before);
+  ctx.writeJSON(OFFERS_MADE, { v: 1, made: [...others, made].slice(-MOST) });
 }
 
-/** The rows with the print files that they have already, unless the owner has deleted those. */
-export function withMade(ctx: Files, rows: readonly OrderRow[]): OrderRow[] {
-  const made = new Map(readMade(ctx).map(({ key, files }) => [key, files]));
-  return rows.map((row) => {
-    const files = row.ok ? made.get(keyOf(row)) : undefined;
-    return row.ok && files && existsSync(files.stl ?? files.blend) ? { ...row, made: files } : row;
-  });
+/** The print files that there are already, by the rows' keys, as their seller has saved them last. Whoever prints one asks here. */
+export async function madeFiles(ctx: Files, keys: readonly string[]) {
+  const known = new Map(readMade(ctx).map((one) => [one.key, one]));
+  return Promise.all(
+    keys.map(async (key) => {
+      const noted = known.get(key);
+      if (!noted) return null;
+      const { files, first = files.blend } = noted;
+      const newer = await newerVersion(files.blend);
+      if (!newer && !existsSync(files.stl ?? files.blend)) return null;
+      const made = newer ?? files;
+      return { made, changed: made.blend !== first };
+    }),
+  );
+}
+
+export async function withMade(ctx: Files, rows: readonly OrderRow[]): Promise<OrderRow[]> {
+  const made = await madeFiles(
+    ctx,
+    rows.map((row) => (row.ok ? keyOf(row) : '')),
+  );
+  return rows.map((row, i) => (row.ok ? { ...row, ...made[i] } : row));
 }

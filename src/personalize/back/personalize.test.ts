@@ -109,6 +109,12 @@ test('a print file that was made is known after a restart, until its owner delet
     return read.ok && read.rows.map((row) => row.made?.blend);
   };
   expect(await made(`${code} ${codeOf(link, 'Ava')}`)).toEqual([blend, undefined]);
+  // Changed by hand in the 3D Workshop: that is what is printed. Another name is still another piece.
+  const changed = ['blend', 'glb', 'stl'].map((ending) => join(first.dir, `model_v2.${ending}`));
+  for (const file of changed) writeFileSync(file, '');
+  expect(await made(`${code} ${codeOf(link, 'Zoé')}`)).toEqual([changed[0], undefined]);
+  expect(await calls.files([code, 'other'])).toMatchObject({ files: [{ stl: changed[2] }, null] });
+  for (const file of changed) rmSync(file);
   rmSync(blend);
   expect(await made(code)).toEqual([undefined]);
 });

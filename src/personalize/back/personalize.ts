@@ -3,7 +3,7 @@ import { proposed } from '../../base/back/dialog_place.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { saveChosen } from '../../base/back/whole_file.js';
 import { SITE } from '../../base/core/maker.js';
-import { text } from '../../base/core/read.js';
+import { list, text } from '../../base/core/read.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import { FONTS } from '../../base/core/fonts.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
@@ -19,7 +19,7 @@ import { cleanBlocked } from './blocked.js';
 import { etsyFields, parseOrder } from './listing.js';
 import { buildOffer, refuse } from './offers.js';
 import { decodeAll } from './orders.js';
-import { noteMade, withMade } from './made.js';
+import { madeFiles, noteMade, withMade } from './made.js';
 import { linkOf, pageOffer } from './page_offer.js';
 import { fitsQr, qrPicture } from './qr.js';
 import { listSources } from './sources.js';
@@ -92,23 +92,27 @@ export function register(ctx: Context): void {
       writeState(ctx, { ...state, blocked });
       return { ok: true, blocked };
     }),
-    decode: handle(({ offers, blocked }, sources, pasted) => {
+    decode: handle(async ({ offers, blocked }, sources, pasted) => {
       const read = decodeAll(pasted, offers, { sources, blocked });
-      return { ok: true, ...read, rows: withMade(ctx, read.rows) };
+      return { ok: true, ...read, rows: await withMade(ctx, read.rows) };
     }),
     fields: handle((state, _sources, id, design) => ({
       ok: true,
       ...etsyFields(offerIn(state, id), placeOf(design)),
     })),
-    parse: handle((state, sources, id, design, order) => {
+    parse: handle(async (state, sources, id, design, order) => {
       const context = { sources, blocked: state.blocked };
-      const [row] = withMade(ctx, [parseOrder(offerIn(state, id), placeOf(design), order, context)]);
+      const [row] = await withMade(ctx, [parseOrder(offerIn(state, id), placeOf(design), order, context)]);
       return { ok: true, row };
     }),
     made: handle((_state, _sources, key, files) => {
       noteMade(ctx, key, files);
       return { ok: true };
     }),
+    files: handle(async (_state, _sources, keys) => ({
+      ok: true,
+      files: (await madeFiles(ctx, list(keys).map(text))).map((one) => one?.made ?? null),
+    })),
     qr: handle((state, _sources, id) => {
       const link = linkOf(offerIn(state, id), site);
       if (!fitsQr(link)) return TOO_BIG;

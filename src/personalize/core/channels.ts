@@ -32,6 +32,8 @@ export interface PersonalizeCalls {
   parse(id: string, design: number, order: string): Result<{ row: OrderRow }>;
   /** Notes that a row's print file is there, by `keyOf(row)`. */
   made(key: string, files: ModelFiles): Result;
+  /** The print files of such keys as their owner has saved them last; null where there is none. */
+  files(keys: readonly string[]): Result<{ files: (ModelFiles | null)[] }>;
   /** The buyer link as a picture; `tooBig` when it doesn't fit in one. */
   qr(id: string): Result<{ png: string }>;
   saveqr(id: string): Result<{ path: string }>;

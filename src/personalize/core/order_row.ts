@@ -44,6 +44,8 @@ export interface ReadyRow {
   unread?: string;
   /** Its print file, when there is one already. */
   made?: ModelFiles;
+  /** Its seller has changed that file in the 3D Workshop. */
+  changed?: boolean;
 }
 /** Fields beyond the error stand where the code could be read, but the design can't be made as it asks. */
 export interface FailedRow extends Partial<Omit<ReadyRow, 'ok'>> {

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { ReadyRow } from '../core/order_row.js';
 import { own as studio } from '../../studio/page/own.js';
-import { isReady, makeFiles, openInSlicer, recallMade, splitToFit, tally } from './make.js';
+import { isReady, makeFiles, openInSlicer, recallMade, renewMade, splitToFit, tally } from './make.js';
 import { pieceFile } from './piece_file.js';
 import { own, ST } from './state.js';
 
@@ -102,6 +102,15 @@ test('what was made before the last restart is not made again, and its picture m
   expect(left()).toHaveLength(49);
   pictured({ blend: 'a.blend', file: 'a.png', png: 'iVBO' });
   expect(ST.made.get('QX0')).toMatchObject({ is: 'made', preview: 'iVBO', files: { preview: 'a.png' } });
+});
+
+test('a piece changed in the 3D Workshop meanwhile is the one that goes to the slicer', async () => {
+  const files = { dir: '', blend: 'model.blend', glb: '', stl: 'model.stl', preview: null };
+  recallMade([{ ...rows[0], made: files }]);
+  const changed = { ...files, blend: 'model_v2.blend', stl: 'model_v2.stl' };
+  vi.stubGlobal('plm', { ...plm, z48: { call: async () => ({ ok: true, files: [changed] }) } });
+  await renewMade();
+  expect(ST.made.get('QX0')).toMatchObject({ is: 'made', files: changed });
 });
 
 test('a piece larger than the printer says so, and its plates go to the slicer one by one', async () => {

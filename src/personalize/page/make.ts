@@ -1,7 +1,7 @@
 import { sysText } from '../../base/core/system_words.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
-import { coloredFile, slicerFiles } from '../../models/core/model.js';
+import { coloredFile, slicerFiles, type ModelFiles } from '../../models/core/model.js';
 import { uid } from '../../base/core/uid.js';
 import type { SavedPicture } from '../../editor/core/channels.js';
 import type { PrinterCalls } from '../../printer/core/channels.js';
@@ -35,28 +35,47 @@ export function tally(rows: readonly OrderRow[]): string {
   ].join(' · ');
 }
 
-/** Rows whose files were made in an earlier run, or for an order in My shop. */
-export function recallMade(rows: readonly OrderRow[]): void {
-  const earlier = rows.filter((row) => row.ok && row.made && stateOf(row) !== 'made') as ReadyRow[];
-  for (const row of earlier) {
-    ST.made.set(keyOf(row), { is: 'made', files: row.made!, preview: null });
-    void measure(row);
-  }
-  void showPictures(earlier);
+/** Rows whose files were made in an earlier run or for an order in My shop, or were changed in the 3D Workshop since. */
+export const recallMade = (rows: readonly OrderRow[]): void =>
+  recall(rows.flatMap((row) => (row.ok && row.made ? [[keyOf(row), row.made]] : [])));
+
+/** Brings what was made to the version that its seller has saved last. */
+export async function renewMade(): Promise<void> {
+  const keys = [...ST.made].flatMap(([key, { is }]) => (is === 'made' ? [key] : []));
+  const answer = keys.length > 0 ? await attempt(back.files(keys)) : null;
+  if (answer?.ok)
+    recall(
+      keys.flatMap((key, i) => {
+        const files = answer.files[i];
+        return files ? [[key, files]] : [];
+      }),
+    );
 }
 
-async function showPictures(rows: readonly ReadyRow[]): Promise<void> {
-  for (const row of rows) {
-    const path = row.made!.preview;
+function recall(all: readonly [key: string, files: ModelFiles][]): void {
+  const fresh = all.filter(([key, { blend }]) => {
+    const known = ST.made.get(key);
+    return known?.is !== 'making' && !(known?.is === 'made' && (known.busy || known.files.blend === blend));
+  });
+  for (const [key, files] of fresh) {
+    ST.made.set(key, { is: 'made', files, preview: null });
+    void measure(key);
+  }
+  if (fresh.length > 0) listen();
+  void showPictures(fresh);
+}
+
+async function showPictures(all: readonly [key: string, files: ModelFiles][]): Promise<void> {
+  for (const [key, { preview: path }] of all) {
     const answer = path ? await attempt(plm.t3d.image(path)) : null;
-    const made = ST.made.get(keyOf(row));
+    const made = ST.made.get(key);
     if (!answer?.ok || made?.is !== 'made' || made.preview) continue;
     made.preview = answer.data;
     own.redraw();
   }
 }
 
-/** A Library file's picture follows a little later. */
+/** The picture of what the editor has saved follows a little later. */
 function pictured({ blend, file, png }: SavedPicture): void {
   for (const [key, made] of ST.made) {
     if (made.is !== 'made' || made.files.blend !== blend) continue;
@@ -67,6 +86,10 @@ function pictured({ blend, file, png }: SavedPicture): void {
   }
 }
 let listening = false;
+function listen(): void {
+  if (!listening) plm.t3d.onEditPicture(pictured);
+  listening = true;
+}
 
 /**
  * Makes the files one after another, also while the dialog is closed: it takes half a minute for each. One that fails
@@ -74,8 +97,7 @@ let listening = false;
  */
 export async function makeFiles(rows: readonly ReadyRow[]): Promise<void> {
   if (ST.making) return;
-  if (!listening) plm.t3d.onEditPicture(pictured);
-  listening = true;
+  listen();
   const making = { total: rows.length, done: 0, stop: new AbortController() };
   ST.making = making;
   const end = own.office.atWork({
@@ -98,7 +120,7 @@ export async function makeFiles(rows: readonly ReadyRow[]): Promise<void> {
     const result = await makeOne(row, tell, making.stop.signal);
     if (result) ST.made.set(key, result);
     else ST.made.delete(key);
-    void measure(row);
+    void measure(key);
     if (result?.is === 'failed') failed++;
     making.done++;
   }
@@ -128,8 +150,8 @@ async function makeOne(
   return { is: 'made', files, preview };
 }
 
-async function measure(row: ReadyRow): Promise<void> {
-  const made = ST.made.get(keyOf(row));
+async function measure(key: string): Promise<void> {
+  const made = ST.made.get(key);
   if (made?.is !== 'made' || !made.files.stl || made.files.plates) return;
   const about = await attempt(printer.about(made.files.stl));
   if (!about.ok || !about.over) return;

@@ -7,6 +7,7 @@ import { dialog } from '../../base/page/kit/dialog.js';
 import { etsyFields } from './etsy.js';
 import { myOffers } from './offers.js';
 import { findHalfMade, keepHalfMade } from './half_made.js';
+import { renewMade } from './make.js';
 import { makeOrders } from './orders.js';
 import { back, own, refresh, ST, type SellTab } from './state.js';
 
@@ -60,7 +61,7 @@ export async function open(tab?: SellTab): Promise<void> {
     ST.sources = answer.sources;
     findHalfMade();
   }
-  await refresh();
+  await Promise.all([refresh(), renewMade()]);
   if (tab) ST.tab = tab;
   if (!ST.draft) ST.sel ??= ST.offers[0]?.id ?? null;
   ST.open = true;

@@ -36,8 +36,9 @@ export async function piecesOf(order: OrderView, tell: (line: string) => void): 
     else ready.push({ ...piece, row: await agreedTo(piece.code, row) });
   for (const { row, ...piece } of ready) {
     tell(`Making ${row.designName}…`);
-    // Made in Sell personalized already, perhaps. Who makes the order's file again wants a new one.
-    const made = !order.file && row.made?.stl ? { files: row.made } : null;
+    // Made in Sell personalized already, perhaps. Who makes the order's file again wants a new one, but not without
+    // their own changes.
+    const made = row.made?.stl && (!order.file || row.changed) ? { files: row.made } : null;
     const { files } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new PlainError("The file couldn't be saved.");
     pieces.push({ ...piece, stl: files.stl, colored: coloredFile(files), title: row.designName });
