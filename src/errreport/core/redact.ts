@@ -1,5 +1,6 @@
 import { scrubSecrets } from '../../base/core/scrub_secrets.js';
 import { escaped } from './scrub_env.js';
+import { scrubAddresses, scrubEmails, scrubHosts, scrubLinks } from './scrub_hosts.js';
 
 interface Person {
   home: string;
@@ -14,9 +15,12 @@ const ALONE = `(?<![^\\s"'(])[^\\s\\\\/"'<>|:*?]{1,200}`;
 /** Owners name these after their customers, all but those in a model's folder. */
 const FILE = new RegExp(`(?:${IN_FOLDER}|${ALONE})\\.(${ENDINGS})(?!\\w)`, 'giu');
 
-/** Makes the support report safe to send: no keys, no home folder, no user name, no name made from a task or a photo. */
+/**
+ * Makes the support report safe to send: no keys, no e-mail or network address, no home folder, no user name, no name
+ * made from a task or a photo.
+ */
 export function redact(given: string, { home, user, mac }: Person): string {
-  let text = scrubSecrets(given);
+  let text = scrubAddresses(scrubHosts(scrubEmails(scrubLinks(scrubSecrets(given)))));
   if (home.length > 3)
     for (const form of [home.replaceAll('\\', '\\\\'), home, home.replaceAll('\\', '/')])
       text = text.replace(new RegExp(escaped(form), 'gi'), () => (mac ? '~' : '%USERPROFILE%'));

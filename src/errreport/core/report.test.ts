@@ -48,14 +48,16 @@ test('any file content is repaired', () => {
   expect(clean(file, '2026-01-02').sent).toEqual([]);
 });
 
-test('the support report names no person, model or photo', () => {
+test('the support report names no person, address, model or photo', () => {
   const text = `C:\\Users\\Ann Lee\\x C:/Users/Ann Lee/x "C:\\\\Users\\\\Ann Lee\\\\x" D:\\Users\\ann lee\\y
 Models\\2026 dragon for Bob\\m.stl library photos/bob.png
 models/kept
-open 'D:/Pelmora/Pictures/dog for Karen.png', C:\\Users\\Ann Lee\\Downloads\\Bob's deck.pdf and karen.jpg`;
+open 'D:/Pelmora/Pictures/dog for Karen.png', C:\\Users\\Ann Lee\\Downloads\\Bob's deck.pdf and karen.jpg
+karen@mail.example: connect ECONNREFUSED 192.168.1.20:80, ENOTFOUND bobs-pc.local, https://shop.example/karen`;
   expect(redact(text, { home: 'C:\\Users\\Ann Lee', user: 'Ann Lee', mac: false }))
     .toBe(`%USERPROFILE%\\x %USERPROFILE%/x "%USERPROFILE%\\\\x" D:\\Users\\<user>\\y
 Models\\<model>\\m.stl library photos/<photo>
 models/kept
-open 'D:/Pelmora/Pictures/<file>.png', %USERPROFILE%\\Downloads\\<file>.pdf and <file>.jpg`);
+open 'D:/Pelmora/Pictures/<file>.png', %USERPROFILE%\\Downloads\\<file>.pdf and <file>.jpg
+<email>: connect ECONNREFUSED <host>, ENOTFOUND <host>, <url>`);
 });

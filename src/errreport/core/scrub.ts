@@ -1,14 +1,13 @@
 import { apply, looksLikeKey, scrubKeys, scrubNamedValues } from '../../base/core/scrub_secrets.js';
 import { UNSEEN } from '../../base/core/unseen.js';
 import { CODE_FILE, escaped, type ScrubEnv } from './scrub_env.js';
-import { scrubAddresses, scrubHosts, scrubLinks } from './scrub_hosts.js';
+import { scrubAddresses, scrubEmails, scrubHosts, scrubLinks } from './scrub_hosts.js';
 import { scrubPaths } from './scrub_paths.js';
 import { scrubQuotes } from './scrub_quotes.js';
 
 const MAX_IN = 20_000;
 const MAX_LINE = 300;
 
-const EMAIL = /[\p{L}\p{N}_.%+-]{1,64}(?:@| @ |%40)(?:[\p{L}\p{N}-]{1,63}\.)+[\p{L}\p{N}-]{1,63}/gu;
 const SHORT_NAME = /(?<!\w)[a-z0-9]{1,6}~\d{1,2}(?!\w)/gi;
 const MODELS: [RegExp, string][] = [
   [
@@ -37,7 +36,7 @@ export function scrubText(given: unknown, env: ScrubEnv): string {
     if (secret.length >= 3) text = text.replace(new RegExp(escaped(secret), 'gi'), '<private>');
 
   text = scrubLinks(scrubKeys(text));
-  text = scrubNamedValues(text).replace(EMAIL, '<email>');
+  text = scrubEmails(scrubNamedValues(text));
   text = scrubPaths(text, env.known).replace(SHORT_NAME, '<path>');
   text = scrubName(scrubName(text, env.user, '<user>'), env.host, '<pc>');
   text = scrubAddresses(apply(MODELS, scrubHosts(text)));

@@ -61,6 +61,10 @@ export function scrubHosts(text: string): string {
     );
 }
 
+const EMAIL = /[\p{L}\p{N}_.%+-]{1,64}(?:@| @ |%40)(?:[\p{L}\p{N}-]{1,63}\.)+[\p{L}\p{N}-]{1,63}/gu;
+
+export const scrubEmails = (text: string): string => text.replace(EMAIL, '<email>');
+
 const IPV6 = /(?<![\w:.])(?:[0-9a-f]{0,4}:){2,7}(?:\d{1,3}(?:\.\d{1,3}){3}|[0-9a-f]{1,4})?(?![\w:]|\.\w)/gi;
 
 export function scrubAddresses(text: string): string {

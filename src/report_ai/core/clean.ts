@@ -1,4 +1,5 @@
 import { scrubSecrets } from '../../base/core/scrub_secrets.js';
+import { scrubAddresses, scrubEmails } from '../../errreport/core/scrub_hosts.js';
 
 /** Half a character, as a cut leaves it, can't be put into a link. */
 export function wellFormed(text: string): string {
@@ -9,14 +10,16 @@ export function cut(text: string, length: number): string {
   return text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 }
 
-/** Text for the report: without secrets and control characters, and at most so long. */
+/** Text for the report: without secrets, e-mail and network addresses and control characters, and at most so long. */
 export function clean(given: unknown, length: number): string {
   let text = given == null ? '' : String(given);
   const most = 4 * length + 1024;
   // Back to a whole word: half a key would not be recognised.
   if (text.length > most) text = /^[^]*\s/.exec(text.slice(0, most))?.[0] ?? '';
-  const safe = scrubSecrets(wellFormed(text).replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g, ' '))
-    .replace(/<(?:key|secret|wifi)>/g, '[removed]')
+  const plain = wellFormed(text).replace(/[\u0000-\u0008\u000b\u000c\u000e-\u001f\u007f]/g, ' ');
+  // Links stay: they may be what is wrong with the answer.
+  const safe = scrubAddresses(scrubEmails(scrubSecrets(plain)))
+    .replace(/<(?:key|secret|wifi|email|ip)>/g, '[removed]')
     .replace(/[ \t]+/g, ' ')
     .replace(/\n{3,}/g, '\n\n')
     .trim();
