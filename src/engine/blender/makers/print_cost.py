@@ -68,8 +68,8 @@ def run(params, out, say):
 
 
 def clock(minutes):
-    hours = int(minutes // 60)
-    return f'{hours} h {round(minutes % 60)} min' if hours else f'{round(minutes)} min'
+    hours, rest = divmod(round(minutes), 60)
+    return f'{hours} h {rest} min' if hours else f'{rest} min'
 
 
 def filament(p, shape):
