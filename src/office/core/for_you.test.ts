@@ -39,3 +39,14 @@ test.each([
 ])('%j', (text, work, notes) => {
   expect(forYou(text)).toEqual({ work, notes });
 });
+
+test('a post names no sources, unless they were asked for', () => {
+  const post = 'Terracotta is back [1][2]. Come and see ours!\n\nSources:\n1. https://clay.example';
+  const task = 'Write an Instagram post about the latest clay trends';
+  expect(forYou(post, task)).toEqual({
+    work: 'Terracotta is back. Come and see ours!',
+    notes: 'Sources:\n1. https://clay.example',
+  });
+  for (const other of [`${task} and name your sources`, 'What are the latest clay trends?'])
+    expect(forYou(post, other).work).toBe(post);
+});

@@ -1,4 +1,4 @@
-import { beginsLetter, isForCustomer, isPaper, isSigned } from './letters.js';
+import { beginsLetter, isForCustomer, isPaper, isPublished, isSigned } from './letters.js';
 import { withoutMarks } from './owner_marks.js';
 import {
   answersOwner,
@@ -28,8 +28,8 @@ const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*:?)\s*$/;
 const HEADS_PART = /^[ \t#*_]*for you[ \t*_]*$/i;
 const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 
-/** Every answer that leaves the office goes through here, however its model speaks to the owner. */
-export function forYou(text: string): Answer {
+/** Every answer to a task that leaves the office goes through here, however its model speaks to the owner. */
+export function forYou(text: string, task = ''): Answer {
   const blocks = blocksOf(text);
   const lastSigned = blocks.findLastIndex((block, i) => isSigned(block, blocks[i + 1]));
   // Where the notes stand as they were asked for, what is above them is the customer's in case of doubt.
@@ -39,6 +39,7 @@ export function forYou(text: string): Answer {
   const isHeaded = HEADS_NOTES.test(firstLine(blocks[notesAt] ?? ''));
   const parts = { work: [] as string[], notes: [] as string[] };
   let part: keyof typeof parts = 'work';
+  const isPublic = isPublished(task);
   let paper = false;
   let letter: 'none' | 'open' | 'signed' = 'none';
   blocks.forEach((block, i) => {
@@ -70,7 +71,7 @@ export function forYou(text: string): Answer {
       if (isTitle || (letter === 'open' && isSigned(block, blocks[i + 1]))) part = 'work';
     } else if (
       (letter === 'signed' && followsPiece(block, isTold(i) ? 'told' : 'letter')) ||
-      (paper && followsPiece(block, 'paper')) ||
+      ((paper || isPublic) && followsPiece(block, 'paper')) ||
       (i === blocks.length - 1 && followsPiece(block, 'end'))
     )
       part = 'notes';
@@ -91,8 +92,11 @@ export function forYou(text: string): Answer {
   const toCheck =
     marked.length > 0 && ['Check before you send:', ...marked.map((line) => `- ${line}`)].join('\n');
   return {
-    // Where a fact comes from is the owner's to know: no customer's letter has a "[1]".
-    work: isForCustomer(work) ? work.replace(/(?<=\S)[ \t]?\[\d{1,2}\](?!\()/g, '') : work,
+    // Where a fact comes from is the owner's to know: no customer's letter has a "[1]", and no post.
+    work:
+      isPublic || isForCustomer(work)
+        ? work.replace(/(?<=\S)[ \t]?\[\d{1,2}(?:, ?\d{1,2})*\](?!\()/g, '')
+        : work,
     notes: [said, toCheck].filter(Boolean).join('\n\n'),
   };
 }

@@ -29,6 +29,18 @@ export const isPaper = (work: string): boolean => PAPER.test(work);
 /** Anything else, such as a price check, may be for the owner. */
 export const isForCustomer = (work: string): boolean => GREETING.test(work) || PAPER.test(work);
 
+const WRITE =
+  'write|draft|create|make|prepare|turn|give me|schreib\\p{L}*|erstell\\p{L}*|escrib\\p{L}*|redacta|écri\\p{L}*|rédige\\p{L}*|scriv\\p{L}*|escrev\\p{L}*';
+const PUBLISHED =
+  'ads?|adverts?|announcements?|articles?|artikel|artículos?|anuncios?|anzeigen?|annonces?|beitrag|beiträge|bios?|blogs?|blogbeitrag|brochures?|captions?|(?:product |listing )?descriptions?|beschreibung(?:en)?|descripci(?:ón|ones)|flyers?|landing pages?|listings?|newsletters?|posts?|posters?|press releases?|publicaci(?:ón|ones)|publications?|tweets?|web ?(?:page|site) (?:copy|text)';
+const FOR_PUBLIC = new RegExp(
+  `(?<!\\p{L})(?:${WRITE}) (?:(?!(?:about|from|ideas|list|on|that|prices?|what|which)\\b)[^\\s.?!]+ ){0,8}(?:[^\\s.?!]+-)?(?:${PUBLISHED})(?!\\p{L})`,
+  'iu',
+);
+const WITH_SOURCES = /\b(?:sources?|cite|citations?|footnotes?|references)\b|quellen|fuentes/i;
+/** What is written for everybody to read names no sources, unless that was asked for. */
+export const isPublished = (task: string): boolean => FOR_PUBLIC.test(task) && !WITH_SOURCES.test(task);
+
 /** What a message to somebody is called: by its subject, else by whom it greets. Nothing when it is none. */
 export function letterName(work: string): string {
   const [subject] = SUBJECT.exec(work)?.slice(1) ?? [];

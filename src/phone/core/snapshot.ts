@@ -36,7 +36,7 @@ export function itemForPhone(
   const sources = plain ? sourcesOf(item.sources ?? []) : [];
   const { model } = item;
   const { work, notes } = plain
-    ? forYou(item.text)
+    ? forYou(item.text, item.task)
     : { work: item.text, notes: item.kind === '3d' && model?.stl ? troubleOf(model) : '' };
   const whole = notes ? `${work}\n\nFor you:\n${notes}` : work;
   const sent = whole.slice(0, most.text);

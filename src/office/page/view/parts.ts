@@ -40,7 +40,7 @@ export function answerParts(item: InboxItem): Drawn[] {
   const views = item.kind ? undefined : neighbours.research;
   // Print help and listings claim facts, so they say when nobody checked them.
   const checked = item.kindNote ? item.checked === true : undefined;
-  const { work, notes } = item.kind ? { work: item.text, notes: '' } : forYou(item.text);
+  const { work, notes } = item.kind ? { work: item.text, notes: '' } : forYou(item.text, item.task);
   return [
     formatted(work),
     notes &&

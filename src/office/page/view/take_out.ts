@@ -3,7 +3,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { copyText } from '../../../base/page/clipboard.js';
 import { documentName } from '../../core/document_name.js';
 import { forYou } from '../../core/for_you.js';
-import { isForCustomer } from '../../core/letters.js';
+import { isForCustomer, isPublished } from '../../core/letters.js';
 import { mdHtml, unmarked } from '../../core/md.js';
 import type { InboxItem } from '../../core/state.js';
 import { track } from '../frame/notices.js';
@@ -19,8 +19,9 @@ export interface Said {
 /** What may leave the office: the work, with its sources where it names them or is a report for the owner. */
 function workOf(item: InboxItem, text: string): string {
   if (item.kind) return text;
-  const { work, notes } = forYou(text);
-  const sourced = !isForCustomer(work) && (!notes || /\[\d{1,2}\]/.test(work));
+  const { work, notes } = forYou(text, item.task);
+  const isOut = isPublished(item.task) || isForCustomer(work);
+  const sourced = !isOut && (!notes || /\[\d{1,2}\]/.test(work));
   return sourced ? work + (neighbours.research?.plainSources(item) ?? '') : work;
 }
 
