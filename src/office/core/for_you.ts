@@ -1,4 +1,4 @@
-import { beginsLetter, isForCustomer, isPaper, isPublished, isSigned } from './letters.js';
+import { beginsLetter, beginsPaper, isForCustomer, isPaper, isPublished, isSigned } from './letters.js';
 import { withoutMarks } from './owner_marks.js';
 import {
   answersOwner,
@@ -60,14 +60,15 @@ export function forYou(text: string, task = ''): Answer {
       return;
     }
     // The owner also asked something: that is no part of the letter below it.
-    if (!parts.work.length && isTalk(blocks, i)) {
+    if (!parts.work.length && isTalk(blocks, i, notesAt)) {
       part = 'notes';
       parts.notes.push(block);
       return;
     }
     if (beginsPiece(blocks, i)) part = 'work';
     else if (part === 'notes') {
-      const isTitle = !parts.work.length && [RULE, HEADING, LABEL].some((look) => look.test(block));
+      const isTitle =
+        !parts.work.length && (beginsPaper(block) || [RULE, HEADING, LABEL].some((look) => look.test(block)));
       if (isTitle || (letter === 'open' && isSigned(block, blocks[i + 1]))) part = 'work';
     } else if (
       (letter === 'signed' && followsPiece(block, isTold(i) ? 'told' : 'letter')) ||
@@ -114,12 +115,20 @@ function beginsPiece(blocks: readonly string[], i: number): boolean {
   return beginsLetter(below) && [RULE, HEADING, LABEL].some((look) => look.test(block));
 }
 
-/** An answer to the owner above a letter, or one paragraph that a rule sets apart from it. */
-function isTalk(blocks: readonly string[], i: number): boolean {
-  const [block = '', rule = '', letter = ''] = blocks.slice(i);
-  if (answersOwner(block)) return blocks.slice(i + 1).some(beginsLetter);
+/** What is said to the owner above a letter or paper: an answer, or what a rule or "Here's the estimate:" sets apart. */
+function isTalk(blocks: readonly string[], i: number, notesAt: number): boolean {
+  const block = blocks[i]!;
+  const isWork = (at: number) =>
+    beginsLetter(blocks[at] ?? '') || ((notesAt < 0 || at < notesAt) && beginsPaper(blocks[at] ?? ''));
+  const next = blocks.findIndex((_, at) => at > i && isWork(at));
+  if (next < 0 || isWork(i)) return false;
+  if (answersOwner(block)) return true;
+  const above = blocks.slice(i + 1, next).filter((one) => !RULE.test(one));
   const isProse = /^\p{L}.*[.:!]\s*$/u.test(block) && !isPaper(block);
-  return i === 0 && isProse && RULE.test(rule) && beginsLetter(letter);
+  // "Thank you for the chance to bid on your fence." introduces the paper to its customer.
+  const greets = !beginsLetter(blocks[next]!) && /^(?:thank|we\b|please)/i.test(block);
+  if (!isProse || greets || above.length > 2) return false;
+  return above.length ? OPENS.test(above.at(-1)!) : i === 0 && RULE.test(blocks[next - 1]!);
 }
 
 /** "Here's the reply:" or "Draft reply:" above the only letter. Above one of several it says which that is. */

@@ -26,6 +26,11 @@ export function isSigned(block: string, next = ''): boolean {
 const PAPER = /^\W*[^\n]{0,40}\b(?:estimate|quote|quotation|invoice|proposal|receipt)\b[^\n]{0,40}(?:\n|$)/i;
 export const isPaper = (work: string): boolean => PAPER.test(work);
 
+/** "# Estimate", "INVOICE #12", "**Proposal for Ann**": its title, not a sentence about one. */
+const PAPER_TITLE =
+  /^(?:#{1,6} |\*\*)?(?:[\p{L}\d&'’-]+ ){0,3}(?:estimate|quote|quotation|invoice|proposal|receipt)\b[^\n.!?]{0,60}(?<![:,])$/iu;
+export const beginsPaper = (block: string): boolean => PAPER_TITLE.test(firstLine(block).trimEnd());
+
 /** Anything else, such as a price check, may be for the owner. */
 export const isForCustomer = (work: string): boolean => GREETING.test(work) || PAPER.test(work);
 

@@ -15,7 +15,9 @@ const NO_VALUE = /(?:^|[:|=]|\b(?:at|by|for|from|in|is|of|on|or|to|until))[ \t*_
 const PAYMENT = /\b(?:paid|payments?|pay|received|deposit)\b/i;
 
 const FOOTNOTE = /^(?:\\?\*)+[ \t]*(?=[^\n*]*\b(?:assum|check|confirm|verify|guess))[^\n]*$/im;
-const STAR = /(?<=[\d%)])\\?\*(?=[ \t]*(?:\||$))/gm;
+/** Behind an amount such as "$850" or "$54/ft", also in bold type. One that ends slanted words is none. */
+const STAR =
+  /(?<=\d(?: ?(?:\/|per )? ?\p{L}{1,8})?|[%)])(?<!(?:(?:^|[\s(|])\*(?=[^\s*])|\*{3})[^*\n]*)\\?\*(?=[ \t]*(?:\||$)|[ \t:;,.)]|\*\*(?!\*))/gmu;
 
 /**
  * Takes the marks for the owner out of a text that is sent on, and lists the lines that had them. A star is one when a
