@@ -18,6 +18,7 @@ test('file failures become advice in the words of the system', () => {
   expect(fsPlain(failure('EACCES'), userPath('Pelmora', 'linux'), 'linux')).toMatch(
     /^The system didn't let .*Documents\/Pelmora\. .*permissions/,
   );
+  expect(fsPlain(failure('UNKNOWN'), undefined, 'win32')).toMatch(/OneDrive is running/);
   expect(fsPlain(failure('ENOENT'), 'X', 'darwin')).toMatch(/Check it in Finder/);
   expect(fsPlain(failure('ENOENT'), 'X', 'linux')).toMatch(/Check it in your file manager/);
   expect(fsPlain(failure('ENOENT'), "the model's folder")).toMatch(/^The model's folder is missing/);

@@ -21,6 +21,11 @@ export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string
       return sentence(`${folder} can't be written to right now. Check the drive, then try again.`);
     case 'EBUSY':
       return 'Another program is using that file right now. Close it, then try again.';
+    case 'UNKNOWN':
+      // How Node calls it when OneDrive can't bring a file that it keeps online.
+      return platform === 'win32'
+        ? "Windows couldn't open that file. If OneDrive keeps it online, check that OneDrive is running and you're on the internet, then try again."
+        : null;
     case 'ENOENT':
     case 'ENOTDIR':
     case 'EEXIST':
