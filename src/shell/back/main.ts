@@ -10,7 +10,7 @@ import type { DataFile } from '../../base/core/data_file.js';
 import { capture, crash, setPrivate } from '../../errreport/back/api.js';
 import { applyStaged, quietStart, setupPaths } from '../../ms_store/back/api.js';
 import { openInstaller, openUpdates } from '../../updates/back/api.js';
-import { webcam } from '../../watch/back/api.js';
+import { watching, webcam } from '../../watch/back/api.js';
 import { STATE } from '../core/channels.js';
 import { answerApp } from './app_calls.js';
 import { answerDrafts, openDrafts } from './drafts/draft_calls.js';
@@ -95,7 +95,7 @@ const drafts = openDrafts(data, folders, edits, log);
 const isAppPage = appPage(PAGE_FILE);
 const channels = openChannels(host, isAppPage, log);
 
-const open = { unsaved: state.unsaved, tasks: underWay.tasks };
+const open = { unsaved: state.unsaved, tasks: underWay.tasks, prints: () => watching.prints };
 const startHidden = process.argv.includes('--hidden');
 const window = mainWindow({
   host,
@@ -106,7 +106,7 @@ const window = mainWindow({
   startHidden,
   quietStart: place.store && !startHidden ? startedByWindows() : undefined,
   onHidden: () => tray.hint(),
-  mustAsk: () => quitQuestion(open) !== null,
+  mustAsk: () => quitQuestion(open, true) !== null,
   quit: () => quit(),
   onKept: () => restart.stay(),
   onPageEnds: pageWork.stop,
@@ -116,7 +116,7 @@ const window = mainWindow({
 const restart = openRestart(host, () => updates.startsAgain());
 const ownerAgrees = mayEnd(host, open, window.show);
 const quit = async () => {
-  if (await ownerAgrees()) host.quit();
+  if (await ownerAgrees(true)) host.quit();
 };
 const openAgain = () => restart.again() || window.show();
 const tray = trayIcon(host, window.show, quit);
@@ -161,7 +161,7 @@ host.onActivate(() => {
   if (!restart.again() && window.isOpen()) window.show();
 });
 host.onSystemQuit(() => {
-  if (!quitQuestion(open)) return true;
+  if (!quitQuestion(open, true)) return true;
   void quit();
   return false;
 });

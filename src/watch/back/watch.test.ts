@@ -195,7 +195,7 @@ test('a damaged file costs neither the watch nor its old bytes', async () => {
 test('a webcam opens only while one watches or is being chosen', async () => {
   const allowed = () => webcam.allows(true, false, 'linux');
   expect(allowed()).toBe(false);
-  await watch.calls.active(true, true);
+  await watch.calls.active(true, true, 1);
   expect([allowed(), webcam.allows(true, true, 'linux'), webcam.allows(true, false, 'darwin')]).toEqual([
     true,
     false,

@@ -1,11 +1,11 @@
 import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import { dayKey, monthKey } from '../../base/core/dates.js';
-import { fields } from '../../base/core/read.js';
+import { count, fields } from '../../base/core/read.js';
 import { officeMoney } from '../../office/back/api.js';
 import { WATCH_OPEN, type Limit, type WatchCalls, type WatchSummary } from '../core/channels.js';
 import { PAUSE_WORDS, VISION } from '../core/spend.js';
 import { BLIND, REASONS, WORDS, type Reason } from '../core/verdict.js';
-import { webcam } from './api.js';
+import { watching, webcam } from './api.js';
 import { WatchBook } from './book.js';
 import { Checks } from './checks.js';
 import { cleanName, cleanSettings, isTarget } from './clean.js';
@@ -31,6 +31,7 @@ export function register(ctx: Context): void {
   const checks = new Checks(ctx, book, office);
   ctx.onPageReset(() => {
     webcam.close();
+    watching.prints = 0;
     checks.stopAll();
   });
 
@@ -106,8 +107,9 @@ export function register(ctx: Context): void {
         });
         return { ok: true, shown };
       },
-      active(on, usb) {
+      active(on, usb, prints) {
         webcam.watch(on === true && usb === true);
+        watching.prints = count(prints);
         return { ok: true };
       },
       camera_pick() {

@@ -119,8 +119,8 @@ export interface WatchCalls {
   blind(target: string, name: string, why: keyof typeof BLIND): { ok: boolean };
   /** Tells, once a month or day, that a limit has paused the watch. */
   paused(why: Limit): Result<{ shown: boolean }>;
-  /** What is being watched: a webcam may be open only meanwhile. */
-  active(on: boolean, usb: boolean): { ok: true };
+  /** What is being watched: a webcam may be open only meanwhile, and closing Pelmora asks about the prints. */
+  active(on: boolean, usb: boolean, prints: number): { ok: true };
   /** The list of webcams is being opened: their names can be read for a moment. */
   camera_pick(): { ok: true };
 }

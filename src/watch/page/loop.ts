@@ -45,7 +45,7 @@ let timer = 0;
 /** Brings the loop, the webcams and the back end in line with what is watched. */
 export function syncActive(): void {
   const all = watched();
-  void back.active(all.length > 0, all.some(usesWebcam)).catch(() => null);
+  tellActive();
   for (const [id] of runs()) {
     if (!all.some((one) => one.id === id && usesWebcam(one))) closeWebcam(id);
     // A printer that was removed takes its alert along.
@@ -57,6 +57,16 @@ export function syncActive(): void {
     timer = 0;
   }
   soon();
+}
+
+let told = '';
+function tellActive(): void {
+  const all = watched();
+  const prints = all.filter(({ id, connected }) => !connected || run(id).status?.printing);
+  const now = [all.length > 0, all.some(usesWebcam), prints.length] as const;
+  if (now.join() === told) return;
+  told = now.join();
+  void back.active(...now).catch(() => (told = ''));
 }
 
 on(PRINTERS_CHANGED, (printers) => {
@@ -118,6 +128,7 @@ export async function step(target: TargetView, force = false): Promise<void> {
     reportError(error);
   } finally {
     rt.busy = false;
+    tellActive();
     soon();
   }
 }

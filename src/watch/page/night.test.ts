@@ -8,6 +8,7 @@ import { TIMING } from '../core/plan.js';
 import { PH, PW } from '../core/precheck.js';
 import type { Reason, Status } from '../core/verdict.js';
 import { rng } from '../../vector/core/quantize.js';
+import { watching } from '../back/api.js';
 import { openWatch } from '../fixtures/open_watch.js';
 import type { Shot } from './pictures.js';
 import type { TargetView } from './state.js';
@@ -310,6 +311,17 @@ test('a print whose printer is gone from the network is told as that, not as a d
   gone = HOUR;
   await pass(HOUR);
   expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
+});
+
+test('whoever closes Pelmora is asked about what is printing, not about printers that wait', async () => {
+  const [ruby, pearl] = [camera(1, 'Ruby'), camera(2, 'Pearl')];
+  printOn = (id) => (id === ruby.id ? 'tonight' : '');
+  await begin([ruby, pearl]);
+  await pass(MIN);
+  expect(watching.prints).toBe(1);
+  printOn = () => '';
+  await pass(2 * MIN);
+  expect(watching.prints).toBe(0);
 });
 
 test('printers that are switched on quickly are all watched', async () => {

@@ -6,9 +6,12 @@ interface Open {
   unsaved: () => boolean;
   /** What agents and features are at. */
   tasks: () => number;
+  /** Prints that Print watch looks at. */
+  prints: () => number;
 }
 
-export function quitQuestion({ unsaved, tasks }: Open) {
+/** `forGood`: it doesn't start again at once, and go on watching. */
+export function quitQuestion({ unsaved, tasks, prints }: Open, forGood: boolean) {
   if (unsaved())
     return {
       title: 'Changes not saved',
@@ -18,11 +21,19 @@ export function quitQuestion({ unsaved, tasks }: Open) {
       buttons: ['Keep Pelmora open', 'Close without saving'],
     };
   const n = tasks();
+  const watched = forGood ? prints() : 0;
+  if (n === 0 && watched > 0)
+    return {
+      title: 'Print watch is at work',
+      message: watched === 1 ? 'It is watching a print.' : `It is watching ${watched} prints.`,
+      detail: 'While Pelmora is closed, nobody notices or stops a print that fails.',
+      buttons: ['Keep Pelmora open', 'Close anyway'],
+    };
   if (n === 0) return null;
   return {
     title: 'Pelmora is still working',
     message: n === 1 ? "One task isn't done yet." : `${n} tasks aren't done yet.`,
-    detail: 'Closing Pelmora ends the work, and your AI service may bill it all the same.',
+    detail: `Closing Pelmora ends the work, and your AI service may bill it all the same.${watched > 0 ? ' Nobody watches your print then, either.' : ''}`,
     buttons: ['Keep Pelmora open', 'Close anyway'],
   };
 }
@@ -31,10 +42,10 @@ export function quitQuestion({ unsaved, tasks }: Open) {
  * What the owner's Quit and "Restart to update" ask first: whether Pelmora may end. Where something would be lost it
  * stays unless told otherwise.
  */
-export function mayEnd(host: Pick<DesktopHost, 'ask'>, open: Open, show: () => void): () => Promise<boolean> {
+export function mayEnd(host: Pick<DesktopHost, 'ask'>, open: Open, show: () => void) {
   let asking = false;
-  return async () => {
-    const question = quitQuestion(open);
+  return async (forGood = false): Promise<boolean> => {
+    const question = quitQuestion(open, forGood);
     if (!question) return true;
     // Also when it is asked already: the question may lie behind other windows.
     show();

@@ -73,14 +73,14 @@ test('changes that are only in the window, and work under way, are not closed wi
   expect(happens('close')).toBe('keep');
   expect(shown).toEqual(['asks before it quits']);
 
-  const nothing = { unsaved: () => false, tasks: () => 0 };
+  const nothing = { unsaved: () => false, tasks: () => 0, prints: () => 0 };
   /** The owner quits twice, and then picks that button. */
-  const after = async (open: object, button: number) => {
+  const after = async (open: object, button: number, forGood = true) => {
     const did: unknown[] = [];
     const ask = ({ title }: { title?: string }) => (did.push(title), Promise.resolve(button));
     const agrees = mayEnd({ ask }, { ...nothing, ...open }, () => did.push('show'));
-    const first = agrees();
-    did.push(await agrees(), await first);
+    const first = agrees(forGood);
+    did.push(await agrees(forGood), await first);
     return did;
   };
   const working = 'Pelmora is still working';
@@ -94,6 +94,10 @@ test('changes that are only in the window, and work under way, are not closed wi
   ]);
   expect(await after({ tasks: () => 2 }, 0)).toEqual(['show', working, 'show', false, false]);
   expect(await after({ tasks: () => 2 }, 1)).toEqual(['show', working, 'show', false, true]);
+  // A print that is being watched: after a restart that goes on.
+  const watches = { prints: () => 1 };
+  expect(await after(watches, 0)).toEqual(['show', 'Print watch is at work', 'show', false, false]);
+  expect(await after(watches, 0, false)).toEqual([true, true]);
 });
 
 test('a quiet start shows nothing until it is asked for', () => {
