@@ -1,6 +1,6 @@
 import { textOfFile } from '../../base/back/text_of_file.js';
 import type { Attachment } from '../../ai/core/request.js';
-import { forAi } from '../../ai/back/api.js';
+import { readable } from '../../ai/back/api.js';
 import { IMAGE_TYPES, TEXT_TYPES } from '../../ai/core/attachments.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Size } from '../../models/core/model.js';
@@ -73,15 +73,15 @@ put('Tag', cake([(plate, 0, 3, 'plate', {'top': 0.8, 'foot': 0.4}), (text('Ann',
 - put(name, bodies, x, y, z, finish='matte', apart=False) shows bodies as one part. Nothing shows without it, neither a figure() nor a design(). It replaces the part of that name, so a corrected step can be run again; the finish and apart that you don't name stay as that part had them. take(name) gives a part's bodies back, where they stand: put('Lid', take('Lid'), finish='shiny') changes the finish alone. remove(name) deletes a part. Finishes: matte silk shiny metal wood marble glow clear.
 - apart=True is for whatever turns, opens, comes off or is glued on later (a wheel, its axle, a lid, a pane): it stays where it belongs in the model, but prints beside the rest, laid on its flattest side, with a file of its own. Leave 0.3 mm of air between it and its neighbors. Give it a flat side with nothing sticking out: a peg stands up from the piece below, and the piece above has the hole for it.
 - One body comes from slab block ball rod tube lathe pull skin screw_jar screw_lid screw_hole; a list of bodies from cake wrapped around flexi take figure design minus plus common. Whatever takes bodies takes one, a list, and lists within lists.
-- Outlines, centered on (0, 0): circle(r) rect(wide, high, corner) ngon(sides, r) star(points, outer, inner) polygon(points) blob(points) half(points, mirrored) stroke(points, wide) curve(points) arc(r, from, to) pie wave(r, waves, deep) gear(teeth, module); text(words, capitals_mm, font, fit=(wide, high)) with the fonts montserrat bebas roboto-slab pacifico lobster great-vibes luckiest-guy permanent-marker.
-- drawn(name, mm) has ready outlines: paw bone cat cat_sitting dog dachshund bunny bear fox panda elephant owl frog turtle fish whale dolphin octopus butterfly bird bee dragon dinosaur unicorn snail ghost bat spider flower daisy tulip rose leaf maple_leaf monstera tree oak mushroom pumpkin acorn cactus apple cherry strawberry avocado mountain heart star sparkle moon sun cloud lightning drop snowflake flame crown arrow banner ribbon_bow speech_bubble music_note anchor peace shield diamond puzzle_piece rainbow tooth key egg pizza house car rocket coffee_cup cupcake gingerbread snowman bell baby_bottle grad_cap camera game_controller guitar sword skull witch_hat tractor hot_air_balloon umbrella tag dice.
-- Work on outlines: union diff inter; offset(o, mm) grows; soften(o, outer, inner) rounds corners; ring(o, wide) move(o, x, y) spin(o, degrees) scale mirror both filled center fit(o, wide, high) size(o).
-- Letters and loose parts need a plate: union(offset(letters, 3), ...) ties them together.
-- Bodies: slab(name, color, outline, from_z, to_z, top=0.8, foot=0.4) block(name, color, wide, deep, high, corner) ball(name, color, at, r) rod(name, color, a, b, r, end_r) tube(name, color, points, r) lathe(name, color, [(r, z)...], sides, mod); hollow vessels take cup(outer_points, wall) as profile and ribs(count, deep, degrees_per_mm) or facets(count, degrees_per_mm) as mod, where 0.5 is a gentle twist; pull(name, color, outline, [(grow, z)...]) slants walls.
-- Soft shapes melt together: skin(name, color, above(blend(4, egg((0, 0, 12), (13, 11, 14)), chain([(0, 0, 24), (0, -4, 40)], [8, 3]))), low_corner, high_corner, 0.8). above cuts them flat at z = 0: sink a round belly by a tenth of its height, so that it stands firmly. mirrored(shape) adds its twin on the other side of x = 0, cut(shape, other) takes one out of another.
+- Outlines, centered on (0, 0): circle(radius) rect(wide, high, radius) ngon(sides, radius) star(points, outer, inner) polygon(points) blob(points) half(points), which adds the left half, stroke(path, wide) curve(points) arc(radius, start, end) pie(radius, start, end) wave(radius, waves, deep) gear(teeth, m) of module m; text(words, high, face, fit=(wide, high)) with capitals that high in the faces montserrat bebas roboto-slab pacifico lobster great-vibes luckiest-guy permanent-marker.
+- drawn(name, wide) has ready outlines: paw bone cat cat_sitting dog dachshund bunny bear fox panda elephant owl frog turtle fish whale dolphin octopus butterfly bird bee dragon dinosaur unicorn snail ghost bat spider flower daisy tulip rose leaf maple_leaf monstera tree oak mushroom pumpkin acorn cactus apple cherry strawberry avocado mountain heart star sparkle moon sun cloud lightning drop snowflake flame crown arrow banner ribbon_bow speech_bubble music_note anchor peace shield diamond puzzle_piece rainbow tooth key egg pizza house car rocket coffee_cup cupcake gingerbread snowman bell baby_bottle grad_cap camera game_controller guitar sword skull witch_hat tractor hot_air_balloon umbrella tag dice.
+- Work on outlines: union diff inter; offset(region, by) grows; soften(region, outer, inner) rounds corners; ring(region, wide) move(region, x, y) spin(region, degrees) scale mirror both filled center fit(region, wide, high) size(region).
+- Letters and loose parts need a plate: union(offset(text('Ann', 9), 3), ...) ties them together.
+- Bodies: slab(name, color, region, z0, z1, top=0.8, foot=0.4) block(name, color, wide, deep, high, radius) ball(name, color, at, radius) rod(name, color, a, b, radius, end), where end is its other radius, tube(name, color, path, radii) lathe(name, color, profile, sides, mod) of [(r, z)...]; hollow vessels take cup(outside, wall) as profile and ribs(count, deep, twist) or facets(count, twist) as mod, where 0.5 degrees per mm is a gentle twist; pull(name, color, region, steps) slants walls by [(grow, z)...].
+- Soft shapes melt together: skin(name, color, above(blend(4, egg((0, 0, 12), (13, 11, 14)), chain([(0, 0, 24), (0, -4, 40)], [8, 3]))), low_corner, high_corner, 0.8). above cuts them flat at z = 0: sink a round belly by a tenth of its height, so that it stands firmly. mirrored(field) adds its twin on the other side of x = 0, cut(field, other) takes one out of another.
 - Placing: stand(bodies) turns what was drawn lying to face the front; on_plate(bodies) centers it at z = 0; stick(bodies, radius, z) and wrapped(layers, colors, radius, z) bend flat things around a round wall, their x = 0 at the front; around(bodies, count, radius); low, high = extent(bodies) are their corners; one body or a list of them has .moved(x, y, z) .turned('z', 45) .scaled(2) .mirrored() .named(color='#2f6fd9').
 - Solids: minus(a, b...) plus(a, b...) common(a, b). For a countersunk screw: minus(body, screw_hole((x, y, z), (0, -1, 0), 4)), where the 4 mm screw's head ends at that point and looks that way. A screw holds by itself in a hole 0.6 mm narrower than it is.
-- Things that fit: screw_jar(name, color, inside_r, high) with screw_lid(name, color, inside_r), both inside_r + 6.3 mm in radius, the lid 13 mm high and top down as it prints: screwed on it is .turned('x', 180) and moved up to high + 2; press_lid(outline) gives the cake layers of a lid for a box with 2 mm walls, which prints top down, so its top stays flat: make what shall stand up from it a part of its own that is glued on; hinge(long, high) gives the knuckles of its left and of its right half, which turn around y at z = high: join them with plus to walls that end at x = -3.4 and 3.4; magnet_hole('6x2', z) gives the first three members of a layer. Jointed animals that move: layers, cuts = flexi(outline, joints([(-20, 0), (20, 0)], 4), high, 'Body'), then cake([*layers, *cuts], colors).
+- Things that fit: screw_jar(name, color, inside, high) with screw_lid(name, color, inside), where inside is a radius, both 6.3 mm more in radius, the lid 13 mm high and top down as it prints: screwed on it is .turned('x', 180) and moved up to high + 2; press_lid(region) gives the cake layers of a lid for a box with 2 mm walls, which prints top down, so its top stays flat: make what shall stand up from it a part of its own that is glued on; hinge(long, high) gives the knuckles of its left and of its right half, which turn around y at z = high: join them with plus to walls that end at x = -3.4 and 3.4; magnet_hole('6x2', z) gives the first three members of a layer. Jointed animals that move: layers, cuts = flexi(outline, joints([(-20, 0), (20, 0)], 4), high, 'Body'), then cake([*layers, *cuts], colors).
 - figure(kind, high, 'sit') gives a finished, friendly one, standing without the pose; a wrong pose lists them all: dog cat bear bunny fox horse elephant dragon bird penguin child toddler woman man hero heroine grandma grandpa.
 - The Library has tested designs: put('Keychain', design('name_keychain', name='Luna', charm='paw')) builds one; its bodies lie as they print. Put unchanged, a design of several pieces stands put together, each piece a part of its own that prints as tested; its settings take colors and sizes. Start from one that fits and add what the owner asked for. Those that say "moves" have joints that work straight off the printer: don't scale, cut or join them, and keep additions off the joints. The first message names the nearest; print(designs('keychain')) lists those for another word.`;
 
@@ -91,8 +91,10 @@ const PRINTING =
 /** The first message: the task, the text files and the pictures. Any other file is refused. */
 export async function firstMessage(
   task: string,
-  files: Attachment[],
+  attached: Attachment[],
 ): Promise<{ text: string; pictures: Picture[] }> {
+  // Pictures are sent again at every turn, so they shouldn't be larger than needed.
+  const files = await readable(attached);
   const pictures = files.filter(({ mime }) => IMAGE_TYPES.includes(mime));
   const texts = files.filter(({ mime }) => TEXT_TYPES.test(mime));
   const odd = files.find((file) => !pictures.includes(file) && !texts.includes(file));
@@ -108,11 +110,6 @@ export async function firstMessage(
   });
   return {
     text: task + words.join('') + (pictures.length ? '\n\nReference images are attached.' : ''),
-    // They are sent again at every turn, so they shouldn't be larger than needed.
-    pictures: await Promise.all(pictures.map(({ mime, data }) => smaller(mime, data))),
+    pictures: pictures.map(({ mime, data }) => ({ mime, data })),
   };
-}
-
-async function smaller(mime: string, data: string): Promise<Picture> {
-  return /png|jpeg/.test(mime) ? forAi(Buffer.from(data, 'base64'), mime) : { mime, data };
 }

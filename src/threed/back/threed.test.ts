@@ -423,6 +423,28 @@ test('everything the instructions name is there, and their example prints', asyn
   expect(answer).toContain(String.raw`\"printed\":\"${outlines.length}`);
 });
 
+test('the instructions call arguments as the kit does: an AI writes font= when they say so', () => {
+  const blender = new URL('../../engine/blender/', import.meta.url);
+  const read = (file: string) => readFileSync(new URL(file, blender), 'utf8');
+  const takes = new Map<string, string>();
+  for (const [, module, words] of read('sandbox/offer.py').matchAll(/^ {4}(\w+): '([^']+)',$/gm)) {
+    const source = read(module === 'ready' ? 'sandbox/ready.py' : `kit/${module}.py`);
+    for (const word of words!.split(' '))
+      takes.set(word, new RegExp(`^def ${word}\\(([^]*?)\\):\n`, 'm').exec(source)![1]!);
+  }
+  const said = [
+    ...systemPrompt({ blender: '5', tripo: false, plate: [220, 220, 250] }).matchAll(
+      /(?<![.\w])(\w+)\(([a-z]\w+(?:, [a-z]\w*)*)(?=[,)])/g,
+    ),
+  ].filter(([, word]) => takes.has(word!));
+  expect(said.length).toBeGreaterThan(30);
+  const wrong = said.filter(([, word, names]) => {
+    const own = takes.get(word!)!;
+    return !own.includes('*') && names!.split(', ').some((name) => !new RegExp(`\\b${name}\\b`).test(own));
+  });
+  expect(wrong.map(([call]) => call)).toEqual([]);
+});
+
 test('a model that could not be written whole is no finished one, but its project file is told', async () => {
   const { run, end } = await workshop();
   const answer = await run({ jobId: 'blocked' });
