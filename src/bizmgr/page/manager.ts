@@ -6,7 +6,7 @@ import type { AgentJob, ManagerWork, RunningJob } from '../../office/core/job.js
 import { newItem } from '../../office/core/deliver.js';
 import { PROV, provName } from '../../office/core/providers.js';
 import type { InboxItem } from '../../office/core/state.js';
-import { HIRES } from '../../office/core/templates/index.js';
+import { HIRES, typeOf } from '../../office/core/templates/index.js';
 import { neighbours } from '../../office/page/api.js';
 import { LOOKUP_USD } from '../../research/core/price.js';
 import type { ManagerCalls } from '../core/channels.js';
@@ -37,7 +37,7 @@ export class Manager {
   }
 
   get allowedHere(): boolean {
-    return HIRES[MANAGER]?.templates?.includes(this.office.S.settings.biz.type) === true;
+    return HIRES[MANAGER]?.templates?.includes(typeOf(this.office.S.settings.biz)) === true;
   }
 
   get isOn(): boolean {

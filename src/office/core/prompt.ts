@@ -1,4 +1,4 @@
-import type { BusinessProfile, TeamEntry } from './state.js';
+import type { BusinessProfile, BusinessType, TeamEntry } from './state.js';
 import { FOR_YOU_RULE } from './for_you.js';
 import { TEMPLATES } from './templates/index.js';
 
@@ -22,7 +22,7 @@ export function profile(biz: BusinessProfile, longest = Infinity): string {
 }
 
 export const kindOfBusiness = ({ type }: BusinessProfile): string =>
-  TEMPLATES[type]?.label ?? 'small business';
+  TEMPLATES[type as BusinessType]?.label ?? 'small business';
 
 /** What an agent knows before every task. */
 export function systemPrompt(agent: TeamEntry, biz: BusinessProfile, now: Date): string {

@@ -121,11 +121,15 @@ test('never keeps a secret typed into a maker', () => {
   expect(inbox[0]!.studio).toEqual({ recipe: 'wifi', params: { ssid: 'Shop' } });
 });
 
-test('replaces choices that no longer exist', () => {
-  expect(settings({ provider: 'mistral', biz: { type: 'bakery', name: 'Crumb' } })).toMatchObject({
-    provider: 'anthropic',
-    biz: { type: 'contractor', name: 'Crumb' },
-  });
+test('replaces a service that no longer exists, and keeps what kind of business a newer Pelmora knows', () => {
+  const office = open({ settings: { provider: 'mistral', biz: { type: 'bakery', name: 'Crumb' } } });
+  expect(office.settings).toMatchObject({ provider: 'anthropic', biz: { type: 'bakery', name: 'Crumb' } });
+  expect(office.team['01']).toEqual(defaults(NOW).team['01']);
+});
+
+test('a setting that is of another type than its default is the default', () => {
+  const { budget, boss, setupDone } = defaults(NOW).settings;
+  expect(settings({ budget: {}, boss: 5, setupDone: 'yes' })).toMatchObject({ budget, boss, setupDone });
 });
 
 test.each([

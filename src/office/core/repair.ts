@@ -9,7 +9,7 @@ import { MODELS, rateFor, ratesAt } from './providers.js';
 import { rollUsage } from './spend.js';
 import type { BusinessType, InboxItem, OfficeState, Rate, Schedule, TeamEntry } from './state.js';
 import { stuKeep } from './secrets.js';
-import { TEMPLATES } from './templates/index.js';
+import { TEMPLATES, typeOf } from './templates/index.js';
 
 /** Far deeper than anything an office holds. */
 const DEEPEST = 50;
@@ -44,7 +44,7 @@ function repair(office: Fields, now: number): OfficeState {
   state.usage = repairUsage(office.usage, fresh.usage);
   if (office.otherMonths)
     state.otherMonths = records(office.otherMonths).map((one) => repairUsage(one, fresh.usage));
-  state.team = repairTeam(office.team, state.settings.biz.type);
+  state.team = repairTeam(office.team, typeOf(state.settings.biz));
   refreshPrices(state, now);
   refreshTeam(state);
   for (const schedule of state.schedules) schedule.kind ??= scheduledKind(schedule, state);
@@ -105,6 +105,16 @@ const failedWork = ({ id, from, threadOf }: InboxItem, { team }: OfficeState): J
   ...from,
 });
 
+/** Each value of its default's type: a limit that is no number would be none. What has no default stays as it is. */
+function likeDefaults(saved: Fields, fresh: object): Fields {
+  const read = (value: unknown, otherwise: unknown) => {
+    if (typeof otherwise === 'number') return amount(value, otherwise);
+    return typeof value === typeof otherwise ? value : otherwise;
+  };
+  const known = Object.entries(fresh).map(([key, otherwise]) => [key, read(saved[key], otherwise)]);
+  return { ...saved, ...Object.fromEntries(known) };
+}
+
 function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeState['settings'] {
   const saved = fields(value);
   const rates: Record<string, Rate> = { ...fresh.rates };
@@ -114,16 +124,13 @@ function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeS
       out: amount(fields(rate).out, rates[id]?.out ?? 0),
     };
   const settings = {
-    ...fresh,
-    ...saved,
+    ...likeDefaults(saved, fresh),
     model: { ...fresh.model, ...texts(fields(saved.model)) },
     rates,
     listed: isRecord(saved.listed) ? saved.listed : FILLED_IN,
-    budget: amount(saved.budget, fresh.budget),
     biz: { ...fresh.biz, ...texts(fields(saved.biz)) },
   } as OfficeState['settings'];
   if (!isProvider(settings.provider)) settings.provider = 'anthropic';
-  if (!Object.hasOwn(TEMPLATES, settings.biz.type)) settings.biz.type = 'contractor';
   return settings;
 }
 
@@ -183,7 +190,7 @@ function refreshPrices({ settings }: OfficeState, now: number): void {
 }
 
 function refreshTeam(state: OfficeState): void {
-  const { type } = state.settings.biz;
+  const type = typeOf(state.settings.biz);
   if (BASE_IDS.some((id) => !state.team[id])) state.team = teamFrom(type, state.team);
   if (type !== 'printing3d') return;
 

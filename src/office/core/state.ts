@@ -51,7 +51,8 @@ export interface OfficeSettings {
 export type BusinessType = 'contractor' | 'printing3d' | 'realestate' | 'ecommerce' | 'agency';
 
 export interface BusinessProfile {
-  type: BusinessType;
+  /** A newer Pelmora may know more kinds and share its office: `typeOf` tells by which one it goes here. */
+  type: string;
   name?: string;
   about?: string;
   services?: string;

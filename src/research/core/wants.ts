@@ -76,7 +76,7 @@ const SHIPS = /^(?:we|i) \w+ (?:all over |across |in |to |within )?/i;
 
 /** The kind of business that asks, and what it sells: "web shop: hand-stitched leather wallets, belts (Leeds)". */
 export function businessLine({ type, area, about, services }: BusinessProfile): string {
-  const kind = KIND[type] ?? 'small business';
+  const kind = KIND[type as BusinessType] ?? 'small business';
   const where = shortened(
     area
       ?.trim()

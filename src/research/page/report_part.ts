@@ -4,6 +4,7 @@ import { shortDate } from '../../base/core/dates.js';
 import { uid } from '../../base/core/uid.js';
 import { button, field, say } from '../../base/page/kit/controls.js';
 import { DAYS, justRan, otherHost, whenText, type SyncView } from '../../office/core/schedule.js';
+import { typeOf } from '../../office/core/templates/index.js';
 import {
   isReport,
   reportExtra,
@@ -114,7 +115,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
     );
     const { S, IDS } = office;
     const before = topic.value;
-    const topics = topicsFor(S.settings.biz.type);
+    const topics = topicsFor(typeOf(S.settings.biz));
     fill(
       topic,
       topics.map(({ key, label }) => h('option', { value: key }, label)),

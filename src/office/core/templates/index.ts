@@ -28,6 +28,10 @@ function each<T>(part: (content: BusinessContent) => T): Readonly<Record<Busines
 
 export const TEMPLATES = each<BusinessTemplate>(({ label, agents }) => ({ label, agents }));
 
+/** Which of them a business goes by here: its office may come from a newer Pelmora that knows more. */
+export const typeOf = ({ type }: { type?: unknown }): BusinessType =>
+  Object.hasOwn(TEMPLATES, String(type)) ? (type as BusinessType) : 'contractor';
+
 /** The agents' first assignment right after setup. */
 export const STARTER = each<Starter[]>(({ starter }) =>
   starter.map(([id, title, task]) => [id, title, task + MINE]),

@@ -1,7 +1,7 @@
 import { fill, h } from '../../../base/page/dom.js';
 import { LOOKUP_PRICE } from '../../../research/core/price.js';
 import { isPhoto } from '../../core/attach.js';
-import { HIRES, ROOMS } from '../../core/templates/index.js';
+import { HIRES, ROOMS, typeOf } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
 import { whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
@@ -48,7 +48,7 @@ function isOffered(id: string): boolean {
     optIn === true &&
     !HIRE_ON[id] &&
     neighbours.manager !== undefined &&
-    (templates?.includes(S.settings.biz.type) ?? true)
+    (templates?.includes(typeOf(S.settings.biz)) ?? true)
   );
 }
 

@@ -1,6 +1,6 @@
 import { fill, h } from '../../../base/page/dom.js';
 import { LIBRARY } from '../../core/library/index.js';
-import { TEMPLATES } from '../../core/templates/index.js';
+import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { track } from '../frame/notices.js';
 import { S } from '../state/office.js';
@@ -9,7 +9,7 @@ import { ideas, taskBox } from './form.js';
 
 /** Ready-made tasks for the agent's job. An agent whose job the owner changed has none. */
 export function renderIdeas(id: string | null): void {
-  const { type } = S.settings.biz;
+  const type = typeOf(S.settings.biz);
   const isTemplateJob = id !== null && S.team[id]?.role === TEMPLATES[type].agents[id]?.[0];
   const entries = (isTemplateJob && LIBRARY[type][id]) || [];
   ideas.hidden = entries.length === 0;

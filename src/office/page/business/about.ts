@@ -9,6 +9,7 @@ import { h } from '../../../base/page/dom.js';
 import { keep, kept } from '../../../base/page/kept.js';
 import { button, field, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
+import { typeOf } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
 import { track } from '../frame/notices.js';
 import { aboutSummary, nameBox } from '../settings/business_part.js';
@@ -102,7 +103,7 @@ function openAbout({ firstRun = false } = {}): Promise<void> {
   const { biz } = S.settings;
   for (const { name } of ABOUT_FIELDS) {
     boxes[name].value = biz[name] ?? '';
-    boxes[name].placeholder = (EXAMPLES[biz.type] ?? EXAMPLES.contractor)[name];
+    boxes[name].placeholder = EXAMPLES[typeOf(biz)][name];
     boxes[name].classList.remove('filled');
   }
   site.value = biz.site ?? '';

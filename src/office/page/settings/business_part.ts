@@ -1,7 +1,7 @@
 import { fill, h } from '../../../base/page/dom.js';
 import { button, field } from '../../../base/page/kit/controls.js';
 import type { BusinessType, OfficeSettings } from '../../core/state.js';
-import { TEMPLATES } from '../../core/templates/index.js';
+import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { filledIn } from '../business/fields.js';
 import { S } from '../state/office.js';
@@ -38,7 +38,7 @@ export function openBusiness(): void {
     typeBox,
     Object.entries(TEMPLATES).map(([id, { label }]) => h('option', { value: id }, label)),
   );
-  typeBox.value = biz.type;
+  typeBox.value = typeOf(biz);
   typeHint.textContent = S.settings.setupDone
     ? "Changing the type sets up all 16 agents with that template's roles (budgets are kept)."
     : 'Pick the closest match. You can rename agents and change their jobs later.';

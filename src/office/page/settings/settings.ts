@@ -8,7 +8,7 @@ import { numberBox } from '../../../base/page/kit/form.js';
 import { LOOKUP_PRICE } from '../../../research/core/price.js';
 import { customized } from '../../core/customized.js';
 import { teamFrom } from '../../core/defaults.js';
-import { TEMPLATES } from '../../core/templates/index.js';
+import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { office, provide, type OfficeActions } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
@@ -193,7 +193,7 @@ async function saveAll(): Promise<boolean> {
 async function saveType(): Promise<void> {
   const { biz } = S.settings;
   const type = chosenType();
-  if (type === biz.type) return;
+  if (type === typeOf(biz)) return;
   const { label } = TEMPLATES[type];
   const sure =
     !customized(S) ||
@@ -205,7 +205,7 @@ async function saveType(): Promise<void> {
       yes: 'Replace my agents',
     }));
   if (!sure) {
-    typeBox.value = biz.type;
+    typeBox.value = typeOf(biz);
     return;
   }
   biz.type = type;

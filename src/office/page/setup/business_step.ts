@@ -1,7 +1,7 @@
 import { fill, h } from '../../../base/page/dom.js';
 import { button, field, tick } from '../../../base/page/kit/controls.js';
 import type { BusinessType } from '../../core/state.js';
-import { TEMPLATES } from '../../core/templates/index.js';
+import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { pic } from '../room/agents.js';
 import { restore } from '../settings/backup.js';
 import { bossChoices } from '../settings/business_part.js';
@@ -58,7 +58,7 @@ export const businessStep: Step = {
 
 export function openBusinessStep(): void {
   const { setupDone, typePicked, biz, boss: figure, share } = S.settings;
-  const proposed = setupDone || typePicked || !('printing3d' in TEMPLATES) ? biz.type : 'printing3d';
+  const proposed = setupDone || typePicked || !('printing3d' in TEMPLATES) ? typeOf(biz) : 'printing3d';
   fill(
     types,
     Object.entries(TEMPLATES).map(([type, { label }]) =>
@@ -77,5 +77,5 @@ export function openBusinessStep(): void {
 
 export function chosenType(): BusinessType {
   const checked = types.querySelector<HTMLInputElement>(':checked');
-  return (checked?.value as BusinessType | undefined) ?? S.settings.biz.type;
+  return (checked?.value as BusinessType | undefined) ?? typeOf(S.settings.biz);
 }

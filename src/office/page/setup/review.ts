@@ -4,7 +4,7 @@ import { button, field, say, tick } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
 import { fieldInUse } from '../../../base/page/typed.js';
-import { TEMPLATES } from '../../core/templates/index.js';
+import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
 import { topLayer } from '../../../base/page/kit/layers.js';
 import { S, save } from '../state/office.js';
@@ -94,7 +94,7 @@ async function sendReview(): Promise<void> {
       text: words.value.trim(),
       publish: publish.checked,
       name,
-      biz: TEMPLATES[S.settings.biz.type]?.label ?? '',
+      biz: TEMPLATES[typeOf(S.settings.biz)].label,
     }),
     "Your feedback couldn't be sent. Try again.",
   );

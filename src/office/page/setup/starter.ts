@@ -3,7 +3,7 @@ import { button } from '../../../base/page/kit/controls.js';
 import { keep, kept } from '../../../base/page/kept.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
-import { STARTER } from '../../core/templates/index.js';
+import { STARTER, typeOf } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
 import { provName, provOf, refreshKeys } from '../state/keys.js';
 import { S, save } from '../state/office.js';
@@ -22,7 +22,7 @@ const box = dialog({
 });
 
 function openStarter(): void {
-  const tasks = STARTER[S.settings.biz.type];
+  const tasks = STARTER[typeOf(S.settings.biz)];
   const providers = tasks.map(([id]) => provOf(id));
   fill(
     list,

@@ -1,6 +1,6 @@
 import { money } from '../../../base/core/money.js';
 import { h } from '../../../base/page/dom.js';
-import { STARTER } from '../../core/templates/index.js';
+import { STARTER, typeOf } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { pic } from '../room/agents.js';
 import { cost, S } from '../state/office.js';
@@ -14,7 +14,7 @@ export function estimate(providers: string[]): string {
 export function handOut(): number {
   // Run again later, a desk may have become a 3D designer's.
   const give = (id: string, task: string) => office.assign(id, task, [], { kind: 'text' });
-  return STARTER[S.settings.biz.type].filter(([id, , task]) => give(id, task) !== 'gone').length;
+  return STARTER[typeOf(S.settings.biz)].filter(([id, , task]) => give(id, task) !== 'gone').length;
 }
 
 export function taskRow(id: string, title: string, who: string): HTMLElement {

@@ -1,7 +1,7 @@
 import { customized } from '../../core/customized.js';
 import { teamFrom } from '../../core/defaults.js';
 import type { BusinessType } from '../../core/state.js';
-import { TEMPLATES } from '../../core/templates/index.js';
+import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { chosenBoss } from '../settings/business_part.js';
@@ -16,7 +16,7 @@ import { check } from './connect_step.js';
 export async function saveChoices(final: boolean): Promise<string> {
   const { settings } = S;
   const type = await agreedType();
-  if (type !== settings.biz.type) {
+  if (type !== typeOf(settings.biz)) {
     settings.biz.type = type;
     S.team = teamFrom(type, S.team);
   }
@@ -32,13 +32,13 @@ export async function saveChoices(final: boolean): Promise<string> {
 
 async function agreedType(): Promise<BusinessType> {
   const type = chosenType();
-  if (type === S.settings.biz.type || !customized(S)) return type;
+  if (type === typeOf(S.settings.biz) || !customized(S)) return type;
   const sure = await office.confirm({
     title: 'Switch your agents?',
     text: `All 16 agents get the ${TEMPLATES[type].label} names and jobs, and your own changes to agents are replaced.`,
     yes: 'Replace my agents',
   });
-  return sure ? type : S.settings.biz.type;
+  return sure ? type : typeOf(S.settings.biz);
 }
 
 async function connect(): Promise<string> {

@@ -6,7 +6,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import type { ProviderId } from '../../../ai/core/providers.js';
 import { PIDS, PROV, provName } from '../../core/providers.js';
 import { setAll, sharedProvider, teamRow } from '../../core/team_row.js';
-import { TEMPLATES } from '../../core/templates/index.js';
+import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { office } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
@@ -25,7 +25,7 @@ let picked: ProviderId | null = null;
 
 export function renderTeam(): void {
   neighbours.studio?.syncButton?.();
-  hint.textContent = `${TEMPLATES[S.settings.biz.type].label} template. Click an agent to rename them, change their job or set a monthly budget.`;
+  hint.textContent = `${TEMPLATES[typeOf(S.settings.biz)].label} template. Click an agent to rename them, change their job or set a monthly budget.`;
   draw(rows, IDS.map(row));
   renderAllOn();
 }
