@@ -73,7 +73,7 @@ export interface Product {
   created: string | null;
 }
 
-/** "unknown": nobody saw how its print ended. */
+/** "unknown": only the seller can say how its print ended. */
 export type PlateState = 'todo' | 'printing' | 'printed' | 'stopped' | 'failed' | 'unknown';
 
 /** What one print makes of an order. */

@@ -5,7 +5,7 @@ import { fsPlain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, text } from '../../base/core/read.js';
 import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls } from '../core/channels.js';
-import type { PrintFor } from '../core/prints.js';
+import { judged, type PrintFor } from '../core/prints.js';
 import {
   checkPlate,
   isIn,
@@ -133,6 +133,11 @@ export function register(ctx: ModuleContext): void {
         await printers.stopPrint(id, print);
         return {};
       }),
+    looks_failed: (print, failed) =>
+      attempt(() => {
+        prints.looksFailed(print, failed === true);
+        return {};
+      }),
     snapshot: (id) =>
       attempt(async () => {
         const { mime, bytes } = await printers.picture(id);
@@ -159,7 +164,11 @@ export function register(ctx: ModuleContext): void {
   offerPrinters({
     list: () => saved.list().map((one) => saved.view(one)),
     status: (id) => printers.status(id),
-    prints: () => prints.all().filter((print) => print.for && !print.partial),
+    prints: () =>
+      prints
+        .all()
+        .filter((print) => print.for && !print.partial)
+        .map(judged),
     onPrint: (listener) => prints.onPrint(listener),
     answerNeeds: (needOf) => (printers.needOf = needOf),
     job(id) {

@@ -3,7 +3,7 @@ import { openDataFolder } from '../../base/back/data_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import type { PrinterStatus } from '../core/channels.js';
-import type { Print, PrintEnd } from '../core/prints.js';
+import { judged, type Print, type PrintEnd } from '../core/prints.js';
 import { statusOf } from '../core/status.js';
 import type { NeedOf } from './api.js';
 import { oldFiles } from './old_files.js';
@@ -193,6 +193,23 @@ test('only files that nobody will print again are old', () => {
   prints.removed(files().slice(0, 1));
   expect(old()).toEqual(['reprinted', 'canceled', 'forgotten', 'new0', 'broken-off']);
   expect(files('another')).toEqual([]);
+});
+
+test('what a camera saw fail is done only once its owner says so, and is made again for its order', () => {
+  const prints = record().open();
+  const heap = begin(prints, 'heap');
+  prints.see(PRINTER, printing(bare(heap)), START);
+  prints.looksFailed(heap.id, true);
+  const over = statusOf('Finished', { file: bare(heap), progress: 100 });
+  prints.see(PRINTER, over, START + 60 * MINUTE);
+  const ends = () => prints.all().map((print) => [judged(print).ended?.how, print.for?.order]);
+  expect(ends()).toEqual([['unknown', 'heap']]);
+  prints.looksFailed(heap.id, false);
+  expect(ends()).toEqual([['done', 'heap']]);
+  prints.looksFailed(heap.id, true);
+  prints.see(PRINTER, printing(bare(heap), 0), START + 90 * MINUTE);
+  prints.see(PRINTER, over, START + 150 * MINUTE);
+  expect(ends().at(-1)).toEqual(['done', 'heap']);
 });
 
 test('what was started on the printer itself and printed while nobody looked is done', () => {

@@ -8,6 +8,7 @@ import {
   isComing,
   isDone,
   isUnderWay,
+  judged,
   progressOf,
   type Print,
   type PrintEnd,
@@ -128,6 +129,12 @@ export class Prints {
     if (left.length > 0) this.keep(...left.map((print) => endedAs('unknown', print, now, null)));
   }
 
+  /** What its camera shows, or its owner says. */
+  looksFailed(id: unknown, failed: boolean): void {
+    const print = this.all().find((one) => one.id === id);
+    if (print && (print.looksFailed ?? false) !== failed) this.keep({ ...print, looksFailed: failed });
+  }
+
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */
   stopped(printer: string): void {
     const print = this.starting(printer, Date.now());
@@ -229,7 +236,14 @@ export class Prints {
     const begun = { ...print, seen: true, partial: false };
     if (ended || this.runs.isAgain(printer, print.id, status))
       // Once it is printed, another one is nobody's.
-      return { ...begun, id: newId(), for: ended?.how === 'done' ? null : whose, started: now, ended: null };
+      return {
+        ...begun,
+        id: newId(),
+        for: judged(print).ended?.how === 'done' ? null : whose,
+        started: now,
+        ended: null,
+        looksFailed: false,
+      };
     return print.seen ? print : { ...begun, started: print.started ?? now };
   }
 }

@@ -215,6 +215,8 @@ export interface PrinterCalls {
   send_cancel(id: string): Result;
   /** With a print's id it stops that one and no other. */
   stop_print(id: string, print?: string): PrinterAnswer;
+  /** What can be seen of a print, and its printer doesn't know. */
+  looks_failed(print: string, failed: boolean): PrinterAnswer;
   snapshot(id: string): PrinterAnswer<{ mime: 'image/jpeg' | 'image/png'; data: string }>;
 }
 

@@ -30,6 +30,8 @@ export interface Print {
   queued?: boolean;
   /** Its printer has been seen at it. */
   seen: boolean;
+  /** Print watch saw it fail, and nobody has said otherwise. No printer notices that. */
+  looksFailed?: boolean;
   /** `progress`: how far it came, in percent, where its printer told. */
   ended: { how: PrintEnd; at: number; progress?: number | null } | null;
 }
@@ -40,6 +42,12 @@ export const isUnderWay = ({ started, ended }: Print): boolean => started !== nu
 /** On its way to be printed without anybody's doing. */
 export const isComing = (print: Print): boolean =>
   isUnderWay(print) || (print.queued === true && !print.ended);
+
+/** What became of it, for whoever waits for its pieces: what looks failed isn't done because its printer got to the end. */
+export const judged = (print: Print): Print =>
+  print.looksFailed && print.ended?.how === 'done'
+    ? { ...print, ended: { ...print.ended, how: 'unknown' } }
+    : print;
 
 /** OctoPrint is simply ready again, and forgets the progress of what was canceled. */
 export const isDone = ({ state, progress }: PrinterStatus): boolean =>

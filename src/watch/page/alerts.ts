@@ -13,6 +13,7 @@ import {
   run,
   SEES,
   ST,
+  tellRecord,
   type Alert,
   type TargetView,
 } from './state.js';
@@ -73,6 +74,7 @@ export async function raiseAlert(target: TargetView, verdict: Verdict, thumb: st
   // An earlier one must not pass for it meanwhile.
   rt.alert = null;
   const stop = print && answerFor(id) === 'stop' ? await stopPrint(id, print, false) : null;
+  if (!rt.seen.vouched) tellRecord(print, true);
   const row = { target: id, name, print, verdict, thumb };
   const entry = await addRow({ ...row, kind: 'alert', open: true });
   if (entry) rt.lastEntry = entry.id;
@@ -207,6 +209,7 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
   if (answer.ok) {
     ST.history = ST.history.map((row) => (row.id === entry ? answer.item : row));
     ST.feedback = answer.feedback;
+    tellRecord(answer.item.print, false);
   }
   const rt = run(id);
   const { print } = rt.seen;
@@ -228,7 +231,10 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
 
 export function dismiss(id: string): void {
   const rt = run(id);
-  if (openAlert(id)) rt.seen = leave(rt.seen);
+  if (openAlert(id)) {
+    rt.seen = leave(rt.seen);
+    tellRecord(rt.seen.print, false);
+  }
   putAway(id);
   redraw();
 }

@@ -31,6 +31,7 @@ import {
   runs,
   ST,
   targetOf,
+  tellRecord,
   usesWebcam,
   watched,
   type TargetRun,
@@ -286,7 +287,10 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   if (rt.seen.since !== since) return;
   rt.last = { at: now, verdict, eff, falseAlarm: false };
   if (!verdict) return;
-  if (eff === 'ok') rt.refGray = gray;
+  if (eff === 'ok') {
+    rt.refGray = gray;
+    if (rt.alert) tellRecord(rt.seen.print, false);
+  }
   // "Check now" on a camera that hangs: no second look.
   if (eff === 'failed' && known) return;
   const { seen, alert } = afterLook(rt.seen, verdict, now);

@@ -58,6 +58,8 @@ let goneAs = 'TIMEOUT';
 /** How many stops a printer without Developer mode has refused. */
 let refused: number | null = null;
 const stops: string[] = [];
+/** What My shop must not call done. */
+const failed = new Set<string>();
 let printersChanged: (printers: PrinterView[]) => void;
 /** The print that each printer is at; empty for none. */
 let printOn = (id: string) => `${id} tonight`;
@@ -87,6 +89,7 @@ const ai = vi.mocked(call);
 const phone = vi.fn((..._sent: unknown[]) => Promise.resolve(true));
 
 function printer(name: string, id: string, print?: unknown): unknown {
+  if (name === 'looks_failed') return print ? failed.add(id) : failed.delete(id);
   if (id.startsWith('pr') && !find(id)) return { ok: false, code: 'GONE', error: 'not in your list' };
   if (night() < gone && ['status', 'stop_print'].includes(name))
     return { ok: false, code: goneAs, error: 'The printer took too long to answer.' };
@@ -137,6 +140,7 @@ beforeEach(async () => {
   does = 'Printing';
   printOn = (id) => `${id} tonight`;
   stops.length = 0;
+  failed.clear();
   phone.mockClear();
   ai.mockReset().mockImplementation(async ({ attachments }) => {
     await new Promise((done) => setTimeout(done, 4000));
@@ -459,6 +463,25 @@ test.each([
   expect(stops).toHaveLength(stopped);
   // Its owner has turned away.
   expect(watch.notices).toHaveLength(1 + stopped);
+});
+
+test('the record of the prints knows which ones look failed, until they look fine or their owner says so', async () => {
+  const bad = (): [Status, Reason, number] => ['failed', 'spaghetti', 0.9];
+  const [ruby, pearl, olive] = ['Ruby', 'Pearl', 'Olive'].map((name, i) =>
+    camera(i + 1, name, { verdict: bad }),
+  ) as [Camera, Camera, Camera];
+  const cfg = { on: true, cam: 'printer', autoStop: false };
+  await begin([ruby, pearl, olive], {
+    targets: Object.fromEntries([ruby, pearl, olive].map(({ id }) => [id, cfg])),
+  });
+  await pass(5 * MIN);
+  expect([...failed]).toEqual([ruby, pearl, olive].map(({ id }) => `${id} tonight`));
+  ruby.verdict = fine;
+  const { falseAlarm } = await import('./alerts.js');
+  const { run } = await import('./state.js');
+  await falseAlarm(run(pearl.id).alert!.entry!, pearl.id);
+  await pass(5 * MIN);
+  expect([...failed]).toEqual([`${olive.id} tonight`]);
 });
 
 test('while the AI is unsure it looks again soon, though the picture stays the same', async () => {

@@ -171,6 +171,10 @@ export function openAlert(id: string): Alert | null {
 /** Its owner has seen it: it doesn't come back with the next start. */
 export const looked = (id: string): unknown => attempt(back.looked(id));
 
+/** My shop would call its order done otherwise, once the printer gets to the end. */
+export const tellRecord = (print: string | null | undefined, failed: boolean): unknown =>
+  print && attempt(printer.looks_failed(print, failed));
+
 export function putAway(id: string): void {
   const rt = run(id);
   if (rt.alert) looked(id);

@@ -99,7 +99,7 @@ function plateWords({ live, status, file }: OrderView, { id, state }: Plate): st
     case 'failed':
       return 'The printer stopped with a problem';
     case 'unknown':
-      return "Pelmora didn't see how the print ended: look at the printer";
+      return "Pelmora isn't sure how the print ended: look at the printer";
     case 'printing':
       // Who moved the order judges its print from then on.
       if (!now && !isPrinting({ status, file }))
