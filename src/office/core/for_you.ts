@@ -1,4 +1,12 @@
-import { beginsLetter, beginsPaper, isForCustomer, isPaper, isPublished, isSigned } from './letters.js';
+import {
+  beginsLetter,
+  beginsPaper,
+  isForCustomer,
+  isName,
+  isPaper,
+  isPublished,
+  isSigned,
+} from './letters.js';
 import { withoutMarks } from './owner_marks.js';
 import {
   answersOwner,
@@ -72,8 +80,11 @@ export function forYou(text: string, task = ''): Answer {
       if (isTitle || (letter === 'open' && isSigned(block, blocks[i + 1]))) part = 'work';
     } else if (
       (letter === 'signed' && followsPiece(block, isTold(i) ? 'told' : 'letter')) ||
-      ((paper || isPublic) && followsPiece(block, 'paper')) ||
-      (i === blocks.length - 1 && followsPiece(block, 'end'))
+      (paper && followsPiece(block, 'paper')) ||
+      (isPublic && followsPiece(block, 'article')) ||
+      (i === blocks.length - 1 &&
+        (followsPiece(block, 'end') ||
+          (letter === 'open' && isName(blocks[i - 1] ?? '') && followsPiece(block, 'told'))))
     )
       part = 'notes';
     parts[part].push(block);

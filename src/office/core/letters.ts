@@ -23,6 +23,10 @@ export function isSigned(block: string, next = ''): boolean {
   });
 }
 
+/** "Walt Brubaker", below it perhaps his business: so letters end that have no "Best regards". */
+export const isName = (block: string): boolean =>
+  /^(?:[ \t*_]*\p{Lu}[^\n.!?:,]{1,40}(?:\n|$)){1,3}\s*$/u.test(block);
+
 const PAPER = /^\W*[^\n]{0,40}\b(?:estimate|quote|quotation|invoice|proposal|receipt)\b[^\n]{0,40}(?:\n|$)/i;
 export const isPaper = (work: string): boolean => PAPER.test(work);
 

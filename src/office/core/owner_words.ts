@@ -2,7 +2,7 @@
 
 const NAMES = [
   '(?:(?:just|only) )?for you(?: only)?|for your eyes(?: only)?',
-  "(?:(?:a few|some|my) )?(?:notes? )?(?:for|to) (?:you|the owner|owner)(?: only)?|(?:internal|owner['’]?s?) notes?",
+  "(?:(?:a few|some|my) )?(?:notes? )?(?:for|to) (?:you|the owner|owner)(?: only)?|(?:internal|owner['’]?s?) (?:notes?|costing|costs|numbers|figures|math)",
   '(?:(?:(?:things|what) to )?check )?before (?:you send|sending)(?: (?:it|this))?|gaps to fill(?: in)?',
   '[^()\\n:]{1,40}(?= \\((?:for you|internal|not for the customer)\\b)',
   'para (?:ti|usted|você)|pour (?:toi|vous)|für (?:dich|sie)|per (?:te|lei)',
@@ -36,7 +36,7 @@ export const DID = new RegExp(
 export const NAMES_LETTER =
   /^\W*(?:(?:draft|e-?mail|text|the|your) )*(?:answer|draft|e-?mail|letter|message|reply|response|text)(?: you can (?:send|use))?(?: (?:for|to) [^:\n]{1,40})?\W*$/i;
 const YOUR_QUESTION =
-  /^\W*(?:about|as for|on|regarding|to answer) (?:your question\b|[^:.\n]{2,40}: (?:yes|no)\b)/i;
+  /^\W*(?:about|as for|on|regarding|to answer) (?:your question\b|[^:.\n]{2,40}:[ \t*_]*(?:yes|no)\b)/i;
 /** "Short answer: yes", "Yes, that's allowed. Here's the updated e-mail:", where the letter comes below. */
 const ANSWERS = [
   /^\W*(?:(?:short|quick) )?answer[ \t*_]*:/i,
@@ -46,6 +46,8 @@ const ANSWERS = [
     'i',
   ),
   YOUR_QUESTION,
+  // "**Can she get her money back?** Usually, yes."
+  /^\*\*(?:[^*\n]{4,80}\?\*\*|(?:about|regarding) [^*\n]{2,40}:\*\*) *\S/i,
 ];
 export const answersOwner = (block: string): boolean => ANSWERS.some((words) => words.test(block));
 
@@ -72,9 +74,18 @@ const BELOW_SIGNATURE = [
   /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick )?tips?[ \t*_]*:)/i,
   ...ABOVE_NOTES,
 ];
+/** What else no estimate, invoice or proposal says to its customer. A seller is told what a house brings, too. */
+const BELOW_PAPER = [
+  SOURCES,
+  CHANGES,
+  /^\W*(?:your )?(?:margin|markup|profit)(?: check)?[ \t*_]*:/i,
+  /\byou(?:['’]d| would|['’]ll| will)? (?:keep|make|clear)\b.*\b(?:before (?:your )?labor|on this (?:job|one))\b/i,
+  /^\W*(?:double-?check|(?:reminder|remember|don['’]t forget)\b.*\b(?:attach your|fill in))\b/i,
+];
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
   CHANGES,
+  /^\W*(?:about )?\d+ (?:characters|words)\W*$/i,
   /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! back)/i,
   /^\W*version \w+ is (?:better|best|safer)\b/i,
   /\b(?:your|our) costs?\b.*\b(?:profit|margin|markup)\b/i,
@@ -84,7 +95,13 @@ const AT_END = [
 ];
 
 /** Whether the block speaks to the owner after a letter that is signed, a paper for a customer, or at an answer's end. */
-export function followsPiece(block: string, after: 'letter' | 'told' | 'paper' | 'end'): boolean {
-  const signs = { letter: BELOW_SIGNATURE, told: ABOVE_NOTES, paper: [SOURCES, CHANGES], end: AT_END }[after];
+export function followsPiece(block: string, after: 'letter' | 'told' | 'paper' | 'article' | 'end'): boolean {
+  const signs = {
+    letter: BELOW_SIGNATURE,
+    told: ABOVE_NOTES,
+    paper: BELOW_PAPER,
+    article: [SOURCES, CHANGES],
+    end: AT_END,
+  }[after];
   return !/^\W*p\.? ?s\b/i.test(block) && signs.some((words) => words.test(block));
 }
