@@ -36,5 +36,9 @@ test('models and pictures are found by where they lay before OneDrive took over 
   expect(forAi.inModels(model)).toBe(realPath(join(moved, 'Pelmora', 'Models', 'lamp', 'model.glb')));
   expect(forAi.inPictures(picture)).toBe(realPath(join(moved, 'Pelmora', 'Pictures', 'a.png')));
   expect(forAi.inModels(picture)).toBeNull();
+  const copy = join(dir, 'stick', 'Pelmora', 'Models', 'lamp', 'model.glb');
+  mkdirSync(join(copy, '..'), { recursive: true });
+  writeFileSync(copy, 'older');
+  expect(forAi.inModels(copy)).toBeNull();
   expect(forAi.inModels(join(dir, 'model.glb'))).toBeNull();
 });

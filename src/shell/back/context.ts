@@ -1,9 +1,11 @@
+import { existsSync } from 'node:fs';
 import type { AiContext } from '../../ai/back/api.js';
 import type { KeyName } from '../../ai/core/providers.js';
 import type { Log, ModuleContext } from '../../base/back/context.js';
 import type { DataFolder } from '../../base/back/data_folder.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { userErr } from '../../base/back/plain_errors.js';
+import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import type { Channels } from './channels.js';
 import type { Folders } from './folders.js';
@@ -31,9 +33,12 @@ interface Shell {
 /** What the features get of the shell. */
 export function moduleContexts(shell: Shell) {
   const { host, data, folders, vault, log } = shell;
-  /** What is open may name a file by where it lay before OneDrive took over Documents. */
+  /**
+   * What is open may name a file by where it lay before OneDrive took over Documents. What does lie there is another one,
+   * such as a copy on a stick.
+   */
   const inside = (folder: string, path: unknown) =>
-    inDir(folder, path) ?? inDir(folder, data.paths.fromFile(path));
+    inDir(folder, path) ?? (existsSync(text(path)) ? null : inDir(folder, data.paths.fromFile(path)));
   const ctx: Omit<ModuleContext, 'keyFor'> = {
     ...data,
     handle: shell.channels.handle,
