@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { picturePrompt } from './picture_prompt.js';
+import { oneOfSeveral, picturePrompt } from './picture_prompt.js';
 import type { TeamEntry } from './state.js';
 
 test('a picture knows what "our mugs" and "our phone number" are', () => {
@@ -18,4 +18,13 @@ test('a picture knows what "our mugs" and "our phone number" are', () => {
   for (const told of ['Speckled mugs', '555-0134', 'Sat 9 to 5', 'Never say or promise: No "handmade"'])
     expect(prompt).toContain(told);
   expect(prompt.length).toBeLessThan(1900);
+});
+
+test.each([
+  ['Three ideas for a sale flyer', true],
+  ['Make 3 different pictures of our vase', true],
+  ['Put these two pictures side by side', false],
+  ['Three mugs on a table', false],
+])('whoever asks for several pictures hears that each task makes one: %s', (task, told) => {
+  expect(oneOfSeveral(task) !== '').toBe(told);
 });

@@ -23,3 +23,12 @@ export function picturePrompt(job: AgentJob, agent: TeamEntry, biz: BusinessProf
     .filter(Boolean)
     .join('\n\n');
 }
+
+const SEVERAL =
+  /\b(?:two|three|four|five|six|[2-9]|several|some|a few)(?: [\w-]+){0,2} (?:ideas|versions|variations|options|drafts|concepts|(?:pictures|images) (?:of|for|with))\b/i;
+
+/** What is said beside the one picture, where several were asked for. */
+export const oneOfSeveral = (task: string): string =>
+  SEVERAL.test(task)
+    ? 'Each task makes one picture. For another one, click "Send back" and say what should be different.'
+    : '';

@@ -6,7 +6,7 @@ import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import { startOf } from '../../core/deeds.js';
 import type { AgentJob, AgentRuntime } from '../../core/job.js';
-import { picturePrompt } from '../../core/picture_prompt.js';
+import { oneOfSeveral, picturePrompt } from '../../core/picture_prompt.js';
 import { savedKeys, provOf } from '../state/keys.js';
 import { S } from '../state/office.js';
 import { countSpend } from '../state/spend.js';
@@ -63,7 +63,7 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
 
   const thumb = typeof first.data === 'string' ? await thumbOf(first.data, first.mime, true) : null;
   const item = newItem(id, job, Date.now(), {
-    text: answer.note ?? '',
+    text: answer.note || (start ? '' : oneOfSeveral(job.task)),
     kind: 'img',
     thumb,
     pics: answer.images.map(({ path, mime }) => ({ path, mime })),
