@@ -8,6 +8,7 @@ import zlib
 import numpy as np
 from kit.plane import borders
 from kit.work import area, offset
+from makers.shared import voxels
 from mathutils.bvhtree import BVHTree
 from scene import parts, solid, surface
 
@@ -145,6 +146,28 @@ def shift(by):
     return m
 
 
+def drained(reply, job):
+    """No room of a hollow model stays closed: the resin in it would never come out."""
+    p = job['params']
+    shape = read_stl(reply['model']['stl'])
+    step = max(p['hole_d'] / 5, float(np.ptp(shape.points, axis=0).max()) / 400)
+    if not p['hollow'] or not p['holes'] or step > p['hole_d'] / 3:
+        return []
+    free = ~voxels.filled(shape, step)[0]
+    air = np.zeros_like(free)
+    air[0] = True
+    before = 0
+    while (count := air.sum()) > before:
+        before = count
+        for axis in range(3):
+            for way in (1, -1):
+                wet, open_ = (np.moveaxis(a, axis, 0)[::way] for a in (air, free))
+                for i in range(1, len(wet)):
+                    wet[i] |= wet[i - 1] & open_[i]
+    left = (free & ~air).sum() * step**3
+    return [f'holds {left / 1000:.1f} ml that can not run out'] if left > 500 else []
+
+
 def plates(reply, job):
     shapes = every_stl(job, 'plate_*.stl')
     wanted = sum(m['count'] for m in job['params']['models'] if m['name'] == 'Badge')
@@ -250,7 +273,7 @@ def cut_files(reply, job):
 
 PROMISES = {
     'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
-    'cut_files': cut_files, 'name_sign': sign, 'add_text': written,
+    'fix_model': drained, 'cut_files': cut_files, 'name_sign': sign, 'add_text': written,
 }  # fmt: skip
 
 

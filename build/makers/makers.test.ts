@@ -79,6 +79,20 @@ test('what the cards promise, measured on the files', async () => {
   expect(page).not.toContain('<img');
 });
 
+test('a figure is hollowed with its clothes, and stands on supports again', async () => {
+  await scene.send('parts_starter', { starter: 'body_hero' });
+  await scene.apply({ op: 'supports', on: true });
+  const open = scene.file('hero.blend');
+  await scene.send('blend', { path: open });
+  const full = (await scene.printed()).volume;
+  const [done] = await made([['fix_model', { hollow: true }, open]]);
+  expect(done!.reply.error ?? done!.faults).toEqual([]);
+  await scene.send('open', { path: done!.reply.model!.blend });
+  const now = await scene.apply();
+  expect(now.parts.map(({ kind }) => kind)).toContain('support');
+  expect(measured(done!.reply.model!.stl).volume).toBeLessThan(0.75 * full);
+});
+
 test('a single letter or number is no taller than its bed', async () => {
   const done = await made([
     ['name_sign', { text: 'i', font: 'pacifico' }],

@@ -43,7 +43,7 @@ def run(params, out, say):
     letters = text(words, p.height, p.font, leading=1.45) if words else []
     if not letters:
         raise untyped(words, 'Type the text first.')
-    chosen = parts.printed()
+    chosen = parts.model()
     if not chosen:
         raise Refused("There's nothing printable in that model.")
     say('Placing the text')

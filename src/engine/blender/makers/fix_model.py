@@ -3,9 +3,10 @@
 import os
 
 import numpy as np
+from edit import supports
 from edit.whole import settle, together
 from kit.solid import ball
-from scene import importing, parts, shapes, solid, stl, surface
+from scene import importing, laid, parts, shapes, solid, stl, surface
 from scene.mend import closed
 from wire import Refused
 
@@ -16,14 +17,31 @@ from .shared.beds import volume
 
 def run(params, out, say):
     p = asked(params)
-    chosen = parts.printed()
+    notes, files = [], []
+    with supports.kept(()) as told:
+        fixed(p, out, say, notes, files)
+    notes += told
+    name = params.get('model_name') or 'Model'
+    title = f'{name}, fixed'
+    return model(
+        out,
+        None,
+        title[:120],
+        ' '.join(notes) or 'Nothing had to be changed.',
+        say,
+        files=files,
+        look='tools',
+    )
+
+
+def fixed(p, out, say, notes, files):
+    chosen = parts.model()
     if not chosen:
         raise Refused("There's nothing printable in that model.")
-    notes, files = [], []
     if p.make_solid:
         say('Closing holes')
         mended(chosen, p.solid_mode, notes)
-        chosen = parts.printed()
+        chosen = parts.model()
     if p.auto_orient:
         say('Finding the best way up')
         turn = np.eye(4)
@@ -43,17 +61,6 @@ def run(params, out, say):
     if p.thin_walls:
         say('Checking the walls')
         files += thin_walls(chosen, p.min_wall, out, notes)
-    name = params.get('model_name') or 'Model'
-    title = f'{name}, fixed'
-    return model(
-        out,
-        None,
-        title[:120],
-        ' '.join(notes) or 'Nothing had to be changed.',
-        say,
-        files=files,
-        look='tools',
-    )
 
 
 def mended(chosen, how, notes):
@@ -104,33 +111,40 @@ def shrunk(chosen, bed, notes):
 
 
 def hollowed(chosen, p, notes):
+    """What prints as one has one room: a figure's own would be full of its clothes, and its drain holes end in them."""
     saved = full = 0.0
     drilled = 0
-    for part in chosen:
-        shape = parts.shape(part, True)
-        if shape.open_edges() or shape.volume() < 8 * p.shell**3:
-            continue
-        room = voxels.hollow(shape, p.shell)
-        full += shape.volume()
+    for thing in laid.things([part for part in chosen if not parts.shape(part).open_edges()]):
+        found = [parts.shape(part, True) for part in thing]
+        whole = surface.merged(found)
+        room, volume = voxels.hollow(whole, p.shell)
+        full += volume
         if room is None or room.volume() < 100:
             continue
-        room.colors[:] = np.bincount(shape.colors).argmax()
         saved += room.volume()
-        shape = surface.merged([shape, room.flipped()])
-        holes = drains(shape, room, round(p.holes), p.hole_d, p.shell)
-        for hole in holes:
-            hole.colors[:] = room.colors[0]
-        if holes:
-            shape = solid.combine(shape, holes, 'difference')
-            drilled += len(holes)
-        settle(part, shape, parts.palette(part), forget=True)
-        parts.note(part, needs=[])
+        holes = drains(whole, room, round(p.holes), p.hole_d, p.shell)
+        drilled += len(holes)
+        for part, shape in zip(thing, found):
+            left = [rest for one in solid.pieces(shape) if len((rest := less(one, [room, *holes])).sizes)]
+            if left:
+                settle(part, surface.merged(left), parts.palette(part), forget=True)
+                parts.note(part, needs=[])
+            else:
+                parts.remove(part)
     if not saved:
         notes.append('There was no room to hollow it out: its walls are thin already.')
         return
     notes.append(f'Hollow inside: {saved / full:.0%} less material.')
     if drilled:
         notes.append(f'{drilled} drain {"hole" if drilled == 1 else "holes"} in the bottom.')
+
+
+def less(shape, holes):
+    for hole in holes:
+        if len(shape.sizes):
+            hole.colors[:] = np.bincount(shape.colors).argmax()
+            shape = solid.pair(shape, hole, 'difference')
+    return shape
 
 
 def drains(shape, room, count, wide, wall):

@@ -27,7 +27,7 @@ JOINS = {'magnets': 'magnets', 'pegs': 'pegs', 'both': 'pegs_magnets', 'none': '
 
 def run(params, out, say):
     p = asked(params)
-    chosen = parts.printed()
+    chosen = parts.model()
     if not chosen:
         raise Refused("There's nothing printable in that model.")
     name = params.get('model_name') or 'Helmet'

@@ -14,7 +14,7 @@ TINT = '#e0a33a'
 
 def run(params, out, say):
     p = asked(params)
-    chosen = parts.printed()
+    chosen = parts.model()
     if not chosen:
         raise Refused("There's nothing printable in that model.")
     name = params.get('model_name') or 'Model'

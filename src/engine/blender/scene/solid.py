@@ -101,23 +101,26 @@ def _tree(shape):
 def _whole(out, a, b, how):
     """Whether points that must lie on the result do: a solid may come back closed and yet without a half."""
     result = _tree(out) if len(out.sizes) else None
-    slack = 1e-3 + 1e-5 * float(np.ptp(a.points, axis=0).max())
+    slack = 1e-2 + 1e-4 * float(np.ptp(a.points, axis=0).max())
     for shape, other, within in ((a, b, how == 'intersect'), (b, a, how != 'union')):
-        tree, rays = _tree(other), Rays(other)
-        for p in shape.points[:: max(1, len(shape.points) // 60)]:
-            if tree.find_nearest(p)[3] > 10 * slack and rays.inside(p) == within:
-                if not result or result.find_nearest(p)[3] > slack:
+        tree, rays, own = _tree(other), Rays(other), Rays(shape)
+        step = max(1, len(shape.points) // 60)
+        for p, normal in zip(shape.points[::step], shape.point_normals()[::step]):
+            if tree.find_nearest(p)[3] > slack and rays.inside(p) == within:
+                # Locks of hair run into each other: what lies within them is gone, and rightly.
+                if not (result and result.find_nearest(p)[3] <= slack or own.inside(p + normal * slack)):
                     return False
     return True
 
 
-def _right(out, a, b, how):
+def _right(out, a, b, how, slack=1e-4):
+    """`slack`: by how much of the larger one its volume may be off."""
     if not len(out.sizes):
         return how == 'intersect' or how == 'difference'
     if out.open_edges():
         return False
     va, vb, v = a.volume(), b.volume(), out.volume()
-    slack = 1e-4 * max(va, vb) + 1e-6
+    slack = slack * max(va, vb) + 1e-6
     if how == 'union':
         return max(va, vb) - slack <= v <= va + vb + slack
     if how == 'difference':
@@ -160,8 +163,9 @@ def pair(a, b, how, rebuild=True):
     ][: 2 + rebuild]
     for i, attempt in enumerate(tries):
         out = attempt()
-        # Rounded surfaces of the last way hold a little more or less than the originals.
-        if (_right(out, a, b, how) and _whole(out, a, b, how)) or (
+        # What a surface that crosses itself holds counts twice there until then. Rounded surfaces of the last way hold a
+        # little more or less than the originals.
+        if (_right(out, a, b, how, 0.3 if i else 1e-4) and _whole(out, a, b, how)) or (
             i == 2 and len(out.sizes) and not out.open_edges()
         ):
             return out

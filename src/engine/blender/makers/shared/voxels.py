@@ -73,11 +73,11 @@ def skin(values, low, step):
 
 
 def hollow(shape, wall):
-    """The room inside a solid that leaves this wall everywhere, or None where there is none."""
+    """The room inside a solid that leaves this wall everywhere, or None where there is none; and how much it all holds."""
     span = float(np.ptp(shape.points, axis=0).max())
     step = max(span / 110, wall / 5, 0.25)
     cells, low = filled(shape, step)
     reach = int(np.ceil(wall / step)) + 2
     d = depth(cells, reach)
     # Half a cell for the surface's place between two cells, half for the smoothing.
-    return skin((wall / step + 0.9) - d, low, step)
+    return skin((wall / step + 0.9) - d, low, step), cells.sum() * step**3
