@@ -1,3 +1,5 @@
+import { randomBytes } from 'node:crypto';
+import sharp from 'sharp';
 import { describe, expect, it } from 'vitest';
 import { FakeOutside, type Reply, type Seen } from '../fixtures/outside.js';
 import { Providers } from './ask.js';
@@ -334,6 +336,25 @@ describe('chat completions', () => {
   });
 });
 
+it('a picture goes to the AI as what it is, upright and no larger than an AI takes', async () => {
+  const noise = sharp(randomBytes(2e3 * 2600 * 3), { raw: { width: 2600, height: 2e3, channels: 3 } });
+  const small = sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } });
+  const photo = await noise.jpeg({ quality: 99 }).withMetadata({ orientation: 6 }).toBuffer();
+  const files = [photo, await small.webp().toBuffer()].map((bytes) => ({
+    name: 'photo.jpg',
+    mime: 'image/jpeg',
+    data: bytes.toString('base64'),
+  }));
+  const { requests } = await ask({ attachments: files }, () => ({ body: {} }));
+  type Asked = { content: { source: { media_type: string; data: string } }[] }[];
+  const sent = (requests[0].body.messages as Asked)[0].content.slice(0, 2).map(({ source }) => source);
+  expect(sent.map(({ media_type }) => media_type)).toEqual(['image/jpeg', 'image/webp']);
+  expect(photo.length).toBeGreaterThan(5e6);
+  expect(sent[0].data.length).toBeLessThan(5e6);
+  const { width, height } = await sharp(Buffer.from(sent[0].data, 'base64')).metadata();
+  expect(height).toBeGreaterThan(width);
+});
+
 describe('files that a provider cannot read', () => {
   it.each([
     [
@@ -342,6 +363,7 @@ describe('files that a provider cannot read', () => {
       { ...PNG, name: 'x'.repeat(70) + '.tiff', mime: 'image/tiff' },
       `"${'x'.repeat(60)}" is a type`,
     ],
+    ['anthropic', '', { ...PNG, data: b64('\0\0\0 ftypheic') }, '"logo.png" is a type of image'],
     ['deepseek', '', PNG, "Agents on DeepSeek can't look at images."],
     ['gemini', 'gemini-3.6-flash', PDF, "Agents on Gemini can't read PDF files."],
     ['grok', '', PDF, "Agents on Grok can't read PDF files."],

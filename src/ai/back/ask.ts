@@ -1,6 +1,7 @@
 import { PROV, type ProviderId } from '../core/providers.js';
 import type { AiResult } from '../core/request.js';
 import { keyed } from './addresses.js';
+import { readable } from './attachments.js';
 import { askChat, hello } from './chat.js';
 import { AiError } from './errors.js';
 import { Gemini, type KeyFound } from './gemini/gemini.js';
@@ -30,7 +31,11 @@ export class Providers {
   }
 
   async call(asked: KeyedRequest): Promise<AiResult> {
-    const request = asked.web ? { ...asked, system: asked.system + SEARCHES } : asked;
+    const request = {
+      ...asked,
+      ...(asked.web && { system: asked.system + SEARCHES }),
+      ...(asked.attachments && { attachments: await readable(asked.attachments) }),
+    };
     const { provider } = request;
     const ask = (one: KeyedRequest) =>
       provider === 'gemini'

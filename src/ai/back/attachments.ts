@@ -4,12 +4,21 @@ import { IMAGE_TYPES, TEXT_TYPES } from '../core/attachments.js';
 import type { Attachment } from '../core/request.js';
 import { MODELS, modelName, READ_PDFS, readsPdf } from '../core/models.js';
 import { AiError } from './errors.js';
+import { forAi } from './pictures/picture_copy.js';
 
 const PDF = 'application/pdf';
 const LONGEST_TEXT = 200_000;
 
 export const isPdf = (file: Attachment) => file.mime === PDF;
 export const isPicture = (file: Attachment) => IMAGE_TYPES.includes(file.mime);
+
+/** The files with their pictures as an AI takes them: a phone's photo is larger than some allow. */
+export const readable = (files: readonly Attachment[]): Promise<Attachment[]> =>
+  Promise.all(
+    files.map(async (file) =>
+      isPicture(file) ? { ...file, ...(await forAi(Buffer.from(file.data, 'base64'), file.mime)) } : file,
+    ),
+  );
 
 /** Refuses pictures that no provider reads. */
 export function checkPictures(files: Attachment[]): void {

@@ -1,6 +1,6 @@
 import { textOfFile } from '../../base/back/text_of_file.js';
 import type { Attachment } from '../../ai/core/request.js';
-import { forAi } from '../../ai/back/api.js';
+import { readable } from '../../ai/back/api.js';
 import { IMAGE_TYPES, TEXT_TYPES } from '../../ai/core/attachments.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Size } from '../../models/core/model.js';
@@ -91,8 +91,10 @@ const PRINTING =
 /** The first message: the task, the text files and the pictures. Any other file is refused. */
 export async function firstMessage(
   task: string,
-  files: Attachment[],
+  attached: Attachment[],
 ): Promise<{ text: string; pictures: Picture[] }> {
+  // Pictures are sent again at every turn, so they shouldn't be larger than needed.
+  const files = await readable(attached);
   const pictures = files.filter(({ mime }) => IMAGE_TYPES.includes(mime));
   const texts = files.filter(({ mime }) => TEXT_TYPES.test(mime));
   const odd = files.find((file) => !pictures.includes(file) && !texts.includes(file));
@@ -108,11 +110,6 @@ export async function firstMessage(
   });
   return {
     text: task + words.join('') + (pictures.length ? '\n\nReference images are attached.' : ''),
-    // They are sent again at every turn, so they shouldn't be larger than needed.
-    pictures: await Promise.all(pictures.map(({ mime, data }) => smaller(mime, data))),
+    pictures: pictures.map(({ mime, data }) => ({ mime, data })),
   };
-}
-
-async function smaller(mime: string, data: string): Promise<Picture> {
-  return /png|jpeg/.test(mime) ? forAi(Buffer.from(data, 'base64'), mime) : { mime, data };
 }

@@ -6,6 +6,7 @@ import { fields, text } from '../../../base/core/read.js';
 import { IMAGES, type ImageAnswer } from '../../core/channels.js';
 import { DRAWS, isProvider, PROV } from '../../core/providers.js';
 import type { Providers } from '../ask.js';
+import { readable } from '../attachments.js';
 import { filesOf } from '../calls.js';
 import type { AiContext } from '../context.js';
 import { AiError } from '../errors.js';
@@ -45,7 +46,9 @@ export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 
           key,
           signal,
           prompt: text(request.prompt),
-          references: filesOf(request.attachments).filter((file) => file.mime.startsWith('image/')),
+          references: await readable(
+            filesOf(request.attachments).filter((file) => file.mime.startsWith('image/')),
+          ),
           model: text(request.model),
           shape: request.shape,
         });

@@ -1,3 +1,6 @@
+import { latin1 } from '../../../base/core/bytes.js';
+import { IMAGE_TYPES } from '../../core/attachments.js';
+
 const MOST_BYTES = 3.6 * 1024 * 1024;
 const SIDES = [2000, 1600, 1200, 900];
 
@@ -7,9 +10,25 @@ interface PictureCopy {
   data: string;
 }
 
-/** The copy of a PNG or JPEG that goes to an AI: upright and no larger than it can use. */
-export async function forAi(bytes: Uint8Array, mime: string): Promise<PictureCopy> {
+/** Phones and browsers save pictures under endings of other kinds, and an AI refuses what isn't what it is called. */
+const KINDS: readonly [begins: RegExp, mime: string][] = [
+  [/^\x89PNG/, 'image/png'],
+  [/^\xff\xd8\xff/, 'image/jpeg'],
+  [/^GIF8/, 'image/gif'],
+  [/^RIFF[^]{4}WEBP/, 'image/webp'],
+  [/^[^]{4}ftyp/, 'image/heic'],
+  [/^(?:II\*\0|MM\0\*)/, 'image/tiff'],
+  [/^BM/, 'image/bmp'],
+  [/^(?:\xef\xbb\xbf)?\s*</, 'image/svg+xml'],
+];
+
+/** The copy of a picture that goes to an AI: called what it is, upright and no larger than it can use. */
+export async function forAi(bytes: Uint8Array, named: string): Promise<PictureCopy> {
+  const head = latin1(bytes.subarray(0, 64));
+  const mime = KINDS.find(([begins]) => begins.test(head))?.[1] ?? named;
   const asIs = { mime, data: Buffer.from(bytes).toString('base64') };
+  // No stranger's drawing is read by the back end itself.
+  if (!IMAGE_TYPES.includes(mime)) return asIs;
   try {
     // Heavy, and not needed for a start.
     const { default: sharp } = await import('sharp');
