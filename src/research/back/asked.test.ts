@@ -96,7 +96,28 @@ it.each([
     'What do caterers charge? [name] has 80 guests. [name] is paying. Rose gold is in',
   ],
   ['What does gravel cost? In 2026 Mary Johnson moved', 'What does gravel cost? In 2026 [name] moved'],
+  // Called like a make, a season or a place, beside another name or at a sentence's beginning.
+  [
+    "Price for Ford Miller's deck near Martina Stein? And near Cherry Hill? Summer's mom paid. Iris Bloom has 80 guests",
+    "Price for [name]'s deck near [name]? And near Cherry Hill? [name]'s mom paid. [name] has 80 guests",
+  ],
+  [
+    'Compare Stanley and Yeti. Is Clover or Toast better? Dr. Martens or Vans?',
+    'Compare Stanley and Yeti. Is Clover or Toast better? Dr. Martens or Vans?',
+  ],
+  [
+    'What does a shed cost? Faith Carpenter, 2 Church End. Lena, 21 Pine, and the flat on Gladstone Terrace',
+    'What does a shed cost? [name], [address]. [name], [address], and the flat on [address]',
+  ],
   // Other languages keep their words.
+  [
+    'Was kostet ein Bad in Köln? Es geht um Joy Summers, Anfrage von Xaver Ohnesorg',
+    'Was kostet ein Bad in Köln? Es geht um [name], Anfrage von [name]',
+  ],
+  [
+    'Quels sont les délais de La Poste ? Élodie Marchand attend',
+    'Quels sont les délais de La Poste ? [name] attend',
+  ],
   [
     'Was kostet ein Zaun? Für Jana Wolf, Am Bach 3, 6020 Innsbruck, und Unter den Linden 77',
     'Was kostet ein Zaun? Für [name], [address], 6020 Innsbruck, und [address]',

@@ -10,7 +10,7 @@ const ADDRESS = new RegExp(
     String.raw`\b[nsew]?\d+ (?:(?:old|us|state) )*(?:highway|hwy|route|county (?:road|rd) [a-z]{1,2}\b|county (?:road|rd))(?: \d+)?\b`,
     String.raw`\brural route \d+(?:,? box \d+)?`,
     String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de(?:s|l)? )?(?:l[ao]s? )?\p{L}+,? \d+`,
-    String.raw`\b\d+[a-z]?,? (?:rue|avenue|impasse|chemin) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
+    String.raw`\b\d+[a-z]?,? (?:rue|avenue|boulevard|place|impasse|chemin|allée|quai|cours) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gracht|gatan|gaten|vej) ?\d+\w?`,
     String.raw`\bflat \d+[a-z]?(?=, ?\d+[a-z]? \p{L}{3})`,
     String.raw`\b(?:apt|apartment|unit|suite|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))`,
@@ -34,7 +34,10 @@ const BY_NAME =
   /\b\d{1,4}[a-z]?,? (?:(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Croft|Fields|Grove|Hill|Parade|Quay|Rise|Row|Vale|View|Walk|Wharf)\b|The \p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?(?=[,.?!\n]|$)(?:, (?:\p{Lu}\p{Ll}+ ){1,2}(?:Lane|Road|Street|Close|Hill|Green)\b)?)/gu;
 /** "at 4417 Juniper Loop", "417 N. Sycamore", "home at 19 Elm": whatever the street is called. "2019 Ford Transit" is none. */
 const AT_NUMBER =
-  /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|(?<!\b(?:do|are|order|buy|print) )\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:home|house|address|property|place|job|site|lives?)(?:['’]s| is)? (?:at|on) )\d{1,5}[a-z]? \p{Lu}\p{Ll}+/gu;
+  /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|(?<!\b(?:do|are|order|buy|print) )\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:at|(?:home|house|address|property|place|job|site|lives?)(?:['’]s| is)? on) )\d{1,5}[a-z]? (?!Noon)\p{Lu}\p{Ll}+/gu;
+/** "Client: Faith Carpenter, 2 Church End", "Dawn Ferraro, 21 Pine", "on Gladstone Terrace" */
+const STANDS_ALONE =
+  /(?<=[,:;(] ?)(?!(?:19|20)\d\d )(?:\d{1,5}[a-z]? \p{Lu}[\p{L}'’]+ \p{Lu}\p{Ll}+|\d{1,3}[a-z]? \p{Lu}[\p{L}'’]+(?=[,.?!\n]|$))|\b(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Street|Road|Lane|Avenue|Terrace|Crescent|Boulevard|Mews|Hollow)\b|(?<!\p{L})\p{Lu}\p{Ll}{3,}(?:stra(?:ß|ss)e|gasse)\b/gu;
 /** The same in a product's name, where "250 Business Cards" are pieces. */
 const AT_NUMBER_IN_NAME =
   /(?<=\b(?:at|near|around) )\d{1,5}[a-z]? (?:[NSEW]\.? )?\p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?|\b\d{1,5}[a-z]? [NSEW]\. \p{Lu}\p{Ll}+/gu;
@@ -47,7 +50,13 @@ export const GONE = { name: '\0', address: '\x01' };
 /** The text without where somebody lives, and without what buyers call themselves. */
 export function withoutAddresses(text: string, ofProducts = false): string {
   const address = (found: string) => GONE.address.repeat(found.length);
-  return [ADDRESS, ABROAD, BY_CAPITALS, BY_NAME, ofProducts ? AT_NUMBER_IN_NAME : AT_NUMBER]
+  return [
+    ABROAD,
+    ADDRESS,
+    BY_CAPITALS,
+    BY_NAME,
+    ...(ofProducts ? [AT_NUMBER_IN_NAME] : [AT_NUMBER, STANDS_ALONE]),
+  ]
     .reduce((left, one) => left.replace(one, address), text.replace(/[\0\x01]/g, ' '))
     .replace(HANDLE, (found) => GONE.name.repeat(found.length));
 }

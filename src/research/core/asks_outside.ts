@@ -11,9 +11,9 @@ export const ASKED = any(
 
 /** What stands in the shop's own books, or in nobody's. */
 const OWN = any(
-  String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have (?!to\b)|costs? us\b|(?:time|much|profit) is left\b|what['’]?s left|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|our (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
+  String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have\b(?! to\b)|costs? us\b|is left\b|what['’]?s left|status of\b|my (?:list|calendar)|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|our (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
   String.raw`(?:how many|which|when|where)\b[^.?!\n]{0,30}\b(?:orders?|invoices?|parcels?|showings?|spools?|closing)\b`,
-  String.raw`latest (?:invoice|draft|version|order|offer)|(?:what|how) (?:do|should) i (?:tell|say|write|post|answer|reply|word|phrase|explain|announce)|(?:polite|nice|friendl\w+|better|shorter) (?:way|word)`,
+  String.raw`latest (?:invoice|draft|version|order|offer)|(?:what|how) (?:do|should|can) i (?:tell|say|write|post|answer|reply|word|phrase|explain|announce)|(?:polite|nice|friendl\w+|better|shorter) (?:way|word)`,
   'schuldet|haben wir|unsere? (?:preise?|kosten|aufträge)|nos debe|nuestr[oa]s? |nous doit|nos (?:prix|commandes)|avons-nous|ci deve|nos deve',
 );
 
@@ -55,27 +55,39 @@ const ELSEWHERE = any(
 const QUESTION = /\?|^\s*(?:what|which|who|where|how|is|are|do|does|did|can|find|compare)\b/i;
 /** A question about this shop, this text or somebody's doings. */
 const HERE =
-  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year)\b)|ese|at|ose)|the|he|she|him|hers?|his|did|has|had|have|was|were|still|to(?:day|morrow)|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|how many|invoices?|orders?|customers|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
+  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
+/** "Is the sign ready?", "Has Bob signed?" */
+const STATE =
+  /^\s*has\b|\b(?:is|are|has|have|was|were) (?:the|[\p{L}’']+['’]s) [^.?!\n]*\b(?:back|done|finished|gone|here|in|made|on|out|packed|paid|ready|right|sent|shipped|there)\b/iu;
+/** "How do I get rid of ants?" */
+const I_SHOULD = /\b(?:do|can|should|could|must) (?:i|we|you)\b/gi;
 
 /** "When does the DMV open today?", "Check if FedEx delivers to PO boxes" */
 const OTHERS_DO =
   /(?:[Ww]hat time|[Ww]hen) (?:does|do|is) (?:the )?(?:[\p{Ll} ]+ in )?\p{Lu}[^.?!\n]*\b(?:open|close|start)/u;
-/** "the Ann Arbor Art Fair", "the Thermomix TM6": nothing in this shop is called so. */
-const THE_NAMED = /\b[Tt]he (?=\p{Lu}[\p{L}\d-]* (?:\p{Lu}|\p{L}*\d))/gu;
 const CHECK = /^\s*check (?:if|whether)\b/i;
+
+/** "Tell Marcus how long a mortgage usually takes" */
+const TOLD =
+  /\b(?:(?:how (?:long|much|many|often)|what|which|whether)\b[^.?!\n]*\b(?:usually|normally|typically|currently|takes?|costs?|lasts?)|difference between)\b[^.?!\n]*/i;
+
+const isGeneral = (question: string): boolean =>
+  !HERE.test(question.replace(I_SHOULD, '')) && !STATE.test(question);
 
 /** Whether the answer is found on the web, not in the shop's own books or in the agent's head. */
 export function asksOutside(ask: string): boolean {
   if (ASKED.test(ask)) return true;
   if (isOwn(ask)) return false;
   if (OUTSIDE.test(ask)) return true;
-  const sentences = ask.split(/(?<=[.?!])\s+|\n+/);
+  const sentences = ask.split(/(?<=[.?!])\s+|\n+|:\s+(?=[^.!?\n]*\?)/);
   if (
     sentences.some(
       (sentence) => MENTIONED.test(sentence) && (NEEDED.test(sentence) || !WRITING.test(sentence)),
     )
   )
     return true;
+  const told = TOLD.exec(ask)?.[0];
+  if (told && !/\bthe (?!difference)/i.test(told) && isGeneral(told)) return true;
   return sentences
     .filter((sentence) => !WRITING.test(sentence))
     .some(
@@ -83,7 +95,6 @@ export function asksOutside(ask: string): boolean {
         ELSEWHERE.test(sentence) ||
         OTHERS_DO.test(sentence) ||
         (CHECK.test(sentence) && OUT_THERE.test(sentence)) ||
-        (QUESTION.test(sentence) &&
-          (OUT_THERE.test(sentence) || !HERE.test(sentence.replace(THE_NAMED, '')))),
+        (QUESTION.test(sentence) && (OUT_THERE.test(sentence) || isGeneral(sentence))),
     );
 }

@@ -68,7 +68,7 @@ export const TRADE: ReadonlySet<string> = new Set(
   (
     'keychain keychains backsplash upsell upsells petg pla asa abs tpu diy seo ppc crm roi kpi pdf qr led hvac pvc osb mdf voc sqft ft lb lbs oz kg mm cm km vs ok okay ' +
     'usb stl dxf svg png jpg qty usd eur gbp msrp sku skus gpu cpu tshirt tshirts keycap keycaps koozie koozies polaroid polaroids lightsaber lightsabers onesie onesies scifi headwear lan ' +
-    'balls butt flange flanges hell knob knobs nude panties pawn screwing sex sexy shag escort ' +
+    'sanders balls butt flange flanges hell knob knobs nude panties pawn screwing sex sexy shag escort ' +
     'cosplay figurine figurines fidget lithophane lithophanes multicolor preheat powerwash powerwashing softwash epoxy handyman remodel coasters topper toppers ' +
     'sq sqm ecommerce dropshipping dropship presale preorder preorders checkout reorder restock barcode barcodes giveaway giveaways influencer influencers hashtag hashtags ' +
     'whitepaper webinar webinars podcast podcasts backlink backlinks rebrand rebranding signage staycation townhouse townhome duplex triplex hoa cma mls reno renos adu ' +
@@ -80,6 +80,14 @@ export const TRADE: ReadonlySet<string> = new Set(
     'saas martech ux ui kpis aeo cms crms rfp rfps gdpr ccpa hipaa wcag deliverables llm infographic infographics moodboard livestream livestreams fintech crowdfunding ' +
     'goldendoodle goldendoodles kombucha matcha macaron macarons kettlebell kettlebells crossfit hiit petsitting petsitter cbd thc vape vapes vaping photobooth bbq quinceanera quinceañera ' +
     'rv rvs suv suvs atv ebike ebikes bluetooth hdmi ssd cctv esim timesheet timesheets etc pls thx whats id ill im dont cant isnt'
+  ).split(' '),
+);
+
+/** First names that are words, too, and read as such in small letters. */
+export const NAMES_BY_CAPITAL: ReadonlySet<string> = new Set(
+  (
+    'aurora bas beau can carter cole colt cooper dakota dirk drake floor griffin harry jo joke ken lance levin madison milan neal norm norman parker pit ' +
+    'raj ram rex riley rik roos sander savanna sawyer troy vera viola montana blanca paz esperanza soledad florian malte reiner romain massimo vittoria'
   ).split(' '),
 );
 

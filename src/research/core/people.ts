@@ -1,6 +1,6 @@
 import { NAMES_THAT_ARE_WORDS } from '../../bizmgr/core/buyer_names.js';
 import { GONE, withoutAddresses } from './addresses.js';
-import { KNOWN, SURNAMES, TRADE } from './known.js';
+import { KNOWN, NAMES_BY_CAPITAL, SURNAMES, TRADE } from './known.js';
 import { thingsIn } from './things.js';
 
 /** Both know words in small letters. */
@@ -27,37 +27,41 @@ const TO = /(?:^|\s)(?:to|tell|ask|remind|call|thank|by|with|and|&|invoice|email
 const PRICED = /\b(?:charg(?:es?|ing)|costs?|fees?|prices?|rates?) for $/i;
 /** "the Mikolajczak kitchen" */
 const WORKED_ON =
-  /^ (?:account|bath(?:room)?|birthday|brothers?|cake|couple|deck|estimate|fence|home|house|invoice|job|kitchen|listing|order|party|porch|portraits?|project|property|quote|roof|shoot|sisters?|twins|wedding)\b/i;
+  /^ (?:account|bath(?:room)?|birthday|brothers?|boys|cake|couple|deck|estimate|fence|family|girls|home|house|invoice|job|kids|kitchen|listing|order|party|porch|portraits?|project|property|quote|roof|shoot|sisters?|twins|wedding)\b/i;
 /** "418 Juniper St, Asheville" */
 const AFTER_ADDRESS = /\x01,? $/;
 /** "Buncombe County", "Meadowbrook Elementary" */
 const PUBLIC =
   /^(?: \p{Lu}\p{Ll}+)? (?:County|Elementary|(?:High|Middle|Primary) School|School District|University|College|Hospital|Airport|Museum|Festival|Theat(?:er|re)|Stadium|Arena|Invitational|Marathon|Expo|(?:[Ff]lea|[Ff]armers['’]?) [Mm]arket|[Cc]ity [Hh]all|[Tt]own [Hh]all|Convention Center|Botanical Gardens?)\b/u;
+const LANDSCAPE =
+  /^(?:Beach|City|Creek|Falls|Forest|Grove|Harbor|Heights|Hills?|Hole|Island|Lakes?|Park|Point|Ridge|Rock|Springs?|Valley|Village)$/;
 /** "Asheville, NC" */
 const IN_STATE =
   /^(?: \p{Lu}\p{Ll}+)?,? (?:A[KLRZ]|C[AOT]|D[CE]|FL|GA|HI|I[ADLN]|K[SY]|LA|M[ADEINOST]|N[CDEHJMVY]|O[HKR]|PA|RI|S[CD]|T[NX]|UT|V[AT]|W[AIVY])\b/u;
 const TITLE =
   /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|herrn?|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
 const DOES =
-  /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|complains|complained|moved|lives|called|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
-/** "Joy Summers has 80 guests": so begins hardly anything but a whole name. */
-const FULL_NAME_DOES =
-  /^ (\p{Lu}[\p{L}’'-]+) (?:is|was|has|had|got|gets|will|can|does|did|and (?:her|his|their|my))\b/u;
+  /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|booked|broke|brings|brought|called|came|comes|complains|complained|dropped|emailed|gave|hired|keeps|left|lives|lost|moved|texted|told|took|went|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
 /** First names that no sentence begins with as words, unless an article stands before them: "Mark is selling his". */
 const NAMES_THAT_COUNT = new Set(
   (
-    'angel bill bud buck carol chance chase chip cliff dale dean drew earl eve frank gene grace grant guy hunter jack jean ' +
+    'angel bill bud buck carol chance chase chip cliff dale dean drew earl eve faith frank gene grace grant guy hope hunter jack jean ' +
     'joy king mark mason max mike miles nick pat penny piper prince rich rob robin rose tanner taylor will wren'
   ).split(' '),
 );
-const IS = /^ (?:is|was|has|had|got|gets|and (?:her|his))\b/;
-const OWNS = /^(?:['’]s|s?['’])(?=\s)/;
+const IS = /^ (?:is|was|has|had|got|gets|will|can|does|did|\p{Ll}{3,}ed|and (?:her|his|their|my))\b/u;
+const ARTICLE = /(?:^|[\s'’])(?:l[ae]s?|el|los) $/i;
+/** "Summer's mom" */
+const KIN =
+  /^['’]s (?:(?:ex-?)?(?:husband|wife)|boyfriend|brother|cat|dad|daughter|dog|father|fianc[ée]e?|friend|girlfriend|kids?|mom|mother|mum|parents|partner|sister|son)\b/;
+const OWNS = /^(?:['’]s|s?['’])(?=[\s.,!?]|$)/;
 /** "What does Rheem charge for a heater": whoever charges is no customer. */
 const COSTS =
   /^[^.?!,\n'’]{0,40}\b(?:costs?|charges?|charging|cheaper|better than|worth (?:it|the|buying)|requires?|offers?|allows?|ships?|sells?|delivers?|supports?|works? with|compared|per (?:month|year))\b/i;
 const BEFORE_COSTS = /\b(?:does|do|did|is|are|will|if) (?:the )?$/i;
 /** "Which is better, Square or Clover?" */
 const COMPARED = /\b(?:what do|which|compare)\b[^.?!\n]*(?:,| and| or| &| vs\.?) $/i;
+const ASKS_WHICH = /\b(?:compare|which|better|cheaper|difference)\b/i;
 /** "ShipStation", not "McAllister" or "DeShawn". */
 const JOINED = /^\p{Lu}\p{Ll}{3,}\p{Lu}\p{Ll}/u;
 /** "Harlan Roofing", where companies are asked about. */
@@ -65,9 +69,6 @@ const FIRMS =
   /\b(?:[Cc]ompan(?:y|ies)|[Cc]ompetitors?|[Rr]ivals?|[Ss]uppliers?)\b|\b(?:[Rr]esearch|[Ll]ook up|[Rr]eviews of) \p{Lu}/u;
 const FIRM =
   /^(?: (?:and|&) \p{Lu}\p{L}+)? (?:Roofing|Plumbing|Heating|Painting|Landscaping|Cleaning|Flooring|Fencing|Moving|Printing|Marketing|Consulting|Electric|Builders|Construction|Homes|Realty|Properties|Studios?|Designs?|Prints?|Shop|Store|Bakery|Candles?|Pottery|Group|Agency|Partners|Services|Supply|Lumber|Hardware|Dental|Dentistry|Clinic|Medical|Insurance|Financial|Fitness|Gym|Yoga|Salon|Spa|Caf[eé]|Coffee|Grill|Pizza|Foods?|Farms?|Motors|Auto|Travel|Hotel|Academy|Media|Software|Logistics|Roasters|Brewing|Brewery|Boats|Boutique|Law|Legal|Capital|Holdings|Industries|Manufacturing|Energy|Solar|Security|Tech|Technologies|Trucking|Transport|Furniture|Jewelry|Apparel|Winery|Nursery|Solutions|Systems|Inc|LLC|Ltd|GmbH|Co|Company|Bros|Brothers|(?:and|&) (?:Sons?|Co))\b/u;
-/** "Performance 50gal", "XR150". Not "on 5th street" or "at 9am". */
-const MODEL_NUMBER =
-  /^ (?:(?!(?:at|by|for|from|in|on|since|to|until|with)\b)\p{L}+ )?(?:\p{L}+\d|(?!\d+(?:st|nd|rd|th|[ap]m)\b)\d+\p{L}|(?!ASAP\b)\p{Lu}{3,}\b)/u;
 const SENTENCE = /(?:^|(?<!\b\p{L})[.!?:¿¡]\s*|[\n"“]\s*|[-*•]\s)$/u;
 /** "Beatrix van den Berg" */
 const BETWEEN_NAMES = /^(?:v[ao]n|de[nrl]?|d[aiou]s?|l[ae]|el|al|bin|bint|ben|zu|ter|y|e|mc|mac|st)$/i;
@@ -87,6 +88,8 @@ interface Word {
   /** A place, a make or a number: it stays, whatever stands beside it. */
   sure: boolean;
   gone: boolean;
+  /** "Joy Summers": it begins a whole name. */
+  isWhole: boolean;
   /** Somebody is surely called so. */
   listed: boolean;
 }
@@ -96,7 +99,7 @@ export function withoutPeople(given: string, lexicon: Lexicon, ofProducts = fals
   // Typed with Caps Lock on.
   const text = withoutAddresses(/\p{Ll}/u.test(given) ? given : given.toLowerCase(), ofProducts);
   const reading = ofProducts ? 'titles' : readingOf(text, lexicon);
-  const words = judged(text, lexicon, reading);
+  const words = judged(text, lexicon, reading, ofProducts);
   for (let i = words.length - 1; i > 0; i--) firstName(words[i - 1]!, words[i]!, text);
   for (let i = 1; i < words.length; i++) lastName(words[i - 1]!, words[i]!, text, reading);
   const names = new Set(words.filter(({ gone, big }) => gone && big).map((word) => word.text));
@@ -127,10 +130,14 @@ function readingOf(text: string, { isWord }: Lexicon): Reading {
 const OTHER_ALPHABET = /(?!\p{Script=Latin}|\p{Script=Common})\p{L}/u;
 
 /** Tells of each word by itself whether it is somebody's name. */
-function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Word[] {
+function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofProducts: boolean): Word[] {
   const known = [...text.matchAll(KNOWN)].map(({ 0: name, index }) => [index, index + name.length] as const);
   const mayBeName = (word: string) =>
-    names.has(word) || NAMES_THAT_ARE_WORDS.has(word) || SURNAMES.has(word) || TITLE.test(`${word} `);
+    names.has(word) ||
+    NAMES_THAT_ARE_WORDS.has(word) ||
+    NAMES_BY_CAPITAL.has(word) ||
+    SURNAMES.has(word) ||
+    TITLE.test(`${word} `);
   const things = thingsIn(text, mayBeName, (after) => DOES.test(after) || WORKED_ON.test(after));
   const isThing = (from: number, to: number) => things.some(([start, end]) => start <= from && to <= end);
   const isKnown = (from: number, to: number) => known.some(([start, end]) => start <= from && to <= end);
@@ -139,6 +146,29 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     TRADE.has(word) ||
     (!names.has(word) && !OTHER_ALPHABET.test(word) && (reading !== 'english' || isWord(word)));
   const aboutFirms = FIRMS.test(text);
+
+  /** "Joy Summers", "Ford Miller", "near Martina Stein", not "near Cherry Hill": two capitals that only somebody has. */
+  const isWholeName = (from: number, to: number, small: string, isStranger: boolean): boolean => {
+    const last = /^ (\p{Lu}[\p{L}\p{M}]+)/u.exec(text.slice(to))?.[1];
+    const end = to + 1 + (last?.length ?? 0);
+    const before = text.slice(0, from);
+    if (last === undefined || isKnown(from, end) || isThing(from, end)) return false;
+    if (/(?:^| )in $/i.test(before) || (/ (?:near|around) $/i.test(before) && LANDSCAPE.test(last)))
+      return false;
+    if (PUBLIC.test(text.slice(to)) || (aboutFirms && FIRM.test(text.slice(to)))) return false;
+    const next = last.toLowerCase();
+    if (isKnown(from, to))
+      return (
+        (mayBeName(next) || OWNS.test(text.slice(end))) &&
+        known.some(([start, stop]) => start === from && stop === to)
+      );
+    return (
+      isStranger ||
+      mayBeName(next) ||
+      (reading === 'english' && !isWord(next)) ||
+      (!ofProducts && (names.has(small) || IS.test(text.slice(end))))
+    );
+  };
 
   const words: Word[] = [];
   for (const { 0: found, index: from } of text.matchAll(/[\p{L}\p{M}\d]+(?:[-’'][\p{L}\p{M}\d]+)*/gu)) {
@@ -150,19 +180,24 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const big = /(?:^|-)\p{Lu}/u.test(word) && word !== 'I';
     const begins = SENTENCE.test(before);
     // "the Smiths", "the Frost family"
-    const isFamily =
-      / the $/i.test(before) && (names.has(small.replace(/s$/, '')) || (big && /^ family\b/.test(after)));
-    const isName = !TRADE.has(small) && (isFamily || names.has(small) || NAMES_THAT_ARE_WORDS.has(small));
+    const isFamily = / the $/i.test(before) && names.has(small.replace(/s$/, ''));
+    const isName =
+      !TRADE.has(small) &&
+      (isFamily ||
+        names.has(small) ||
+        (big && NAMES_BY_CAPITAL.has(small)) ||
+        NAMES_THAT_ARE_WORDS.has(small));
     const plain = small.split(/[-’']/).every(isPlain);
-    const surname = begins && isName ? FULL_NAME_DOES.exec(after)?.[1]?.toLowerCase() : undefined;
+    // "Anfrage von Xaver Ohnesorg"
+    const isStranger = reading === 'titles' && !ofProducts && FOR.test(before) && !isWord(small);
+    const isWhole = big && (isName || isStranger) && isWholeName(from, to, small, isStranger);
     const acts =
-      DOES.test(after) ||
-      (surname !== undefined &&
-        !isKnown(from, to + 1 + surname.length) &&
-        (!isKnown(from, to) || mayBeName(surname))) ||
-      (begins && big && NAMES_THAT_COUNT.has(small) && IS.test(after));
-    const isWorkedFor = !plain && big && / the $/i.test(before) && WORKED_ON.test(after);
-    const titled = TITLE.test(before) && !/^\d/.test(word) && (big || isName || !plain);
+      DOES.test(after) || KIN.test(after) || (begins && big && NAMES_THAT_COUNT.has(small) && IS.test(after));
+    const isWorkedFor =
+      (!plain || SURNAMES.has(small)) && big && / the $/i.test(before) && WORKED_ON.test(after);
+    // Not "Dr. Martens"
+    const isPart = known.some(([start, end]) => start < from && to <= end);
+    const titled = !isPart && TITLE.test(before) && !/^\d/.test(word) && (big || isName || !plain);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
     const followsName = isNext && (last.listed || NAMES_THAT_ARE_WORDS.has(last.text.toLowerCase()));
@@ -170,13 +205,9 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const isAnybody = big && isWord(small) && !isName && !SURNAMES.has(small) && !followsName;
     const person = isFamily || isWorkedFor || (!isAnybody && (acts || OWNS.test(after)));
 
-    // "near James Smith"
-    const next = /^ (\p{Lu}\p{Ll}+)/u.exec(after)?.[1]?.toLowerCase();
-    const isNear =
-      / near $/i.test(before) && next !== undefined && mayBeName(small) && (mayBeName(next) || !isWord(next));
     const place =
       !isKnown(from, to) &&
-      ((PLACE_AFTER.test(before) && !/^\d/.test(word) && (big || !isName) && !OWNS.test(after) && !isNear) ||
+      ((PLACE_AFTER.test(before) && !/^\d/.test(word) && (big || !isName) && !OWNS.test(after)) ||
         (big &&
           !person &&
           (AFTER_ADDRESS.test(before)
@@ -188,6 +219,11 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const isMake = () => {
       if (big && aboutFirms && FIRM.test(after)) return true;
       const other = last && /^(?:and|or|vs)$/i.test(last.text) ? words.at(-2) : last;
+      // "Compare Stanley and Yeti"
+      const beside = /^ (?:and|or|&|vs\.?|versus) /.exec(after)?.[0].length ?? 0;
+      if (big && /^ v(?:ersu)?s\b/.test(after)) return true;
+      if (big && beside && ASKS_WHICH.test(text))
+        if (known.some(([start]) => start === to + beside) || / is $/i.test(` ${before}`)) return true;
       const isCompared =
         big && !person && !names.has(small) && COMPARED.test(before) && !/^ \p{Lu}/u.test(after);
       if (isCompared && other?.big && !other.gone && !PLACE_AFTER.test(text.slice(0, other.from)))
@@ -198,8 +234,15 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
         return true;
       if (MAKE_AFTER.test(before) && !/^ \p{Lu}\p{Ll}/u.test(after)) return true;
       const isAsked = BEFORE_COSTS.test(before) && COSTS.test(after);
-      return big && (JOINED.test(word) || MODEL_NUMBER.test(after) || isAsked);
+      return big && (JOINED.test(word) || isAsked);
     };
+    // "La Poste", "el Corte Inglés": nobody has an article there.
+    const isFirm =
+      reading === 'capitals' &&
+      big &&
+      (ARTICLE.test(`${word} `)
+        ? /^ \p{Lu}/u.test(after) && !names.has(/\p{L}+/u.exec(after)![0].toLowerCase())
+        : !names.has(small) && ARTICLE.test(before));
     // "el IVA"
     const isAcronym =
       /^\p{Lu}{2,5}s?$/u.test(word) &&
@@ -207,12 +250,14 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     // "April wants", "Summer asked"
     const sure =
       !titled &&
+      !isWhole &&
       !(acts && isName) &&
-      (isKnown(from, to) || isThing(from, to) || /\d/.test(word) || isAcronym || place || isMake());
+      (isKnown(from, to) || isThing(from, to) || /\d/.test(word) || isAcronym || isFirm || place || isMake());
 
     const isService = PRICED.test(before) && !SURNAMES.has(small);
     const isCalledSo = {
-      english: isName || person || (FOR.test(before) && !isService) || TO.test(before),
+      english:
+        isName || person || (FOR.test(before) && !isService) || (TO.test(before) && SURNAMES.has(small)),
       titles: person || (isName && FOR.test(before)),
       capitals: true,
     }[reading];
@@ -221,12 +266,13 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading): Wor
     const gone =
       !sure &&
       (titled ||
+        isWhole ||
         !plain ||
         (big && !begins && isCalledSo) ||
         isFamily ||
         (person && !big && (isName || isLastName)) ||
         (acts && isName));
-    words.push({ text: word, from, to, big, begins, place, sure, gone, listed: names.has(small) });
+    words.push({ text: word, from, to, big, begins, place, sure, gone, isWhole, listed: names.has(small) });
   }
   return words;
 }
@@ -238,15 +284,13 @@ function firstName(word: Word, next: Word, text: string): void {
   const isAName = NAMES_THAT_ARE_WORDS.has(word.text.toLowerCase());
   // "April Jones"
   if (!next.gone || word.gone || (word.sure && !(word.big && isAName)) || !beside(word, next, text)) return;
-  const isInitial = /^(?![aiyeoà]$)\p{L}$/iu.test(word.text);
-  word.gone = isInitial || (word.big && !word.begins) || isAName;
+  word.gone = (word.big && !word.begins) || isAName;
 }
 
 /** "svea holm", "Beatrix van den Berg" */
 function lastName(before: Word, word: Word, text: string, reading: Reading): void {
   // "Emily London", "Betty Ford"
-  const isCalledSo = before.listed && word.big && (word.listed || SURNAMES.has(word.text.toLowerCase()));
-  if (!before.gone || word.gone || (word.sure && !isCalledSo) || !beside(before, word, text)) return;
+  if (!before.gone || word.gone || (word.sure && !before.isWhole) || !beside(before, word, text)) return;
   // "Ask Dale Pruitt. What do homes sell for?"
   word.gone =
     (word.big && !word.begins) ||
