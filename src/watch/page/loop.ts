@@ -289,7 +289,7 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   if (!verdict) return;
   if (eff === 'ok') {
     rt.refGray = gray;
-    if (rt.alert) tellRecord(rt.seen.print, false);
+    tellRecord(rt.seen.print, false);
   }
   // "Check now" on a camera that hangs: no second look.
   if (eff === 'failed' && known) return;
