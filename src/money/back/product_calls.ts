@@ -92,7 +92,7 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
     async product_from_slice() {
       const [picked] = await ctx.dialogs.openFile({
         title: 'Pick the sliced file (from your slicer)',
-        filters: [{ name: 'Sliced file', extensions: ['gcode', '3mf'] }],
+        filters: [{ name: 'Sliced file', extensions: ['gcode', 'bgcode', '3mf'] }],
       });
       if (!picked) return CANCELED;
       if (!isFileOf(picked, 20, 1024 * MB)) throw new PlainError("That file can't be read.");
@@ -131,7 +131,7 @@ function readSlice<T>(read: () => T): T {
     return read();
   } catch (error) {
     if (error instanceof PlainError) throw error;
-    throw new PlainError("That file can't be read. Pick a .gcode or .gcode.3mf your slicer saved.", {
+    throw new PlainError("That file can't be read. Pick a .gcode, .bgcode or .gcode.3mf your slicer saved.", {
       cause: error,
     });
   }

@@ -1,5 +1,6 @@
 import { closeSync, openSync, writeFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
+import { deflateSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
@@ -40,6 +41,32 @@ test('G-code tells its time and filament in every slicer’s words', () => {
     '; model printing time: 40m; total estimated time: 45m 10s\n; total filament weight [g] : 7.25';
   expect(gcodeStats(orca)).toMatchObject({ seconds: 2710, grams: 7.3 });
   expect(gcodeStats('G28')).toEqual({ seconds: null, grams: null, colors: [] });
+});
+
+test('binary G-code tells them before its G-code', () => {
+  const block = (type: number, text: string, packed = false) => {
+    const data = packed ? deflateSync(text) : Buffer.from(text);
+    const head = Buffer.alloc((packed ? 12 : 8) + (type === 5 ? 6 : 2));
+    head.writeUInt16LE(type, 0);
+    head.writeUInt16LE(packed ? 1 : 0, 2);
+    head.writeUInt32LE(text.length, 4);
+    if (packed) head.writeUInt32LE(data.length, 8);
+    return Buffer.concat([head, data, Buffer.alloc(4)]);
+  };
+  const file = join(tempDir(), 'x.bgcode');
+  const made = [
+    Buffer.from('GCDE\x01\0\0\0\x01\0', 'latin1'),
+    block(3, 'filament used [g]=12.345\nestimated printing time (normal mode)=2h 5m 7s\n'),
+    block(5, 'picture'),
+    block(2, 'filament_colour=#FF0000\nfilament_type=PETG\n', true),
+    block(1, 'filament used [g]=99'),
+  ];
+  writeFileSync(file, Buffer.concat(made));
+  expect(sliceStats(file)).toEqual({
+    seconds: 7507,
+    grams: 12.3,
+    colors: [{ color: '#ff0000', material: 'PETG', grams: 12.3 }],
+  });
 });
 
 test('a file of a gigabyte is read at once', () => {

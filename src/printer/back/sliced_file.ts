@@ -1,4 +1,5 @@
 import { closeSync, openSync } from 'node:fs';
+import { inflateSync } from 'node:zlib';
 import { fileReader, type FileReader } from '../../base/back/file_reader.js';
 import { readEntry, zipEntries, ZipError } from '../../base/back/unzip.js';
 import type { SliceStats } from './api.js';
@@ -17,7 +18,32 @@ const hex = (color: string | undefined) => /^#[0-9a-f]{6}/i.exec(color ?? '')?.[
 export function sliceStats(path: string): SliceStats {
   if (/\.3mf$/i.test(path)) return bambuStats(path);
   const { head, tail } = endsOf(path);
-  return gcodeStats(`${head}\n${tail}`);
+  return gcodeStats(head.startsWith('GCDE') ? withFile(path, binaryComments) : `${head}\n${tail}`);
+}
+
+const BLOCK = { gcode: 1, thumbnail: 5 };
+const MOST_BLOCKS = 50;
+const MOST_IN_BLOCK = 2 ** 22;
+
+/** What a binary G-code file says of itself before its G-code, written as G-code's comments. */
+function binaryComments(file: FileReader): string {
+  const said: string[] = [];
+  const checksum = file.at(8, 2).readUInt16LE() === 0 ? 0 : 4;
+  let at = 10;
+  for (let block = 0; block < MOST_BLOCKS && at + 12 <= file.size; block++) {
+    const head = file.at(at, 12);
+    const [type, packing] = [head.readUInt16LE(0), head.readUInt16LE(2)];
+    if (type === BLOCK.gcode) break;
+    const length = head.readUInt32LE(packing === 0 ? 4 : 8);
+    const from = at + (packing === 0 ? 8 : 12) + (type === BLOCK.thumbnail ? 6 : 2);
+    if (type !== BLOCK.thumbnail && length <= MOST_IN_BLOCK) {
+      const data = file.at(from, length);
+      // Of the other packings none is used for these.
+      said.push((packing === 1 ? inflateSync(data, { maxOutputLength: MOST_IN_BLOCK }) : data).toString());
+    }
+    at = from + length + checksum;
+  }
+  return said.join('\n').replace(/^/gm, ';');
 }
 
 function withFile<T>(path: string, read: (file: FileReader) => T): T {
