@@ -39,7 +39,7 @@ const LANDSCAPE =
 const IN_STATE =
   /^(?: \p{Lu}\p{Ll}+)?,? (?:A[KLRZ]|C[AOT]|D[CE]|FL|GA|HI|I[ADLN]|K[SY]|LA|M[ADEINOST]|N[CDEHJMVY]|O[HKR]|PA|RI|S[CD]|T[NX]|UT|V[AT]|W[AIVY])\b/u;
 const TITLE =
-  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|herrn?|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
+  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|(?:owner|contact|name)(?: is)?|called|named|herrn?|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
 const DOES =
   /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|booked|broke|brings|brought|called|came|comes|complains|complained|dropped|emailed|gave|hired|keeps|left|lives|lost|moved|texted|told|took|went|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
 /** First names that no sentence begins with as words, unless an article stands before them: "Mark is selling his". */
@@ -51,9 +51,9 @@ const NAMES_THAT_COUNT = new Set(
 );
 const IS = /^ (?:is|was|has|had|got|gets|will|can|does|did|\p{Ll}{3,}ed|and (?:her|his|their|my))\b/u;
 const ARTICLE = /(?:^|[\s'’])(?:l[ae]s?|el|los) $/i;
-/** "Summer's mom" */
+/** "Summer's mom", "June to her brother" */
 const KIN =
-  /^['’]s (?:(?:ex-?)?(?:husband|wife)|boyfriend|brother|cat|dad|daughter|dog|father|fianc[ée]e?|friend|girlfriend|kids?|mom|mother|mum|parents|partner|sister|son)\b/;
+  /^(?: (?:to|and|with) (?:her|his|their)\b|['’]s (?:(?:ex-?)?(?:husband|wife)|boyfriend|brother|cat|dad|daughter|dog|father|fianc[ée]e?|friend|girlfriend|kids?|mom|mother|mum|parents|partner|sister|son)\b)/;
 const OWNS = /^(?:['’]s|s?['’])(?=[\s.,!?]|$)/;
 /** "What does Rheem charge for a heater": whoever charges is no customer. */
 const COSTS =
@@ -90,6 +90,8 @@ interface Word {
   gone: boolean;
   /** "Joy Summers": it begins a whole name. */
   isWhole: boolean;
+  /** "Mrs. Lee", "client Lee" */
+  titled: boolean;
   /** Somebody is surely called so. */
   listed: boolean;
 }
@@ -191,12 +193,14 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     // "Anfrage von Xaver Ohnesorg"
     const isStranger = reading === 'titles' && !ofProducts && FOR.test(before) && !isWord(small);
     const isWhole = big && (isName || isStranger) && isWholeName(from, to, small, isStranger);
+    // "San Antonio and their prices", "Dr. Martens"
+    const isPart = known.some(([start, end]) => start < from && to <= end);
     const acts =
-      DOES.test(after) || KIN.test(after) || (begins && big && NAMES_THAT_COUNT.has(small) && IS.test(after));
+      DOES.test(after) ||
+      (!isPart && KIN.test(after)) ||
+      (begins && big && NAMES_THAT_COUNT.has(small) && IS.test(after));
     const isWorkedFor =
       (!plain || SURNAMES.has(small)) && big && / the $/i.test(before) && WORKED_ON.test(after);
-    // Not "Dr. Martens"
-    const isPart = known.some(([start, end]) => start < from && to <= end);
     const titled = !isPart && TITLE.test(before) && !/^\d/.test(word) && (big || isName || !plain);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
@@ -243,6 +247,9 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
       (ARTICLE.test(`${word} `)
         ? /^ \p{Lu}/u.test(after) && !names.has(/\p{L}+/u.exec(after)![0].toLowerCase())
         : !names.has(small) && ARTICLE.test(before));
+    // "Welcher Kleber", "ein Koch"
+    const isOneOfMany =
+      reading === 'titles' && !ofProducts && /(?:^|\s)(?:welche[rnms]?|k?eine?[rnms]?) $/i.test(before);
     // "el IVA"
     const isAcronym =
       /^\p{Lu}{2,5}s?$/u.test(word) &&
@@ -252,7 +259,14 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
       !titled &&
       !isWhole &&
       !(acts && isName) &&
-      (isKnown(from, to) || isThing(from, to) || /\d/.test(word) || isAcronym || isFirm || place || isMake());
+      (isKnown(from, to) ||
+        isThing(from, to) ||
+        /\d/.test(word) ||
+        isAcronym ||
+        isFirm ||
+        isOneOfMany ||
+        place ||
+        isMake());
 
     const isService = PRICED.test(before) && !SURNAMES.has(small);
     const isCalledSo = {
@@ -272,7 +286,19 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
         isFamily ||
         (person && !big && (isName || isLastName)) ||
         (acts && isName));
-    words.push({ text: word, from, to, big, begins, place, sure, gone, isWhole, listed: names.has(small) });
+    words.push({
+      text: word,
+      from,
+      to,
+      big,
+      begins,
+      place,
+      sure,
+      gone,
+      isWhole,
+      titled,
+      listed: names.has(small),
+    });
   }
   return words;
 }
@@ -295,5 +321,5 @@ function lastName(before: Word, word: Word, text: string, reading: Reading): voi
   word.gone =
     (word.big && !word.begins) ||
     BETWEEN_NAMES.test(word.text) ||
-    (reading === 'english' && before.listed && !before.big && !AFTER_NAME.test(word.text));
+    (reading === 'english' && (before.listed || before.titled) && !before.big && !AFTER_NAME.test(word.text));
 }
