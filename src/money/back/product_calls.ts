@@ -131,7 +131,7 @@ function readSlice<T>(read: () => T): T {
     return read();
   } catch (error) {
     if (error instanceof PlainError) throw error;
-    throw new PlainError("That file can't be read. Pick a .gcode, .bgcode or .gcode.3mf your slicer saved.", {
+    throw new PlainError("That file can't be read. Pick a .gcode or .gcode.3mf your slicer saved.", {
       cause: error,
     });
   }
