@@ -15,7 +15,7 @@ export const HEADS_NOTES = new RegExp(`${HEAD}[ \\t*_]*:?[ \\t*_]*$`, 'iu');
 export const BEGINS_NOTE = new RegExp(`${HEAD}[ \\t*_]*:[ \\t*_]*(?=\\S)`, 'iu');
 
 const PIECE =
-  'answer|captions?|draft|e-?mail|estimate|invoice|letter|listing|message|posts?|proposal|quote|reply|response|text|version';
+  'agreement|answer|bid|captions?|contract|draft|e-?mail|estimate|invoice|letter|listing|message|offer|posts?|proposal|quote|reply|response|text|version';
 const AGREES = '(?:sure(?: thing)?|certainly|of course|absolutely|got it|done|no problem|okay)';
 /** "Here's the reply:" */
 export const OPENS = new RegExp(
