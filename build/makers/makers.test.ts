@@ -423,6 +423,43 @@ test('a drawing is cut as its clipping paths and masks show it, and what the lin
   }
 });
 
+test('a drawing is cut as far as its page, and as its style sheet, percentages and color names say', async () => {
+  const cases: [page: string, inner: string, said: string][] = [
+    ['viewBox="0 0 100 100"', '<path d="M50 20h90v20h-90zM200 0h9v9"/>', '100 × 40 mm, 1 piece.'],
+    [
+      'width="20mm" height="10mm" viewBox="0 0 10 10"',
+      '<path d="M-9 0h90v5h-90z"/>',
+      '100 × 25 mm, 1 piece.',
+    ],
+    ['width="50" height="50"', '<path d="M60 0h9v9"/>', 'lie beside its page'],
+    [
+      'viewBox="0 0 100 50"',
+      '<rect width="100%" height="100%" fill="snow"/><rect width="50%" height="20%" fill="midnightblue"/>',
+      '100 × 20 mm, 1 piece.',
+    ],
+    [
+      'viewBox="0 0 90 90"',
+      '<style>path.a{transform:rotate(90deg);transform-origin:20px 20px}</style><path class="a" d="M0 20h40v10h-40z"/>',
+      '25 × 100 mm, 1 piece.',
+    ],
+    // A clipping path that leads to itself in many ways.
+    [
+      '',
+      `<clipPath id="w">${'<path clip-path="url(#w)" d="M0 0h9v9"/>'.repeat(12)}</clipPath><path clip-path="url(#w)" d="M0 0h20v10h-20z"/>`,
+      'Left out of your SVG: a clipping path.',
+    ],
+  ];
+  const jobs = cases.map(async ([page, inner], i): Promise<[string, Values]> => {
+    const image = join(folder, `page${i}.svg`);
+    await writeFile(image, `<svg xmlns="http://www.w3.org/2000/svg" ${page}>${inner}</svg>`);
+    return ['cut_files', { image }];
+  });
+  const done = await made(await Promise.all(jobs));
+  for (const [i, [, , said]] of cases.entries())
+    expect(done[i]!.reply.summary ?? done[i]!.reply.error).toContain(said);
+  expect(done.at(-1)!.seconds).toBeLessThan(9);
+});
+
 test('a floor plan gets the width that is written on it, wherever in the outer walls its lines run', async () => {
   const maker = makers.find(({ id }) => id === 'floorplan')!;
   const plan = (inset: number) => {

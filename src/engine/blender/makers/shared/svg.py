@@ -2,13 +2,15 @@
 geometry in the file itself is left out."""
 
 import cmath
+import colorsys
 import math
 import re
+import time
 import xml.etree.ElementTree as tree
 
 import numpy as np
 from kit import work
-from kit.outline import stroke
+from kit.outline import rect_between, stroke
 from kit.plane import borders, inside, neighbours, segments, splinters, triangulate, unsplintered, winding
 from wire import Refused
 
@@ -30,6 +32,11 @@ HIDDEN = (
     'style',
     'script',
 )
+LONG = 'That SVG has too many lines to be worked out here. Use a PNG of it.'
+BESIDE = (
+    'The shapes in that SVG lie beside its page, so its picture is empty. '
+    'Move them onto the page in your design app and try again.'
+)
 MARKERS = ('marker', 'marker-start', 'marker-mid', 'marker-end')
 INHERITED = (
     'fill',
@@ -46,49 +53,46 @@ INHERITED = (
     'stroke-dashoffset',
     *MARKERS,
 )
-OWN = ('opacity', 'display', 'clip-path', 'mask', 'mask-type', 'filter')
-WORDS = {
-    'black': '#000000',
-    'white': '#ffffff',
-    'red': '#ff0000',
-    'green': '#008000',
-    'blue': '#0000ff',
-    'yellow': '#ffff00',
-    'orange': '#ffa500',
-    'purple': '#800080',
-    'pink': '#ffc0cb',
-    'brown': '#a52a2a',
-    'gray': '#808080',
-    'grey': '#808080',
-    'silver': '#c0c0c0',
-    'gold': '#ffd700',
-    'navy': '#000080',
-    'teal': '#008080',
-    'maroon': '#800000',
-    'lime': '#00ff00',
-    'aqua': '#00ffff',
-    'cyan': '#00ffff',
-    'magenta': '#ff00ff',
-    'fuchsia': '#ff00ff',
-    'olive': '#808000',
-    'crimson': '#dc143c',
-    'tomato': '#ff6347',
-    'coral': '#ff7f50',
-    'beige': '#f5f5dc',
-    'ivory': '#fffff0',
-    'darkgreen': '#006400',
-    'darkblue': '#00008b',
-    'darkred': '#8b0000',
-    'lightgray': '#d3d3d3',
-    'lightgrey': '#d3d3d3',
-    'darkgray': '#a9a9a9',
-    'darkgrey': '#a9a9a9',
-    'steelblue': '#4682b4',
-    'turquoise': '#40e0d0',
-    'indigo': '#4b0082',
-    'violet': '#ee82ee',
-    'chocolate': '#d2691e',
-}
+OWN = (
+    'opacity',
+    'display',
+    'clip-path',
+    'mask',
+    'mask-type',
+    'filter',
+    'transform',
+    'transform-origin',
+    'vector-effect',
+)
+NAMES = """
+aliceblue f0f8ff antiquewhite faebd7 aqua 00ffff aquamarine 7fffd4 azure f0ffff beige f5f5dc
+bisque ffe4c4 black 000000 blanchedalmond ffebcd blue 0000ff blueviolet 8a2be2 brown a52a2a
+burlywood deb887 cadetblue 5f9ea0 chartreuse 7fff00 chocolate d2691e coral ff7f50 cornflowerblue 6495ed
+cornsilk fff8dc crimson dc143c cyan 00ffff darkblue 00008b darkcyan 008b8b darkgoldenrod b8860b
+darkgray a9a9a9 darkgreen 006400 darkgrey a9a9a9 darkkhaki bdb76b darkmagenta 8b008b
+darkolivegreen 556b2f darkorange ff8c00 darkorchid 9932cc darkred 8b0000 darksalmon e9967a
+darkseagreen 8fbc8f darkslateblue 483d8b darkslategray 2f4f4f darkslategrey 2f4f4f darkturquoise 00ced1
+darkviolet 9400d3 deeppink ff1493 deepskyblue 00bfff dimgray 696969 dimgrey 696969 dodgerblue 1e90ff
+firebrick b22222 floralwhite fffaf0 forestgreen 228b22 fuchsia ff00ff gainsboro dcdcdc ghostwhite f8f8ff
+gold ffd700 goldenrod daa520 gray 808080 green 008000 greenyellow adff2f grey 808080 honeydew f0fff0
+hotpink ff69b4 indianred cd5c5c indigo 4b0082 ivory fffff0 khaki f0e68c lavender e6e6fa
+lavenderblush fff0f5 lawngreen 7cfc00 lemonchiffon fffacd lightblue add8e6 lightcoral f08080
+lightcyan e0ffff lightgoldenrodyellow fafad2 lightgray d3d3d3 lightgreen 90ee90 lightgrey d3d3d3
+lightpink ffb6c1 lightsalmon ffa07a lightseagreen 20b2aa lightskyblue 87cefa lightslategray 778899
+lightslategrey 778899 lightsteelblue b0c4de lightyellow ffffe0 lime 00ff00 limegreen 32cd32 linen faf0e6
+magenta ff00ff maroon 800000 mediumaquamarine 66cdaa mediumblue 0000cd mediumorchid ba55d3
+mediumpurple 9370db mediumseagreen 3cb371 mediumslateblue 7b68ee mediumspringgreen 00fa9a
+mediumturquoise 48d1cc mediumvioletred c71585 midnightblue 191970 mintcream f5fffa mistyrose ffe4e1
+moccasin ffe4b5 navajowhite ffdead navy 000080 oldlace fdf5e6 olive 808000 olivedrab 6b8e23
+orange ffa500 orangered ff4500 orchid da70d6 palegoldenrod eee8aa palegreen 98fb98 paleturquoise afeeee
+palevioletred db7093 papayawhip ffefd5 peachpuff ffdab9 peru cd853f pink ffc0cb plum dda0dd
+powderblue b0e0e6 purple 800080 rebeccapurple 663399 red ff0000 rosybrown bc8f8f royalblue 4169e1
+saddlebrown 8b4513 salmon fa8072 sandybrown f4a460 seagreen 2e8b57 seashell fff5ee sienna a0522d
+silver c0c0c0 skyblue 87ceeb slateblue 6a5acd slategray 708090 slategrey 708090 snow fffafa
+springgreen 00ff7f steelblue 4682b4 tan d2b48c teal 008080 thistle d8bfd8 tomato ff6347 turquoise 40e0d0
+violet ee82ee wheat f5deb3 white ffffff whitesmoke f5f5f5 yellow ffff00 yellowgreen 9acd32
+""".split()
+WORDS = {name: f'#{code}' for name, code in zip(NAMES[::2], NAMES[1::2])}
 MOST = 20_000
 """Shapes; a drawing with more isn't a logo."""
 MOST_POINTS = 3_000_000
@@ -99,6 +103,10 @@ STEP = 30
 """Points that an element takes as long as."""
 MOST_DASHES = 2000
 """Finer dashes than that run together in print."""
+MOST_WORK = 40
+"""Seconds of computing. Thousands of strokes would take hours, and a PNG of them takes one."""
+MOST_TRIANGLES = 500_000
+"""Of one shape; only scribbles have more."""
 
 
 def shapes(path):
@@ -106,7 +114,7 @@ def shapes(path):
     regions don't follow, like live text, photos and masks."""
     with open(path, 'rb') as file:
         data = file.read()
-    text = data.decode('utf-16' if data[:2] in (b'\xff\xfe', b'\xfe\xff') else 'utf-8-sig', 'replace')
+    text = decoded(data)
     # Old design apps keep namespaces in entities; none is ever expanded.
     text = re.sub(r'\A\s*<\?xml[^>]*\?>', '', text)
     kind = re.search('<!DOCTYPE', text, re.I)
@@ -125,11 +133,21 @@ def shapes(path):
     reader = Reader(root)
     try:
         reader.walk(root, np.eye(3), {'fill': 'black', 'stroke': 'none', 'stroke-width': '1'}, 0)
+        reader.trim()
     except (ValueError, IndexError, OverflowError, RecursionError, ZeroDivisionError):
         raise Refused(BAD) from None
     if not reader.found:
-        raise Refused(EMPTY)
+        raise Refused(BESIDE if reader.beside else EMPTY)
     return reader.found, reader.lost
+
+
+def decoded(data):
+    if data[:2] in (b'\xff\xfe', b'\xfe\xff'):
+        return data.decode('utf-16', 'replace')
+    try:
+        return data.decode('utf-8-sig')
+    except UnicodeDecodeError:
+        return data.decode('cp1252', 'replace')
 
 
 def local(tag):
@@ -147,23 +165,49 @@ class Reader:
             for name in names:
                 self.rules.setdefault(name, []).append((at, rule))
         self.left = MOST_POINTS
+        self.until = time.process_time() + MOST_WORK
+        self.page, self.pixel = page(root)
+        self.beside = False
         self.found = []
         self.lost = []
         self.clipping = False
         """Within a clipping path, where only shapes count."""
-        self.windows = 0
-        """Within so many clipping paths and masks."""
+        self.open = []
+        """The clipping paths and masks that are being worked out, each inside the one before."""
+        self.windows = {}
+        """What those that are done let through, by where they stand: many shapes may share one."""
 
     def spend(self, points):
         self.left -= points
         if self.left < 0:
             raise ValueError('too much to draw')
+        if time.process_time() > self.until:
+            raise Refused(LONG)
+
+    def trim(self):
+        """Only what lies on the page is in the picture."""
+        if self.page is None or not self.found:
+            return
+        low, high = self.page
+        window = rect_between(*low, *high)
+        off = 1e-6 * max(high - low)
+        kept = []
+        for c, region in self.found:
+            a, b = np.array(work.box(region)).reshape(2, 2)
+            if (a < low - off).any() or (b > high + off).any():
+                region = self.within(region, window) if (a < high).all() and (b > low).all() else []
+            if region:
+                kept.append((c, region))
+        self.found, self.beside = kept, not kept
 
     def look(self, e, above):
         out = {k: above[k] for k in INHERITED if k in above}
         own = {k: v for k, v in e.attrib.items() if k in INHERITED or k in OWN}
-        names = {local(e.tag), f'#{e.get("id")}', *(f'.{name}' for name in (e.get('class') or '').split())}
-        for _, rule in sorted((r for name in names for r in self.rules.get(name, ())), key=lambda r: r[0]):
+        tag, classes = local(e.tag), (e.get('class') or '').split()
+        names = {'*', tag, f'#{e.get("id")}', *(f'{of}.{name}' for name in classes for of in ('', tag))}
+        rules = [r for name in names for r in self.rules.get(name, ())]
+        self.spend(len(rules))
+        for _, rule in sorted(rules, key=lambda r: r[0]):
             own.update(rule)
         own.update(declared(e.get('style') or ''))
         out.update({k: v for k, v in own.items() if v != 'inherit'})
@@ -179,7 +223,7 @@ class Reader:
         look = self.look(e, above)
         if look.get('display') == 'none' or (amount(look.get('opacity')) < 0.02 and not self.clipping):
             return
-        m = m @ transform(e.get('transform'))
+        m = m @ turned(look)
         first = len(self.found)
         self.enter(e, tag, m, look, depth)
         if len(self.found) > first:
@@ -241,19 +285,27 @@ class Reader:
     def window(self, e, m):
         """What a clipping path or mask lets through; None if it fades, follows a text or the size of what it cuts, or
         leads to itself."""
-        if 'objectBoundingBox' in (e.get('clipPathUnits'), e.get('maskContentUnits')) or self.windows > 5:
+        if 'objectBoundingBox' in (e.get('clipPathUnits'), e.get('maskContentUnits')):
             return None
+        if e in self.open or len(self.open) > 5:
+            return None
+        key = e, m.tobytes()
+        if key not in self.windows:
+            self.windows[key] = self.seen_through(e, m)
+        return self.windows[key]
+
+    def seen_through(self, e, m):
         outside = self.found, self.lost, self.clipping
         self.found, self.lost, self.clipping = [], [], local(e.tag) == 'clipPath'
-        self.windows += 1
+        self.open.append(e)
         look = self.look(e, {'fill': 'black'})
-        m = m @ transform(e.get('transform'))
+        m = m @ turned(look)
         for child in e:
             self.walk(child, m, look, 1)
         self.clip(0, m, look)
         found, lost = self.found, self.lost
         self.found, self.lost, self.clipping = outside
-        self.windows -= 1
+        self.open.pop()
         whole = local(e.tag) == 'clipPath' or look.get('mask-type') == 'alpha'
         if lost or not (whole or {c for c, _ in found} <= {'#ffffff', '#000000'}):
             return None
@@ -278,7 +330,7 @@ class Reader:
         if value.startswith('url('):
             name = re.search(r'#([^)"\']+)', value)
             name = name and self.paints.get(name[1])
-            if self.windows:
+            if self.open:
                 self.lost.append('a fade')
             if name and local(self.ids[name].tag) == 'pattern':
                 self.lost.append('a pattern')
@@ -303,7 +355,7 @@ class Reader:
     def draw(self, e, tag, m, look):
         if self.clipping:
             look = {'fill': 'black', 'fill-rule': look.get('clip-rule')}
-        lines = outline(e, tag)
+        lines = outline(e, tag, self.page)
         self.spend(sum(len(p) for p, _ in lines))
         flip = np.diag([1, -1, 1]) @ m
         place = lambda line: line @ flip[:2, :2].T + flip[:2, 2]
@@ -313,7 +365,11 @@ class Reader:
             if region:
                 self.found.append((fill, region))
         pen = self.tint(look.get('stroke'), look)
-        wide = length(look.get('stroke-width'), 1) * math.sqrt(abs(np.linalg.det(m[:2, :2])))
+        # CAD programs draw lines that are as thin however large the drawing is shown.
+        grown = math.sqrt(abs(np.linalg.det(m[:2, :2])))
+        wide = length(look.get('stroke-width'), 1) * (
+            self.pixel if look.get('vector-effect') == 'non-scaling-stroke' else grown
+        )
         if pen and wide > 0 and amount(look.get('stroke-opacity')) > 0.05:
             ends = 'flat' if look.get('stroke-linecap', 'butt') == 'butt' else 'round'
             drawn = []
@@ -357,10 +413,13 @@ def amount(value):
     return float(found[0]) / (100 if '%' in (value or '') else 1) if found else 1.0
 
 
-def length(value, usual=0.0):
+def length(value, usual=0.0, whole=None):
+    """`whole`: what a percentage is of."""
     found = NUMBER.match((value or '').strip())
-    if not found or '%' in value:
+    if not found or ('%' in value and whole is None):
         return usual
+    if '%' in value:
+        return float(found[0]) * whole / 100
     unit = value.strip()[found.end() :].strip()
     return float(found[0]) * {'pt': 4 / 3, 'pc': 16, 'mm': 96 / 25.4, 'cm': 96 / 2.54, 'in': 96}.get(unit, 1)
 
@@ -376,6 +435,10 @@ def color(value):
             return None
         parts = [float(n.rstrip('%')) * (2.55 if n.endswith('%') else 1) for n in numbers[:3]]
         return '#' + ''.join(f'{min(255, max(0, round(v))):02x}' for v in parts) if len(parts) == 3 else None
+    if value.startswith('hsl'):
+        h, s, light = ([float(n) for n in NUMBER.findall(value)] + [0, 0, 0])[:3]
+        tint = colorsys.hls_to_rgb(h / 360 % 1, min(light, 100) / 100, min(s, 100) / 100)
+        return '#' + ''.join(f'{round(v * 255):02x}' for v in tint)
     if value in ('none', 'transparent'):
         return None
     return WORDS.get(value, '#444444')
@@ -383,6 +446,26 @@ def color(value):
 
 def moved(x, y):
     return np.array([[1, 0, x], [0, 1, y], [0, 0, 1]], float)
+
+
+def page(root):
+    """The lowest and highest corner that a picture of the drawing shows, y upwards, if it has an end; and how long a
+    pixel of it is."""
+    wide, high = length(root.get('width')), length(root.get('height'))
+    box = [float(n) for n in NUMBER.findall(root.get('viewBox') or '')]
+    if len(box) != 4 or box[2] <= 0 or box[3] <= 0:
+        return (np.array([(0, -high), (wide, 0)]) if wide > 0 and high > 0 else None), 1
+    x, y, w, h = box
+    sides = [side / own for side, own in ((wide, w), (high, h)) if side > 0]
+    kept = root.get('preserveAspectRatio') or 'xMidYMid'
+    k = 1 / (max if 'slice' in kept else min)(sides, default=1)
+    if len(sides) == 2 and 'none' not in kept:
+        # What is beside the drawing's own part of a wider page is seen as well.
+        more = np.array([wide * k - w, high * k - h])
+        share = [{'Min': 0, 'Max': 1}.get(way, 0.5) for way in (kept[1:4], kept[5:8])]
+        x, y = (x, y) - more * share
+        w, h = (w, h) + more
+    return np.array([(x, -y - h), (x + w, -y)]), k
 
 
 def view(e, wide, high):
@@ -394,6 +477,15 @@ def view(e, wide, high):
     x = (wide - box[2] * k) / 2 if wide else 0
     y = (high - box[3] * k) / 2 if high else 0
     return moved(x, y) @ np.diag([k, k, 1]) @ moved(-box[0], -box[1])
+
+
+def turned(look):
+    m = transform(look.get('transform'))
+    about = (look.get('transform-origin') or '0').replace('px', '').split()
+    if len(about) > 1 and all(NUMBER.fullmatch(v) for v in about[:2]):
+        x, y = (float(v) for v in about[:2])
+        return moved(x, y) @ m @ moved(-x, -y)
+    return m
 
 
 def transform(text):
@@ -451,6 +543,8 @@ def settled(lines, evenodd):
     k = SPAN / span
     lines = [line * k for line in lines]
     p, t = triangulate(lines)
+    if len(t) > MOST_TRIANGLES:
+        raise Refused(LONG)
     if not len(t):
         return []
     turns = winding(p[t].mean(1), lines)
@@ -458,9 +552,14 @@ def settled(lines, evenodd):
     return [line / k for line in borders(p, t, unsplintered(keep, *splinters(p, t, neighbours(t, len(p)))))]
 
 
-def outline(e, tag):
+def outline(e, tag, page):
     """[(points, closed)] in the shape's own place."""
-    n = lambda name: length(e.get(name))
+    w, h = np.ptp(page, axis=0) if page is not None else (0, 0)
+    whole = {
+        'r': math.hypot(w, h) / math.sqrt(2),
+        **dict.fromkeys(('y', 'y1', 'y2', 'cy', 'ry', 'height'), h),
+    }
+    n = lambda name: length(e.get(name), 0, whole.get(name, w))
     if tag == 'path':
         return traced(e.get('d') or '')
     if tag == 'line':
