@@ -57,7 +57,7 @@ export function lowWords(items: readonly LowStockItem[]): string {
 /** What finishing the order takes from stock. A set is packed as one. */
 export function needs(
   book: ShopBook,
-  order: { items: readonly Sold[]; file?: OrderFile | null },
+  order: { items: readonly Sold[]; file?: OrderFile | null; refunded?: number },
 ): TakenLine[] {
   const lines = new Map<string, TakenLine>();
   const add = (kind: StockKind, id: string, amount: number) => {
@@ -67,11 +67,11 @@ export function needs(
   };
   for (const item of order.items) {
     const qty = wantedOf(item);
-    const pieces = qty * eachOf(order, item);
+    const each = eachOf(order, item);
     const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
-    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * pieces);
-    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * pieces);
-    for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * qty);
+    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * qty * each);
+    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * qty * each);
+    for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * qty * Math.min(1, each));
   }
   return [...lines.values()];
 }

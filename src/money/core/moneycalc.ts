@@ -84,6 +84,7 @@ interface OrderSums {
   source: string;
   items?: readonly (Sold & { total: number })[];
   file?: OrderFile | null;
+  refunded?: number;
   shipping?: number;
   giftWrap?: number;
   tax?: number;
@@ -214,15 +215,16 @@ export function pieceCost(
 /** What so many cost that were made of `each` pieces; a set is packed as one. */
 export function costOf(cost: PieceCost, sold: number, each = 1): CostParts & { total: number } {
   const pieces = sold * each;
+  const packed = sold * Math.min(1, each);
   const { material, power, parts, labour, failure, total } = cost;
   return {
     material: material * pieces,
     power: power * pieces,
     parts: parts * pieces,
-    packaging: cost.packaging * sold,
+    packaging: cost.packaging * packed,
     labour: labour * pieces,
     failure: failure * pieces,
-    total: total * pieces - cost.packaging * (pieces - sold),
+    total: total * pieces - cost.packaging * (pieces - packed),
   };
 }
 

@@ -5,19 +5,29 @@ import { choiceIn } from './said.js';
 /** So many pieces of a product. */
 export interface Sold {
   productId?: string | null;
+  name?: string;
   qty: number;
   canceled?: number;
+  total?: number;
   variations?: string;
 }
 
-/** Of how many pieces each one sold was made, where its buyer chose that: "Set of 3". A recipe tells of one piece. */
+/**
+ * How many pieces were made for each one sold. A recipe tells of one, and the buyer may have chosen a "Set of 3"; what the
+ * seller left out was canceled if its money went back. Else pieces may lie ready from before, or be made by hand.
+ */
 export function eachOf(
-  { items = [], file }: { items?: readonly Sold[]; file?: OrderFile | null },
-  { productId, variations = '' }: Sold,
+  { items = [], file, refunded = 0 }: { items?: readonly Sold[]; file?: OrderFile | null; refunded?: number },
+  { productId, name, variations = '', total = 0 }: Sold,
 ): number {
-  const sumOf = <T extends Pick<Sold, 'productId'>>(all: readonly T[], countOf: (one: T) => number) =>
-    all.reduce((sum, one) => sum + (one.productId === productId ? countOf(one) : 0), 0);
-  const each = sumOf(file?.madeFor?.pieces ?? [], ({ count }) => count) / sumOf(items, wantedOf);
-  const numbers = each > 1 ? choiceIn(variations, []).chosen.match(/\d+/g) : null;
-  return numbers?.includes(`${each}`) ? each : 1;
+  if (!file?.madeFor?.pieces.length) return 1;
+  // Its product may have come later.
+  const isSame = (one: Pick<Sold, 'productId' | 'name'>) => one.productId === productId || one.name === name;
+  const sold = items.filter(isSame).reduce((sum, item) => sum + wantedOf(item), 0);
+  const each = file.madeFor.pieces.filter(isSame).reduce((sum, { count }) => sum + count, 0) / sold;
+  const isKnown =
+    each < 1
+      ? refunded > ((1 - each) * total) / 2
+      : choiceIn(variations, []).chosen.match(/\d+/g)?.includes(`${each}`);
+  return isKnown ? each : 1;
 }
