@@ -451,8 +451,8 @@ test('a 3MF as Bambu Studio lays it out arrives with its parts, their names and 
     .join('')}</triangles></mesh>`;
   const model = (inside: string) =>
     `<model unit="millimeter" xmlns="http://schemas.microsoft.com/3dmanufacturing/core/2015/02" xmlns:p="http://schemas.microsoft.com/3dmanufacturing/production/2015/06">${inside}</model>`;
-  const part = (id: number, name: string, filament: number) =>
-    `<part id="${id}" subtype="normal_part"><metadata key="name" value="${name}"/><metadata key="extruder" value="${filament}"/></part>`;
+  const part = (id: number, name: string, filament: number, kind = 'normal') =>
+    `<part id="${id}" subtype="${kind}_part"><metadata key="name" value="${name}"/><metadata key="extruder" value="${filament}"/></part>`;
   const members = {
     '3D/3dmodel.model': model(
       `<resources><object id="3" type="model"><components>${[1, 2]
@@ -478,6 +478,24 @@ test('a 3MF as Bambu Studio lays it out arrives with its parts, their names and 
     ['Plate', ['#ffffff']],
     ['Letters', ['#e11d48']],
   ]);
+
+  // A slicer's own helpers aren't printed: one part is cut out, another only changes settings.
+  const config = (kind: string) =>
+    `<config><object id="3">${part(1, 'Plate', 1)}${part(2, 'Helper', 1, kind)}</object></config>`;
+  const faces: Record<string, number> = {};
+  for (const kind of ['normal', 'modifier', 'negative']) {
+    const changed = {
+      ...members,
+      '3D/3dmodel.model': members['3D/3dmodel.model'].replace('1 40 0 0', '1 21 1 1'),
+      'Metadata/model_settings.config': config(kind),
+    };
+    const data = Object.entries(changed).map(([name, text]) => ({ name, data: Buffer.from(text) }));
+    writeFileSync(file('helper.3mf'), zip(data));
+    const opened = await send('user_import', { path: file('helper.3mf'), fmt: '3mf', name: 'Sign' });
+    faces[kind] = opened.faces as number;
+  }
+  expect(faces).toMatchObject({ normal: 8, modifier: 4 });
+  expect(faces.negative).toBeGreaterThan(4);
 });
 
 test('a figure with bones comes alone; with a huge picture or a million movements not at all', async () => {

@@ -243,7 +243,8 @@ def from_3mf(path):
             models = [n for n in pack.namelist() if n.lower().endswith('.model')]
             main = next((n for n in models if n.lower().lstrip('/') == '3d/3dmodel.model'), None) or models[0]
             left, named = MOST_BYTES, 0
-            volumes, looks = volumes_of(pack), looks_of(pack)
+            looks = looks_of(pack)
+            volumes = volumes_of(pack, looks)
             for name in models:
                 with pack.open(name) as file:
                     model = Model(name, objects, tints, build if name == main else [])
@@ -258,8 +259,18 @@ def from_3mf(path):
     return placed(objects, [(k, scale @ m) for k, m in build or [(k, np.eye(4)) for k in objects]], looks)
 
 
-def volumes_of(pack):
-    """PrusaSlicer's way, and ours, to tell an object's parts: {object: [(name, first face, last face)]}."""
+NEGATIVE, SETTING = 'negative', 'setting'
+
+
+def kind_of(said):
+    """A slicer's parts aren't all printed: some are cut out, and within others only its settings differ."""
+    said = said.lower()
+    return NEGATIVE if 'negative' in said else SETTING if re.search('modifier|support', said) else ''
+
+
+def volumes_of(pack, looks):
+    """PrusaSlicer's way, and ours, to tell an object's parts: {object: [(name, first face, last face)]}. What they are
+    goes to `looks`."""
     name = 'Metadata/Slic3r_PE_model.config'
     if name not in pack.namelist():
         return {}
@@ -267,17 +278,20 @@ def volumes_of(pack):
         text = file.read(1 << 22).decode('utf-8', 'replace')
     out = {}
     for one in text.split('<object id="')[1:]:
-        out[one.partition('"')[0]] = volumes = []
+        id_ = one.partition('"')[0]
+        out[id_] = volumes = []
         for volume in one.partition('</object>')[0].split('<volume ')[1:]:
             faces = re.match(r'firstid="(\d+)" lastid="(\d+)">', volume)
             named = re.search(r"""key="name" value=(["'])(.*?)\1""", volume.partition('</volume>')[0])
+            kind = re.search('key="volume_type" value="(\\w+)"', volume.partition('</volume>')[0])
             if faces:
+                looks[id_, f'{id_} {len(volumes)}'] = '', None, kind_of(kind[1] if kind else '')
                 volumes.append((html.unescape(named[2]) if named else '', int(faces[1]), int(faces[2])))
     return out
 
 
 def looks_of(pack):
-    """Bambu Studio's way to tell an object's parts, each on a filament: {(object, part): (name, its colour)}."""
+    """Bambu Studio's way to tell an object's parts, each on a filament: {(object, part): (name, its colour, its kind)}."""
     there = pack.namelist()
 
     def text_of(name):
@@ -299,7 +313,12 @@ def looks_of(pack):
             filament = value(part, 'extruder') or value(own, 'extruder')
             i = int(filament) - 1 if filament.isdecimal() else -1
             tint = tints[i].lower() if 0 <= i < len(tints) else None
-            out[own.partition('"')[0], part.partition('"')[0]] = value(part, 'name'), tint
+            kind = re.match(r'\d+" subtype="(\w+)"', part)
+            out[own.partition('"')[0], part.partition('"')[0]] = (
+                value(part, 'name'),
+                tint,
+                kind_of(kind[1] if kind else ''),
+            )
     return out
 
 
@@ -408,7 +427,8 @@ def placed(objects, build, looks):
     """Every object where it stands. A few that hold each other can stand for billions."""
     out, count, faces = [], 0, 0
 
-    def place(key, m, above, depth, look):
+    def place(key, m, above, depth, look, away):
+        """`away` gathers what is cut out of the object that it belongs to."""
         nonlocal count, faces
         if depth > 20 or key not in objects:
             raise Refused(DAMAGED)
@@ -417,17 +437,39 @@ def placed(objects, build, looks):
         faces += len(own[0].sizes) if own else 0
         if count > MOST_PLACED or len(out) > MOST_APART or faces > MOST_FACES:
             raise Refused(TOO_BIG)
-        name, tint = look
+        name, tint, kind = look
+        if kind == SETTING:
+            return
         label = label or name or above
-        if own:
+        if own and kind == NEGATIVE:
+            away.append(own[0].moved(m))
+        elif own:
             palette = [tint] if tint and own[1] == [colors.PLAIN] else own[1]
             out.append((label, own[0].moved(m), palette))
         for child, where in kids:
-            place(child, m @ where, label, depth + 1, looks.get((key[1], child[1]), look))
+            place(child, m @ where, label, depth + 1, looks.get((key[1], child[1]), look), away)
 
     for key, m in build:
-        place(key, m, '', 0, looks.get((key[1], key[1]), ('', None)))
+        first, away = len(out), []
+        place(key, m, '', 0, looks.get((key[1], key[1]), ('', None, '')), away)
+        if away:
+            out[first:] = [(label, without(shape, away), palette) for label, shape, palette in out[first:]]
     return out
+
+
+def without(shape, away):
+    from . import solid
+
+    near = [a for a in away if (a.points.min(0) < shape.points.max(0)).all()]
+    near = [a for a in near if (a.points.max(0) > shape.points.min(0)).all()]
+    for one in near:
+        # What a cut lays bare has the part's own colour.
+        one.colors = np.full(len(one.sizes), shape.colors[0])
+    try:
+        return solid.combine(shape, near, 'difference') if near else shape
+    except Refused:
+        # One that would leave nothing is no hole.
+        return shape
 
 
 def scaled(made, factor):
