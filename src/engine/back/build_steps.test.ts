@@ -91,7 +91,7 @@ put('Dog', figure('dog', 50))
 print(designs('name keychain'))
 put('Tag', design('name_keychain', name='Luna'), x=60, finish='silk')`;
   const { printed: said, scene } = await send('exec', { code });
-  expect(said).toMatch(/^name_keychain: .*charm heart\|/m);
+  expect(said).toMatch(/^name_keychain: .*charm=heart\|/m);
   expect(scene).toMatchObject({
     objects: [{ name: 'Dog', size_mm: [expect.any(Number), expect.any(Number), 50] }, { name: 'Tag' }],
   });

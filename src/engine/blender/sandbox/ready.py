@@ -44,15 +44,18 @@ def usable(row):
 
 
 def setting(row):
+    """As a step writes it: an AI read "knob color" as knob_color."""
     if row['type'] == 'number':
-        return f'{row["key"]} {row["min"]}..{row["max"]}'
-    if row['key'] == 'font':
-        return 'font'
-    if row['type'] == 'select':
-        return f'{row["key"]} {"|".join(str(key) for key, _ in row["options"])}'
-    if row['type'] == 'text':
-        return f'{row["key"]} text of {row["max"]}'
-    return f'{row["key"]} {row["type"]}'
+        values = f'{row["min"]}..{row["max"]}'
+    elif row['key'] == 'font':
+        values = 'face'
+    elif row['type'] == 'select':
+        values = '|'.join(str(key) for key, _ in row['options'])
+    elif row['type'] == 'text':
+        values = f'text of {row["max"]}'
+    else:
+        values = row['type']
+    return f'{row["key"]}={values}'
 
 
 def design(id, **settings):
