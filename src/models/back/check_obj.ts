@@ -11,11 +11,15 @@ const U = 117;
 /** The engine takes minutes for them, and a small file may name millions. */
 const MOST_OBJECTS = 20_000;
 
-export function checkObj(file: FileReader): { faces: number; mtl: string | null } {
+export function checkText(file: FileReader): void {
   if (file.at(0, 64 * 1024).includes(0))
     refuse(
       "This doesn't look like an OBJ file (OBJ files are text). Export your model as OBJ again and try again.",
     );
+}
+
+export function checkObj(file: FileReader): { faces: number; mtl: string | null } {
+  checkText(file);
   let vertices = 0;
   let faces = 0;
   let objects = 0;

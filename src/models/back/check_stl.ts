@@ -4,7 +4,7 @@ import { damaged, noShape, refuse } from './import_error.js';
 const WORD = 'endfacet';
 const SPELLINGS = [WORD, 'ENDFACET', 'Endfacet', 'EndFacet'].map((word) => Buffer.from(word));
 
-export function checkStl(file: FileReader): { faces: number; kind: 'binary' | 'ascii' } {
+export function checkStl(file: FileReader): { faces: number; kind: 'binary' | 'ascii'; cut?: boolean } {
   if (file.size < 15) damaged('stl');
   const head = file.at(0, 4096);
   if (file.size >= 84) {
@@ -20,7 +20,8 @@ export function checkStl(file: FileReader): { faces: number; kind: 'binary' | 'a
   if (head.includes(0)) damaged('stl');
 
   const faces = countFacets(file);
-  return faces ? { faces, kind: 'ascii' } : noShape();
+  const end = file.at(Math.max(0, file.size - 1024), 1024).toString('latin1');
+  return faces ? { faces, kind: 'ascii', cut: !/endsolid/i.test(end) } : noShape();
 }
 
 function countFacets(file: FileReader): number {

@@ -13,6 +13,7 @@ import { plain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord } from '../../base/core/result.js';
 import type { FileReader } from '../../base/back/file_reader.js';
+import { checkText } from './check_obj.js';
 import { inspect, knownFormat, niceName, readFile, type ImportInfo } from './import3d.js';
 import { cantOpen, MAX_BYTES, refuse, type Format } from './import_error.js';
 
@@ -24,10 +25,11 @@ const LARGEST_MTL = 4 * 1024 * 1024;
 /** Colors, without pictures or anything else that names a file. A color's own name may have slashes in it. */
 const MATERIAL = /^\s*(?:newmtl\b.*|(?:Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*)$/;
 /** Shapes, their names and which color they have: nothing that names a file. The engine takes all up to 0x20 for blanks. */
-const SHAPE =
-  /^(?:\xef\xbb\xbf)?[\0- ]*(?:#|(?:v[tnp]?|[flpogs]|usemtl|cstype|deg|curv|parm|end)(?:[\0- ]|$))/;
-const COMMENT = /^(?:\xef\xbb\xbf)?[\0- ]*#/;
-const COLORS = /^(?:\xef\xbb\xbf)?[\0- ]*mtllib[\0- ](.*)$/;
+const SHAPE = /^[\0- ]*(?:#|(?:v[tnp]?|[flpogs]|usemtl|cstype|deg|curv|parm|end)(?:[\0- ]|$))/;
+const COMMENT = /^[\0- ]*#/;
+const COLORS = /^[\0- ]*mtllib[\0- ](.*)$/;
+/** A text's mark: the engine leaves out the line that has it, and all faces would get other corners. */
+const MARK = /^\xef\xbb\xbf/;
 const CONTROL = /[\0-\x08\x0b-\x1f]/g;
 const BATCH = 20_000;
 
@@ -96,10 +98,11 @@ function copyObj(src: string, dst: string): void {
   };
   try {
     readFile(src, (file) => {
+      checkText(file);
       let rest = '';
       for (const piece of file.pieces()) {
         // One character a byte, so that nothing changes at a piece's edge.
-        const found = (rest + piece.toString('latin1')).split('\n');
+        const found = (rest + piece.toString('latin1')).replace(MARK, '').split('\n');
         rest = found.pop()!;
         found.forEach(take);
       }

@@ -52,7 +52,8 @@ describe('good files pass with their faces', () => {
   test.each([
     ['binary STL', 'stl', () => check('stl', stl(3), 84 + 150), { faces: 3, kind: 'binary' }],
     ['binary STL called solid', 'stl', () => check('stl', stl(1, 'solid x'), 134), { kind: 'binary' }],
-    ['text STL', 'stl', () => check('stl', facets(2)), { faces: 2, kind: 'ascii' }],
+    ['text STL', 'stl', () => check('stl', facets(2)), { faces: 2, kind: 'ascii', cut: false }],
+    ['half a text STL', 'stl', () => check('stl', facets(9).slice(0, 99)), { cut: true }],
     [
       'OBJ',
       'obj',

@@ -29,6 +29,8 @@ export interface ImportInfo {
   name: string;
   /** The material file that an OBJ names. */
   mtl?: string | null;
+  /** The file ends in the middle of the model. */
+  cut?: boolean;
   /** How many model parts a 3MF holds. */
   models?: number;
 }

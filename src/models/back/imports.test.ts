@@ -103,6 +103,17 @@ describe("the owner's own file", () => {
     expect(readdirSync(models)).toEqual([]);
   });
 
+  test('a PLY that names points it lacks opens with a word about it', async () => {
+    const text = [
+      'ply\nformat ascii 1.0\nelement vertex 4\nproperty float x\nproperty float y\nproperty float z',
+      'element face 4\nproperty list uchar int vertex_indices\nend_header\n0 0 0\n20 0 0\n0 20 0\n0 0 20',
+      '3 0 2 1\n3 0 1 3\n3 1 2 3\n3 2 0 77\n',
+    ].join('\n');
+    const { pick } = imports();
+    expect(await pick(file('lamp.ply', text))).toMatchObject({ ok: true, faces: 3, broken: true });
+    expect(await pick(file('whole.ply', text.replace('77', '3')))).toMatchObject({ broken: false });
+  });
+
   test('a file that ends the engine is told to be damaged', async () => {
     const spy = vi.mocked(Bridge.prototype.send);
     const send = spy.getMockImplementation()!;
@@ -192,6 +203,11 @@ describe('the copy that the engine opens', () => {
 
   test('a comment that ends in a backslash leaves the next line alone', () => {
     expect(copied('# C:\\models\\\r\nv 0 0 0').obj).toBe('# C:\\models\nv 0 0 0\n');
+  });
+
+  test('a mark before the first point leaves it whole; another encoding is refused', () => {
+    expect(copied('\ufeffv 0 0 0').obj).toBe('v 0 0 0\n');
+    expect(() => copied('v\0 \x000\0')).toThrow('OBJ files are text');
   });
 
   test('a line across two pieces stays whole', () => {

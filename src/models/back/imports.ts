@@ -44,6 +44,7 @@ interface Import {
   fmt: string;
   size: Size;
   faces: number;
+  broken: boolean;
   timer?: NodeJS.Timeout;
 }
 
@@ -81,6 +82,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
         fmt: '',
         size: [0, 0, 0],
         faces: 0,
+        broken: false,
       };
       importJob = job;
       const project = /\.blend$/i.test(src) ? ctx.inModels(src) : null;
@@ -169,7 +171,7 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     const { run } = job;
     tell('Checking the file…');
     makeFolder(job);
-    const { fmt, copy } = await prepare(job.src, job.dir).catch((error: unknown) => {
+    const { fmt, copy, faces, cut } = await prepare(job.src, job.dir).catch((error: unknown) => {
       if (error instanceof PlainError) throw error;
       ctx.log('import check', error);
       throw new PlainError("That file couldn't be read. Copy it to your Documents folder and try again.");
@@ -187,6 +189,8 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     });
     job.size = sizeOf(found.size);
     job.faces = count(found.faces);
+    // Of a PLY the engine leaves out the faces whose points aren't there.
+    job.broken = cut === true || (fmt === 'ply' && job.faces < (faces ?? 0));
     const longest = Math.max(...job.size) * importBase(fmt);
     if (!(longest > 0))
       throw new PlainError("This file's shape is flat or empty, so there's nothing to print.");
@@ -220,11 +224,11 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
   }
 
   async function save(job: Import, simplified: boolean): Promise<ImportedModel> {
-    const { run, dir, name, fmt } = job;
+    const { run, dir, name, fmt, broken } = job;
     // The editor opens the model next, and this engine is no use outside its folder.
     warmUp(run.bridge!.exe);
     const { pieces: _, ...made } = await writeModel(run.ask, dir, { sorry: NOT_OPENED, picture: 768 });
-    const model: ImportedModel = { name, fmt, simplified, ...made };
+    const model: ImportedModel = { name, fmt, simplified, broken, ...made };
     await importDrop(job, true);
     return model;
   }

@@ -24,7 +24,13 @@ export const MODEL_FILES = {
   found: call<() => Result<{ models: FoundModel[] }>>('3d:found'),
 };
 
-export type ImportedModel = ModelResult & { name: string; fmt: string; simplified: boolean };
+export type ImportedModel = ModelResult & {
+  name: string;
+  fmt: string;
+  simplified: boolean;
+  /** The file ends too early, or names points that it doesn't have. */
+  broken: boolean;
+};
 export type ImportUnit = 'mm' | 'cm' | 'inch' | 'm' | 'fit';
 
 /** The file can't be opened before the owner has answered. */

@@ -102,7 +102,9 @@ export async function openOwn(options?: { from?: 'downloads' }): Promise<void> {
   if (torn) {
     shop.editing!.choose([torn.id]);
     return say(
-      `${torn.record.name} has holes in its surface, so it may print wrong. Pick "Sculpt" above it, then "Close holes" on the right.`,
+      model.broken
+        ? `Part of ${torn.record.name} is missing in the file, so it has holes. Download or export it again. To go on with it as it is, pick "Sculpt" above it, then "Close holes" on the right.`
+        : `${torn.record.name} has holes in its surface, so it may print wrong. Pick "Sculpt" above it, then "Close holes" on the right.`,
       true,
     );
   }
