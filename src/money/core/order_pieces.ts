@@ -158,16 +158,9 @@ const fits = ({ kind }: Line, code: StandingCode): boolean =>
 /** Gives a code of the note to the items that it is most likely for; false where it seems to be for none. */
 function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
   const isFree = (line: Line) => !line.kind || line.noted.length < needOf(line);
-  const isCoded = ({ kind, own, hasFile }: Line) =>
-    own.length > 0
-      ? own.some(({ design }) => !design || design === code.design)
-      : kind
-        ? !kind.designs.has(null)
-        : !hasFile;
   const home =
     lines.find((line) => fits(line, code) && isFree(line)) ??
     lines.find((line) => fits(line, code)) ??
-    lines.find((line) => isCoded(line) && isFree(line)) ??
     lines.find(({ kind, own }) => !kind && own.length === 0);
   home?.noted.push(code);
   return home !== undefined;

@@ -17,6 +17,7 @@ test.each([
   'not Leo please no rush',
   'put Theo on the door',
   'for the front door please',
+  'leave the front',
   'I need a dog',
   'I need a lot of these',
   'A please',

@@ -18,18 +18,14 @@ const TALK = new Set(
   vielen wanting was way we wedding week weekend were when wish wonderful woohoo work works would wrap wrapped xmas yay
   yet you your`),
 );
-/** Words that mean no piece beside one of the first: "no receipt", but not "no heart". */
-const BESIDE = [
-  ['receipt receipts invoice price prices', 'no not dont without include inside tag put any'],
-  ['leave deliver mailbox doorman', 'at on with door porch garage neighbor neighbour desk front back side'],
-].map(([first, more]) => ({ first: words(first!), more: words(more!) }));
 const PEOPLE =
   '(?:grand)?(?:mom|ma|mother|dad|pa|father|son|daughter|kids)|mum|parents|sister|brother|wife|husband|boyfriend|girlfriend|friend|niece|nephew|aunt|uncle|cousin|teacher|boss|coworker|family|dog|cat';
 const DAY =
   '(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:jan|feb|mar|apr|may|june?|july?|aug|sep|oct|nov|dec)[a-z]* \\d+(?:st|nd|rd|th)?|week|(?:christmas|xmas)(?: eve)?|tomorrow|\\d+(?:st|nd|rd|th|[/.]\\d+)';
-/** Phrases whose single words could mean a piece. */
+const PLACE = '(?:(?:front|back|side|garage) )?(?:door|porch|garage|mailbox|doorman|neighbou?r|desk)';
+/** Phrases whose single words could mean a piece: "no receipt" doesn't, and "no heart" does. */
 const PHRASES = new RegExp(
-  `\\b(?:(?:my|our|his|her) (?:best |little |big )?(?:(?:${PEOPLE})(?:['’]?s)?\\b ?)+|(?:by|before|until|on|for) (?:(?:next|this|the) )*(?:(?:${DAY})\\b ?)+|(?:love[sd]?(?! you\\b)|n/a|bubble wrap|don['’]?t bend|ring (?:the |my )?(?:door)?bell|(?:mail|send) (?:it|them|this)|danke dir|can(?:no|['’]?)t wait|as soon as|a surprise|(?:baby|bridal) shower|small (?:business(?:es)?|shops?)|(?:for|by|before) (?:his|her) (?:birthday|bday)|last year|first time|your help|no (?:rush|hurry)|(?:saw|found) (?:this|it|you) on|(?:will|may|hope) (?:be|have|i|it|love|she|he|the|they|this|to|you)|new year|many thanks|thanks (?:again|a lot)|take your time|(?:my )?code(?: is)?:? *qx)\\b)`,
+  `\\b(?:(?:my|our|his|her) (?:best |little |big )?(?:(?:${PEOPLE})(?:['’]?s)?\\b ?)+|(?:by|before|until|on|for) (?:(?:next|this|the) )*(?:(?:${DAY})\\b ?)+|(?:leave|deliver)(?: it| them| this|(?: the)? package)? (?:at|on|with|by|in|to) (?:(?:the|my) )?${PLACE}|(?:(?:no|not|without|don['’]?t|include|put|any|a|the|gift) )+(?:price|receipt|invoice)s?(?: tag| inside)*|(?:love[sd]?(?! you\\b)|n/a|bubble wrap|don['’]?t bend|ring (?:the |my )?(?:door)?bell|(?:mail|send) (?:it|them|this)|danke dir|can(?:no|['’]?)t wait|as soon as|a surprise|(?:baby|bridal) shower|small (?:business(?:es)?|shops?)|(?:for|by|before) (?:his|her) (?:birthday|bday)|last year|first time|your help|no (?:rush|hurry)|(?:saw|found) (?:this|it|you) on|(?:will|may|hope) (?:be|have|i|it|love|she|he|the|they|this|to|you)|new year|many thanks|thanks (?:again|a lot)|take your time|(?:my )?code(?: is)?:? *qx))\\b`,
   'gi',
 );
 /** "A please", "I need an M": a letter to print; or a name that is a word of thanks, too. */
@@ -72,17 +68,8 @@ export function saidIn(text: string, codes: readonly string[]): string {
     .filter((part) => {
       if (INITIAL.test(part)) return true;
       const all = wordsOf(part.replace(PHRASES, ''));
-      const beside = BESIDE.flatMap(({ first, more }) =>
-        first.some((word) => all.includes(word)) ? [...first, ...more] : [],
-      );
       const isCount = (word: string) => all.includes('qx') && /^(?:\d+ ?[x×]|[x×] ?\d+)$/.test(word);
-      return !all.every(
-        (word) =>
-          TALK.has(word) ||
-          beside.includes(word) ||
-          (beside.length === 0 && inCodes.has(word)) ||
-          isCount(word),
-      );
+      return !all.every((word) => TALK.has(word) || inCodes.has(word) || isCount(word));
     })
     .map((part) => part.replaceAll(' qx ', '…').trim())
     .join(', ');
