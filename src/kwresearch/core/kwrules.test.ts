@@ -190,11 +190,14 @@ describe('a listing from the AI', () => {
     ]);
   });
 
-  test('is kept with tags in one line and a description in several', () => {
-    const { listing } = parse({ tags: 'dragon toy, desk pet', description: ['A toy.', '- Size: [size]'] });
+  test('is kept with tags in one line and a description in several, without its sources', () => {
+    const { listing } = parse({
+      tags: 'dragon toy, desk pet',
+      description: ['A toy buyers love [1, 2].', '- Size: [size]'],
+    });
     expect(listing).toMatchObject({
       tags: ['dragon toy', 'desk pet'],
-      description: 'A toy.\n- Size: [size]',
+      description: 'A toy buyers love.\n- Size: [size]',
     });
   });
 

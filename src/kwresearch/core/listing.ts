@@ -4,6 +4,7 @@ import { objectIn, own } from '../../base/core/ai_json.js';
 import { amountText } from '../../base/core/money.js';
 import { rule } from '../../base/core/markets.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import { withoutSources } from '../../office/core/owner_marks.js';
 import { amountsIn } from './found_prices.js';
 import type { RankedPhrase } from './insights.js';
 import { LIM } from './limits.js';
@@ -156,7 +157,7 @@ export function parseListing(
   const lined = field('description');
   const told = Array.isArray(lined) ? lined.join('\n') : lined;
   if (!written(told)) return { ok: false, error: "The AI's listing had no description. Try again." };
-  const body = noLinks(clean(told.replaceAll('\\n', '\n'), r.descMax, true));
+  const body = noLinks(clean(withoutSources(told.replaceAll('\\n', '\n')), r.descMax, true));
   const lines = body.text.split('\n').filter((line) => !body.removed || !INVITATION.test(line.trim()));
   const description = lines
     .join('\n')

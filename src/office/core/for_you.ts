@@ -7,7 +7,7 @@ import {
   isPublished,
   isSigned,
 } from './letters.js';
-import { withoutMarks } from './owner_marks.js';
+import { withoutMarks, withoutSources } from './owner_marks.js';
 import {
   answersOwner,
   BEGINS_NOTE,
@@ -104,11 +104,7 @@ export function forYou(text: string, task = ''): Answer {
   const toCheck =
     marked.length > 0 && ['Check before you send:', ...marked.map((line) => `- ${line}`)].join('\n');
   return {
-    // Where a fact comes from is the owner's to know: no customer's letter has a "[1]", and no post.
-    work:
-      isPublic || isForCustomer(work)
-        ? work.replace(/(?<=\S)[ \t]?\[\d{1,2}(?:, ?\d{1,2})*\](?!\()/g, '')
-        : work,
+    work: isPublic || isForCustomer(work) ? withoutSources(work) : work,
     notes: [said, toCheck].filter(Boolean).join('\n\n'),
   };
 }

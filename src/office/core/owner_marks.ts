@@ -45,6 +45,10 @@ export function withoutMarks(text: string, notes: string): { work: string; marke
   return { work: lines.join('\n').trim(), marked };
 }
 
+/** Where a fact comes from is the owner's to know: no customer's letter, post or listing has a "[1]". */
+export const withoutSources = (text: string): string =>
+  text.replace(/(?<=\S)[ \t]?\[\d{1,2}(?:, ?\d{1,2})*\](?!\()/g, '');
+
 /** A line of a list or table, for the owner's own list. */
 function told(line: string): string {
   const words = unmarked(line).replace(/^(?:[-|*\\]+|\d+\.)\s*|\s*\|$/g, '');
