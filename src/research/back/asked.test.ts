@@ -142,6 +142,27 @@ it.each([
   expect(asked({ question })).toBe(sent);
 });
 
+it('leaves out anybody, whatever they are called and however they are typed', () => {
+  const sentences = [
+    'What does a new roof cost? NAME is waiting for my quote.',
+    'How much is a couch delivery in Omaha, NAME wants it on Friday',
+    "Look up dog friendly hotels in Bend. It's for NAME and her sister.",
+    "Price of a tree removal near NAME's house?",
+    'Reply to NAME: how long does grout take to dry?',
+    'Can I get a refund from Delta? NAME missed the flight.',
+    'What would you charge NAME for a family portrait?',
+    'Is PEX better than copper? Customer: NAME, phone 555-0134',
+  ];
+  const names = 'Joy Summers,Hope Miller,April Jones,Lars McDonald,Raj Silva,Emma French,Iris Winter';
+  const left = names
+    .split(',')
+    .flatMap((name) => sentences.map((sentence) => sentence.replace('NAME', name)))
+    .flatMap((sentence) => [sentence, sentence.toLowerCase()])
+    .map((question) => asked({ question }))
+    .filter((sent) => new RegExp(names.replace(/[ ,]/g, '|'), 'i').test(sent));
+  expect(left).toEqual([]);
+});
+
 it('leaves a city that a buyer is called like', () => {
   vi.spyOn(shop().orders, 'list').mockReturnValue([{ buyer: 'Austin Quill' } as OrderSummary]);
   expect(asked({ question: "What does clay cost in Austin? It's for Austin" })).toBe(

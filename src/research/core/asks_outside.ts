@@ -11,7 +11,7 @@ export const ASKED = any(
 
 /** What stands in the shop's own books, or in nobody's. */
 const OWN = any(
-  String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have\b(?! to\b)|costs? us\b|is left\b|what['’]?s left|status of\b|my (?:list|calendar)|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|our (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
+  String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have\b(?! to\b)|costs? us\b|is left\b|what['’]?s left|status of\b|my (?:list|calendar)|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|(?:our|my) (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
   String.raw`(?:how many|which|when|where)\b[^.?!\n]{0,30}\b(?:orders?|invoices?|parcels?|showings?|spools?|closing)\b`,
   String.raw`latest (?:invoice|draft|version|order|offer)|(?:what|how) (?:do|should|can) i (?:tell|say|write|post|answer|reply|word|phrase|explain|announce)|(?:polite|nice|friendl\w+|better|shorter) (?:way|word)`,
   'schuldet|haben wir|unsere? (?:preise?|kosten|aufträge)|nos debe|nuestr[oa]s? |nous doit|nos (?:prix|commandes)|avons-nous|ci deve|nos deve',
@@ -46,7 +46,7 @@ const WRITING = any(
 
 /** What a thing costs elsewhere, and what others like, use and recommend. */
 const ELSEWHERE = any(
-  String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
+  String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|recipes? for\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
   String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) (?!(?:we|i|our|my)\b)[^.?!\n]{2,40} (?:require|allow|accept)\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
   String.raw`(?:what|how|will|wie|quel|qué)\b[^.?!\n]*\b(?:weather|forecast|wetter|temps|météo|tiempo)\b|difference between (?!th|my|our)|how long is the wait (?!for our|at our)|still (?:sold|made)\b`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
@@ -58,7 +58,7 @@ const HERE =
   /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
 /** "Is the sign ready?", "Has Bob signed?" */
 const STATE =
-  /^\s*has\b|\b(?:is|are|has|have|was|were) (?:the|[\p{L}’']+['’]s) [^.?!\n]*\b(?:back|done|finished|gone|here|in|made|on|out|packed|paid|ready|right|sent|shipped|there)\b/iu;
+  /^\s*has\b|\b(?:is|are|has|have|was|were) (?:the|[\p{L}’']+['’]s) [^.?!\n]*\b(?:back|done|finished|going|gone|here|in|made|on|out|packed|paid|ready|right|sent|shipped|there)\b/iu;
 /** "How do I get rid of ants?" */
 const I_SHOULD = /\b(?:do|can|should|could|must) (?:i|we|you)\b/gi;
 

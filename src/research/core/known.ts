@@ -36,7 +36,7 @@ allen keys?|phillips (?:head|screws?|screwdrivers?)|murphy beds?|windsor chairs?
 `;
 
 const PLACES = `
-usa?|u\\.s\\.|uk|eu|america|europe|asia|canada|mexico|méxico|brazil|quebec|ontario|alberta|british columbia|england|scotland|ireland|wales|germany|deutschland|france|spain|españa|italy|italia|portugal|netherlands|belgium|austria|österreich|switzerland|schweiz|sweden|norway|denmark|finland|poland|polska|greece|turkey|india|china|japan|korea|vietnam|australia|new zealand|south africa
+usa?|u\\.s\\.|uk|eu|america|europe|asia|canada|mexico|méxico|brazil|quebec|ontario|alberta|british columbia|england|scotland|ireland|wales|germany|deutschland|alemania|allemagne|japón|francia|frankreich|italien|italie|spanien|espagne|suisse|belgique|niederlande|polen|france|spain|españa|italy|italia|portugal|netherlands|belgium|austria|österreich|switzerland|schweiz|sweden|norway|denmark|finland|poland|polska|greece|turkey|india|china|japan|korea|vietnam|australia|new zealand|south africa
 alabama|alaska|arizona|arkansas|california|colorado|connecticut|delaware|florida|hawaii|idaho|illinois|indiana|iowa|kansas|kentucky|louisiana|maine|maryland|massachusetts|michigan|minnesota|mississippi|missouri|montana|nebraska|nevada|new (?:hampshire|jersey|mexico|york|orleans)|(?:north|south) (?:carolina|dakota)|ohio|oklahoma|oregon|pennsylvania|rhode island|tennessee|texas|utah|vermont|(?:west )?virginia|wisconsin|wyoming
 los angeles|las vegas|san (?:antonio|diego|francisco|jose)|st\\. (?:paul|louis)|chicago|seattle|boston|miami|atlanta|denver|dallas|houston|phoenix|philadelphia|portland|detroit|minneapolis|nashville|columbus|cleveland|cincinnati|pittsburgh|baltimore|tampa|orlando|sacramento|london|manchester|leeds|berlin|hamburg|munich|münchen|köln|wien|zürich|paris|lyon|marseille|madrid|barcelona|sevilla|lisboa|porto|milano|roma|rome|amsterdam|toronto|vancouver|montreal|sydney|melbourne
 akron|albuquerque|anaheim|anchorage|baton rouge|boise|buffalo|colorado springs|corpus christi|des moines|el paso|fort worth|fresno|honolulu|indianapolis|kansas city|knoxville|long beach|louisville|memphis|milwaukee|oakland|oklahoma city|omaha|plano|raleigh|reno|riverside|salt lake city|scottsdale|spokane|tucson|tulsa|wichita
@@ -87,7 +87,7 @@ export const TRADE: ReadonlySet<string> = new Set(
 export const NAMES_BY_CAPITAL: ReadonlySet<string> = new Set(
   (
     'aurora bas beau can carter cole colt cooper dakota dirk drake floor griffin harry jo joke ken lance levin madison milan neal norm norman parker pit ' +
-    'raj ram rex riley rik roos sander savanna sawyer troy vera viola montana blanca paz esperanza soledad florian malte reiner romain massimo vittoria'
+    'ram rex riley rik roos sander savanna sawyer troy vera viola montana blanca paz esperanza soledad florian malte reiner romain massimo vittoria'
   ).split(' '),
 );
 

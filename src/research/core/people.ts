@@ -22,7 +22,6 @@ const PLACE_AFTER = /(?:^|\s)(?:in|near|(?:city|town|county|state) of|en|em) $/i
 /** A make stands after these. */
 const MAKE_AFTER = /(?:^|\s)(?:around|on|against|vs\.?|versus|an?|compare(?: the)?|à|nach|w|sur|auf) $/i;
 const FOR = /(?:^|\s)(?:for|from|für|von|para|pour|per|voor|dla) $/i;
-const TO = /(?:^|\s)(?:to|tell|ask|remind|call|thank|by|with|and|&|invoice|email|pay) $/i;
 /** "What's the going rate for Interior Painting?" */
 const PRICED = /\b(?:charg(?:es?|ing)|costs?|fees?|prices?|rates?) for $/i;
 /** "the Mikolajczak kitchen" */
@@ -50,10 +49,15 @@ const NAMES_THAT_COUNT = new Set(
   ).split(' '),
 );
 const IS = /^ (?:is|was|has|had|got|gets|will|can|does|did|\p{Ll}{3,}ed|and (?:her|his|their|my))\b/u;
+/** "What should I charge April?" */
+const ADDRESSED = /(?:^|\s)(?:ask|charge|email|invoice|remind|repl(?:y|ies) to|tell|text|thank) $/i;
+/** "Lily missed" */
+const DID = /^ \p{Ll}{3,}ed\b/u;
+const SINCE = /(?:^|\s)(?:by|every|in|last|next|since|this|until) $/i;
 const ARTICLE = /(?:^|[\s'’])(?:l[ae]s?|el|los) $/i;
 /** "Summer's mom", "June to her brother" */
 const KIN =
-  /^(?: (?:to|and|with) (?:her|his|their)\b|['’]s (?:(?:ex-?)?(?:husband|wife)|boyfriend|brother|cat|dad|daughter|dog|father|fianc[ée]e?|friend|girlfriend|kids?|mom|mother|mum|parents|partner|sister|son)\b)/;
+  /^(?: (?:to|and|with) (?:her|his|their)\b|['’]s (?:(?:ex-?)?(?:husband|wife)|boyfriend|brother|cat|dad|daughter|dog|father|fianc[ée]e?|friend|girlfriend|kids?|mom|mother|mum|parents|partner|sister|son|bathroom|cake|car|deck|fence|garden|house(?! pric)|kitchen|order|porch|portrait|quote|roof|wedding|yard)\b)/;
 const OWNS = /^(?:['’]s|s?['’])(?=[\s.,!?]|$)/;
 /** "What does Rheem charge for a heater": whoever charges is no customer. */
 const COSTS =
@@ -174,7 +178,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
 
   const words: Word[] = [];
   for (const { 0: found, index: from } of text.matchAll(/[\p{L}\p{M}\d]+(?:[-’'][\p{L}\p{M}\d]+)*/gu)) {
-    const word = found.replace(/(?:n['’]t|['’](?:s|re|ve|ll|d|m)?)$/i, '');
+    const word = found.replace(/(?:(?<!ca|wo)n['’]t|['’](?:t|s|re|ve|ll|d|m)?)$/i, '');
     const to = from + word.length;
     const before = text.slice(0, from);
     const after = text.slice(to);
@@ -192,16 +196,25 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const plain = small.split(/[-’']/).every(isPlain);
     // "Anfrage von Xaver Ohnesorg"
     const isStranger = reading === 'titles' && !ofProducts && FOR.test(before) && !isWord(small);
-    const isWhole = big && (isName || isStranger) && isWholeName(from, to, small, isStranger);
+    // "for joy summers", "iris winter missed"
+    const next = /^ (\p{Ll}+)/u.exec(after)?.[1] ?? '';
+    const isMeant =
+      [FOR, ADDRESSED, TITLE].some((one) => one.test(before)) ||
+      [DOES, IS, OWNS].some((one) => one.test(after.slice(1 + next.length)));
+    const isWhole = big
+      ? (isName || isStranger) && isWholeName(from, to, small, isStranger)
+      : reading === 'english' && isName && SURNAMES.has(next) && isMeant;
     // "San Antonio and their prices", "Dr. Martens"
     const isPart = known.some(([start, end]) => start < from && to <= end);
     const acts =
       DOES.test(after) ||
       (!isPart && KIN.test(after)) ||
-      (begins && big && NAMES_THAT_COUNT.has(small) && IS.test(after));
+      (isName && ADDRESSED.test(before)) ||
+      (begins && big && IS.test(after) && (NAMES_THAT_COUNT.has(small) || (isName && DID.test(after))));
     const isWorkedFor =
       (!plain || SURNAMES.has(small)) && big && / the $/i.test(before) && WORKED_ON.test(after);
-    const titled = !isPart && TITLE.test(before) && !/^\d/.test(word) && (big || isName || !plain);
+    const titled =
+      !isPart && TITLE.test(before) && !/^\d/.test(word) && (big || isName || SURNAMES.has(small) || !plain);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
     const followsName = isNext && (last.listed || NAMES_THAT_ARE_WORDS.has(last.text.toLowerCase()));
@@ -271,7 +284,10 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const isService = PRICED.test(before) && !SURNAMES.has(small);
     const isCalledSo = {
       english:
-        isName || person || (FOR.test(before) && !isService) || (TO.test(before) && SURNAMES.has(small)),
+        isName ||
+        person ||
+        (FOR.test(before) && !isService) ||
+        (SURNAMES.has(small) && !/^ \p{Lu}/u.test(after)),
       titles: person || (isName && FOR.test(before)),
       capitals: true,
     }[reading];
@@ -308,18 +324,24 @@ const beside = (one: Word, next: Word, text: string) => /^[ .&-]{1,3}$/.test(tex
 /** "Hope Walker", "grace kim": what stands before a name and may be one. */
 function firstName(word: Word, next: Word, text: string): void {
   const isAName = NAMES_THAT_ARE_WORDS.has(word.text.toLowerCase());
-  // "April Jones"
-  if (!next.gone || word.gone || (word.sure && !(word.big && isAName)) || !beside(word, next, text)) return;
+  // "April Jones", "april jones", not "in april jones wants"
+  const mayBeSure = !isAName || (!word.big && SINCE.test(text.slice(0, word.from)));
+  if (!next.gone || word.gone || (word.sure && mayBeSure) || !beside(word, next, text)) return;
   word.gone = (word.big && !word.begins) || isAName;
 }
 
 /** "svea holm", "Beatrix van den Berg" */
 function lastName(before: Word, word: Word, text: string, reading: Reading): void {
-  // "Emily London", "Betty Ford"
-  if (!before.gone || word.gone || (word.sure && !before.isWhole) || !beside(before, word, text)) return;
+  // "Emily London", "lars mcdonald"
+  const small = word.text.toLowerCase();
+  const isLast = before.isWhole || (before.listed && (word.listed || SURNAMES.has(small)));
+  if (!before.gone || word.gone || (word.sure && !isLast) || !beside(before, word, text)) return;
   // "Ask Dale Pruitt. What do homes sell for?"
   word.gone =
     (word.big && !word.begins) ||
     BETWEEN_NAMES.test(word.text) ||
-    (reading === 'english' && (before.listed || before.titled) && !before.big && !AFTER_NAME.test(word.text));
+    (reading === 'english' &&
+      (before.listed || before.titled || before.isWhole) &&
+      !before.big &&
+      !AFTER_NAME.test(word.text));
 }
