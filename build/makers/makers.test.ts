@@ -90,7 +90,7 @@ test('a figure is hollowed with its clothes, and stands on supports again', asyn
   await scene.send('open', { path: done!.reply.model!.blend });
   const now = await scene.apply();
   expect(now.parts.map(({ kind }) => kind)).toContain('support');
-  expect(measured(done!.reply.model!.stl).volume).toBeLessThan(0.75 * full);
+  expect(measured(done!.reply.model!.stl!).volume).toBeLessThan(0.75 * full);
 });
 
 test('a single letter or number is no taller than its bed', async () => {
