@@ -219,7 +219,7 @@ def kid_name_puzzle(p):
     signs = [tied(s, 5) for s in signs if s]
     if p.charm != 'none' or not signs:
         signs.append(shape(p.charm if p.charm != 'none' else 'star', p.high * 1.1, p.high))
-    x, pieces, holes = 0, [], []
+    x, pieces, letters = 0, [], []
     for i, s in enumerate(signs):
         s = center(soften(s, 0.6, 0.3))
         wide = size(s)[0]
@@ -228,10 +228,11 @@ def kid_name_puzzle(p):
         pieces.append(
             cake([(s, 0, 12, name, {'top': 1, 'foot': 0.4})], {name: (p.one, p.two, p.three)[i % 3]})
         )
-        holes += offset(s, 0.6)
+        letters += s
         x += wide + 7
-    k = min(1, 228 / x)
-    pieces, holes, x = [[b.scaled(k, k, 1) for b in one] for one in pieces], [h * k for h in holes], x * k
+    k = min(1, 201 / x)  # boards up to 216 mm: most plates are 220 mm wide
+    pieces, x = [[b.scaled(k, k, 1) for b in one] for one in pieces], x * k
+    holes = offset([loop * k for loop in letters], 0.6)
     mid = -(x - 7) / 2
     board = cake(
         [
