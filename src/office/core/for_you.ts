@@ -129,11 +129,13 @@ function isTalk(blocks: readonly string[], i: number, notesAt: number): boolean 
     beginsLetter(blocks[at] ?? '') || ((notesAt < 0 || at < notesAt) && beginsPaper(blocks[at] ?? ''));
   const next = blocks.findIndex((_, at) => at > i && isWork(at));
   if (next < 0 || isWork(i)) return false;
-  if (answersOwner(block)) return true;
+  const isLetter = beginsLetter(blocks[next]!);
   const above = blocks.slice(i + 1, next).filter((one) => !RULE.test(one));
+  // "**Contract**" may also head a part of a longer answer.
+  if (answersOwner(block)) return isLetter || above.length < 2;
   const isProse = /^\p{L}.*[.:!]\s*$/u.test(block) && !isPaper(block);
   // "Thank you for the chance to bid on your fence." introduces the paper to its customer.
-  const greets = !beginsLetter(blocks[next]!) && /^(?:thank|we\b|please)/i.test(block);
+  const greets = !isLetter && /^(?:thank|we\b|please)/i.test(block);
   if (!isProse || greets || above.length > 2) return false;
   return above.length ? OPENS.test(above.at(-1)!) : i === 0 && RULE.test(blocks[next - 1]!);
 }

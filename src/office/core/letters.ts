@@ -30,12 +30,12 @@ export const isName = (block: string): boolean =>
 const PAPER = /^\W*[^\n]{0,40}\b(?:estimate|quote|quotation|invoice|proposal|receipt)\b[^\n]{0,40}(?:\n|$)/i;
 export const isPaper = (work: string): boolean => PAPER.test(work) || beginsPaper(work);
 
-/** "# Estimate", "INVOICE #12", "**Proposal for Ann**": its title, no sentence about one, nor "Get a free quote". */
+/** "# Estimate", "INVOICE #12", "**Proposal for Ann**": its title, no sentence about one, nor "Get a free quote" or "Quote 2". */
 const PAPER_TITLE = new RegExp(
   `^(?:#{1,6} |\\*\\*)?(?:(?!(?:an?|ask|book|free|get|need|our|request|the|want|your)\\b)[\\p{L}\\d&'’-]+ ){0,3}(?:${[
     'estimate|quote|quotation|invoice|proposal|receipt|bid|(?:change|purchase|work) order|agreement|contract',
     'angebot|kostenvoranschlag|rechnung|presupuesto|cotización|factura|devis|facture',
-  ].join('|')})(?![\\p{L}\\d]| of the\\b)[^\\n.!?]{0,60}(?<![:,])$`,
+  ].join('|')})(?![\\p{L}\\d]| of the\\b| [1-9](?!\\d))[^\\n.!?]{0,60}(?<![:,])$`,
   'iu',
 );
 export const beginsPaper = (block: string): boolean => PAPER_TITLE.test(firstLine(block).trimEnd());
