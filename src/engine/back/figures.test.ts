@@ -100,6 +100,22 @@ test('a surface that is worked on has the triangles that pictures lie on', async
     expect(sorted(fromMesh(await mesh(id), surface.looks).tris)).toEqual(sorted(surface.tris));
 });
 
+test('a hole made in a shirt goes on in the body below it', async () => {
+  await first.send('parts_starter', { starter: 'body_child' });
+  const { parts } = await first.apply();
+  const [figure, shirt] = ['Child', 'T-shirt'].map((name) => parts.find((part) => part.name === name)!.id);
+  const { places } = await mesh(shirt!);
+  const points = Array.from({ length: places.length / 3 }, (_, i) => [...places.subarray(3 * i, 3 * i + 3)]);
+  const back = points
+    .filter(([x, , z]) => Math.abs(x!) < 2 && Math.abs(z! - 70) < 3)
+    .reduce((a, b) => (b[1]! > a[1]! ? b : a));
+  const volume = async () => (await first.printed([figure!])).volume;
+  const before = await volume();
+  await first.apply({ op: 'joint', id: shirt, kind: 'hole', at: back, normal: [0, 1, 0], dia: 4, depth: 8 });
+  // All of it but what goes through the cloth.
+  expect(before - (await volume())).toBeGreaterThan(0.4 * Math.PI * 4 * 8);
+});
+
 test("an animal's light belly has a smooth edge", async () => {
   await first.send('parts_starter', { starter: 'animal_penguin' });
   const { places, corners, sizes, colors } = await mesh((await first.apply()).parts[0]!.id);

@@ -79,13 +79,14 @@ def divide(part, at, normal, join, size, notes):
     normal = np.asarray(normal, float)
     normal = normal / np.linalg.norm(normal)
     whole = closed_part(part)
-    low, high = slice.halves(whole, at, normal)
+    rebuild = not parts.facts(part).get('piece')
+    low, high = slice.halves(whole, at, normal, rebuild=rebuild)
     if min(abs(low.volume()), abs(high.volume())) < 1e-5 * abs(whole.volume()):
         return [part]
     if join != 'flat':
         pins = fittings(low, high, np.asarray(at, float), normal, join, size)
         if pins:
-            low, high, pins = pinned((low, high), whole, at, normal, pins)
+            low, high, pins = pinned((low, high), whole, at, normal, pins, rebuild)
         if not pins and NARROW not in notes:
             notes.append(NARROW)
     other = parts.copy(part)
@@ -95,18 +96,18 @@ def divide(part, at, normal, join, size, notes):
     return [part, other]
 
 
-def pinned(flat, whole, at, normal, pins):
+def pinned(flat, whole, at, normal, pins, rebuild):
     """The two halves with pins and holes in place of their `flat` faces, and those pins that found their place: each
     hole with what belongs in it, or neither."""
     held = []
-    made = slice.halves(whole, at, normal, pins, held=held)
+    made = slice.halves(whole, at, normal, pins, held=held, rebuild=rebuild)
     held = {id(pin) for pin in held}
     joints = [[pin for pin in pins if pin[0] is place] for place in {id(p[0]): p[0] for p in pins}.values()]
     ready = [pin for joint in joints if held.issuperset(map(id, joint)) for pin in joint]
     if len(ready) == len(pins):
         return *made, pins
     # Where the outline of a cut crosses itself, none can be part of its face.
-    made = slice.halves(whole, at, normal, ready) if ready else flat
+    made = slice.halves(whole, at, normal, ready, rebuild=rebuild) if ready else flat
     for joint in joints:
         if not held.issuperset(map(id, joint)):
             try:
@@ -344,7 +345,7 @@ WALL = 0.4
 
 def walled(shape, at, normal, dia, depth):
     """Refuses a pocket that would go through the part or open beside it."""
-    thick = room(shape, at, -normal)
+    thick = Rays(shape, -normal).through(at)
     if thick < depth + WALL:
         raise Refused(
             f"The part is only {thick:.1f} mm thick there, and this magnet's pocket takes {depth + WALL:.1f} mm. "
@@ -373,13 +374,19 @@ def joint(id, kind, at, normal, magnet=None, dia=None, depth=None):
         dia, depth = dia or 5, depth or 6
     if not (0.5 <= dia <= 200 and 0.2 <= depth <= 500):
         raise Refused('Give it a width of at least 0.5 mm and a depth of at least 0.2 mm.')
-    shape = closed_part(part)
-    if kind == 'magnet':
-        walled(shape, np.array(at, float), normal, dia, depth)
     if kind == 'peg':
+        shape = closed_part(part)
         peg = tinted(pin(at, normal, dia, depth, back=0.8), shape)
-        new = solid.attached(shape, peg, np.array(at) - normal * 0.5)
-    else:
-        new = solid.combine(shape, [tinted(pin(at, -normal, dia, depth, False, 0.5), shape)], 'difference')
-    settle(part, new, parts.palette(part))
+        settle(part, solid.attached(shape, peg, np.array(at) - normal * 0.5), parts.palette(part))
+        return {'select': [id]}
+    hole = pin(at, -normal, dia, depth, False, 0.5)
+    near = [p for p in parts.model() if p != part and solid.boxes_meet(parts.shape(p, True), hole)]
+    # Below a shirt is the body, which would fill the hole again.
+    [thing] = [found for found in laid.things([part, *near]) if part in found]
+    body = [(p, closed_part(p)) for p in thing]
+    if kind == 'magnet':
+        walled(surface.merged([shape for _, shape in body]), np.array(at, float), normal, dia, depth)
+    for p, shape in body:
+        if p == part or solid.overlap(shape, hole):
+            settle(p, solid.combine(shape, [tinted(hole, shape)], 'difference'), parts.palette(p))
     return {'select': [id]}

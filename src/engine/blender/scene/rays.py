@@ -39,6 +39,17 @@ class Rays:
         far, _ = self.hits(at)
         return float(far[far > 0.02].min(initial=np.inf))
 
+    def through(self, at):
+        """The same where solids run into each other: how far it is to the air behind all of them."""
+        far, out = self.hits(at)
+        order = np.argsort(far)
+        far, out = far[order], out[order]
+        ahead = far > 0.02
+        # Behind the last surface is air.
+        layers = np.cumsum(np.where(out[ahead], 1, -1)[::-1])[::-1]
+        end = np.append(layers[1:], 0) <= 0
+        return float(far[ahead][end].min(initial=np.inf))
+
 
 def room(shape, at, way):
     far = Rays(shape, way).room(at)

@@ -5,6 +5,7 @@ from dataclasses import replace
 import numpy as np
 from mathutils import Vector
 from mathutils.geometry import delaunay_2d_cdt
+from wire import Refused
 
 from . import shapes, solid, surface
 
@@ -22,13 +23,14 @@ SINK = 0.03
 back by a hair."""
 
 
-def halves(shape, at, normal, pins=(), sunk=0.0, held=None):
+def halves(shape, at, normal, pins=(), sunk=0.0, held=None, rebuild=True):
     """What lies below and above the plane; either may be empty. Works piece by piece, each with its colour.
 
     `pins` are pegs and holes on the cut faces: (place in the world, 0 for the lower or 1 for the upper half,
     profile), the profile being (radius, height along the normal) from the cut face on. They are part of the lid:
     no Boolean work, however fine the surface is. `held` takes in those that found their place. `sunk`: how far both
-    cut faces lie back behind the plane.
+    cut faces lie back behind the plane. `rebuild`: where no cut face closes, the piece is made anew on a grid, which would
+    melt the joints of earlier cuts.
     """
     place = frame(at, normal)
     local = shape.moved(np.linalg.inv(place))
@@ -46,7 +48,7 @@ def halves(shape, at, normal, pins=(), sunk=0.0, held=None):
             # Points on the plane would leave slivers: look for a free height some thousandths of a millimetre away.
             heights = (0, 0.0011, -0.0017, 0.0029, -0.0037, 0.0053)
             heights = sorted(heights, key=lambda h: -min(np.abs(z - h).min(), 4e-4))
-            (a, b), got, off = _at_one_of(piece, heights, pins)
+            (a, b), got, off = _at_one_of(piece, heights, pins, rebuild)
             if held is not None:
                 held += [pin for pin, flat in zip(given, pins) if any(flat is one for one in got)]
             deep = sunk + SINK * any(solid.boxes_meet(piece, other) for other in cut)
@@ -60,7 +62,7 @@ def halves(shape, at, normal, pins=(), sunk=0.0, held=None):
     return [surface.merged(part).moved(place) if part else nothing for part in (low, high)]
 
 
-def _at_one_of(piece, heights, pins):
+def _at_one_of(piece, heights, pins, rebuild):
     """Both halves, the pins they hold, and the height of the cut. Where outlines have points a hair apart no lid closes,
     which is over a hair further on."""
     down = lambda off: replace(piece, points=piece.points - (0, 0, off))
@@ -68,7 +70,7 @@ def _at_one_of(piece, heights, pins):
         if made := _cut(down(off), pins):
             return *made, off
     off = heights[0]
-    made = _cut(down(off), []) or _cut(down(off), [], _rings) or (_sturdy(down(off)), [])
+    made = _cut(down(off), []) or _cut(down(off), [], _rings) or (_sturdy(down(off), rebuild), [])
     return *made, off
 
 
@@ -243,7 +245,7 @@ def _around(places, points, edges):
     return out
 
 
-def _sturdy(piece):
+def _sturdy(piece, rebuild):
     """For surfaces that cross themselves."""
     low, high = piece.points.min(0) - 1, piece.points.max(0) + 1
     size = high - low
@@ -252,7 +254,10 @@ def _sturdy(piece):
         block = shapes.box((size[0], size[1], z1 - z0))
         block.points += [*((low + high) / 2)[:2], z0]
         block.colors[:] = np.bincount(piece.colors).argmax()
-        out.append(solid.pair(piece, block, 'intersect'))
+        try:
+            out.append(solid.pair(piece, block, 'intersect', rebuild))
+        except Refused:
+            raise Refused("The model can't be cut there. Move the cut a little and try again.") from None
     return out
 
 

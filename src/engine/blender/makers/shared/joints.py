@@ -68,19 +68,20 @@ def divided(shape, places, joining, say):
     found = [shape]
     for i, (axis, at) in enumerate(places):
         say(f'Cutting: {i + 1} of {len(places)}')
-        found = [half for piece in found for half in halved(piece, axis, at, joining, places[i + 1 :])]
+        found = [half for piece in found for half in halved(piece, axis, at, joining, places[i + 1 :], not i)]
     return [patched(s) for s in found if len(s.sizes)]
 
 
-def halved(shape, axis, at, joining, later=()):
-    """`later`: the cuts that the two halves still have to come through."""
+def halved(shape, axis, at, joining, later=(), first=True):
+    """`later`: the cuts that the two halves still have to come through. `first`: it has no joints yet."""
     p = shape.points[:, axis]
     if p.max() <= at + 1e-3 or p.min() >= at - 1e-3:
         return [shape]
     normal = np.eye(3)[axis]
     place = (shape.points.min(0) + shape.points.max(0)) / 2
     place[axis] = at
-    low, high = slice.halves(shape, place, normal)
+    rebuild = first or joining.kind == 'none'
+    low, high = slice.halves(shape, place, normal, rebuild=rebuild)
     if not len(low.sizes) or not len(high.sizes):
         return [shape]
     if joining.kind == 'none':
@@ -108,7 +109,8 @@ def halved(shape, axis, at, joining, later=()):
             joining.flat += not own and np.linalg.norm(face.normals(), axis=1).sum() / 2 > CRUMB
     if not joints:
         return [low, high]
-    low, high, made = pinned((low, high), shape, place, normal, [pin for own, _, _ in joints for pin in own])
+    pins = [pin for own, _, _ in joints for pin in own]
+    low, high, made = pinned((low, high), shape, place, normal, pins, rebuild)
     made = {id(pin) for pin in made}
     for own, magnets, loose in joints:
         if id(own[0]) in made:
