@@ -34,10 +34,17 @@ const BY_NAME =
   /\b\d{1,4}[a-z]?,? (?:(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Croft|Fields|Grove|Hill|Parade|Quay|Rise|Row|Vale|View|Walk|Wharf)\b|The \p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?(?=[,.?!\n]|$)(?:, (?:\p{Lu}\p{Ll}+ ){1,2}(?:Lane|Road|Street|Close|Hill|Green)\b)?)/gu;
 /** "at 4417 Juniper Loop", "417 N. Sycamore", "home at 19 Elm": whatever the street is called. "2019 Ford Transit" is none. */
 const AT_NUMBER =
-  /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|(?<!\b(?:do|are|order|buy|print) )\b(?!(?:19|20)\d\d )\d{3,5})[a-z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:at|(?:home|house|address|property|place|job|site|lives?)(?:['’]s| is)? on) )\d{1,5}[a-z]? (?!Noon)\p{Lu}\p{Ll}+/gu;
-/** "Client: Faith Carpenter, 2 Church End", "Dawn Ferraro, 21 Pine", "on Gladstone Terrace" */
-const STANDS_ALONE =
-  /(?<=[,:;(] ?)(?!(?:19|20)\d\d )(?:\d{1,5}[a-z]? \p{Lu}[\p{L}'’]+ \p{Lu}\p{Ll}+|\d{1,3}[a-z]? \p{Lu}[\p{L}'’]+(?=[,.?!\n]|$))|\b(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Street|Road|Lane|Avenue|Terrace|Crescent|Boulevard|Mews|Hollow)\b|(?<!\p{L})\p{Lu}\p{Ll}{3,}(?:stra(?:ß|ss)e|gasse)\b/gu;
+  /(?:(?<=\b(?:at|near|around|from|of|to|for|on|by|is|lives?) )\d{1,5}|(?<!\b(?:do|are|order|buy|print) )\b(?!(?:19|20)\d\d )\d{3,5})[a-zA-Z]? (?:[NSEW]\.? \p{Lu}\p{Ll}+|\p{Lu}\p{Ll}+ \p{Lu}\p{Ll}+)|(?<=\b(?:at|(?:home|house|address|property|place|job|site|lives?)(?:['’]s| is)? on) )\d{1,5}[a-z]? (?!Noon)\p{Lu}\p{Ll}+/gu;
+/** "Client: Faith Carpenter, 2 Church End", "Dawn Ferraro, 21 Pine", "on Gladstone Terrace", "lives on Dove Trail" */
+const STANDS_ALONE = new RegExp(
+  [
+    String.raw`(?<=(?<!\x01)[,:;(] ?)(?!(?:19|20)\d\d )\d{1,5}[a-z]? \p{Lu}[\p{L}'’]+(?: \p{Lu}\p{Ll}+|(?=[,.?!\n]|$))`,
+    String.raw`\b(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Street|Road|Lane|Avenue|Terrace|Crescent|Boulevard|Mews|Hollow)\b`,
+    String.raw`(?<=\b(?:at|off|on) )(?!Google )(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Circle|Close|Court|Drive|Gardens|Place|Ridge|Row|Square|Trail|Way)\b`,
+    String.raw`(?<!\p{L})\p{Lu}\p{Ll}{3,}(?:stra(?:ß|ss)e|gasse)\b`,
+  ].join('|'),
+  'gu',
+);
 /** The same in a product's name, where "250 Business Cards" are pieces. */
 const AT_NUMBER_IN_NAME =
   /(?<=\b(?:at|near|around) )\d{1,5}[a-z]? (?:[NSEW]\.? )?\p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?|\b\d{1,5}[a-z]? [NSEW]\. \p{Lu}\p{Ll}+/gu;

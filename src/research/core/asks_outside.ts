@@ -36,10 +36,10 @@ const NEEDED = /\?|\b(?:need|requir|rules?|costs?|prices?|rates?)/i;
 const WRITING = any(
   'thank(?: |-)?you|thanks',
   String.raw`reply|respond|answer (?:this|the|her|his|their|mrs?\b|ms\b)`,
-  'rewrite|re-?word|rephrase|proofread|polish|shorten|make it (?:shorter|longer|friendlier)|translate',
+  'rewrite|re-?word|rephrase|proofread|polish\b|shorten|make it (?:shorter|longer|friendlier)|translate',
   String.raw`summari[sz]e|calculate|add up|compare (?:these|the (?:two|three|drafts?))\b|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b(?! *\?)|agenda|call list|print list`,
   String.raw`apolog|welcome|congratulat|birthday|condolence|follow(?: |-)?up|remind|slogans?|taglines?|headlines?|names? for\b`,
-  String.raw`(?:write|draft|create|prepare|make|give me|send)\b[^.!?\n]{0,40}\b(?:emails?|reply|replies|texts?|messages?|notes?|letters?|captions?|posts?|bio|tweets?|newsletters?|scripts?|descriptions?|invoices?|estimates?|checklists?|lists?|questions|proposals?|invitations?|gift cards?|polic(?:y|ies)|greetings?)`,
+  String.raw`(?:write|draft|create|prepare|make|give me|(?<!to )send)\b[^.!?\n]{0,40}\b(?:emails?|reply|replies|texts?|messages?|notes?|letters?|captions?|posts?|bio|tweets?|newsletters?|scripts?|descriptions?|invoices?|estimates?|checklists?|lists?|questions|proposals?|invitations?|gift cards?|polic(?:y|ies)|greetings?)`,
   String.raw`(?<=^\s*)(?:tell|explain|thank|send|ship|book|email|text|call|add|put|refund|change|move|cancel|schedule|ask|invoice|chase|write (?:to|an?)|make (?:our|the|this|an?))\b`,
   'schreib|antwort|danke|bedank|escrib|respond|agradec|écri[svt]|répond|remerci|scriv|ringrazi|escrev',
 );
@@ -47,12 +47,13 @@ const WRITING = any(
 /** What a thing costs elsewhere, and what others like, use and recommend. */
 const ELSEWHERE = any(
   String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|recipes? for\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
-  String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) (?!(?:we|i|our|my)\b)[^.?!\n]{2,40} (?:require|allow|accept)\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
+  String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) (?!(?:we|i|our|my)\b)[^.?!\n]{2,40} (?:require|allow|accept)\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|(?:top|best)[ -]selling|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
   String.raw`(?:what|how|will|wie|quel|qué)\b[^.?!\n]*\b(?:weather|forecast|wetter|temps|météo|tiempo)\b|difference between (?!th|my|our)|how long is the wait (?!for our|at our)|still (?:sold|made)\b`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );
-const QUESTION = /\?|^\s*(?:what|which|who|where|how|is|are|do|does|did|can|find|compare)\b/i;
+const QUESTION =
+  /\?|^\s*(?:(?:i )?need to know|check the weather|what|which|who|where|how|is|are|do|does|did|can|find|compare)\b/i;
 /** A question about this shop, this text or somebody's doings. */
 const HERE =
   /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
@@ -71,8 +72,11 @@ const CHECK = /^\s*check (?:if|whether)\b/i;
 const TOLD =
   /\b(?:(?:how (?:long|much|many|often)|what|which|whether)\b[^.?!\n]*\b(?:usually|normally|typically|currently|takes?|costs?|lasts?)|difference between)\b[^.?!\n]*/i;
 
-const isGeneral = (question: string): boolean =>
-  !HERE.test(question.replace(I_SHOULD, '')) && !STATE.test(question);
+const isGeneral = (question: string): boolean => {
+  // "How often should I change synthetic oil, Hannah asks about her car"
+  const asked = /^(?:\S+ ){4,}?\S+(?=, )/.exec(question)?.[0] ?? question;
+  return !HERE.test(asked.replace(I_SHOULD, '')) && !STATE.test(question);
+};
 
 /** Whether the answer is found on the web, not in the shop's own books or in the agent's head. */
 export function asksOutside(ask: string): boolean {

@@ -54,6 +54,7 @@ const ADDRESSED = /(?:^|\s)(?:ask|charge|email|invoice|remind|repl(?:y|ies) to|t
 /** "Lily missed" */
 const DID = /^ \p{Ll}{3,}ed\b/u;
 const SINCE = /(?:^|\s)(?:by|every|in|last|next|since|this|until) $/i;
+const AND = /^(?:and|und|et|y|e|i)$/;
 const ARTICLE = /(?:^|[\s'’])(?:l[ae]s?|el|los) $/i;
 /** "Summer's mom", "June to her brother" */
 const KIN =
@@ -107,6 +108,10 @@ export function withoutPeople(given: string, lexicon: Lexicon, ofProducts = fals
   const reading = ofProducts ? 'titles' : readingOf(text, lexicon);
   const words = judged(text, lexicon, reading, ofProducts);
   for (let i = words.length - 1; i > 0; i--) firstName(words[i - 1]!, words[i]!, text);
+  // "with Autumn and Reed Castillo"
+  for (const [i, word] of words.entries())
+    if (word.big && !word.begins && AND.test(words[i + 1]?.text ?? '') && words[i + 2]?.gone)
+      word.gone ||= !word.sure || NAMES_THAT_ARE_WORDS.has(word.text.toLowerCase());
   for (let i = 1; i < words.length; i++) lastName(words[i - 1]!, words[i]!, text, reading);
   const names = new Set(words.filter(({ gone, big }) => gone && big).map((word) => word.text));
   let left = text;
