@@ -146,9 +146,10 @@ def variants(row):
 
 def tried(part_id, params):
     took = SLOW + 1
-    # Once more when it was slow: what others do on the machine costs time too.
-    for _ in range(2):
+    # Once more when it was slow, and then when the machine may be calmer: what others do there costs time too.
+    for calm in (0, 0, 10, 40):
         if took > SLOW:
+            time.sleep(calm)
             start = time.process_time()
             try:
                 bodies = registry.build(part_id, params)
