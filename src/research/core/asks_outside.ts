@@ -37,7 +37,7 @@ const WRITING = any(
   'thank(?: |-)?you|thanks',
   String.raw`reply|respond|answer (?:this|the|her|his|their|mrs?\b|ms\b)`,
   'rewrite|re-?word|rephrase|proofread|polish\b|shorten|make it (?:shorter|longer|friendlier)|translate',
-  String.raw`summari[sz]e|calculate|add up|compare (?:these|the (?:two|three|drafts?))\b|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|plan\b(?! *\?)|agenda|call list|print list`,
+  String.raw`summari[sz]e|calculate|add up|compare (?:these|the (?:two|three|drafts?))\b|outline\b|brainstorm|suggest\b|think of|come up with|turn (?:this|these|the)|(?<=^\s*)plan\b|agenda|call list|print list`,
   String.raw`apolog|welcome|congratulat|birthday|condolence|follow(?: |-)?up|remind|slogans?|taglines?|headlines?|names? for\b`,
   String.raw`(?:write|draft|create|prepare|make|give me|(?<!to )send)\b[^.!?\n]{0,40}\b(?:emails?|reply|replies|texts?|messages?|notes?|letters?|captions?|posts?|bio|tweets?|newsletters?|scripts?|descriptions?|invoices?|estimates?|checklists?|lists?|questions|proposals?|invitations?|gift cards?|polic(?:y|ies)|greetings?)`,
   String.raw`(?<=^\s*)(?:tell|explain|thank|send|ship|book|email|text|call|add|put|refund|change|move|cancel|schedule|ask|invoice|chase|write (?:to|an?)|make (?:our|the|this|an?))\b`,
@@ -53,13 +53,13 @@ const ELSEWHERE = any(
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );
 const QUESTION =
-  /\?|^\s*(?:(?:i )?need to know|check the weather|what|which|who|where|how|is|are|do|does|did|can|find|compare)\b/i;
+  /\?|^\s*(?:(?:i )?need to know|check the weather|what|when|which|who|where|how|is|are|do|does|did|can|find|compare)\b/i;
 /** A question about this shop, this text or somebody's doings. */
 const HERE =
   /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
 /** "Is the sign ready?", "Has Bob signed?" */
 const STATE =
-  /^\s*has\b|\b(?:is|are|has|have|was|were) (?:the|[\p{L}’']+['’]s) [^.?!\n]*\b(?:back|done|finished|going|gone|here|in|made|on|out|packed|paid|ready|right|sent|shipped|there)\b/iu;
+  /^\s*has\b|\b(?:is|are) \p{L}+ coming\b|\b(?:is|are|has|have|was|were) (?:the|[\p{L}’']+['’]s) [^.?!\n]*\b(?:back|done|finished|going|gone|here|in|made|on|out|packed|paid|ready|right|sent|shipped|there)\b/iu;
 /** "How do I get rid of ants?" */
 const I_SHOULD = /\b(?:do|can|should|could|must) (?:i|we|you)\b/gi;
 

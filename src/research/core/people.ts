@@ -38,7 +38,7 @@ const LANDSCAPE =
 const IN_STATE =
   /^(?: \p{Lu}\p{Ll}+)?,? (?:A[KLRZ]|C[AOT]|D[CE]|FL|GA|HI|I[ADLN]|K[SY]|LA|M[ADEINOST]|N[CDEHJMVY]|O[HKR]|PA|RI|S[CD]|T[NX]|UT|V[AT]|W[AIVY])\b/u;
 const TITLE =
-  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|(?:owner|contact|name)(?: is)?|called|named|herrn?|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
+  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|(?:owner|contact|name)(?: is)?|called|named|husband|wife|son|daughter|sister|neighbou?r|friend|mann|sohn|tochter|bruder|schwester|mutter|vater|opa|oma|onkel|tante|hij[ao]|marido|mujer|esposa|mari|femme|fils|fille|herrn?|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
 const DOES =
   /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|booked|broke|brings|brought|called|came|comes|complains|complained|dropped|emailed|gave|hired|keeps|left|lives|lost|moved|texted|told|took|went|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
 /** First names that no sentence begins with as words, unless an article stands before them: "Mark is selling his". */
