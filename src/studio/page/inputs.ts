@@ -103,7 +103,7 @@ async function stuPick(view: StudioView, file: File): Promise<void> {
   const name = file.name.slice(0, 120);
   try {
     const url = await shownAs({ mime, data });
-    Object.assign(view, { pic: { name, mime, data, url }, result: null, batch: null });
+    Object.assign(view, { pic: { name, mime, data, url }, result: null, batch: null, err: '' });
   } catch (error) {
     view.err = plainly(error, UNREADABLE);
   }
