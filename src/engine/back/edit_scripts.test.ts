@@ -477,6 +477,19 @@ test('supports follow a model that is moved and resized, and go when nothing han
   expect((await apply({ op: 'delete', ids: [last.id] })).parts).toHaveLength(2);
 });
 
+test('supports lift hole blocks and screws along with the model, and a hole leaves them what they are', async () => {
+  await send('reset');
+  const hole = { op: 'block', shape: 'cylinder', size: [8, 8, 60], at: [0, 0, -10], hole: true } as const;
+  const screw = { op: 'cad_hw_place', hardware: 'screw', size: 'M4x16', at: [5, 5, 40] } as const;
+  const before = await apply(box, hole, screw);
+  const lifted = await apply({ op: 'supports', on: true, lift: 6 });
+  expect(lifted.parts.slice(0, 3).map(({ low }, i) => low[2]! - before.parts[i]!.low[2]!)).toEqual(
+    Array(3).fill(expect.closeTo(6)),
+  );
+  const cut = await apply({ op: 'hole_cut' });
+  expect(cut.parts.map(({ kind }) => kind)).toEqual(['mesh', 'exact', 'support']);
+});
+
 test('modifiers stay adjustable in their order until they are applied', async () => {
   await send('reset');
   const [part] = (await apply(box)).parts;

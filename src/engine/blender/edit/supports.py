@@ -24,25 +24,34 @@ def supports(on, gap=3.5, tip=0.4, lift=5):
         raise Refused("There's nothing to support yet.")
     if lifted:
         low = parts.bounds(model)[0][2]
-        parts.drop(model, max(low - lifted, 0))
+        raised(model, max(low - lifted, 0))
     if not on:
         return None
     if not (0.8 <= gap <= 50 and 0.1 <= tip <= 3 and 0 <= lift <= 100):
         raise Refused('Use pillars 0.8 to 50 mm apart, tips of 0.1 to 3 mm and a lift of up to 100 mm.')
     low = parts.bounds(model)[0][2]
-    parts.drop(model, low + lift)
+    raised(model, low + lift)
     shape = stl.whole(model)
     t = shape.triangles()[0]
     tree = BVHTree.FromPolygons(shape.points.tolist(), t.tolist(), all_triangles=True)
     pillars = [pillar(x, y, z0, z1, tip) for x, y, z0, z1 in spots(shape, t, tree, gap)]
     if not pillars:
-        parts.drop(model, low)
+        raised(model, low)
         raise Refused('Nothing needs support here.')
     made = {'gap': float(gap), 'tip': float(tip)}
     part = parts.make(
         'Supports', surface.merged(pillars), ['#b9c6cf'], 'support', lift=float(lift), pillars=made
     )
     return {'select': [parts.id_of(part)], 'info': {'pillars': len(pillars)}}
+
+
+def raised(model, to):
+    """Sets the model's foot that high. Hole blocks and screws stay in what they are meant for."""
+    by = to - parts.bounds(model)[0][2]
+    for part in [*model, *(p for p in parts.every() if parts.facts(p)['kind'] == 'hole' or parts.bought(p))]:
+        m = parts.matrix(part)
+        m[2, 3] += by
+        parts.place(part, m)
 
 
 @contextmanager
@@ -70,7 +79,7 @@ def kept(ops):
             parts.drop([p], facts['lift'])
     if not new and any(resized(now[id], before[id]) for id in now):
         # Made smaller or turned, it hangs no higher than it did.
-        parts.drop(parts.model(), min(low[2] for _, low, _ in before.values()))
+        raised(parts.model(), min(low[2] for _, low, _ in before.values()))
     try:
         supports(True, lift=facts['lift'], **facts.get('pillars', {}))
     except Refused:

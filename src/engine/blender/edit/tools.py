@@ -180,7 +180,7 @@ def hole_cut(ids=None):
         raise Refused('There are no hole blocks to cut.')
     cutters = [parts.shape(h, True) for h in holes]
     hit = []
-    for part in counted('Cutting', parts.printed()):
+    for part in counted('Cutting', parts.model()):
         near = [c for c in cutters if solid.overlap(parts.shape(part, True), c)]
         if near:
             shape = closed_part(part)
