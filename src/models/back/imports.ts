@@ -189,8 +189,8 @@ export function registerImports(ctx: Context, patience = IMPORT_TIMEOUT, prepare
     });
     job.size = sizeOf(found.size);
     job.faces = count(found.faces);
-    // Of a PLY the engine leaves out the faces whose points aren't there.
-    job.broken = cut === true || (fmt === 'ply' && job.faces < (faces ?? 0));
+    // Of a PLY the engine leaves out the faces whose points aren't there. A few have no area in many a sound scan.
+    job.broken = cut === true || (fmt === 'ply' && job.faces < 0.99 * (faces ?? 0));
     const longest = Math.max(...job.size) * importBase(fmt);
     if (!(longest > 0))
       throw new PlainError("This file's shape is flat or empty, so there's nothing to print.");
