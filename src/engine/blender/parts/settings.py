@@ -8,7 +8,7 @@ import re
 from kit.text import FONTS
 from wire import Refused
 
-PHOTO_HINT = 'Pick a photo on this computer. It never leaves it.'
+PHOTO_HINT = 'Pick a photo on this computer. It stays on this computer.'
 
 
 def number(key, label, default, low, high, step=1, unit=None, hint=None):
