@@ -1,5 +1,6 @@
 export { coloredBeside } from './colored_beside.js';
 export { newerVersion } from './found.js';
+export { checkStlFile } from './import3d.js';
 export { importFolder } from './importing.js';
 export { fetchModel, modelUrlOk } from './fetch_model.js';
 export { copyName, shownTitle, titleOf } from './title.js';

@@ -5,6 +5,8 @@ import { checkGlb, checkGltf } from './check_gltf.js';
 import { checkObj } from './check_obj.js';
 import { checkPly } from './check_ply.js';
 import { checkStl } from './check_stl.js';
+import { PlainError } from '../../base/core/plain_error.js';
+import { nameIt } from './name_it.js';
 import { fileReader, type FileReader } from '../../base/back/file_reader.js';
 import {
   cantOpen,
@@ -82,6 +84,18 @@ export function inspect(file: string, fmt: Format = knownFormat(file)): ImportIn
     if (found.faces !== null && found.faces > MAX_FACES) tooManyFaces(found.faces);
     return { ...found, fmt, bytes: reader.size, name: niceName(file) };
   });
+}
+
+/** Whether an STL that goes to the slicer as it is can be read, told as the Workshop does. */
+export function checkStlFile(path: string): void {
+  const fd = openSync(path, 'r');
+  try {
+    checkStl(fileReader(fd));
+  } catch (error) {
+    throw error instanceof PlainError ? new PlainError(nameIt(error.message, path)) : error;
+  } finally {
+    closeSync(fd);
+  }
 }
 
 /** A short name to show and to name folders by. */

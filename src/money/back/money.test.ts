@@ -452,7 +452,9 @@ test('other features read the open shop', async () => {
 test('an order made from an earlier version of a changed model says so', async () => {
   const stl = join(shop.dir, 'Models', 'vase', 'model.stl');
   mkdirSync(join(shop.dir, 'Models', 'vase'), { recursive: true });
-  writeFileSync(stl, Buffer.alloc(100));
+  const shape = Buffer.alloc(134);
+  shape.writeUInt32LE(1, 80);
+  writeFileSync(stl, shape);
   const noteFor = async (file: string) => {
     shop.pick(file);
     good(await shop.calls.product_model(vase));
@@ -462,9 +464,16 @@ test('an order made from an earlier version of a changed model says so', async (
   };
   expect(await noteFor(stl)).toBe('');
   for (const name of ['model_v2.stl', 'model_v10.stl', 'model_v11_mini.stl'])
-    writeFileSync(join(shop.dir, 'Models', 'vase', name), Buffer.alloc(100));
+    writeFileSync(join(shop.dir, 'Models', 'vase', name), shape);
   expect(await noteFor(stl)).toMatch(
     /^"Vase" is in this file as it was .* pick model_v10\.stl in the folder "vase"/,
   );
   expect(await noteFor(join(shop.dir, 'Models', 'vase', 'model_v10.stl'))).toBe('');
+
+  const page = join(shop.dir, 'sign-in.stl');
+  writeFileSync(page, '<html>'.repeat(40));
+  shop.pick(page);
+  expect(await shop.calls.product_model(vase)).toMatchObject({
+    error: expect.stringMatching(/^sign-in\.stl looks damaged/),
+  });
 });

@@ -7,6 +7,7 @@ import type { Handlers } from '../../base/core/channels.js';
 import { dayKey } from '../../base/core/dates.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
+import { checkStlFile } from '../../models/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import type { Product, Recipe } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
@@ -80,6 +81,7 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       if (!picked) return CANCELED;
       if (!isFileOf(picked, 84, 512 * MB))
         throw new PlainError("That file can't be used (empty or over 512 MB).");
+      checkStlFile(picked);
       // Slicers and the build plate take files from the Models folder only.
       const model = ctx.inModels(picked) ?? (await copyIn(picked, name));
       const saved = product(id);
