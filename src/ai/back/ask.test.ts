@@ -363,6 +363,7 @@ describe('files that a provider cannot read', () => {
       { ...PNG, name: 'x'.repeat(70) + '.tiff', mime: 'image/tiff' },
       `"${'x'.repeat(60)}" is a type`,
     ],
+    ['gemini', '', { ...CSV, data: b64('PK\x03\x04\x14\0') }, '"prices.csv" can\'t be read as text'],
     ['anthropic', '', { ...PNG, data: b64('\0\0\0 ftypheic') }, '"logo.png" is a type of image'],
     ['deepseek', '', PNG, "Agents on DeepSeek can't look at images."],
     ['gemini', 'gemini-3.6-flash', PDF, "Agents on Gemini can't read PDF files."],

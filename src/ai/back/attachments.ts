@@ -13,12 +13,24 @@ export const isPdf = (file: Attachment) => file.mime === PDF;
 export const isPicture = (file: Attachment) => IMAGE_TYPES.includes(file.mime);
 
 /** The files with their pictures as an AI takes them: a phone's photo is larger than some allow. */
-export const readable = (files: readonly Attachment[]): Promise<Attachment[]> =>
-  Promise.all(
+export async function readable(files: readonly Attachment[]): Promise<Attachment[]> {
+  const binary = files.find((file) => TEXT_TYPES.test(file.mime) && !isText(file));
+  if (binary)
+    throw new AiError(
+      `"${binary.name.slice(0, 60)}" can't be read as text. If it's an Excel or Word file, open it there, save it as CSV or plain text, and attach that.`,
+    );
+  return Promise.all(
     files.map(async (file) =>
       isPicture(file) ? { ...file, ...(await forAi(Buffer.from(file.data, 'base64'), file.mime)) } : file,
     ),
   );
+}
+
+/** A workbook that was only renamed to .csv would be paid for as 200,000 letters of nonsense. */
+function isText(file: Attachment): boolean {
+  const head = Buffer.from(file.data.slice(0, 8192), 'base64').toString('latin1');
+  return /^(?:\xff\xfe|\xfe\xff)/.test(head) || !/^%PDF|\0/.test(head);
+}
 
 /** Refuses pictures that no provider reads. */
 export function checkPictures(files: Attachment[]): void {
