@@ -103,7 +103,7 @@ STEP = 30
 """Points that an element takes as long as."""
 MOST_DASHES = 2000
 """Finer dashes than that run together in print."""
-MOST_WORK = 40
+MOST_WORK = 25
 """Seconds of computing. Thousands of strokes would take hours, and a PNG of them takes one."""
 MOST_TRIANGLES = 500_000
 """Of one shape; only scribbles have more."""
