@@ -17,6 +17,8 @@ export interface MakerField extends TextRoom {
   max?: number;
   step?: number;
   unit?: string;
+  /** An amount of money, whatever its step. */
+  isMoney?: true;
   options?: readonly (readonly [value: FieldValue, label: string] | FieldValue)[];
   /** Shown only while each field named here has one of these values. */
   show?: Readonly<Record<string, FieldValue | readonly FieldValue[]>>;

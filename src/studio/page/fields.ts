@@ -108,7 +108,9 @@ function box({ key, label }: MakerField, look: string, control: Drawn, note?: Dr
 }
 
 function numberBox(field: MakerField, value: FieldValue, id: string, set: Set): Drawn {
-  const { label, min = -Infinity, max, step, unit, default: usual } = field;
+  const { label, min = -Infinity, max, step = 1, unit, isMoney, default: usual } = field;
+  // Without a unit they are pieces. Thin layers are told in thousandths.
+  const decimals = step < 0.1 ? 3 : unit || isMoney || step % 1 ? 2 : 0;
   return numberIn({
     id,
     label,
@@ -117,8 +119,7 @@ function numberBox(field: MakerField, value: FieldValue, id: string, set: Set): 
     max,
     step,
     unit,
-    // Without a unit they are pieces.
-    decimals: unit || (step ?? 1) % 1 ? 2 : 0,
+    decimals,
     usual: Number(usual),
     onvalue: (n) => n !== null && set(n),
   });

@@ -4,7 +4,8 @@ import type { OfficeApi } from '../../office/core/context.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { Work } from '../../office/core/work.js';
 import type { MakerDescriptor, StudioResult } from '../core/channels.js';
-import { stuShowIf } from './fields.js';
+import tools from '../core/makers/tools.js';
+import { fieldsOf, stuShowIf } from './fields.js';
 import { stuGo } from './make.js';
 import { own } from './own.js';
 import { resultOf, stuPrintable, type Around } from './result.js';
@@ -226,6 +227,24 @@ test.each([
   const buttons = [...place.querySelectorAll('button.primary')];
   expect(buttons.map(({ textContent }) => textContent)).toEqual([likely]);
   expect(place.textContent).toContain('Open in my slicer');
+});
+
+test.each([
+  ['labour_rate', '17.50', 17.5],
+  ['resin_layer', '0.025', 0.025],
+  ['quantity', '2.6', 3],
+])('%s typed as %s is %d', (key, typed, meant) => {
+  const price = tools.find(({ id }) => id === 'print_cost')!;
+  const view = newView(price, { params: { material: 'Resin' } });
+  const place = document.createElement('div');
+  draw(
+    place,
+    fieldsOf(view, [], () => {}),
+  );
+  const box = place.querySelector<HTMLInputElement>(`#stuF_${key}`)!;
+  box.value = typed;
+  box.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(view.vals[key]).toBe(meant);
 });
 
 test('a form that was left open follows the printer picked since, and keeps what was filled in', () => {

@@ -72,7 +72,7 @@ export default [
       check('supports', 'Needs supports', false, { material: FDM }),
       number('power', 'Printer power', 120, [0, 5000, 10], 'W'),
       number('kwh', 'Electricity price per kWh', 0.2, [0, 10, 0.01]),
-      number('labour_rate', 'Your hourly rate', 15, [0, 1000, 1]),
+      { ...number('labour_rate', 'Your hourly rate', 15, [0, 1000, 1]), isMoney: true },
       number('labour_min', 'Hands-on time per piece', 5, [0, 600, 1], 'min'),
       number('packaging', 'Packaging per piece', 0.5, [0, 1000, 0.1]),
       number('fee', 'Shop / platform fee', 10, [0, 60, 0.5], '%'),
