@@ -73,6 +73,9 @@ test('an order is handed over with the files of all its codes, and only while it
     await shop.calls.order_save({ items: [{ name: 'Sign', variations: CODES[0] }, { name: 'Vase' }] }),
   ).order;
   const { calls } = start(dir);
+  const spool = good(await shop.calls.stock_save('spools', { material: 'PETG', color: 'Red' })).item.id;
+  const recipe = { colors: [{ spool, grams: 8 }] };
+  await shop.calls.product_save({ name: 'Sign for Kate Miller', recipe });
   const [theo, mila] = [printFile(dir, 'theo'), printFile(dir, 'mila')];
   expect(await calls.ordermade(two.id, CODES[0]!, theo)).toEqual({
     ok: false,
@@ -89,7 +92,12 @@ test('an order is handed over with the files of all its codes, and only while it
   expect(left!.codes).toEqual([CODES[1]]);
   // An older plan that still asks for the first finds it.
   expect(await next.calls.madefile(two.id, CODES[0]!.toLowerCase())).toEqual({ ok: true, file: theo });
-  const pieces = [theo, mila].map((file) => ({ ...file, name: 'Sign for Kate Miller', count: 1 }));
+  const pieces = [theo, mila].map((file) => ({
+    ...file,
+    name: 'Sign for Kate Miller',
+    count: 1,
+    material: 'PETG',
+  }));
   expect(await next.calls.ordermade(two.id, CODES[1]!.toUpperCase(), mila)).toEqual({
     ok: true,
     pieces,

@@ -196,7 +196,9 @@ export function register(ctx: Context): void {
     const found = await Promise.all(
       pieces.map(async ({ code }) => (code === null ? null : files.of(id, code))),
     );
-    const whole = pieces.flatMap(({ name, count }, i) => (found[i] ? [{ ...found[i], name, count }] : []));
+    const whole = shop()
+      .orders.withMaterials(pieces)
+      .flatMap(({ name, count, material }, i) => (found[i] ? [{ ...found[i], name, count, material }] : []));
     return whole.length === pieces.length
       ? { ok: true, pieces: whole, madeFor: madeOf(order, pieces, []), layout: shop().orders.layout(id) }
       : { ok: true, pieces: [], note: OTHER_ITEMS };

@@ -66,6 +66,8 @@ export interface PieceFile {
 export interface OrderPiece extends PieceFile {
   name: string;
   count: number;
+  /** What it is printed of. */
+  material: string;
 }
 
 export interface WeekRange {

@@ -31,6 +31,8 @@ interface ShopApi {
     pieces(): Promise<PiecesOf>;
     /** How its pieces are laid out on build plates. */
     layout(id: string): ReturnType<typeof layoutOf>;
+    /** What each piece is printed of. */
+    withMaterials<P extends { productId: string | null }>(pieces: readonly P[]): (P & { material: string })[];
     /** Moving into or out of Done, Packed and Shipped takes stock or gives it back. */
     setStatus(id: string, step: OrderStatus): Result<{ order: OrderSummary }>;
   };
@@ -50,6 +52,7 @@ const CLOSED: ShopApi = {
     list: () => [],
     pieces: () => Promise.resolve(() => ({ pieces: [] })),
     layout: () => ({ title: 'order', bed: null }),
+    withMaterials: (pieces) => pieces.map((piece) => ({ ...piece, material: '' })),
     setStatus: () => ({ ok: false, error: CLOSED_MSG }),
   },
 };

@@ -4,7 +4,7 @@ import { phones } from '../../phone/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
 import { isOpen, wantedOf } from '../core/orders.js';
-import { layoutOf } from '../core/plates.js';
+import { layoutOf, withMaterials } from '../core/plates.js';
 import { offerShop } from './api.js';
 import { fileCalls, type FileContext } from './file_calls.js';
 import { Follower } from './follow.js';
@@ -69,6 +69,7 @@ export function register(ctx: Context): void {
           .map((order) => shop.view(order)),
       pieces: () => shop.pieces(),
       layout: (id) => layoutOf(shop.order(id), savedPrinters(log)),
+      withMaterials: (pieces) => withMaterials(pieces, shop.book),
       setStatus: (id, step) => {
         try {
           return { ok: true, ...shop.move(shop.order(id), step) };

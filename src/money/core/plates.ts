@@ -65,3 +65,13 @@ export function materialOf(
   const material = spools.find(({ id }) => id === most?.spool)?.material;
   return material && material !== 'Other' ? material : '';
 }
+
+/** The pieces with the material that each is printed of. Where a recipe doesn't tell, a piece goes with the others. */
+export function withMaterials<P extends { productId: string | null }>(
+  pieces: readonly P[],
+  book: Pick<ShopBook, 'products' | 'spools'>,
+): (P & { material: string })[] {
+  const materials = pieces.map(({ productId }) => materialOf(productId, book));
+  const usual = materials.find(Boolean) ?? '';
+  return pieces.map((piece, i) => ({ ...piece, material: materials[i] || usual }));
+}

@@ -33,6 +33,27 @@ test('an order of any size comes onto its plates whole', async () => {
     expect(made.filter((one) => one.stl === stl).reduce((sum, one) => sum + one.count, 0)).toBe(count);
 });
 
+test('pieces of another filament come onto a plate of their own', async () => {
+  const run = ({ models = [] }: StudioRequest) =>
+    Promise.resolve({
+      ok: true,
+      model: { plates: [{ stl: `/${models.map(({ name }) => name).join()}.stl` }] },
+    });
+  vi.stubGlobal('plm', {
+    studio: { run, onProgress() {} },
+    z48: { call: async () => ({ ok: true, over: '' }) },
+  });
+  const piece = (name: string, material: string) => ({ stl: `/${name}.stl`, name, count: 2, material });
+  const pieces = [piece('key', 'PLA'), piece('pot', 'PETG'), piece('tag', 'PLA')];
+  expect(await onPlates(pieces, { title: 'order 8001' }, () => {})).toEqual({
+    ok: true,
+    plates: [
+      { stl: '/key,tag.stl', material: 'PLA' },
+      { stl: '/pot.stl', material: 'PETG' },
+    ],
+  });
+});
+
 test.each([
   [true, [true, '/run/plate_1.stl']],
   [false, [undefined, '/sign.stl']],

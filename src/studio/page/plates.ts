@@ -13,12 +13,15 @@ interface Piece {
   colored?: string | null;
   name: string;
   count: number;
+  /** What it is printed of. */
+  material?: string;
 }
 
 /** What one print makes. */
 interface Plate {
   stl: string;
   colored?: string | null;
+  material?: string;
 }
 
 interface Layout {
@@ -29,8 +32,26 @@ interface Layout {
   printer?: string;
 }
 
-/** Several pieces are laid out on build plates, however many there are. One piece is its own. */
+/**
+ * Several pieces are laid out on build plates, however many there are, and each plate is printed from one spool. One piece is
+ * its own.
+ */
 export async function onPlates(
+  pieces: readonly Piece[],
+  layout: Layout,
+  tell: (line: string) => void,
+): Promise<Result<{ plates: Plate[] }>> {
+  const plates: Plate[] = [];
+  for (const material of new Set(pieces.map((piece) => piece.material))) {
+    const same = pieces.filter((piece) => piece.material === material);
+    const laid = await ofOneMaterial(same, layout, tell);
+    if (!laid.ok) return laid;
+    plates.push(...laid.plates.map((plate) => ({ ...plate, material })));
+  }
+  return { ok: true, plates };
+}
+
+async function ofOneMaterial(
   pieces: readonly Piece[],
   layout: Layout,
   tell: (line: string) => void,

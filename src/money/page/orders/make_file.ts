@@ -4,7 +4,7 @@ import { calls } from '../../../base/page/bridge.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
 import { onPlates } from '../../../studio/page/api.js';
 import type { OrderView } from '../../core/channels.js';
-import { filamentFor, layoutOf, materialOf, nextPlate } from '../../core/plates.js';
+import { filamentFor, layoutOf, nextPlate, withMaterials } from '../../core/plates.js';
 import { madeOf, materialsOf } from '../../core/made_for.js';
 import { back, orderOf, own, printerOf, reload, settled, shop, ST } from '../state.js';
 import { piecesOf } from './order_pieces.js';
@@ -24,34 +24,18 @@ export async function makeFile(id: string): Promise<void> {
     const order = orderOf(id);
     if (!order) throw new PlainError("That order isn't in your list anymore.");
     const pieces = await piecesOf(order, tell);
-    const plates: Parameters<typeof back.order_file>[1] = [];
-    for (const [material, own] of byMaterial(pieces)) {
-      // Chosen while the pieces were made, perhaps.
-      const layout = layoutOf(orderOf(id) ?? order, shop().printers);
-      const named = own.map(({ title, ...piece }) => ({ ...piece, name: title }));
-      const laid = wanted(
-        await onPlates(named, layout, tell),
-        "The pieces couldn't be arranged on the plate.",
-      );
-      plates.push(...laid.plates.map((plate) => ({ ...plate, material })));
-    }
+    // Chosen while the pieces were made, perhaps.
+    const layout = layoutOf(orderOf(id) ?? order, shop().printers);
+    const named = withMaterials(pieces, shop()).map(({ title, ...piece }) => ({ ...piece, name: title }));
+    const { plates } = wanted(
+      await onPlates(named, layout, tell),
+      "The pieces couldn't be arranged on the plate.",
+    );
     const made = madeOf(order, pieces, shop().products);
     const { note } = wanted(await attempt(back.order_file(id, plates, made)), "The file couldn't be made.");
     await reload();
     return [note, await sliceNext(id, tell)].filter(Boolean).join(' ');
   });
-}
-
-/** One plate is printed from one spool. */
-function byMaterial<P extends { productId: string | null }>(pieces: readonly P[]): Map<string, P[]> {
-  const groups = new Map<string, P[]>();
-  const materials = pieces.map(({ productId }) => materialOf(productId, shop()));
-  for (const [i, piece] of pieces.entries()) {
-    // Where a recipe doesn't tell, the piece goes with the others.
-    const material = materials[i] || (materials.find(Boolean) ?? '');
-    groups.set(material, [...(groups.get(material) ?? []), piece]);
-  }
-  return groups;
 }
 
 /** A new file holds all pieces once more. */
