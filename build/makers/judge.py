@@ -6,6 +6,7 @@ import os
 import zlib
 
 import numpy as np
+from commands.scene import load
 from kit.plane import borders
 from kit.work import area, offset
 from makers.shared import voxels
@@ -147,12 +148,19 @@ def shift(by):
 
 
 def drained(reply, job):
-    """No room of a hollow model stays closed: the resin in it would never come out."""
+    """A hollow model has no more closed rooms than before: the resin in them would never come out."""
     p = job['params']
     shape = read_stl(reply['model']['stl'])
     step = max(p['hole_d'] / 5, float(np.ptp(shape.points, axis=0).max()) / 400)
     if not p['hollow'] or not p['holes'] or step > p['hole_d'] / 3:
         return []
+    load(job['open'])
+    left = shut(shape, step) - shut(surface.merged([parts.shape(part, True) for part in parts.model()]), step)
+    return [f'holds {left / 1000:.1f} ml that can not run out'] if left > 500 else []
+
+
+def shut(shape, step):
+    """How much room in it no air reaches, in mm³."""
     free = ~voxels.filled(shape, step)[0]
     air = np.zeros_like(free)
     air[0] = True
@@ -164,8 +172,7 @@ def drained(reply, job):
                 wet, open_ = (np.moveaxis(a, axis, 0)[::way] for a in (air, free))
                 for i in range(1, len(wet)):
                     wet[i] |= wet[i - 1] & open_[i]
-    left = (free & ~air).sum() * step**3
-    return [f'holds {left / 1000:.1f} ml that can not run out'] if left > 500 else []
+    return (free & ~air).sum() * step**3
 
 
 def plates(reply, job):

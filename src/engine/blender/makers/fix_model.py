@@ -121,8 +121,13 @@ def hollowed(chosen, p, notes):
         full += volume
         if room is None or room.volume() < 100:
             continue
+        largest, *rest = sorted(solid.pieces(room), key=lambda one: -one.volume())
+        holes = drains(whole, largest, round(p.holes), p.hole_d, p.shell)
+        if holes:
+            # A room that none of them reaches would keep its resin.
+            rest = [one for one in rest if any(solid.overlap(one, hole) for hole in holes)]
+        room = surface.merged([largest, *rest])
         saved += room.volume()
-        holes = drains(whole, room, round(p.holes), p.hole_d, p.shell)
         drilled += len(holes)
         for part, shape in zip(thing, found):
             left = [rest for one in solid.pieces(shape) if len((rest := less(one, [room, *holes])).sizes)]
