@@ -203,6 +203,10 @@ test.each([
   ['1 mm', 5, 'height', true],
   ['20 millimeters, no: 2000mm high', 20, 'height', true],
   ['a cup for 4 people', 100, 'height', false],
+  ['12,5 cm tall', 125, 'height', true],
+  ['2 1/2 inches long', 63.5, 'longest', true],
+  ['5½” high', 139.7, 'height', true],
+  ['a sign that says “Mia 7”, 1.5 in tall', 38.1, 'height', true],
 ])('the size in "%s"', (task, mm, fit, said) => {
   expect(sizeFrom(task)).toEqual({ mm, fit, said });
 });

@@ -1,3 +1,5 @@
+import { readAmount } from '../../base/core/amount.js';
+
 interface WantedSize {
   mm: number;
   /** What the millimetres measure: the height, or the longest side. */
@@ -9,17 +11,25 @@ interface WantedSize {
 const UNITS: [RegExp, number][] = [
   [/^m/, 1],
   [/^c/, 10],
-  [/^(i|")/, 25.4],
+  [/^./, 25.4],
 ];
-const SIZE =
-  /(?<!\d)(\d{1,9}(?:\.\d{1,9})?)\s{0,9}(mm\b|millimet(?:er|re)s?\b|cm\b|centimet(?:er|re)s?\b|in\b|inch(?:es)?\b|")(?:\s*(tall|high|height|wide|long|across)\b)?/i;
+const NUMBER = String.raw`(?:\d{1,3}[ -])?\d{1,2}/\d{1,2}|\d{1,9}(?:[.,]\d{1,9})?(?: ?[¼-¾⅐-⅞])?`;
+const UNIT = String.raw`(?:mm|millimet(?:er|re)s?|cm|centimet(?:er|re)s?|in|inch(?:es)?)\b|["”″]`;
+const SIZE = new RegExp(
+  String.raw`(?<!\d[.,/]?)(${NUMBER})\s{0,9}(${UNIT})(?:\s*(tall|high|height|wide|long|across)\b)?`,
+  'gi',
+);
 
 /** The size that a task asks for: "make it 120 mm tall". */
 export function sizeFrom(task: string): WantedSize {
-  const found = SIZE.exec(task);
+  // The mark behind a number may end what is quoted: a sign that says "Mia 7".
+  const isQuoted = (end: number) => (task.slice(0, end).match(/["“”]/g)?.length ?? 0) % 2 === 1;
+  const found = [...task.matchAll(SIZE)].find(
+    ({ 2: unit, index }) => !/["”]/.test(unit!) || !isQuoted(index),
+  );
   if (!found) return { mm: 100, fit: 'height', said: false };
   const [, number, unit, word = ''] = found;
-  const mm = Number(number) * UNITS.find(([one]) => one.test(unit!.toLowerCase()))![1];
+  const mm = readAmount(number!, 'mm')! * UNITS.find(([one]) => one.test(unit!.toLowerCase()))![1];
   return {
     mm: Math.min(Math.max(Math.round(mm * 10) / 10, 5), 500),
     fit: /^(wide|long|across)$/i.test(word) ? 'longest' : 'height',
