@@ -40,6 +40,8 @@ export interface DesignLayer {
   /** "#rrggbb" */
   color: string;
   shape: Shape;
+  /** Owners may cut it out and glue it on, where a laser would engrave others of its kind. */
+  cut?: true;
 }
 
 /** How words came out in the drawing, for the warnings about what is too small to cut. */

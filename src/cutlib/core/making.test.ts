@@ -2,8 +2,9 @@ import { beforeAll, describe, expect, it } from 'vitest';
 import { readFonts } from '../back/fonts.js';
 import * as G from './geom.js';
 import { hold, leastOf, weak } from './making.js';
-import { load } from './library.js';
-import { render } from './render.js';
+import { complete } from './fields.js';
+import { get, load } from './library.js';
+import { make, render } from './render.js';
 import { setFontBytes } from './text.js';
 
 beforeAll(() => setFontBytes(readFonts()));
@@ -50,6 +51,12 @@ describe('what is made', () => {
       expect(widths.filter((w) => w > 1 && w < 1.3).length).toBeGreaterThanOrEqual(2);
     },
   );
+
+  it.each(['key-name-script', 'key-bubble-name'])('%s: its name may be cut out and glued on', (id) => {
+    const { build, fields, use, size } = get(id)!;
+    const { made } = make(build(complete(fields, { font: 'great-vibes', name: 'Olivia' })), use, size);
+    expect(weak(made[1]!.shape, 0.8 * laser.wall)).toEqual([]);
+  });
 
   it('engraves an 8 with its holes', () => {
     const [, words] = render('key-dog-tag', { line1: '986', line2: '986 8689 B' }).layers;

@@ -29,13 +29,14 @@ export interface Least {
 }
 
 const BLADE: Least = { wall: 0.45, gap: 0.4, speck: 0.3, words: [3.5, 5] };
-const LASER: Least = { wall: 0.9, gap: 0.3, speck: 0.3, words: [2, 2], ring: 1.1 };
+const LASER: Least = { wall: 0.9, gap: 0.3, speck: 0.3, words: [2, 2] };
 const ENGRAVING: Least = { wall: 0.25, gap: 0.2, speck: 0.03, words: [2, 2] };
 
-/** A laser cuts the lowest layer out and engraves the others on it. */
-export function leastOf(use: Use, layer: number): Least {
+/** A laser cuts the lowest layer out, which then hangs on a ring, and engraves the others on it unless they are `cut`. */
+export function leastOf(use: Use, layer: number, cut = false): Least {
   if (use !== 'laser') return BLADE;
-  return layer === 0 ? LASER : ENGRAVING;
+  if (layer === 0) return { ...LASER, ring: 1.1 };
+  return cut ? LASER : ENGRAVING;
 }
 
 export interface Held {

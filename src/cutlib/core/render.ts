@@ -74,7 +74,7 @@ export function renderTemplate(template: Template, input?: unknown, { size }: Wa
     values,
     template: template.id,
     speck: Math.min(...made.map(({ least }) => least.speck)),
-    warnings: [...(missing ? [missing] : []), ...warnings(kit.notes, made, leastOf(template.use, 1), k)],
+    warnings: [...(missing ? [missing] : []), ...warnings(kit.notes, made, made.at(-1)!.least, k)],
   };
 }
 
@@ -91,7 +91,7 @@ export function make(
   const box = boxOf(drawn);
   const k = longest / Math.max(box.w, box.h);
   const made = drawn.map((layer, i): MadeLayer => {
-    const least = leastOf(use, i);
+    const least = leastOf(use, i, layer.cut);
     return { ...layer, ...hold(scale(layer.shape, k), least), least };
   });
   return { made, k };

@@ -33,6 +33,10 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
     const { tab, ring } = ringTab(base, tabRadius);
     return diff(joinAll(union(base, tab), bar), ring);
   };
+  const nameOn = (color: string, words: Shape): DesignLayer => ({
+    ...L('Name (cut or engrave)', color, words),
+    cut: true,
+  });
   const earrings = (
     id: string,
     name: string,
@@ -157,7 +161,7 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
       build: ({ name, font }) => {
         const words = fit(name, font, 0, 0, 70, 24);
         if (words.length === 0) return [];
-        return [L('Base (cut)', CUT, onBase(words, [2.8, 1.5, 3])), L('Name (cut or engrave)', ENG, words)];
+        return [L('Base (cut)', CUT, onBase(words, [2.8, 1.5, 3])), nameOn(ENG, words)];
       },
     }),
     template({
@@ -171,10 +175,7 @@ export function jewelry(kit: TemplateKit): TemplateRecord[] {
       build: ({ name, font }) => {
         const words = fit(name, font, 0, 0, 62, 22);
         if (words.length === 0) return [];
-        return [
-          L('Base (cut)', C.sky, onBase(words, [4.5, 2, 4, 6.8])),
-          L('Name (cut or engrave)', C.white, words),
-        ];
+        return [L('Base (cut)', C.sky, onBase(words, [4.5, 2, 4, 6.8])), nameOn(C.white, words)];
       },
     }),
     template({
