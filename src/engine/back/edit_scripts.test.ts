@@ -490,6 +490,25 @@ test('supports lift hole blocks and screws along with the model, and a hole leav
   expect(cut.parts.map(({ kind }) => kind)).toEqual(['mesh', 'exact', 'support']);
 });
 
+test('a hole block stays one whatever is done to it, until something solid is joined to it', async () => {
+  const block = { op: 'block', shape: 'box', size: [8, 8, 20], at: [0, 0, 30], hole: true } as const;
+  for (const step of [
+    { op: 'round', radius: 1 },
+    { op: 'mirror', axis: 'x' },
+    { op: 'deform', kind: 'stretch', axis: 'z', amount: 1.5 },
+  ] as const) {
+    await send('reset');
+    const [solid, hole] = (await apply(box, block)).parts;
+    const { parts } = await apply({ ...step, ids: [hole!.id] });
+    expect(
+      parts.map(({ kind }) => kind),
+      step.op,
+    ).toEqual(['mesh', 'hole']);
+    const { parts: one } = await apply({ op: 'join', ids: [hole!.id, solid!.id] });
+    expect(one.map(({ kind }) => kind)).toEqual(['mesh']);
+  }
+});
+
 test('modifiers stay adjustable in their order until they are applied', async () => {
   await send('reset');
   const [part] = (await apply(box)).parts;

@@ -156,7 +156,10 @@ def scatter(id, on, count, seed=1, smallest=0.8, largest=1.2):
         # A little into the ground, so that it prints as one.
         m[:3, 3] = spots[best] - np.array(way.normalized()) * min(0.3, 0.05 * (high[2] - low[2]) * size)
         made.append(shape.moved(m))
-    new = parts.make(f'{parts.facts(part)["name"][:40]} scattered', surface.merged(made), parts.palette(part))
+    kind = 'hole' if parts.facts(part)['kind'] == 'hole' else 'mesh'
+    new = parts.make(
+        f'{parts.facts(part)["name"][:40]} scattered', surface.merged(made), parts.palette(part), kind
+    )
     return {'select': [parts.id_of(new)]}
 
 

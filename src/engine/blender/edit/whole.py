@@ -103,6 +103,14 @@ def taken_in(first, others, needs=None):
         parts.remove(other)
 
 
+def filled(first, others):
+    """A hole block or support that takes something solid in is solid, too."""
+    kind = parts.facts(first)['kind']
+    if kind in ('hole', 'support') and any(parts.facts(p)['kind'] != kind for p in others):
+        parts.note(first, kind='mesh')
+        first.display_type, first.hide_render = 'TEXTURED', False
+
+
 FIGURE = ('figure', 'worn')
 FROZEN = "It keeps this form now: the figure can't be posed anymore."
 
@@ -132,14 +140,22 @@ def settle(part, shape, palette, forget=False, stiff=False):
     if posable:
         parts.note(part, edited=True)
     elif not has_settings:
-        parts.note(part, kind='mesh', figure=None, **({'on': None} if forget else {}))
+        if is_figure or forget:
+            parts.note(part, kind='mesh')
+        parts.note(part, figure=None, **({'on': None} if forget else {}))
         unset(part)
+
+
+LASTING = ('hole', 'support', 'mini')
+"""Kinds that say what a part is for, and not what it was made from"""
 
 
 def unset(part):
     """For parts that are more now than what their settings made and hand work on it."""
-    if parts.facts(part)['kind'] not in FIGURE:
-        parts.note(part, kind='mesh', **dict.fromkeys(('design', 'exact', 'letters', 'made')))
+    kind = parts.facts(part)['kind']
+    if kind not in FIGURE:
+        kind = kind if kind in LASTING else 'mesh'
+        parts.note(part, kind=kind, **dict.fromkeys(('design', 'exact', 'letters', 'made')))
 
 
 def forget_points(part):
@@ -173,6 +189,8 @@ def _combined(how, id, with_, keep):
     settle(first, solid.combine(shapes[0], shapes[1:], how), palette)
     if how == 'union':
         unset(first)
+    if how != 'difference':
+        filled(first, others)
     if not keep:
         # Of what only cut it out, nothing is left to print.
         taken_in(first, others, parts.needs([first]) if how == 'difference' else None)
@@ -199,5 +217,6 @@ def join(ids):
     first, others, shapes, palette = together(ids[0], ids[1:])
     settle(first, surface.merged(shapes), palette)
     unset(first)
+    filled(first, others)
     taken_in(first, others)
     return {'select': [ids[0]]}
