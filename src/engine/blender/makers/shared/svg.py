@@ -103,6 +103,8 @@ STEP = 30
 """Points that an element takes as long as."""
 MOST_DASHES = 2000
 """Finer dashes than that run together in print."""
+MOST_DRAWN = 600_000
+"""Points of all shapes together: joining more takes minutes."""
 MOST_WORK = 25
 """Seconds of computing. Thousands of strokes would take hours, and a PNG of them takes one."""
 MOST_TRIANGLES = 500_000
@@ -136,6 +138,8 @@ def shapes(path):
         reader.trim()
     except (ValueError, IndexError, OverflowError, RecursionError, ZeroDivisionError):
         raise Refused(BAD) from None
+    if sum(len(line) for _, region in reader.found for line in region) > MOST_DRAWN:
+        raise Refused(LONG)
     if not reader.found:
         raise Refused(BESIDE if reader.beside else EMPTY)
     return reader.found, reader.lost
