@@ -1,6 +1,7 @@
 import { afterEach, describe, expect, test } from 'vitest';
 import {
   feesFor,
+  lacksCosts,
   lacksFilament,
   money,
   num,
@@ -119,6 +120,7 @@ describe('an order’s money', () => {
       feesOverride: 0,
     };
     expect(orderMoney(order, context)).toEqual({
+      discount: 3,
       revenue: 42,
       fees: 0,
       feeLines: [{ label: 'Fees (typed in)', amount: 0, actual: true }],
@@ -183,6 +185,12 @@ describe('an order’s money', () => {
   ])('%s: lacks filament?', (_what, recipe, spools, lacks) => {
     const stock = { parts: [{ id: 'clay', unitCost: 1.2 }], packaging: [{ id: 'box', unitCost: 0.8 }] };
     expect(lacksFilament(pieceCost(recipe, stock), Array(spools))).toBe(lacks);
+  });
+
+  test('costs are missing once a part was removed from stock, not a spool', () => {
+    const recipe = { colors: [{ spool: 'red', grams: 5 }], parts: [{ id: 'ring', qty: 1 }] };
+    const parts = [{ id: 'ring', unitCost: 0.4 }];
+    expect([{ parts }, {}].map((stock) => lacksCosts(pieceCost(recipe, stock), []))).toEqual([false, true]);
   });
 });
 

@@ -199,8 +199,10 @@ function perProduct(report: MoneySummary): Drawn {
   );
 }
 
-function goodToKnow({ topProducts: [best], slowProducts, open }: MoneySummary): Drawn {
-  const { low } = shop();
+function goodToKnow({ topProducts: [best], slowProducts }: MoneySummary): Drawn {
+  const { low, reports } = shop();
+  // On the first of a month, last month's orders still wait.
+  const { open } = reports.all;
   const still = slowProducts.filter(({ qty }) => qty === 0).map(({ name }) => name);
   const line = (picture: Sign, title: string, words: string) =>
     el('li', { key: title }, sign(picture), el('span', el('b', title), ' ', words));

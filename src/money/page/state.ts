@@ -5,7 +5,7 @@ import type { OfficeApi } from '../../office/core/context.js';
 import type { ShopSettings, Spool } from '../core/book.js';
 import type { MoneyCalls, OrderView, ProductForm, ShopPrinter, ShopState } from '../core/channels.js';
 import type { FeeTables } from '../core/fees.js';
-import { lacksFilament, setSymbol } from '../core/moneycalc.js';
+import { lacksCosts, setSymbol } from '../core/moneycalc.js';
 import type { OrderStatus } from '../core/orders.js';
 import { printerOf as printerIn } from '../core/plates.js';
 import { toast } from './toast.js';
@@ -76,11 +76,11 @@ export function orderOf(id: string | null): OrderView | null {
 export const printerOf = (order: OrderView | null): ShopPrinter | undefined =>
   printerIn(order, shop().printers);
 
-/** Its profit is only about right: an item has no product, or that one no filament yet. */
+/** Its profit is only about right: an item has no product, or that one lacks filament or a part. */
 export const costsMissing = ({ items }: { items: readonly { productId: string | null }[] }): boolean =>
   items.some(
     ({ productId }) =>
-      !shop().products.some(({ id, cost }) => id === productId && !lacksFilament(cost, shop().spools)),
+      !shop().products.some(({ id, cost }) => id === productId && !lacksCosts(cost, shop().spools)),
   );
 
 /** Tells why a call failed; a file window that was closed is no failure. */

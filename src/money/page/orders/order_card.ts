@@ -130,7 +130,7 @@ function pills(order: OrderView): Drawn {
       {
         class: profit < 0 ? 'bad' : 'good',
         title: about
-          ? "Some costs aren't counted: an item isn't linked to a product, or its product has no filament yet."
+          ? "Some costs aren't counted: an item isn't linked to a product, or its product lacks filament or a part."
           : undefined,
       },
       `${about ? '≈ ' : ''}${money(profit)} profit${shipping > 0 ? ' before postage' : ''}`,

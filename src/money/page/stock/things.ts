@@ -192,5 +192,8 @@ async function remove(kind: Kind, id: string, name: string): Promise<void> {
     text: `Remove ${name}?`,
     yes: 'Remove',
   });
-  if (yes) await change(back.stock_remove(kind, id));
+  if (!yes) return;
+  await change(back.stock_remove(kind, id), ({ usedBy }) =>
+    usedBy.length > 0 ? `Products that used it (${usedBy.join(', ')}) no longer count its cost.` : '',
+  );
 }
