@@ -31,6 +31,12 @@ export interface ModelFiles {
   plates?: Plate[];
 }
 
+/**
+ * The name of a model's own folder, by any of its files: the same for all its versions, and on every computer. Finder takes
+ * accents apart, a saved path joins them.
+ */
+export const folderOf = (file: string): string | undefined => file.split(/[\\/]/).at(-2)?.normalize('NFC');
+
 /** What one print takes. */
 export type Plate = Pick<ModelFiles, 'stl' | 'threemf'>;
 

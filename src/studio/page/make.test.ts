@@ -12,8 +12,13 @@ import { resultOf, stuPrintable, type Around } from './result.js';
 import { STU } from './state.js';
 import { newView, renewed } from './view.js';
 
-const model = (uid: string, stl: string | null = `/${uid}.stl`) =>
-  ({ uid, kind: '3d', task: `3D Studio · ${uid}`, model: { blend: `/${uid}.blend`, stl } }) as InboxItem;
+const model = (uid: string, stl: string | null = `/${uid}/model_v2.stl`) =>
+  ({
+    uid,
+    kind: '3d',
+    task: `3D Studio · ${uid}`,
+    model: { blend: `/${uid}/model_v2.blend`, stl },
+  }) as InboxItem;
 const maker = (more: Partial<MakerDescriptor> = {}): MakerDescriptor => ({
   id: 'qr_plaque',
   group: 'print',
@@ -185,17 +190,19 @@ test('what is missing is said before anything is sent', async () => {
   expect(run).not.toHaveBeenCalled();
 });
 
-test('sends the picked models by their files, and is under way until the result is in the Inbox', async () => {
+test('sends the picked models by their newest files, and is under way until the result is in the Inbox', async () => {
   let row = '';
   run.mockImplementation(async () => {
     row = working[0]!.task();
     return good;
   });
   office.arrive.mockImplementation(() => expect(working).toEqual([]));
-  await start(maker({ needs: 'models' }), true, {
-    models: [{ stl: '/dragon.stl', count: 3 }, { stl: '/gone.stl' }],
+  const models = [{ stl: '/dragon/model.stl', count: 3 }, { stl: '/gone/model.stl' }];
+  expect(newView(maker({ needs: 'models' }), { models }).info).toContain('Not all models');
+  await start(maker({ needs: 'models' }), true, { models });
+  expect(run.mock.calls[0]![0]).toMatchObject({
+    models: [{ stl: '/dragon/model_v2.stl', name: 'dragon', count: 3 }],
   });
-  expect(run.mock.calls[0]![0]).toMatchObject({ models: [{ stl: '/dragon.stl', name: 'dragon', count: 3 }] });
   expect(row).toBe('QR <codes> · Starting…');
   expect(office.arrive).toHaveBeenCalledOnce();
 });

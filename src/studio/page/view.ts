@@ -1,4 +1,5 @@
 import type { Attachment } from '../../ai/core/request.js';
+import { folderOf } from '../../models/core/model.js';
 import type { InboxItem } from '../../office/core/state.js';
 import type { FieldValue, MakerDescriptor, StudioFile } from '../core/channels.js';
 import type { PhotoForm } from '../core/photo_hooks.js';
@@ -75,8 +76,10 @@ export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioV
   ]);
   const usable = stuModels(d);
   const wanted = usable.find(({ uid }) => uid === modelUid);
+  // Changed in the 3D Workshop since, it has other files.
+  const ofFile = (file: string) => usable.find((one) => folderOf(one.model!.blend) === folderOf(file));
   const several = (models ?? []).flatMap(({ stl, count = 1 }): [string, number][] => {
-    const item = usable.find((one) => one.model!.stl === stl);
+    const item = ofFile(stl);
     return item ? [[item.uid, count]] : [];
   });
   return {
@@ -84,12 +87,15 @@ export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioV
     vals: Object.fromEntries(vals) as Record<string, FieldValue>,
     typed: {},
     pic: null,
-    model: (wanted ?? usable.find((one) => model && one.model!.blend === model))?.uid ?? null,
+    model: (wanted ?? (model ? ofFile(model) : undefined))?.uid ?? null,
     models: new Map(models ? several : wanted ? [[wanted.uid, 1]] : []),
     jobId: null,
     result: null,
     err: '',
-    info: '',
+    info:
+      models && several.length < models.length
+        ? "Not all models of the last time were found. Check what's picked before you make it."
+        : '',
     needKey: null,
   };
 }

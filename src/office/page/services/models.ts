@@ -5,7 +5,7 @@ import { madeBy } from '../../core/made_by.js';
 import type { InboxItem } from '../../core/state.js';
 import { isThumb } from '../../core/thumb.js';
 import type { FoundModel } from '../../../models/core/channels.js';
-import { measuresOf, type Measures, type ModelFiles } from '../../../models/core/model.js';
+import { folderOf, measuresOf, type Measures, type ModelFiles } from '../../../models/core/model.js';
 import { office } from '../actions.js';
 import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
@@ -37,9 +37,6 @@ interface ListedModel {
   pic: string;
   thumb: string | undefined;
 }
-
-/** A model's own folder: its name is the same on every computer. Finder takes accents apart, a saved path joins them. */
-const folderOf = (path: string) => path.split(/[\\/]/).at(-2)?.normalize('NFC');
 
 function entry(item: InboxItem): ListedModel {
   return {
