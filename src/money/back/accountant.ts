@@ -41,7 +41,7 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
   const rows = book.orders
     .filter(({ date }) => within(date))
     .map((order): Cell[] => {
-      const { qty, revenue, tax, fees, costParts, costs, profit } = money(order);
+      const { qty, discount, revenue, tax, fees, costParts, costs, profit } = money(order);
       const counted = (amount: number) => (order.status === 'cancelled' ? 0 : amount);
       return [
         order.date,
@@ -55,7 +55,7 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
         qty,
         // Without a column of its own, gift wrap would be missing between the sales and the revenue.
         r2(order.items.reduce((sum, item) => sum + item.total, order.giftWrap)),
-        order.discount,
+        discount,
         order.shipping,
         counted(revenue),
         counted(tax),

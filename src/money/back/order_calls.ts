@@ -126,6 +126,8 @@ export function orderCalls(
       let order = wrote(coded, [...fieldsTyped, ...(isLinkedAnew ? ['products'] : [])], now);
       order.byHand = [...new Set([...(old?.byHand ?? []), ...CORRECTED.filter(isTyped)])];
       if ('discount' in typed) order.discountTyped = order.discount;
+      if (old && old.source !== 'manual' && isTyped('items'))
+        order.soldFor ??= r2(old.items.reduce((sum, { total }) => sum + total, 0));
       // No orders file asks about them again.
       for (const code of old?.codes ?? [])
         if (!order.codes.includes(code)) order.doubts = { ...order.doubts, [outOf(code)]: '' };

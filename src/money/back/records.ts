@@ -338,6 +338,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     giftWrap: amount(o.giftWrap),
     ...(typeof o.discountTyped === 'number' && { discountTyped: amount(o.discountTyped) }),
     ...(typeof o.refunded === 'number' && { refunded: amount(o.refunded) }),
+    ...(typeof o.soldFor === 'number' && { soldFor: amount(o.soldFor) }),
     processingActual: fee(o.processingActual),
     feesOverride: fee(o.feesOverride),
     offsite: o.offsite === true,

@@ -1,5 +1,11 @@
 import type { OrderFile, ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
-import { wantedOf, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
+import {
+  wantedOf,
+  type LowStockItem,
+  type Refunded,
+  type StockKind,
+  type StockLeft,
+} from '../core/orders.js';
 import { eachOf, type Sold } from '../core/sets.js';
 import { hundredths, KINDS } from './records.js';
 
@@ -57,7 +63,7 @@ export function lowWords(items: readonly LowStockItem[]): string {
 /** What finishing the order takes from stock. A set is packed as one. */
 export function needs(
   book: ShopBook,
-  order: { items: readonly Sold[]; file?: OrderFile | null; refunded?: number },
+  order: Refunded & { items: readonly Sold[]; file?: OrderFile | null },
 ): TakenLine[] {
   const lines = new Map<string, TakenLine>();
   const add = (kind: StockKind, id: string, amount: number) => {

@@ -1,7 +1,5 @@
 import type { Product, ShopBook, ShopOrder, Spool, StockItem } from '../core/book.js';
-import { orderMoney, pieceCost, r2, setSymbol, type OrderMoney, type PieceCost } from '../core/moneycalc.js';
-
-import { lessRefund } from './import/refund.js';
+import { orderMoney, pieceCost, setSymbol, type OrderMoney, type PieceCost } from '../core/moneycalc.js';
 
 type Order = Readonly<ShopOrder>;
 
@@ -35,14 +33,7 @@ export class Sums {
 
   private money({ settings, fees }: ShopBook, order: Order): OrderMoney {
     const products = order.items.flatMap(({ productId }) => this.products.get(productId ?? '') ?? []);
-    const sales = order.items.reduce((sum, { total }) => sum + total, 0);
-    const over = r2(order.discount - sales);
-    // Who gives back more than the items cost gives back shipping.
-    const paid =
-      over > 0 && order.byHand?.includes('discount')
-        ? { ...order, ...lessRefund(sales, { ...order, discount: sales }, over) }
-        : order;
-    return orderMoney(paid, { products, costs: this.costs, settings, fees });
+    return orderMoney(order, { products, costs: this.costs, settings, fees });
   }
 }
 

@@ -161,6 +161,8 @@ export interface ShopOrder {
   discountTyped?: number;
   /** What of the discount went back to the buyer, as far as a file told it; missing in older books. */
   refunded?: number;
+  /** What a marketplace's order had sold for before the seller first changed its items. */
+  soldFor?: number;
   processingActual: number | null;
   /** Typed in by the seller; used instead of the fee tables. */
   feesOverride: number | null;

@@ -15,7 +15,7 @@ export interface Kind {
 /** What is remembered of an item with such a choice. */
 export type Past = (item: OrderItem, chosen: string, hasFile: boolean) => Kind | undefined;
 
-type Made = Pick<Parameters<typeof refundForPieces>[0], 'items' | 'refunded'> & {
+type Made = Parameters<typeof refundForPieces>[0] & {
   note?: string;
   codes?: readonly string[];
   file: { madeFor: MadeFor | null; again?: boolean } | null;

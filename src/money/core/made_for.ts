@@ -1,10 +1,10 @@
 import { fnv1a } from '../../personalize/core/text.js';
 import type { AskedItem, MadeFor, MadePiece, ShopBook, ShopOrder } from './book.js';
 import type { WantedPiece } from './order_pieces.js';
-import { keyOf, refundForPieces, wantedIn, type OrderItem } from './orders.js';
+import { keyOf, refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
 import { isToPrint, materialOf, nextPlate } from './plates.js';
 
-type Asking = Pick<ShopOrder, 'items' | 'note' | 'refunded'>;
+type Asking = Pick<ShopOrder, 'items' | 'note'> & Refunded;
 type Products = readonly Pick<ShopBook['products'][number], 'id' | 'model'>[];
 
 /** To be kept with a file that is made of these pieces. */
@@ -33,11 +33,12 @@ export function madeOf(order: Asking, pieces: readonly WantedPiece[], products: 
 }
 
 function askedFor(
-  { items, note, refunded }: Asking,
+  order: Asking,
   products: Products,
   isPlain: (item: OrderItem) => boolean,
 ): Omit<MadeFor, 'pieces'> {
-  const refund = refundForPieces({ items, refunded });
+  const { items, note } = order;
+  const refund = refundForPieces(order);
   return {
     note: shortened([...namesIn(note), ...(refund > 0 ? [`-${refund}`] : [])]),
     items: wantedIn(items).map((item) => ({

@@ -1,7 +1,7 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { FEE_DEFAULTS, type FeeTables } from './fees.js';
 import type { OrderFile } from './book.js';
-import { wantedOf } from './orders.js';
+import { paidBackFor, wantedOf, type Refunded } from './orders.js';
 import { eachOf, type Sold } from './sets.js';
 
 /**
@@ -80,15 +80,19 @@ interface Sale {
   offsite?: boolean;
   processingActual?: number | null;
 }
-interface OrderSums {
+interface Paid {
+  discount: number;
+  shipping: number;
+  giftWrap: number;
+}
+interface OrderSums extends Refunded {
   source: string;
   items?: readonly (Sold & { total: number })[];
   file?: OrderFile | null;
-  refunded?: number;
   shipping?: number;
   giftWrap?: number;
   tax?: number;
-  discount?: number;
+  byHand?: readonly string[];
   offsite?: boolean;
   processingActual?: number | null;
   feesOverride?: number | null;
@@ -102,6 +106,8 @@ export interface CalcContext {
   costs?: ReadonlyMap<string, PieceCost>;
 }
 export interface OrderMoney {
+  /** What was taken off the items and the shipping, refunds too. */
+  discount: number;
   revenue: number;
   fees: number;
   feeLines: FeeLine[];
@@ -299,6 +305,23 @@ export function feesFor(sale: Sale, tables?: Partial<FeeTables> | null): FeeBrea
   return { total: r2(lines.reduce((sum, line) => sum + line.amount, 0)), lines };
 }
 
+/**
+ * What is left of an order's money after a part refund. It counts as a discount; but a discount can only take off what
+ * the items cost, so the rest comes off the shipping.
+ */
+export function lessRefund(items: number, paid: Paid, refund: number): Paid {
+  const off = (most: number) => {
+    const part = Math.min(Math.max(0, most), refund);
+    refund -= part;
+    return part;
+  };
+  return {
+    discount: r2(paid.discount + off(items - paid.discount)),
+    shipping: r2(paid.shipping - off(paid.shipping)),
+    giftWrap: r2(paid.giftWrap - off(paid.giftWrap)),
+  };
+}
+
 /** What an order earns. Its status is not looked at: callers decide what a cancelled order counts for. */
 export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
   const most = 100_000_000;
@@ -321,8 +344,14 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
     costs += all.total;
     for (const key of Object.keys(parts) as (keyof CostParts)[]) parts[key] += all[key];
   }
-  const items = Math.max(0, sales - pos(order.discount, most));
-  const revenue = items + pos(order.shipping, most) + pos(order.giftWrap, most);
+  const charged = { shipping: pos(order.shipping, most), giftWrap: pos(order.giftWrap, most) };
+  const off = pos(pos(order.discount, most) - paidBackFor(order));
+  // Who gives back more than the items cost gives back shipping.
+  const over = order.byHand?.includes('discount') ? off - sales : 0;
+  const { shipping, giftWrap } =
+    over > 0 ? lessRefund(sales, { ...charged, discount: sales }, over) : charged;
+  const items = Math.max(0, sales - off);
+  const revenue = items + shipping + giftWrap;
 
   const typed = order.feesOverride == null ? NaN : Number(order.feesOverride);
   const fees: FeeBreakdown = Number.isFinite(typed)
@@ -330,9 +359,10 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
         total: r2(pos(typed, most)),
         lines: [{ label: 'Fees (typed in)', amount: r2(pos(typed, most)), actual: true }],
       }
-    : feesFor({ ...order, items, qty, offsite: Boolean(order.offsite) }, context.fees);
+    : feesFor({ ...order, items, shipping, giftWrap, qty, offsite: Boolean(order.offsite) }, context.fees);
 
   return {
+    discount: r2(sales + charged.shipping + charged.giftWrap - revenue),
     revenue: r2(revenue),
     fees: fees.total,
     feeLines: fees.lines,

@@ -2,13 +2,12 @@ import { listed } from '../../base/core/listed.js';
 import type { StandingCode } from '../../personalize/core/order_row.js';
 import type { ShopBook } from './book.js';
 import type { Kind, Past } from './kinds.js';
-import { refundForPieces, wantedIn, type OrderItem } from './orders.js';
+import { refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
 import { choiceIn, saidIn } from './said.js';
 
-interface Order {
+interface Order extends Refunded {
   items: readonly OrderItem[];
   note: string;
-  refunded?: number;
 }
 
 export interface WantedPiece {

@@ -1,3 +1,5 @@
+import { timesOf } from './written.js';
+
 interface Step {
   word: string;
   /** On the button that leads an order here; null where only its panel does. */
@@ -96,14 +98,36 @@ export const wantedIn = (items: readonly OrderItem[]): OrderItem[] =>
     return qty > 0 ? [{ ...item, qty }] : [];
   });
 
-/** Money that went back where it may stand for a canceled piece: no orders file says which one that is. */
-export function refundForPieces({
-  items,
-  refunded = 0,
-}: {
-  items: readonly OrderItem[];
+export interface Refunded {
   refunded?: number;
-}): number {
+  soldFor?: number;
+  discount?: number;
+  discountTyped?: number;
+  written?: Record<string, number[]>;
+}
+type Sale = Refunded & { items?: readonly { total?: number }[] };
+
+/**
+ * The price of what the seller has taken out of an order because its money went back: with the refund it would be taken off
+ * twice. Marketplaces tell of one for a piece as for a late parcel, so it has to be at least half of that price.
+ */
+export function paidBackFor(order: Sale): number {
+  const { items = [], soldFor = 0, refunded = 0, discount = 0, discountTyped = discount } = order;
+  const out = soldFor - items.reduce((all, { total = 0 }) => all + total, 0);
+  const lastTyped = (field: string) => timesOf(order, field).at(-1) ?? -1;
+  // A discount that was typed since then is for what is left.
+  const back = lastTyped('discount') >= lastTyped('items') ? discount - discountTyped : refunded;
+  return out > 0.005 && back >= out / 2 ? out : 0;
+}
+
+/** What else went back. */
+export const refundLeft = (order: Sale): number =>
+  Math.max(0, Math.round(((order.refunded ?? 0) - paidBackFor(order)) * 100) / 100);
+
+/** Money that went back where it may stand for a canceled piece: no orders file says which one that is. */
+export function refundForPieces(order: Refunded & { items: readonly OrderItem[] }): number {
+  const { items } = order;
+  const refunded = refundLeft(order);
   const pieces = items.reduce((all, item) => all + wantedOf(item), 0);
   const price = items.reduce((all, { total }) => all + total, 0);
   // Of a single piece, some of the price may be for a late parcel.

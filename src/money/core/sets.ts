@@ -1,5 +1,5 @@
 import type { OrderFile } from './book.js';
-import { wantedOf } from './orders.js';
+import { refundLeft, wantedOf, type Refunded } from './orders.js';
 import { choiceIn } from './said.js';
 
 /** So many pieces of a product. */
@@ -17,9 +17,10 @@ export interface Sold {
  * seller left out was canceled if its money went back. Else pieces may lie ready from before, or be made by hand.
  */
 export function eachOf(
-  { items = [], file, refunded = 0 }: { items?: readonly Sold[]; file?: OrderFile | null; refunded?: number },
+  order: Refunded & { items?: readonly Sold[]; file?: OrderFile | null },
   { productId, name, variations = '', total = 0 }: Sold,
 ): number {
+  const { items = [], file } = order;
   if (!file?.madeFor?.pieces.length) return 1;
   // Its product may have come later.
   const isSame = (one: Pick<Sold, 'productId' | 'name'>) => one.productId === productId || one.name === name;
@@ -27,7 +28,7 @@ export function eachOf(
   const each = file.madeFor.pieces.filter(isSame).reduce((sum, { count }) => sum + count, 0) / sold;
   const isKnown =
     each < 1
-      ? refunded > ((1 - each) * total) / 2
+      ? refundLeft(order) > ((1 - each) * total) / 2
       : choiceIn(variations, []).chosen.match(/\d+/g)?.includes(`${each}`);
   return isKnown ? each : 1;
 }

@@ -1,6 +1,5 @@
-import { r2 } from '../../core/moneycalc.js';
+import { lessRefund, r2 } from '../../core/moneycalc.js';
 import { summaryLine } from '../../core/orders.js';
-import { lessRefund } from './refund.js';
 import type { Row, RowReader } from './rows.js';
 import { spoiltAmount, unsure } from './spoilt.js';
 

@@ -437,6 +437,25 @@ describe('in the shop', () => {
     expect((await book(({ money }) => money.revenue))[104]).toBe(2);
   });
 
+  test('what the seller takes out of an order is paid back once, whether the file told it before or after', async () => {
+    const back = sample(TIKTOK).replace(',62.69,,', ',62.69,18,');
+    const order = async () => (await all()).find(({ ref }) => ref.endsWith('101'))!;
+    for (const [before, after] of [
+      [back, back],
+      [TIKTOK, back],
+    ] as const) {
+      shop = openShop();
+      await shop.bringIn(before);
+      const { id, items } = await order();
+      good(await shop.calls.order_save({ id, items: items.slice(1) }));
+      await shop.bringIn(after);
+      // Of 63 for the items, less 5, and 4.99 for shipping.
+      expect((await order()).money).toMatchObject({ revenue: 44.99, discount: 5 });
+      good(await shop.calls.order_save({ id, discount: 7 }));
+      expect((await order()).money.revenue).toBe(42.99);
+    }
+  });
+
   test('the line of an order whose items are unknown becomes nobody’s product', async () => {
     const { product } = good(await shop.calls.product_save({ name: 'Tidy' }));
     const { preview } = await shop.bringIn(ORDERS);

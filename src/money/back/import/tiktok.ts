@@ -1,8 +1,7 @@
-import { r2 } from '../../core/moneycalc.js';
+import { lessRefund, r2 } from '../../core/moneycalc.js';
 import { MOST_WORDS } from '../../core/orders.js';
 import { isShortened } from './cells.js';
 import { NOTE_PARTS, type ImportedOrder, type Row, type RowReader } from './rows.js';
-import { lessRefund } from './refund.js';
 import { spoiltAmount, unsure } from './spoilt.js';
 
 /** What the lines of one order say about the whole of it. */

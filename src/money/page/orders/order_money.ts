@@ -16,8 +16,8 @@ export const COST_WORDS: Record<keyof CostParts, string> = {
 
 /** From what the buyer paid down to what stays. */
 export function moneyPart(order: OrderView): Drawn {
-  const { id, source, offsite, items, discount, shipping, giftWrap, money: earned } = order;
-  const { revenue, feeLines, costParts, profit, tax } = earned;
+  const { id, source, offsite, items, shipping, giftWrap, money: earned } = order;
+  const { discount, revenue, feeLines, costParts, profit, tax } = earned;
   const row = (label: string, amount: string, look = '', key = label) =>
     el('div', { key, class: look }, el('dt', label), el('dd.num', amount));
   const minus = (amount: number) => `−${money(amount)}`;

@@ -150,7 +150,7 @@ export function openSale(order?: OrderView): void {
     moneyOf({
       currency,
       label,
-      value: typed[key] ?? order?.[key] ?? 0,
+      value: typed[key] ?? (key === 'discount' ? order?.money.discount : order?.[key]) ?? 0,
       onvalue: (value) => set({ [key]: value ?? 0 }),
     });
 
