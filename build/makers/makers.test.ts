@@ -493,13 +493,25 @@ test('text goes on a jar, not across jar and lid', async () => {
   expect(long!.reply.error).toBe('Only 3 lines fit. Left over: Mia.');
 });
 
-test('the instructions of a jar end with its lid on', async () => {
+test('the instructions of a jar end with its lid on, also of one that was made smaller', async () => {
   const [jar] = await made([['thread_maker', { preset: 'jar', inner_d: 40, jar_h: 80 }]]);
-  const [guide] = await made([['assembly', {}, jar!.reply.model!.blend]], { scale: 0.3, samples: 0.1 });
-  expect(guide!.reply.error).toBeUndefined();
-  const finished = sharp(join(guide!.job.out, 'finished.png')).trim({ threshold: 30 });
-  const { info } = await finished.toBuffer({ resolveWithObject: true });
-  expect(info.height / info.width).toBeGreaterThan(1.2);
+  const less = { fit_bed: true, bed: 'custom', bed_w: 80, bed_d: 80, bed_h: 50 };
+  const [small] = await made([['fix_model', less, jar!.reply.model!.blend]]);
+  const works = [jar, small].map((one): [string, Values, string] => [
+    'assembly',
+    {},
+    one!.reply.model!.blend!,
+  ]);
+  const guides = await made(works, { scale: 0.3, samples: 0.1 });
+  const shapes = guides.map(async ({ reply, job }) => {
+    expect(reply.error).toBeUndefined();
+    const finished = sharp(join(job.out, 'finished.png')).trim({ threshold: 30 });
+    const { info } = await finished.toBuffer({ resolveWithObject: true });
+    return info.height / info.width;
+  });
+  const [whole, smaller] = await Promise.all(shapes);
+  expect(whole).toBeGreaterThan(1.2);
+  expect(smaller).toBeCloseTo(whole!, 1);
 });
 
 test('a photo whose copy broke off is refused, not printed half', async () => {

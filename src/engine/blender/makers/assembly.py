@@ -9,7 +9,7 @@ from scene import parts
 from wire import Refused
 
 from .shared import pictures, tints
-from .shared.answer import asked, entry, mm, only_files
+from .shared.answer import asked, entry, longest, mm, only_files
 
 MOST = 24
 """Steps; more parts share a step with their neighbours"""
@@ -67,11 +67,16 @@ def run(params, out, say):
 
 def put_together(chosen):
     """As their maker knows they belong. With new parts or copies among them nobody knows: they stay where they are."""
-    ways = [parts.facts(part).get('built') for part in chosen]
-    if all(ways) and len({str(way) for way in ways}) == len(ways):
-        for part, way in zip(chosen, ways):
-            grown = np.linalg.norm(parts.matrix(part)[:3, 0])
-            parts.place(part, np.diag([grown, grown, grown, 1]) @ way)
+    known = [parts.facts(part).get('belongs') for part in chosen]
+    if not all(known) or len({str(one['way']) for one in known}) < len(known):
+        return
+    # Resized since, they are of another size together; whatever was added to one of them made only that one longer.
+    grown = min(longest(part) / one['long'] for part, one in zip(chosen, known))
+    for part, one in zip(chosen, known):
+        way = np.array(one['way'])
+        way[:3, :3] *= np.linalg.norm(parts.matrix(part)[:3, 0])
+        way[:3, 3] *= grown
+        parts.place(part, way)
 
 
 def built(chosen):

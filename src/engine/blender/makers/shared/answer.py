@@ -79,11 +79,18 @@ def parted(bodies, needs=()):
 
 
 def belong(made, bodies, built):
-    """Keeps with each part where it stands in the finished thing."""
+    """Keeps with each part where it stands in the finished thing, and how long it is there."""
     for part in made:
         name = parts.facts(part)['name']
         way = way_to(*(next(one for one in some if one.name == name) for some in (bodies, built)))
-        parts.note(part, built=(way @ parts.matrix(part)).round(5).tolist())
+        way = (way @ parts.matrix(part)).round(5).tolist()
+        parts.note(part, belongs={'way': way, 'long': longest(part)})
+
+
+def longest(part):
+    """From corner to corner, whichever way it lies."""
+    stretch = np.linalg.norm(parts.matrix(part)[:3, :3], axis=0)
+    return float(np.linalg.norm(np.ptp(parts.shape(part).points, axis=0) * stretch))
 
 
 def model(
