@@ -160,7 +160,7 @@ function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
   const home =
     lines.find((line) => fits(line, code) && isFree(line)) ??
     lines.find((line) => fits(line, code)) ??
-    lines.find(({ kind, own }) => !kind && own.length === 0);
+    lines.find(({ kind, own }) => !kind && own.every(({ design }) => !design || design === code.design));
   home?.noted.push(code);
   return home !== undefined;
 }
