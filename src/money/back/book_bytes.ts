@@ -1,7 +1,7 @@
 import type { Paths } from '../../base/core/data_file.js';
 import type { ShopBook } from '../core/book.js';
 import type { Pace } from './pace.js';
-import { BOOK_VERSION } from '../core/orders.js';
+import { BOOK_VERSION } from '../core/book_version.js';
 
 const BLOCK = 250;
 const COMMA = Buffer.from(',');

@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { AS_THEY_ARE } from '../../base/core/data_file.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { pathsOf } from '../../sync/core/portable.js';
-import { BOOK_VERSION, STATUSES, STEPS } from '../core/orders.js';
+import { BOOK_VERSION } from '../core/book_version.js';
 import { IO_MSG, MoneyStore, NEWER_MSG } from './store.js';
 
 const MINUTE = 60_000;
@@ -102,11 +102,6 @@ test('a book of a newer version is shown and never written', () => {
   expect(opened.open().parts).toMatchObject([{ name: 'future' }]);
   expect(() => opened.save(opened.open())).toThrow(NEWER_MSG);
   expect(get('money.json')).toMatchObject({ v: BOOK_VERSION + 1 });
-});
-
-test('a step that came later has a version of its own, so that an earlier Pelmora leaves its orders alone', () => {
-  const first = ['new', 'file', 'printing', 'done', 'packed', 'cancelled', 'shipped'];
-  expect(STATUSES.filter((step) => STEPS[step].since <= 3)).toEqual(first);
 });
 
 test('the oldest books are brought up to date, and kept as they were', () => {

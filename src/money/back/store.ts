@@ -23,7 +23,7 @@ import { bookBytes, prepareBytes } from './book_bytes.js';
 import type { Pace } from './pace.js';
 import { readBook } from './whole_book.js';
 import { SHOP_BOOK } from '../core/data.js';
-import { BOOK_VERSION } from '../core/orders.js';
+import { BOOK_VERSION } from '../core/book_version.js';
 
 export const NEWER_MSG = 'This shop book was saved by a newer Pelmora. Update Pelmora to change it.';
 export const IO_MSG =

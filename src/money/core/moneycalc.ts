@@ -16,7 +16,7 @@ export const DENSITY = Object.freeze({ PLA: 1.24, PETG: 1.27, ABS: 1.04, ASA: 1.
 export const MATERIALS = Object.freeze(['PLA', 'PETG', 'ABS', 'ASA', 'TPU', 'Resin', 'Other'] as const);
 /** Where an order was sold. */
 export const SOURCES = Object.freeze({ etsy: 'Etsy', tiktok: 'TikTok Shop', manual: 'Other / by hand' });
-export const CURRENCIES: Readonly<Record<string, string>> = Object.freeze({
+const SYMBOLS = Object.freeze({
   USD: '$',
   CAD: 'C$',
   AUD: 'A$',
@@ -24,6 +24,8 @@ export const CURRENCIES: Readonly<Record<string, string>> = Object.freeze({
   GBP: '£',
   NZD: 'NZ$',
 });
+export type Currency = keyof typeof SYMBOLS;
+export const CURRENCIES: Readonly<Record<string, string>> = SYMBOLS;
 
 export interface Recipe {
   colors?: readonly { spool: string; grams: number }[];

@@ -8,11 +8,6 @@ interface Step {
   icon: string | null;
   /** Whether an order has used its stock by then. */
   usesStock: boolean;
-  /**
-   * The version of the shop's book that first had it; a new step takes the next one after `BOOK_VERSION`. An earlier
-   * Pelmora would take its orders for new ones, and so leaves a book of a later version alone.
-   */
-  since: number;
 }
 
 /**
@@ -20,13 +15,13 @@ interface Step {
  * be made, and what was sent can't be canceled anymore.
  */
 export const STEPS = {
-  new: { word: 'New', button: null, icon: 'sheet', usesStock: false, since: 0 },
-  file: { word: 'File ready', button: 'File ready', icon: 'model', usesStock: false, since: 0 },
-  printing: { word: 'Printing', button: 'Printing', icon: 'printer', usesStock: false, since: 0 },
-  done: { word: 'Done', button: 'Mark done', icon: 'tick', usesStock: true, since: 0 },
-  packed: { word: 'Packed', button: 'Packed', icon: 'box', usesStock: true, since: 0 },
-  cancelled: { word: 'Canceled', button: 'Mark canceled', icon: null, usesStock: false, since: 0 },
-  shipped: { word: 'Shipped', button: 'Shipped', icon: 'truck', usesStock: true, since: 0 },
+  new: { word: 'New', button: null, icon: 'sheet', usesStock: false },
+  file: { word: 'File ready', button: 'File ready', icon: 'model', usesStock: false },
+  printing: { word: 'Printing', button: 'Printing', icon: 'printer', usesStock: false },
+  done: { word: 'Done', button: 'Mark done', icon: 'tick', usesStock: true },
+  packed: { word: 'Packed', button: 'Packed', icon: 'box', usesStock: true },
+  cancelled: { word: 'Canceled', button: 'Mark canceled', icon: null, usesStock: false },
+  shipped: { word: 'Shipped', button: 'Shipped', icon: 'truck', usesStock: true },
 } as const satisfies Record<string, Step>;
 
 export type OrderStatus = keyof typeof STEPS;
@@ -36,9 +31,6 @@ export type Column = {
 
 export const STATUSES = Object.keys(STEPS) as OrderStatus[];
 export const COLUMNS = STATUSES.filter((step): step is Column => STEPS[step].icon !== null);
-
-/** The version of the shop's book that this Pelmora writes. */
-export const BOOK_VERSION = Math.max(3, ...STATUSES.map((step) => STEPS[step].since));
 
 export const isStep = (value: unknown): value is OrderStatus => STATUSES.includes(value as OrderStatus);
 export const isFinished = (step: OrderStatus): boolean => STEPS[step].usesStock;

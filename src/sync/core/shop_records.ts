@@ -4,7 +4,7 @@ import { r2 } from '../../money/core/moneycalc.js';
 import { matcher } from '../../money/core/match.js';
 import { joined } from '../../money/core/joined_order.js';
 import { asRemoved, isRemoved } from '../../money/core/removed.js';
-import { BOOK_VERSION } from '../../money/core/orders.js';
+import { BOOK_VERSION } from '../../money/core/book_version.js';
 import { numberOf, type Numbered } from '../../money/core/same_order.js';
 import { usedBy } from '../../money/core/used.js';
 import type { Changes, Rec } from './records.js';
