@@ -415,7 +415,9 @@ test('what would go wrong in print is refused, or done as it was meant', async (
   const magnet = { op: 'joint' as const, id: plate, kind: 'magnet', normal: [0, 0, 1], magnet: '6x2' };
   expect(await refused('edit_apply', { ops: [{ ...magnet, at: [0, 0, 2] }] })).toMatch(/only 2.0 mm thick/);
   const thick = await made([30, 30, 5]);
-  expect(await refused('edit_apply', { ops: [{ ...magnet, id: thick, at: [12.5, 0, 5] }] })).toMatch(/edge/);
+  // The last one is beside the part.
+  for (const x of [12.5, 90])
+    expect(await refused('edit_apply', { ops: [{ ...magnet, id: thick, at: [x, 0, 5] }] })).toMatch(/edge/);
   await apply({ ...magnet, id: thick, at: [0, 0, 5] });
 
   // A whole side pushed in makes the block lower, without double walls.

@@ -41,6 +41,10 @@ const SIDES = {
   top: { i: 2, out: 1 },
 } as const;
 
+/** What "all" means, and how large "it" is. */
+export const wholeOf = (all: readonly Part[]) =>
+  all.filter(({ record: { kind } }) => kind !== 'hole' && kind !== 'support');
+
 export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly string[]): Deed {
   if (step.op === 'supports')
     return {
@@ -55,8 +59,7 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
       ops: [{ op: 'cut', ids: [step.body], target: step.target, join: step.conn }],
     };
   const { part } = step as Extract<PlanStep, { part: string }>;
-  const model = all.filter(({ record: { kind } }) => kind !== 'hole' && kind !== 'support');
-  const parts = part === 'all' ? model : dressed(all, part === 'selected' ? chosen : [part]);
+  const parts = part === 'all' ? wholeOf(all) : dressed(all, part === 'selected' ? chosen : [part]);
   const box = together(parts.map(({ record }) => record));
   if (!box)
     return {

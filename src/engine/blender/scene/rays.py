@@ -47,7 +47,7 @@ class Rays:
         ahead = far > 0.02
         # Behind the last surface is air.
         layers = np.cumsum(np.where(out[ahead], 1, -1)[::-1])[::-1]
-        end = np.append(layers[1:], 0) <= 0
+        end = np.append(layers, 0)[1:] <= 0
         return float(far[ahead][end].min(initial=np.inf))
 
 

@@ -6,7 +6,7 @@ import { fieldInUse } from '../../../base/page/typed.js';
 import { uid } from '../../../base/core/uid.js';
 import type { HelperCalls, HelperModel } from '../../../helper/core/channels.js';
 import { validate, type HelperPlan, type PlanStep, type RawPlan } from '../../../helper/core/plan_rules.js';
-import { wordsFor } from '../../core/helper_steps.js';
+import { wholeOf, wordsFor } from '../../core/helper_steps.js';
 import { sizeOf, together } from '../../core/place.js';
 import type { Editing } from '../editing.js';
 import { redraw, redrawNow, shop } from '../shop.js';
@@ -54,7 +54,7 @@ function go(next: State): void {
 
 function describe(): HelperModel {
   const { parts, chosen } = shop.editing!;
-  const box = together(parts.map(({ record }) => record));
+  const box = together(wholeOf(parts).map(({ record }) => record));
   return {
     units: 'mm',
     size: box ? sizeOf(box) : [0, 0, 0],
