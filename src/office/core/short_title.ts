@@ -1,8 +1,11 @@
 const LONGEST = 60;
 
+/** What a result is called; its task also says that the 3D Studio made it. */
+export const nameOf = ({ task }: { task: string }): string => task.replace(/^3D Studio · /, '');
+
 /** A task in a few words: up to its first sentence's end, whole words only. */
 export function shortTitle(task: string): string {
-  return shortened(task.replace(/^3D Studio · /, '').split(/[.!?\r\n]/, 1)[0]!);
+  return shortened(nameOf({ task }).split(/[.!?\r\n]/, 1)[0]!);
 }
 
 export function shortened(words: string): string {

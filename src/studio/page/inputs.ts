@@ -4,11 +4,12 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { plainly } from '../../base/page/attempt.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { numberIn } from '../../base/page/kit/form.js';
+import { nameOf } from '../../office/core/short_title.js';
 import { isThumb } from '../../office/core/thumb.js';
 import { ONE_RUN, type MakerDescriptor } from '../core/channels.js';
 import { takesPicture } from '../core/values.js';
 import { UPLOAD_SVG } from './signs.js';
-import { dataUrl, nameOf, shownModels, type StudioView } from './view.js';
+import { dataUrl, shownModels, type StudioView } from './view.js';
 
 const MOST_BYTES = 40 << 20;
 const UNREADABLE = "That picture can't be read. Save it again as a PNG or JPG and try again.";

@@ -2,6 +2,7 @@ import { TEXT_TASK } from '../../ai/core/request.js';
 import { plainly } from '../../base/page/attempt.js';
 import { uid } from '../../base/core/uid.js';
 import { stuKeep } from '../../office/core/secrets.js';
+import { nameOf } from '../../office/core/short_title.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { CREDIT_USD, EST_CREDITS } from '../../threed/core/meshy_price.js';
 import { FIGURE_KEPT } from '../../threed/core/channels.js';
@@ -12,7 +13,7 @@ import { own } from './own.js';
 import { runsChanged, stopRun } from './runs.js';
 import { signSvg } from './signs.js';
 import { STU, type StudioPageJob } from './state.js';
-import { nameOf, stuModels, type StudioRerun, type StudioView } from './view.js';
+import { stuModels, type StudioRerun, type StudioView } from './view.js';
 
 const MOST = 2;
 

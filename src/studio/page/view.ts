@@ -56,8 +56,6 @@ export interface StudioView extends PhotoForm {
 
 const MOST_SHOWN = 60;
 
-export const nameOf = (item: InboxItem): string => item.task.replace(/^3D Studio · /, '');
-
 /** The owner's models that a maker can work on, newest first. */
 export const stuModels = ({ needs }: MakerDescriptor, more = () => {}): InboxItem[] =>
   PLM_MODELS.all(more).filter(

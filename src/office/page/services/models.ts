@@ -2,6 +2,7 @@ import type { Result } from '../../../base/core/result.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
 import { madeBy } from '../../core/made_by.js';
+import { nameOf } from '../../core/short_title.js';
 import type { InboxItem } from '../../core/state.js';
 import { isThumb } from '../../core/thumb.js';
 import type { FoundModel } from '../../../models/core/channels.js';
@@ -41,7 +42,7 @@ interface ListedModel {
 function entry(item: InboxItem): ListedModel {
   return {
     uid: item.uid,
-    task: item.task,
+    task: nameOf(item),
     at: item.at,
     version: item.version ?? 1,
     name: item.uid === item.model?.glb ? '' : madeBy(item, S.team),
@@ -117,6 +118,7 @@ const models = {
     const role = item.by === 'you' ? '' : (S.team[item.id]?.role ?? '');
     const shown = await neighbours.workshop?.view?.({
       ...item,
+      task: nameOf(item),
       name: madeBy(item, S.team),
       role,
       pic: makerPic(item),

@@ -12,7 +12,10 @@ const lamp = {
 };
 const back = fakeBack({
   'keys.status': () => ({ gemini: true, grok: true }),
-  't3d.found': () => ({ ok: true, models: [{ task: 'Archived lamp', at: 5, version: 2, files: lamp }] }),
+  't3d.found': () => ({
+    ok: true,
+    models: [{ task: '3D Studio · Archived lamp', at: 5, version: 2, files: lamp }],
+  }),
 });
 const chosen: (string | null)[] = [];
 provide({ note: () => {}, chooseAgent: (id) => void chosen.push(id) });
