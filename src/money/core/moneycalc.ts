@@ -14,8 +14,19 @@ export { FEE_DEFAULTS } from './fees.js';
 /** Grams per cm³. */
 export const DENSITY = Object.freeze({ PLA: 1.24, PETG: 1.27, ABS: 1.04, ASA: 1.07, TPU: 1.21, Resin: 1.1 });
 export const MATERIALS = Object.freeze(['PLA', 'PETG', 'ABS', 'ASA', 'TPU', 'Resin', 'Other'] as const);
+interface Market {
+  name: string;
+  /** On an order's card. */
+  short: string;
+  /** The table that has its fees. */
+  fees: keyof FeeTables;
+}
 /** Where an order was sold. */
-export const SOURCES = Object.freeze({ etsy: 'Etsy', tiktok: 'TikTok Shop', manual: 'Other / by hand' });
+export const SOURCES = Object.freeze({
+  etsy: { name: 'Etsy', short: 'Etsy', fees: 'etsy' },
+  tiktok: { name: 'TikTok Shop', short: 'TikTok', fees: 'tiktok' },
+  manual: { name: 'Other / by hand', short: 'By hand', fees: 'other' },
+} satisfies Record<string, Market>);
 const SYMBOLS = Object.freeze({
   USD: '$',
   CAD: 'C$',
@@ -277,33 +288,44 @@ export function feesFor(sale: Sale, tables?: Partial<FeeTables> | null): FeeBrea
     if (amount > 0) lines.push({ label, amount: r2(amount), actual });
   };
 
-  if (sale.source === 'etsy') {
-    const fee = { ...FEE_DEFAULTS.etsy, ...tables?.etsy };
-    const goods = items + shipping + gift;
-    const part = (pct: unknown, of: number) => (pos(pct) / 100) * of;
-    add(`Listing renewal (${pieces} × ${fmt(pos(fee.listing))})`, pos(fee.listing) * pieces);
-    add(`Transaction fee ${pos(fee.transaction)}%`, part(fee.transaction, goods));
-    const known = sale.processingActual;
-    if (typeof known === 'number' && Number.isFinite(known) && known >= 0)
-      add('Payment processing (from Etsy)', known, true);
-    else
-      add(
-        `Payment processing ${pos(fee.processingPct)}% + ${fmt(pos(fee.processingFixed))}`,
-        part(fee.processingPct, goods + tax) + pos(fee.processingFixed),
-      );
-    if (sale.offsite) {
-      const rate = fee.bigShop ? fee.offsiteBigPct : fee.offsitePct;
-      add(`Offsite Ads ${pos(rate)}%`, Math.min(pos(fee.offsiteCap), part(rate, goods)));
-    }
-    if (fee.convert)
-      add(`Currency conversion ${pos(fee.conversionPct)}%`, part(fee.conversionPct, goods + tax));
-  } else {
-    const tiktok = sale.source === 'tiktok' ? { ...FEE_DEFAULTS.tiktok, ...tables?.tiktok } : null;
-    const other = { ...FEE_DEFAULTS.other, ...tables?.other };
-    const pct = pos(tiktok ? tiktok.referralPct : other.pct);
-    add(`${tiktok ? 'Referral fee' : 'Fee'} ${pct}%`, (pct / 100) * (items + shipping));
-    add('Per-order fee', pos((tiktok ?? other).fixed));
-  }
+  const simple = (label: string, ofSale: unknown, fixed: unknown) => {
+    const pct = pos(ofSale);
+    add(`${label} ${pct}%`, (pct / 100) * (items + shipping));
+    add('Per-order fee', pos(fixed));
+  };
+  const takes: Record<keyof FeeTables, () => void> = {
+    etsy() {
+      const fee = { ...FEE_DEFAULTS.etsy, ...tables?.etsy };
+      const goods = items + shipping + gift;
+      const part = (pct: unknown, of: number) => (pos(pct) / 100) * of;
+      add(`Listing renewal (${pieces} × ${fmt(pos(fee.listing))})`, pos(fee.listing) * pieces);
+      add(`Transaction fee ${pos(fee.transaction)}%`, part(fee.transaction, goods));
+      const known = sale.processingActual;
+      if (typeof known === 'number' && Number.isFinite(known) && known >= 0)
+        add('Payment processing (from Etsy)', known, true);
+      else
+        add(
+          `Payment processing ${pos(fee.processingPct)}% + ${fmt(pos(fee.processingFixed))}`,
+          part(fee.processingPct, goods + tax) + pos(fee.processingFixed),
+        );
+      if (sale.offsite) {
+        const rate = fee.bigShop ? fee.offsiteBigPct : fee.offsitePct;
+        add(`Offsite Ads ${pos(rate)}%`, Math.min(pos(fee.offsiteCap), part(rate, goods)));
+      }
+      if (fee.convert)
+        add(`Currency conversion ${pos(fee.conversionPct)}%`, part(fee.conversionPct, goods + tax));
+    },
+    tiktok() {
+      const { referralPct, fixed } = { ...FEE_DEFAULTS.tiktok, ...tables?.tiktok };
+      simple('Referral fee', referralPct, fixed);
+    },
+    other() {
+      const { pct, fixed } = { ...FEE_DEFAULTS.other, ...tables?.other };
+      simple('Fee', pct, fixed);
+    },
+  };
+  const markets: Readonly<Record<string, Market>> = SOURCES;
+  takes[Object.hasOwn(markets, sale.source) ? markets[sale.source]!.fees : 'other']();
   return { total: r2(lines.reduce((sum, line) => sum + line.amount, 0)), lines };
 }
 

@@ -71,7 +71,11 @@ export function settingsTab(): Drawn {
       'div.shop-settings',
       costsCard(),
       feeCard('etsy'),
-      el('div.stack', { key: 'others' }, feeCard('tiktok'), feeCard('other')),
+      el(
+        'div.stack',
+        { key: 'others' },
+        (Object.keys(FEES) as (keyof FeeTables)[]).filter((table) => table !== 'etsy').map(feeCard),
+      ),
     ),
     el(
       'p.hint',

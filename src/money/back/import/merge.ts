@@ -90,7 +90,8 @@ export async function mergeFile(
     }
     // What was canceled of a finished order was made all the same, so its stock stays as it is.
     const isTyped = order.source !== 'manual' && order.byHand?.includes('items');
-    if (kind === 'tiktok' && !isTyped && [...order.items, ...clean.items].some(({ canceled }) => canceled))
+    const isTold = from.items.some(({ canceled }) => canceled !== undefined);
+    if (isTold && !isTyped && [...order.items, ...clean.items].some(({ canceled }) => canceled))
       patch.items = lessCanceled(patch.items ?? order.items, clean.items);
     if (patch.status) patch.history = nextStep(order.history, { s: patch.status, at: now, file: true });
     const changed = { ...order, ...patch };

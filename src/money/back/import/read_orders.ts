@@ -8,7 +8,7 @@ import { part, type Pace } from '../pace.js';
 import { parseCSV, type Table } from './csv.js';
 import { etsyItems } from './etsy_items.js';
 import { etsyOrders } from './etsy_orders.js';
-import { columnsOf, toOrders, type ImportedOrder } from './rows.js';
+import { columnsOf, toOrders, type ImportedOrder, type RowReader } from './rows.js';
 import { movedDates } from './spoilt.js';
 import { tiktok } from './tiktok.js';
 
@@ -23,32 +23,41 @@ interface OrdersFile {
   rows: number;
 }
 
-export const KIND_NAMES: Readonly<Record<ImportKind, string>> = {
-  etsy_items: 'Etsy order items',
-  etsy_orders: 'Etsy orders',
-  tiktok: 'TikTok Shop orders',
-};
-const READERS = { etsy_items: etsyItems, etsy_orders: etsyOrders, tiktok };
+interface FileKind {
+  name: string;
+  /** By what it is known: one column of each list. */
+  columns: string[][];
+  read: () => RowReader;
+}
 
-/** By what a kind of file is known: all of `need` and one of `one`. */
-const COLS: Readonly<Record<ImportKind, { need: string[]; one: string[] }>> = {
+/** What fits two kinds is the first of them. */
+export const KINDS: Readonly<Record<ImportKind, FileKind>> = {
   tiktok: {
-    need: ['orderid'],
-    one: ['skuid', 'sellersku', 'skusubtotalafterdiscount', 'skuunitoriginalprice', 'orderamount'],
+    name: 'TikTok Shop orders',
+    columns: [
+      ['orderid'],
+      ['productname', 'skuid'],
+      ['skuid', 'sellersku', 'skusubtotalafterdiscount', 'skuunitoriginalprice', 'orderamount'],
+    ],
+    read: tiktok,
   },
-  etsy_items: { need: ['itemname', 'orderid'], one: ['transactionid', 'listingid', 'itemtotal'] },
+  etsy_items: {
+    name: 'Etsy order items',
+    columns: [['orderid'], ['itemname'], ['transactionid', 'listingid', 'itemtotal']],
+    read: etsyItems,
+  },
   etsy_orders: {
-    need: ['orderid'],
-    one: ['ordervalue', 'numberofitems', 'cardprocessingfees', 'ordernet'],
+    name: 'Etsy orders',
+    columns: [['orderid'], ['ordervalue', 'numberofitems', 'cardprocessingfees', 'ordernet']],
+    read: etsyOrders,
   },
 };
 
-function detect(table: Table): ImportKind | null {
+function kindOf(table: Table): ImportKind | undefined {
   const columns = columnsOf(table);
-  const has = (name: string) => columns.has(name);
-  const fits = (kind: ImportKind) => COLS[kind].need.every(has) && COLS[kind].one.some(has);
-  if (fits('tiktok') && (has('productname') || has('skuid'))) return 'tiktok';
-  return fits('etsy_items') ? 'etsy_items' : fits('etsy_orders') ? 'etsy_orders' : null;
+  const fits = (kind: ImportKind) =>
+    KINDS[kind].columns.every((names) => names.some((name) => columns.has(name)));
+  return (Object.keys(KINDS) as ImportKind[]).find(fits);
 }
 
 /** The orders of a file that a marketplace made, and what is to be said about them. */
@@ -57,12 +66,12 @@ export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersF
   if (start === '80,75,3,4' || start === '208,207,17,224') throw new PlainError(XLSX_MSG);
   const table = await parseCSV(textOfFile(bytes), part(pace, 0, 0.5));
   if (table.header.length === 0) throw new PlainError('That file is empty.');
-  const kind = detect(table);
+  const kind = kindOf(table);
   if (!kind)
     throw new PlainError(
       "This doesn't look like an Etsy or TikTok Shop order file. On Etsy: Shop Manager > Settings > Options > Download Data > Orders or Order Items. On TikTok Shop: Orders > Manage orders > Export (choose CSV, with Seller Center's language set to English).",
     );
-  const { orders, skipped, notes } = await toOrders(kind, table, READERS[kind](), part(pace, 0.5, 1));
+  const { orders, skipped, notes } = await toOrders(kind, table, KINDS[kind].read(), part(pace, 0.5, 1));
   const codesIn = await codeReader();
   for (const [i, order] of orders.entries()) {
     if (i % 200 === 0) await pace(1);

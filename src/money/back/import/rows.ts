@@ -1,3 +1,4 @@
+import type { Source } from '../../core/book.js';
 import type { ImportKind, SkippedRow } from '../../core/channels.js';
 import type { OrderStatus } from '../../core/orders.js';
 import { clean, isDayFirst, norm, parseDate, parseId, parseMoney } from './cells.js';
@@ -15,7 +16,7 @@ export const NOTE_PARTS = ' · ';
 
 /** An order as a marketplace's file tells it. Amounts that the file doesn't have are missing. */
 export interface ImportedOrder {
-  source: 'etsy' | 'tiktok';
+  source: Exclude<Source, 'manual'>;
   ref: string;
   date: string;
   /** A spreadsheet seems to have changed the file's dates. */

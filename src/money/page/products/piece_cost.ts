@@ -7,6 +7,7 @@ import {
   partsInCents,
   pieceCost,
   r2,
+  SOURCES,
   suggestPrice,
   type CostParts,
 } from '../../core/moneycalc.js';
@@ -84,8 +85,7 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
         'div.card.stack',
         { key: 'earns' },
         el('b', `At ${money(price)}, one piece earns you:`),
-        earns('Etsy', 'etsy'),
-        earns('TikTok Shop', 'tiktok'),
+        Object.entries(SOURCES).map(([id, { name }]) => id !== 'manual' && earns(name, id)),
         el('p.hint', 'One piece, no shipping, from your fee tables.'),
       ),
   );
