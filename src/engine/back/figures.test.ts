@@ -42,6 +42,14 @@ test("an animal's ears lie under its hat, and stand up again without it", async 
   expect(high(bare)).toBeCloseTo(high({ parts }), 2);
 });
 
+test('no adjustable change bends a figure away from what it wears', async () => {
+  await first.send('parts_starter', { starter: 'body_child' });
+  const { id } = (await first.apply()).parts[0]!;
+  const add = (kind: string) => ({ op: 'mod_add', id, kind, settings: {} });
+  expect(await first.refused('edit_apply', { ops: [add('bend')] })).toMatch(/clothes/);
+  await first.apply({ op: 'mod_add', id, kind: 'smooth' });
+});
+
 test('a saved figure can be dressed and posed in another engine', async () => {
   await first.send('parts_starter', { starter: 'body_child' });
   const [figure] = (await first.apply()).parts;

@@ -295,9 +295,17 @@ def cleaned(kind, settings, now):
     return out
 
 
+BODY_ONLY = ('mirror', 'array', 'twist', 'bend', 'taper')
+"""They move a surface by its own measures: a figure's clothes would stay behind, or go another way."""
+
+
 @op('mod_add')
 def mod_add(id, kind, settings=None):
     part = parts.find(id)
+    if kind in BODY_ONLY and len(parts.dressed([id])) > 1:
+        raise Refused(
+            'Its clothes would stay behind. "Shape tools" and "Mirror" change a figure with all it wears.'
+        )
     defaults = dict(KINDS[kind][1])
     if kind == 'array' and not {'x', 'y', 'z'} & set(settings or {}):
         defaults['x'] = round(float(np.ptp(parts.shape(part).points[:, 0]) * grown(part)[0]) + 2, 2)
