@@ -1,6 +1,6 @@
 import type { Result } from '../../base/core/result.js';
 import type { PiecesOf } from '../core/order_pieces.js';
-import type { OrderSummary } from '../core/book.js';
+import type { OrderSummary, ShopSettings } from '../core/book.js';
 import type { LowStockItem, MoneySummary, OrderStatus, StockLeft } from '../core/orders.js';
 import type { layoutOf } from '../core/plates.js';
 
@@ -19,6 +19,8 @@ interface ShopApi {
   products(): { name: string; price: number; cost: number; hours: number; grams: number; wanted: number }[];
   /** All that is in stock. */
   stock(): StockLeft[];
+  /** What the seller has set, such as the price of power. */
+  settings(): ShopSettings | null;
   /** Throws the owner's sentence when a backup's book can't take this one's place. */
   checkNext(book: object): void;
   /** Another book was put in the file's place. */
@@ -45,6 +47,7 @@ const CLOSED: ShopApi = {
   lowStock: () => [],
   products: () => [],
   stock: () => [],
+  settings: () => null,
   reread() {},
   checkNext() {},
   orders: {

@@ -56,6 +56,7 @@ export function register(ctx: Context): void {
       });
     },
     stock: () => inStock(shop.book),
+    settings: () => shop.book.settings,
     reread: () => shop.reread(),
     checkNext: (book) => shop.store.checkNext(book),
     orders: {

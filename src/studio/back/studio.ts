@@ -9,11 +9,12 @@ import { isFile } from '../../base/back/is_file.js';
 import { plain, userErr } from '../../base/back/plain_errors.js';
 import { FONTS } from '../../base/core/fonts.js';
 import { copyName } from '../../models/back/api.js';
+import { shop } from '../../money/back/api.js';
 import { countStudio } from '../../threed/back/api.js';
 import { ownPrinter } from '../../printer/back/api.js';
 import { whyMissing } from '../../sync/back/api.js';
 import { STUDIO } from '../core/channels.js';
-import { withPrinter } from '../core/values.js';
+import { withPrices, withPrinter } from '../core/values.js';
 import { loadCatalog } from './catalog.js';
 import { isPicture, MOST_BYTES } from './pictures.js';
 import { run, running, stop, stopAll } from './run.js';
@@ -31,8 +32,17 @@ export function register(ctx: ModuleContext): void {
 
   /** Only a developer's copy may have other makers, or be pointed to stand-in services. */
   const env = ctx.app.packaged ? {} : process.env;
-  const makers = async () =>
-    withPrinter(await loadCatalog(ctx.log, env.PLM_STUDIO_TEST === '1'), ownPrinter());
+  const makers = async () => {
+    const all = withPrinter(await loadCatalog(ctx.log, env.PLM_STUDIO_TEST === '1'), ownPrinter());
+    try {
+      const prices = shop().settings();
+      return prices ? withPrices(all, prices) : all;
+    } catch (error) {
+      // A shop book that can't be read now costs nobody the Studio.
+      ctx.log('studio prices', error);
+      return all;
+    }
+  };
 
   answerPage(ctx, STUDIO, {
     catalog: async () => ({

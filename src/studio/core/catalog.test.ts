@@ -2,9 +2,10 @@ import { expect, it } from 'vitest';
 import { loadCatalog } from '../back/catalog.js';
 import type { Size } from '../../models/core/model.js';
 import { PRINTERS } from '../../printer/core/tables.js';
+import { cleanSettings } from '../../money/back/records.js';
 import { catalogOf, GROUPS } from './catalog.js';
 import type { MakerDescriptor, MakerField } from './channels.js';
-import { sanitize, withPrinter } from './values.js';
+import { sanitize, withPrices, withPrinter } from './values.js';
 
 const makers = await loadCatalog();
 
@@ -36,6 +37,18 @@ it('makes for the printer that the owner has, until they pick another', () => {
   expect(bed(other, {})).toEqual([150, 160, 170]);
   expect(bed(other, { bed: 'mk4' })).toEqual([250, 210, 220]);
   expect(bed(mini, { bed: 'custom', bed_w: 100, bed_d: 100, bed_h: 90 })).toEqual([100, 100, 90]);
+});
+
+it('counts with the prices of My shop, as far as its seller has set them', () => {
+  const defaults = (prices: object) =>
+    sanitize(
+      withPrices(makers, cleanSettings(prices)).find(({ id }) => id === 'print_cost')!,
+      {},
+    );
+  expect(defaults({})).toEqual(defaults({ currency: 'NZD' }));
+  expect(defaults({})).toMatchObject({ currency: '$', price_kg: 20, kwh: 0.2, labour_rate: 15 });
+  const own = { currency: 'EUR', priceKg: 28, kwh: 0.38, labourRate: 22, power: 90, failure: 8 };
+  expect(defaults(own)).toMatchObject({ currency: '€', price_kg: 28, kwh: 0.38, labour_rate: 22, power: 90 });
 });
 
 it('drops what is no maker, and the second of two with one id', () => {

@@ -2,6 +2,8 @@ import { DEFAULT_FONT, FONT_IDS } from '../../base/core/fonts.js';
 import { readAmount } from '../../base/core/amount.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
+import type { ShopSettings } from '../../money/core/book.js';
+import { CURRENCIES } from '../../money/core/moneycalc.js';
 import { isIn, OTHER, PRINTERS } from '../../printer/core/tables.js';
 import type { FieldValue, MakerDescriptor, MakerField } from './channels.js';
 
@@ -40,6 +42,26 @@ export function withPrinter(
         : field,
     ),
   }));
+}
+
+/** The makers as they are for a seller who has told My shop what power, filament and an hour cost. */
+export function withPrices(makers: readonly MakerDescriptor[], prices: ShopSettings): MakerDescriptor[] {
+  const own: Values = {
+    currency: CURRENCIES[prices.currency] ?? '',
+    price_kg: prices.priceKg,
+    power: prices.power,
+    kwh: prices.kwh,
+    failure: prices.failure,
+    // My shop doesn't count it until its seller wants that.
+    ...(prices.labourRate > 0 && { labour_rate: prices.labourRate }),
+  };
+  const first = (field: MakerField) =>
+    field.key in own && clean(field, own[field.key]) === own[field.key] ? own[field.key] : field.default;
+  return makers.map((maker) =>
+    maker.id === 'print_cost'
+      ? { ...maker, fields: maker.fields.map((field) => ({ ...field, default: first(field) })) }
+      : maker,
+  );
 }
 
 function clean(field: MakerField, given: unknown): FieldValue {
