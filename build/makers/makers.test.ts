@@ -93,6 +93,18 @@ test('a figure is hollowed with its clothes, and stands on supports again', asyn
   expect(measured(done!.reply.model!.stl!).volume).toBeLessThan(0.75 * full);
 });
 
+test('a model is cut wherever that was typed, also without blanks', async () => {
+  const manual = { mode: 'manual', connector: 'none' };
+  const done = await made(
+    ['20,40,60', '20, 40; 60 mm', '20,5'].map((cuts) => ['split_model', { ...manual, cuts }]),
+  );
+  expect(done.map(({ reply }) => /\d+ pieces/.exec(reply.summary!)?.[0])).toEqual([
+    '4 pieces',
+    '4 pieces',
+    '2 pieces',
+  ]);
+});
+
 test('a single letter or number is no taller than its bed', async () => {
   const done = await made([
     ['name_sign', { text: 'i', font: 'pacifico' }],

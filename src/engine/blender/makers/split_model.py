@@ -69,7 +69,9 @@ def by_hand(p, low, high):
     """Typed places count before equal pieces."""
     axis = 'XYZ'.index(p.axis)
     span = high[axis] - low[axis]
-    typed = [float(v.replace(',', '.')) for v in re.findall(r'\d+(?:[.,]\d+)?(?=[\s;,]|$|mm)', p.cuts)]
+    # "12,5" is one place, "50,100" are two.
+    numbers = re.findall(r'\d+(?:\.\d+|,\d(?!\d))?(?=[\s;,]|$|mm)', p.cuts)
+    typed = [float(v.replace(',', '.')) for v in numbers]
     if p.cuts.strip():
         inside = sorted({v for v in typed if 0.5 < v < span - 0.5})
         if not inside:
