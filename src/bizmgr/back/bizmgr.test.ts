@@ -67,7 +67,9 @@ test('an order is handed over with the files of all its codes, and only while it
     note,
     items: [{ name: 'Sign for Kate Miller', qty }],
   });
-  const two = good(await shop.calls.order_save({ ref: '8001', ...item(CODES.join(' and ')) })).order;
+  const two = good(
+    await shop.calls.order_save({ ref: '8001', date: '2026-11-02', ...item(CODES.join(' and ')) }),
+  ).order;
   const shipped = good(await shop.calls.order_save(item(CODES[0]!, 3))).order;
   const mixed = good(
     await shop.calls.order_save({ items: [{ name: 'Sign', variations: CODES[0] }, { name: 'Vase' }] }),
@@ -82,7 +84,11 @@ test('an order is handed over with the files of all its codes, and only while it
     error: "That order isn't on today's list.",
   });
   const today = good(await calls.today());
-  expect(today.orders.find(({ id }) => id === two.id)).toMatchObject({ title: 'Sign for', codes: CODES });
+  expect(today.orders.find(({ id }) => id === two.id)).toMatchObject({
+    title: 'Sign for',
+    codes: CODES,
+    at: new Date(2026, 10, 2).getTime(),
+  });
   expect(JSON.stringify(today)).not.toContain('Miller');
 
   expect(await calls.ordermade(two.id, CODES[0]!, theo)).toEqual({ ok: true, pieces: [] });

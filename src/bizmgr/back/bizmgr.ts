@@ -62,7 +62,12 @@ export function register(ctx: Context): void {
   /** New orders with the codes whose files are still to be made. */
   const waiting = (orders: readonly OrderSummary[], piecesOf: PiecesOf) => {
     const wanted = new Map(orders.map((order) => [order.id, piecesOf(order)]));
-    const toMake = orders.map((order) => ({ ...order, items: wantedIn(order.items) }));
+    const toMake = orders.map((order) => ({
+      ...order,
+      items: wantedIn(order.items),
+      // One that was typed in late is as old as its date.
+      at: new Date(`${order.date}T00:00`).getTime(),
+    }));
     return files.open(
       normOrders(toMake).map((order) => {
         const pieces = wanted.get(order.id)!;
