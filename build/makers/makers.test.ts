@@ -105,6 +105,18 @@ test('a model is cut wherever that was typed, also without blanks', async () => 
   ]);
 });
 
+test('a head is as long as it was typed, in whatever way', async () => {
+  const done = await made(
+    ['7.5', '7,5 in', '7 1/2', '7½'].map((head_length) => [
+      'helmet_fit',
+      { head_circ: 22, head_unit: 'in', head_length, split: false },
+    ]),
+  );
+  const said = done.map(({ reply }) => reply.error ?? /^.*? wide/.exec(reply.summary!)?.[0]);
+  expect(said).toEqual(said.map(() => said[0]));
+  expect(said[0]).toContain('wide');
+});
+
 test('a single letter or number is no taller than its bed', async () => {
   const done = await made([
     ['name_sign', { text: 'i', font: 'pacifico' }],

@@ -1,6 +1,7 @@
 """Resizes a helmet to a head with foam, and cuts it for the printer."""
 
 import re
+import unicodedata
 
 import numpy as np
 from mathutils import Vector
@@ -91,8 +92,13 @@ def run(params, out, say):
 
 
 def typed(text, unit):
-    found = re.search(r'\d+(?:[.,]\d+)?', text)
-    return float(found[0].replace(',', '.')) * unit if found else None
+    """As people write it: 7.5, 7,5, 7 1/2 or 7½."""
+    text = re.sub('[¼-¾⅐-⅞]', lambda sign: ' ' + unicodedata.normalize('NFKC', sign[0]), text)
+    found = re.search(r'(\d+(?:[.,]\d+)?)(?:[ -]+(\d+)[/⁄]([1-9]\d*))?', text)
+    if not found:
+        return None
+    whole, above, below = found.groups()
+    return (float(whole.replace(',', '.')) + (int(above) / int(below) if below else 0)) * unit
 
 
 def head_of(p):
