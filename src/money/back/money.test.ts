@@ -402,6 +402,29 @@ test('a set takes the stock and has the costs of all its pieces, and one box', a
   expect(good(await shop.calls.report(null, null)).report.perProduct[0]!.profit).toBe(order.money.profit);
 });
 
+test.each([
+  ['broke before it was sent', ['done'], 2],
+  ['got lost on its way', ['done', 'shipped'], 3],
+] as const)('one of two that %s is made once more, and takes no more than that', async (_, steps, boxes) => {
+  const box = good(await shop.calls.stock_save('packaging', { name: 'Box', qty: 9 })).item.id;
+  good(await shop.calls.product_save({ id: vase, recipe: { packaging: [{ id: box, qty: 1 }] } }));
+  const { id } = good(await shop.calls.order_save({ items: [{ name: 'vase!', qty: 2, total: 90 }] })).order;
+  const stl = join(shop.dir, 'Models', 'vases.stl');
+  mkdirSync(join(shop.dir, 'Models'), { recursive: true });
+  writeFileSync(stl, Buffer.alloc(100));
+  const make = async (count: number) => {
+    const pieces = [{ code: null, name: 'vase!', productId: vase, count, design: null }];
+    const { order } = good(await shop.calls.order_file(id, [{ stl }], { note: '', items: [], pieces }));
+    good(await shop.calls.plate_is(id, order.file!.plates[0]!.id, 'printed'));
+  };
+  await make(2);
+  for (const step of steps) await move(id, step);
+  await make(1);
+  await move(id, steps.at(-1)!);
+  const { packaging } = good(await shop.calls.state());
+  expect([(await stock())[0], packaging[0]!.qty]).toEqual([1000 - 3 * 30.25, 9 - boxes]);
+});
+
 test('what was canceled of an order earned its product nothing', async () => {
   good(await shop.calls.product_save({ name: 'Ring' }));
   const items = [

@@ -7,6 +7,7 @@ import {
   type StockLeft,
 } from '../core/orders.js';
 import { eachOf, type Sold } from '../core/sets.js';
+import { usedEarlier } from '../core/used.js';
 import { hundredths, KINDS } from './records.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
@@ -71,13 +72,15 @@ export function needs(
     const line = lines.get(id) ?? { kind, id, amount: 0 };
     lines.set(id, { ...line, amount: hundredths(line.amount + amount) });
   };
+  const earlier = usedEarlier(order);
   for (const item of order.items) {
     const qty = wantedOf(item);
-    const each = eachOf(order, item);
+    const each = (id: string) => eachOf(order, item, earlier.has(id));
     const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
-    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * qty * each);
-    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * qty * each);
-    for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * qty * Math.min(1, each));
+    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * qty * each(spool));
+    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * qty * each(part.id));
+    for (const box of recipe?.packaging ?? [])
+      add('packaging', box.id, box.qty * qty * Math.min(1, each(box.id)));
   }
   return [...lines.values()];
 }

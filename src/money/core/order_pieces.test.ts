@@ -135,6 +135,9 @@ test('what was canceled is not made, and its code is asked about', () => {
   const order = (note: string) => piecesOf({ items, note }, PRODUCTS, read, PAST);
   expect(order('')).toEqual({ pieces: [expect.objectContaining({ name: 'vase', count: 1 })] });
   expect(order('Ava').doubt).toBeTruthy();
+  const paid = items.map((one) => ({ ...one, total: 20 }));
+  const refund = (refunded: number) => piecesOf({ items: paid, note: '', refunded }, PRODUCTS, read, PAST);
+  expect([refund(20).doubt, refund(32).doubt]).toEqual([undefined, expect.any(String)]);
 });
 
 test('another choice is another kind, made as it was the last time', () => {

@@ -120,7 +120,7 @@ export function piecesOf(
     noted.length > 0 &&
       items.some(({ canceled }) => canceled) &&
       'A piece was canceled. Was one of the codes for it?',
-    refundForPieces(order) > 0 &&
+    refundForPieces(order) > priceOfCanceled(items) &&
       "Part of the money went back to your buyer. If a piece was canceled, leave it out: the order's page at the marketplace says which.",
   ].filter(Boolean);
   const pieces = new Map<string, WantedPiece>();
@@ -141,6 +141,10 @@ export function piecesOf(
     .map(({ id, name }) => ({ id, name }));
   return { pieces: all, doubt: [...new Set(doubts)].join(' '), ...(optional.length > 0 && { optional }) };
 }
+
+/** Of their refund nobody has to be asked what it is for. */
+const priceOfCanceled = (items: Order['items']): number =>
+  items.reduce((sum, { qty, total, canceled = 0 }) => sum + (total * canceled) / qty, 0.005);
 
 const isRead = ({ asks }: StandingCode): boolean => asks !== null;
 const isIn = (code: StandingCode, codes: readonly StandingCode[]): boolean =>

@@ -14,11 +14,13 @@ export interface Sold {
 
 /**
  * How many pieces were made for each one sold. A recipe tells of one, and the buyer may have chosen a "Set of 3"; what the
- * seller left out was canceled if its money went back. Else pieces may lie ready from before, or be made by hand.
+ * seller left out was canceled if its money went back. Else pieces may lie ready from before, or be made by hand; but a file
+ * that `isOnceMore` holds only what broke or got lost.
  */
 export function eachOf(
   order: Refunded & { items?: readonly Sold[]; file?: OrderFile | null },
   { productId, name, variations = '', total = 0 }: Sold,
+  isOnceMore = false,
 ): number {
   const { items = [], file } = order;
   if (!file?.madeFor?.pieces.length) return 1;
@@ -26,6 +28,7 @@ export function eachOf(
   const isSame = (one: Pick<Sold, 'productId' | 'name'>) => one.productId === productId || one.name === name;
   const sold = items.filter(isSame).reduce((sum, item) => sum + wantedOf(item), 0);
   const each = file.madeFor.pieces.filter(isSame).reduce((sum, { count }) => sum + count, 0) / sold;
+  if (isOnceMore && sold > 0) return each;
   const isKnown =
     each < 1
       ? refundLeft(order) > ((1 - each) * total) / 2
