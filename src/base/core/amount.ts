@@ -18,7 +18,8 @@ export function readAmount(text: string, unit = '', isCoarse = unit === 'pcs'): 
   const own = units[word] ?? (units === LENGTHS && word ? NaN : units[unit]) ?? 1;
   const factor = own / (units[unit] ?? 1);
   const amount =
-    (units === LENGTHS && fraction(text)) || plain(text, factor === 1000 ? '' : isCoarse ? '.,' : ',');
+    ((units === LENGTHS || !unit) && fraction(text)) ||
+    plain(text, factor === 1000 ? '' : isCoarse ? '.,' : ',');
   return amount !== null && Number.isFinite(amount * factor) ? amount * factor : null;
 }
 
