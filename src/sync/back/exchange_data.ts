@@ -1,4 +1,5 @@
 import { item, kindOf, sameMarks, type Changes, type Item, type Marks, type Store } from '../core/records.js';
+import { withOthers } from '../core/office_records.js';
 import { plan, type Plan } from '../core/plan.js';
 import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
 import { shop } from '../../money/back/api.js';
@@ -119,7 +120,8 @@ export async function exchangeData(
     }
     const base = memory.base(store);
     // An office that was never set up has nothing to add to the one it joins.
-    const here = isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : items;
+    const here =
+      isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : withOthers(items, there);
     const planned = plan(base, here, there, (key) => room.unread(store, key));
     questions.hold(store, planned, here, there);
     return planned;

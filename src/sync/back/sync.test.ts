@@ -16,7 +16,11 @@ import type { Fields } from '../../base/core/result.js';
 import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
 import { monthKey } from '../../base/core/dates.js';
 import { applyStaged, check, stage } from '../../ms_store/back/api.js';
+import { item } from '../core/records.js';
 import { reopened, whyMissing } from './api.js';
+import { openRoom } from './room.js';
+import { digest, secretsOf } from './secrets.js';
+import { openService } from './service.js';
 
 let services: Services;
 beforeAll(async () => {
@@ -246,6 +250,25 @@ test('an office in use is left alone until the page lets go, and still sends its
   await b.sync.now();
   expect(b.office().inbox).toHaveLength(3);
   expect(b.sync.status().load).toBe(false);
+});
+
+test('a setting that only a newer Pelmora has stays in the shared office', async () => {
+  const [a, b] = [openComputer(services, 'aaaa'), openComputer(services, 'bbbb', { settings: {} })];
+  await pair(a, b);
+  const secrets = secretsOf(a.vault);
+  const room = openRoom(openService(`${services.url}/maker`, secrets), secrets, tempDir());
+  const { signal } = new AbortController();
+  await room.refresh(signal);
+  const setup = item({ setupDone: true, boss: 'man', greeting: 'warm' }, digest);
+  await room.send(new Map([['office', new Map([['details/setup', setup]])]]), 'cccc', '1', () => {}, signal);
+  const { version } = room;
+  for (const one of [a, b, a]) await one.restart();
+  await room.refresh(signal);
+  expect(room.version).toBe(version);
+  a.edit('state.json', (office) => Object.assign(office, { settings: { setupDone: true, boss: 'woman' } }));
+  await a.restart();
+  await room.refresh(signal);
+  expect(room.items('office').get('details/setup')?.value).toEqual({ ...setup.value, boss: 'woman' });
 });
 
 test('what was changed on both computers is written down, the office and My shop alike', async () => {

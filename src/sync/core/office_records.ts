@@ -1,11 +1,30 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { settingsThatAre } from '../../office/core/whose_settings.js';
-import type { Changes, Rec } from './records.js';
+import type { Changes, Item, Marks, Rec } from './records.js';
 
-/** Parts of the office that are one record each. Everything else in the office belongs to one computer. */
+/** Members of the office that are one record each. Everything else in the office belongs to one computer. */
 const SETUP: string[] = settingsThatAre('shared');
 const MANAGER = ['on', 'time', 'cap'];
+const PARTS = { 'details/setup': SETUP, 'details/manager': MANAGER };
+
+/**
+ * This computer's records with what only another Pelmora's version has in them. Else each of the two would put its own back
+ * for ever.
+ */
+export function withOthers(here: ReadonlyMap<string, Item>, there: ReadonlyMap<string, Item>) {
+  const records = new Map(here);
+  for (const [key, known] of Object.entries(PARTS)) {
+    const [mine, theirs] = [here.get(key), there.get(key)];
+    if (!mine || !theirs) continue;
+    const others = Object.keys(theirs.value).filter((name) => !known.includes(name));
+    records.set(key, {
+      value: { ...mine.value, ...(pick(theirs.value, others) as Rec) },
+      marks: { ...mine.marks, ...(pick(theirs.marks, others) as Marks) },
+    });
+  }
+  return records;
+}
 
 export function officeRecords(office: Fields): Map<string, Rec> {
   const settings = fields(office.settings);
