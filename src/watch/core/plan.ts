@@ -48,14 +48,18 @@ export function plan(
   return { ai: true, why: 'due' };
 }
 
+const isKnown = ({ looks }: Seen): boolean => looks === 'failed' || looks === 'left';
+
+/** How long after a look the next one is due. Once the owner knows that it failed, only that it's fine again is news. */
+export const interval = (seen: Seen): number => (isKnown(seen) ? TIMING.maxSkip : TIMING.ai);
+
 /** How long a picture that stays the same isn't shown to the AI again. `said`: null before its first look at a print. */
 export function patience(said: Verdict | 'unreadable' | null, seen: Seen, answers: boolean): number {
   if (!said) return 0;
   // Nothing may move there for days: it is paused, or its printer may be off.
   if (seen.paused || !answers) return Infinity;
   const isClear = said !== 'unreadable' && (said.status === 'ok' || said.reason === 'camera_blocked');
-  const isKnown = seen.looks === 'failed' || seen.looks === 'left';
-  return isClear || isKnown ? TIMING.maxSkip : 0;
+  return isClear || isKnown(seen) ? TIMING.maxSkip : 0;
 }
 
 export function noteAi(st: Partial<CheckSchedule> | null | undefined, now: number): CheckSchedule {

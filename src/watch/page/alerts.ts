@@ -233,6 +233,8 @@ export function dismiss(id: string): void {
   const rt = run(id);
   if (openAlert(id)) {
     rt.seen = leave(rt.seen);
+    // What was mended is watched again as soon as it looks fine.
+    rt.sched = { ...rt.sched, lastAi: 0 };
     tellRecord(rt.seen.print, false);
   }
   putAway(id);

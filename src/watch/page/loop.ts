@@ -6,7 +6,7 @@ import { PRINTERS_CHANGED } from '../../printer/core/channels.js';
 import { trustPlace } from '../../printer/core/words.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { afterLook, afterStatus } from '../core/judge.js';
-import { noteAi, patience, plan, TIMING } from '../core/plan.js';
+import { interval, noteAi, patience, plan, TIMING } from '../core/plan.js';
 import { precheck, T, type Frame } from '../core/precheck.js';
 import { perCheck, ratesFor } from '../core/spend.js';
 import { effective } from '../core/verdict.js';
@@ -179,7 +179,10 @@ async function look(target: TargetView, force: boolean): Promise<void> {
           printing,
           pre: rt.pre,
           confirm: answerFor(id) === 'look',
-          timing: { maxSkip: patience(rt.last && (rt.last.verdict ?? 'unreadable'), rt.seen, !rt.statusErr) },
+          timing: {
+            ai: interval(rt.seen),
+            maxSkip: patience(rt.last && (rt.last.verdict ?? 'unreadable'), rt.seen, !rt.statusErr),
+          },
         });
     // Waiting for the AI takes a while: the picture is shown before.
     soon();

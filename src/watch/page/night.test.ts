@@ -480,7 +480,7 @@ test('the record of the prints knows which ones look failed, until they look fin
   const { falseAlarm } = await import('./alerts.js');
   const { run } = await import('./state.js');
   await falseAlarm(run(pearl.id).alert!.entry!, pearl.id);
-  await pass(5 * MIN);
+  await pass(16 * MIN);
   expect([...failed]).toEqual([`${olive.id} tonight`]);
 });
 
@@ -519,8 +519,8 @@ test("the owner's stop reaches the printer, whatever the AI sees meanwhile", asy
   });
   await pass(3 * MIN);
   ruby.verdict = fine;
-  await pass(3 * MIN);
-  gone = 10 * MIN;
+  await pass(16 * MIN);
+  gone = night() + 4 * MIN;
   const { stopAlerted } = await import('./alerts.js');
   const { targets } = await import('./state.js');
   await stopAlerted(targets()[0]!, run(ruby.id).alert!);
@@ -543,7 +543,7 @@ test('a print that its owner calls fine is stopped only after the AI has seen th
   await pass(HOUR);
   expect([stops, run(ruby.id).alert]).toMatchObject([[], { stopped: null }]);
   ruby.verdict = fine;
-  await pass(5 * MIN);
+  await pass(16 * MIN);
   ruby.verdict = () => ['failed', 'detached', 0.9];
   await pass(5 * MIN);
   expect(stops).toEqual([ruby.id]);
@@ -571,6 +571,25 @@ test("the owner's word for a print holds after a restart of the computer, also w
   printOn = (id) => `${id} next`;
   await pass(10 * MIN);
   expect(stops.sort()).toEqual([ruby.id, pearl.id]);
+});
+
+test('a failure that its owner knows of is hardly paid for any more; once mended, the next one is told as soon as ever', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } } });
+  const { dismiss } = await import('./alerts.js');
+  await pass(5 * MIN);
+  for (const look of [() => {}, () => dismiss(ruby.id)]) {
+    look();
+    const before = ai.mock.calls.length;
+    await pass(2 * HOUR);
+    expect(ai.mock.calls.length - before).toBeLessThanOrEqual(9);
+  }
+  expect(watch.notices).toHaveLength(1);
+  ruby.verdict = fine;
+  await pass(16 * MIN);
+  ruby.verdict = () => ['failed', 'detached', 0.9];
+  await pass(5 * MIN);
+  expect(watch.notices).toHaveLength(2);
 });
 
 test("the night's alert is on the screen after a restart, too, until its owner has looked", async () => {

@@ -1,7 +1,7 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { switchOf, tickOf } from '../../base/page/kit/form.js';
-import { TIMING } from '../core/plan.js';
+import { interval } from '../core/plan.js';
 import { WORDS } from '../core/verdict.js';
 import { askAutoStop, removeWebcam, stopNow, toggle } from './actions.js';
 import { dismiss, falseAlarm, stopWords } from './alerts.js';
@@ -161,7 +161,7 @@ function lastLine({ id }: TargetView): Drawn {
 }
 
 function nextLine({ id, connected }: TargetView): string {
-  const { status, sched, plan, capped } = run(id);
+  const { status, sched, plan, capped, seen } = run(id);
   if (connected && status && !status.printing)
     return 'Waiting for a print to start. No AI checks (and no cost) until then.';
   // Its own line says when the checks go on.
@@ -169,7 +169,7 @@ function nextLine({ id, connected }: TargetView): string {
   if (answerFor(id) === 'look') return 'Taking a second look in about a minute to be sure.';
   if (!sched.lastAi) return '';
   const skipped = plan && !plan.ai && plan.skip === 'unchanged';
-  return `Next AI check ${inMin(sched.lastAi + TIMING.ai - Date.now())}${skipped ? " (skipped while the picture doesn't change)" : ''}.`;
+  return `Next AI check ${inMin(sched.lastAi + interval(seen) - Date.now())}${skipped ? " (skipped while the picture doesn't change)" : ''}.`;
 }
 
 function controls(target: TargetView): Drawn {
