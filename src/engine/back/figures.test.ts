@@ -42,11 +42,13 @@ test("an animal's ears lie under its hat, and stand up again without it", async 
   expect(high(bare)).toBeCloseTo(high({ parts }), 2);
 });
 
-test('no adjustable change bends a figure away from what it wears', async () => {
+test('a figure picked alone prints with all it wears, and no adjustable change bends it away from that', async () => {
   await first.send('parts_starter', { starter: 'body_child' });
   const { id } = (await first.apply()).parts[0]!;
-  const add = (kind: string) => ({ op: 'mod_add', id, kind, settings: {} });
-  expect(await first.refused('edit_apply', { ops: [add('bend')] })).toMatch(/clothes/);
+  expect(await first.printed([id])).toEqual(await first.printed());
+  expect(await first.refused('edit_apply', { ops: [{ op: 'mod_add', id, kind: 'bend' }] })).toMatch(
+    /clothes/,
+  );
   await first.apply({ op: 'mod_add', id, kind: 'smooth' });
 });
 

@@ -48,11 +48,16 @@ def edit_glb(path):
     glb_file.write(path, parts.every())
 
 
+def picked(ids):
+    """A figure prints with all it wears, and the whole model with its supports."""
+    found = parts.dressed(ids)
+    whole = all(p in found for p in parts.model())
+    return [p for p in parts.printed() if whole or p in found]
+
+
 @command('stl')
 def stl(path, ids=None, colors=False, mini=False):
-    chosen = (
-        parts.every(['mini']) if mini else [p for p in parts.printed() if not ids or parts.id_of(p) in ids]
-    )
+    chosen = parts.every(['mini']) if mini else picked(ids) if ids else parts.printed()
     with laid.out(chosen):
         shape = stl_file.whole(chosen) if chosen else None
         if not shape or not len(shape.sizes):

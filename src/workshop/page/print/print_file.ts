@@ -9,6 +9,7 @@ import { PRINTER_PROGRESS, type PrintPreset, type Sliced } from '../../../printe
 import type { SliceNeed } from '../../../printer/core/needs.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import { printTime } from '../../../printer/core/words.js';
+import { dressed } from '../../core/parts.js';
 import { chosen, chosenIds, modelName, shownModel } from '../actions.js';
 import { redraw, say, shop } from '../shop.js';
 import { goOnAt, showPart } from './in_sight.js';
@@ -52,7 +53,7 @@ const partsNow = () => (onlyChosen() ? String(chosenIds()) : '');
 
 /** What would be sliced now. */
 export const printedParts = () =>
-  (onlyChosen() ? chosen() : (shop.editing?.parts ?? shop.parts)).filter(
+  (onlyChosen() ? dressed(shop.editing!.parts, chosenIds()) : (shop.editing?.parts ?? shop.parts)).filter(
     (part) => !('record' in part) || isPrinted(part.record),
   );
 
