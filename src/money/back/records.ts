@@ -1,21 +1,21 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { dayKey } from '../../base/core/dates.js';
-import type {
-  HandField,
-  MadeFor,
-  OrderFile,
-  Plate,
-  PlateState,
-  Product,
-  Recipe,
-  Refills,
-  ShopOrder,
-  ShopSettings,
-  Source,
-  Spool,
-  StockItem,
-  TakenLine,
+import {
+  HAND_FIELDS,
+  PLATE_STATES,
+  type MadeFor,
+  type OrderFile,
+  type Plate,
+  type Product,
+  type Recipe,
+  type Refills,
+  type ShopOrder,
+  type ShopSettings,
+  type Source,
+  type Spool,
+  type StockItem,
+  type TakenLine,
 } from '../core/book.js';
 import { FEE_DEFAULTS, type FeeTables } from '../core/fees.js';
 import { leadingTo, type Step } from '../core/history.js';
@@ -25,6 +25,7 @@ import {
   isStep,
   MOST_WORDS,
   STATUSES,
+  STOCK_KINDS,
   type OrderItem,
   type OrderStatus,
   type StockKind,
@@ -55,7 +56,6 @@ export const CAP = {
   removed: 200,
 } as const;
 
-export const KINDS = ['spools', 'parts', 'packaging'] as const satisfies StockKind[];
 export const PREFIX = { spools: 'sp', parts: 'pa', packaging: 'pk' } as const;
 
 /** Hundredths of a gram and of a piece, so that what thousands of orders took still adds up. */
@@ -265,13 +265,11 @@ export function cleanPlate(value: unknown): Plate {
   };
 }
 
-const PLATE_STATES: PlateState[] = ['todo', 'printing', 'printed', 'stopped', 'failed', 'unknown'];
-
 function cleanTaken(value: unknown, least = 0): TakenLine[] {
   return list(value)
     .filter(isRecord)
     .flatMap(({ kind, id, amount: of }) =>
-      KINDS.includes(kind as StockKind) && isId(id)
+      STOCK_KINDS.includes(kind as StockKind) && isId(id)
         ? [{ kind: kind as StockKind, id, amount: within(of, least, 1e6, 0) }]
         : [],
     );
@@ -308,13 +306,10 @@ function cleanStep(value: unknown): Step[] {
   ];
 }
 
-/** By name, as they are put together. */
-const BY_HAND: HandField[] = ['date', 'discount', 'items', 'note', 'shipping', 'status', 'tax'];
-
 export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   const o = fields(value);
   const fee = (of: unknown) => maybe(of, (n) => amount(n));
-  const byHand = BY_HAND.filter((field) => list(o.byHand).includes(field));
+  const byHand = HAND_FIELDS.filter((field) => list(o.byHand).includes(field));
   const doubts = Object.entries(fields(o.doubts)).slice(0, CAP.doubts);
   const written = Object.entries(fields(o.written)).map(([field, times]) => [
     str(field, 20),

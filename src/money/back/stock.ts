@@ -1,5 +1,6 @@
 import type { OrderFile, ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
 import {
+  STOCK_KINDS,
   wantedOf,
   type LowStockItem,
   type Refunded,
@@ -8,7 +9,7 @@ import {
 } from '../core/orders.js';
 import { eachOf, type Sold } from '../core/sets.js';
 import { usedEarlier } from '../core/used.js';
-import { hundredths, KINDS } from './records.js';
+import { hundredths } from './records.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
 
@@ -24,7 +25,7 @@ export function withMore<T extends Spool | StockItem>(item: T, amount: number): 
 }
 
 export function lowStock(book: ShopBook): LowStockItem[] {
-  return KINDS.flatMap((kind) =>
+  return STOCK_KINDS.flatMap((kind) =>
     book[kind].flatMap((item): LowStockItem[] => {
       const lowAt = item.lowAt ?? (kind === 'spools' ? book.settings.lowGrams : book.settings.lowCount);
       const left = leftOf(item);
@@ -35,7 +36,7 @@ export function lowStock(book: ShopBook): LowStockItem[] {
 }
 
 export const inStock = (book: ShopBook): StockLeft[] =>
-  KINDS.flatMap((kind) => book[kind].map((item) => ({ kind, name: nameOf(item), left: leftOf(item) })));
+  STOCK_KINDS.flatMap((kind) => book[kind].map((item) => ({ kind, name: nameOf(item), left: leftOf(item) })));
 
 function nameOf(item: Spool | StockItem): string {
   if (!isSpool(item)) return item.name;

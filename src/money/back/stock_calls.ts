@@ -4,8 +4,8 @@ import { fields } from '../../base/core/read.js';
 import type { ShopBook, Spool, StockItem } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
-import type { StockKind } from '../core/orders.js';
-import { CAP, cleanFees, cleanSettings, cleanSpool, cleanThing, KINDS, PREFIX } from './records.js';
+import { STOCK_KINDS, type StockKind } from '../core/orders.js';
+import { CAP, cleanFees, cleanSettings, cleanSpool, cleanThing, PREFIX } from './records.js';
 import type { Shop } from './shop.js';
 import { leftOf, lowStock, withMore } from './stock.js';
 import { newId } from './values.js';
@@ -93,7 +93,7 @@ export function stockCalls(shop: Shop): Handlers<Calls> {
 }
 
 function stockKind(kind: unknown): StockKind {
-  if (!KINDS.includes(kind as StockKind)) throw new PlainError('Unknown kind of stock.');
+  if (!STOCK_KINDS.includes(kind as StockKind)) throw new PlainError('Unknown kind of stock.');
   return kind as StockKind;
 }
 

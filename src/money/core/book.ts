@@ -74,7 +74,8 @@ export interface Product {
 }
 
 /** "unknown": only the seller can say how its print ended. */
-export type PlateState = 'todo' | 'printing' | 'printed' | 'stopped' | 'failed' | 'unknown';
+export const PLATE_STATES = ['todo', 'printing', 'printed', 'stopped', 'failed', 'unknown'] as const;
+export type PlateState = (typeof PLATE_STATES)[number];
 
 /** What one print makes of an order. */
 export interface Plate {
@@ -212,7 +213,9 @@ export interface OrderSummary {
   money: OrderMoney;
 }
 
-export type HandField = 'date' | 'shipping' | 'tax' | 'discount' | 'items' | 'status' | 'note';
+/** By name, as they are put together. */
+export const HAND_FIELDS = ['date', 'discount', 'items', 'note', 'shipping', 'status', 'tax'] as const;
+type HandField = (typeof HAND_FIELDS)[number];
 
 /** The whole shop. Never changed in place: a change makes a new book, which counts once it is saved. */
 export interface ShopBook {

@@ -59,7 +59,8 @@ export const isSummaryLine = (name: string): boolean => name.startsWith('Etsy or
 /** Letters in an order's note and in an item's text: room for the codes of a whole wedding. */
 export const MOST_WORDS = 5000;
 
-export type StockKind = 'spools' | 'parts' | 'packaging';
+export const STOCK_KINDS = ['spools', 'parts', 'packaging'] as const;
+export type StockKind = (typeof STOCK_KINDS)[number];
 
 export interface OrderItem {
   name: string;

@@ -1,6 +1,12 @@
 import { fields, number, text } from '../../base/core/read.js';
 import { UNSEEN } from '../../base/core/unseen.js';
-import type { VisionAi, WatchEntry, WatchSettings, WatchTarget } from '../core/channels.js';
+import {
+  ENTRY_KINDS,
+  type VisionAi,
+  type WatchEntry,
+  type WatchSettings,
+  type WatchTarget,
+} from '../core/channels.js';
 import { DEFAULT_CAP, VISION } from '../core/spend.js';
 import { isVerdict, type Verdict } from '../core/verdict.js';
 
@@ -81,13 +87,16 @@ function cleanTarget(given: Record<string, unknown>, alone: boolean): WatchTarge
   };
 }
 
-const KINDS: readonly unknown[] = ['check', 'alert', 'stopped', 'stop_failed'] satisfies WatchEntry['kind'][];
-
 /** A row as the page sends it, made fit to be kept; null when it is none. */
 export function cleanEntry(value: unknown, id: string, at: number): WatchEntry | null {
   const { target, name, kind, verdict: given, print, thumb, error, open } = fields(value);
   const verdict = isVerdict(given) ? (given as Verdict) : null;
-  if (!isTarget(target) || !KINDS.includes(kind) || (kind === 'check' && !verdict)) return null;
+  if (
+    !isTarget(target) ||
+    !ENTRY_KINDS.includes(kind as WatchEntry['kind']) ||
+    (kind === 'check' && !verdict)
+  )
+    return null;
   return {
     id,
     at,

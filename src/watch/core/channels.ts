@@ -44,12 +44,13 @@ export interface WatchSpend {
   outTok: number;
 }
 
+export const ENTRY_KINDS = ['check', 'alert', 'stopped', 'stop_failed'] as const;
 export interface WatchEntry {
   id: string;
   at: number;
   target: string;
   name: string;
-  kind: 'check' | 'alert' | 'stopped' | 'stop_failed';
+  kind: (typeof ENTRY_KINDS)[number];
   verdict: Verdict | null;
   /** The print that it is about, where a printer told. */
   print?: string | null;
