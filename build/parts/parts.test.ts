@@ -66,13 +66,14 @@ test('the catalogue that readers load is what the parts say of themselves', asyn
     expect(r.broken).toEqual({});
     said = r.catalogue;
   });
-  const rows = (c?: PartsCatalogue) =>
-    new Map(c?.parts.map((row) => [row.id, JSON.stringify({ ...row, thumb: true })]));
-  const [read, wanted] = [rows(written), rows(said)];
+  const rows = (parts: readonly PartsCatalogue['parts'][number][] = []) =>
+    new Map(parts.map((row) => [row.id, JSON.stringify(row)]));
+  const [read, wanted] = [rows(written.parts), rows(said?.parts.map((row) => ({ ...row, thumb: true })))];
   const stale = [...new Set([...read.keys(), ...wanted.keys()])].filter(
     (id) => read.get(id) !== wanted.get(id),
   );
-  const todo = 'The catalogue is out of date. Run "npm run parts -- catalogue".';
+  const todo =
+    'The catalogue is out of date. Run "npm run parts -- thumbs --missing" and "npm run parts -- catalogue".';
   expect(stale, todo).toEqual([]);
   expect([...read.keys()], todo).toEqual([...wanted.keys()]);
   expect(written.categories, todo).toEqual(said!.categories);

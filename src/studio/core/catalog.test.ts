@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { loadCatalog } from '../back/catalog.js';
 import type { Size } from '../../models/core/model.js';
@@ -23,6 +25,12 @@ it('has every maker with its whole form, which fits together', async () => {
       for (const other of Object.keys(show ?? {})) expect(values, `${maker.id}.${key}`).toHaveProperty(other);
     }
   }
+});
+
+it('shows what each maker makes, but for the one that is still to come', () => {
+  const isDrawn = (id: string) => existsSync(join(import.meta.dirname, `../page/assets/${id}.jpg`));
+  const missing = makers.flatMap(({ id }) => (isDrawn(id) ? [] : [id]));
+  expect(missing, 'Run "npm run makers -- pictures".').toEqual(['photo_enlarge']);
 });
 
 it('makes for the printer that the owner has, until they pick another', () => {
