@@ -10,7 +10,7 @@ import { stuGo } from './make.js';
 import { own } from './own.js';
 import { resultOf, stuPrintable, type Around } from './result.js';
 import { STU } from './state.js';
-import { newView, renewed } from './view.js';
+import { newView, renewed, viewAgain } from './view.js';
 
 const model = (uid: string, stl: string | null = `/${uid}/model_v2.stl`) =>
   ({
@@ -168,6 +168,14 @@ test('money spent on a failure counts; away from its form the failure goes into 
   run.mockResolvedValue({ ok: false, stopped: true, kept: true });
   expect(await start(maker())).toMatchObject({ info: expect.stringContaining('is paid for and kept') });
   expect(office.arrive).toHaveBeenCalledTimes(1);
+});
+
+test('a model that only its folder tells of is picked again, also right after the start', async () => {
+  const found: InboxItem[] = [];
+  const lookedThrough = async () => void found.push(model('dragon'));
+  vi.stubGlobal('PLM_MODELS', { all: () => found, lookedThrough });
+  const view = await viewAgain(maker({ needs: 'model' }), { model: '/dragon/model.blend' });
+  expect(view.model).toBe('dragon');
 });
 
 test('what is missing is said before anything is sent', async () => {

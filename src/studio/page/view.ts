@@ -66,6 +66,15 @@ export const stuModels = ({ needs }: MakerDescriptor, more = () => {}): InboxIte
 export const shownModels = (maker: MakerDescriptor, more: () => void): InboxItem[] =>
   stuModels(maker, more).slice(0, MOST_SHOWN);
 
+/** As `newView`. What the maker worked on last time may only lie in the Models folder, which isn't read at once. */
+export async function viewAgain(d: MakerDescriptor, options: StudioOpenOptions): Promise<StudioView> {
+  const { model, models } = options;
+  const view = newView(d, options);
+  if (models ? view.models.size === models.length : view.model || !model) return view;
+  await PLM_MODELS.lookedThrough();
+  return newView(d, options);
+}
+
 export function newView(d: MakerDescriptor, options: StudioOpenOptions): StudioView {
   const { params = {}, modelUid, model, models } = options;
   const vals = d.fields.map(({ key, default: first = '' }) => [

@@ -18,7 +18,7 @@ import { own } from './own.js';
 import { whenRunsChange } from './runs.js';
 import { signSvg } from './signs.js';
 import { STU } from './state.js';
-import { newView, renewed, type StudioOpenOptions, type StudioRerun, type StudioView } from './view.js';
+import { renewed, viewAgain, type StudioOpenOptions, type StudioRerun, type StudioView } from './view.js';
 
 const STU_GROUPS = [
   { id: 'all', label: 'All', about: '' },
@@ -136,7 +136,7 @@ export async function stuAgain({ studio = {} }: InboxItem): Promise<void> {
 /** A maker has at most one run in flight: then that one is shown. */
 async function stuOpenForm(maker: MakerDescriptor, options: StudioOpenOptions = {}): Promise<void> {
   const running = [...STU.jobs.values()].find(({ d }) => d.id === maker.id)?.view;
-  const next = running ?? newView(maker, { modelUid: STU.pre, ...options });
+  const next = running ?? (await viewAgain(maker, { modelUid: STU.pre, ...options }));
   stuShowForm(next);
   const { input } = options;
   if (running || !input || maker.needs !== 'image') return;

@@ -4,11 +4,14 @@ import { thumbOf } from '../runner/thumb.js';
 import { S } from '../state/office.js';
 
 const LOOK_AGAIN_MS = 5000;
+/** A cloud's folder may take far longer. */
+const PATIENCE_MS = 3000;
 
 let found: readonly FoundModel[] = [];
 let lookedAt = -Infinity;
 /** Whom to tell what the look that goes on has found. */
 let waiting: Set<() => void> | null = null;
+let looking: Promise<void> = Promise.resolve();
 /** By the picture's path; null while it is read, and for one that can't be. */
 const thumbs = new Map<string, string | null>();
 let reading: Promise<void> = Promise.resolve();
@@ -18,10 +21,16 @@ export function foundModels(more: () => void): readonly FoundModel[] {
   if (performance.now() - lookedAt > LOOK_AGAIN_MS) {
     lookedAt = performance.now();
     waiting ??= new Set();
-    void look(waiting);
+    looking = look(waiting);
   }
   waiting?.add(more);
   return found;
+}
+
+/** For whoever needs a certain one: waits until the folder was looked through. */
+export async function lookedThrough(): Promise<void> {
+  foundModels(() => {});
+  await Promise.race([looking, new Promise((done) => setTimeout(done, PATIENCE_MS))]);
 }
 
 async function look(asked: Set<() => void>): Promise<void> {

@@ -16,7 +16,7 @@ import { thumbOf } from '../runner/thumb.js';
 import { trimInbox } from '../runner/trim.js';
 import { S, save } from '../state/office.js';
 import { DRAFTS } from './drafts.js';
-import { foundModels, thumbFor } from './found_models.js';
+import { foundModels, lookedThrough, thumbFor } from './found_models.js';
 
 /** A model the owner made in the 3D Workshop. */
 interface OwnModel extends Partial<Measures> {
@@ -102,6 +102,7 @@ function fromFolder(glb: string): InboxItem | undefined {
 /** The office's side of the 3D Workshop's "My models". */
 const models = {
   all,
+  lookedThrough,
 
   /** The newest of them, as they are shown. */
   list(most: number, more: () => void): { listed: ListedModel[]; left: number } {

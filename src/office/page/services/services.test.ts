@@ -52,7 +52,7 @@ test('lists the newest 80 models, with safe pictures only, and those that only l
     const model = i === 0 ? { ...files, glb: '' } : files;
     return { uid: `m${i}`, id: '04', task: 't', files: [], text: '', at: 0, kind: '3d', model, thumb };
   });
-  const more = new Promise<void>((done) => PLM_MODELS.list(80, done));
+  const more = PLM_MODELS.lookedThrough();
   const { listed, left } = PLM_MODELS.list(80, () => {});
   expect([listed.length, left]).toEqual([80, 39]);
   expect(listed[0]).toMatchObject({ uid: 'm1', version: 1, name: S.team['04']!.name, thumb: undefined });
