@@ -6,6 +6,7 @@ import {
   isPaper,
   isPublished,
   isSigned,
+  isSignedOwnWay,
 } from './letters.js';
 import { withoutMarks, withoutSources } from './owner_marks.js';
 import {
@@ -39,7 +40,10 @@ const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 /** Every answer to a task that leaves the office goes through here, however its model speaks to the owner. */
 export function forYou(text: string, task = ''): Answer {
   const blocks = blocksOf(text);
-  const lastSigned = blocks.findLastIndex((block, i) => isSigned(block, blocks[i + 1]));
+  const properly = blocks.findLastIndex((block, i) => isSigned(block, blocks[i + 1]));
+  const endsLetter = (block: string, i: number) =>
+    isSigned(block, blocks[i + 1]) || (i > properly && isSignedOwnWay(block));
+  const lastSigned = blocks.findLastIndex(endsLetter);
   // Where the notes stand as they were asked for, what is above them is the customer's in case of doubt.
   const notesAt = blocks.findLastIndex((block, i) => noteHead(block, i < lastSigned) !== '');
   const areLast = !blocks.some((_, i) => i > notesAt && beginsPiece(blocks, i));
@@ -77,7 +81,9 @@ export function forYou(text: string, task = ''): Answer {
     else if (part === 'notes') {
       const isTitle =
         !parts.work.length && (beginsPaper(block) || [RULE, HEADING, LABEL].some((look) => look.test(block)));
-      if (isTitle || (letter === 'open' && isSigned(block, blocks[i + 1]))) part = 'work';
+      // "Thank you for your order!" below a note in the middle of an invoice.
+      const closes = paper && isTold(i) && /^\W*(?:thank|vielen dank|gracias|merci)/i.test(block);
+      if (isTitle || closes || (letter === 'open' && endsLetter(block, i))) part = 'work';
     } else if (
       (letter === 'signed' && followsPiece(block, isTold(i) ? 'told' : 'letter')) ||
       (paper && followsPiece(block, 'paper')) ||
@@ -94,7 +100,7 @@ export function forYou(text: string, task = ''): Answer {
       letter = 'none';
     }
     if (beginsLetter(block)) letter = 'open';
-    if (letter === 'open' && isSigned(block, blocks[i + 1])) letter = 'signed';
+    if (letter === 'open' && endsLetter(block, i)) letter = 'signed';
   });
 
   const said = joined(parts.notes);

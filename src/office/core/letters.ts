@@ -1,10 +1,11 @@
 /** What customers get: how letters begin and end, in the languages that owners write to them in, and the usual papers. */
 
 const GREETING =
-  /^[ \t>*_"“]*(?:dear|hi|hello|hey|good (?:morning|afternoon|evening)|hola|estimad[oa]s?|bonjour|ch(?:er|ère)|liebe[rs]?|hallo|guten tag|sehr geehrte[rs]?|ciao|olá)(?![\p{L}-])(?:[ \t]+(\p{L}[^\n,:;!?]{0,40}))?[ \t*_]*(?:[,:;!]|$)/imu;
-const SUBJECT = /^[ \t>*_]*subject(?: line)?[ \t*_]*:[ \t*_]*(\S.*)$/im;
+  /^[ \t>*_"“]*(?:dear|hi|hello|hey|good (?:morning|afternoon|evening)|hola|estimad[oa]s?|buen[oa]s (?:días|tardes)|bonjour|ch(?:er|ère)|liebe[rs]?|hallo|guten tag|sehr geehrte[rs]?|ciao|olá)(?![\p{L}-])(?:[ \t]+(\p{L}[^\n,:;!?]{0,40}))?[ \t*_]*(?:[,:;!]|$)/imu;
+const SUBJECT = /^[ \t>*_]*(?:subject(?: line)?|betreff|asunto|objet)[ \t*_]*:[ \t*_]*(\S.*)$/im;
 const SIGN_OFF =
-  /^[ \t>*_]*(?:(?:warm|kind|best|many|with|all the)(?: [a-z]+){0,3}|warmly|best|regards|sincerely|respectfully|yours(?: [a-z]+)?|thanks(?: again| so much)?|thank you|cheers|take care|(?:lots of |much )?love|hugs|xo(?:xo)?|(?:talk|see you) soon|saludos(?: cordiales)?|atentamente|cordialement|viele grüße|mit freundlichen grüßen)[ \t]*[,!.]?[ \t*_]*$/i;
+  /^[ \t>*_]*(?:(?:warm|kind|best|many|with|all the)(?: [a-z]+){0,3}|warmly|best|regards|sincerely|respectfully|yours(?: [a-z]+)?|thanks(?: again| so much)?|thank you|cheers|take care|(?:lots of |much )?love|hugs|xo(?:xo)?|(?:talk|see you) soon|(?:\p{L}+ ){0,3}gr(?:üße?n?|uß)(?: aus \p{L}+)?|(?:un )?(?:\p{L}+ )?saludos?(?: \p{L}+)?|un abrazo|atentamente|(?:bien )?cordialement)[ \t]*[,!.]?[ \t*_]*$/iu;
+const OWN_SIGN_OFF = /(?:^|\n)[ \t>*_]*\p{Lu}[\p{L}'’-]*(?: [\p{L}'’-]+){0,6},[ \t*_]*\n([^]+)$/u;
 const SENTENCE = /[!?]$|[a-z]{3,}\.$/i;
 
 const firstLine = (block: string): string => block.split('\n', 1)[0]!;
@@ -26,6 +27,10 @@ export function isSigned(block: string, next = ''): boolean {
 /** "Walt Brubaker", below it perhaps his business: so letters end that have no "Best regards". */
 export const isName = (block: string): boolean =>
   /^(?:[ \t*_]*\p{Lu}[^\n.!?:,]{1,40}(?:\n|$)){1,3}\s*$/u.test(block);
+
+/** "Sweetly," or "Thank you for baking with us," with a name alone below it. An address may look like that, too. */
+export const isSignedOwnWay = (block: string): boolean =>
+  !beginsLetter(block) && isName(OWN_SIGN_OFF.exec(block)?.[1] ?? '');
 
 const PAPER = /^\W*[^\n]{0,40}\b(?:estimate|quote|quotation|invoice|proposal|receipt)\b[^\n]{0,40}(?:\n|$)/i;
 export const isPaper = (work: string): boolean => PAPER.test(work) || beginsPaper(work);

@@ -5,7 +5,7 @@ const NAMES = [
   "(?:(?:a few|some|my) )?(?:notes? )?(?:for|to) (?:you|the owner|owner)(?: only)?|(?:internal|owner['’]?s?) (?:notes?|costing|costs|numbers|figures|math)",
   '(?:(?:(?:things|what) to )?check )?before (?:you send|sending)(?: (?:it|this))?|gaps to fill(?: in)?',
   '[^()\\n:]{1,40}(?= \\((?:for you|internal|not for the customer)\\b)',
-  'para (?:ti|usted|você)|pour (?:toi|vous)|für (?:dich|sie)|per (?:te|lei)',
+  '(?:(?:anmerkung(?:en)?|hinweise?|notas?|remarques?) )?(?:para (?:ti|usted|você)|pour (?:toi|vous)|für (?:dich|sie)|per (?:te|lei))',
 ].join('|');
 /** Before them stand stars, hashes, a warning sign or a bracket; behind them perhaps "(not for the customer)". */
 const HEAD = `^[^\\p{L}\\p{N}\\n]{0,12}(?:${NAMES})(?: \\([^()\\n]*\\))?`;
@@ -15,12 +15,13 @@ export const HEADS_NOTES = new RegExp(`${HEAD}[ \\t*_]*:?[ \\t*_]*$`, 'iu');
 export const BEGINS_NOTE = new RegExp(`${HEAD}[ \\t*_]*:[ \\t*_]*(?=\\S)`, 'iu');
 
 const PIECE =
-  'agreement|answer|bid|captions?|contract|draft|e-?mail|estimate|invoice|letter|listing|message|offer|posts?|proposal|quote|reply|response|text|version';
-const AGREES = '(?:sure(?: thing)?|certainly|of course|absolutely|got it|done|no problem|okay)';
+  'agreement|answer|bid|captions?|contract|draft|e-?mail|estimate|invoice|letter|listing|message|note|offer|posts?|proposal|quote|reply|response|text|version';
+const AGREES =
+  '(?:sure(?: thing)?|certainly|of course|absolutely|got it|done|no problem|okay|gerne?|klar|natürlich|¡?claro(?: que sí)?|¡?por supuesto|bien sûr)';
 /** "Here's the reply:" */
 export const OPENS = new RegExp(
-  `^(?:${AGREES}[,.! ]+)?(?:here(?:['’]s| is| are)|below is)\\b[^\\n]*[:.!]\\s*$`,
-  'i',
+  `^(?:${AGREES}[,.! ]+)?(?:here(?:['’]s| is| are)|below is|hier (?:ist|sind|kommt)|anbei|¡?aquí (?:tienes?|está|va)|voici)(?!\\p{L})[^\\n]*[:.!]\\s*$`,
+  'iu',
 );
 /** Customers are told "Here's what we found:", too, but not "Sure! Here's the letter:". */
 export const CHATS = new RegExp(
@@ -45,6 +46,12 @@ const ANSWERS = [
     `[.!?] here(?:['’]s| is) (?:the|your|an?) (?:[\\w-]+ ){0,3}(?:${PIECE})\\b[^.\\n]*[:.]\\s*$`,
     'i',
   ),
+  // "Great news! Here's a note you can send her. 15% comes to $61.88."
+  new RegExp(`[.!?] here(?:['’]s| is) an? (?:[\\w-]+ ){0,4}(?:${PIECE})\\b`, 'i'),
+  new RegExp(
+    `\\bi(?:['’]ve| have)? (?:just )?(?:created|drafted|prepared|put together|written|wrote) (?:an?|the) (?:[\\w-]+ ){0,3}(?:${PIECE})\\b(?!.*\\byour?\\b)`,
+    'i',
+  ),
   YOUR_QUESTION,
   // "**Can she get her money back?** Usually, yes."
   /^\*\*(?:[^*\n]{4,80}\?\*\*|(?:about|regarding) [^*\n]{2,40}:\*\*) *\S/i,
@@ -54,9 +61,20 @@ export const answersOwner = (block: string): boolean => ANSWERS.some((words) => 
 /** "What changed:" */
 const CHANGES =
   /^\W*(?:what(?:['’]s| i(?:['’]ve)?)? changed|changes (?:i )?made|summary of changes)[ \t*_]*(?::|\n|$)/i;
+/** The same in German, Spanish and French, and the offer to write it anew. */
+const ABROAD = new RegExp(
+  [
+    '(?:^|\\P{L})(?:ich habe|habe ich)(?: |$)[^.\\n]*angenommen',
+    "(?:^|\\P{L})(?:he (?:supuesto|asumido)|j[’']ai supposé)(?!\\p{L})",
+    "(?:^|\\P{L})(?:vor dem (?:ab|ver)?(?:senden|schicken)|antes de enviarl[oa]|avant de l[’']envoyer)",
+    '(?:^|\\P{L})bitte [^.\\n]{0,40}(?:ergänzen|eintragen|einfügen)(?![\\p{L}]| sie)',
+    '^\\W*(?:soll ich|möchte(?:n sie|st du)|quieres? que|te gustaría que|(?:voulez-vous|veux-tu) que)(?!\\p{L}).*(?:schreib|formulier|erstell|übersetz|kürz|version|versión|escrib|prepar|redact|traduc|écri|rédig)',
+  ].join('|'),
+  'iu',
+);
 const SPEAKS_OF_IT =
   /\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|before (?:you )?send(?:ing)?|double-check|you (?:may|might) want to|placeholders?)\b/i;
-export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block);
+export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block) || ABROAD.test(block);
 
 const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
 /** What is no part of a letter that has its signature already, though notes for the owner come below it. */
@@ -66,18 +84,24 @@ const ABOVE_NOTES = [
   SOURCES,
   CHANGES,
   SPEAKS_OF_IT,
+  ABROAD,
 ];
 /** The same where there are none: an offer, sources, a note. */
 const BELOW_SIGNATURE = [
   /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
-  /^\W*(?:notes?[ \t*_]*(?::|\n|$)|(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
+  /^\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?|hinweise?|anmerkung(?:en)?|notas?|remarques?)[ \t*_]*(?::|\n|$)/i,
+  /^\W*(?:(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
   /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick )?tips?[ \t*_]*:)/i,
   ...ABOVE_NOTES,
 ];
+const LACKS =
+  /\bi (?:don|didn|couldn)['’]t\b[^.\n]*\b(?:in )?your (?:price |sales )?(?:list|tax|rate|prices?)\b/i;
 /** What else no estimate, invoice or proposal says to its customer. A seller is told what a house brings, too. */
 const BELOW_PAPER = [
   SOURCES,
   CHANGES,
+  ABROAD,
+  LACKS,
   /^\W*(?:your )?(?:margin|markup|profit)(?: check)?[ \t*_]*:/i,
   /\byou(?:['’]d| would|['’]ll| will)? (?:keep|make|clear)\b.*\b(?:before (?:your )?labor|on this (?:job|one))\b/i,
   /^\W*(?:double-?check|(?:reminder|remember|don['’]t forget)\b.*\b(?:attach your|fill in))\b/i,
@@ -85,7 +109,10 @@ const BELOW_PAPER = [
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
   CHANGES,
+  ABROAD,
   /^\W*(?:about )?\d+ (?:characters|words)\W*$/i,
+  /^\W*that['’]s (?:about )?\d+ (?:characters|words)\b/i,
+  /\b(?:is not|isn['’]t) legal advice\b/i,
   /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! back)/i,
   /^\W*version \w+ is (?:better|best|safer)\b/i,
   /\b(?:your|our) costs?\b.*\b(?:profit|margin|markup)\b/i,
