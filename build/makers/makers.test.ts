@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import jsQR from 'jsqr';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { unzipEntry } from '../../src/base/back/unzip.js';
 import { convert } from '../../src/editor/back/handoff.js';
 import { printedBy } from '../../src/editor/fixtures/prusa_slicer.js';
 import { readStl } from '../../src/editor/core/stl.js';
@@ -91,6 +92,20 @@ test('a figure is hollowed with its clothes, and stands on supports again', asyn
   const now = await scene.apply();
   expect(now.parts.map(({ kind }) => kind)).toContain('support');
   expect(measured(done!.reply.model!.stl!).volume).toBeLessThan(0.75 * full);
+});
+
+test('a colored model that fits its plate only turned lies turned on it', async () => {
+  const [sign] = await made([['name_sign', { kind: 'sign', sign_width: 180 }]]);
+  const bed = { bed: 'custom', bed_w: 120, bed_d: 200, bed_h: 60 };
+  const [turned, large] = await made([
+    ['color_3mf', bed, sign!.reply.model!.blend],
+    ['color_3mf', { ...bed, bed_d: 150 }, sign!.reply.model!.blend],
+  ]);
+  expect(turned!.reply.summary).not.toContain('bigger');
+  expect(large!.reply.summary).toContain('bigger');
+  const file = unzipEntry(await readFile(turned!.reply.files![0]!.path), '3D/3dmodel.model', 1e8)!;
+  const xs = [...file.toString().matchAll(/vertex x="([\d.-]+)"/g)].map(([, x]) => Number(x));
+  expect([Math.min(...xs) >= 0, Math.max(...xs) <= 120]).toEqual([true, true]);
 });
 
 test('a model is cut wherever that was typed, also without blanks', async () => {

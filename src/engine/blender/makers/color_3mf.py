@@ -7,7 +7,7 @@ from kit.cake import cake
 from kit.outline import circle
 from kit.text import text
 from kit.work import diff, move
-from scene import colors, flat_paint, parts
+from scene import colors, fitting, flat_paint, parts
 from wire import Refused
 
 from .shared import pictures, threemf, tints
@@ -37,7 +37,11 @@ def run(params, out, say):
     pick = lambda c: heads.get(own[c], own[c])
     order = [c for c in sorted(weight, key=lambda c: -weight[c]) if heads[c] == c]
     bed = volume(p)
-    low, high = parts.bounds(chosen)
+    box = parts.bounds(chosen)
+    fits = fitting.fits(box, bed)
+    for turn in fitting.turns([box], bed, 0).values() if fits else ():
+        for part in chosen:
+            parts.place(part, turn @ parts.matrix(part))
     say('Painting the 3MF')
     name = params.get('model_name') or 'Model'
     path = os.path.join(out, file_name(name, '3mf'))
@@ -46,7 +50,7 @@ def run(params, out, say):
     legend(order, picture)
     listed = ', '.join(f'{i} {tints.named(c).lower()}' for i, c in enumerate(order, 1))
     summary = f'{len(order)} {"filament" if len(order) == 1 else "filaments"}, in this order: {listed}.'
-    if any(high - low > np.array(bed) + 0.01):
+    if not fits:
         summary += (
             ' Careful: the model is bigger than that printer. Scale it in the slicer, or split it first.'
         )
