@@ -121,8 +121,8 @@ export function handoffExt(
   return '3mf';
 }
 
-/** A print file that is kept may be opened by any slicer: it gets the form that none of them takes apart. */
-const formFor = (slicer?: FoundSlicer): Form => (!slicer || slicer.id === 'prusa' ? 'ranges' : 'components');
+/** A print file that is kept may be opened by any slicer. */
+const formFor = (slicer?: FoundSlicer): Form => SLICERS.find(({ id }) => id === slicer?.id)?.form ?? 'ranges';
 
 async function fromEditor(
   ctx: Context,

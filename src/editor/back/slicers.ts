@@ -7,6 +7,7 @@ import { isFile } from '../../base/back/is_file.js';
 import { isMac, PLAT } from '../../base/back/platform.js';
 import { bundleExe } from '../../base/back/plist.js';
 import type { SlicerView } from '../core/channels.js';
+import type { Form } from '../core/threemf.js';
 import { APP_PATHS, parseReg, REG_ROOTS, unquote } from './registry.js';
 
 interface Slicer extends SlicerView {
@@ -18,6 +19,8 @@ interface Slicer extends SlicerView {
   entry?: RegExp;
   /** What it is called as a Flatpak, parted by |. */
   flatpak?: string;
+  /** How it likes its 3MF files best. Left out: in the form that none of them takes apart. */
+  form?: Form;
 }
 
 const CURA = /^ulti ?maker ?cura/i;
@@ -29,6 +32,7 @@ export const SLICERS: readonly Slicer[] = [
     id: 'bambu',
     name: 'Bambu Studio',
     prefers: '3mf',
+    form: 'components',
     folder: /^bambu ?studio/i,
     programs: 'bambu-studio',
     flatpak: 'com.bambulab.BambuStudio',
@@ -37,6 +41,7 @@ export const SLICERS: readonly Slicer[] = [
     id: 'orca',
     name: 'OrcaSlicer',
     prefers: '3mf',
+    form: 'components',
     folder: /^orca ?slicer/i,
     programs: 'orca-slicer|OrcaSlicer',
     flatpak: 'com.orcaslicer.OrcaSlicer|io.github.softfever.OrcaSlicer',
@@ -54,6 +59,7 @@ export const SLICERS: readonly Slicer[] = [
     id: 'cura',
     name: 'UltiMaker Cura',
     prefers: '3mf',
+    form: 'components',
     folder: CURA,
     programs: 'UltiMaker-Cura|Ultimaker-Cura|Cura',
     flatpak: 'com.ultimaker.cura',
@@ -62,6 +68,7 @@ export const SLICERS: readonly Slicer[] = [
     id: 'creality',
     name: 'Creality Print',
     prefers: '3mf',
+    form: 'components',
     folder: /^creality/i,
     entry: /^creality ?print/i,
     programs: 'CrealityPrint|Creality Print',
