@@ -9,7 +9,7 @@ import { OUTSIDE } from './outside.js';
 export type { AiContext } from './context.js';
 export type { KeyedRequest } from './request.js';
 export { base, bearer, isPackaged, keyed } from './addresses.js';
-export { readable, textOf } from './attachments.js';
+export { contentOf, readable } from './attachments.js';
 export { chatEnding, tokens as chatTokens } from './chat.js';
 export { forAi } from './pictures/picture_copy.js';
 export { onAiStop } from './calls.js';

@@ -355,6 +355,33 @@ it('a picture goes to the AI as what it is, upright and no larger than an AI tak
   expect(height).toBeGreaterThan(width);
 });
 
+it('a text file goes without its pictures, and says where it was cut', async () => {
+  const file = (name: string, content: string) => ({
+    name,
+    mime: 'text/plain',
+    data: Buffer.from(content).toString('base64'),
+  });
+  const picture = randomBytes(60_000).toString('base64');
+  const lines = picture.replace(/.{76}/g, '$&\r\n');
+  const { requests } = await ask(
+    {
+      task: 'Sum',
+      attachments: [
+        file('a.html', `<img src="data:image/png;base64,${picture}"><p>$48.50</p>`),
+        file('b.eml', `Base64\r\n\r\n${lines}\r\n--x`),
+        file('c.csv', 'Vase;22,50\n'.repeat(50_000)),
+      ],
+    },
+    () => ({ body: {} }),
+  );
+  const [{ text }] = (requests[0].body.messages as { content: { text: string }[] }[])[0].content;
+  expect(text).toContain('<img src="data:image/png;base64,…"><p>$48.50</p>');
+  expect(text.length).toBeLessThan(200_500);
+  expect(text).toMatch(
+    /\[The file goes on\. Only its first 36% is here: tell the owner so\.\]\n--- End of c\.csv/,
+  );
+});
+
 describe('files that a provider cannot read', () => {
   it.each([
     [
@@ -365,6 +392,7 @@ describe('files that a provider cannot read', () => {
     ],
     ['gemini', '', { ...CSV, data: b64('PK\x03\x04\x14\0') }, '"prices.csv" can\'t be read as text'],
     ['anthropic', '', { ...PNG, data: b64('\0\0\0 ftypheic') }, '"logo.png" is a type of image'],
+    ['anthropic', '', { ...PDF, data: b64('<!DOCTYPE html>Sign in') }, '"terms.pdf" is a web page'],
     ['deepseek', '', PNG, "Agents on DeepSeek can't look at images."],
     ['gemini', 'gemini-3.6-flash', PDF, "Agents on Gemini can't read PDF files."],
     ['grok', '', PDF, "Agents on Grok can't read PDF files."],

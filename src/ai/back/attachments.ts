@@ -1,24 +1,22 @@
-import { textOfFile } from '../../base/back/text_of_file.js';
+import { holdsText, textOfFile } from '../../base/back/text_of_file.js';
 import { PROV, WITH_EYES, type ProviderId } from '../core/providers.js';
-import { IMAGE_TYPES, TEXT_TYPES } from '../core/attachments.js';
+import { IMAGE_TYPES, LONGEST_TEXT, TEXT_TYPES, wordsOf } from '../core/attachments.js';
 import type { Attachment } from '../core/request.js';
 import { MODELS, modelName, READ_PDFS, readsPdf } from '../core/models.js';
 import { AiError } from './errors.js';
 import { forAi } from './pictures/picture_copy.js';
 
 const PDF = 'application/pdf';
-const LONGEST_TEXT = 200_000;
 
 export const isPdf = (file: Attachment) => file.mime === PDF;
 export const isPicture = (file: Attachment) => IMAGE_TYPES.includes(file.mime);
 
 /** The files with their pictures as an AI takes them: a phone's photo is larger than some allow. */
 export async function readable(files: readonly Attachment[]): Promise<Attachment[]> {
-  const binary = files.find((file) => TEXT_TYPES.test(file.mime) && !isText(file));
-  if (binary)
-    throw new AiError(
-      `"${binary.name.slice(0, 60)}" can't be read as text. If it's an Excel or Word file, open it there, save it as CSV or plain text, and attach that.`,
-    );
+  for (const file of files) {
+    const why = unreadable(file);
+    if (why) throw new AiError(`"${file.name.slice(0, 60)}" ${why}`);
+  }
   return Promise.all(
     files.map(async (file) =>
       isPicture(file) ? { ...file, ...(await forAi(Buffer.from(file.data, 'base64'), file.mime)) } : file,
@@ -26,10 +24,14 @@ export async function readable(files: readonly Attachment[]): Promise<Attachment
   );
 }
 
-/** A workbook that was only renamed to .csv would be paid for as 200,000 letters of nonsense. */
-function isText(file: Attachment): boolean {
-  const head = Buffer.from(file.data.slice(0, 8192), 'base64').toString('latin1');
-  return /^(?:\xff\xfe|\xfe\xff)/.test(head) || !/^%PDF|\0/.test(head);
+/** What isn't what its name says would be paid for as nonsense, or refused in the provider's own words. */
+function unreadable(file: Attachment): string | undefined {
+  const head = Buffer.from(file.data.slice(0, 8192), 'base64');
+  if (TEXT_TYPES.test(file.mime) && !holdsText(head))
+    return "can't be read as text. If it's an Excel or Word file, open it there, save it as CSV or plain text, and attach that.";
+  if (isPdf(file) && /^\s*</.test(head.toString('latin1')))
+    return "is a web page, though it's called a PDF: the website may have asked you to sign in. Download it again, and attach that.";
+  return undefined;
 }
 
 /** Refuses pictures that no provider reads. */
@@ -68,8 +70,15 @@ export function withTexts(task: string, files: Attachment[]): string {
 }
 
 export function textOf(file: Attachment): string {
-  const content = textOfFile(Buffer.from(file.data, 'base64')).slice(0, LONGEST_TEXT);
-  return `\n\n--- File: ${file.name} ---\n${content}\n--- End of ${file.name} ---`;
+  return `\n\n--- File: ${file.name} ---\n${contentOf(file, LONGEST_TEXT)}\n--- End of ${file.name} ---`;
+}
+
+/** The words of a text file. Where it goes on that is said: the sum of half a table would pass for the whole one's. */
+export function contentOf(file: Attachment, most: number): string {
+  const words = wordsOf(textOfFile(Buffer.from(file.data, 'base64')));
+  if (words.length <= most) return words;
+  const part = Math.max(1, Math.floor((100 * most) / words.length));
+  return `${words.slice(0, most)}\n[The file goes on. Only its first ${part}% is here: tell the owner so.]`;
 }
 
 export const dataUrl = (file: Attachment) => `data:${file.mime};base64,${file.data}`;

@@ -3,3 +3,13 @@ export const TEXT_TYPES = /^(text\/|application\/(json|xml|csv|x-yaml|javascript
 
 /** The pictures every provider with eyes can read. */
 export const IMAGE_TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];
+
+/** Letters of a text file that an agent gets. */
+export const LONGEST_TEXT = 200_000;
+
+/**
+ * A text without the pictures and files that documents carry as endless letters: they are paid for, tell an agent
+ * nothing, and leave no room for the words.
+ */
+export const wordsOf = (text: string): string => text.replace(PACKED, '…');
+const PACKED = /(?<![\w+/\\])[\w+/\\]{1000,}={0,2}|^(?:[ \t]?[\w+/]{60,}={0,2}\r?\n){10,}/gm;

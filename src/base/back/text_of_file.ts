@@ -1,5 +1,11 @@
 import { isAscii, isUtf8 } from 'node:buffer';
 
+/** Whether there is text in a file that is called so: workbooks and PDFs get renamed. */
+export function holdsText(bytes: Uint8Array): boolean {
+  const head = Buffer.from(bytes.subarray(0, 6000)).toString('latin1');
+  return /^(?:\xff\xfe|\xfe\xff)/.test(head) || !/^%PDF|\0/.test(head);
+}
+
 /** The text of an owner's file, in whatever encoding spreadsheets and Windows leave it, without its mark. */
 export function textOfFile(bytes: Uint8Array): string {
   const [a, b] = bytes;

@@ -40,6 +40,18 @@ print(len(made.namelist()))`;
   expect(docxText(readFileSync(other))).toBe('Mug\t$9 &lt; Café\nBowl');
 });
 
+test('what Word keeps beside the text stays out: old prices, addresses of links, copies of text boxes', () => {
+  const box = '<w:txbxContent><w:p><w:r><w:t>Closed on Mondays</w:t></w:r></w:p></w:txbxContent>';
+  const inner = `<mc:AlternateContent><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent>`;
+  const document = `<w:p><w:r><w:t xml:space="preserve">Mug </w:t></w:r>
+<w:del w:author="Ann"><w:r><w:delText>$15</w:delText></w:r></w:del><w:ins><w:r><w:t>$18</w:t></w:r></w:ins></w:p>
+<w:p><w:r><w:instrText> HYPERLINK "https://a.example" </w:instrText></w:r><w:r><w:t>Our shop</w:t></w:r>
+<w:r><w:br w:type="textWrapping" w:clear="all"/><w:t>555</w:t><w:noBreakHyphen/><w:t>0142</w:t></w:r></w:p>
+<w:p><w:r><wp:posOffset>914400</wp:posOffset>${box}<mc:Fallback>${inner}${box}</mc:Fallback></w:r></w:p>`;
+  const file = zip([{ name: 'word/document.xml', data: Buffer.from(document) }]);
+  expect(docxText(file)).toBe('Mug $18\nOur shop\n555-0142\nClosed on Mondays');
+});
+
 test('a Word file of a few kilobytes that unpacks to millions of paragraphs is read at once', () => {
   const document = `<w:p><w:t>Mug</w:t></w:p>${'</w:p>'.repeat(6e6)}`;
   const file = zip([{ name: 'word/document.xml', data: Buffer.from(document) }]);
@@ -113,6 +125,16 @@ test.each([
   ['excel.csv', Buffer.from('Größe;5 \x80', 'latin1'), { ok: true, name: 'excel.csv', text: 'Größe;5 €' }],
   ['unicode.txt', Buffer.from('\ufeffZoë', 'utf16le'), { ok: true, name: 'unicode.txt', text: 'Zoë' }],
   ['Prices.DOCX', toDocx('Prices', 'Mug', ''), { ok: true, name: 'Prices.DOCX', text: 'Mug' }],
+  [
+    'renamed.csv',
+    'PK\x03\x04\0\0',
+    { ok: false, error: expect.stringContaining("There's no text in that file") },
+  ],
+  [
+    'from-google.md',
+    `Mug 9\n\n[image1]: <data:image/png;base64,${'iVBORw0KGgo'.repeat(1000)}=>\n`,
+    { ok: true, name: 'from-google.md', text: 'Mug 9\n\n[image1]: <data:image/png;base64,…>\n' },
+  ],
   [
     'fake.docx',
     'not a zip, just some text',

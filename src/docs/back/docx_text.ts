@@ -11,8 +11,9 @@ const END = '</w:p>';
 export function docxText(file: Buffer): string {
   const document = unzipEntry(file, 'word/document.xml');
   if (!document) throw new Error("That file isn't a Word document.");
-  const xml = document.toString('utf8');
-  if (xml.length > LONGEST) throw new Error('that Word file is too big to read');
+  const whole = document.toString('utf8');
+  if (whole.length > LONGEST) throw new Error('that Word file is too big to read');
+  const xml = withoutCopies(whole);
   const lines: string[] = [];
   for (let at = 0, length = 0; at < xml.length && length < MOST_TEXT;) {
     const end = xml.indexOf(END, at);
@@ -28,10 +29,24 @@ export function docxText(file: Buffer): string {
     .trim();
 }
 
+/** Text boxes stand there once more for old versions of Word. They may hold others. */
+function withoutCopies(xml: string): string {
+  const [first = '', ...rest] = xml.split('<mc:Fallback>');
+  let open = 0;
+  const shown = rest.map((part) => {
+    const ends = part.split('</mc:Fallback>');
+    open = Math.max(0, open + 2 - ends.length);
+    return open > 0 ? '' : ends.at(-1);
+  });
+  return first + shown.join('');
+}
+
+const MARKS: Record<string, string> = { tab: '\t', br: '\n', cr: '\n', noBreakHyphen: '-' };
+
+/** Its runs alone: beside them stand deleted words, the addresses behind links and the places of pictures. */
 function paragraphText(xml: string): string {
-  const text = xml
-    .replaceAll('<w:tab/>', '\t')
-    .replaceAll('<w:br/>', '\n')
-    .replace(/<[^<>]*>/g, '');
-  return unesc(text);
+  const runs = xml.matchAll(
+    /<w:t(?: [^<>]*)?>([^<]*)|<w:(tab|br|cr|noBreakHyphen)(?: w:(?:type|clear)="\w*")*\/>/g,
+  );
+  return unesc([...runs].map(([, words = '', mark = '']) => words + (MARKS[mark] ?? '')).join(''));
 }

@@ -2,13 +2,16 @@ import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import type { Log } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
-import { textOfFile } from '../../base/back/text_of_file.js';
+import { wordsOf } from '../../ai/core/attachments.js';
+import { holdsText, textOfFile } from '../../base/back/text_of_file.js';
 import type { Result } from '../../base/core/result.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { docxText } from './docx_text.js';
 
 const LARGEST = 20 * 1024 * 1024;
 const LONGEST = 200_000;
+const NO_TEXT =
+  "There's no text in that file, whatever its name says. If it's an Excel or PDF file, open it, copy what your agents need and paste it here.";
 const ADVICE = "If it's a Word file, save it again in Word (or as .txt) and try again.";
 
 /** The text of a file that the owner picks. */
@@ -24,7 +27,9 @@ export async function readTextFile(
     if ((await stat(path)).size > LARGEST)
       return { ok: false, error: "Couldn't read that file: it's over 20 MB." };
     const bytes = await readFile(path);
-    const text = /\.docx$/i.test(path) ? docxText(bytes) : textOfFile(bytes);
+    const isWord = /\.docx$/i.test(path);
+    if (!isWord && !holdsText(bytes)) return { ok: false, error: NO_TEXT };
+    const text = isWord ? docxText(bytes) : wordsOf(textOfFile(bytes));
     return { ok: true, name: basename(path), text: text.replaceAll('\r', '').slice(0, LONGEST) };
   } catch (error) {
     log('read file', error);

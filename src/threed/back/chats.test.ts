@@ -113,13 +113,13 @@ test('the first message carries texts and pictures, and refuses what no designer
     data: Buffer.from(content).toString('base64'),
   });
   const { text, pictures: seen } = await firstMessage('A cup', [
-    file('sizes.csv', 'text/csv', 'a'.repeat(100_000)),
+    file('sizes.csv', 'text/csv', 'a,'.repeat(50_000)),
     file('a.gif', 'image/gif'),
     file('b.json', 'application/json', '{}'),
     file('c.xml', 'application/xml', '<c/>'),
   ]);
-  expect(text.replace(/a{9,}/, (all) => String(all.length))).toBe(
-    'A cup\n\n--- File: sizes.csv ---\n60000\n\n--- File: b.json ---\n{}\n\n--- File: c.xml ---\n<c/>\n\nReference images are attached.',
+  expect(text.replace(/(a,){9,}/, (all) => String(all.length))).toBe(
+    'A cup\n\n--- File: sizes.csv ---\n60000\n[The file goes on. Only its first 60% is here: tell the owner so.]\n\n--- File: b.json ---\n{}\n\n--- File: c.xml ---\n<c/>\n\nReference images are attached.',
   );
   expect(seen).toHaveLength(1);
   await expect(firstMessage('', [file('plan.pdf', 'application/pdf')])).rejects.toThrow(

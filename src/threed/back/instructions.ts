@@ -1,6 +1,5 @@
-import { textOfFile } from '../../base/back/text_of_file.js';
 import type { Attachment } from '../../ai/core/request.js';
-import { readable } from '../../ai/back/api.js';
+import { contentOf, readable } from '../../ai/back/api.js';
 import { IMAGE_TYPES, TEXT_TYPES } from '../../ai/core/attachments.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Size } from '../../models/core/model.js';
@@ -104,10 +103,7 @@ export async function firstMessage(
       `The 3D designer can use PNG or JPG pictures and text files. ${name} can't be used here: describe what's in it instead.`,
     );
   }
-  const words = texts.map(({ name, data }) => {
-    const content = textOfFile(Buffer.from(data, 'base64')).slice(0, 60_000);
-    return `\n\n--- File: ${name} ---\n${content}`;
-  });
+  const words = texts.map((file) => `\n\n--- File: ${file.name} ---\n${contentOf(file, 60_000)}`);
   return {
     text: task + words.join('') + (pictures.length ? '\n\nReference images are attached.' : ''),
     pictures: pictures.map(({ mime, data }) => ({ mime, data })),

@@ -1,3 +1,4 @@
+import { LONGEST_TEXT, TEXT_TYPES, wordsOf } from '../../../ai/core/attachments.js';
 import type { Attachment } from '../../../ai/core/request.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
@@ -34,11 +35,17 @@ export function addFiles(files: File[]): Promise<void> {
 async function addBatch(files: File[]): Promise<void> {
   const otherTypes: string[] = [];
   const unread: string[] = [];
+  const long: string[] = [];
+  const empty: string[] = [];
   let tooMuch = false;
   for (const file of files) {
     const mime = mimeOf(file);
     if (!canAttach(mime)) {
       otherTypes.push(file.name);
+      continue;
+    }
+    if (file.size === 0) {
+      empty.push(file.name);
       continue;
     }
     const size = pending.reduce((sum, other) => sum + (other.size ?? 0), file.size);
@@ -48,18 +55,22 @@ async function addBatch(files: File[]): Promise<void> {
     }
     try {
       pending.push({ name: file.name, mime, size: file.size, data: await base64(file) });
+      if (TEXT_TYPES.test(mime) && wordsOf(await file.text()).length > LONGEST_TEXT) long.push(file.name);
     } catch {
       unread.push(file.name);
     }
   }
-  const refused = [
+  const remarks = [
     otherTypes.length > 0 &&
       `${otherTypes.join(', ')}: this file type isn't supported. Use PDF, images (PNG, JPG), text or CSV. For Excel files, save as CSV first.`,
     unread.length > 0 &&
       `${unread.join(', ')} couldn't be read. Check that the file is still there and try again.`,
+    empty.length > 0 && `There's nothing in ${empty.join(', ')}. Download or save it again, then attach it.`,
+    long.length > 0 &&
+      `${long.join(', ')}: agents read only the beginning of a text this long. Attach the part that matters, or split it over several tasks.`,
     tooMuch && 'Attachments are limited to 20 MB per task.',
   ].filter(Boolean);
-  if (refused.length > 0) office.note(refused.join(' '), true);
+  if (remarks.length > 0) office.note(remarks.join(' '), true);
   changed('files');
 }
 
