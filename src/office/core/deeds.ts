@@ -39,17 +39,19 @@ interface Office {
   ids: readonly string[];
 }
 
+const DOES: Record<JobKind, (agent?: TeamEntry) => boolean> = {
+  text: (agent) => !(agent?.t3d || agent?.img),
+  picture: (agent) => agent?.img === true,
+  model: (agent) => agent?.t3d === true,
+  managed: () => true,
+};
+
 /**
  * Who does work that was an agent's: the same one, or, when other work is done at that desk by now, whoever does this.
  * Nobody, when the agent has left.
  */
 export function workerFor(id: string, kind: JobKind, { team, ids }: Office): string | undefined {
-  const does = (one: string) => {
-    const agent = team[one];
-    if (kind === 'model') return agent?.t3d === true;
-    if (kind === 'picture') return agent?.img === true;
-    return kind === 'managed' || !(agent?.t3d || agent?.img);
-  };
+  const does = (one: string) => DOES[kind](team[one]);
   const isHere = ids.includes(id);
   if (isHere ? does(id) : kind !== 'model') return isHere ? id : undefined;
   return [CHIEF, ...ids].find((one) => ids.includes(one) && does(one)) ?? (isHere ? id : undefined);

@@ -101,9 +101,14 @@ export function kindOf(job: JobExtra, agent?: Partial<TeamEntry>): JobKind {
   return agent?.biz ? 'managed' : agent?.t3d ? 'model' : agent?.img ? 'picture' : 'text';
 }
 
-/** What kind of work a result came of. */
-export const madeAs = ({ kind }: Pick<InboxItem, 'kind'>): JobKind =>
-  kind === 'img' ? 'picture' : kind === '3d' ? 'model' : kind === 'biz' ? 'managed' : 'text';
+const MADE_AS: Record<NonNullable<InboxItem['kind']>, JobKind> = {
+  img: 'picture',
+  '3d': 'model',
+  studio: 'text',
+  biz: 'managed',
+};
+/** What kind of work a result came of. A newer Pelmora may share results of kinds that aren't known here. */
+export const madeAs = ({ kind }: Pick<InboxItem, 'kind'>): JobKind => (kind && MADE_AS[kind]) ?? 'text';
 
 /** One task for one agent. */
 export interface AgentJob extends JobExtra {

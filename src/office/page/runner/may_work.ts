@@ -60,13 +60,12 @@ export function whyNotWork(
   if (kind === 'model' && !PROV[provider].t3d)
     return `${name} runs on ${PROV[provider].label}, which can't build 3D models. Pick ${BUILDS_3D} for this agent in the Team tab.`;
   const wants = { name, t3d: kind === 'model', img: kind === 'picture' };
-  return keyProblem(id) || fileProblem(wants, runsOn, files) || overBudget(id, priceOf());
-
-  function priceOf(): number {
-    if (kind === 'text') return leastCost(S.settings, agent!.web, provider);
-    if (kind === 'model') return least3d(S.settings, provider, from !== undefined);
-    return PROV[provider].draws?.price[shapeFor(task, agent!.instr)] ?? 0;
-  }
+  const prices: Record<typeof kind, () => number> = {
+    text: () => leastCost(S.settings, agent.web, provider),
+    model: () => least3d(S.settings, provider, from !== undefined),
+    picture: () => PROV[provider].draws?.price[shapeFor(task, agent.instr)] ?? 0,
+  };
+  return keyProblem(id) || fileProblem(wants, runsOn, files) || overBudget(id, prices[kind]());
 }
 
 provide({ whyNotWork });
