@@ -356,9 +356,9 @@ it('a picture goes to the AI as what it is, upright and no larger than an AI tak
 });
 
 it('a text file goes without its pictures, and says where it was cut', async () => {
-  const file = (name: string, content: string) => ({
+  const file = (name: string, content: string, mime = 'text/plain') => ({
     name,
-    mime: 'text/plain',
+    mime,
     data: Buffer.from(content).toString('base64'),
   });
   const picture = randomBytes(60_000).toString('base64');
@@ -370,13 +370,15 @@ it('a text file goes without its pictures, and says where it was cut', async () 
         file('a.html', `<img src="data:image/png;base64,${picture}"><p>$48.50</p>`),
         file('b.eml', `Base64\r\n\r\n${lines}\r\n--x`),
         file('c.csv', 'Vase;22,50\n'.repeat(50_000)),
+        file('d.html', `<script>${'let a = 1;'.repeat(30_000)}</script><p>Postage $4</p>`, 'text/html'),
       ],
     },
     () => ({ body: {} }),
   );
   const [{ text }] = (requests[0].body.messages as { content: { text: string }[] }[])[0].content;
   expect(text).toContain('<img src="data:image/png;base64,…"><p>$48.50</p>');
-  expect(text.length).toBeLessThan(200_500);
+  expect(text).toContain('--- File: d.html ---\nPostage $4\n---');
+  expect(text.length).toBeLessThan(200_600);
   expect(text).toMatch(
     /\[The file goes on\. Only its first 36% is here: tell the owner so\.\]\n--- End of c\.csv/,
   );

@@ -5,6 +5,7 @@ import type { Attachment } from '../core/request.js';
 import { MODELS, modelName, READ_PDFS, readsPdf } from '../core/models.js';
 import { AiError } from './errors.js';
 import { forAi } from './pictures/picture_copy.js';
+import { textOf as textOfPage } from './site/html_text.js';
 
 const PDF = 'application/pdf';
 
@@ -75,7 +76,9 @@ export function textOf(file: Attachment): string {
 
 /** The words of a text file. Where it goes on that is said: the sum of half a table would pass for the whole one's. */
 export function contentOf(file: Attachment, most: number): string {
-  const words = wordsOf(textOfFile(Buffer.from(file.data, 'base64')));
+  const whole = wordsOf(textOfFile(Buffer.from(file.data, 'base64')));
+  // The scripts of a saved web page come first, and are longer than all it says.
+  const words = whole.length > most && file.mime === 'text/html' ? textOfPage(whole) : whole;
   if (words.length <= most) return words;
   const part = Math.max(1, Math.floor((100 * most) / words.length));
   return `${words.slice(0, most)}\n[The file goes on. Only its first ${part}% is here: tell the owner so.]`;

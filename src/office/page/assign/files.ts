@@ -55,7 +55,9 @@ async function addBatch(files: File[]): Promise<void> {
     }
     try {
       pending.push({ name: file.name, mime, size: file.size, data: await base64(file) });
-      if (TEXT_TYPES.test(mime) && wordsOf(await file.text()).length > LONGEST_TEXT) long.push(file.name);
+      // Of a web page its words alone are sent.
+      const isText = TEXT_TYPES.test(mime) && mime !== 'text/html';
+      if (isText && wordsOf(await file.text()).length > LONGEST_TEXT) long.push(file.name);
     } catch {
       unread.push(file.name);
     }
