@@ -168,6 +168,8 @@ it('leaves a city that a buyer is called like', () => {
   expect(asked({ question: "What does clay cost in Austin? It's for Austin" })).toBe(
     "What does clay cost in Austin? It's for [name]",
   );
+  const context = 'home services business: Reinigungsfirma (in Kassel)';
+  expect(asked({ question: 'Was kostet Glas?', context })).toBe(`For a ${context}: Was kostet Glas?`);
 });
 
 it('leaves products their names', () => {

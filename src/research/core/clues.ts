@@ -1,7 +1,7 @@
 /** By what stands around a word it is told whether it is somebody, a place or a make. */
 
 /** A place stands after these, hardly ever somebody. */
-export const PLACE_AFTER = /(?:^|\s)(?:in|near|(?:city|town|county|state) of|en|em) $/i;
+export const PLACE_AFTER = /(?:^|[\s(])(?:in|near|(?:city|town|county|state) of|en|em) $/i;
 /** A make stands after these. */
 export const MAKE_AFTER =
   /(?:^|\s)(?:around|on|against|vs\.?|versus|an?|compare(?: the)?|à|nach|w|sur|auf) $/i;

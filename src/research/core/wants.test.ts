@@ -97,10 +97,13 @@ it('asks about what was pasted first, then what is wanted, with the kind of busi
       about: 'Hand-stitched leather wallets and belts. We are two.',
       area: 'Leeds, ships worldwide',
     }),
-  ).toBe('web shop: Hand-stitched leather wallets and belts (Leeds)');
+  ).toBe('web shop: Hand-stitched leather wallets and belts (in Leeds)');
   expect(
     businessLine({ type: 'ecommerce', area: 'We ship in the US and Canada; pickup on Elm Street' }),
-  ).toBe('web shop (the US and Canada)');
+  ).toBe('web shop (in the US and Canada)');
+  expect(businessLine({ type: 'contractor', area: 'Kassel und Umgebung' })).toBe(
+    'home services business (in Kassel)',
+  );
 });
 
 it('asks a task’s own questions, at most three, else the whole task', () => {

@@ -74,7 +74,7 @@ export function productsIn(services: unknown): string {
 /** "We ship in the US and Canada" */
 const SHIPS = /^(?:we|i) \w+ (?:all over |across |in |to |within )?/i;
 
-/** The kind of business that asks, and what it sells: "web shop: hand-stitched leather wallets, belts (Leeds)". */
+/** The kind of business that asks, and what it sells: "web shop: hand-stitched leather wallets, belts (in Leeds)". Many towns are also surnames. */
 export function businessLine({ type, area, about, services }: BusinessProfile): string {
   const kind = KIND[type as BusinessType] ?? 'small business';
   const where = shortened(
@@ -86,15 +86,18 @@ export function businessLine({ type, area, about, services }: BusinessProfile): 
   );
   const first = /^[^.\n]*/.exec(about?.trim() ?? '')![0];
   const sells = PERSONAL.test(first) ? productsIn(services) : first || productsIn(services);
-  const room = 79 - kind.length - 2 - (where ? where.length + 3 : 0);
+  const room = 79 - kind.length - 2 - (where ? where.length + 6 : 0);
   const what = shortened(sells, room);
-  return `${kind}${what && `: ${what}`}${where ? ` (${where})` : ''}`;
+  return `${kind}${what && `: ${what}`}${where ? ` (in ${where})` : ''}`;
 }
 
 /** Cut at a word that can stand last. */
 function shortened(text: string, most: number): string {
   const cut = text.length <= most ? text : text.slice(0, most + 1).replace(/[\s,]+\S*$/, '');
-  return cut.replace(/(?:[\s,+&]+(?:to|and|or|with|of|for|in|from|since|who|the|an?|\d+))*[\s,+&]*$/i, '');
+  return cut.replace(
+    /(?:[\s,+&]+(?:to|and|or|with|of|for|in|from|since|who|the|an?|und|für|von|mit|y|de|con|para|et|\d+))*[\s,+&]*$/i,
+    '',
+  );
 }
 
 /** "I help people", "We are": that tells the web nothing. */
