@@ -1,9 +1,7 @@
 import { expect, it } from 'vitest';
 import { FIELDS, movedPoints, readMesh } from './contract.js';
-import { OPS } from './edit_ops.js';
 
-it('gives every change its fields, and the engine the same list', async () => {
-  expect(new Set(Object.keys(FIELDS))).toEqual(OPS);
+it('gives the engine the same list of changes and their fields', async () => {
   await expect(`${JSON.stringify(FIELDS, null, 2)}\n`).toMatchFileSnapshot(
     '../../engine/blender/edit/fields.json',
   );

@@ -1,13 +1,9 @@
 import { describe, expect, test } from 'vitest';
-import { checkOps, MAX_BLOB, OPS, stepMs } from './edit_ops.js';
+import { checkOps, MAX_BLOB, stepMs } from './edit_ops.js';
 
 const xform = { op: 'xform' };
 const verts = (blob: unknown) => ({ op: 'verts', blob });
 const big = new Uint8Array(MAX_BLOB);
-
-test('there are 56 kinds of change', () => {
-  expect(OPS.size).toBe(56);
-});
 
 describe('lists that pass come back unchanged', () => {
   test.each([

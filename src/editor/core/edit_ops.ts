@@ -1,14 +1,5 @@
 import { PlainError } from '../../base/core/plain_error.js';
-/**
- * The changes a model in the editor can take. The page builds them and the engine's scripts carry them out;
- * every list passes checkOps in between. Each operation's own fields are between those two.
- */
-const EDITING = `xform delete color rename duplicate mirror add union difference intersect join bevel simplify mod_add
-  mod_set mod_show mod_move mod_apply mod_remove tomesh remesh subdiv mesh cut part part_update pose skin round joint`;
-const SHAPE_TOOLS = 'deform repeat scatter block hole_cut align';
-const MINI_MAKER = 'shape expression dress minify';
-const SCULPTING = 'sculpt_detail sculpt_cleanup sculpt_levels supports';
-const OTHERS = 'cad_new cad_rebuild cad_hw_place motion_rig paint_finish paint_layer paint_flatten';
+import { FIELDS } from './contract.js';
 
 /** Points, faces, sculpt layers and pictures are too large for lists: they travel as bytes. */
 export const BLOB_OPS: ReadonlySet<string> = new Set([
@@ -18,11 +9,8 @@ export const BLOB_OPS: ReadonlySet<string> = new Set([
   'lv_light',
   'paint_image',
 ]);
-export const OPS: ReadonlySet<string> = new Set([
-  ...[EDITING, SHAPE_TOOLS, MINI_MAKER, SCULPTING, OTHERS].join(' ').split(/\s+/),
-  ...BLOB_OPS,
-]);
 
+/** One change of a model in the editor, with its fields. The page builds it and the engine's scripts carry it out. */
 export interface EditOp {
   op: string;
   blob?: Uint8Array;
@@ -44,7 +32,7 @@ export function checkOps(ops: unknown): EditOp[] {
   for (const op of ops as unknown[]) {
     if (typeof op !== 'object' || op === null || Array.isArray(op)) return refuse('Unknown change.');
     const { op: name, blob } = op as EditOp;
-    if (!OPS.has(name) || 'path' in op) refuse('Unknown change.');
+    if (!Object.hasOwn(FIELDS, name) || 'path' in op) refuse('Unknown change.');
     if (BLOB_OPS.has(name)) {
       if (!(blob instanceof Uint8Array) || blob.byteLength > MAX_BLOB)
         return refuse('That change is too big.');
