@@ -3,6 +3,7 @@ import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import type { FeeTables } from '../../money/core/fees.js';
 import { MARK } from '../core/portable.js';
 import type { Rec } from '../core/records.js';
 
@@ -23,7 +24,7 @@ const TITLES: Record<string, string> = {
   'fees/other': 'Fees of other sales',
   'details/business': 'Business details',
   'details/manager': 'Business Manager',
-};
+} satisfies Record<`fees/${keyof FeeTables}`, string> & Record<string, string>;
 const WORDS: Record<string, string> = {
   kwh: 'electricity price per kWh',
   priceKg: 'filament price per kg',
