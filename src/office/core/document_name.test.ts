@@ -3,6 +3,7 @@ import { documentName } from './document_name.js';
 
 test.each([
   ['**Subject:** Your porch is ready\n\nDear Maria,\n\nit is.', 'Your porch is ready'],
+  ['**Subject: Your porch is ready**\n\nDear Maria,\n\nit is.', 'Your porch is ready'],
   ['Subject: Re: late order\n\nHi Sam,', 'Late order'],
   ['Good morning Mr. Lee,\n\nit is ready.', 'Message to Mr. Lee'],
   ['1. Call Ann\n2. Ship it', 'Call Ann'],

@@ -27,6 +27,7 @@ function heading(work: string): string {
 /** Without what no system takes in a file's name, and without the numbers of sources. */
 function forFile(title: string): string {
   const name = title
+    .replace(/^(?:subject(?: line)?|betreff|asunto|objet)\s*:\s*/i, '')
     .replace(/^(?:re:|\d+\.)\s*/i, '')
     .replace(/(?:\s*\[\d+\])+/g, '')
     .replace(/:\s+/g, ' - ')

@@ -143,7 +143,9 @@ function isTalk(blocks: readonly string[], i: number, notesAt: number): boolean 
   // "Thank you for the chance to bid on your fence." introduces the paper to its customer.
   const greets = !isLetter && /^(?:thank|we\b|please)/i.test(block);
   if (!isProse || greets || above.length > 2) return false;
-  return above.length ? OPENS.test(above.at(-1)!) : i === 0 && RULE.test(blocks[next - 1]!);
+  // "You are within the usual prices.", "**Reply to Mr. Lee:**", "Hi Mr. Lee,"
+  const isNamed = isLetter && above.length === 1 && i === 0 && LABEL.test(above[0]!);
+  return above.length ? isNamed || OPENS.test(above.at(-1)!) : i === 0 && RULE.test(blocks[next - 1]!);
 }
 
 /** "Here's the reply:" or "Draft reply:" above the only letter. Above one of several it says which that is. */

@@ -35,7 +35,7 @@ export const DID = new RegExp(
 );
 /** "Draft reply:" */
 export const NAMES_LETTER =
-  /^\W*(?:(?:draft|e-?mail|text|the|your) )*(?:answer|draft|e-?mail|letter|message|reply|response|text)(?: you can (?:send|use))?(?: (?:for|to) [^:\n]{1,40})?\W*$/i;
+  /^\W*(?:(?:draft|e-?mail|text|the|your) )*(?:answer|draft|e-?mail|letter|message|reply|response|text|antwort|entwurf|nachricht|respuesta|borrador|mensaje)(?: you can (?:send|use))?(?: (?:for|to|an|für|a|para) [^:\n]{1,40})?\W*$/i;
 const YOUR_QUESTION =
   /^\W*(?:about|as for|on|regarding|to answer) (?:your question\b|[^:.\n]{2,40}:[ \t*_]*(?:yes|no)\b)/i;
 /** "Short answer: yes", "Yes, that's allowed. Here's the updated e-mail:", where the letter comes below. */
