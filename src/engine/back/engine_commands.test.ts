@@ -498,6 +498,23 @@ test('a 3MF as Bambu Studio lays it out arrives with its parts, their names and 
   expect(faces.negative).toBeGreaterThan(4);
 });
 
+test.each([
+  ['an object that is switched off', '', ' printable="0"', 4],
+  ['a support', ' type="support"', '', 4],
+  ['another object', ' type="model"', ' printable="1"', 8],
+])('of a 3MF, %s beside the model', async (_, object, item, faces) => {
+  const corners = ['0,0,0', '9,0,0', '0,9,0', '0,0,9'].map((at) => at.split(','));
+  const points = corners.map(([x, y, z]) => `<vertex x="${x}" y="${y}" z="${z}"/>`).join('');
+  const sides = ['021', '013', '032', '123'].map(([a, b, c]) => `<triangle v1="${a}" v2="${b}" v3="${c}"/>`);
+  const mesh = `<mesh><vertices>${points}</vertices><triangles>${sides.join('')}</triangles></mesh>`;
+  const model = `<model unit="millimeter"><resources><object id="1">${mesh}</object><object id="2"${object}>${mesh}</object>
+</resources><build><item objectid="1"/><item objectid="2" transform="1 0 0 0 1 0 0 0 1 20 0 0"${item}/></build></model>`;
+  writeFileSync(file('off.3mf'), zip([{ name: '3D/3dmodel.model', data: Buffer.from(model) }]));
+  expect(await send('user_import', { path: file('off.3mf'), fmt: '3mf', name: 'Off' })).toMatchObject({
+    faces,
+  });
+});
+
 test('a figure with bones comes alone; with a huge picture or a million movements not at all', async () => {
   const corners = Buffer.from(new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0]).buffer).toString('base64');
   const figure = {

@@ -252,11 +252,13 @@ def from_3mf(path):
                     model.named = named
                     left, named = model.read(file, left), model.named
                 if name == main:
-                    unit = UNITS.get(model.unit, 1)
+                    unit, idle = UNITS.get(model.unit, 1), model.idle
     except (zipfile.BadZipFile, ExpatError, IndexError, KeyError, ValueError, OverflowError, EOFError):
         raise Refused(DAMAGED) from None
     scale = np.diag([unit, unit, unit, 1.0])
-    return placed(objects, [(k, scale @ m) for k, m in build or [(k, np.eye(4)) for k in objects]], looks)
+    return placed(
+        objects, [(k, scale @ m) for k, m in build or idle or [(k, np.eye(4)) for k in objects]], looks
+    )
 
 
 NEGATIVE, SETTING = 'negative', 'setting'
@@ -329,6 +331,8 @@ class Model:
     def __init__(self, name, objects, tints, build):
         self.name, self.objects, self.tints, self.build = name, objects, tints, build
         self.group, self.volumes, self.unit = None, {}, None
+        # What its maker has switched off in the slicer.
+        self.idle = []
         self.named = 0
         self.fresh({})
 
@@ -369,7 +373,8 @@ class Model:
             self.unit = get.get('unit')
         elif tag in ('component', 'item'):
             path = next((v for k, v in get.items() if k.rsplit(':', 1)[-1] == 'path'), self.name)
-            where = self.kids if tag == 'component' else self.build
+            off = get.get('printable') == '0'
+            where = self.kids if tag == 'component' else self.idle if off else self.build
             self.named += 1
             where.append(((path.lstrip('/'), get['objectid']), matrix(get.get('transform'))))
         elif tag in ('basematerials', 'colorgroup'):
@@ -392,6 +397,8 @@ class Model:
                     shape = mesh_of(points[used], own.reshape(-1, 3), paint, self.tints, self.name)
                     self.objects[(home, f'{id_} {i}')] = (label, shape, [])
                     self.kids.append(((home, f'{id_} {i}'), np.eye(4)))
+                shape = None
+            elif 'support' in self.here.get('type', ''):
                 shape = None
             else:
                 shape = mesh_of(points, faces, self.paint, self.tints, self.name)
