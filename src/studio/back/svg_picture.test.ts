@@ -15,16 +15,19 @@ beforeAll(async () => {
 
 afterAll(() => rmSync(outfile, { force: true }));
 
-const draw = (inside: string) =>
+const draw = (inside: string, encoding?: BufferEncoding) =>
   svgPicture(
-    Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${inside}</svg>`),
+    Buffer.from(`<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${inside}</svg>`, encoding),
     pathToFileURL(outfile),
   );
 const nested = (tag: string, inside: (before: number) => string) =>
   Array.from({ length: 10 }, (_, i) => `<${tag} id="a;${i + 1}">${inside(i).repeat(10)}</${tag}>`).join('');
 
-test('a logo comes as a picture', async () => {
-  const png = await draw('<rect width="50" height="100" fill="#dc1e28"/><text x="55" y="50">Jo</text>');
+test.each(['utf8', 'latin1'] as const)('a logo in %s comes as a picture', async (encoding) => {
+  const png = await draw(
+    '<rect id="Größe" width="50" height="100" fill="#dc1e28"/><text x="55" y="50">Jo</text>',
+    encoding,
+  );
   const { data, info } = await sharp(png).raw().toBuffer({ resolveWithObject: true });
   expect([info.width, info.height]).toEqual([480, 480]);
   expect([...data.subarray(0, 3)]).toEqual([220, 30, 40]);

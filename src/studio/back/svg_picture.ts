@@ -1,4 +1,5 @@
 import { Worker } from 'node:worker_threads';
+import { textOfFile } from '../../base/back/text_of_file.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { readFonts } from '../../cutlib/back/api.js';
 
@@ -20,7 +21,8 @@ export function svgPicture(
   svg: Uint8Array,
   thread = new URL('./svg_worker.js', import.meta.url),
 ): Promise<Uint8Array> {
-  const workerData = { svg, width: WIDTH, fonts: Object.values(readFonts()) };
+  // It reads UTF-8 alone, while the engine takes what older design apps write, too.
+  const workerData = { svg: Buffer.from(textOfFile(svg)), width: WIDTH, fonts: Object.values(readFonts()) };
   const worker = new Worker(thread, { workerData, resourceLimits: { maxOldGenerationSizeMb: 256 } });
   const before = process.memoryUsage.rss();
   const began = Date.now();
