@@ -45,7 +45,7 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
       const counted = (amount: number) => (order.status === 'cancelled' ? 0 : amount);
       return [
         order.date,
-        SOURCES[order.source].name,
+        SOURCES[order.source],
         order.ref,
         STEPS[order.status].word,
         [

@@ -14,19 +14,14 @@ export { FEE_DEFAULTS } from './fees.js';
 /** Grams per cm³. */
 export const DENSITY = Object.freeze({ PLA: 1.24, PETG: 1.27, ABS: 1.04, ASA: 1.07, TPU: 1.21, Resin: 1.1 });
 export const MATERIALS = Object.freeze(['PLA', 'PETG', 'ABS', 'ASA', 'TPU', 'Resin', 'Other'] as const);
-interface Market {
-  name: string;
-  /** On an order's card. */
-  short: string;
-  /** The table that has its fees. */
-  fees: keyof FeeTables;
-}
 /** Where an order was sold. */
-export const SOURCES = Object.freeze({
-  etsy: { name: 'Etsy', short: 'Etsy', fees: 'etsy' },
-  tiktok: { name: 'TikTok Shop', short: 'TikTok', fees: 'tiktok' },
-  manual: { name: 'Other / by hand', short: 'By hand', fees: 'other' },
-} satisfies Record<string, Market>);
+export const SOURCES = Object.freeze({ etsy: 'Etsy', tiktok: 'TikTok Shop', manual: 'Other / by hand' });
+/** The table that has their fees. */
+const FEES_OF: Readonly<Record<keyof typeof SOURCES, keyof FeeTables>> = {
+  etsy: 'etsy',
+  tiktok: 'tiktok',
+  manual: 'other',
+};
 const SYMBOLS = Object.freeze({
   USD: '$',
   CAD: 'C$',
@@ -324,8 +319,7 @@ export function feesFor(sale: Sale, tables?: Partial<FeeTables> | null): FeeBrea
       simple('Fee', pct, fixed);
     },
   };
-  const markets: Readonly<Record<string, Market>> = SOURCES;
-  takes[Object.hasOwn(markets, sale.source) ? markets[sale.source]!.fees : 'other']();
+  takes[Object.hasOwn(FEES_OF, sale.source) ? FEES_OF[sale.source as keyof typeof FEES_OF] : 'other']();
   return { total: r2(lines.reduce((sum, line) => sum + line.amount, 0)), lines };
 }
 

@@ -23,7 +23,7 @@ import {
   type Choices,
   type Incoming,
 } from './merge.js';
-import { KINDS, readOrders } from './read_orders.js';
+import { KIND_NAMES, readOrders } from './read_orders.js';
 import { otherCodes, otherCurrency, shippedEarly, stillPrinted, stockNotTaken, UNNAMED } from './remarks.js';
 
 const KEPT_FOR = 3_600_000;
@@ -111,7 +111,7 @@ export class Imports {
     return {
       token: this.keep({ kind, orders, at: shop.now() }),
       kind,
-      kindName: KINDS[kind].name,
+      kindName: KIND_NAMES[kind],
       file: name.slice(0, 120),
       rows: file.rows,
       range,

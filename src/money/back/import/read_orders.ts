@@ -24,16 +24,20 @@ interface OrdersFile {
 }
 
 interface FileKind {
-  name: string;
   /** By what it is known: one column of each list. */
   columns: string[][];
   read: () => RowReader;
 }
 
+export const KIND_NAMES: Readonly<Record<ImportKind, string>> = {
+  etsy_items: 'Etsy order items',
+  etsy_orders: 'Etsy orders',
+  tiktok: 'TikTok Shop orders',
+};
+
 /** What fits two kinds is the first of them. */
-export const KINDS: Readonly<Record<ImportKind, FileKind>> = {
+const KINDS: Readonly<Record<ImportKind, FileKind>> = {
   tiktok: {
-    name: 'TikTok Shop orders',
     columns: [
       ['orderid'],
       ['productname', 'skuid'],
@@ -42,18 +46,16 @@ export const KINDS: Readonly<Record<ImportKind, FileKind>> = {
     read: tiktok,
   },
   etsy_items: {
-    name: 'Etsy order items',
     columns: [['orderid'], ['itemname'], ['transactionid', 'listingid', 'itemtotal']],
     read: etsyItems,
   },
   etsy_orders: {
-    name: 'Etsy orders',
     columns: [['orderid'], ['ordervalue', 'numberofitems', 'cardprocessingfees', 'ordernet']],
     read: etsyOrders,
   },
 };
 
-function kindOf(table: Table): ImportKind | undefined {
+function detect(table: Table): ImportKind | undefined {
   const columns = columnsOf(table);
   const fits = (kind: ImportKind) =>
     KINDS[kind].columns.every((names) => names.some((name) => columns.has(name)));
@@ -66,7 +68,7 @@ export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersF
   if (start === '80,75,3,4' || start === '208,207,17,224') throw new PlainError(XLSX_MSG);
   const table = await parseCSV(textOfFile(bytes), part(pace, 0, 0.5));
   if (table.header.length === 0) throw new PlainError('That file is empty.');
-  const kind = kindOf(table);
+  const kind = detect(table);
   if (!kind)
     throw new PlainError(
       "This doesn't look like an Etsy or TikTok Shop order file. On Etsy: Shop Manager > Settings > Options > Download Data > Orders or Order Items. On TikTok Shop: Orders > Manage orders > Export (choose CSV, with Seller Center's language set to English).",

@@ -1,9 +1,10 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { NEED_WORDS } from '../../../printer/core/words.js';
+import type { Source } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
 import { doubtsOf } from '../../core/joined_order.js';
-import { money, SOURCES } from '../../core/moneycalc.js';
+import { money } from '../../core/moneycalc.js';
 import { COLUMNS, STEPS, wantedIn, type Column, type OrderItem } from '../../core/orders.js';
 import { nextPlate } from '../../core/plates.js';
 import { dragged } from './drag.js';
@@ -16,6 +17,8 @@ import { openOrder, openShipping } from './open_order.js';
 import { arrow } from '../signs.js';
 import { costsMissing, own, printerOf, shop, ST, stepOf } from '../state.js';
 import { shortRef, shortWhen } from '../words.js';
+
+export const SRC: Readonly<Record<Source, string>> = { etsy: 'Etsy', tiktok: 'TikTok', manual: 'By hand' };
 
 const neighbour = (order: OrderView, by: 1 | -1): Column | undefined =>
   COLUMNS[COLUMNS.indexOf(stepOf(order) as Column) + by];
@@ -58,7 +61,7 @@ export function orderCard(order: OrderView): Drawn {
       },
       ...dragged(id),
     },
-    el('p', { title: ref ? `Order #${ref}` : undefined }, SOURCES[source].short, ' ', el('b', shortRef(ref))),
+    el('p', { title: ref ? `Order #${ref}` : undefined }, SRC[source], ' ', el('b', shortRef(ref))),
     el('p.hint', [shortWhen(date), buyer].filter(Boolean).join(' · ')),
     el(
       'ul.order-items',

@@ -5,14 +5,14 @@ import { sidePanel } from '../../../base/page/kit/places.js';
 import { attempt } from '../../../base/page/attempt.js';
 import type { OrderView } from '../../core/channels.js';
 import { doubtsOf } from '../../core/joined_order.js';
-import { money, SOURCES } from '../../core/moneycalc.js';
+import { money } from '../../core/moneycalc.js';
 import { otherValue } from '../../core/other_value.js';
 import { COLUMNS, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
 import { isOnPrinter } from '../../core/plates.js';
 import { productFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
 import { printPart } from './order_print.js';
-import { dots } from './order_card.js';
+import { dots, SRC } from './order_card.js';
 import { plateLine } from './live.js';
 import { move } from './move.js';
 import { closeOrder } from './open_order.js';
@@ -33,7 +33,7 @@ export function orderPanel(): Drawn {
   return sidePanel({
     key: id,
     title: ref ? `Order #${ref}` : 'Order',
-    about: [SOURCES[source].short, when(date), buyer].filter(Boolean).join(' · '),
+    about: [SRC[source], when(date), buyer].filter(Boolean).join(' · '),
     onclose: closeOrder,
     content: [
       cancelled &&

@@ -49,7 +49,7 @@ export async function askAboutTwin(
   if (!twin) return true;
   return own.office.confirm({
     title: 'Is it the same sale?',
-    text: `Order #${number} is in your shop book already: ${[SOURCES[twin.source].name, when(twin.date), twin.buyer].filter(Boolean).join(', ')}. Saved once more, it counts as another sale.`,
+    text: `Order #${number} is in your shop book already: ${[SOURCES[twin.source], when(twin.date), twin.buyer].filter(Boolean).join(', ')}. Saved once more, it counts as another sale.`,
     yes: 'Save it as another',
     danger: false,
   });

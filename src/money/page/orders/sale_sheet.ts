@@ -83,11 +83,8 @@ export function openSale(order?: OrderView): void {
         ),
       el(
         'div.sale-fields',
-        choice(
-          'Sold on',
-          Object.entries(SOURCES).map(([source, { name }]) => [source, name]),
-          typed.source ?? order?.source ?? 'manual',
-          (source) => set({ source: source as OrderForm['source'] }),
+        choice('Sold on', Object.entries(SOURCES), typed.source ?? order?.source ?? 'manual', (source) =>
+          set({ source: source as OrderForm['source'] }),
         ),
         text('Date', 'date', order?.date ?? today, { type: 'date', required: true }),
         text('Order number (optional)', 'ref', order?.ref, { maxlength: 64 }),

@@ -85,7 +85,7 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
         'div.card.stack',
         { key: 'earns' },
         el('b', `At ${money(price)}, one piece earns you:`),
-        Object.entries(SOURCES).map(([id, { name }]) => id !== 'manual' && earns(name, id)),
+        Object.entries(SOURCES).map(([id, name]) => id !== 'manual' && earns(name, id)),
         el('p.hint', 'One piece, no shipping, from your fee tables.'),
       ),
   );
