@@ -1,3 +1,5 @@
+import { without } from '../../base/core/without.js';
+
 /** Types whose content is added to the task as text. */
 export const TEXT_TYPES = /^(text\/|application\/(json|xml|csv|x-yaml|javascript|vnd\.ms-excel))/i;
 
@@ -11,5 +13,12 @@ export const LONGEST_TEXT = 200_000;
  * A text without the pictures and files that documents carry as endless letters: they are paid for, tell an agent
  * nothing, and leave no room for the words.
  */
-export const wordsOf = (text: string): string => text.replace(PACKED, '…');
-const PACKED = /(?<![\w+/\\])[\w+/\\]{1000,}={0,2}|^(?:[ \t]?[\w+/]{60,}={0,2}\r?\n){10,}/gm;
+export function wordsOf(text: string): string {
+  const inOne = without(text, /(?<![\w+/\\])[\w+/\\]{1000}/g, /(?=[^\w+/\\=])|(?![^])/g, '…');
+  return without(
+    inOne,
+    /^(?:[ \t]?[\w+/]{60,999}={0,2}\r?\n){10}/gm,
+    /(?<=\n)(?![ \t]?[\w+/]{60,999}={0,2}\r?\n)|(?![^])/g,
+    '…\n',
+  );
+}

@@ -1,4 +1,5 @@
 import { unesc } from '../../../base/core/esc.js';
+import { without } from '../../../base/core/without.js';
 
 const BREAKS = /<(?:\/(?:p|div|li|h[1-6]|section|article|tr|br)|br)\b[^<>]*>/gi;
 
@@ -15,21 +16,4 @@ export function textOf(html: string): string {
     .replace(/[^\S\n]+/g, ' ')
     .replace(/ ?\n[ \n]*/g, '\n')
     .trim();
-}
-
-/** Leaves out everything from each start to the next end; a start without an end stays. */
-function without(html: string, start: RegExp, end: RegExp): string {
-  const kept: string[] = [];
-  let at = 0;
-  for (;;) {
-    start.lastIndex = at;
-    const from = start.exec(html);
-    if (!from) break;
-    end.lastIndex = from.index;
-    const to = end.exec(html);
-    if (!to) break;
-    kept.push(html.slice(at, from.index), ' ');
-    at = end.lastIndex;
-  }
-  return kept.join('') + html.slice(at);
 }
