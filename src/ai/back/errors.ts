@@ -118,6 +118,17 @@ const REFUSALS: Refusal[] = [
     sentence: (label = 'The AI') => `${label} declined this request. Try wording it differently.`,
   },
   {
+    kind: 'other',
+    when: (status, said) => status === 400 && /\bpdf\b.*\b(password|encrypted)/i.test(said),
+    sentence: () =>
+      "That PDF is locked with a password, so the AI can't read it. Open it, print it to a new PDF, and attach that.",
+  },
+  {
+    kind: 'other',
+    when: (status, said) => status === 400 && /\bpdf pages\b/i.test(said),
+    sentence: () => 'That PDF has too many pages for the AI. Attach only the pages that matter.',
+  },
+  {
     kind: 'region',
     when: (status, said) =>
       [400, 403].includes(status) &&

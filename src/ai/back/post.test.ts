@@ -144,6 +144,20 @@ describe('posting to a provider', () => {
       'other',
     ],
     [
+      'anthropic',
+      400,
+      'messages.0.content.0.pdf.source.base64.data: The PDF specified is password protected.',
+      "That PDF is locked with a password, so the AI can't read it. Open it, print it to a new PDF, and attach that.",
+      'other',
+    ],
+    [
+      'anthropic',
+      400,
+      'messages.0.content.0.pdf.source.base64.data: A maximum of 100 PDF pages may be provided.',
+      'That PDF has too many pages for the AI. Attach only the pages that matter.',
+      'other',
+    ],
+    [
       'deepseek',
       402,
       'Insufficient Balance',
