@@ -20,7 +20,13 @@ export function textOfFile(bytes: Uint8Array): string {
   const rest = /[\xc2-\xf4][\x80-\xbf]{0,2}$/.exec(buffer.toString('latin1', Math.max(0, buffer.length - 3)));
   const whole = buffer.subarray(0, buffer.length - (rest?.[0].length ?? 0));
   if (rest && isUtf8(whole) && !isAscii(whole)) return whole.toString('utf8').replace(/^\ufeff/, '');
+  const text = buffer.toString('latin1');
+  if (FROM_MAC.test(text) && !FROM_WINDOWS.test(text)) return new TextDecoder('macintosh').decode(bytes);
   // TextDecoder's windows-1252 leaves these letters out.
-  return buffer.toString('latin1').replace(/[\x80-\x9f]/g, (char) => WINDOWS[char.charCodeAt(0) - 0x80]!);
+  return text.replace(/[\x80-\x9f]/g, (char) => WINDOWS[char.charCodeAt(0) - 0x80]!);
 }
 const WINDOWS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
+/** Excel on a Mac saves CSV files in the Mac's old letters: read as Windows', "Zoé" is "ZoŽ" and "Crème" has a sign in it. */
+const FROM_MAC =
+  /[a-z][\x8a\x8c\x8e\x9f]|[A-Z][\x8a\x8c\x8e\x9f][a-z]|[A-Za-z][\x81\x83\x86-\x89\x8b\x8d\x8f\x90\x95\x98\x9b\x9d][a-z]|[a-z]\xd5[a-z]/;
+const FROM_WINDOWS = /[a-z][\xe0-\xf6\xf8-\xff][a-z]/;
