@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { defaults } from './defaults.js';
 import { MODELS, rateFor, ratesAt } from './providers.js';
-import { loadRepair } from './repair.js';
+import { loadRepair, renamed } from './repair.js';
 import type { OfficeState } from './state.js';
 
 const NOW = new Date(2026, 11, 20, 12).getTime();
@@ -125,6 +125,12 @@ test('replaces a service that no longer exists, and keeps what kind of business 
   const office = open({ settings: { provider: 'mistral', biz: { type: 'bakery', name: 'Crumb' } } });
   expect(office.settings).toMatchObject({ provider: 'anthropic', biz: { type: 'bakery', name: 'Crumb' } });
   expect(office.team['01']).toEqual(defaults(NOW).team['01']);
+});
+
+test('a setting is found under its earlier name until it is saved under the new one', () => {
+  const names = { limit: 'budget' };
+  expect(renamed({ limit: 5 }, names)).toMatchObject({ budget: 5 });
+  expect(renamed({ limit: 5, budget: 7 }, names)).toMatchObject({ budget: 7 });
 });
 
 test('a setting that is of another type than its default is the default', () => {

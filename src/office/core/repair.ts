@@ -115,8 +115,32 @@ function likeDefaults(saved: Fields, fresh: object): Fields {
   return { ...saved, ...Object.fromEntries(known) };
 }
 
+/** Settings that were saved before any got another name. */
+type Saved =
+  | 'biz'
+  | 'boss'
+  | 'budget'
+  | 'guide'
+  | 'listed'
+  | 'model'
+  | 'notify'
+  | 'provider'
+  | 'rates'
+  | 'setupDone'
+  | 'share'
+  | 'typePicked';
+/** What they are called now. Without its line here, a renamed one doesn't compile: owners' limits would be the default again. */
+const NAMES: Record<Exclude<Saved, keyof OfficeState['settings']>, keyof OfficeState['settings']> = {};
+
+export const renamed = (saved: Fields, names: Record<string, string> = NAMES): Fields => ({
+  ...Object.fromEntries(
+    Object.entries(names).flatMap(([old, now]) => (old in saved ? [[now, saved[old]]] : [])),
+  ),
+  ...saved,
+});
+
 function repairSettings(value: unknown, fresh: OfficeState['settings']): OfficeState['settings'] {
-  const saved = fields(value);
+  const saved = renamed(fields(value));
   const rates: Record<string, Rate> = { ...fresh.rates };
   for (const [id, rate] of Object.entries(fields(saved.rates)))
     rates[id] = {
