@@ -229,13 +229,13 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
   redraw();
 }
 
+/** The owner has looked, which doesn't say that it's fine: whoever waits for its pieces goes on asking. */
 export function dismiss(id: string): void {
   const rt = run(id);
   if (openAlert(id)) {
     rt.seen = leave(rt.seen);
     // What was mended is watched again as soon as it looks fine.
     rt.sched = { ...rt.sched, lastAi: 0 };
-    tellRecord(rt.seen.print, false);
   }
   putAway(id);
   redraw();

@@ -477,9 +477,10 @@ test('the record of the prints knows which ones look failed, until they look fin
   await pass(5 * MIN);
   expect([...failed]).toEqual([ruby, pearl, olive].map(({ id }) => `${id} tonight`));
   ruby.verdict = fine;
-  const { falseAlarm } = await import('./alerts.js');
+  const { dismiss, falseAlarm } = await import('./alerts.js');
   const { run } = await import('./state.js');
   await falseAlarm(run(pearl.id).alert!.entry!, pearl.id);
+  dismiss(olive.id);
   await pass(16 * MIN);
   expect([...failed]).toEqual([`${olive.id} tonight`]);
 });

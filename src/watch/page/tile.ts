@@ -23,13 +23,14 @@ import { ago, clock, inMin, kindWord, pct } from './words.js';
 type State = 'off' | 'none' | 'fail' | 'warn' | 'idle' | 'on';
 
 function stateOf(target: TargetView): [State, string] {
-  const { camErr, capped, status, last } = run(target.id);
+  const { camErr, aiErr, capped, status, last } = run(target.id);
   if (isBlind(target)) return ['none', 'Not supported yet'];
   if (openAlert(target.id)) return ['fail', 'Print may have failed'];
   if (!target.cfg.on) return ['off', 'Off'];
   if (camErr) return ['warn', 'Camera problem'];
   if (capped) return ['warn', 'Limit reached'];
   if (target.connected && status && !status.printing) return ['idle', 'Waiting for a print'];
+  if (aiErr) return ['warn', "Can't check"];
   if (last?.eff === 'warning') return ['warn', 'Warning'];
   if (last?.eff === 'failed' && !last.falseAlarm) return ['warn', 'Checking again'];
   return ['on', 'Watching'];
