@@ -59,7 +59,7 @@ test('what the owner asks goes to the AI without the buyer’s words in an order
 test('an order is handed over with the files of all its codes, and only while it waits', async () => {
   const bed = [180, 180, 180];
   const printer = { list: () => [{ id: 'pr000000000001' }], presetFor: () => ({ bed }), prints: () => [] };
-  offerPrinters({ ...printer, onPrint() {}, answerNeeds() {} } as unknown as PrinterApi);
+  offerPrinters({ ...printer, onPrint() {}, onOthersLook() {}, answerNeeds() {} } as unknown as PrinterApi);
   const shop = openShop();
   const dir = tempDir();
   const item = (note: string, qty = 1) => ({
@@ -224,6 +224,7 @@ test('an agent that is asked about the shop gets prices, costs, filament and pri
     presetFor: () => null,
     prints: () => [],
     onPrint() {},
+    onOthersLook() {},
     answerNeeds() {},
   };
   offerPrinters(printer as unknown as PrinterApi);

@@ -5,6 +5,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { offerPrinters, type NeedOf, type PrinterApi } from '../../printer/back/api.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 import type { Print, PrintEnd } from '../../printer/core/prints.js';
+import { doubtsOf, LOOKS_FAILED } from '../core/joined_order.js';
 import { isOutdated, madeOf } from '../core/made_for.js';
 import type { ShopBook } from '../core/book.js';
 import { good, openShop, SAMPLES } from '../fixtures/open_shop.js';
@@ -18,6 +19,7 @@ let shop: ReturnType<typeof openShop>;
 let record: Print[];
 let tell: (print: Print) => void;
 let needOf: NeedOf;
+let othersLook: (file: string, failed: boolean) => void;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -31,6 +33,7 @@ beforeEach(() => {
     status,
     prints: () => record,
     onPrint: (listener: typeof tell) => void (tell = listener),
+    onOthersLook: (listener: typeof othersLook) => void (othersLook = listener),
     answerNeeds: (answer: NeedOf) => void (needOf = answer),
   } as unknown as PrinterApi);
   shop = openShop();
@@ -270,6 +273,21 @@ test('who brings in an orders file hears which shipped order is only half printe
   const { preview } = await shop.bringIn('EtsySoldOrders2025-9.csv');
   expect(preview.warnings).toContainEqual(expect.stringContaining('still unprinted: #9000000102. '));
   expect(await seen(half.id)).toMatchObject({ step: 'shipped', plates: ['printed', 'todo'] });
+});
+
+test('a print that fails before the camera of another computer is told where its order waits to be shipped', async () => {
+  const one = await order();
+  good(await shop.calls.state());
+  const print = start(one, 0, { id: '9d65467d' });
+  const asked = async () => doubtsOf(good(await shop.calls.orders(one.id)).orders[0]!);
+  othersLook('vase-9d65467d.gcode', true);
+  othersLook('benchy.gcode', true);
+  expect(await asked()).toEqual([]);
+  end(print, 'done');
+  expect((await seen(one.id)).step).toBe('done');
+  expect(await asked()).toEqual([LOOKS_FAILED]);
+  othersLook('vase-9d65467d.gcode', false);
+  expect(await asked()).toEqual([]);
 });
 
 test('an order that is canceled while it prints is shown until its printer is through with it', async () => {

@@ -8,7 +8,8 @@ import { rootOf } from '../core/plate_id.js';
 import { isPrinted, isPrinting, isToPrint } from '../core/plates.js';
 import { Farm } from './farm.js';
 import { withPrint } from './filament.js';
-import { goingOf } from '../core/used.js';
+import { withLook } from '../core/joined_order.js';
+import { goingOf, printOf } from '../core/used.js';
 import { changeOrder } from './orders.js';
 import type { Shop } from './shop.js';
 
@@ -21,7 +22,10 @@ export class Follower {
 
   constructor(
     private readonly shop: Shop,
-    private readonly printers: Pick<PrinterApi, 'prints' | 'onPrint' | 'answerNeeds' | 'status'>,
+    private readonly printers: Pick<
+      PrinterApi,
+      'prints' | 'onPrint' | 'onOthersLook' | 'answerNeeds' | 'status'
+    >,
   ) {
     this.farm = new Farm({
       targets: () => [...new Set(this.awaited().map(({ printer }) => printer))],
@@ -43,6 +47,7 @@ export class Follower {
       },
     });
     printers.onPrint(() => this.catchUp());
+    printers.onOthersLook((file, failed) => this.noteLook(file, failed));
     printers.answerNeeds((whose) => this.needOf(whose));
   }
 
@@ -108,6 +113,24 @@ export class Follower {
     }
     // What its printer said was about an earlier print.
     for (const { id } of changed) shop.live.delete(id);
+  }
+
+  /** Print watch runs here, and the print was sent from another computer: that one would call its order done. */
+  private noteLook(file: string, failed: boolean): void {
+    const { shop } = this;
+    const ofFile = (plate: Plate) =>
+      [printOf(plate), ...(plate.alsoPrints ?? [])].find((print) => file.includes(`-${print}`));
+    try {
+      for (const order of shop.book.orders) {
+        const print = order.file?.plates.map(ofFile).find(Boolean);
+        const next = print ? withLook(order, print, failed, shop.now()) : order;
+        if (next === order) continue;
+        shop.change(changeOrder(shop.book, order, next));
+        shop.emit({ what: 'changed', order: order.id, status: order.status, auto: false });
+      }
+    } catch (error) {
+      shop.log('money prints', error);
+    }
   }
 
   private needOf({ order: id, plate: wanted }: PrintFor): ReturnType<NeedOf> {

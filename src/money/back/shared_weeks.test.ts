@@ -87,6 +87,7 @@ class Computer {
     const follower = new Follower(this.shop, {
       prints: () => this.prints,
       onPrint: () => {},
+      onOthersLook: () => {},
       answerNeeds: () => {},
       status: never,
     });

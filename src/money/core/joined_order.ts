@@ -1,7 +1,7 @@
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields, Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
-import type { Plate } from './book.js';
+import type { OrderFile, Plate, ShopOrder } from './book.js';
 import { isCanceledAndMade, isCanceledByHand, joinedSteps, type Step } from './history.js';
 import { joinedFile } from './joined_file.js';
 import { isFinished, isStep, isSummaryLine } from './orders.js';
@@ -29,6 +29,9 @@ const NAMES: Record<string, string> = {
 const OTHER_FILE =
   'Another computer has printed this order from another file. Compare the pieces with the order before you ship it.';
 const MADE = 'This order was canceled on one computer, and made or sent on another.';
+
+export const LOOKS_FAILED =
+  'Print watch saw a print of this order fail. Look at the piece before you ship it.';
 
 /**
  * One order of what two computers have of it. Whatever is put together, and in whichever order, comes out the same: each part
@@ -143,10 +146,27 @@ const otherHad = (field: string, value: string): string =>
 export function doubtsOf(order: {
   doubts?: Readonly<Record<string, string>>;
   history: readonly Step[];
+  file?: OrderFile | null;
 }): string[] {
   const alike = Object.keys(NAMES).map((field) => otherHad(field, shown(fields(order)[field])));
-  const doubts = Object.values(order.doubts ?? {}).filter((doubt) => doubt && !alike.includes(doubt));
+  const printed = (order.file?.plates ?? []).filter(({ state }) => state === 'printed').map(printOf);
+  const doubts = Object.entries(order.doubts ?? {}).flatMap(([key, doubt]) => {
+    const isOver = doubt === LOOKS_FAILED && !printed.some((print) => key.startsWith(lookAt(print)));
+    return doubt && !isOver && !alike.includes(doubt) ? [doubt] : [];
+  });
   return [...new Set([...(isCanceledAndMade(order.history) ? [MADE] : []), ...doubts])];
+}
+
+const lookAt = (print: string) => `print ${print} `;
+
+/** The order with what one computer's Print watch saw of a print that another one has sent. */
+export function withLook(order: ShopOrder, print: string, failed: boolean, now: number): ShopOrder {
+  const open = Object.entries(order.doubts ?? {}).filter(
+    ([key, doubt]) => doubt && key.startsWith(lookAt(print)),
+  );
+  if (open.length > 0 === failed) return order;
+  const news = failed ? [[lookAt(print) + now, LOOKS_FAILED]] : open.map(([key]) => [key, '']);
+  return { ...order, doubts: { ...order.doubts, ...Object.fromEntries(news) } };
 }
 
 /** Books of the first version know only where an order is. */

@@ -22,6 +22,11 @@ export interface PrinterApi {
   prints(): Print[];
   /** Hears of every such print that was sent, began or ended; may hear of the same twice. */
   onPrint(listener: (print: Print) => void): void;
+  /**
+   * Hears how a print looks to Print watch that was sent from elsewhere, as from another computer of the owner's. `file`: its
+   * name on the printer, which ends with the print's id.
+   */
+  onOthersLook(listener: (file: string, failed: boolean) => void): void;
   /** Files that nobody needs leave their printers. Until somebody answers, all prints that belong to something are awaited. */
   answerNeeds(needOf: NeedOf): void;
   job(id: unknown): ({ name: string; kind: 'gcode' | '3mf' } & PlateOf) | null;

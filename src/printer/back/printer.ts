@@ -170,6 +170,7 @@ export function register(ctx: ModuleContext): void {
         .filter((print) => print.for && !print.partial)
         .map(judged),
     onPrint: (listener) => prints.onPrint(listener),
+    onOthersLook: (listener) => prints.onOthersLook(listener),
     answerNeeds: (needOf) => (printers.needOf = needOf),
     job(id) {
       const job = jobs.find(id);

@@ -202,6 +202,8 @@ test('what a camera saw fail is done only once its owner says so, and is made ag
   prints.looksFailed(heap.id, true);
   const over = statusOf('Finished', { file: bare(heap), progress: 100 });
   prints.see(PRINTER, over, START + 60 * MINUTE);
+  // All of its filament is gone, however long nobody looked.
+  expect(prints.all()[0]!.ended).toMatchObject({ progress: 100 });
   const ends = () => prints.all().map((print) => [judged(print).ended?.how, print.for?.order]);
   expect(ends()).toEqual([['unknown', 'heap']]);
   prints.looksFailed(heap.id, false);
@@ -210,6 +212,15 @@ test('what a camera saw fail is done only once its owner says so, and is made ag
   prints.see(PRINTER, printing(bare(heap), 0), START + 90 * MINUTE);
   prints.see(PRINTER, over, START + 150 * MINUTE);
   expect(ends().at(-1)).toEqual(['done', 'heap']);
+});
+
+test('a camera that sees the print of another computer fail says which file it is', () => {
+  const prints = record().open();
+  const told: unknown[] = [];
+  prints.onOthersLook((...look) => void told.push(look));
+  const { print } = prints.see(PRINTER, printing('vase-9d65467d.gcode'));
+  prints.looksFailed(print!.id, true);
+  expect(told).toEqual([['vase-9d65467d.gcode', true]]);
 });
 
 test('what was started on the printer itself and printed while nobody looked is done', () => {

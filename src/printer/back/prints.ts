@@ -34,6 +34,7 @@ export class Prints {
   private readonly progress = new Map<string, number>();
   private readonly noted = new Map<string, { run: string; at: number }>();
   private readonly listeners: ((print: Print) => void)[] = [];
+  private readonly othersListeners: ((file: string, failed: boolean) => void)[] = [];
   /** Read once: a failing print has to be known, and stopped, also while another program holds the file. */
   private known: Print[] | undefined;
 
@@ -62,6 +63,11 @@ export class Prints {
 
   onPrint(listener: (print: Print) => void): void {
     this.listeners.push(listener);
+  }
+
+  /** Hears how a print looks that isn't on this record, by its file's name on the printer. */
+  onOthersLook(listener: (file: string, failed: boolean) => void): void {
+    this.othersListeners.push(listener);
   }
 
   /** A print that is about to be sent; it isn't kept before `keep`. */
@@ -133,6 +139,8 @@ export class Prints {
   looksFailed(id: unknown, failed: boolean): void {
     const print = this.all().find((one) => one.id === id);
     if (print && (print.looksFailed ?? false) !== failed) this.keep({ ...print, looksFailed: failed });
+    const file = !print && this.runs.fileOf(id);
+    if (file) for (const listener of this.othersListeners) listener(file, failed);
   }
 
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */
@@ -224,7 +232,7 @@ export class Prints {
   /** The print whose file the printer names while it prints nothing. */
   private atRest(print: Print, status: PrinterStatus, now: number): Print {
     if (isStarting(print, now)) return print;
-    const progress = this.progress.get(print.id) ?? status.progress;
+    const progress = isDone(status) ? 100 : (this.progress.get(print.id) ?? status.progress);
     if (isUnderWay(print)) return endedAs(endOf(status), print, now, progress);
     // Started on the printer itself and printed before anybody asked.
     return isDone(status) && print.ended?.how !== 'done' ? endedAs('done', print, now, progress) : print;

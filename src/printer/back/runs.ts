@@ -35,6 +35,11 @@ export class Runs {
     return Object.fromEntries(this.last);
   }
 
+  /** What a print's file is called on its printer, while it is at it. */
+  fileOf(id: unknown): string | null {
+    return [...this.last.values()].find((run) => run.id === id)?.file ?? null;
+  }
+
   /** Whether that print was started again since: it was farther before. */
   isAgain(printer: string, id: string, status: PrinterStatus): boolean {
     const last = this.last.get(printer);

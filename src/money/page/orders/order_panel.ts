@@ -4,7 +4,7 @@ import { tickOf } from '../../../base/page/kit/form.js';
 import { sidePanel } from '../../../base/page/kit/places.js';
 import { attempt } from '../../../base/page/attempt.js';
 import type { OrderView } from '../../core/channels.js';
-import { doubtsOf } from '../../core/joined_order.js';
+import { doubtsOf, LOOKS_FAILED } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
 import { otherValue } from '../../core/other_value.js';
 import { COLUMNS, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
@@ -86,7 +86,12 @@ function doubtsPart(order: OrderView): Drawn {
   return el(
     'div.notice.stack',
     { key: 'doubts' },
-    el('b', 'Changed on two computers'),
+    el(
+      'b',
+      doubts.every((doubt) => doubt === LOOKS_FAILED)
+        ? 'Its print may have failed'
+        : 'Changed on two computers',
+    ),
     doubts.map((doubt) => {
       const [key = ''] = Object.entries(order.doubts ?? {}).find(([, one]) => one === doubt) ?? [];
       const other = otherValue(key, doubt);
