@@ -481,6 +481,11 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       '<style>path.a{transform:rotate(90deg);transform-origin:20px 20px}</style><path class="a" d="M0 20h40v10h-40z"/>',
       '25 × 100 mm, 1 piece.',
     ],
+    [
+      'viewBox="0 0 90 90"',
+      '<style>svg .off > path{fill:none}</style><g class="off"><path d="M0 0h90v90h-90z"/></g><path d="M0 0h40v20h-40z"/>',
+      '100 × 50 mm, 1 piece.',
+    ],
     // A clipping path that leads to itself in many ways.
     [
       '',

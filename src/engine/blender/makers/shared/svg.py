@@ -163,11 +163,14 @@ class Reader:
         self.ids = {e.get('id'): e for e in root.iter() if e.get('id')}
         self.paints = {name.lower(): name for name in self.ids}
         self.rules = {}
-        """By selector: where each rule stands among all, and what it says."""
+        """By selector: where each rule stands among all, what it says, and what has to be around the shape."""
+        self.places = set()
         sheets = [e.text for e in root.iter() if local(e.tag) == 'style' and e.text]
         for at, (names, rule) in enumerate(rule for sheet in sheets for rule in ruled(sheet)):
             for name in names:
-                self.rules.setdefault(name, []).append((at, rule))
+                *around, own = re.split(r'[\s>]+', name)
+                self.places.update(around)
+                self.rules.setdefault(own, []).append((at, rule, {*around}))
         self.left = MOST_POINTS
         self.until = time.process_time() + MOST_WORK
         self.page, self.pixel = page(root)
@@ -211,10 +214,13 @@ class Reader:
         names = {'*', tag, f'#{e.get("id")}', *(f'{of}.{name}' for name in classes for of in ('', tag))}
         rules = [r for name in names for r in self.rules.get(name, ())]
         self.spend(len(rules))
-        for _, rule in sorted(rules, key=lambda r: r[0]):
-            own.update(rule)
+        around = above.get('around', frozenset())
+        for _, rule, needed in sorted(rules, key=lambda r: r[0]):
+            if needed <= around:
+                own.update(rule)
         own.update(declared(e.get('style') or ''))
         out.update({k: v for k, v in own.items() if v != 'inherit'})
+        out['around'] = around | (names & self.places)
         return out
 
     def walk(self, e, m, above, depth):
