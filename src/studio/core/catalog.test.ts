@@ -45,6 +45,14 @@ it('makes for the printer that the owner has, until they pick another', () => {
   expect(bed(other, {})).toEqual([150, 160, 170]);
   expect(bed(other, { bed: 'mk4' })).toEqual([250, 210, 220]);
   expect(bed(mini, { bed: 'custom', bed_w: 100, bed_d: 100, bed_h: 90 })).toEqual([100, 100, 90]);
+  const speeds = [mini, other, { id: 'bambu_a1', bed: PRINTERS.bambu_a1.bed }].map(
+    (own) =>
+      sanitize(
+        withPrinter(makers, own).find(({ id }) => id === 'print_cost')!,
+        {},
+      ).speed,
+  );
+  expect(speeds).toEqual(['normal', 'fast', 'fast']);
 });
 
 it('counts with the prices of My shop, as far as its seller has set them', () => {

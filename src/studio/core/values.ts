@@ -33,15 +33,19 @@ export function withPrinter(
   makers: readonly MakerDescriptor[],
   { id, bed }: { id: string; bed: Size },
 ): MakerDescriptor[] {
-  const own: Values = id === OTHER ? { bed: 'custom', ...measures(bed) } : { bed: id };
-  return makers.map((maker) => ({
-    ...maker,
-    fields: maker.fields.map((field) =>
-      field.key in own && maker.fields.some(({ key }) => key === 'bed_w')
-        ? { ...field, default: own[field.key] }
-        : field,
-    ),
-  }));
+  const plate: Values = id === OTHER ? { bed: 'custom', ...measures(bed) } : { bed: id };
+  // What Pelmora slices for them takes twice as long as on a fast one.
+  const isCalm = id !== OTHER && PRINTERS[id]?.family === 'fff';
+  return makers.map((maker) => {
+    const own: Values = {
+      ...(maker.fields.some(({ key }) => key === 'bed_w') && plate),
+      ...(maker.id === 'print_cost' && isCalm && { speed: 'normal' }),
+    };
+    const fields = maker.fields.map((field) =>
+      field.key in own ? { ...field, default: own[field.key] } : field,
+    );
+    return { ...maker, fields };
+  });
 }
 
 /** The makers as they are for a seller who has told My shop what power, filament and an hour cost. */
