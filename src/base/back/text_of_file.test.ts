@@ -18,6 +18,7 @@ test.each([
   ['Cr\x8fme br\x9el\x8ee', 'Crème brûlée'],
   ['M\x9fller\r\n', 'Müller\r\n'],
   ['Dad\xd5s sign', 'Dad’s sign'],
+  ['\x83lodie, \x81sa', 'Élodie, Åsa'],
 ])("%j is read in the Mac's own letters", (bytes, text) => {
   expect(textOfFile(Buffer.from(bytes, 'latin1'))).toBe(text);
 });

@@ -28,5 +28,5 @@ export function textOfFile(bytes: Uint8Array): string {
 const WINDOWS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
 /** Excel on a Mac saves CSV files in the Mac's old letters: read as Windows', "Zoé" is "ZoŽ" and "Crème" has a sign in it. */
 const FROM_MAC =
-  /[a-z][\x8a\x8c\x8e\x9f]|[A-Z][\x8a\x8c\x8e\x9f][a-z]|[A-Za-z][\x81\x83\x86-\x89\x8b\x8d\x8f\x90\x95\x98\x9b\x9d][a-z]|[a-z]\xd5[a-z]/;
+  /[\x81\x8d\x8f\x90\x9d]|\x83[A-Za-z]|[a-z][\x8a\x8c\x8e\x9f]|[A-Z][\x8a\x8c\x8e\x9f][a-z]|[A-Za-z][\x86-\x89\x8b\x95\x98\x9b][a-z]|[a-z]\xd5[a-z]/;
 const FROM_WINDOWS = /[a-z][\xe0-\xf6\xf8-\xff][a-z]/;
