@@ -2,12 +2,21 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
+import { stlBytes } from '../src/editor/core/stl.js';
 import { SAMPLES } from '../src/money/fixtures/open_shop.js';
 import { installSlicer } from '../src/printer/fixtures/printer_module.js';
 import { ownersApp } from './owner.js';
 import { startOctoPrint } from './services/printers/octoprint.js';
 
 const OFFICE = { settings: { setupDone: true, biz: { type: 'printing3d', name: 'Juniper & Oak' } } };
+
+const [O, X, Y, Z] = [
+  [0, 0, 0],
+  [20, 0, 0],
+  [0, 20, 0],
+  [0, 0, 20],
+];
+const PYRAMID = new Float32Array([O, Y, X, O, X, Z, O, Z, Y, X, Y, Z].flat());
 
 async function openShop(page: Page) {
   await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
@@ -120,7 +129,7 @@ test('an orders file comes in; an order is made, sent to the printer, and done w
   const { page } = app;
   const model = join(app.documents, 'Pelmora', 'Models', 'tidy');
   mkdirSync(model, { recursive: true });
-  writeFileSync(join(model, 'model.stl'), Buffer.alloc(200));
+  writeFileSync(join(model, 'model.stl'), stlBytes(PYRAMID));
   await page.evaluate(() => plm.z48.call('z48:money:product_save', { name: 'Tidy', price: 14 }));
   const { box, tab, column } = await openShop(page);
   await tab('Products');
