@@ -49,3 +49,25 @@ function countPlain(piece: Buffer): number {
 function countAny(piece: Buffer): number {
   return piece.toString('latin1').toLowerCase().split(WORD).length - 1;
 }
+
+const LOOKS = 200;
+
+/** Less than 1 mm: the file counts in meters or inches, and would print as a speck. Looks here and there, not at all of it. */
+export function isSpeck(file: FileReader, { faces, kind }: ReturnType<typeof checkStl>): boolean {
+  const points = Array.from({ length: LOOKS }, (_, i) =>
+    kind === 'binary'
+      ? [cornerOf(file.at(84 + 50 * Math.floor((faces * i) / LOOKS), 50))]
+      : cornersIn(file.at(Math.floor((file.size * i) / LOOKS), 1000).toString('latin1')),
+  ).flat();
+  const sides = [0, 1, 2].map((axis) => {
+    const along = points.map((point) => point[axis]!);
+    return Math.max(...along) - Math.min(...along);
+  });
+  const longest = Math.max(...sides);
+  return longest > 0 && longest < 1;
+}
+
+const cornerOf = (face: Buffer) => [12, 16, 20].map((at) => face.readFloatLE(at));
+
+const cornersIn = (text: string) =>
+  [...text.matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)\s/gi)].map((found) => found.slice(1).map(Number));

@@ -4,7 +4,7 @@ import { check3mf } from './check_3mf.js';
 import { checkGlb, checkGltf } from './check_gltf.js';
 import { checkObj } from './check_obj.js';
 import { checkPly } from './check_ply.js';
-import { checkStl } from './check_stl.js';
+import { checkStl, isSpeck } from './check_stl.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { nameIt } from './name_it.js';
 import { fileReader, type FileReader } from '../../base/back/file_reader.js';
@@ -90,7 +90,11 @@ export function inspect(file: string, fmt: Format = knownFormat(file)): ImportIn
 export function checkStlFile(path: string): void {
   const fd = openSync(path, 'r');
   try {
-    checkStl(fileReader(fd));
+    const file = fileReader(fd);
+    if (isSpeck(file, checkStl(file)))
+      refuse(
+        'This model is smaller than 1 mm, so its file counts in meters or inches. Open it in the 3D Workshop, pick its size there and save it, then pick the saved file here.',
+      );
   } catch (error) {
     throw error instanceof PlainError ? new PlainError(nameIt(error.message, path)) : error;
   } finally {

@@ -499,4 +499,17 @@ test('an order made from an earlier version of a changed model says so', async (
   expect(await shop.calls.product_model(vase)).toMatchObject({
     error: expect.stringMatching(/^sign-in\.stl looks damaged/),
   });
+
+  // 3D programs that count in meters write 8 cm as 0.08.
+  const inMeters = join(shop.dir, 'meters.stl');
+  const corners = ['0 0 0', '0.08 0 0', '0 0.05 0'].map((at) => `vertex ${at}\n`).join('');
+  const wall = `facet normal 0 0 1\nouter loop\n${corners}endloop\nendfacet\n`;
+  for (const [size, answer] of [
+    [wall, { error: expect.stringMatching(/^meters\.stl is smaller than 1 mm/) }],
+    [wall.replaceAll('0.0', '0'), { ok: true }],
+  ] as const) {
+    writeFileSync(inMeters, `solid\n${size}endsolid\n`);
+    shop.pick(inMeters);
+    expect(await shop.calls.product_model(vase)).toMatchObject(answer);
+  }
 });
