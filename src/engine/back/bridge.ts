@@ -2,6 +2,7 @@ import { spawn, type ChildProcess, type ChildProcessWithoutNullStreams } from 'n
 import { mkdirSync } from 'node:fs';
 import { PLAT, words } from '../../base/back/platform.js';
 import { dropWorkFolder, workFolder } from '../../base/back/work_folder.js';
+import { workLimit } from '../../base/back/work_limit.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { memoryWatch, type MemoryWatch } from './memory_watch.js';
@@ -109,7 +110,7 @@ export class Bridge {
         return;
       }
       this.proc = proc;
-      const timer = setTimeout(() => {
+      const timer = workLimit(() => {
         reject(new PlainError('The 3D engine took too long to start.'));
         this.kill();
       }, timeoutMs);
@@ -155,7 +156,7 @@ export class Bridge {
     const id = ++this.seq;
     const { id: _ours, ...rest } = cmd;
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => {
+      const timer = workLimit(() => {
         this.pending.delete(id);
         reject(new PlainError('That 3D step took too long, so it was stopped.'));
         this.kill();

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { PLAT } from '../../base/back/platform.js';
 import { programEnv } from '../../base/back/program_env.js';
+import { workLimit } from '../../base/back/work_limit.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
@@ -30,7 +31,7 @@ export async function runSlicer(
   const kill = () => void child.kill('SIGKILL');
   signal.addEventListener('abort', kill);
   let tooLong = false;
-  const timer = setTimeout(() => {
+  const timer = workLimit(() => {
     tooLong = true;
     kill();
   }, LIM.sliceMs);
