@@ -55,6 +55,7 @@ export interface HostWindow extends HostPage {
   hide(): void;
   maximize(): void;
   reload(): void;
+  /** `bounds`: also of a maximised window those that it goes back to. */
   state(): { bounds: Rect; visible: boolean; focused: boolean; minimized: boolean; maximized: boolean };
   onMoved(f: () => void): void;
   onReady(f: () => void): void;

@@ -189,10 +189,11 @@ export class Window extends Page implements HostWindow {
     const { bounds } = await this.#where();
     const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
     const was = this.#bounds;
+    const normal = windowState === 'normal';
     const same = left === was.x && top === was.y && width === was.width && height === was.height;
-    if (same && windowState === this.#state) return;
+    if ((same || !normal) && windowState === this.#state) return;
     this.#enter(windowState);
-    if (windowState !== 'minimized') this.#bounds = { x: left, y: top, width, height };
+    if (normal) this.#bounds = { x: left, y: top, width, height };
     for (const f of this.#moved) f();
   }
 

@@ -118,14 +118,14 @@ test('when Windows shuts down, the page saves first and what is being written is
   expect(shown).toEqual(['send state:last-save', 'finishes saving']);
 });
 
-test('a maximised window remembers its normal place', () => {
+test('a maximised window remembers its normal place, on the screen that it was moved to', () => {
   const { happens, state, afterWait, saved } = open();
   happens('moved');
   afterWait();
-  Object.assign(state, { maximized: true, bounds: SCREEN });
+  Object.assign(state, { maximized: true, bounds: { x: 1930, y: 20, width: 1000, height: 700 } });
   happens('moved');
   afterWait();
-  expect(saved()).toEqual({ x: 10, y: 20, width: 1000, height: 700, max: true });
+  expect(saved()).toEqual({ x: 1930, y: 20, width: 1000, height: 700, max: true });
 });
 
 test('a page that crashed is loaded again, and not at once when it crashes again', () => {

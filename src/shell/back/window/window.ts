@@ -2,7 +2,6 @@ import { join } from 'node:path';
 import type { ToWin } from '../../../base/back/context.js';
 import type { DataFolder } from '../../../base/back/data_folder.js';
 import { PLAT } from '../../../base/back/platform.js';
-import { fields } from '../../../base/core/read.js';
 import type { Ahead, DesktopHost, Ending, HostWindow } from '../../../desktop/back/api.js';
 import { STATE } from '../../core/channels.js';
 import { BUILT, ICON, PAGE_FILE } from '../folders.js';
@@ -65,11 +64,9 @@ export function mainWindow(deps: Deps): MainWindow {
   function rememberBounds(): void {
     const state = alive()?.state();
     if (!state || state.minimized) return;
-    const before = fields(data.readJSON<unknown>(WINDOW, {}));
     const { x, y, width, height } = state.bounds;
-    const now = state.maximized ? before : { x, y, width, height };
     try {
-      data.writeJSON(WINDOW, { ...now, max: state.maximized });
+      data.writeJSON(WINDOW, { x, y, width, height, max: state.maximized });
     } catch {
       // The next move tries again.
     }
