@@ -53,6 +53,8 @@ export function forYou(text: string, task = ''): Answer {
   let part: keyof typeof parts = 'work';
   const isPublic = isPublished(task);
   let paper = false;
+  /** A note that nothing announced: its paper may go on below it. */
+  let isAside = false;
   let letter: 'none' | 'open' | 'signed' = 'none';
   blocks.forEach((block, i) => {
     // "A little something just for you:"
@@ -61,6 +63,7 @@ export function forYou(text: string, task = ''): Answer {
     const head = isGift ? '' : noteHead(block, i < lastSigned || (isHeaded && isTold(i)));
     if (head) {
       part = 'notes';
+      isAside = false;
       // "(For you: ...)" and "*For you: ...*" end with the sign that they began with.
       const isOpen = head.match(/[(*_]+/g)?.length === 1;
       parts.notes.push(block.slice(head.length).replace(isOpen ? /[)*_]+\s*$/ : '', ''));
@@ -83,7 +86,10 @@ export function forYou(text: string, task = ''): Answer {
         !parts.work.length && (beginsPaper(block) || [RULE, HEADING, LABEL].some((look) => look.test(block)));
       // "Thank you for your order!" below a note in the middle of an invoice.
       const closes = paper && isTold(i) && /^\W*(?:thank|vielen dank|gracias|merci)/i.test(block);
-      if (isTitle || closes || (letter === 'open' && endsLetter(block, i))) part = 'work';
+      // "**Payment terms**" below what the owner keeps of an estimate.
+      const goesOn =
+        paper && isAside && HEADING.test(block) && !followsPiece(block, 'paper') && !speaksOfIt(block);
+      if (isTitle || closes || goesOn || (letter === 'open' && endsLetter(block, i))) part = 'work';
     } else if (
       (letter === 'signed' && followsPiece(block, isTold(i) ? 'told' : 'letter')) ||
       (paper && followsPiece(block, 'paper')) ||
@@ -91,8 +97,10 @@ export function forYou(text: string, task = ''): Answer {
       (i === blocks.length - 1 &&
         (followsPiece(block, 'end') ||
           (letter === 'open' && isName(blocks[i - 1] ?? '') && followsPiece(block, 'told'))))
-    )
+    ) {
       part = 'notes';
+      isAside = true;
+    }
     parts[part].push(block);
     if (part === 'notes') return;
     if (isPaper(block) && (parts.work.length === 1 || letter === 'signed')) {
@@ -141,7 +149,7 @@ function isTalk(blocks: readonly string[], i: number, notesAt: number): boolean 
   if (answersOwner(block)) return isLetter || above.length < 2;
   const isProse = /^\p{L}.*[.:!]\s*$/u.test(block) && !isPaper(block);
   // "Thank you for the chance to bid on your fence." introduces the paper to its customer.
-  const greets = !isLetter && /^(?:thank|we\b|please)/i.test(block);
+  const greets = !isLetter && /^(?:thank|we\b|please|it was (?:an?|great|nice)\b)/i.test(block);
   if (!isProse || greets || above.length > 2) return false;
   // "You are within the usual prices.", "**Reply to Mr. Lee:**", "Hi Mr. Lee,"
   const isNamed = isLetter && above.length === 1 && i === 0 && LABEL.test(above[0]!);

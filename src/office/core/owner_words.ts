@@ -61,14 +61,24 @@ export const answersOwner = (block: string): boolean => ANSWERS.some((words) => 
 /** "What changed:" */
 const CHANGES =
   /^\W*(?:what(?:['’]s| i(?:['’]ve)?)? changed|changes (?:i )?made|summary of changes)[ \t*_]*(?::|\n|$)/i;
-/** The same in German, Spanish and French, and the offer to write it anew. */
+/** The offer to write it anew in German, Spanish and French, and what else no customer reads there. */
+const OFFERS_ABROAD = new RegExp(
+  [
+    "(?:^|\\P{L})(?:he (?:supuesto|asumido)|j[’']ai supposé)(?!\\p{L})",
+    '^\\W*anmerkung(?:en)?:[^.\\n]* bitte [^.\\n]{0,40}(?:ergänzen|eintragen|einfügen)',
+    '^\\W*(?:soll ich|möchte(?:n sie|st du),? dass ich)(?!\\p{L}).*(?:schreib|formulier|übersetz|kürz|version)',
+    '^\\W*(?:quieres?|te gustaría) que (?:\\p{L}{2,3} )?(?:haga .*versi|escriba|redacte|traduzca)',
+    "^\\W*(?:voulez-vous|veux-tu) que (?:je |j[’']).*(?:version|écri|rédig)",
+  ].join('|'),
+  'iu',
+);
+/** Customers are told "Ich habe den Termin angenommen" and "Revisamos cada pieza antes de enviarla", too. */
 const ABROAD = new RegExp(
   [
+    OFFERS_ABROAD.source,
     '(?:^|\\P{L})(?:ich habe|habe ich)(?: |$)[^.\\n]*angenommen',
-    "(?:^|\\P{L})(?:he (?:supuesto|asumido)|j[’']ai supposé)(?!\\p{L})",
     "(?:^|\\P{L})(?:vor dem (?:ab|ver)?(?:senden|schicken)|antes de enviarl[oa]|avant de l[’']envoyer)",
     '(?:^|\\P{L})bitte [^.\\n]{0,40}(?:ergänzen|eintragen|einfügen)(?![\\p{L}]| sie)',
-    '^\\W*(?:soll ich|möchte(?:n sie|st du)|quieres? que|te gustaría que|(?:voulez-vous|veux-tu) que)(?!\\p{L}).*(?:schreib|formulier|erstell|übersetz|kürz|version|versión|escrib|prepar|redact|traduc|écri|rédig)',
   ].join('|'),
   'iu',
 );
@@ -100,16 +110,16 @@ const LACKS =
 const BELOW_PAPER = [
   SOURCES,
   CHANGES,
-  ABROAD,
+  OFFERS_ABROAD,
   LACKS,
   /^\W*(?:your )?(?:margin|markup|profit)(?: check)?[ \t*_]*:/i,
-  /\byou(?:['’]d| would|['’]ll| will)? (?:keep|make|clear)\b.*\b(?:before (?:your )?labor|on this (?:job|one))\b/i,
+  /\byou(?:['’]d| would|['’]ll| will)? (?:keep|make|clear)\b.*\d.*\b(?:before (?:your )?labor|on this (?:job|one))\b/i,
   /^\W*(?:double-?check|(?:reminder|remember|don['’]t forget)\b.*\b(?:attach your|fill in))\b/i,
 ];
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
   CHANGES,
-  ABROAD,
+  OFFERS_ABROAD,
   /^\W*(?:about )?\d+ (?:characters|words)\W*$/i,
   /^\W*that['’]s (?:about )?\d+ (?:characters|words)\b/i,
   /\b(?:is not|isn['’]t) legal advice\b/i,
