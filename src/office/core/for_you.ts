@@ -95,6 +95,7 @@ export function forYou(text: string, task = ''): Answer {
       (paper && followsPiece(block, 'paper')) ||
       (isPublic && followsPiece(block, 'article')) ||
       (i === blocks.length - 1 &&
+        !isOneOfSeveral(blocks, i) &&
         (followsPiece(block, 'end') ||
           (letter === 'open' && isName(blocks[i - 1] ?? '') && followsPiece(block, 'told'))))
     ) {
@@ -169,6 +170,12 @@ function isOpening(blocks: readonly string[], i: number): boolean {
     isLabel &&
     !blocks.some((_, at) => at > i + 1 && beginsPiece(blocks, at) && !beginsLetter(blocks[at - 1]!))
   );
+}
+
+/** Each of three posts has its "Photo idea:". */
+function isOneOfSeveral(blocks: readonly string[], i: number): boolean {
+  const [label = ''] = /^[^:\n]+:/.exec(blocks[i]!) ?? [];
+  return label !== '' && blocks.some((block, at) => at < i && block.startsWith(label));
 }
 
 /** The words that begin the owner's notes. Beside others they may be the letter's own: "For you: 10% off". */

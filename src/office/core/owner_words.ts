@@ -20,12 +20,12 @@ const AGREES =
   '(?:sure(?: thing)?|certainly|of course|absolutely|got it|done|no problem|okay|gerne?|klar|natürlich|¡?claro(?: que sí)?|¡?por supuesto|bien sûr)';
 /** "Here's the reply:" */
 export const OPENS = new RegExp(
-  `^(?:${AGREES}[,.! ]+)?(?:here(?:['’]s| is| are)|below is|hier (?:ist|sind|kommt)|anbei|¡?aquí (?:tienes?|está|va)|voici)(?!\\p{L})[^\\n]*[:.!]\\s*$`,
+  `^(?:${AGREES}[,.! ]+)?(?:here(?:['’]s| is| are)|below is|hier (?:ist|sind|kommt)|anbei|¡?aquí (?:tienes?|está|va)|voici)(?!\\p{L})[^\\n]*[:.!][^\\p{L}\\p{N}]*$`,
   'iu',
 );
-/** Customers are told "Here's what we found:", too, but not "Sure! Here's the letter:". */
+/** Customers are told "Here's what we found:", too, but not "Sure! Here's the letter:" or "Here's today's post!". */
 export const CHATS = new RegExp(
-  `^${AGREES}\\b.*\\b(?:${PIECE})\\b|\\b(?:draft|ready to (?:send|use|post|copy)|you can (?:send|use|post|copy))\\b`,
+  `^${AGREES}\\b.*\\b(?:${PIECE})\\b|\\b(?:captions?|draft|posts?(?! office)|ready to (?:send|use|post|copy)|you can (?:send|use|post|copy))\\b`,
   'i',
 );
 /** "Done! I've taken 10% off the labor." */
@@ -86,6 +86,9 @@ const SPEAKS_OF_IT =
   /\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|before (?:you )?send(?:ing)?|double-check|you (?:may|might) want to|placeholders?)\b/i;
 export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block) || ABROAD.test(block);
 
+/** What comes with a post, and isn't posted. */
+const WITH_POST =
+  /^\W*(?:(?:photo|image|picture|visual|video) (?:idea|suggestion)s?|best time to (?:post|send)|(?:suggested )?alt text)[ \t*_]*:/i;
 const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
 /** What is no part of a letter that has its signature already, though notes for the owner come below it. */
 const ABOVE_NOTES = [
@@ -119,6 +122,7 @@ const BELOW_PAPER = [
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
   CHANGES,
+  WITH_POST,
   OFFERS_ABROAD,
   /^\W*(?:about )?\d+ (?:characters|words)\W*$/i,
   /^\W*that['’]s (?:about )?\d+ (?:characters|words)\b/i,
