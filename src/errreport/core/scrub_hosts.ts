@@ -61,7 +61,9 @@ export function scrubHosts(text: string): string {
     );
 }
 
-const EMAIL = /[\p{L}\p{N}_.%+-]{1,64}(?:@| @ |%40)(?:[\p{L}\p{N}-]{1,63}\.)+[\p{L}\p{N}-]{1,63}/gu;
+/** "3 @ 4.50" is a price. */
+const EMAIL =
+  /[\p{L}\p{N}_.%+-]{1,64}(?:@| @ (?!\d+\.\d+(?!\.?[\p{L}\p{N}-]))|%40)(?:[\p{L}\p{N}-]{1,63}\.)+[\p{L}\p{N}-]{1,63}/gu;
 
 export const scrubEmails = (text: string): string => text.replace(EMAIL, '<email>');
 

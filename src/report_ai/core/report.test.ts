@@ -15,7 +15,7 @@ const about = {
   agent: 'Mia\nWolf',
   provider: 'Claude',
   model: 'claude-x',
-  task: `Draw it with sk-${KEY}, wifi password: hunter2, for ann@mail.example at 192.168.1.20`,
+  task: `Draw it with sk-${KEY}, wifi password: hunter2, for ann@mail.example at 192.168.1.20, 3 @ 4.50.`,
   note: 'Wrong',
   answer: 'é 😀 '.repeat(1500),
   at: Date.UTC(2026, 4, 3, 9, 5),
@@ -28,7 +28,7 @@ test('the mail link holds as much of the answer as fits, the copied text more', 
   expect(text).toContain(
     "What's wrong: Wrong\n\n--- Details (you can delete anything you don't want to send) ---\nAgent: Mia Wolf\n" +
       'Type: Picture\nAI it runs on: Claude (claude-x)\nWhen: 2026-05-03 09:05 UTC\nApp: Pelmora 1.2.3 (Microsoft Store)\n\n' +
-      'Task: Draw it with [removed], wifi password: [removed], for [removed] at [removed]\n\nAnswer (start): é 😀 é',
+      'Task: Draw it with [removed], wifi password: [removed], for [removed] at [removed], 3 @ 4.50.\n\nAnswer (start): é 😀 é',
   );
   expect(text.split('Answer (start): ')[1]).toHaveLength(2500);
   expect(fits).toBe(true);
