@@ -47,6 +47,10 @@ test('a post names no sources, unless they were asked for', () => {
     work: 'Terracotta is back. Come and see ours!',
     notes: 'Sources:\n1. https://clay.example',
   });
-  for (const other of [`${task} and name your sources`, 'What are the latest clay trends?'])
-    expect(forYou(post, other).work).toBe(post);
+  const others = [
+    `${task} and name your sources`,
+    'What are the latest clay trends?',
+    'Make a table of competitor listings',
+  ];
+  for (const other of others) expect(forYou(post, other).work).toBe(post);
 });

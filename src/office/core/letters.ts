@@ -53,7 +53,7 @@ const WRITE =
 const PUBLISHED =
   'ads?|adverts?|announcements?|articles?|artikel|artículos?|anuncios?|anzeigen?|annonces?|beitrag|beiträge|bios?|blogs?|blogbeitrag|brochures?|captions?|(?:product |listing )?descriptions?|beschreibung(?:en)?|descripci(?:ón|ones)|flyers?|landing pages?|listings?|newsletters?|posts?|posters?|press releases?|publicaci(?:ón|ones)|publications?|tweets?|web ?(?:page|site) (?:copy|text)';
 const FOR_PUBLIC = new RegExp(
-  `(?<!\\p{L})(?:${WRITE}) (?:(?!(?:about|from|ideas|list|on|that|prices?|what|which)\\b)[^\\s.?!]+ ){0,8}(?:[^\\s.?!]+-)?(?:${PUBLISHED})(?!\\p{L})`,
+  `(?<!\\p{L})(?:${WRITE}) (?:(?!(?:about|analysis|comparison|competitors?|from|ideas|list|on|overview|report|summary|table|that|prices?|what|which)\\b)[^\\s.?!]+ ){0,8}(?:[^\\s.?!]+-)?(?:${PUBLISHED})(?!\\p{L})`,
   'iu',
 );
 const WITH_SOURCES = /\b(?:sources?|cite|citations?|footnotes?|references)\b|quellen|fuentes/i;

@@ -25,6 +25,7 @@ test.each([
   ['Make 3 different pictures of our vase', true],
   ['Put these two pictures side by side', false],
   ['Three mugs on a table', false],
+  ['A poster with 3 pictures of cats', false],
 ])('whoever asks for several pictures hears that each task makes one: %s', (task, told) => {
   expect(oneOfSeveral(task) !== '').toBe(told);
 });

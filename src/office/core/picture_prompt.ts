@@ -25,7 +25,7 @@ export function picturePrompt(job: AgentJob, agent: TeamEntry, biz: BusinessProf
 }
 
 const SEVERAL =
-  /\b(?:two|three|four|five|six|[2-9]|several|some|a few)(?: [\w-]+){0,2} (?:ideas|versions|variations|options|drafts|concepts|(?:pictures|images) (?:of|for|with))\b/i;
+  /(?<!\b(?:both|have|my|our|the|these|those|with) )\b(?:two|three|four|five|six|[2-9]|several|some|a few)(?: [\w-]+){0,2} (?:ideas|versions|variations|options|drafts|concepts|(?:pictures|images) (?:of|for|with))\b/i;
 
 /** What is said beside the one picture, where several were asked for. */
 export const oneOfSeveral = (task: string): string =>
