@@ -204,6 +204,8 @@ test.each([
   ['20 millimeters, no: 2000mm high', 20, 'height', true],
   ['a cup for 4 people', 100, 'height', false],
   ['12,5 cm tall', 125, 'height', true],
+  ['a 2-inch-wide box for a 3-in-1 tool', 50.8, 'longest', true],
+  ['a 3-in-1 tool', 100, 'height', false],
   ['2 1/2 inches long', 63.5, 'longest', true],
   ['5½” high', 139.7, 'height', true],
   ['a sign that says “Mia 7”, 1.5 in tall', 38.1, 'height', true],

@@ -16,7 +16,7 @@ const UNITS: [RegExp, number][] = [
 const NUMBER = String.raw`(?:\d{1,3}[ -])?\d{1,2}/\d{1,2}|\d{1,9}(?:[.,]\d{1,9})?(?: ?[¼-¾⅐-⅞])?`;
 const UNIT = String.raw`(?:mm|millimet(?:er|re)s?|cm|centimet(?:er|re)s?|in|inch(?:es)?)\b|["”″]`;
 const SIZE = new RegExp(
-  String.raw`(?<!\d[.,/]?)(${NUMBER})\s{0,9}(${UNIT})(?:\s*(tall|high|height|wide|long|across)\b)?`,
+  String.raw`(?<!\d[.,/]?)(${NUMBER})(?:\s{0,9}|-(?!in\b))(${UNIT})(?:[\s-]*(tall|high|height|wide|long|across)\b)?`,
   'gi',
 );
 
