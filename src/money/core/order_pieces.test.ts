@@ -164,7 +164,7 @@ test('words that may change a piece are asked about, and small talk is not', () 
       readOne,
       PAST,
     ).doubt;
-  expect(doubt(`Hi! My code is ${code}, thx`, "Leo: it's a gift. Please ship by Friday!")).toBeUndefined();
+  expect(doubt(`Hi! My code is ${code}, thx`, "Leo: it's a gift. Please deliver before Friday!")).toBeUndefined();
   expect(doubt(`${code} oops its Theo not Leo`, '')).toContain('oops its Theo not Leo');
   expect(doubt(code, 'Thanks! In blue please')).toContain('In blue please');
 });

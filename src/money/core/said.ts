@@ -5,9 +5,9 @@ const TALK = new Set(
   words(`qx a about adorable adore advance am amazing an and anniversary any appreciate appreciated are arrive arrives arriving
   asap at awesome babe bday beaucoup beautiful bedankt been best bien birthday bless blessed business buying by can
   cannot cant care careful carefully christmas collect collects come comes crazy customer cute cutest dank danke
-  dankeschön day days dear delivered delivery discount do doing doorbell earliest easter et evening ever everyone
-  everything everywhere excited expedite fan fantastic fast favorite for forever forward fragile friends get gets
-  getting gift gifts give go god going good gorgeous gracias grateful grazie great grüße halloween happy have having he
+  dankeschön day days dear deliver delivered delivery discount do doing doorbell earliest easter et evening ever
+  everyone everything everywhere excited expedite fan fantastic fast favorite for forever forward fragile friends get
+  gets getting gift gifts give go god going good gorgeous gracias grateful grazie great grüße halloween happy have having he
   hello here hey hi him holidays hoping how hun hurry i idea if im in is it its ive just kind kindly kindness leaving
   liebe look looking looks lovely luck making me merci merry mille morning moving much muchas my na need needed needs
   nice night none nope nothing obsessed of ok omg order ordered ordering our package packaging packed page party perfect
