@@ -35,7 +35,7 @@ it.each([
     'What does a 30 minute dog walk cost? Client: [name], [address], Leeds',
   ],
   ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
-  ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on 5th street'],
+  ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on [address]'],
   ['What does a fence cost? For Betty Ford in London', 'What does a fence cost? For [name] in London'],
   [
     "What does a fence cost near the Frost family's home at 19 Elm?",

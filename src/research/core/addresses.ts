@@ -6,14 +6,13 @@ const MEASURED =
 const ADDRESS = new RegExp(
   [
     String.raw`\b\d+ (?:bis|ter) (?:rue|avenue|boulevard|impasse|chemin|place|allée|quai) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
-    String.raw`\b\d+[a-z]?(?:-\d+)? (?:[nsew]{1,2}\.? )?(?:(?!(?:${MEASURED})\b)[\p{L}\d'’.]+ ){1,3}?(?:${STREET})\b\.?`,
+    String.raw`\b\d+[a-z]?(?:-\d+)? (?:[nsew]{1,2}\.? )?(?:(?!(?:${MEASURED})\b)[\p{L}\d'’.]+ ){1,3}?(?:${STREET})\b(?: (?:${STREET})\b)?\.?`,
     String.raw`\b[nsew]?\d+ (?:(?:old|us|state) )*(?:highway|hwy|route|county (?:road|rd) [a-z]{1,2}\b|county (?:road|rd))(?: \d+)?\b`,
-    String.raw`\brural route \d+(?:,? box \d+)?`,
     String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de(?:s|l)? )?(?:l[ao]s? )?\p{L}+,? \d+`,
     String.raw`\b\d+[a-z]?,? (?:rue|avenue|boulevard|place|impasse|chemin|allée|quai|cours) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gracht|gatan|gaten|vej) ?\d+\w?`,
-    String.raw`\bflat \d+[a-z]?(?=, ?\d+[a-z]? \p{L}{3})`,
-    String.raw`\b(?:apt|apartment|unit|suite|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))`,
+    String.raw`(?<=\b(?:at|by|near|off|on) )(?:(?!(?:${MEASURED})\b)[\p{L}\d'’]+ ){1,2}(?:street|road|lane|avenue|terrace|crescent|boulevard)\b`,
+    String.raw`\b(?:apt|apartment|unit|suite|flat|rural route|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))`,
   ].join('|'),
   'giu',
 );

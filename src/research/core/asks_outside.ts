@@ -53,15 +53,16 @@ const ELSEWHERE = any(
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );
 const QUESTION =
-  /\?|^\s*(?:(?:i )?need to know|check the weather|what|when|which|who|where|how|is|are|do|does|did|can|find|compare)\b/i;
+  /\?|^\s*(?:(?:i )?need to know|check the weather|what|when|which|who|where|how|is|are|do|does|did|can|find|compare|was (?:ist|sind|gilt|hilft)|darf|kann|muss|braucht?e?|wann|wer|wie|wo|welche[mnrs]?|qu[eé]|cu[aá]nto|cu[aá]l|cu[aá]ndo|d[oó]nde|combien|quand|quel(?:le)?s?|quanto|quando|quale?|dove|hoeveel|welke?)(?!\p{L})/iu;
 /** A question about this shop, this text or somebody's doings. */
 const HERE =
-  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|wir|uns|unser\w*|mein\w*|nos|nous|notre|noi)(?!\p{L})/iu;
+  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|paid|bezahlt|rechnungen|kund\w+|facturas|factures|client[ae]s?|fatture|ich|mir|wir|uns|unser\w*|mein\w*|mis?|nuestr\w*|je|mon|mes|nos|nous|notre|mi[ao]|noi)(?!\p{L})/iu;
 /** "Is the sign ready?", "Has Bob signed?" */
 const STATE =
   /^\s*has\b|\b(?:is|are) \p{L}+ coming\b|\b(?:is|are|has|have|was|were) (?:the|[\p{L}’']+['’]s) [^.?!\n]*\b(?:back|done|finished|going|gone|here|in|made|on|out|packed|paid|ready|right|sent|shipped|there)\b/iu;
 /** "How do I get rid of ants?" */
-const I_SHOULD = /\b(?:do|can|should|could|must) (?:i|we|you)\b/gi;
+const I_SHOULD =
+  /\b(?:(?:do|can|should|could|must) (?:i|we|you)|(?:darf|kann|muss|soll(?:te)?) (?:ich|man|wir)|(?:dois|puis)-je)\b/gi;
 
 /** "When does the DMV open today?", "Check if FedEx delivers to PO boxes" */
 const OTHERS_DO =

@@ -25,19 +25,10 @@ export const TITLE =
   /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|(?:owner|contact|name)(?: is)?|called|named|husband|wife|son|daughter|sister|neighbou?r|friend|mann|sohn|tochter|bruder|schwester|mutter|vater|opa|oma|onkel|tante|hij[ao]|marido|mujer|esposa|mari|femme|fils|fille|herrn?|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
 export const DOES =
   /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|booked|broke|brings|brought|called|came|comes|complains|complained|dropped|emailed|gave|hired|keeps|left|lives|lost|moved|texted|told|took|went|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
-/** First names that no sentence begins with as words, unless an article stands before them: "Mark is selling his". */
-export const NAMES_THAT_COUNT = new Set(
-  (
-    'angel bill bud buck carol chance chase chip cliff dale dean drew earl eve faith frank gene grace grant guy hope hunter jack jean ' +
-    'joy king mark mason max mike miles nick pat penny piper prince rich rob robin rose tanner taylor will wren'
-  ).split(' '),
-);
+/** "Mark is selling his", "Lily has twins" */
 export const IS = /^ (?:is|was|has|had|got|gets|will|can|does|did|\p{Ll}{3,}ed|and (?:her|his|their|my))\b/u;
 /** "What should I charge April?" */
 export const ADDRESSED = /(?:^|\s)(?:ask|charge|email|invoice|remind|repl(?:y|ies) to|tell|text|thank) $/i;
-/** "Lily missed" */
-export const DID = /^ \p{Ll}{3,}ed\b/u;
-export const SINCE = /(?:^|\s)(?:by|every|in|last|next|since|this|until) $/i;
 export const AND = /^(?:and|und|et|y|e|i)$/;
 export const ARTICLE = /(?:^|[\s'’])(?:l[ae]s?|el|los) $/i;
 /** "Summer's mom", "June to her brother" */

@@ -11,7 +11,6 @@ import {
   BETWEEN_NAMES,
   COMPARED,
   COSTS,
-  DID,
   DOES,
   FIRM,
   FIRMS,
@@ -22,13 +21,11 @@ import {
   KIN,
   LANDSCAPE,
   MAKE_AFTER,
-  NAMES_THAT_COUNT,
   OWNS,
   PLACE_AFTER,
   PRICED,
   PUBLIC,
   SENTENCE,
-  SINCE,
   TITLE,
   WORKED_ON,
 } from './clues.js';
@@ -91,7 +88,7 @@ export function withoutPeople(given: string, lexicon: Lexicon, ofProducts = fals
 
 const ENGLISH = /\b(?:the|is|what|how|for|does|do|of|and|to|are|which|can|my|our|it|in|with|on|i|we)\b/gi;
 const GERMAN =
-  /(?<!\p{L})(?:der|die|das|und|ist|eine?[rmns]?|für|mit|was|wie|welche[rs]?|kostet|von|im|den|dem|nicht|auf|bei|in|zu|sind|gibt|wird|heraus|möchte|wissen|oder|nach|zum|zur|aus)(?!\p{L})/giu;
+  /(?<!\p{L})(?:der|die|das|und|ist|eine?[rmns]?|für|mit|was|wie|welche[rs]?|kostet|von|im|den|dem|nicht|auf|bei|in|zu|sind|gibt|wird|heraus|möchte|wissen|oder|nach|zum|zur|aus|wo|wer|wann|viel|viele|teuer|es|ich|man|darf|kann|muss|soll|ohne|als|beim?|am)(?!\p{L})/giu;
 const OTHERS =
   /(?<!\p{L})(?:el|la|los|las|del?|para|por|con|una?|en|cu[aá]nto|qu[eé]|es|le|les|des|du|pour|est|quels?|quelles?|combien|sur|dans|à|um|uma|em|do|da|quanto|custa|costa|di|per|il|su|si|een|het|voor|wat|kost|ile|w|na|och|för|på)(?!\p{L})/giu;
 
@@ -102,7 +99,7 @@ function readingOf(text: string, { isWord }: Lexicon): Reading {
     (some) => text.match(some)?.length ?? 0,
   ) as [number, number, number];
   if (english >= Math.max(german, others) && (small.length < 4 || known * 2 > small.length)) return 'english';
-  return german > others ? 'titles' : 'capitals';
+  return german > 0 && german >= others ? 'titles' : 'capitals';
 }
 
 /** Nothing tells a name there. */
@@ -117,7 +114,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     NAMES_BY_CAPITAL.has(word) ||
     SURNAMES.has(word) ||
     TITLE.test(`${word} `);
-  const things = thingsIn(text, mayBeName, (after) => DOES.test(after) || WORKED_ON.test(after));
+  const things = thingsIn(text, mayBeName);
   const isThing = (from: number, to: number) => things.some(([start, end]) => start <= from && to <= end);
   const isKnown = (from: number, to: number) => known.some(([start, end]) => start <= from && to <= end);
   const isPlain = (word: string) =>
@@ -131,7 +128,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const last = /^ (\p{Lu}[\p{L}\p{M}]+)/u.exec(text.slice(to))?.[1];
     const end = to + 1 + (last?.length ?? 0);
     const before = text.slice(0, from);
-    if (last === undefined || isKnown(from, end) || isThing(from, end)) return false;
+    if (last === undefined || isThing(from, end)) return false;
     if (/(?:^| )in $/i.test(before) || (/ (?:near|around) $/i.test(before) && LANDSCAPE.test(last)))
       return false;
     if (PUBLIC.test(text.slice(to)) || (aboutFirms && FIRM.test(text.slice(to)))) return false;
@@ -173,26 +170,25 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const next = /^ (\p{Ll}+)/u.exec(after)?.[1] ?? '';
     const isMeant =
       [FOR, ADDRESSED, TITLE].some((one) => one.test(before)) ||
-      [DOES, IS, OWNS].some((one) => one.test(after.slice(1 + next.length)));
+      [IS, OWNS].some((one) => one.test(after.slice(1 + next.length)));
     const isWhole = big
       ? (isName || isStranger) && isWholeName(from, to, small, isStranger)
-      : reading === 'english' && isName && SURNAMES.has(next) && isMeant;
+      : isName && SURNAMES.has(next) && isMeant;
     // "San Antonio and their prices", "Dr. Martens"
     const isPart = known.some(([start, end]) => start < from && to <= end);
     const acts =
       DOES.test(after) ||
       (!isPart && KIN.test(after)) ||
-      (isName && ADDRESSED.test(before)) ||
-      (begins && big && IS.test(after) && (NAMES_THAT_COUNT.has(small) || (isName && DID.test(after))));
+      ADDRESSED.test(before) ||
+      (begins && isName && IS.test(after));
     const isWorkedFor =
       (!plain || SURNAMES.has(small)) && big && / the $/i.test(before) && WORKED_ON.test(after);
     const titled =
       !isPart && TITLE.test(before) && !/^\d/.test(word) && (big || isName || SURNAMES.has(small) || !plain);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
-    const followsName = isNext && (last.listed || NAMES_THAT_ARE_WORDS.has(last.text.toLowerCase()));
     // "Men's Haircut", "the Buyer's Agent paid"
-    const isAnybody = big && isWord(small) && !isName && !SURNAMES.has(small) && !followsName;
+    const isAnybody = big && isWord(small) && !isName && !SURNAMES.has(small);
     const person = isFamily || isWorkedFor || (!isAnybody && (acts || OWNS.test(after)));
 
     const place =
@@ -200,28 +196,21 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
       ((PLACE_AFTER.test(before) && !/^\d/.test(word) && (big || !isName) && !OWNS.test(after)) ||
         (big &&
           !person &&
-          (AFTER_ADDRESS.test(before)
-            ? !isName || IN_STATE.test(after)
-            : !isName && !last?.gone && IN_STATE.test(after))) ||
-        (big && PUBLIC.test(after)) ||
+          (AFTER_ADDRESS.test(before) ? !isName || IN_STATE.test(after) : !isName && IN_STATE.test(after))) ||
+        PUBLIC.test(after) ||
         // "in Fort Collins"
         (isNext && last.place && big && !person));
     const isMake = () => {
       if (big && aboutFirms && FIRM.test(after)) return true;
-      const other = last && /^(?:and|or|vs)$/i.test(last.text) ? words.at(-2) : last;
       // "Compare Stanley and Yeti"
       const beside = /^ (?:and|or|&|vs\.?|versus) /.exec(after)?.[0].length ?? 0;
       if (big && /^ v(?:ersu)?s\b/.test(after)) return true;
       if (big && beside && ASKS_WHICH.test(text))
         if (known.some(([start]) => start === to + beside) || / is $/i.test(` ${before}`)) return true;
-      const isCompared =
-        big && !person && !names.has(small) && COMPARED.test(before) && !/^ \p{Lu}/u.test(after);
-      if (isCompared && other?.big && !other.gone && !PLACE_AFTER.test(text.slice(0, other.from)))
-        return true;
+      if (big && !person && !names.has(small) && !SURNAMES.has(small) && COMPARED.test(before)) return true;
       if (isName || person) return false;
       // "a Rheem tankless heater", "Ender 3"
-      if (isNext && last.sure && last.big && (!isKnown(last.from, last.to) || /^ \d/.test(after)))
-        return true;
+      if (isNext && last.sure && last.big && !isKnown(last.from, last.to)) return true;
       if (MAKE_AFTER.test(before) && !/^ \p{Lu}\p{Ll}/u.test(after)) return true;
       const isAsked = BEFORE_COSTS.test(before) && COSTS.test(after);
       return big && (JOINED.test(word) || isAsked);
@@ -230,12 +219,9 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const isFirm =
       reading === 'capitals' &&
       big &&
-      (ARTICLE.test(`${word} `)
-        ? /^ \p{Lu}/u.test(after) && !names.has(/\p{L}+/u.exec(after)![0].toLowerCase())
-        : !names.has(small) && ARTICLE.test(before));
+      (ARTICLE.test(`${word} `) || (!names.has(small) && ARTICLE.test(before)));
     // "Welcher Kleber", "ein Koch"
-    const isOneOfMany =
-      reading === 'titles' && !ofProducts && /(?:^|\s)(?:welche[rnms]?|k?eine?[rnms]?) $/i.test(before);
+    const isOneOfMany = reading === 'titles' && /(?:^|\s)(?:welche[rnms]?|k?eine?[rnms]?) $/i.test(before);
     // "el IVA"
     const isAcronym =
       /^\p{Lu}{2,5}s?$/u.test(word) &&
@@ -273,7 +259,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
         !plain ||
         (big && !begins && isCalledSo) ||
         isFamily ||
-        (person && !big && (isName || isLastName)) ||
+        (person && (isName || isLastName)) ||
         (acts && isName));
     words.push({
       text: word,
@@ -297,17 +283,15 @@ const beside = (one: Word, next: Word, text: string) => /^[ .&-]{1,3}$/.test(tex
 /** "Hope Walker", "grace kim": what stands before a name and may be one. */
 function firstName(word: Word, next: Word, text: string): void {
   const isAName = NAMES_THAT_ARE_WORDS.has(word.text.toLowerCase());
-  // "April Jones", "april jones", not "in april jones wants"
-  const mayBeSure = !isAName || (!word.big && SINCE.test(text.slice(0, word.from)));
-  if (!next.gone || word.gone || (word.sure && mayBeSure) || !beside(word, next, text)) return;
+  // "April Jones"
+  if (!next.gone || word.gone || (word.sure && !isAName) || !beside(word, next, text)) return;
   word.gone = (word.big && !word.begins) || isAName;
 }
 
 /** "svea holm", "Beatrix van den Berg" */
 function lastName(before: Word, word: Word, text: string, reading: Reading): void {
-  // "Emily London", "lars mcdonald"
-  const small = word.text.toLowerCase();
-  const isLast = before.isWhole || (before.listed && (word.listed || SURNAMES.has(small)));
+  // "Emily London", "emma french"
+  const isLast = before.isWhole || (before.listed && SURNAMES.has(word.text.toLowerCase()));
   if (!before.gone || word.gone || (word.sure && !isLast) || !beside(before, word, text)) return;
   // "Ask Dale Pruitt. What do homes sell for?"
   word.gone =

@@ -8,20 +8,13 @@ const CAPITALS =
 /** "What does a", "the price of a", "cheaper than a" */
 const ASKED_OF =
   /(?:^|\s)(?:does|do|can|will|would|(?:much|what|long|big|heavy) is|costs?|buys?|sells?|rents?|than|fits?|(?:prices?|rates?|value|wait) (?:of|for)|cuesta|vale|co[uû]te|kostet) $|(?:^|[.?!]\s+)is $/i;
-/** "a call from a Sarah Miller" */
-const OF_SOMEBODY = /(?:^|\s)(?:by|from|to|tell|ask|called|named|client|customer) $/i;
 
-/** Where products and places stand that are written like people. `isPerson` tells by what follows. */
-export function thingsIn(
-  text: string,
-  mayBeName: (word: string) => boolean,
-  isPerson: (after: string) => boolean,
-): Span[] {
+/** Where products and places stand that are written like people. */
+export function thingsIn(text: string, mayBeName: (word: string) => boolean): Span[] {
   return [...text.matchAll(CAPITALS)].flatMap(
     ({ 0: all, 1: article = '', 2: year, 3: pieces, 4: name = '', index }) => {
       const to = index + all.length;
       const before = text.slice(0, index);
-      if (isPerson(text.slice(to)) || /['’]s?$/.test(name) || OF_SOMEBODY.test(before)) return [];
       const isOne = year !== undefined || pieces !== undefined || /^[aeu]/i.test(article);
       const isThing =
         BEGINS_WITH_MAKE.test(name) ||
