@@ -1,4 +1,4 @@
-import { lstatSync, realpathSync } from 'node:fs';
+import { existsSync, lstatSync, realpathSync } from 'node:fs';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 
 /** The real path when it lies inside the root, links followed; the root itself does not. */
@@ -47,6 +47,17 @@ function isThere(path: string): boolean {
     return lstatSync(path, { throwIfNoEntry: false }) !== undefined;
   } catch {
     return true;
+  }
+}
+
+/** Where a model or its folder lies now: the system may move Documents while somebody is at work on it. */
+export function whereNow(path: string, inModels: (path: string) => string | null): string {
+  if (existsSync(path)) return path;
+  try {
+    return inModels(path) ?? path;
+  } catch {
+    // No Documents folder just now.
+    return path;
   }
 }
 

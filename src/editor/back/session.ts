@@ -2,6 +2,7 @@ import { existsSync, rmSync } from 'node:fs';
 import { copyFile, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
+import { whereNow } from '../../base/back/in_dir.js';
 import { ownFolder, workPath } from '../../base/back/work_folder.js';
 import { stopError } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -61,17 +62,9 @@ export class EditSession {
   /** Ends the running step; null while there is none. */
   private running: AbortController | null = null;
 
-  /** `inModels`: the system may move Documents while the model is open. */
   constructor({ exe, src, inModels }: { exe: string; src: string; inModels?: ModuleContext['inModels'] }) {
     this.exe = exe;
-    this.place = () => {
-      try {
-        return inModels?.(src) ?? src;
-      } catch {
-        // No Documents folder just now.
-        return src;
-      }
-    };
+    this.place = () => (inModels ? whereNow(src, inModels) : src);
   }
 
   get src(): string {

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Log } from '../../base/back/context.js';
+import type { Log, ModuleContext } from '../../base/back/context.js';
+import { whereNow } from '../../base/back/in_dir.js';
 import { plain } from '../../base/back/plain_errors.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -18,6 +19,7 @@ import { writeModel, type WrittenModel } from '../../models/back/api.js';
 import type { BuildNews } from '../core/channels.js';
 import { cleanNews } from './clean_news.js';
 
+const PROJECT = 'model.blend';
 const PHOTO_MS = 6 * 60_000;
 const NO_MONEY =
   "Stopped at the spending limit before anything was built. Raise the limit in Settings or this agent's budget in the Team tab.";
@@ -31,6 +33,7 @@ export interface BuildOptions {
   exe: string;
   /** The new model's folder, made by the build. */
   dir: string;
+  inModels: ModuleContext['inModels'];
   task: string;
   /** Dollars that may be spent; null is no limit. */
   budget: number | null;
@@ -53,7 +56,7 @@ export abstract class ModelBuild {
   private bridge?: Bridge;
   private limited = false;
   /** The project file, as last saved. A step that kills the engine must not take the paid work with it. */
-  private kept: string | null = null;
+  private kept = false;
 
   constructor(private readonly options: BuildOptions) {}
 
@@ -132,8 +135,11 @@ export abstract class ModelBuild {
     this.emit({ type: 'usage', usage: { ...this.usage }, cost: this.cost(), mayCost });
   }
 
+  private get dir(): string {
+    return whereNow(this.options.dir, this.options.inModels);
+  }
   protected f(name: string): string {
-    return join(this.options.dir, name);
+    return join(this.dir, name);
   }
 
   /** Answers the engine's version. `toSave`: what is built already, so the owner's Stop doesn't end it. */
@@ -141,7 +147,7 @@ export abstract class ModelBuild {
     this.status('Starting the 3D engine');
     this.bridge?.kill();
     const bridge = (this.bridge = new Bridge(this.options.exe, {
-      dir: this.options.dir,
+      dir: this.dir,
       reads: this.reads(),
     }));
     const ended = () => bridge.kill();
@@ -164,16 +170,16 @@ export abstract class ModelBuild {
   /** A new engine with the model as it was last saved. */
   protected async reviveEngine(toSave = false): Promise<void> {
     await this.startEngine(toSave);
-    const reply = await this.send(this.kept ? { cmd: 'open', path: this.kept } : { cmd: 'reset' });
+    const reply = await this.send(this.kept ? { cmd: 'open', path: this.f(PROJECT) } : { cmd: 'reset' });
     if (!reply.ok) throw new Refusal(reply);
   }
 
   /** An engine that fails by itself may never work again, and no AI can help it: a new one does the same once more. */
-  protected async surely(command: EngineCommand): Promise<EngineReply> {
-    const reply = await this.send(command);
+  protected async surely(command: () => EngineCommand): Promise<EngineReply> {
+    const reply = await this.send(command());
     if (!reply.fault) return reply;
     await this.reviveEngine();
-    const again = await this.send(command);
+    const again = await this.send(command());
     if (again.fault) throw new Refusal(again);
     return again;
   }
@@ -188,29 +194,28 @@ export abstract class ModelBuild {
     const scene = await this.send({ cmd: 'scene' });
     const faces = sceneFaces(scene);
     if (!faces) return;
-    const path = this.f('live.glb');
-    const { ok } = await this.send({ cmd: 'glb', path, units: 'mm' });
-    if (ok) this.emit({ type: 'model', glb: await readFile(path), faces, size: sceneSize(scene) });
+    const { ok } = await this.send({ cmd: 'glb', path: this.f('live.glb'), units: 'mm' });
+    if (ok)
+      this.emit({ type: 'model', glb: await readFile(this.f('live.glb')), faces, size: sceneSize(scene) });
     await this.keep();
   }
 
   private async keep(): Promise<boolean> {
-    const path = this.f('model.blend');
+    const path = this.f(PROJECT);
     const { ok } = await this.send({ cmd: 'blend', path });
     // The engine puts the file's last version aside.
     await rm(`${path}1`, { force: true }).catch(() => {});
     const saved = ok && existsSync(path);
-    if (saved) this.kept = path;
+    this.kept ||= saved;
     return saved;
   }
 
   private async save(): Promise<WrittenModel> {
-    const { dir, pieces } = this.options;
     this.status('Saving files');
     if (!sceneFaces(await this.send({ cmd: 'scene' })))
       throw this.stopped ? nothingYet() : new PlainError(this.budgetHit ? NO_MONEY : NOTHING);
     const ask = (command: EngineCommand, ms?: number) => this.send(command, ms);
-    return writeModel(ask, dir, { sorry: NOT_SAVED, everyPart: pieces, picture: 1024 });
+    return writeModel(ask, this.dir, { sorry: NOT_SAVED, everyPart: this.options.pieces, picture: 1024 });
   }
 
   private async wrapUp(): Promise<void> {
@@ -285,7 +290,7 @@ export abstract class ModelBuild {
       error: plain(error),
       usage: { ...this.usage },
       cost: this.cost(),
-      files: this.kept ? { dir: this.options.dir, blend: this.kept } : null,
+      files: this.kept ? { dir: this.dir, blend: this.f(PROJECT) } : null,
       ...(stopped && { stopped }),
       ...(this.paidFor() && { kept: true }),
     });

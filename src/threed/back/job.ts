@@ -259,7 +259,7 @@ export class Job extends ModelBuild {
   }
 
   private async build(code: string): Promise<EngineReply> {
-    const reply = await this.surely({ cmd: 'exec', code });
+    const reply = await this.surely(() => ({ cmd: 'exec', code }));
     if (reply.ok) {
       this.dirty = true;
       this.printing = reply.printing;
@@ -270,11 +270,16 @@ export class Job extends ModelBuild {
 
   private async look(wanted: unknown): Promise<Outcome> {
     const view = VIEWS.find((one) => one === wanted) ?? 'iso';
-    const path = this.f(`look_${++this.looks}.png`);
-    const seen = { cmd: 'preview', path, view, size: 768, samples: LOOK_SAMPLES };
-    const { ok, error, edges } = await this.surely(seen);
+    const name = `look_${++this.looks}.png`;
+    const { ok, error, edges } = await this.surely(() => ({
+      cmd: 'preview',
+      path: this.f(name),
+      view,
+      size: 768,
+      samples: LOOK_SAMPLES,
+    }));
     if (!ok) return failed(error || 'Nothing to look at yet.');
-    const image = await readFile(path, 'base64');
+    const image = await readFile(this.f(name), 'base64');
     this.emit({ type: 'preview', png: image, view });
     this.dirty = false;
     const [across, up] = Object.entries(fields(edges)).map(

@@ -1,7 +1,16 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync, statSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+  statSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { PlainError } from '../../base/core/plain_error.js';
+import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { Bridge } from '../../engine/back/bridge.js';
 import { tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { measured } from '../../engine/fixtures/scene.js';
@@ -455,6 +464,16 @@ test('a model that could not be written whole is no finished one, but its projec
     error: expect.stringMatching(/^The model couldn't be saved/),
   });
   expect(statSync(files!.blend!).isFile()).toBe(true);
+});
+
+test('a build goes on in its folder when OneDrive takes over Documents', async () => {
+  let moved: string | null = null;
+  const { run, until, end } = await workshop({ inModels: () => moved });
+  const answer = await run({ jobId: 'moved' });
+  await until(isStep('ok'));
+  moved = join(tempDir(), 'keychain');
+  renameSync(answer.ok ? answer.dir : '', moved);
+  expect(await end('moved')).toMatchObject({ type: 'done', finished: true, files: { dir: moved } });
 });
 
 test('two builds share one budget', () => {

@@ -101,6 +101,7 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
       id,
       exe,
       dir,
+      inModels: ctx.inModels,
       task,
       budget: request.budget,
       pieces: request.pieces,
