@@ -169,6 +169,19 @@ describe('a listing from the AI', () => {
     return parsed;
   };
 
+  test('reads a listing that was written out instead', () => {
+    const text =
+      "Here's your listing!\n\n**Title:** Wedding Cookies\n\n**Tags:** wedding cookies, favors\n\n## Description\nEach has your initials [1].\n\n- Size: 3 in\n\n---\n\nFor you: I assumed 3 inches.";
+    expect(rules.parseListing(text)).toMatchObject({
+      ok: true,
+      listing: {
+        title: 'Wedding Cookies',
+        tags: ['wedding cookies', 'favors'],
+        description: 'Each has your initials.\n\n- Size: 3 in',
+      },
+    });
+  });
+
   test('keeps the marketplace’s limits and says what was changed', () => {
     const ranked = rules.rank(['dragon gift', 'desk toy', 'flexi dragon'].map((keyword) => ({ keyword })));
     const tags = [...Array.from({ length: 10 }, (_, i) => `tag ${i}`), 'x'.repeat(21), 'y'.repeat(21)];

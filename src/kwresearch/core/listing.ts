@@ -4,6 +4,8 @@ import { objectIn, own } from '../../base/core/ai_json.js';
 import { amountText } from '../../base/core/money.js';
 import { rule } from '../../base/core/markets.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import { forYou } from '../../office/core/for_you.js';
+import { unmarked } from '../../office/core/md.js';
 import { withoutSources } from '../../office/core/owner_marks.js';
 import { amountsIn } from './found_prices.js';
 import type { RankedPhrase } from './insights.js';
@@ -84,11 +86,22 @@ export function listingPrompt({
   return { system, task };
 }
 
+/** "**Title:** …", "Tags: …", "Description: …": a model that forgot the form was paid all the same. */
+function inWords(text: string): Fields | null {
+  const [, ...parts] = forYou(text).work.split(
+    /^[ \t#*_]*(title|tags|description|price|tips)(?: \([^)\n]*\))?[ \t*_]*(?::|$)[ \t*_]*/gim,
+  );
+  const found: Fields = {};
+  for (let i = 0; i < parts.length; i += 2)
+    found[parts[i]!.toLowerCase()] ??= unmarked(parts[i + 1]!.replace(/^[-*_ ]{3,}$/gm, '')).trim();
+  return found.title && found.description ? found : null;
+}
+
 export function extractJSON(answer: unknown): { ok: true; value: Fields } | { ok: false; error: string } {
   const text = asText(answer);
   if (text.length > LIM.answer)
     return { ok: false, error: "The AI's answer was too long, so it wasn't used. Try again." };
-  const value = objectIn(text);
+  const value = objectIn(text) ?? inWords(text);
   return value
     ? { ok: true, value }
     : { ok: false, error: "The AI didn't send a listing Pelmora could read. Try again." };
