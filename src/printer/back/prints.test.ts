@@ -214,6 +214,20 @@ test('what a camera saw fail is done only once its owner says so, and is made ag
   expect(ends().at(-1)).toEqual(['done', 'heap']);
 });
 
+test('what was printed while Pelmora was closed began anew, and the print before took its filament', () => {
+  const { open } = record();
+  const before = open();
+  const own = begin(before, 'own');
+  for (const [minute, progress] of [0, 10, 20, 30].entries())
+    before.see(PRINTER, printing(own.file, progress), START + minute * 15 * MINUTE);
+  const prints = open();
+  prints.see(PRINTER, printing(own.file, 5), START + 600 * MINUTE);
+  expect(prints.all().map(({ ended }) => ended && [ended.how, ended.progress])).toEqual([
+    ['unknown', 30],
+    null,
+  ]);
+});
+
 test('a camera that sees the print of another computer fail says which file it is', () => {
   const prints = record().open();
   const told: unknown[] = [];

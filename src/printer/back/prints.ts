@@ -22,7 +22,7 @@ const MOST = 500;
 const STARTING = 90_000;
 /** By then what they print shows under its own name. */
 const SHOWN = 30_000;
-/** How often it is written down how far somebody else's print is. */
+/** How often it is written down how far a print is. */
 const NOTED = 10 * 60_000;
 
 type Context = Pick<ModuleContext, 'readJSON' | 'writeJSON' | 'log'>;
@@ -48,6 +48,7 @@ export class Prints {
     if (this.known) return this.known;
     const { prints, runs } = fields(this.ctx.readJSON(PRINTS));
     this.runs.takeUp(runs);
+    for (const run of Object.values(this.runs.all())) this.progress.set(run.id, run.progress);
     return (this.known = list(prints).filter(
       (one): one is Print => isRecord(one) && typeof one.id === 'string' && typeof one.file === 'string',
     ));
@@ -197,13 +198,13 @@ export class Prints {
         print: { id: begun.id, own: true },
       };
     const run = this.runs.note(printer, status, now, current?.id);
+    if (run !== null) this.note(printer, run, now);
     if (current) return { ...status, file: current.name, print: { id: current.id, own: true } };
     if (run === null) return { ...status, print: null };
-    this.note(printer, run, now);
     return { ...status, print: { id: run, own: false } };
   }
 
-  /** Somebody else's print has to be the same one after a restart, too. */
+  /** After a restart, too, it has to be known whether it is still the same print, and how far that came. */
   private note(printer: string, run: string, now: number): void {
     const noted = this.noted.get(printer);
     if (noted?.run === run && Math.abs(now - noted.at) < NOTED) return;
@@ -232,7 +233,9 @@ export class Prints {
   /** The print whose file the printer names while it prints nothing. */
   private atRest(print: Print, status: PrinterStatus, now: number): Print {
     if (isStarting(print, now)) return print;
-    const progress = isDone(status) ? 100 : (this.progress.get(print.id) ?? status.progress);
+    const seen = this.progress.get(print.id);
+    const last = seen === undefined ? status.progress : Math.max(seen, status.progress ?? 0);
+    const progress = isDone(status) ? 100 : last;
     if (isUnderWay(print)) return endedAs(endOf(status), print, now, progress);
     // Started on the printer itself and printed before anybody asked.
     return isDone(status) && print.ended?.how !== 'done' ? endedAs('done', print, now, progress) : print;
