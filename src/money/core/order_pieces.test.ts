@@ -130,6 +130,17 @@ test('of a product that is sold with and without a name, the owner can say that 
   expect(order('', true, 'Personalization:Greta').doubt).toBeTruthy();
 });
 
+test.each([
+  [['1 vase', '1 name'], '1 vase, 1 Ava'],
+  [['1 vase', '1 mug < Kim'], '1 vase, 1 Ava'],
+  [['1 vase'], '1 Ava'],
+])('the first order of a new shop, %j, has its code for what is made from codes: %s', (items, pieces) => {
+  const order = { items: items.map(item), note: 'Ava' };
+  const { pieces: made } = piecesOf(order, PRODUCTS, read, madeSoFar([], true));
+  const wanted = made.filter(({ count }) => count > 0);
+  expect(wanted.map(({ code, name, count }) => `${count} ${code ?? name}`).join(', ')).toBe(pieces);
+});
+
 test('what was canceled is not made, and its code is asked about', () => {
   const items = [item('1 vase'), { ...item('2 sign'), canceled: 2 }];
   const order = (note: string) => piecesOf({ items, note }, PRODUCTS, read, PAST);
@@ -164,7 +175,9 @@ test('words that may change a piece are asked about, and small talk is not', () 
       readOne,
       PAST,
     ).doubt;
-  expect(doubt(`Hi! My code is ${code}, thx`, "Leo: it's a gift. Please deliver before Friday!")).toBeUndefined();
+  expect(
+    doubt(`Hi! My code is ${code}, thx`, "Leo: it's a gift. Please deliver before Friday!"),
+  ).toBeUndefined();
   expect(doubt(`${code} oops its Theo not Leo`, '')).toContain('oops its Theo not Leo');
   expect(doubt(code, 'Thanks! In blue please')).toContain('In blue please');
 });

@@ -161,10 +161,15 @@ const fits = ({ kind }: Line, code: StandingCode): boolean =>
 /** Gives a code of the note to the items that it is most likely for; false where it seems to be for none. */
 function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
   const isFree = (line: Line) => !line.kind || line.noted.length < needOf(line);
+  const fresh = lines.filter(
+    ({ kind, own }) => !kind && own.every(({ design }) => !design || design === code.design),
+  );
   const home =
     lines.find((line) => fits(line, code) && isFree(line)) ??
     lines.find((line) => fits(line, code)) ??
-    lines.find(({ kind, own }) => !kind && own.every(({ design }) => !design || design === code.design));
+    // What has a 3D file and no code of its own is rather made from that.
+    fresh.find(({ own, hasFile }) => own.length > 0 || !hasFile) ??
+    fresh[0];
   home?.noted.push(code);
   return home !== undefined;
 }
