@@ -1,5 +1,6 @@
-import { send, Unanswered, type Send } from './http.js';
+import { workLimit } from '../../base/back/work_limit.js';
 import { STOPPED } from './errors.js';
+import { send, Unanswered, type Send } from './http.js';
 
 /** The network and the clock, handed in so that tests need neither. */
 export interface Outside {
@@ -18,7 +19,7 @@ export function wait(ms: number, signal?: AbortSignal): Promise<void> {
       clearTimeout(timer);
       reject(STOPPED());
     };
-    const timer = setTimeout(() => {
+    const timer = workLimit(() => {
       signal?.removeEventListener('abort', stop);
       resolve();
     }, ms);

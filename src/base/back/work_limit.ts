@@ -1,19 +1,16 @@
 const STEP = 5000;
 
 /**
- * A time limit for work on this computer. It stands still while the computer sleeps, as the work does. A timeout would
- * be over on waking, with the work unharmed.
+ * A time limit for work. It stands still while the computer sleeps: a timeout would be over on waking, though the work
+ * goes on unharmed, or its answer has just come in.
  */
 export function workLimit(over: () => void, ms: number, step = STEP): NodeJS.Timeout {
-  let left = Math.ceil(ms / step);
-  const timer = setInterval(
-    () => {
-      // However late one comes, it is one.
-      if (--left > 0) return;
-      clearInterval(timer);
-      over();
-    },
-    Math.min(ms, step),
-  );
+  let left = Math.max(1, Math.ceil(ms / step));
+  const timer = setInterval(() => {
+    // However late one comes, it is one.
+    if (--left > 0) return;
+    clearInterval(timer);
+    over();
+  }, ms / left);
   return timer;
 }

@@ -1,6 +1,7 @@
 import { extname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { pause, stopError } from '../../base/back/stopped.js';
+import { workLimit } from '../../base/back/work_limit.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Caller, DesktopHost, HostPage } from '../../desktop/back/api.js';
 import {
@@ -212,7 +213,7 @@ export class HiddenPage {
       let idle: NodeJS.Timeout | undefined;
       const alive = () => {
         clearTimeout(idle);
-        idle = setTimeout(() => this.closeWorker(plainError(TOO_LONG)), idleMs);
+        idle = workLimit(() => this.closeWorker(plainError(TOO_LONG)), idleMs);
       };
       const end = () => {
         clearTimeout(idle);
