@@ -234,7 +234,12 @@ test('a camera that sees the print of another computer fail says which file it i
   prints.onOthersLook((...look) => void told.push(look));
   const { print } = prints.see(PRINTER, printing('vase-9d65467d.gcode'));
   prints.looksFailed(print!.id, true);
-  expect(told).toEqual([['vase-9d65467d.gcode', true]]);
+  prints.see(PRINTER, statusOf('Finished', { file: 'vase-9d65467d.gcode', progress: 100 }));
+  prints.looksFailed(print!.id, false);
+  expect(told).toEqual([
+    ['vase-9d65467d.gcode', true],
+    ['vase-9d65467d.gcode', false],
+  ]);
 });
 
 test('what was started on the printer itself and printed while nobody looked is done', () => {

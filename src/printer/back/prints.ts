@@ -34,6 +34,8 @@ export class Prints {
   private readonly progress = new Map<string, number>();
   private readonly noted = new Map<string, { run: string; at: number }>();
   private readonly listeners: ((print: Print) => void)[] = [];
+  /** The files of others' prints that looked failed: their owner may say otherwise once they are over. */
+  private readonly othersFailed = new Map<unknown, string>();
   private readonly othersListeners: ((file: string, failed: boolean) => void)[] = [];
   /** Read once: a failing print has to be known, and stopped, also while another program holds the file. */
   private known: Print[] | undefined;
@@ -140,8 +142,10 @@ export class Prints {
   looksFailed(id: unknown, failed: boolean): void {
     const print = this.all().find((one) => one.id === id);
     if (print && (print.looksFailed ?? false) !== failed) this.keep({ ...print, looksFailed: failed });
-    const file = !print && this.runs.fileOf(id);
-    if (file) for (const listener of this.othersListeners) listener(file, failed);
+    const file = !print && (this.runs.fileOf(id) ?? this.othersFailed.get(id));
+    if (!file) return;
+    if (failed) this.othersFailed.set(id, file);
+    for (const listener of this.othersListeners) listener(file, failed);
   }
 
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */
