@@ -8,7 +8,7 @@ import { checkPictureSize } from '../../base/core/picture_size.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { CREDIT_USD, EST_CREDITS } from '../core/meshy_price.js';
 import { figures } from './figures.js';
-import { ask, isBlip, order, pollMs, ServiceError, standIn } from './service.js';
+import { ask, isBlip, order, pollMs, ServiceError, standIn, timeFor } from './service.js';
 
 const REQUEST_MS = 120_000;
 const LONGEST_MS = 20 * 60_000;
@@ -132,8 +132,8 @@ async function finished(
   onProgress: (percent: number) => void,
   signal: AbortSignal,
 ): Promise<MeshyModel> {
-  const end = Date.now() + LONGEST_MS;
-  while (Date.now() < end) {
+  const hasTime = timeFor(LONGEST_MS);
+  while (hasTime()) {
     await pause(pollMs('PLM_MESHY_POLL'), signal);
     if (signal.aborted) throw STOP();
     const path = `/openapi/v2/tasks/${encodeURIComponent(id)}`;

@@ -10,6 +10,7 @@ import {
   type HttpAnswer,
 } from '../../ai/back/api.js';
 import { STOPPED } from '../../base/back/stopped.js';
+import { workLimit } from '../../base/back/work_limit.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -103,6 +104,13 @@ export function isBlip(error: unknown): boolean {
 /** Milliseconds between two such questions. */
 export function pollMs(variable: 'PLM_TRIPO_POLL' | 'PLM_MESHY_POLL'): number {
   return (!isPackaged() && Number(process.env[variable])) || 4000;
+}
+
+/** Whether there is still time. An order that is done while the computer sleeps is fetched on waking. */
+export function timeFor(ms: number): () => boolean {
+  let left = true;
+  workLimit(() => (left = false), ms).unref();
+  return () => left;
 }
 
 /** Another place for a service's files, while Pelmora is tried out with stand-ins. */

@@ -2,7 +2,7 @@ import { pause, STOPPED } from '../../base/back/stopped.js';
 import { amount, fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
-import { ask, isBlip, order, pollMs, ServiceError, standIn } from './service.js';
+import { ask, isBlip, order, pollMs, ServiceError, standIn, timeFor } from './service.js';
 
 const REQUEST_MS = 60_000;
 const LONGEST_MS = 10 * 60_000;
@@ -58,10 +58,10 @@ export async function tripoWait(
   signal: AbortSignal,
 ): Promise<{ url: string; credits: number }> {
   const path = `/v3/tasks/${encodeURIComponent(id)}`;
-  const end = Date.now() + LONGEST_MS;
+  const hasTime = timeFor(LONGEST_MS);
   let credits = USUAL_CREDITS;
   try {
-    while (Date.now() < end) {
+    while (hasTime()) {
       if (signal.aborted) throw new ServiceError(STOPPED, { stopped: true });
       const answer = await tripoFetch(path, key, { signal }).catch((error: unknown) => {
         if (isBlip(error)) return null;
