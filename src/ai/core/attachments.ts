@@ -9,6 +9,24 @@ export const IMAGE_TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image
 /** Letters of a text file that an agent gets. */
 export const LONGEST_TEXT = 200_000;
 
+/** Tables of numbers take more tokens than prose. */
+const LETTERS_A_TOKEN = 3;
+const TOKENS_A_PAGE = 2300;
+
+/** About how many tokens an AI reads in a text or PDF file, so that its price can be told before it is paid. */
+export function tokensOf(mime: string, content: string): number {
+  if (mime !== 'application/pdf') {
+    const { length } = wordsOf(content);
+    // Of a long web page its words alone are sent, which are few.
+    if (length > LONGEST_TEXT && mime === 'text/html') return 0;
+    return Math.ceil(Math.min(length, LONGEST_TEXT) / LETTERS_A_TOKEN);
+  }
+  const pages = content.match(/\/Type\s*\/Page(?![a-z])/gi)?.length ?? 0;
+  // Others keep their pages packed, and most of those say their number first.
+  const told = /\/Linearized[^>]{0,200}\/N\s+(\d{1,4})\b/.exec(content.slice(0, 2000))?.[1];
+  return Math.max(1, pages, Number(told ?? 0)) * TOKENS_A_PAGE;
+}
+
 /**
  * A text without the pictures and files that documents carry as endless letters: they are paid for, tell an agent
  * nothing, and leave no room for the words.

@@ -7,6 +7,8 @@ export interface Attachment {
   /** The file's bytes in base64. */
   data: string;
   size?: number;
+  /** About what an AI reads in it; a picture counts what its service says. */
+  tokens?: number;
 }
 
 export interface AiRequest {

@@ -1,4 +1,5 @@
 import { GEM_LITE } from '../../ai/core/gemini.js';
+import type { Attachment } from '../../ai/core/request.js';
 import { BUILDS_3D, DRAW_KEYS, SEARCHES, type ProviderId } from '../../ai/core/providers.js';
 import { money } from '../../base/core/money.js';
 import { MODELS, PROV, rateFor } from './providers.js';
@@ -29,6 +30,17 @@ export function typicalCost(settings: OfficeSettings, web: boolean, provider: Pr
 /** What a text task costs at least. */
 export function leastCost(settings: OfficeSettings, web: boolean, provider: ProviderId): number {
   return priceOf(settings, (web && PROV[provider].web ? WEB_TASK : PLAIN_TASK)[0], provider);
+}
+
+/** What an agent reads of a task's files comes on top. */
+export function filesCost(
+  settings: OfficeSettings,
+  files: readonly Pick<Attachment, 'tokens'>[],
+  provider: ProviderId,
+): number {
+  const seen = PROV[provider].img ?? 0;
+  const inTok = files.reduce((sum, { tokens = seen }) => sum + tokens, 0);
+  return priceOf(settings, { inTok, outTok: 0 }, provider);
 }
 
 function costs3d(settings: OfficeSettings, provider: ProviderId): [number, number] {

@@ -7,7 +7,7 @@ import { whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { HIRE_ON, IDS, pic } from '../room/agents.js';
 import { S } from '../state/office.js';
-import { costNote } from '../state/spend.js';
+import { costNote, priceOfFiles } from '../state/spend.js';
 import { fillTask } from './fill_task.js';
 import { pending } from './files.js';
 import * as form from './form.js';
@@ -65,10 +65,17 @@ export function setRole(): void {
   const instr = id ? S.team[id]!.instr : hire!.agent[1];
   form.roleLine.textContent = instr;
   form.roleLine.title = instr;
-  form.costLine.textContent = id ? costNote(id) + lookupNote(id) : '';
+  showCost();
   nameSend();
   assignExtras();
   renderIdeas(id);
+}
+
+function showCost(): void {
+  const id = chosenAgent();
+  const price = id && priceOfFiles(id, pending);
+  const files = price ? ` The attached files add about ${price}.` : '';
+  form.costLine.textContent = id ? costNote(id) + lookupNote(id) + files : '';
 }
 
 function lookupNote(id: string): string {
@@ -107,4 +114,7 @@ provide({
 whenChanged('agents', renderAgentSelect);
 whenChanged('team', renderAgentSelect);
 whenChanged('keys', setRole);
-whenChanged('files', assignExtras);
+whenChanged('files', () => {
+  assignExtras();
+  showCost();
+});

@@ -1,4 +1,4 @@
-import { LONGEST_TEXT, TEXT_TYPES, wordsOf } from '../../../ai/core/attachments.js';
+import { LONGEST_TEXT, TEXT_TYPES, tokensOf, wordsOf } from '../../../ai/core/attachments.js';
 import type { Attachment } from '../../../ai/core/request.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
@@ -25,11 +25,26 @@ export const attachButton = button('Attach files', () => picker.click());
 export const fileList = h('div', picker, chips);
 
 let adding = Promise.resolve();
+let reading = 0;
+/** How often something was said about files that were added. */
+let remarked = 0;
 
 /** One batch after the other: sizes are added up before a file is read, so two at once could pass the limit. */
 export function addFiles(files: File[]): Promise<void> {
-  adding = adding.then(() => addBatch(files));
+  reading++;
+  adding = adding.then(() => addBatch(files)).finally(() => reading--);
   return adding;
+}
+
+/**
+ * Waits for the files that are still being read, as a large one or one that OneDrive fetches first: their task would go
+ * without them, and the next one with them. False when there was something to say about them, which the owner reads first.
+ */
+export async function allRead(): Promise<boolean> {
+  const before = remarked;
+  if (reading) office.note('Reading your files first. Your task goes out right after.');
+  await adding;
+  return remarked === before;
 }
 
 async function addBatch(files: File[]): Promise<void> {
@@ -54,10 +69,13 @@ async function addBatch(files: File[]): Promise<void> {
       break;
     }
     try {
-      pending.push({ name: file.name, mime, size: file.size, data: await base64(file) });
+      const data = await base64(file);
+      const content = mime.startsWith('image/') ? null : await file.text();
+      const tokens = content === null ? undefined : tokensOf(mime, content);
+      pending.push({ name: file.name, mime, size: file.size, data, ...(tokens !== undefined && { tokens }) });
       // Of a web page its words alone are sent.
       const isText = TEXT_TYPES.test(mime) && mime !== 'text/html';
-      if (isText && wordsOf(await file.text()).length > LONGEST_TEXT) long.push(file.name);
+      if (isText && wordsOf(content ?? '').length > LONGEST_TEXT) long.push(file.name);
     } catch {
       unread.push(file.name);
     }
@@ -72,7 +90,10 @@ async function addBatch(files: File[]): Promise<void> {
       `${long.join(', ')}: agents read only the beginning of a text this long. Attach the part that matters, or split it over several tasks.`,
     tooMuch && 'Attachments are limited to 20 MB per task.',
   ].filter(Boolean);
-  if (remarks.length > 0) office.note(remarks.join(' '), true);
+  if (remarks.length > 0) {
+    remarked++;
+    office.note(remarks.join(' '), true);
+  }
   changed('files');
 }
 
@@ -131,4 +152,4 @@ export function takeDrops(area: HTMLElement): void {
 whenChanged('files', renderFiles);
 renderFiles();
 
-provide({ filesWaiting: () => pending.length > 0 });
+provide({ filesWaiting: () => reading > 0 || pending.length > 0 });

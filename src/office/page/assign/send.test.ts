@@ -107,6 +107,32 @@ test('a repeat makes a schedule, and refuses files', async () => {
   expect([form.repeat.value, form.sendButton.textContent, sent]).toEqual(['once', 'Send to agent', []]);
 });
 
+test('a task waits for its files, and for the owner when one of them is refused', async () => {
+  form.taskBox.value = 'Sum up the catalog';
+  void addFiles([file('catalog.pdf')]);
+  await send();
+  expect([sent.map(({ files }) => files), pending]).toEqual([[['catalog.pdf']], []]);
+  form.taskBox.value = 'Compare both';
+  void addFiles([file('a.csv'), file('b.xlsx')]);
+  await send();
+  expect([sent.length, note()]).toEqual([1, expect.stringContaining('b.xlsx')]);
+  await send();
+  expect(sent[1]!.files).toEqual(['a.csv']);
+});
+
+test('what agents read of long files is told, and counts against the monthly limit', async () => {
+  const { budget } = S.settings;
+  S.settings.budget = 0.2;
+  form.taskBox.value = 'Add up the sales';
+  await addFiles([1, 2, 3].map((n) => new File(['Mug,12.50\n'.repeat(18_000)], `${n}.csv`)));
+  expect(form.costLine.textContent).toContain('The attached files add about 36¢.');
+  await send();
+  expect([sent, note()]).toEqual([[], expect.stringContaining('this costs about 37¢')]);
+  S.settings.budget = budget;
+  removeFiles([...pending]);
+  expect(form.costLine.textContent).not.toContain('attached files');
+});
+
 test('two drops at once stay within 20 MB together', async () => {
   await Promise.all([addFiles([file('a.pdf', 15)]), addFiles([file('b.pdf', 6), file('c.pdf', 1)])]);
   expect(pending.map(({ name }) => name)).toEqual(['a.pdf']);

@@ -9,7 +9,7 @@ import { isUnfilled } from '../../core/library/shapes.js';
 import { S } from '../state/office.js';
 import { chosenAgent, nameSend } from './choose.js';
 import { extraOfTried, triedAgain } from './tried_again.js';
-import { pending, removeFiles } from './files.js';
+import { allRead, pending, removeFiles } from './files.js';
 import { taskSent } from './fill_task.js';
 import * as form from './form.js';
 import { keepHalfWritten } from './half_written.js';
@@ -32,18 +32,19 @@ async function sendNow(): Promise<void> {
   if (!id) return neighbours.manager?.open();
   const typed = form.taskBox.value;
   const task = typed.trim();
-  const files = [...pending];
   if (!task) {
     office.note('Type a task first.', true);
-    return form.taskBox.focus();
-  }
-  if (files.length === 0 && isUnfilled(task)) {
-    office.note('Paste your details at the end of the task first, then click Send.', true);
     return form.taskBox.focus();
   }
   const [freq, time, dow] = [form.repeat.value, form.time.value, form.weekday.value];
   const meshy = !form.pictureRow.hidden && form.pictureUse.value === 'meshy';
   const for3d = form.for3d.checked;
+  if (!(await allRead())) return;
+  const files = [...pending];
+  if (files.length === 0 && isUnfilled(task)) {
+    office.note('Paste your details at the end of the task first, then click Send.', true);
+    return form.taskBox.focus();
+  }
 
   // Without an answer the keys last seen still hold.
   await refreshKeys().catch(() => {});

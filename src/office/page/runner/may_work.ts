@@ -5,7 +5,7 @@ import { fileProblem } from '../../core/attach.js';
 import { startOf, workerFor } from '../../core/deeds.js';
 import { kindOf, type JobExtra } from '../../core/job.js';
 import { PROV } from '../../core/providers.js';
-import { least3d, leastCost } from '../../core/typical_cost.js';
+import { filesCost, least3d, leastCost } from '../../core/typical_cost.js';
 import { provide } from '../actions.js';
 import { neighbours } from '../neighbours.js';
 import { A, IDS } from '../room/agents.js';
@@ -61,7 +61,7 @@ export function whyNotWork(
     return `${name} runs on ${PROV[provider].label}, which can't build 3D models. Pick ${BUILDS_3D} for this agent in the Team tab.`;
   const wants = { name, t3d: kind === 'model', img: kind === 'picture' };
   const prices: Record<typeof kind, () => number> = {
-    text: () => leastCost(S.settings, agent.web, provider),
+    text: () => leastCost(S.settings, agent.web, provider) + filesCost(S.settings, files, provider),
     model: () => least3d(S.settings, provider, from !== undefined),
     picture: () => PROV[provider].draws?.price[shapeFor(task, agent.instr)] ?? 0,
   };

@@ -10,6 +10,7 @@ import { systemPrompt } from '../../core/prompt.js';
 import { PROV, rateFor } from '../../core/providers.js';
 import type { LookupOutcome } from '../../core/research.js';
 import { priceOf } from '../../core/spend.js';
+import { filesCost } from '../../core/typical_cost.js';
 import { changed } from '../events.js';
 import { track } from '../frame/notices.js';
 import { neighbours } from '../neighbours.js';
@@ -36,7 +37,8 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   // Only now: earlier messages may have been answered since it was sent.
   const talk = S.inbox.find((item) => item.uid === job.threadOf);
   const asked = talk ? followUpPrompt(talk, job.task, job.files) : (job.prompt ?? job.task);
-  const estimate = priceOf(S.settings, web ? WEB_TASK : TEXT_TASK, provider);
+  const estimate =
+    priceOf(S.settings, web ? WEB_TASK : TEXT_TASK, provider) + filesCost(S.settings, job.files, provider);
   // The desk may have got other work while this waited in the queue.
   const isOwn = !job.standsIn && whoDoes(id, job) === id;
   const running = begin(agent, job, { aiId });

@@ -1,6 +1,8 @@
 import { number, text } from '../../../base/core/read.js';
 import { isRecord, type Fields } from '../../../base/core/result.js';
-import { costNote as costNoteOf } from '../../core/typical_cost.js';
+import type { Attachment } from '../../../ai/core/request.js';
+import { money } from '../../../base/core/money.js';
+import { costNote as costNoteOf, filesCost } from '../../core/typical_cost.js';
 import { addSpend, limitReached, type Spent } from '../../core/spend.js';
 import type { InboxItem } from '../../core/state.js';
 import { changed } from '../events.js';
@@ -32,6 +34,13 @@ export function addToMonth(spent: Spent): void {
 /** Adds what an agent's work cost to the month. */
 export function countSpend(agent: string, cost: number, inTok = 0, outTok = 0): void {
   if (cost > 0 || inTok > 0 || outTok > 0) addToMonth({ agent, cost, inTok, outTok });
+}
+
+/** What files add to the price of a text by that agent; empty below a cent. */
+export function priceOfFiles(id: string, files: readonly Attachment[]): string {
+  const agent = S.team[id];
+  const cost = agent && !agent.img && !agent.t3d ? filesCost(S.settings, files, provOf(id)) : 0;
+  return cost < 0.01 ? '' : money(cost);
 }
 
 /** The line about money under an agent's role. */

@@ -13,6 +13,7 @@ import { filesOf } from '../inbox/again.js';
 import { reportOn } from '../report/report.js';
 import { A, pic } from '../room/agents.js';
 import { S, save } from '../state/office.js';
+import { priceOfFiles } from '../state/spend.js';
 import { isBusy } from './busy.js';
 import { answerParts, taskFold, threadFold, when } from './parts.js';
 import { copyAnswer, exportAs, saveAsText, type Said } from './take_out.js';
@@ -119,9 +120,12 @@ function renderView(): void {
   draw(answer, ...answerParts(item));
   drawButtons(item);
   asking.hidden = Boolean(item.kind || item.error);
-  const missing = missingFiles(item, filesOf(item.uid)).join(', ');
+  const files = filesOf(item.uid);
+  const missing = missingFiles(item, files).join(', ');
   const but = missing && `, but not ${missing}: files aren't kept after Pelmora restarts`;
-  seen.textContent = sysText`The agent sees this whole conversation${but}. Ctrl+Enter sends.`;
+  const price = priceOfFiles(item.id, files);
+  const again = price && ` It reads the files again, for about ${price}.`;
+  seen.textContent = sysText`The agent sees this whole conversation${but}.${again} Ctrl+Enter sends.`;
   drawBusy();
 }
 
