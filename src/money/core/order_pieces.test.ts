@@ -91,6 +91,7 @@ test.each([
   ['a code of another order', ['1 vase'], 'Ava', '1 vase'],
   ['a code of another order beside the right one', ['1 sign < Ava'], 'tag:Rex', '1 Ava'],
   ['another design than was ordered', ['1 sign < tag:Rex'], '', '1 tag:Rex'],
+  ['a new design for what always has a code', ['1 vase', '1 sign'], 'tag:Rex', '1 vase, 1 tag:Rex'],
   ['a forgotten code', ['1 ring'], '', '1 ring'],
   ['the first order of a product', ['1 cup'], '', '1 cup'],
   ['words that no code stands for', ['1 vase < Personalization:Ava'], '', '1 vase'],

@@ -169,6 +169,8 @@ function giveOut(code: StandingCode, lines: readonly Line[]): boolean {
     lines.find((line) => fits(line, code)) ??
     // What has a 3D file and no code of its own is rather made from that.
     fresh.find(({ own, hasFile }) => own.length > 0 || !hasFile) ??
+    // Its offer may have a new design.
+    lines.find((line) => line.kind?.designs.has(null) === false && line.own.length === 0 && isFree(line)) ??
     fresh[0];
   home?.noted.push(code);
   return home !== undefined;
