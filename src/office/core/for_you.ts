@@ -35,6 +35,8 @@ const RULE = /^[ \t]*(?:[-*_=—–]{3,}|⸻)\s*$/;
 const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*:?)\s*$/;
 /** "## For you" on a web page: the owner's notes have a colon. */
 const HEADS_PART = /^[ \t#*_]*for you[ \t*_]*$/i;
+/** No headline or address above a greeting does. */
+const SAYS_I = /(?<!\p{L})(?:I(?:['’](?:d|ve|m|ll))?|[Ii]ch)(?= \p{Ll})[^]*[.:!]\s*$/u;
 const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 
 /** Every answer to a task that leaves the office goes through here, however its model speaks to the owner. */
@@ -97,7 +99,8 @@ export function forYou(text: string, task = ''): Answer {
       (i === blocks.length - 1 &&
         !isOneOfSeveral(blocks, i) &&
         (followsPiece(block, 'end') ||
-          (letter === 'open' && isName(blocks[i - 1] ?? '') && followsPiece(block, 'told'))))
+          (letter === 'open' && isName(above(blocks, i)) && followsPiece(block, 'letter')))) ||
+      (letter === 'signed' && isApart(blocks, i))
     ) {
       part = 'notes';
       isAside = true;
@@ -148,6 +151,8 @@ function isTalk(blocks: readonly string[], i: number, notesAt: number): boolean 
   const above = blocks.slice(i + 1, next).filter((one) => !RULE.test(one));
   // "**Contract**" may also head a part of a longer answer.
   if (answersOwner(block)) return isLetter || above.length < 2;
+  // "I'd keep this one firm, since your terms say so."
+  if (isLetter && i === 0 && !above.length && SAYS_I.test(block)) return true;
   const isProse = /^\p{L}.*[.:!]\s*$/u.test(block) && !isPaper(block);
   // "Thank you for the chance to bid on your fence." introduces the paper to its customer.
   const greets = !isLetter && /^(?:thank|we\b|please|it was (?:an?|great|nice)\b)/i.test(block);
@@ -169,6 +174,21 @@ function isOpening(blocks: readonly string[], i: number): boolean {
   return (
     isLabel &&
     !blocks.some((_, at) => at > i + 1 && beginsPiece(blocks, at) && !beginsLetter(blocks[at - 1]!))
+  );
+}
+
+const above = (blocks: readonly string[], i: number): string =>
+  blocks.slice(0, i).findLast((block) => !RULE.test(block)) ?? '';
+
+/** "---", and below it "If they don't answer, I can write again.": a quote's terms name nobody. */
+function isApart(blocks: readonly string[], i: number): boolean {
+  const [line, ...rest] = blocks[i]!.split('\n');
+  const said = RULE.test(line!) ? rest.join('\n') : RULE.test(blocks[i - 1] ?? '') ? blocks[i]! : '';
+  return (
+    i === blocks.length - 1 &&
+    /(?<!\p{L})(?:I|[Ii]ch|[Ss]?[Hh]e|[Hh]im|[Tt]hey)(?!\p{L})/u.test(said) &&
+    /[.!?][*_)]*\s*$/.test(said) &&
+    !/^\W*p\.? ?s\b/i.test(said)
   );
 }
 

@@ -60,13 +60,13 @@ export const answersOwner = (block: string): boolean => ANSWERS.some((words) => 
 
 /** "What changed:" */
 const CHANGES =
-  /^\W*(?:what(?:['’]s| i(?:['’]ve)?)? changed|changes (?:i )?made|summary of changes)[ \t*_]*(?::|\n|$)/i;
+  /^\W*(?:what(?:['’]s| i(?:['’]ve)?)? changed|changes(?: (?:i )?made)?|summary of changes)[ \t*_]*(?::|\n|$)/i;
 /** The offer to write it anew in German, Spanish and French, and what else no customer reads there. */
 const OFFERS_ABROAD = new RegExp(
   [
     "(?:^|\\P{L})(?:he (?:supuesto|asumido)|j[’']ai supposé)(?!\\p{L})",
     '^\\W*anmerkung(?:en)?:[^.\\n]* bitte [^.\\n]{0,40}(?:ergänzen|eintragen|einfügen)',
-    '^\\W*(?:soll ich|möchte(?:n sie|st du),? dass ich)(?!\\p{L}).*(?:schreib|formulier|übersetz|kürz|version)',
+    '^\\W*(?:soll ich|(?:falls|wenn) (?:sie|du) (?:möchten|möchtest|wollen|willst),? kann ich|si quieres,? puedo|möchte(?:n sie|st du),? dass ich)(?!\\p{L}).*(?:schreib|formulier|übersetz|kürz|version)',
     '^\\W*(?:quieres?|te gustaría) que (?:\\p{L}{2,3} )?(?:haga .*versi|escriba|redacte|traduzca)',
     "^\\W*(?:voulez-vous|veux-tu) que (?:je |j[’']).*(?:version|écri|rédig)",
   ].join('|'),
@@ -104,7 +104,8 @@ const BELOW_SIGNATURE = [
   /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
   /^\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?|hinweise?|anmerkung(?:en)?|notas?|remarques?)[ \t*_]*(?::|\n|$)/i,
   /^\W*(?:(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
-  /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick )?tips?[ \t*_]*:)/i,
+  /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick |send )?tips?[ \t*_]*:)/i,
+  /\byou\b.*\b(?:him|he|her|she)\b.*\?\s*$/i,
   ...ABOVE_NOTES,
 ];
 const LACKS =
@@ -129,7 +130,7 @@ const AT_END = [
   /\b(?:is not|isn['’]t) legal advice\b/i,
   /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! back)/i,
   /^\W*version \w+ is (?:better|best|safer)\b/i,
-  /\b(?:your|our) costs?\b.*\b(?:profit|margin|markup)\b/i,
+  /\b(?:your|our) (?:usual |own )?costs?\b.*\b(?:profit|margin|markup|(?:keep|make|earn) (?:about )?\$)/i,
   /^\W*i(?:['’]d| would) (?:go with|pick|recommend|send|suggest|use) (?:the (?:first|second|short|long|formal|friendly)|option|version|number)\b/i,
   /^\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
   /\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\b[^.\n]*\bbefore (?:you )?send(?:ing)?\b(?! \w+ back)/i,
