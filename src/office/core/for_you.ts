@@ -87,7 +87,8 @@ export function forYou(text: string, task = ''): Answer {
       const isTitle =
         !parts.work.length && (beginsPaper(block) || [RULE, HEADING, LABEL].some((look) => look.test(block)));
       // "Thank you for your order!" below a note in the middle of an invoice.
-      const closes = paper && isTold(i) && /^\W*(?:thank|vielen dank|gracias|merci)/i.test(block);
+      const closes =
+        paper && (isAside || isTold(i)) && /^\W*(?:thank|vielen dank|gracias|merci)/i.test(block);
       // "**Payment terms**" below what the owner keeps of an estimate.
       const goesOn =
         paper && isAside && HEADING.test(block) && !followsPiece(block, 'paper') && !speaksOfIt(block);

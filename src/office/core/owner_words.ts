@@ -112,12 +112,13 @@ const LACKS =
   /\bi (?:don|didn|couldn)['’]t\b[^.\n]*\b(?:in )?your (?:price |sales )?(?:list|tax|rate|prices?)\b/i;
 /** What else no estimate, invoice or proposal says to its customer. A seller is told what a house brings, too. */
 const BELOW_PAPER = [
-  SOURCES,
+  // A bid's "References" are earlier customers.
+  /^\W*(?:(?:web )?sources?[ \t*_]*(?::|\n|$)|references\b[^]*https?:)/i,
   CHANGES,
   OFFERS_ABROAD,
   LACKS,
   /^\W*(?:your )?(?:margin|markup|profit)(?: check)?[ \t*_]*:/i,
-  /\byou(?:['’]d| would|['’]ll| will)? (?:keep|make|clear)\b.*\d.*\b(?:before (?:your )?labor|on this (?:job|one))\b/i,
+  /\byou(?:['’]d| would|['’]ll| will)? (?:keep|make|clear)\b.*[$€£].*\b(?:before (?:your )?labor|on this (?:job|one))\b/i,
   /^\W*(?:double-?check|(?:reminder|remember|don['’]t forget)\b.*\b(?:attach your|fill in))\b/i,
 ];
 /** At the end of any other piece only what can't be meant for a customer. */
