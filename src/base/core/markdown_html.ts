@@ -1,3 +1,4 @@
+import { runsLeft } from './direction.js';
 import { esc } from './esc.js';
 import type { Block, ListItem, Run } from './markdown.js';
 
@@ -15,19 +16,20 @@ export function htmlOf(blocks: readonly Block[], parts: HtmlParts): string {
 }
 
 function one(block: Block, parts: HtmlParts): string {
+  const side = sideOf(block);
   switch (block.kind) {
     case 'paragraph':
-      return `<p>${spans(block.runs)}</p>`;
+      return `<p${side}>${spans(block.runs)}</p>`;
     case 'heading': {
       const level = parts.heading(block.level);
-      return `<h${level}>${spans(block.runs)}</h${level}>`;
+      return `<h${level}${side}>${spans(block.runs)}</h${level}>`;
     }
     case 'list':
-      return listOf(block.items, parts);
+      return listOf(block.items, parts, side);
     case 'quote':
-      return `<blockquote>${htmlOf(block.blocks, parts)}</blockquote>`;
+      return `<blockquote${side}>${htmlOf(block.blocks, parts)}</blockquote>`;
     case 'code':
-      return `<pre>${esc(block.text)}</pre>`;
+      return `<pre${side}>${esc(block.text)}</pre>`;
     case 'rule':
       return '<hr>';
     case 'table':
@@ -35,7 +37,10 @@ function one(block: Block, parts: HtmlParts): string {
   }
 }
 
-function listOf(items: readonly ListItem[], parts: HtmlParts): string {
+/** For an element's tag. */
+export const sideOf = (block: Block): string => (runsLeft(block) ? ' dir="rtl"' : '');
+
+function listOf(items: readonly ListItem[], parts: HtmlParts, side: string): string {
   const first = items[0]?.number;
   let last = (first ?? 1) - 1;
   const rows = items.map(({ number, blocks: [text, ...more] }) => {
@@ -44,8 +49,8 @@ function listOf(items: readonly ListItem[], parts: HtmlParts): string {
     const words = text?.kind === 'paragraph' ? spans(text.runs) : text ? one(text, parts) : '';
     return `<li${value}>${words}${htmlOf(more, parts)}</li>`;
   });
-  if (first === undefined) return `<ul>${rows.join('')}</ul>`;
-  return `<ol${first === 1 ? '' : ` start="${first}"`}>${rows.join('')}</ol>`;
+  if (first === undefined) return `<ul${side}>${rows.join('')}</ul>`;
+  return `<ol${side}${first === 1 ? '' : ` start="${first}"`}>${rows.join('')}</ol>`;
 }
 
 export function spans(runs: readonly Run[]): string {

@@ -24,6 +24,14 @@ test('a Word file holds the whole text, and nothing that XML forbids', () => {
   );
 });
 
+test('a Hebrew letter runs from the right in Word, its table too', () => {
+  const xml = documentXml('שלום, **דנה**.\n\n|פריט|מחיר|\n|-|-|\n\nThanks', '');
+  const [first, ...rest] = xml.match(/<w:p>.*?<\/w:p>/g)!;
+  expect(first).toMatch(/^<w:p><w:pPr><w:bidi\/><w:spacing .*<w:b\/><w:bCs\/><w:rtl\/>/);
+  expect(rest.at(-1)).not.toMatch(/bidi|rtl/);
+  expect(xml).toContain('<w:tblPr><w:bidiVisual/>');
+});
+
 test('any program reads the parts of a Word file as XML, and one made elsewhere is read here', () => {
   const made = join(tempDir(), 'made.docx');
   writeFileSync(made, toDocx('T', '**a**\n\n|a|b|\n|-|-:|\n|c|d|\n\n---', 's'));

@@ -1,6 +1,6 @@
 import { esc } from '../../base/core/esc.js';
 import { plainOf, type Align, type Block, type Run } from '../../base/core/markdown.js';
-import { htmlOf, spans } from '../../base/core/markdown_html.js';
+import { htmlOf, sideOf, spans } from '../../base/core/markdown_html.js';
 import { blocks } from './blocks.js';
 import { fitTable, needsLandscape, PADDING } from './table_fit.js';
 
@@ -15,19 +15,19 @@ h1 { font-size: 18pt; } h2 { font-size: 14pt; } h3 { font-size: 12pt; }
 h1, h2, h3 { margin: 14pt 0 4pt; line-height: 1.25; break-after: avoid; }
 h1:first-child { margin-top: 0; }
 p { margin: 0 0 8pt; orphans: 2; widows: 2; }
-ul, ol { margin: 0 0 8pt; padding-left: 18pt; }
+ul, ol { margin: 0 0 8pt; padding-inline-start: 18pt; }
 li { margin-bottom: 3pt; }
 li :is(ul, ol) { margin: 3pt 0 0; }
-blockquote { margin: 0 0 8pt; padding-left: 10pt; border-left: 2pt solid #ccc; }
+blockquote { margin: 0 0 8pt; padding-inline-start: 10pt; border-inline-start: 2pt solid #ccc; }
 pre { margin: 0 0 8pt; font: inherit; white-space: pre-wrap; }
 code { font: inherit; }
 hr { border: 0; border-top: 1px solid #ccc; margin: 12pt 0; }
 table { border-collapse: collapse; margin: 4pt 0 12pt; width: 100%; table-layout: fixed; }
-th, td { border: 1px solid #ccc; padding: 0.35em ${PADDING}em; vertical-align: top; text-align: left; overflow-wrap: anywhere; }
+th, td { border: 1px solid #ccc; padding: 0.35em ${PADDING}em; vertical-align: top; text-align: start; overflow-wrap: anywhere; }
 tr { break-inside: avoid; }
 .subtitle { font-size: 9pt; color: #666; margin-bottom: 14pt; }
 .amount { white-space: nowrap; }
-.center { text-align: center; } .right { text-align: right; }`;
+.center { text-align: center; } .right { text-align: end; }`;
 
 /** Printed upright, its widest table could hardly be read. */
 export const isLandscape = (text: string): boolean => needsLandscape(blocks(text), WIDTH);
@@ -53,10 +53,14 @@ ${subtitle ? `<p class="subtitle">${esc(subtitle)}</p>\n` : ''}${bodyOf(all, nee
 const bodyOf = (all: readonly Block[], width: number): string =>
   htmlOf(all, {
     heading: (level) => Math.min(level, 3),
-    table({ align, rows: [head = [], ...rows] }) {
+    table(table) {
+      const {
+        align,
+        rows: [head = [], ...rows],
+      } = table;
       const row = (tag: string, cells: Run[][]) => `<tr>${cellsOf(tag, cells, align)}</tr>`;
       const { shares, size } = fitTable([head, ...rows], width);
-      return `<table style="font-size: ${size}pt">${columns(shares)}<thead>${row('th', head)}</thead><tbody>${rows.map((cells) => row('td', cells)).join('')}</tbody></table>`;
+      return `<table${sideOf(table)} style="font-size: ${size}pt">${columns(shares)}<thead>${row('th', head)}</thead><tbody>${rows.map((cells) => row('td', cells)).join('')}</tbody></table>`;
     },
   });
 

@@ -1,3 +1,4 @@
+import { runsLeft } from '../../base/core/direction.js';
 import type { Block, ListItem, Run } from '../../base/core/markdown.js';
 import { blocks } from './blocks.js';
 import { fitTable, needsLandscape, PADDING } from './table_fit.js';
@@ -62,8 +63,9 @@ function blocksXml(all: readonly Block[], place: Place): string {
 
 function blockXml(block: Block, place: Place): string {
   const indent = place.indent ? `<w:ind w:left="${place.indent}"/>` : '';
+  const rtl = runsLeft(block);
   const text = (content: readonly Run[]) =>
-    paragraph(`<w:spacing w:after="${place.after}"/>${indent}`, runs(content));
+    paragraph(`<w:spacing w:after="${place.after}"/>${indent}`, runs(content, { rtl }), rtl);
   switch (block.kind) {
     case 'rule':
       return paragraph(
@@ -75,7 +77,7 @@ function blockXml(block: Block, place: Place): string {
       // The outline level puts it into the word processor's list of headings.
       const look = `<w:keepNext/><w:spacing w:before="240" w:after="80"/>${indent}<w:outlineLvl w:val="${level - 1}"/>`;
       const size = SIZES[level];
-      return paragraph(look, block.runs.map((r) => run({ ...r, bold: true }, { size })).join(''));
+      return paragraph(look, block.runs.map((r) => run({ ...r, bold: true }, { size, rtl })).join(''), rtl);
     }
     case 'list':
       return block.items.map((one, i) => item(one, place, i === block.items.length - 1)).join('');
@@ -84,7 +86,7 @@ function blockXml(block: Block, place: Place): string {
     case 'code':
       return text([{ text: block.text }]);
     case 'table':
-      return table(block.rows, block.align, place.width);
+      return table(block.rows, block.align, place.width, rtl);
     case 'paragraph':
       return text(block.runs);
   }
@@ -96,51 +98,59 @@ function item({ number, blocks: [first, ...more] }: ListItem, place: Place, isLa
   const inner = { ...place, indent, after: isLast ? place.after : 60 };
   const words = first?.kind === 'paragraph' ? first.runs : [];
   const rest = first && first.kind !== 'paragraph' ? [first, ...more] : more;
+  const rtl = runsLeft(first);
   return (
     paragraph(
       `<w:tabs><w:tab w:val="left" w:pos="${indent}"/></w:tabs>` +
         `<w:spacing w:after="${rest.length ? 60 : inner.after}"/><w:ind w:left="${indent}" w:hanging="${STEP}"/>`,
-      `<w:r><w:t xml:space="preserve">${number === undefined ? '•' : `${number}.`}</w:t><w:tab/></w:r>${runs(words)}`,
+      `<w:r><w:t xml:space="preserve">${number === undefined ? '•' : `${number}.`}</w:t><w:tab/></w:r>${runs(words, { rtl })}`,
+      rtl,
     ) + blocksXml(rest, inner)
   );
 }
 
-function paragraph(look: string, content: string): string {
-  return `<w:p><w:pPr>${look}</w:pPr>${content}</w:p>`;
+/** Word refuses a file whose marks stand in another order. */
+function paragraph(look: string, content: string, rtl = false): string {
+  return `<w:p><w:pPr>${rtl ? look.replace('<w:spacing', '<w:bidi/><w:spacing') : look}</w:pPr>${content}</w:p>`;
 }
 
 function runs(all: readonly Run[], look?: Parameters<typeof run>[1]): string {
   return all.map((one) => run(one, look)).join('');
 }
 
-function run({ text, bold, italic }: Run, { size, colour }: { size?: number; colour?: string } = {}): string {
+function run(
+  { text, bold, italic }: Run,
+  { size, colour, rtl }: { size?: number; colour?: string; rtl?: boolean } = {},
+): string {
   const look = [
-    bold && '<w:b/>',
-    italic && '<w:i/>',
+    bold && '<w:b/><w:bCs/>',
+    italic && '<w:i/><w:iCs/>',
     colour && `<w:color w:val="${colour}"/>`,
     size && `<w:sz w:val="${size}"/><w:szCs w:val="${size}"/>`,
+    rtl && '<w:rtl/>',
   ].filter(Boolean);
   const lines = text.split('\n').map((line) => `<w:t xml:space="preserve">${xmlText(line)}</w:t>`);
   return `<w:r>${look.length > 0 ? `<w:rPr>${look.join('')}</w:rPr>` : ''}${lines.join('<w:br/>')}</w:r>`;
 }
 
-function table(rows: readonly Run[][][], align: readonly string[], width: number): string {
+function table(rows: readonly Run[][][], align: readonly string[], width: number, rtl: boolean): string {
   const { shares, size } = fitTable(rows, width / POINT);
   const widths = shares.map((share) => Math.floor(width * share));
-  const look = { size: 2 * size };
+  const look = { size: 2 * size, rtl };
   const side = (name: string) => `<w:${name} w:w="${PADDING * size * POINT}" w:type="dxa"/>`;
   const edge = (side: string) => `<w:${side} w:val="single" w:sz="4" w:space="0" w:color="BBBBBB"/>`;
   const cell = (content: Run[], column: number, heading: boolean) =>
     `<w:tc><w:tcPr><w:tcW w:w="${widths[column]}" w:type="dxa"/></w:tcPr>${paragraph(
       `<w:spacing w:before="40" w:after="40" w:line="240" w:lineRule="auto"/><w:jc w:val="${align[column]}"/>`,
       runs(heading ? content.map((r) => ({ ...r, bold: true as const })) : content, look),
+      rtl,
     )}</w:tc>`;
   const row = (cells: Run[][], i: number) =>
     `<w:tr><w:trPr><w:cantSplit/>${i === 0 ? '<w:tblHeader/>' : ''}</w:trPr>${cells
       .map((content, column) => cell(content, column, i === 0))
       .join('')}</w:tr>`;
   return (
-    `<w:tbl><w:tblPr><w:tblW w:w="${width}" w:type="dxa"/><w:tblBorders>` +
+    `<w:tbl><w:tblPr>${rtl ? '<w:bidiVisual/>' : ''}<w:tblW w:w="${width}" w:type="dxa"/><w:tblBorders>` +
     ['top', 'left', 'bottom', 'right', 'insideH', 'insideV'].map(edge).join('') +
     `</w:tblBorders><w:tblCellMar>${side('left')}${side('right')}</w:tblCellMar></w:tblPr><w:tblGrid>` +
     widths.map((width) => `<w:gridCol w:w="${width}"/>`).join('') +

@@ -29,6 +29,11 @@ const CASES: [name: string, text: string, html: string][] = [
     '**now** __or__ *never* (*maybe*) **Total: **$5',
     '<p><strong>now</strong> <strong>or</strong> <em>never</em> (<em>maybe</em>) <strong>Total: </strong>$5</p>',
   ],
+  [
+    'Hebrew and Arabic run from the right',
+    '(1) שלום Ann,\n- مرحبا\n\nThanks, דנה',
+    '<p dir="rtl">(1) שלום Ann,</p>\n<ul dir="rtl"><li>مرحبا</li></ul>\n<p>Thanks, דנה</p>',
+  ],
   ['sums are not italic', '2*3*4 = 24', '<p>2*3*4 = 24</p>'],
   ['an address keeps its underscores', 'x.test/a__b__c', '<p>x.test/a__b__c</p>'],
   ['bold over two lines', '**a\nb**', '<p><strong>a<br>b</strong></p>'],

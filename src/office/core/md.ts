@@ -1,17 +1,18 @@
 import { markdown, plainOf, type Block, type Run } from '../../base/core/markdown.js';
-import { htmlOf, spans } from '../../base/core/markdown_html.js';
+import { htmlOf, sideOf, spans } from '../../base/core/markdown_html.js';
 
 /** What an agent wrote, as safe markup. */
 export function mdHtml(text: unknown): string {
   return htmlOf(markdown(String(text ?? '')), {
     heading: (level) => Math.min(level + 1, 4),
-    table({ align, rows }) {
+    table(table) {
+      const { align, rows } = table;
       const [head = '', ...body] = rows.map((cells, row) => {
         const tag = row ? 'td' : 'th';
         return `<tr>${cells.map((cell, i) => `<${tag} class="${align[i]}">${spans(cell)}</${tag}>`).join('')}</tr>`;
       });
       // A box of its own: a wide one scrolls sideways.
-      return `<div class="md-table"><table><thead>${head}</thead><tbody>${body.join('')}</tbody></table></div>`;
+      return `<div class="md-table"><table${sideOf(table)}><thead>${head}</thead><tbody>${body.join('')}</tbody></table></div>`;
     },
   });
 }

@@ -32,7 +32,7 @@ const face = h('img.portrait', { alt: '' });
 const date = h('span.hint.num');
 const folds = h('div');
 const answer = h('div.vw-answer', { tabindex: -1 });
-const editor = h('textarea.input.vw-editor', { 'aria-label': 'The answer' });
+const editor = h('textarea.input.vw-editor', { 'aria-label': 'The answer', dir: 'auto' });
 
 const copy = button('Copy', () =>
   takeOut(async (item) => {
