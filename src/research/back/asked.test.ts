@@ -34,6 +34,10 @@ it.each([
     'What does a 30 minute dog walk cost? Client: David Hughes, 5 Park View, Leeds',
     'What does a 30 minute dog walk cost? Client: [name], [address], Leeds',
   ],
+  [
+    'What does buttercream cost? For the cafe of Marlow and Finch',
+    'What does buttercream cost? For the cafe of [name] and [name]',
+  ],
   ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
   ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on [address]'],
   ['What does a fence cost? For Betty Ford in London', 'What does a fence cost? For [name] in London'],

@@ -11,7 +11,7 @@ export const ASKED = any(
 
 /** What stands in the shop's own books, or in nobody's. */
 const OWN = any(
-  String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have\b(?! to\b)|costs? us\b|is left\b|what['’]?s left|status of\b|my (?:list|calendar)|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|(?:our|my) (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
+  String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have\b(?! to\b)|costs? us\b|(?:is|are) left\b|what['’]?s left|status of\b|my (?:list|calendar)|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|(?:our|my) (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
   String.raw`(?:how many|which|when|where)\b[^.?!\n]{0,30}\b(?:orders?|invoices?|parcels?|showings?|spools?|closing)\b`,
   String.raw`latest (?:invoice|draft|version|order|offer)|(?:what|how) (?:do|should|can) i (?:tell|say|write|post|answer|reply|word|phrase|explain|announce)|(?:polite|nice|friendl\w+|better|shorter) (?:way|word)`,
   'schuldet|haben wir|unsere? (?:preise?|kosten|aufträge)|nos debe|nuestr[oa]s? |nous doit|nos (?:prix|commandes)|avons-nous|ci deve|nos deve',
@@ -53,7 +53,7 @@ const ELSEWHERE = any(
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );
 const QUESTION =
-  /\?|^\s*(?:(?:i )?need to know|check the weather|what|when|which|who|where|how|is|are|do|does|did|can|find|compare|was (?:ist|sind|gilt|hilft)|darf|kann|muss|braucht?e?|wann|wer|wie|wo|welche[mnrs]?|qu[eé]|cu[aá]nto|cu[aá]l|cu[aá]ndo|d[oó]nde|combien|quand|quel(?:le)?s?|quanto|quando|quale?|dove|hoeveel|welke?)(?!\p{L})/iu;
+  /\?|^\s*(?:(?:i )?need to know|check the weather|what|when|which|who|where|how|is|are|do|does|did|can|find|compare|was (?:ist|sind|gilt|hilft)|darf|kann|muss|braucht?e?|wann|wer|wie(?:viel)?|wo|welche[mnrs]?|qu[eé]|cu[aá]nto|cu[aá]l|cu[aá]ndo|d[oó]nde|combien|quand|quel(?:le)?s?|quanto|quando|quale?|dove|hoeveel|welke?)(?!\p{L})/iu;
 /** A question about this shop, this text or somebody's doings. */
 const HERE =
   /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|paid|bezahlt|rechnungen|kund\w+|facturas|factures|client[ae]s?|fatture|ich|mir|wir|uns|unser\w*|mein\w*|mis?|nuestr\w*|je|mon|mes|nos|nous|notre|mi[ao]|noi)(?!\p{L})/iu;

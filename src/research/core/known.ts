@@ -66,20 +66,17 @@ export const OUT_THERE = whole([NAMED, PLACES].map(any).join('|'), 'iu');
 /** Words of these trades that the dictionary lacks. */
 export const TRADE: ReadonlySet<string> = new Set(
   (
-    'keychain keychains backsplash upsell upsells petg pla asa abs tpu diy seo ppc crm roi kpi pdf qr led hvac pvc osb mdf voc sqft ft lb lbs oz kg mm cm km vs ok okay ' +
-    'usb stl dxf svg png jpg qty usd eur gbp msrp sku skus gpu cpu tshirt tshirts keycap keycaps koozie koozies polaroid polaroids lightsaber lightsabers onesie onesies scifi headwear lan ' +
-    'sanders balls butt flange flanges hell knob knobs nude panties pawn screwing sex sexy shag escort ' +
-    'cosplay figurine figurines fidget lithophane lithophanes multicolor preheat powerwash powerwashing softwash epoxy handyman remodel coasters topper toppers ' +
-    'sq sqm ecommerce dropshipping dropship presale preorder preorders checkout reorder restock barcode barcodes giveaway giveaways influencer influencers hashtag hashtags ' +
-    'whitepaper webinar webinars podcast podcasts backlink backlinks rebrand rebranding signage staycation townhouse townhome duplex triplex hoa cma mls reno renos adu ' +
-    'bookkeeping onboarding workflow workflows app apps wifi online offline website websites email emails blog blogs vlog vegan soy pilates ' +
-    'balayage babylights foilyage microblading microneedling dermaplaning pedi pedis blowdry browlift lashlift haircare skinfade ' +
-    'deckover polyaspartic skimcoat minisplit minisplits heatpump heatpumps cpvc lvp lvt xeriscaping regrout regrouting recaulk hardscape hardscaping ev evs rrp epa osha ' +
-    'heloc helocs firpta piti apr apy str strs llc llcs dba ein nar fsbo arv walkthrough walkthroughs preapproval refi homebuying coworking coliving ' +
-    'ioss gpsr eori gtin gtins upc upcs asin asins fba fbm aov ltv roas cpm cpc ctr cac cpa dropshipper dropshippers plushie plushies amigurumi dtf dtg bnpl ' +
-    'saas martech ux ui kpis aeo cms crms rfp rfps gdpr ccpa hipaa wcag deliverables llm infographic infographics moodboard livestream livestreams fintech crowdfunding ' +
-    'goldendoodle goldendoodles kombucha matcha macaron macarons kettlebell kettlebells crossfit hiit petsitting petsitter cbd thc vape vapes vaping photobooth bbq quinceanera quinceañera ' +
-    'rv rvs suv suvs atv ebike ebikes bluetooth hdmi ssd cctv esim timesheet timesheets etc pls thx whats id ill im dont cant isnt'
+    'keychain keychains petg pla asa tpu diy seo ppc crm roi kpi pdf qr hvac pvc osb mdf voc sqft ft lb lbs oz kg cm km vs ok usb stl dxf svg png jpg qty usd ' +
+    'eur gbp msrp sku skus gpu cpu tshirt tshirts keycap keycaps koozie koozies polaroid polaroids lightsaber lightsabers onesie onesies scifi headwear lan ' +
+    'sanders balls butt flange hell knob nude panties pawn screwing sex sexy shag escort cosplay powerwash powerwashing softwash sq sqm dropshipping dropship ' +
+    'whitepaper backlink backlinks cma mls reno renos adu onboarding wifi pilates balayage babylights foilyage microblading microneedling dermaplaning pedi ' +
+    'pedis blowdry browlift lashlift haircare skinfade deckover polyaspartic skimcoat minisplit minisplits heatpump heatpumps cpvc lvp lvt xeriscaping regrout ' +
+    'regrouting recaulk hardscape hardscaping ev evs rrp epa osha heloc helocs firpta piti apr apy str strs llc llcs dba ein nar fsbo arv walkthrough ' +
+    'walkthroughs preapproval refi homebuying coworking coliving ioss gpsr eori gtin gtins upc upcs asin asins fba fbm aov ltv roas cpm cpc ctr cac cpa ' +
+    'dropshipper dropshippers plushie plushies amigurumi dtf dtg bnpl saas martech ux ui kpis aeo cms crms rfp rfps gdpr ccpa hipaa wcag deliverables llm ' +
+    'infographic infographics moodboard livestream livestreams fintech crowdfunding goldendoodle goldendoodles kombucha matcha macaron macarons kettlebell ' +
+    'kettlebells crossfit hiit petsitting petsitter cbd thc vape vapes vaping photobooth bbq quinceanera quinceañera rv rvs suv suvs atv ebike ebikes bluetooth ' +
+    'hdmi ssd cctv esim timesheet timesheets etc pls thx im dont isnt dj djs'
   ).split(' '),
 );
 

@@ -73,10 +73,8 @@ export function withoutPeople(given: string, lexicon: Lexicon, ofProducts = fals
   const reading = ofProducts ? 'titles' : readingOf(text, lexicon);
   const words = judged(text, lexicon, reading, ofProducts);
   for (let i = words.length - 1; i > 0; i--) firstName(words[i - 1]!, words[i]!, text);
-  // "with Autumn and Reed Castillo"
-  for (const [i, word] of words.entries())
-    if (word.big && !word.begins && AND.test(words[i + 1]?.text ?? '') && words[i + 2]?.gone)
-      word.gone ||= !word.sure || NAMES_THAT_ARE_WORDS.has(word.text.toLowerCase());
+  for (let i = 2; i < words.length; i++)
+    if (AND.test(words[i - 1]!.text)) both(words[i - 2]!, words[i]!, reading);
   for (let i = 1; i < words.length; i++) lastName(words[i - 1]!, words[i]!, text, reading);
   const names = new Set(words.filter(({ gone, big }) => gone && big).map((word) => word.text));
   let left = text;
@@ -104,6 +102,12 @@ function readingOf(text: string, { isWord }: Lexicon): Reading {
 
 /** Nothing tells a name there. */
 const OTHER_ALPHABET = /(?!\p{Script=Latin}|\p{Script=Common})\p{L}/u;
+
+/** "buttercream", "minisplit": new words are made of old ones. So are last names, but those have capitals. */
+const isMadeOf = (word: string, isWord: Lexicon['isWord']): boolean =>
+  Array.from({ length: Math.max(0, word.length - 7) }, (_, i) => i + 4).some(
+    (end) => isWord(word.slice(end)) && isWord(word.slice(0, end)),
+  );
 
 /** Tells of each word by itself whether it is somebody's name. */
 function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofProducts: boolean): Word[] {
@@ -138,12 +142,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
         (mayBeName(next) || OWNS.test(text.slice(end))) &&
         known.some(([start, stop]) => start === from && stop === to)
       );
-    return (
-      isStranger ||
-      mayBeName(next) ||
-      (reading === 'english' && !isWord(next)) ||
-      (!ofProducts && (names.has(small) || IS.test(text.slice(end))))
-    );
+    return isStranger || mayBeName(next) || (!ofProducts && (names.has(small) || IS.test(text.slice(end))));
   };
 
   const words: Word[] = [];
@@ -153,7 +152,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const before = text.slice(0, from);
     const after = text.slice(to);
     const small = word.toLowerCase();
-    const big = /(?:^|-)\p{Lu}/u.test(word) && word !== 'I';
+    const big = /(?:^|-)\p{Lu}/u.test(word);
     const begins = SENTENCE.test(before);
     // "the Smiths", "the Frost family"
     const isFamily = / the $/i.test(before) && names.has(small.replace(/s$/, ''));
@@ -163,7 +162,9 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
         names.has(small) ||
         (big && NAMES_BY_CAPITAL.has(small)) ||
         NAMES_THAT_ARE_WORDS.has(small));
-    const plain = small.split(/[-’']/).every(isPlain);
+    const plain = small
+      .split(/[-’']/)
+      .every((part) => isPlain(part) || (!big && !names.has(part) && isMadeOf(part, isWord)));
     // "Anfrage von Xaver Ohnesorg"
     const isStranger = reading === 'titles' && !ofProducts && FOR.test(before) && !isWord(small);
     // "for joy summers", "iris winter missed"
@@ -189,7 +190,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
     // "Men's Haircut", "the Buyer's Agent paid"
     const isAnybody = big && isWord(small) && !isName && !SURNAMES.has(small);
-    const person = isFamily || isWorkedFor || (!isAnybody && (acts || OWNS.test(after)));
+    const person = isWorkedFor || (!isAnybody && (acts || OWNS.test(after)));
 
     const place =
       !isKnown(from, to) &&
@@ -199,7 +200,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
           (AFTER_ADDRESS.test(before) ? !isName || IN_STATE.test(after) : !isName && IN_STATE.test(after))) ||
         PUBLIC.test(after) ||
         // "in Fort Collins"
-        (isNext && last.place && big && !person));
+        (isNext && last.place && last.big && big && !person));
     const isMake = () => {
       if (big && aboutFirms && FIRM.test(after)) return true;
       // "Compare Stanley and Yeti"
@@ -207,7 +208,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
       if (big && /^ v(?:ersu)?s\b/.test(after)) return true;
       if (big && beside && ASKS_WHICH.test(text))
         if (known.some(([start]) => start === to + beside) || / is $/i.test(` ${before}`)) return true;
-      if (big && !person && !names.has(small) && !SURNAMES.has(small) && COMPARED.test(before)) return true;
+      if (big && !person && !names.has(small) && COMPARED.test(before)) return true;
       if (isName || person) return false;
       // "a Rheem tankless heater", "Ender 3"
       if (isNext && last.sure && last.big && !isKnown(last.from, last.to)) return true;
@@ -216,12 +217,9 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
       return big && (JOINED.test(word) || isAsked);
     };
     // "La Poste", "el Corte Inglés": nobody has an article there.
-    const isFirm =
-      reading === 'capitals' &&
-      big &&
-      (ARTICLE.test(`${word} `) || (!names.has(small) && ARTICLE.test(before)));
+    const isFirm = big && (ARTICLE.test(`${word} `) || (!names.has(small) && ARTICLE.test(before)));
     // "Welcher Kleber", "ein Koch"
-    const isOneOfMany = reading === 'titles' && /(?:^|\s)(?:welche[rnms]?|k?eine?[rnms]?) $/i.test(before);
+    const isOneOfMany = /(?:^|\s)(?:welche[rnms]?|k?eine?[rnms]?) $/i.test(before);
     // "el IVA"
     const isAcronym =
       /^\p{Lu}{2,5}s?$/u.test(word) &&
@@ -286,6 +284,16 @@ function firstName(word: Word, next: Word, text: string): void {
   // "April Jones"
   if (!next.gone || word.gone || (word.sure && !isAName) || !beside(word, next, text)) return;
   word.gone = (word.big && !word.begins) || isAName;
+}
+
+/** "with Autumn and Reed Castillo", "Marlow and Finch" */
+function both(one: Word, other: Word, reading: Reading): void {
+  if (!one.gone && !other.gone) return;
+  for (const word of [one, other]) {
+    const small = word.text.toLowerCase();
+    const isName = NAMES_THAT_ARE_WORDS.has(small) || SURNAMES.has(small);
+    word.gone ||= word.big && !word.begins && (isName || (!word.sure && reading !== 'titles'));
+  }
 }
 
 /** "svea holm", "Beatrix van den Berg" */
