@@ -104,7 +104,7 @@ function plateWords({ live, status, file }: OrderView, { id, state }: Plate): st
       // Who moved the order judges its print from then on.
       if (!now && !isPrinting({ status, file }))
         return 'It was still printing when the order was moved: look at the printer';
-      if (!now) return 'Being printed from another computer';
+      if (!now) return "Sent from another computer, which says when it's printed";
       if (now.waits) return `Waits for its turn on ${printer}`;
       if (now.error) return `${printer}: ${now.error}`;
       if (!now.state) return `Sent to ${printer} · checking how it's going…`;
