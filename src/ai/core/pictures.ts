@@ -14,3 +14,6 @@ export function shapeFor(...texts: string[]): Shape {
   }
   return 'square';
 }
+
+/** Pictures that a new one may be made from. */
+export const MOST_REFERENCES = 8;

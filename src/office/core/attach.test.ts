@@ -21,6 +21,13 @@ const [PDF, PNG, GIF, WEBP] = ['application/pdf', 'image/png', 'image/gif', 'ima
 test.each([
   ['a picture agent takes WebP', { img: true }, 'openai', [WEBP], ''],
   ['a picture agent takes no GIF', { img: true }, 'openai', [PNG, GIF], 'can only use PNG or JPG'],
+  [
+    'a picture agent leaves out none of many',
+    { img: true },
+    'openai',
+    Array<string>(9).fill(PNG!),
+    'can use 8 pictures at once',
+  ],
   ['the 3D designer takes no PDF', { t3d: true }, 'anthropic', [PDF], 'but not PDFs'],
   ['DeepSeek reads no PDF', {}, 'deepseek', [PDF], "DeepSeek, which can't read PDF files"],
   ['DeepSeek sees no picture', {}, 'deepseek', [PNG], "DeepSeek, which can't look at images"],

@@ -1,4 +1,5 @@
 import type { Attachment } from '../../ai/core/request.js';
+import { MOST_REFERENCES } from '../../ai/core/pictures.js';
 import { READ_PDFS, readsPdf } from '../../ai/core/models.js';
 import { WITH_EYES, type ProviderId } from '../../ai/core/providers.js';
 import { PROV } from './providers.js';
@@ -54,6 +55,8 @@ export function fileProblem(
     return "The 3D designer can use pictures and text files, but not PDFs. Describe what's in the PDF instead.";
   if (agent.img && files.some((file) => !isPhoto(file) && file.mime !== 'image/webp'))
     return `${agent.name} can only use PNG or JPG pictures as references. Remove the other files.`;
+  if (agent.img && files.length > MOST_REFERENCES)
+    return `${agent.name} can use ${MOST_REFERENCES} pictures at once. Remove the others, or split the task.`;
   if (pdf && !readsPdf(provider, model))
     return `${runsOn}, which can't read PDF files. Pick ${READ_PDFS} for this agent in the Team tab, or paste the text in.`;
   if (!PROV[provider].img && files.some(({ mime }) => mime.startsWith('image/')))

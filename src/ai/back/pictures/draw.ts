@@ -1,7 +1,7 @@
 import { money } from '../../../base/core/money.js';
 import { fields, list, text } from '../../../base/core/read.js';
 import type { Fields } from '../../../base/core/result.js';
-import { shapeFor, type Shape } from '../../core/pictures.js';
+import { MOST_REFERENCES, shapeFor, type Shape } from '../../core/pictures.js';
 import { DRAWS, isProvider, namesOf, PROV, whoCan, type ProviderId } from '../../core/providers.js';
 import type { Attachment } from '../../core/request.js';
 import { keyed, keyedGoogle } from '../addresses.js';
@@ -15,7 +15,6 @@ const SIZES: Record<Shape, { size: string; aspectRatio: string }> = {
   landscape: { size: '1536x1024', aspectRatio: '3:2' },
 };
 
-const MOST_REFERENCES = 8;
 const TIMEOUT_MS = 300_000;
 
 export interface Picture {
