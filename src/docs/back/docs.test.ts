@@ -48,6 +48,15 @@ print(len(made.namelist()))`;
   expect(docxText(readFileSync(other))).toBe('Mug\t$9 &lt; Café\nBowl');
 });
 
+test('a file of Word on the web is read, whose text has another name', () => {
+  const type = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/officeDocument';
+  const links = `<Relationships><Relationship Id="a" Type="b" Target="c"/><Relationship Id="d" Type="${type}" Target="/word/document2.xml"/></Relationships>`;
+  const parts = { '_rels/.rels': links, 'word/document2.xml': '<w:p><w:r><w:t>Mug $18</w:t></w:r></w:p>' };
+  expect(docxText(zip(Object.entries(parts).map(([name, xml]) => ({ name, data: Buffer.from(xml) }))))).toBe(
+    'Mug $18',
+  );
+});
+
 test('what Word keeps beside the text stays out: old prices, addresses of links, copies of text boxes', () => {
   const box = '<w:txbxContent><w:p><w:r><w:t>Closed on Mondays</w:t></w:r></w:p></w:txbxContent>';
   const inner = `<mc:AlternateContent><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent>`;

@@ -9,7 +9,7 @@ const END = '</w:p>';
 
 /** The plain text of a Word file, a line for each paragraph. */
 export function docxText(file: Buffer): string {
-  const document = unzipEntry(file, 'word/document.xml');
+  const document = unzipEntry(file, mainPart(file));
   if (!document) throw new Error("That file isn't a Word document.");
   const whole = document.toString('utf8');
   if (whole.length > LONGEST) throw new Error('that Word file is too big to read');
@@ -27,6 +27,13 @@ export function docxText(file: Buffer): string {
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .trim();
+}
+
+/** Word on the web calls it "document2.xml". */
+function mainPart(file: Buffer): string {
+  const links = unzipEntry(file, '_rels/.rels')?.toString('utf8').split('<Relationship ') ?? [];
+  const target = links.find((one) => one.includes('/officeDocument"'))?.split('Target="')[1];
+  return target?.split('"')[0]!.replace(/^\//, '') ?? 'word/document.xml';
 }
 
 /** Text boxes stand there once more for old versions of Word. They may hold others. */
