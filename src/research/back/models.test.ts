@@ -74,6 +74,7 @@ describe('text and links', () => {
       ),
     ).toBe('Ask [email] or [phone] about [link] "[link]" in 2026-12');
     expect(privateText('Call 555 0101 0')).toBe('Call 555 0101 0');
+    expect(privateText('F 150 2019 brakes for 555 0147')).toBe('F 150 2019 brakes for [phone]');
   });
 
   it('turns web text into plain text that cannot close the notes early', () => {

@@ -34,7 +34,7 @@ export function privateText(value: unknown): string {
     .replace(/\+?\(?\d[\d\s()./-]{6,22}\d/g, (found) =>
       found.replace(/\D/g, '').length >= 9 ? '[phone]' : found,
     )
-    .replace(/\b\d{3}-\d{4}\b/g, '[phone]')
+    .replace(/\b\d{3}(?:-| (?!19|20))\d{4}\b(?! \d)/g, '[phone]') // "F 150 2019" is a car and its year
     .replace(/#\d{3,}|\b\d{8,}\b/g, '[number]');
 }
 
