@@ -106,6 +106,10 @@ interface Refusal {
   sentence: (label: string | undefined, said: string, provider: string) => string;
 }
 
+/** More than the model reads at once, or than a new account may send in a minute: waiting doesn't help. */
+const TOO_LONG =
+  /prompt is too long|(context|prompt) length|context window|input token count.*exceeds|request too large|tokens must be reduced/i;
+
 /** What providers mean by a refusal. The number alone misleads: most use 403 and 400 for everything. */
 const REFUSALS: Refusal[] = [
   {
@@ -183,7 +187,7 @@ const REFUSALS: Refusal[] = [
   },
   {
     kind: 'other',
-    when: (status) => status === 413,
+    when: (status, said) => status === 413 || ([400, 429].includes(status) && TOO_LONG.test(said)),
     sentence: () => 'The attached files are too large for the AI provider. Try fewer or smaller files.',
   },
   {

@@ -146,6 +146,20 @@ describe('posting to a provider', () => {
     [
       'anthropic',
       400,
+      'prompt is too long: 1300000 tokens > 1000000 maximum',
+      'The attached files are too large for the AI provider. Try fewer or smaller files.',
+      'other',
+    ],
+    [
+      'openai',
+      429,
+      'Request too large for gpt-5.6-luna on tokens per min (TPM): Limit 200000, Requested 450000.',
+      'The attached files are too large for the AI provider. Try fewer or smaller files.',
+      'other',
+    ],
+    [
+      'anthropic',
+      400,
       'messages.0.content.0.pdf.source.base64.data: The PDF specified is password protected.',
       "That PDF is locked with a password, so the AI can't read it. Open it, print it to a new PDF, and attach that.",
       'other',
