@@ -297,6 +297,15 @@ describe('a video script', () => {
     });
   });
 
+  test('may be written out', () => {
+    const text = '**Hook:** "Look!"\n\n**Scene 1 (3 s):** Icing. Guaranteed sales.\n\n**Caption:** By hand.';
+    expect(rules.scriptInWords(text)).toMatchObject({
+      text: expect.stringMatching(/^\*\*Hook:\*\* "Look!"[^]*Icing\.[^]*By hand\.$/),
+      fixes: [expect.any(String)],
+    });
+    expect(rules.scriptInWords("I can't help with that.")).toBeNull();
+  });
+
   test('keeps honest hashtags and reads as text', () => {
     const parsed = parse({
       scenes: [{ show: 'Dragon', say: 'Hi' }],

@@ -5,6 +5,6 @@ export { capLeft, cleanCap, estimate, helperAgent, HELPERS, money, TYPES, typesF
 export { LIM } from './limits.js';
 export { jobKey, localPlan, parsePlan, planPrompt, withOrders, type Plan, type PlanJob } from './plan.js';
 export { weekReport, type WeekReport } from './report.js';
-export { parseScript, scriptPrompt, scriptText, type VideoScript } from './script.js';
+export { parseScript, scriptInWords, scriptPrompt, scriptText, type VideoScript } from './script.js';
 export { normLowStock, normOrders, normSummary, scrubPerson } from './shop_data.js';
 export { trendQuestions, trendShort } from './trends.js';

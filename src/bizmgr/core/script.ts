@@ -20,6 +20,7 @@ export interface VideoScript {
   seconds: number;
 }
 
+const NO_PROMISES = "Promises about sales or results were taken out (ads and posts can't promise them).";
 const SHAPE =
   '{"hook": string, "scenes": [{"seconds": number, "show": string, "say": string, "onscreen": string}], "caption": string, "hashtags": [strings]}.';
 
@@ -67,10 +68,16 @@ export function parseScript(
     if (hashtags.size < LIM.hashtags && /^[\p{L}\p{N}_]{2,30}$/u.test(tag) && !adSafe(tag).removed)
       hashtags.add(tag);
   }
-  const fixes = safe.removed
-    ? ["Promises about sales or results were taken out (ads and posts can't promise them)."]
-    : [];
+  const fixes = safe.removed ? [NO_PROMISES] : [];
   return { ok: true, script: { hook, scenes, caption, hashtags: [...hashtags], seconds: total }, fixes };
+}
+
+/** A script written out instead of sent in the asked form: it is paid for, and says the same to whoever films it. */
+export function scriptInWords(answer: string): { text: string; fixes: string[] } | null {
+  const parts = answer.match(/^\W*(?:hook|scenes?|shots?|caption|voice-?over)\b/gim) ?? [];
+  if (parts.length < 2 || /[{}]/.test(answer) || answer.length > LIM.answer) return null;
+  const { text, removed } = adSafe(answer.trim());
+  return { text, fixes: removed ? [NO_PROMISES] : [] };
 }
 
 export function scriptText(script: VideoScript, product?: string): string {

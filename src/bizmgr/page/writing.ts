@@ -7,7 +7,7 @@ import type { LibraryPart } from '../../parts/core/catalogue.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import { cardOf } from '../core/product_card.js';
 import { weekReport } from '../core/report.js';
-import { parseScript, scriptPrompt, scriptText } from '../core/script.js';
+import { parseScript, scriptInWords, scriptPrompt, scriptText } from '../core/script.js';
 import { changeCard } from './cards.js';
 import { markDone } from './marks.js';
 import { back, type Manager } from './manager.js';
@@ -72,10 +72,12 @@ export async function doScript(m: Manager, id: string, job: RunningJob): Promise
   const { inTok, outTok, cost } = answer;
   if (!answer.ok) return answer.stopped ? { stopped: true } : { error: answer.error!, cost };
   const read = parseScript(answer.text);
-  if (!read.ok) return { error: read.error, cost };
+  const inWords = read.ok ? null : scriptInWords(answer.text);
+  if (!read.ok && !inWords) return { error: read.error, cost };
+  const script = read.ok ? { text: scriptText(read.script, product), fixes: read.fixes } : inWords!;
   const text = [
-    scriptText(read.script, product),
-    read.fixes.length ? `Checked by Pelmora: ${read.fixes.join(' ')}` : '',
+    script.text,
+    script.fixes.length ? `Checked by Pelmora: ${script.fixes.join(' ')}` : '',
     'Text only: film it, then post it yourself.',
   ];
   const made = { text: text.filter(Boolean).join('\n\n'), inTok, outTok, cost };
