@@ -24,6 +24,10 @@ it.each([
     'Are resin prints safe? Order 3367120984 (QX1-TYE5-VR-Ava_Rose-V5) of dragon.queen_88, ann@mail.example, 555-0192',
     'Are resin prints safe? Order [phone] ([code]) of [name], [email], [phone]',
   ],
+  [
+    'was kostet teppichreinigung, für herrn ostrowski am rebhang 7, zieht am 15. aus',
+    'was kostet teppichreinigung, für herrn [name] [address], zieht am 15. aus',
+  ],
   ['WHAT DOES A GATE COST? FOR MARCUS BELL', 'what does a gate cost? for [name]'],
   ['Is PEX better? Call Robert Black at 9am', 'Is PEX better? Call [name] at 9am'],
   [

@@ -11,6 +11,8 @@ const ADDRESS = new RegExp(
     String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de(?:s|l)? )?(?:l[ao]s? )?\p{L}+,? \d+`,
     String.raw`\b\d+[a-z]?,? (?:rue|avenue|boulevard|place|impasse|chemin|allée|quai|cours) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gracht|gatan|gaten|vej) ?\d+\w?`,
+    // "Frau Demirel in der Wolfsschlucht 9"
+    String.raw`(?<=(?<!\p{L})(?:frau|herrn?|familie|fam\.) \p{L}+,? )(?:a[mn]|auf|i[mn]|unter|vor|zu[mr])(?: de[mnr])? \p{L}{3,} \d{1,3}[a-z]?\b(?!\.)`,
     String.raw`(?<=\b(?:at|by|near|off|on) )(?:(?!(?:${MEASURED})\b)[\p{L}\d'’]+ ){1,2}(?:street|road|lane|avenue|terrace|crescent|boulevard)\b`,
     String.raw`\b(?:apt|apartment|unit|suite|flat|rural route|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))`,
   ].join('|'),
