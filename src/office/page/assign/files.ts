@@ -70,6 +70,8 @@ async function addBatch(files: File[]): Promise<void> {
     }
     try {
       const data = await base64(file);
+      // Dropped again, as a large one shows late: it would be paid for twice.
+      if (pending.some((other) => other.name === file.name && other.data === data)) continue;
       const content = mime.startsWith('image/') ? null : await file.text();
       const tokens = content === null ? undefined : tokensOf(mime, content);
       pending.push({ name: file.name, mime, size: file.size, data, ...(tokens !== undefined && { tokens }) });

@@ -139,6 +139,12 @@ test('two drops at once stay within 20 MB together', async () => {
   expect(note()).toBe('Attachments are limited to 20 MB per task.');
 });
 
+test('a file that is dropped twice goes once, another of its name too', async () => {
+  const other = new File(['other'], 'notes.txt');
+  await Promise.all([addFiles([file('notes.txt')]), addFiles([file('notes.txt'), other])]);
+  expect(pending.map(({ data }) => atob(data))).toEqual(['words', 'other']);
+});
+
 test("a file's name is shown as text", async () => {
   await addFiles([file('<img src=x onerror=alert(1)>.txt')]);
   const chip = document.querySelector('.assign-files li')!;
