@@ -28,7 +28,7 @@ export function eachOf(
   const isSame = (one: Pick<Sold, 'productId' | 'name'>) => one.productId === productId || one.name === name;
   const sold = items.filter(isSame).reduce((sum, item) => sum + wantedOf(item), 0);
   const each = file.madeFor.pieces.filter(isSame).reduce((sum, { count }) => sum + count, 0) / sold;
-  if (isOnceMore && sold > 0) return each;
+  if (each === 1 || (isOnceMore && sold > 0)) return each;
   const isKnown =
     each < 1
       ? refundLeft(order) > ((1 - each) * total) / 2
