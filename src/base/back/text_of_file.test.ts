@@ -31,3 +31,18 @@ test.each([
 ])("%j is read in Windows' own", (bytes, text) => {
   expect(textOfFile(Buffer.from(bytes, 'latin1'))).toBe(text);
 });
+
+test.each([
+  ['windows-1250', 'Ma\xb3gorzata, Ku\x9fnia', 'Małgorzata, Kuźnia'],
+  [
+    'windows-1251',
+    '3 \xea\xf0\xf3\xe6\xea\xe8 \xf1 \xe8\xec\xe5\xed\xe5\xec \xc0\xed\xed\xe0, \xe7\xe0\xf0\xff\xe4\xea\xe0 \xec\xc0\xf7',
+    '3 кружки с именем Анна, зарядка мАч',
+  ],
+  ['windows-1253', '\xc3\xe9\xdc\xed\xed\xe7\xf2', 'Γιάννης'],
+  ['windows-1255', '12 \xeb\xe5\xf1\xe5\xfa, \xe3\xf0\xe4', '12 כוסות, דנה'],
+  ['windows-1256', '\xe3\xd1\xcd\xc8\xc7 \xe1\xed\xe1\xec', 'مرحبا ليلى'],
+  ['windows-1252', 'f\xfcr: \xe4\xf6\xfc\xdf', 'für: äöüß'],
+])('%s is told by its words', (_name, bytes, text) => {
+  expect(textOfFile(Buffer.from(bytes, 'latin1'))).toBe(text);
+});

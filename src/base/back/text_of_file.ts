@@ -21,10 +21,26 @@ export function textOfFile(bytes: Uint8Array): string {
   const whole = buffer.subarray(0, buffer.length - (rest?.[0].length ?? 0));
   if (rest && isUtf8(whole) && !isAscii(whole)) return whole.toString('utf8').replace(/^\ufeff/, '');
   const text = buffer.toString('latin1');
+  const other = elsewhere(text);
+  if (other) return new TextDecoder(other).decode(bytes);
   if (FROM_MAC.test(text) && !FROM_WINDOWS.test(text)) return new TextDecoder('macintosh').decode(bytes);
   // TextDecoder's windows-1252 leaves these letters out.
   return text.replace(/[\x80-\x9f]/g, (char) => WINDOWS[char.charCodeAt(0) - 0x80]!);
 }
+
+/** Excel saves CSV files in the letters of its country's Windows: read as Western ones, "Małgorzata" is "Ma³gorzata". */
+function elsewhere(text: string): string | undefined {
+  if (/[A-Za-z][\xb3\xb9][a-z]/.test(text)) return 'windows-1250';
+  // No Western word has four such letters in a row, and no other alphabet mixes with ours.
+  if (!/[\xc0-\xff]{4}/.test(text) || /[A-Za-z][\xc0-\xff]|[\xc0-\xff][A-Za-z]/.test(text)) return undefined;
+  if (!/[\xc0-\xdf\xfb-\xff]/.test(text)) return 'windows-1255';
+  const words = text.replace(/[^\xc0-\xff]+/g, ' ').slice(0, 100_000);
+  const often = (pair: RegExp) => (words.match(pair)?.length ?? 0) > words.length / 25;
+  // Where Cyrillic has its capitals, which seldom follow a small letter, stand Arabic ones and Greek accents.
+  if (often(/[\xe0-\xff][\xc0-\xdb]/g)) return 'windows-1256';
+  return often(/[\xe1-\xfe][\xdc-\xdf]/g) ? 'windows-1253' : 'windows-1251';
+}
+
 const WINDOWS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
 /** Excel on a Mac saves CSV files in the Mac's old letters: read as Windows', "Zoé" is "ZoŽ" and "Crème" has a sign in it. */
 const FROM_MAC =
