@@ -65,7 +65,7 @@ const CHANGES =
 const OFFERS_ABROAD = new RegExp(
   [
     "(?:^|\\P{L})(?:he (?:supuesto|asumido)|j[’']ai supposé)(?!\\p{L})",
-    '^\\W*anmerkung(?:en)?:[^.\\n]* bitte [^.\\n]{0,40}(?:ergänzen|eintragen|einfügen)',
+    '^\\W*anmerkung(?:en)?:[^]* bitte [^.\\n]{0,40}(?:ergänzen|eintragen|einfügen)(?! sie)',
     '^\\W*(?:soll ich|(?:falls|wenn) (?:sie|du) (?:möchten|möchtest|wollen|willst),? kann ich|si quieres,? puedo|möchte(?:n sie|st du),? dass ich)(?!\\p{L}).*(?:schreib|formulier|übersetz|kürz|version)',
     '^\\W*(?:quieres?|te gustaría) que (?:\\p{L}{2,3} )?(?:haga .*versi|escriba|redacte|traduzca)',
     "^\\W*(?:voulez-vous|veux-tu) que (?:je |j[’']).*(?:version|écri|rédig)",
@@ -102,7 +102,8 @@ const ABOVE_NOTES = [
 /** The same where there are none: an offer, sources, a note. */
 const BELOW_SIGNATURE = [
   /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
-  /^\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?|hinweise?|anmerkung(?:en)?|notas?|remarques?)[ \t*_]*(?::|\n|$)/i,
+  /^\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?)[ \t*_]*(?::|\n|$)/i,
+  /^\W*(?:hinweise?|anmerkung(?:en)?|notas?|remarques?)[ \t*_]*:[^]*(?<!\p{L})(?:ich|prüfen|ergänzen|eintragen|he|conf[ií]rma\p{L}*|rev[ií]sa\p{L}*|j['’]ai)(?!\p{L})/iu,
   /^\W*(?:(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
   /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick |send )?tips?[ \t*_]*:)/i,
   /\byou\b.*\b(?:him|he|her|she)\b.*\?\s*$/i,
