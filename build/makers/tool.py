@@ -74,7 +74,7 @@ def only(wanted, blank=None):
 
 def empty(studio, path):
     """Whether the picture looks the same without the model."""
-    from makers.shared import pictures
+    from kit import picture_file
 
     before = [o.hide_render for o in studio.shown]
     other = path + '.empty.png'
@@ -83,7 +83,7 @@ def empty(studio, path):
     SHOOT(studio, other, 1)
     for o, was in zip(studio.shown, before):
         o.hide_render = was
-    change = abs(pictures.read(path) - pictures.read(other)).max(2)
+    change = abs(picture_file.read(path) - picture_file.read(other)).max(2)
     os.remove(other)
     return (change > 0.12).mean() < 0.004
 

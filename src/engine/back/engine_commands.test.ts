@@ -337,7 +337,7 @@ test('crumbs are cut as one part, not made hundreds of parts', async () => {
   expect(cut.parts).toHaveLength(2);
 });
 
-test("the owner's first photo is open to an engine that ran before", async () => {
+test("the owner's photo: the first is open to an engine that ran before, a phone's stands upright, half a copy is refused", async () => {
   // Outside the temporary folder, which is open anyway.
   const home = join(process.cwd(), '.cache/first photo');
   onTestFinished(() => {
@@ -357,6 +357,26 @@ test("the owner's first photo is open to an engine that ran before", async () =>
   const there = 'C:\\Users\\Zoë\\AppData\\Roaming\\Pelmora\\Library photos\\a.png';
   const changed = await own.apply({ op: 'part_update', id: parts[0]!.id, params: { photo: there } });
   expect(changed.parts).toHaveLength(1);
+
+  // Its middle has no white sky, unless it lies on its side as in the phone's file.
+  const sky = { width: 400, height: 270, channels: 3, background: '#fff' } as const;
+  const view = await sharp({ create: { ...sky, height: 900, background: '#000' } })
+    .composite([{ input: { create: sky }, top: 0, left: 0 }])
+    .png()
+    .toBuffer();
+  const [upright, phone, half] = ['upright.jpg', 'phone.jpg', 'half.jpg'].map((name) => join(photos, name));
+  await sharp(view).jpeg().toFile(upright!);
+  await sharp(view).rotate(270).jpeg().withMetadata({ orientation: 6 }).toFile(phone!);
+  writeFileSync(half!, readFileSync(upright!).subarray(0, -200));
+  const panel = (file?: string) =>
+    ({ op: 'part', part: 'litho_curved_panel', params: { photo: file } }) as const;
+  const volume = async (file?: string) => {
+    await own.send('reset');
+    await own.apply(panel(file));
+    return (await own.printed()).volume;
+  };
+  expect((await volume(phone)) / (await volume(upright))).toBeCloseTo(1, 2);
+  expect(await own.refused('edit_apply', { ops: [panel(half)] })).toMatch(/can't be read/);
 });
 
 test('a damaged file and one that claims billions of points are refused in words', async () => {

@@ -11,8 +11,8 @@ from dataclasses import replace
 from pathlib import Path
 
 import numpy as np
-from wire import Refused
 
+from . import picture_file
 from .body import Body
 from .solid import grid
 
@@ -22,7 +22,7 @@ THIN, THICK = 0.8, 3.0
 
 def photo(path, shape=1.0, darker=1.0):
     """The middle of the picture with this width to height, as a function of u and v from 0 to 1."""
-    gray = pixels(str(path) if path else str(SAMPLE))
+    gray = brightness(str(path) if path else str(SAMPLE))
     h, w = gray.shape
     if w / h > shape:
         cut = int((w - h * shape) / 2)
@@ -30,6 +30,7 @@ def photo(path, shape=1.0, darker=1.0):
     else:
         cut = int((h - w / shape) / 2)
         gray = gray[cut : h - cut]
+    gray = smaller(gray)
     # Full use of the wall: the darkest and the brightest hundredth may clip.
     low, high = np.percentile(gray, (1, 99))
     gray = np.clip((gray - low) / max(high - low, 0.05), 0, 1) ** darker
@@ -45,24 +46,16 @@ def photo(path, shape=1.0, darker=1.0):
     return see
 
 
-def pixels(path):
-    """Brightness from the bottom row up, at most 600 pixels long."""
-    import bpy
+def brightness(path):
+    """From the bottom row up; what can be seen through is white."""
+    rgba = picture_file.read(path)[::-1]
+    return rgba[..., :3] @ np.float32((0.299, 0.587, 0.114)) * rgba[..., 3] + 1 - rgba[..., 3]
 
-    image = bpy.data.images.load(path)
-    try:
-        w, h = image.size
-        if not w or not h:
-            raise Refused("This photo can't be read. Pick another PNG or JPG.")
-        raw = np.empty(w * h * image.channels, np.float32)
-        image.pixels.foreach_get(raw)
-        raw = raw.reshape(h, w, image.channels)
-    finally:
-        bpy.data.images.remove(image)
-    gray = raw[..., :3] @ np.array((0.299, 0.587, 0.114)) if raw.shape[2] > 2 else raw[..., 0]
-    if raw.shape[2] == 4:
-        gray = gray * raw[..., 3] + 1 - raw[..., 3]
-    k = max(1, round(max(w, h) / 600))
+
+def smaller(gray):
+    """At most 600 pixels long."""
+    h, w = gray.shape
+    k = max(1, min(round(max(w, h) / 600), w, h))
     gray = gray[: h // k * k, : w // k * k]
     return gray.reshape(h // k, k, w // k, k).mean((1, 3))
 

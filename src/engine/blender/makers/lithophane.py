@@ -1,6 +1,7 @@
 """A photo as a wall of changing thickness that light draws through."""
 
 import numpy as np
+from kit import picture_file
 from kit.body import Body
 from kit.cake import cake
 from kit.outline import circle, polygon, rect
@@ -54,7 +55,7 @@ def run(params, out, say):
 
 
 def photo(p):
-    rgba = pictures.read(p.image)
+    rgba = picture_file.read(p.image)
     gray = rgba[..., :3] @ np.float32((0.299, 0.587, 0.114))
     gray = gray * rgba[..., 3] + 1 - rgba[..., 3]
     low, high = np.percentile(gray, (0.5, 99.5))

@@ -1,13 +1,13 @@
 """A photo carved into a plaque or an ornament."""
 
 import numpy as np
+from kit import picture_file
 from kit.cake import cake
 from kit.outline import circle, rect
 from kit.outlines import shape
 from kit.place import moved, turned
 from kit.work import box, fit, move, offset, ring, size, union
 
-from .shared import pictures
 from .shared.answer import asked, model
 from .shared.finish import strip
 from .shared.grid import blurred, flooded, resized, sampled
@@ -16,7 +16,7 @@ from .shared.grid import blurred, flooded, resized, sampled
 def run(params, out, say):
     p = asked(params)
     say('Reading the photo')
-    rgba = pictures.read(p.image, 1600)
+    rgba = picture_file.read(p.image, 1600)
     rgb = rgba[..., :3] * rgba[..., 3:] + (1 - rgba[..., 3:])
     h, w = rgb.shape[:2]
     room = [(0, 0), (0, 0)]

@@ -1,6 +1,7 @@
 """A relief map of a real place, from the elevation tiles in the job's folder."""
 
 import numpy as np
+from kit import picture_file
 from kit.cake import cake
 from kit.outline import circle, contour, ngon, rect
 from kit.text import around, text
@@ -8,7 +9,6 @@ from kit.work import area, box, diff, inter, move, offset, size
 from mathutils import Matrix, Vector
 from wire import Refused
 
-from .shared import pictures
 from .shared.answer import asked, model, skipped
 from .shared.grid import blurred
 
@@ -146,7 +146,7 @@ def heights(p):
     columns, rows = sorted({t['x'] for t in p.tiles}), sorted({t['y'] for t in p.tiles})
     whole = np.zeros((len(rows) * size_, len(columns) * size_))
     for t in p.tiles:
-        rgb = np.round(pictures.read(t['path'])[..., :3] * 255)
+        rgb = np.round(picture_file.read(t['path'])[..., :3] * 255)
         y, x = rows.index(t['y']) * size_, columns.index(t['x']) * size_
         whole[y : y + size_, x : x + size_] = rgb @ (256.0, 1.0, 1 / 256) - 32768
     n = 2**p.zoom

@@ -3,6 +3,7 @@
 import os
 
 import numpy as np
+from kit import picture_file
 from kit.cake import cake, dome
 from kit.outline import rect
 from kit.place import finer, stand
@@ -122,7 +123,7 @@ def lighting(style, tall):
 
 def over_gradient(path, color):
     """Lighter in the middle, so that the words stand out."""
-    top = pictures.read(path)
+    top = picture_file.read(path)
     h, w = top.shape[:2]
     y, x = np.mgrid[0:h, 0:w]
     far = np.hypot((x / w - 0.5) * w / max(w, h), (y / h - 0.45) * h / max(w, h)) * 1.7

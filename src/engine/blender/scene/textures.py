@@ -2,6 +2,7 @@
 from a short list, since that is what a printer can do. Every change of the surface goes on from those colours."""
 
 import numpy as np
+from kit.picture_file import pixels
 
 from . import colors
 
@@ -18,19 +19,6 @@ def image_of(material):
                 if link.from_node.type == 'TEX_IMAGE' and link.from_node.image:
                     return link.from_node.image
     return None
-
-
-def pixels(image):
-    """(height, width, 4) from 0 to 1, bottom row first, as on screen."""
-    w, h = image.size
-    raw = np.empty(w * h * image.channels, np.float32)
-    image.pixels.foreach_get(raw)
-    raw = raw.reshape(h, w, image.channels)
-    if image.channels < 4:
-        raw = np.concatenate(
-            [raw[..., [0, 0, 0] if image.channels < 3 else [0, 1, 2]], np.ones((h, w, 1))], 2
-        )
-    return raw
 
 
 def uvs(mesh):

@@ -2,6 +2,7 @@
 
 import bpy
 import numpy as np
+from kit import picture_file
 from mathutils import Matrix
 from scene import colors, parts
 from scene.look import LOOKS
@@ -104,7 +105,7 @@ def grain(kind, r):
 
 def artwork(path, knockout):
     """The owner's picture as an image for `printed`; a plain white ground becomes see-through, and its edges go."""
-    rgba = pictures.read(path, 2000)
+    rgba = picture_file.read(path, 2000)
     if knockout and (rgba[..., 3] < 0.5).mean() < 0.01:
         rgba = cut_out(rgba)
     seen = rgba[..., 3] > 0.03

@@ -8,12 +8,12 @@ logo.colors                                                     # [('#rrggbb', r
 from dataclasses import dataclass
 
 import numpy as np
-from kit import work
+from kit import picture_file, work
 from kit.outline import rect
 from kit.plane import distance, inside, segments, straightened
 from wire import Refused
 
-from . import pictures, svg
+from . import svg
 from .art import stands_out
 from .seen import FAINT, seen
 from .tints import apart, bright, rgb
@@ -48,7 +48,7 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
         note = left_out(lost)
         ink, tints = drawn(shapes, threshold, invert, colored)
     else:
-        ink, tints, grain = seen(pictures.read(path, 1600), size, blur, threshold, invert, colored)
+        ink, tints, grain = seen(picture_file.read(path, 1600), size, blur, threshold, invert, colored)
     if not ink:
         raise Refused(NOTHING)
     x0, y0, x1, y1 = work.box(ink)
