@@ -79,7 +79,12 @@ export async function startBambu(options: Options = {}): Promise<BambuPrinter> {
     if (!printer.mute) messages.report({ ...print, result: 'SUCCESS' });
     const name = /^ftp:\/\/\/([^/]+)$/.exec(text(print.url))?.[1] ?? '';
     // Whatever it can't find or has no time for, it said yes to.
-    if (print.command === 'project_file' && card.files.has(name) && !machine.busy && !begins)
+    if (
+      print.command === 'project_file' &&
+      card.files.get(name)?.includes(text(print.param)) &&
+      !machine.busy &&
+      !begins
+    )
       begin(text(print.subtask_name));
     else if (print.command === 'stop' && (machine.busy || begins)) {
       clearTimeout(begins);

@@ -100,7 +100,7 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       if (!isFileOf(picked, 20, 1024 * MB)) throw new PlainError("That file can't be read.");
       const api = printers();
       if (!api) throw new PlainError("Reading sliced files isn't available.");
-      const { grams, seconds, colors } = readSlice(() => api.fileStats(picked));
+      const { grams, seconds, colors, plates } = readSlice(() => api.fileStats(picked));
       if (!grams && !seconds)
         throw new PlainError(
           "The slicer didn't write the grams or the time into that file. Type them in instead.",
@@ -110,6 +110,7 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
         grams: grams ?? 0,
         hours: Math.round(((seconds ?? 0) / 3600) * 100) / 100,
         colors: colors.map((color) => ({ grams: color.grams, hex: color.color })),
+        ...(plates && { plates }),
       };
     },
   };

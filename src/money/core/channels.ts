@@ -151,6 +151,8 @@ export interface MoneyCalls {
     grams: number;
     hours: number;
     colors: { grams: number | null; hex: string | null }[];
+    /** Of so many, these are the first one's numbers. */
+    plates?: number;
   }>;
 
   order_save(order: OrderForm): Result<{ order: OrderView }>;

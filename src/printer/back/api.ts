@@ -8,6 +8,8 @@ export interface SliceStats {
   grams: number | null;
   /** One for each filament that the file uses. */
   colors: { color: string | null; material: string | null; grams: number | null }[];
+  /** How many plates a file has that holds several: all that is said here is the first one's. */
+  plates?: number;
 }
 
 /** Whether a plate is still to be printed. "dropped": it must not be, as its order was canceled or its file made again. */

@@ -7,6 +7,7 @@ import { fileName, reading, type Link, type PrinterFamily, type Sending } from '
 import { ftpsRemove, ftpsUpload } from './ftps.js';
 import { LIM } from './limits.js';
 import { bambuMqtt, type Broker, type Report } from './mqtt.js';
+import { plateToPrint } from './sliced_file.js';
 import { UserError } from './user_error.js';
 
 /** Always these, whatever port the printer was saved with. */
@@ -44,7 +45,7 @@ const agreed = ({ result, err_code }: Report) => /^success$/i.test(text(result))
 
 const statusNow = async (broker: Broker) => bambuStatus(await fullReport(broker));
 
-async function start(link: Link, { name, commit, isFree }: Sending): Promise<boolean> {
+async function start(link: Link, { file, name, commit, isFree }: Sending): Promise<boolean> {
   return talk(link, async (broker) => {
     // A printer that is printing would take the command, say yes and go on with its own.
     if (!isFree(await statusNow(broker))) return false;
@@ -53,7 +54,7 @@ async function start(link: Link, { name, commit, isFree }: Sending): Promise<boo
       print: {
         sequence_id: '2',
         command: 'project_file',
-        param: 'Metadata/plate_1.gcode',
+        param: plateToPrint(file),
         subtask_name: name.replace(/(\.gcode)?\.3mf$/i, ''),
         // With two slashes some models say yes and never start.
         url: `ftp:///${name}`,

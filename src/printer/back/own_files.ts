@@ -25,10 +25,23 @@ export async function pickSliced({ dialogs }: Context, jobs: PrintJobs): Promise
   if (size < 20 || size > LIM.upload) throw new UserError("That file can't be sent (too big or empty).");
   const [, title, ext] = /^(.*?)((?:\.gcode)?\.3mf|\.b?gcode)?$/i.exec(basename(file))!;
   const sliced3mf = /3mf$/i.test(ext ?? '');
-  if (sliced3mf) bambuStats(file);
+  const { plates } = sliced3mf ? bambuStats(file) : {};
   const end = sliced3mf ? '.gcode.3mf' : /bgcode$/i.test(ext ?? '') ? '.bgcode' : '.gcode';
   const name = fileSlug(title, 40) + end;
-  return jobs.add({ file, dir: null, kind: sliced3mf ? '3mf' : 'gcode', name, printer: null, bed: null });
+  const job = jobs.add({
+    file,
+    dir: null,
+    kind: sliced3mf ? '3mf' : 'gcode',
+    name,
+    printer: null,
+    bed: null,
+  });
+  return plates
+    ? {
+        ...job,
+        note: `This file has ${plates} plates, and only the first one will print. Save the others from your slicer one by one.`,
+      }
+    : job;
 }
 
 /** False when the owner closes the window. */

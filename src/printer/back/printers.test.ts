@@ -36,7 +36,8 @@ async function owner(form: PrinterForm, size = 3_000_000) {
   const { id } = await savedPrinter(made.call, form);
   const bytes = randomBytes(size);
   const bambu = form.kind === 'bambu';
-  const whole = bambu ? zip([{ name: 'Metadata/plate_1.gcode', data: bytes }]) : bytes;
+  // As the slicer saves its second plate by itself.
+  const whole = bambu ? zip([{ name: 'Metadata/plate_2.gcode', data: bytes }]) : bytes;
   const pick = async (name: string) => {
     files[0] = join(made.dir, name);
     writeFileSync(files[0], whole);

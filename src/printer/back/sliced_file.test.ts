@@ -4,7 +4,7 @@ import { deflateSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
-import { gcodeStats, parseDuration, sliceStats } from './sliced_file.js';
+import { gcodeStats, parseDuration, plateToPrint, sliceStats } from './sliced_file.js';
 import { cpuTime } from '../../base/fixtures/cpu_time.js';
 
 test.each<[name: string, seconds: number | null, text?: string]>([
@@ -102,6 +102,19 @@ describe('a sliced 3MF', () => {
       ],
     });
     expect(sliceStats(made(PLATE))).toEqual({ seconds: null, grams: null, colors: [] });
+  });
+
+  test('of several plates tells the first one, which prints', () => {
+    const other = '<plate><metadata key="weight" value="99"/><filament id="1" used_g="99"/></plate></config>';
+    const file = made({
+      'Metadata/plate_10.gcode': 'G28',
+      'Metadata/plate_2.gcode': 'G28',
+      'Metadata/slice_info.config': INFO.replace('</config>', other),
+    });
+    expect(plateToPrint(file)).toBe('Metadata/plate_2.gcode');
+    const { colors, ...said } = sliceStats(file);
+    expect(said).toEqual({ seconds: 7507, grams: 12.3, plates: 2 });
+    expect(colors).toHaveLength(2);
   });
 
   test.each([

@@ -104,7 +104,7 @@ export function gcodeStats(text: string): SliceStats {
 
 /** Refuses a 3MF that a printer couldn't print: a model that nobody has sliced yet. */
 export function bambuStats(path: string): SliceStats {
-  const info = withFile(path, sliceInfo);
+  const { plates, info } = withFile(path, firstPlate);
   const about = (key: string) =>
     Number(new RegExp(`key="${key}"\\s+value="([^"]*)"`).exec(info)?.[1]) || null;
   const [seconds, grams] = [about('prediction'), about('weight')];
@@ -119,17 +119,26 @@ export function bambuStats(path: string): SliceStats {
         return { color: hex(attribute('color')), material: attribute('type') || null, grams: used };
       })
       .filter(({ grams: used }) => used > 0),
+    ...(plates.length > 1 && { plates: plates.length }),
   };
 }
 
-function sliceInfo(file: FileReader): string {
+/** The G-code in a sliced 3MF that a printer is to print: slicers also save the third plate by itself, as "plate_3". */
+export const plateToPrint = (path: string): string => withFile(path, firstPlate).plates[0]!;
+
+function firstPlate(file: FileReader): { plates: string[]; info: string } {
   try {
     if (file.size > LIM.upload) throw new ZipError('damaged');
     const entries = zipEntries(file);
-    if (!entries.some(({ name }) => /^Metadata\/plate_\d+\.gcode$/.test(name)))
+    const plates = entries
+      .map(({ name }) => name)
+      .filter((name) => /^Metadata\/plate_\d+\.gcode$/.test(name))
+      .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
+    if (plates.length === 0)
       throw new UserError("The slicer didn't make a printable file. Check the model fits on the plate.");
     const info = entries.find(({ name }) => name === INFO);
-    return ((info && readEntry(file, info, 2 ** 20)?.toString()) ?? '').slice(0, 200_000);
+    const said = (info && readEntry(file, info, 2 ** 20)?.toString()) ?? '';
+    return { plates, info: said.slice(0, 200_000).split('</plate>', 1)[0]! };
   } catch (error) {
     if (!(error instanceof ZipError)) throw error;
     throw new UserError(

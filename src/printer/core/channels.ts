@@ -152,6 +152,8 @@ export interface Sliced {
   kind: 'gcode' | '3mf';
   name: string;
   size: number;
+  /** What its owner should know before it prints. */
+  note?: string | null;
 }
 
 /** What became of the print: nothing, when only the file was wanted or the printer has no time. */

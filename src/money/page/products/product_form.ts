@@ -76,7 +76,13 @@ export function productForm(form: Form): Drawn {
 
   async function readSlice(): Promise<void> {
     const answer = await attempt(back.product_from_slice());
-    if (worked(answer)) take(answer);
+    if (!worked(answer)) return;
+    take(answer);
+    if (answer.plates)
+      toast(
+        `That's the first of ${answer.plates} plates: ${answer.grams} g and ${hm(answer.hours)}. If the others belong to the product, add what they take.`,
+        'warn',
+      );
   }
   function take(slice: SliceNumbers): void {
     setRecipe(withSlice(typedOver(form).recipe, slice, shop().spools));

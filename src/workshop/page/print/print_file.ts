@@ -173,7 +173,14 @@ export async function pickFile(): Promise<void> {
   const answer = await attempt(printer.pick_file());
   choices.trouble = '';
   if (answer.ok)
-    files.now = { ...answer, about: 'Your own file', note: null, needs: [], preset: null, of: { uid } };
+    files.now = {
+      ...answer,
+      about: 'Your own file',
+      note: answer.note ?? null,
+      needs: [],
+      preset: null,
+      of: { uid },
+    };
   else if (answer.error) choices.trouble = answer.error;
   goOnAt(answer.ok ? ':is(#wpNext, #wpSend)' : '.message:not(:empty)');
 }
