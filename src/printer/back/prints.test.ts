@@ -153,6 +153,30 @@ test('a printer that was removed and saved again goes on with its print', () => 
   expect(oldFiles(prints.on('again'), () => 'dropped')).toEqual([canceled.file]);
 });
 
+test.each([
+  ['both print', 'b', 'a'],
+  ['one rests', 'b', null],
+  ['the other one rests', null, 'a'],
+])("two printers that got each other's address in the night go on with their prints: %s", (_, one, two) => {
+  const prints = record().open();
+  const [a, b] = [begin(prints, 'a'), begin(prints, 'b')];
+  prints.keep({ ...b, started: START, printer: 'other' });
+  const files: Record<string, string> = { a: a.file, b: b.file };
+  const look = (minute: number, first: string | null, second: string | null) =>
+    [first, second].map((name, i) => {
+      const status = name ? printing(files[name]!, 10 + minute) : statusOf('Ready');
+      return prints.see(i ? 'other' : PRINTER, status, START + minute * MINUTE).print?.id;
+    });
+  // Whoever rests has finished before.
+  look(1, two && 'a', one && 'b');
+  look(2, one, two);
+  const known = look(3, one, two);
+  const count = prints.all().length;
+  for (const minute of [4, 5, 6]) expect(look(minute, one, two)).toEqual(known);
+  expect(prints.all()).toHaveLength(count);
+  if (one && two) expect(known).toEqual([b.id, a.id]);
+});
+
 test('a start that another computer was quicker with leaves a file that waits', () => {
   const prints = record().open();
   const late = begin(prints, 'late');

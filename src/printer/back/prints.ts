@@ -166,17 +166,22 @@ export class Prints {
     // It may show that it begins before it shows what.
     const isHidden = begun !== undefined && (!status.printing || Boolean(named?.ended));
 
-    let current = named && this.movedTo(printer, named);
+    let current = named && this.movedTo(printer, named, status);
     if (current && !status.printing) current = this.atRest(current, status, now);
     else if (current && !isHidden) {
       current = this.atWork(current, printer, status, now);
       this.progress.set(current.id, progressOf(status) ?? this.progress.get(current.id) ?? 0);
     }
 
-    // What else was under way there no longer is.
+    // What else was under way there no longer is, unless that is another printer by now: a router may hand out addresses
+    // anew in the middle of a night.
+    const isOther = status.printing && current !== undefined && current.printer !== printer;
     const left = this.all().filter(
       (print) =>
-        isUnderWay(print) && print.id !== current?.id && (print.printer === printer || print === named),
+        isUnderWay(print) &&
+        print.id !== current?.id &&
+        ((print.printer === printer && !isOther && !this.runs.isElsewhere(print.id, printer, now)) ||
+          print === named),
     );
     const over = left.filter((print) => !isStarting(print, now));
     // Somebody else was quicker, as from another computer: only its file lies there.
@@ -230,8 +235,11 @@ export class Prints {
     return this.all().findLast((print) => print.printer === printer && isStarting(print, now));
   }
 
-  private movedTo(printer: string, print: Print): Print {
-    return print.printer === printer || this.isSaved(print.printer) ? print : { ...print, printer };
+  /** Its printer may have been removed and saved again, or have another one's address. One saved twice keeps its print. */
+  private movedTo(printer: string, print: Print, { printing }: PrinterStatus): Print {
+    const { id, printer: own } = print;
+    const stays = own === printer || (this.isSaved(own) && (!printing || this.runs.isAt(id, own)));
+    return stays ? print : { ...print, printer };
   }
 
   /** The print whose file the printer names while it prints nothing. */

@@ -5,6 +5,8 @@ import { progressOf } from '../core/prints.js';
 
 /** Somebody else's print that nobody looked at for so long may be another one by now. */
 const FORGOTTEN = 60 * 60_000;
+/** Printers with a print are asked more often. */
+const JUST_NOW = 5 * 60_000;
 /** Percent that a print may seem to go back. */
 const SLACK = 2;
 
@@ -38,6 +40,18 @@ export class Runs {
   /** What a print's file is called on its printer, while it is at it. */
   fileOf(id: unknown): string | null {
     return [...this.last.values()].find((run) => run.id === id)?.file ?? null;
+  }
+
+  /** Whether that printer was last seen at that print. */
+  isAt(id: string, printer: string): boolean {
+    return this.last.get(printer)?.id === id;
+  }
+
+  /** Whether another printer was at that print just now. */
+  isElsewhere(id: string, printer: string, now: number): boolean {
+    return [...this.last].some(
+      ([other, run]) => other !== printer && run.id === id && Math.abs(now - run.at) < JUST_NOW,
+    );
   }
 
   /** Whether that print was started again since: it was farther before. */
