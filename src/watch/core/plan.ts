@@ -50,8 +50,11 @@ export function plan(
 
 const isKnown = ({ looks }: Seen): boolean => looks === 'failed' || looks === 'left';
 
-/** How long after a look the next one is due. Once the owner knows that it failed, only that it's fine again is news. */
-export const interval = (seen: Seen): number => (isKnown(seen) ? TIMING.maxSkip : TIMING.ai);
+/**
+ * How long after a look the next one is due. Once the owner knows that it failed, only that it's fine again is news; and
+ * who called it a false alarm isn't to have the same one again a minute later.
+ */
+export const interval = (seen: Seen): number => (isKnown(seen) || seen.vouched ? TIMING.maxSkip : TIMING.ai);
 
 /** How long a picture that stays the same isn't shown to the AI again. `said`: null before its first look at a print. */
 export function patience(said: Verdict | 'unreadable' | null, seen: Seen, answers: boolean): number {

@@ -222,6 +222,7 @@ export async function falseAlarm(entry: string, id: string): Promise<void> {
   else if (!rt.alert || isThis) {
     const vouched = rt.seen.vouched || isThis;
     rt.seen = { ...afresh(rt.seen, Date.now()), vouched };
+    if (vouched) rt.sched = { ...rt.sched, lastAi: Date.now() };
     putAway(id);
     rt.refGray = rt.prevGray;
     if (rt.last?.verdict) rt.last.falseAlarm = true;

@@ -541,6 +541,9 @@ test('a print that its owner calls fine is stopped only after the AI has seen th
   const { own, targets } = await import('./state.js');
   own.office.confirm = () => Promise.resolve(true);
   await askAutoStop(targets()[0]!, true);
+  // Nor is the same alarm there again as soon as it was put away.
+  await pass(14 * MIN);
+  expect(run(ruby.id).alert).toBe(null);
   await pass(HOUR);
   expect([stops, run(ruby.id).alert]).toMatchObject([[], { stopped: null }]);
   ruby.verdict = fine;
