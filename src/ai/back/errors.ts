@@ -187,8 +187,14 @@ const REFUSALS: Refusal[] = [
   },
   {
     kind: 'other',
-    when: (status, said) => status === 413 || ([400, 429].includes(status) && TOO_LONG.test(said)),
+    when: (status) => status === 413,
     sentence: () => 'The attached files are too large for the AI provider. Try fewer or smaller files.',
+  },
+  {
+    kind: 'other',
+    when: (status, said) => [400, 429].includes(status) && TOO_LONG.test(said),
+    sentence: () =>
+      'That is more than the AI can read at once. Try a shorter text, or fewer and smaller files.',
   },
   {
     kind: 'limit',

@@ -147,14 +147,14 @@ describe('posting to a provider', () => {
       'anthropic',
       400,
       'prompt is too long: 1300000 tokens > 1000000 maximum',
-      'The attached files are too large for the AI provider. Try fewer or smaller files.',
+      'That is more than the AI can read at once. Try a shorter text, or fewer and smaller files.',
       'other',
     ],
     [
       'openai',
       429,
       'Request too large for gpt-5.6-luna on tokens per min (TPM): Limit 200000, Requested 450000.',
-      'The attached files are too large for the AI provider. Try fewer or smaller files.',
+      'That is more than the AI can read at once. Try a shorter text, or fewer and smaller files.',
       'other',
     ],
     [

@@ -74,7 +74,7 @@ test('Claude: thinking that no longer fits the conversation is dropped, then lef
 
   chat.say('And?');
   services.next('anthropic', refused('prompt is too long'));
-  await expect(chat.turn(usage(), signal)).rejects.toThrow('prompt is too long');
+  await expect(chat.turn(usage(), signal)).rejects.toThrow('more than the AI can read');
   expect(services.requests).toHaveLength(5);
 });
 
