@@ -46,6 +46,7 @@ const agreed = ({ result, err_code }: Report) => /^success$/i.test(text(result))
 const statusNow = async (broker: Broker) => bambuStatus(await fullReport(broker));
 
 async function start(link: Link, { file, name, commit, isFree }: Sending): Promise<boolean> {
+  const plate = plateToPrint(file);
   return talk(link, async (broker) => {
     // A printer that is printing would take the command, say yes and go on with its own.
     if (!isFree(await statusNow(broker))) return false;
@@ -54,7 +55,7 @@ async function start(link: Link, { file, name, commit, isFree }: Sending): Promi
       print: {
         sequence_id: '2',
         command: 'project_file',
-        param: plateToPrint(file),
+        param: plate,
         subtask_name: name.replace(/(\.gcode)?\.3mf$/i, ''),
         // With two slashes some models say yes and never start.
         url: `ftp:///${name}`,
