@@ -75,8 +75,12 @@ export function decodeAll(
   context: OrderContext,
 ): { rows: OrderRow[]; truncated: boolean; none: boolean } {
   const pages = new Map(offers.map((offer) => [pageOffer(offer), offer]));
-  const { codes, truncated } = readPasted(String(text ?? ''), [...pages.keys()], MOST_CODES);
-  const rows = codes.map(({ found, read, times, mended }): OrderRow => {
+  const pasted = String(text ?? '');
+  const { codes, truncated } = readPasted(pasted, [...pages.keys()], MOST_CODES);
+  // Marketplaces write "Quantity: 2" above or below the code: only where each has one is it sure whose it is.
+  const counts = [...pasted.matchAll(/\b(?:quantity|qty|anzahl|quantité|cantidad)\s*[:=]?\s*(\d{1,2})\b/gi)];
+  const rows = codes.map(({ found, read, times: written, mended }, i): OrderRow => {
+    const times = written === 1 && counts.length === codes.length ? Number(counts[i][1]) : written;
     if (!read.ok)
       return {
         ok: false,
