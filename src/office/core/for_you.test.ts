@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { forYou } from './for_you.js';
 
-/** «…» is for the owner alone, ‹…› for nobody: the rest is what a customer may read. */
+/** «…» is for the owner alone, ‹…› for nobody: the rest is what a customer may read. Behind the name may stand the task. */
 const ANSWERS = readFileSync(new URL('fixtures/answers.txt', import.meta.url), 'utf8')
   .split(/^=== /m)
   .slice(1)
@@ -15,8 +15,8 @@ const wordsOf = (text: string) =>
     .filter(Boolean)
     .join(' ');
 
-test.each(ANSWERS)('%s', (_habit, marked) => {
-  const { work, notes } = forYou(marked.replace(/[«»‹›]/g, ''));
+test.each(ANSWERS)('%s', (habit, marked) => {
+  const { work, notes } = forYou(marked.replace(/[«»‹›]/g, ''), habit.split(' | ')[1]);
   expect(wordsOf(work)).toBe(wordsOf(marked.replace(/«[^»]*»|‹[^›]*›/g, '')));
   for (const [, line = '', note = ''] of marked.matchAll(/(.*)«([^»]*)»/g)) {
     // A mark within a line: the owner is told the line.

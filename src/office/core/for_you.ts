@@ -19,6 +19,7 @@ import {
   NAMES_LETTER,
   OPENS,
   speaksOfIt,
+  TO_READERS,
 } from './owner_words.js';
 
 /** How an agent is told to keep its notes to the owner out of what the owner sends on. */
@@ -31,7 +32,8 @@ export interface Answer {
   notes: string;
 }
 
-const RULE = /^[ \t]*(?:[-*_=—–]{3,}|⸻)\s*$/;
+/** A longer line is signed on. */
+const RULE = /^[ \t]*(?:[-*=—–]{3,}|_{3,9}|⸻)\s*$/;
 const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*:?)\s*$/;
 /** "## For you" on a web page: the owner's notes have a colon. */
 const HEADS_PART = /^[ \t#*_]*for you[ \t*_]*$/i;
@@ -46,14 +48,18 @@ export function forYou(text: string, task = ''): Answer {
   const endsLetter = (block: string, i: number) =>
     isSigned(block, blocks[i + 1]) || (i > properly && isSignedOwnWay(block));
   const lastSigned = blocks.findLastIndex(endsLetter);
+  const isPublic = isPublished(task);
+  const isToReaders = (block: string, i: number) =>
+    isPublic && ((TO_READERS.test(block) && !speaksOfIt(block)) || isPartOfPage(blocks, i));
   // Where the notes stand as they were asked for, what is above them is the customer's in case of doubt.
-  const notesAt = blocks.findLastIndex((block, i) => noteHead(block, i < lastSigned) !== '');
+  const notesAt = blocks.findLastIndex(
+    (block, i) => !isToReaders(block, i) && noteHead(block, i < lastSigned) !== '',
+  );
   const areLast = !blocks.some((_, i) => i > notesAt && beginsPiece(blocks, i));
   const isTold = (i: number) => areLast && i < notesAt;
   const isHeaded = HEADS_NOTES.test(firstLine(blocks[notesAt] ?? ''));
   const parts = { work: [] as string[], notes: [] as string[] };
   let part: keyof typeof parts = 'work';
-  const isPublic = isPublished(task);
   let paper = false;
   /** A note that nothing announced: its paper may go on below it. */
   let isAside = false;
@@ -62,7 +68,8 @@ export function forYou(text: string, task = ''): Answer {
     // "A little something just for you:"
     const isOwn = (letter === 'open' && i < lastSigned) || HEADS_PART.test(firstLine(block));
     const isGift = isOwn && isHeaded && isTold(i) && !speaksOfIt(block);
-    const head = isGift ? '' : noteHead(block, i < lastSigned || (isHeaded && isTold(i)));
+    const head =
+      isGift || isToReaders(block, i) ? '' : noteHead(block, i < lastSigned || (isHeaded && isTold(i)));
     if (head) {
       part = 'notes';
       isAside = false;
@@ -180,6 +187,16 @@ function isOpening(blocks: readonly string[], i: number): boolean {
 
 const above = (blocks: readonly string[], i: number): string =>
   blocks.slice(0, i).findLast((block) => !RULE.test(block)) ?? '';
+
+/** "## For you" above "## Visit us" */
+function isPartOfPage(blocks: readonly string[], i: number): boolean {
+  const [line = '', hashes] = /^(#+ ).*/.exec(blocks[i]!) ?? [];
+  return (
+    hashes !== undefined &&
+    HEADS_PART.test(line) &&
+    blocks.some((block, at) => at > i && block.startsWith(hashes))
+  );
+}
 
 /** "---", and below it "If they don't answer, I can write again.": a quote's terms name nobody. */
 function isApart(blocks: readonly string[], i: number): boolean {

@@ -11,6 +11,14 @@ const NAMES = [
 const HEAD = `^[^\\p{L}\\p{N}\\n]{0,12}(?:${NAMES})(?: \\([^()\\n]*\\))?`;
 /** "For you:" on a line of its own. */
 export const HEADS_NOTES = new RegExp(`${HEAD}[ \\t*_]*:?[ \\t*_]*$`, 'iu');
+/** "Für Sie: ein Kaffee", "For you: 20% off": a post speaks so to its readers. Agents are told to say "For you:" in English. */
+export const TO_READERS = new RegExp(
+  [
+    '^\\W*(?:para (?:ti|usted|você)|pour (?:toi|vous)|für (?:dich|sie)|per (?:te|lei))(?!\\p{L})(?![^]*(?:prüf|bestätig|confirm|vérifi))',
+    '^\\W*for you\\W+(?:a free |[$€£]?\\d+ ?[%€]? off )',
+  ].join('|'),
+  'iu',
+);
 /** "For you:" with the first note behind it. */
 export const BEGINS_NOTE = new RegExp(`${HEAD}[ \\t*_]*:[ \\t*_]*(?=\\S)`, 'iu');
 
@@ -58,9 +66,10 @@ const ANSWERS = [
 ];
 export const answersOwner = (block: string): boolean => ANSWERS.some((words) => words.test(block));
 
-/** "What changed:" */
-const CHANGES =
-  /^\W*(?:what(?:['’]s| i(?:['’]ve)?)? changed|changes(?: (?:i )?made)?|summary of changes)[ \t*_]*(?::|\n|$)/i;
+const OWN_CHANGES =
+  /^\W*(?:what i(?:['’]ve)? changed|changes (?:i )?made|summary of changes)[ \t*_]*(?::|\n|$)/i;
+/** "What changed:" An article about new rules has that, too, and a contract has its "Changes:". */
+const CHANGES = new RegExp(`${OWN_CHANGES.source}|^\\W*what(?:['’]s)? changed[ \\t*_]*(?::|\\n|$)`, 'i');
 /** The offer to write it anew in German, Spanish and French, and what else no customer reads there. */
 const OFFERS_ABROAD = new RegExp(
   [
@@ -101,8 +110,10 @@ const ABOVE_NOTES = [
 ];
 /** The same where there are none: an offer, sources, a note. */
 const BELOW_SIGNATURE = [
+  /^\W*changes[ \t*_]*(?::|\n|$)/i,
   /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
-  /^\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?)[ \t*_]*(?::|\n|$)/i,
+  // "Note: We're closed on January 1."
+  /^(?!(?=[^]*\b(?:we|our)\b)(?![^]*\b(?:I|s?he|they|him|her|them|add|check|confirm)\b))\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?)[ \t*_]*(?::|\n|$)/i,
   /^\W*(?:hinweise?|anmerkung(?:en)?|notas?|remarques?)[ \t*_]*:[^]*(?<!\p{L})(?:ich|prüfen|ergänzen|eintragen|he|conf[ií]rma\p{L}*|rev[ií]sa\p{L}*|j['’]ai)(?!\p{L})/iu,
   /^\W*(?:(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
   /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick |send )?tips?[ \t*_]*:)/i,
@@ -125,17 +136,19 @@ const BELOW_PAPER = [
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
   CHANGES,
+  /^\W*changes[ \t*_:]*\n\W*(?:added|adjusted|changed|corrected|lowered|raised|reduced|removed|replaced|shortened|took)\b/i,
   WITH_POST,
   OFFERS_ABROAD,
   /^\W*(?:about )?\d+ (?:characters|words)\W*$/i,
   /^\W*that['’]s (?:about )?\d+ (?:characters|words)\b/i,
-  /\b(?:is not|isn['’]t) legal advice\b/i,
-  /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! back)/i,
+  /^(?!.*\b(?:article|guide|post)\b).*\b(?:is not|isn['’]t) legal advice\b/im,
+  /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! (?:back|to (?:me|us))\b)/i,
   /^\W*version \w+ is (?:better|best|safer)\b/i,
   /\b(?:your|our) (?:usual |own )?costs?\b.*\b(?:profit|margin|markup|(?:keep|make|earn) (?:about )?\$)/i,
   /^\W*i(?:['’]d| would) (?:go with|pick|recommend|send|suggest|use) (?:the (?:first|second|short|long|formal|friendly)|option|version|number)\b/i,
-  /^\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
-  /\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\b[^.\n]*\bbefore (?:you )?send(?:ing)?\b(?! \w+ back)/i,
+  // "Want me to make one for you? Comment below!" ends a post.
+  /^(?!.*\b(?:one for you|comment|dm|(?:message|text) me)\b)\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
+  /\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\b[^.\n]*\bbefore (?:you )?send(?:ing)?\b(?! \w+ (?:back|to (?:me|us))\b)/i,
 ];
 
 /** Whether the block speaks to the owner after a letter that is signed, a paper for a customer, or at an answer's end. */
@@ -144,7 +157,7 @@ export function followsPiece(block: string, after: 'letter' | 'told' | 'paper' |
     letter: BELOW_SIGNATURE,
     told: ABOVE_NOTES,
     paper: BELOW_PAPER,
-    article: [SOURCES, CHANGES],
+    article: [SOURCES, OWN_CHANGES],
     end: AT_END,
   }[after];
   return !/^\W*p\.? ?s\b/i.test(block) && signs.some((words) => words.test(block));

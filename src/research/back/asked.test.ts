@@ -55,6 +55,8 @@ it.each([
   ],
   ['What does the Mikolajczak kitchen cost to paint?', 'What does the [name] kitchen cost to paint?'],
   // What it is about stays, however it is written.
+  ['Do I need a permit for a deck in Tampa Bay?', 'Do I need a permit for a deck in Tampa Bay?'],
+  ['What should a Photo Booth rental cost?', 'What should a Photo Booth rental cost?'],
   ["Is a Buyer's Agent paid for Baker's home?", "Is a Buyer's Agent paid for [name]'s home?"],
   [
     "What's the going rate for Interior Painting? For Baker",

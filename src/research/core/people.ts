@@ -189,7 +189,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
     // "Men's Haircut", "the Buyer's Agent paid"
-    const isAnybody = big && isWord(small) && !isName && !SURNAMES.has(small);
+    const isAnybody = big && (word === 'I' || (isWord(small) && !isName && !SURNAMES.has(small)));
     const person = isWorkedFor || (!isAnybody && (acts || OWNS.test(after)));
 
     const place =

@@ -7,7 +7,7 @@ const CAPITALS =
   /(?<![\p{L}\d])(?:([Aa]n?|[Tt]he|[Ee]ine?[nmr]?|[Uu]n[ae]?|[Uu]ma)(?: (?:new|used|old|vintage|refurbished|second-?hand|neue[nr]?|gebrauchte[nr]?))?(?: ((?:19|20)\d\d))?|((?:19|20)\d\d|(?<=\b(?:do|are) )\d+)) (\p{Lu}[\p{L}\d'’-]*(?: (?:\p{Lu}[\p{L}\d'’-]*|\d+\p{L}*))+)/gu;
 /** "What does a", "the price of a", "cheaper than a" */
 const ASKED_OF =
-  /(?:^|\s)(?:does|do|can|will|would|(?:much|what|long|big|heavy) is|costs?|buys?|sells?|rents?|than|fits?|(?:prices?|rates?|value|wait) (?:of|for)|cuesta|vale|co[uû]te|kostet) $|(?:^|[.?!]\s+)is $/i;
+  /(?:^|\s)(?:does|do|can|will|would|should|(?:much|what|long|big|heavy) is|costs?|buys?|sells?|rents?|than|fits?|(?:prices?|rates?|value|wait) (?:of|for)|cuesta|vale|co[uû]te|kostet) $|(?:^|[.?!]\s+)is $/i;
 
 /** Where products and places stand that are written like people. */
 export function thingsIn(text: string, mayBeName: (word: string) => boolean): Span[] {
