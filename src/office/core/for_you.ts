@@ -64,6 +64,8 @@ export function forYou(text: string, task = ''): Answer {
   /** A note that nothing announced: its paper may go on below it. */
   let isAside = false;
   let letter: 'none' | 'open' | 'signed' = 'none';
+  /** "**Care guide**" below the signature: its "Tip:" is the customer's. */
+  let isEnclosed = false;
   blocks.forEach((block, i) => {
     // "A little something just for you:"
     const isOwn = (letter === 'open' && i < lastSigned) || HEADS_PART.test(firstLine(block));
@@ -101,7 +103,7 @@ export function forYou(text: string, task = ''): Answer {
         paper && isAside && HEADING.test(block) && !followsPiece(block, 'paper') && !speaksOfIt(block);
       if (isTitle || closes || goesOn || (letter === 'open' && endsLetter(block, i))) part = 'work';
     } else if (
-      (letter === 'signed' && followsPiece(block, isTold(i) ? 'told' : 'letter')) ||
+      (letter === 'signed' && followsPiece(block, isTold(i) || isEnclosed ? 'told' : 'letter')) ||
       (paper && followsPiece(block, 'paper')) ||
       (isPublic && followsPiece(block, 'article')) ||
       (i === blocks.length - 1 &&
@@ -119,6 +121,7 @@ export function forYou(text: string, task = ''): Answer {
       paper = true;
       letter = 'none';
     }
+    isEnclosed = letter === 'signed' && (isEnclosed || HEADING.test(block));
     if (beginsLetter(block)) letter = 'open';
     if (letter === 'open' && endsLetter(block, i)) letter = 'signed';
   });
