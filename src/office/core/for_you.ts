@@ -39,6 +39,8 @@ const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*:?)\s*$/;
 const HEADS_PART = /^[ \t#*_]*for you[ \t*_]*$/i;
 /** No headline or address above a greeting does. */
 const SAYS_I = /(?<!\p{L})(?:I(?:['’](?:d|ve|m|ll))?|[Ii]ch)(?= \p{Ll})[^]*[.:!]\s*$/u;
+/** Not "For Instagram:" above the next post. */
+const FOR_OTHERS = /^for (?!you\b|the c(?:ustomer|lient)\b|instagram|facebook)[^:\n]{1,40}:/i;
 const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 
 /** Every answer to a task that leaves the office goes through here, however its model speaks to the owner. */
@@ -50,7 +52,9 @@ export function forYou(text: string, task = ''): Answer {
   const lastSigned = blocks.findLastIndex(endsLetter);
   const isPublic = isPublished(task);
   const isToReaders = (block: string, i: number) =>
-    isPublic && ((TO_READERS.test(block) && !speaksOfIt(block)) || isPartOfPage(blocks, i));
+    (TO_READERS.test(block) && !speaksOfIt(block)) ||
+    (isPublic && isPartOfPage(blocks, i)) ||
+    isOneOfParts(blocks, i);
   // Where the notes stand as they were asked for, what is above them is the customer's in case of doubt.
   const notesAt = blocks.findLastIndex(
     (block, i) => !isToReaders(block, i) && noteHead(block, i < lastSigned) !== '',
@@ -68,7 +72,10 @@ export function forYou(text: string, task = ''): Answer {
   let isEnclosed = false;
   blocks.forEach((block, i) => {
     // "A little something just for you:"
-    const isOwn = (letter === 'open' && i < lastSigned) || HEADS_PART.test(firstLine(block));
+    const isOwn =
+      (letter === 'open' && i < lastSigned) ||
+      HEADS_PART.test(firstLine(block)) ||
+      (parts.work.length > 0 && /^\W*for you\W*$/i.test(firstLine(block)));
     const isGift = isOwn && isHeaded && isTold(i) && !speaksOfIt(block);
     const head =
       isGift || isToReaders(block, i) ? '' : noteHead(block, i < lastSigned || (isHeaded && isTold(i)));
@@ -198,6 +205,28 @@ function isPartOfPage(blocks: readonly string[], i: number): boolean {
     hashes !== undefined &&
     HEADS_PART.test(line) &&
     blocks.some((block, at) => at > i && block.startsWith(hashes))
+  );
+}
+
+/** Whether the head names somebody whom the piece speaks to, and not who runs the business. */
+function isOneOfParts(blocks: readonly string[], i: number): boolean {
+  const line = firstLine(blocks[i]!);
+  const others = blocks.filter((_, at) => at !== i);
+  // A contract has its "Owner: ____" to sign.
+  if (/\bowner\b/i.test(line))
+    return beginsPaper(blocks[0]!) && others.some((block) => /\b(?:the owner|owner:)/i.test(block));
+  if (i === 0 || others.some((block, at) => isSigned(block) || (at >= i && beginsLetter(block))))
+    return false;
+  // "How to send us your file"
+  if (/\bbefore (?:you )?send/i.test(line))
+    return others.some((block) => /\b(?:how to send|send (?:us|me) your|after you send)\b/i.test(block));
+  // "**For you:**" above "**For your kids:**"
+  const sign = /^([#*_ ]*)for you\b(?! only)/i.exec(line)?.[1];
+  const below = blocks.slice(i).join('\n').split('\n').slice(1);
+  return (
+    sign !== undefined &&
+    !speaksOfIt(blocks[i]!) &&
+    below.some((one) => one.startsWith(sign) && FOR_OTHERS.test(one.slice(sign.length)))
   );
 }
 

@@ -91,14 +91,20 @@ const ABROAD = new RegExp(
   ].join('|'),
   'iu',
 );
-const SPEAKS_OF_IT =
-  /\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|before (?:you )?send(?:ing)?|double-check|you (?:may|might) want to|placeholders?)\b/i;
+/** Not "before you send your order" or "before you send it back". */
+const BEFORE_SENDING =
+  'before (?:you )?send(?:ing)?(?: (?:it|this|(?:the|this) (?:e-?mail|letter|message|reply|quote|estimate|invoice|proposal|contract|post|text))\\b(?! (?:back|in|to (?:me|us))\\b)|(?! ?\\w))';
+const SPEAKS_OF_IT = new RegExp(
+  `\\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|${BEFORE_SENDING}|double-check|you (?:may|might) want to|placeholders?)\\b`,
+  'i',
+);
 export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block) || ABROAD.test(block);
 
 /** What comes with a post, and isn't posted. */
 const WITH_POST =
   /^\W*(?:(?:photo|image|picture|visual|video) (?:idea|suggestion)s?|best time to (?:post|send)|(?:suggested )?alt text)[ \t*_]*:/i;
-const SOURCES = /^\W*(?:(?:web )?sources?|references)[ \t*_]*(?::|\n|$)/i;
+/** A bid's or an applicant's "References" are earlier customers. */
+const SOURCES = /^\W*(?:(?:web )?sources?[ \t*_]*(?::|\n|$)|references\b[^]*https?:)/i;
 /** What is no part of a letter that has its signature already, though notes for the owner come below it. */
 const ABOVE_NOTES = [
   /^\W*(?:(?:would|do) you (?:like|want)|want) me to (?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
@@ -110,13 +116,13 @@ const ABOVE_NOTES = [
 ];
 /** The same where there are none: an offer, sources, a note. */
 const BELOW_SIGNATURE = [
-  /^\W*changes[ \t*_]*(?::|\n|$)/i,
-  /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
-  // "Note: We're closed on January 1."
-  /^(?!(?=[^]*\b(?:we|our)\b)(?![^]*\b(?:I|s?he|they|him|her|them|add|check|confirm)\b))\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?)[ \t*_]*(?::|\n|$)/i,
+  /^\W*changes[ \t*_:]*\n\W*(?:added|adjusted|changed|corrected|lowered|raised|reduced|removed|replaced|shortened|took)\b/i,
+  /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can (?:also )?(?:write|draft|make|turn|create|shorten|rewrite|adjust|translate)\b|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
+  // "Note: I'm closed on January 1." and "Next steps: Pay the deposit." are the customer's.
+  /^\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?)[ \t*_]*(?::|\n)[^]*\b(?:s?he|him|her)\b/i,
   /^\W*(?:hinweise?|anmerkung(?:en)?|notas?|remarques?)[ \t*_]*:[^]*(?<!\p{L})(?:ich|prüfen|ergänzen|eintragen|he|conf[ií]rma\p{L}*|rev[ií]sa\p{L}*|j['’]ai)(?!\p{L})/iu,
-  /^\W*(?:(?:details|prices|things) to (?:add|check|confirm)\b|what i need\b)/i,
-  /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick |send )?tips?[ \t*_]*:)/i,
+  /^\W*(?:(?:details|prices|things) to (?:add|check|confirm)\b)/i,
+  /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick |send )?tips?[ \t*_]*:.*\bsend it\b)/i,
   /\byou\b.*\b(?:him|he|her|she)\b.*\?\s*$/i,
   ...ABOVE_NOTES,
 ];
@@ -124,8 +130,7 @@ const LACKS =
   /\bi (?:don|didn|couldn)['’]t\b[^.\n]*\b(?:in )?your (?:price |sales )?(?:list|tax|rate|prices?)\b/i;
 /** What else no estimate, invoice or proposal says to its customer. A seller is told what a house brings, too. */
 const BELOW_PAPER = [
-  // A bid's "References" are earlier customers.
-  /^\W*(?:(?:web )?sources?[ \t*_]*(?::|\n|$)|references\b[^]*https?:)/i,
+  SOURCES,
   CHANGES,
   OFFERS_ABROAD,
   LACKS,
@@ -136,19 +141,21 @@ const BELOW_PAPER = [
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
   CHANGES,
-  /^\W*changes[ \t*_:]*\n\W*(?:added|adjusted|changed|corrected|lowered|raised|reduced|removed|replaced|shortened|took)\b/i,
   WITH_POST,
   OFFERS_ABROAD,
   /^\W*(?:about )?\d+ (?:characters|words)\W*$/i,
   /^\W*that['’]s (?:about )?\d+ (?:characters|words)\b/i,
   /^(?!.*\b(?:article|guide|post)\b).*\b(?:is not|isn['’]t) legal advice\b/im,
-  /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! (?:back|to (?:me|us))\b)/i,
   /^\W*version \w+ is (?:better|best|safer)\b/i,
   /\b(?:your|our) (?:usual |own )?costs?\b.*\b(?:profit|margin|markup|(?:keep|make|earn) (?:about )?\$)/i,
   /^\W*i(?:['’]d| would) (?:go with|pick|recommend|send|suggest|use) (?:the (?:first|second|short|long|formal|friendly)|option|version|number)\b/i,
   // "Want me to make one for you? Comment below!" ends a post.
-  /^(?!.*\b(?:one for you|comment|dm|(?:message|text) me)\b)\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
-  /\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\b[^.\n]*\bbefore (?:you )?send(?:ing)?\b(?! \w+ (?:back|to (?:me|us))\b)/i,
+  /^(?!.*\b(?:one for you|call|comment|dm|(?:message|text) me)\b)\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
+  /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! (?:back|in|to (?:me|us))\b)/i,
+  new RegExp(
+    `\\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\\b[^.\\n]*\\b${BEFORE_SENDING}`,
+    'i',
+  ),
 ];
 
 /** Whether the block speaks to the owner after a letter that is signed, a paper for a customer, or at an answer's end. */
