@@ -1,6 +1,7 @@
 import {
   beginsLetter,
   beginsPaper,
+  greets,
   isForCustomer,
   isName,
   isPaper,
@@ -41,6 +42,9 @@ const HEADS_PART = /^[ \t#*_]*for you[ \t*_]*$/i;
 const SAYS_I = /(?<!\p{L})(?:I(?:['’](?:d|ve|m|ll))?|[Ii]ch)(?= \p{Ll})[^]*[.:!]\s*$/u;
 /** Not "For Instagram:" above the next post. */
 const FOR_OTHERS = /^for (?!you\b|the c(?:ustomer|lient)\b|instagram|facebook)[^:\n]{1,40}:/i;
+/** "**Post 2:** Ghosts!" An order or invoice with its number may stand in the notes. */
+const NUMBERED =
+  /^[#*_ ]*(ad|caption|day|draft|e-?mail|letter|message|option|part|post|reply|response|text|tweet|version|week) (\d+|[a-e])[ *_]*(?:[:(–—]|\n|$)/i;
 const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 
 /** Every answer to a task that leaves the office goes through here, however its model speaks to the owner. */
@@ -98,7 +102,7 @@ export function forYou(text: string, task = ''): Answer {
       parts.notes.push(block);
       return;
     }
-    if (beginsPiece(blocks, i)) part = 'work';
+    if (beginsPiece(blocks, i) || isNextOfSeries(blocks, i)) part = 'work';
     else if (part === 'notes') {
       const isTitle =
         !parts.work.length && (beginsPaper(block) || [RULE, HEADING, LABEL].some((look) => look.test(block)));
@@ -116,6 +120,7 @@ export function forYou(text: string, task = ''): Answer {
       (i === blocks.length - 1 &&
         !isOneOfSeveral(blocks, i) &&
         (followsPiece(block, 'end') ||
+          ((isPublic || blocks.filter(greets).length > 1) && followsPiece(block, 'drafts')) ||
           (letter === 'open' && isName(above(blocks, i)) && followsPiece(block, 'letter')))) ||
       (letter === 'signed' && isApart(blocks, i))
     ) {
@@ -168,13 +173,13 @@ function isTalk(blocks: readonly string[], i: number, notesAt: number): boolean 
   const isLetter = beginsLetter(blocks[next]!);
   const above = blocks.slice(i + 1, next).filter((one) => !RULE.test(one));
   // "**Contract**" may also head a part of a longer answer.
-  if (answersOwner(block)) return isLetter || above.length < 2;
+  if (answersOwner(block) && (isLetter || !/^yes, we\b/i.test(block))) return isLetter || above.length < 2;
   // "I'd keep this one firm, since your terms say so."
   if (isLetter && i === 0 && !above.length && SAYS_I.test(block)) return true;
   const isProse = /^\p{L}.*[.:!]\s*$/u.test(block) && !isPaper(block);
   // "Thank you for the chance to bid on your fence." introduces the paper to its customer.
-  const greets = !isLetter && /^(?:thank|we\b|please|it was (?:an?|great|nice)\b)/i.test(block);
-  if (!isProse || greets || above.length > 2) return false;
+  const isToCustomer = !isLetter && /^(?:thank|we\b|please|it was (?:an?|great|nice)\b)/i.test(block);
+  if (!isProse || isToCustomer || above.length > 2) return false;
   // "You are within the usual prices.", "**Reply to Mr. Lee:**", "Hi Mr. Lee,"
   const isNamed = isLetter && above.length === 1 && i === 0 && LABEL.test(above[0]!);
   return above.length ? isNamed || OPENS.test(above.at(-1)!) : i === 0 && RULE.test(blocks[next - 1]!);
@@ -186,7 +191,12 @@ function isOpening(blocks: readonly string[], i: number): boolean {
   if (!next) return false;
   const isAbove = RULE.test(next) || beginsPiece(blocks, i + 1);
   if (DID.test(block) || speaksOfIt(block)) return isAbove || isPaper(next);
-  if (OPENS.test(block)) return CHATS.test(block) || isAbove || (isPaper(next) && !/\byour\b/i.test(block));
+  // "Here's the latest from our workshop."
+  if (OPENS.test(block))
+    return (
+      CHATS.test(block) ||
+      (!/\b(?:our|us|we)\b/i.test(block) && (isAbove || (isPaper(next) && !/\byour\b/i.test(block))))
+    );
   const isLabel =
     NAMES_LETTER.test(block) && (HEADING.test(block) || LABEL.test(block)) && beginsLetter(next);
   return (
@@ -240,6 +250,14 @@ function isApart(blocks: readonly string[], i: number): boolean {
     /[.!?][*_)]*\s*$/.test(said) &&
     !/^\W*p\.? ?s\b/i.test(said)
   );
+}
+
+/** "**Post 2**" below the notes for the first. Notes that go through both begin with the first again. */
+function isNextOfSeries(blocks: readonly string[], i: number): boolean {
+  const numbered = (at: number) => NUMBERED.exec(blocks[at]!) ?? [];
+  const [, kind, number] = numbered(i);
+  const before = blocks.flatMap((_, at) => (at < i && numbered(at)[1] === kind ? numbered(at)[2] : []));
+  return kind !== undefined && before.length > 0 && !before.includes(number);
 }
 
 /** Each of three posts has its "Photo idea:". */

@@ -45,8 +45,9 @@ const PAPER_TITLE = new RegExp(
 );
 export const beginsPaper = (block: string): boolean => PAPER_TITLE.test(firstLine(block).trimEnd());
 
+export const greets = (text: string): boolean => GREETING.test(text);
 /** Anything else, such as a price check, may be for the owner. */
-export const isForCustomer = (work: string): boolean => GREETING.test(work) || PAPER.test(work);
+export const isForCustomer = (work: string): boolean => greets(work) || PAPER.test(work);
 
 const WRITE =
   'write|draft|create|make|prepare|turn|give me|schreib\\p{L}*|erstell\\p{L}*|escrib\\p{L}*|redacta|écri\\p{L}*|rédige\\p{L}*|scriv\\p{L}*|escrev\\p{L}*';

@@ -117,11 +117,10 @@ const ABOVE_NOTES = [
 /** The same where there are none: an offer, sources, a note. */
 const BELOW_SIGNATURE = [
   /^\W*changes[ \t*_:]*\n\W*(?:added|adjusted|changed|corrected|lowered|raised|reduced|removed|replaced|shortened|took)\b/i,
-  /^\W*(?:(?:(?:would|do) you (?:like|want)|want) me|shall i|(?:if you['’]d like,? )?i can (?:also )?(?:write|draft|make|turn|create|shorten|rewrite|adjust|translate)\b|(?:just )?let me know if you\b|feel free to (?:adjust|change|edit|tweak))\b/i,
+  /^\W*(?:(?:shall i|(?:if you['’]d like,? )?i can) (?:also )?(?:write|draft|make|turn|create|shorten|rewrite|adjust|translate)\b|(?:just )?let me know if you(?:['’]d| would)? (?:like|need|want) (?:me |any )?.*\b(?:adjust|changes|edits|shorter|tweaks?|version)\b|feel free to (?:adjust|change|edit|tweak))\b/i,
   // "Note: I'm closed on January 1." and "Next steps: Pay the deposit." are the customer's.
   /^\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?)[ \t*_]*(?::|\n)[^]*\b(?:s?he|him|her)\b/i,
-  /^\W*(?:hinweise?|anmerkung(?:en)?|notas?|remarques?)[ \t*_]*:[^]*(?<!\p{L})(?:ich|prüfen|ergänzen|eintragen|he|conf[ií]rma\p{L}*|rev[ií]sa\p{L}*|j['’]ai)(?!\p{L})/iu,
-  /^\W*(?:(?:details|prices|things) to (?:add|check|confirm)\b)/i,
+  /^\W*(?:details|prices|things) to (?:add|check|confirm)\b/i,
   /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick |send )?tips?[ \t*_]*:.*\bsend it\b)/i,
   /\byou\b.*\b(?:him|he|her|she)\b.*\?\s*$/i,
   ...ABOVE_NOTES,
@@ -134,23 +133,21 @@ const BELOW_PAPER = [
   CHANGES,
   OFFERS_ABROAD,
   LACKS,
-  /^\W*(?:your )?(?:margin|markup|profit)(?: check)?[ \t*_]*:/i,
+  /^\W*(?:your )?(?:margin|markup|profit)(?: check)?[ \t*_]*:[^]*[$€£%]/i,
   /\byou(?:['’]d| would|['’]ll| will)? (?:keep|make|clear)\b.*[$€£].*\b(?:before (?:your )?labor|on this (?:job|one))\b/i,
-  /^\W*(?:double-?check|(?:reminder|remember|don['’]t forget)\b.*\b(?:attach your|fill in))\b/i,
+  /^\W*(?:double-?check\b.*\bprices?\b|(?:reminder|remember|don['’]t forget)\b.*\b(?:attach your|fill in))\b/i,
 ];
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
-  CHANGES,
+  OWN_CHANGES,
   WITH_POST,
   OFFERS_ABROAD,
-  /^\W*(?:about )?\d+ (?:characters|words)\W*$/i,
+  /^\W*(?:about )?\d+ characters\W*$/i,
   /^\W*that['’]s (?:about )?\d+ (?:characters|words)\b/i,
-  /^(?!.*\b(?:article|guide|post)\b).*\b(?:is not|isn['’]t) legal advice\b/im,
-  /^\W*version \w+ is (?:better|best|safer)\b/i,
+  /^(?!.*\b(?:article|content|guide|information|page|post|site|website)\b).*\b(?:is not|isn['’]t) legal advice\b/im,
   /\b(?:your|our) (?:usual |own )?costs?\b.*\b(?:profit|margin|markup|(?:keep|make|earn) (?:about )?\$)/i,
-  /^\W*i(?:['’]d| would) (?:go with|pick|recommend|send|suggest|use) (?:the (?:first|second|short|long|formal|friendly)|option|version|number)\b/i,
   // "Want me to make one for you? Comment below!" ends a post.
-  /^(?!.*\b(?:one for you|call|comment|dm|(?:message|text) me)\b)\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
+  /^(?!.*\b(?:one for you|call|comment|dm|(?:message|text) me)\b)\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:draft|shorten|rewrite|shorter|longer|versions?|captions?|e-?mail|letter|message|posts?|reply|text|tone)\b/i,
   /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! (?:back|in|to (?:me|us))\b)/i,
   new RegExp(
     `\\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\\b[^.\\n]*\\b${BEFORE_SENDING}`,
@@ -158,13 +155,23 @@ const AT_END = [
   ),
 ];
 
+/** Below several drafts. Below one it may be what a customer is told of a quote's options. */
+const PICKS = [
+  /^\W*version \w+ is (?:better|best|safer)\b/i,
+  /^\W*i(?:['’]d| would) (?:go with|pick|recommend|send|suggest|use) (?:the (?:first|second|short|long|formal|friendly)|option|version|number)\b/i,
+];
+
 /** Whether the block speaks to the owner after a letter that is signed, a paper for a customer, or at an answer's end. */
-export function followsPiece(block: string, after: 'letter' | 'told' | 'paper' | 'article' | 'end'): boolean {
+export function followsPiece(
+  block: string,
+  after: 'letter' | 'told' | 'paper' | 'article' | 'drafts' | 'end',
+): boolean {
   const signs = {
     letter: BELOW_SIGNATURE,
     told: ABOVE_NOTES,
     paper: BELOW_PAPER,
     article: [SOURCES, OWN_CHANGES],
+    drafts: PICKS,
     end: AT_END,
   }[after];
   return !/^\W*p\.? ?s\b/i.test(block) && signs.some((words) => words.test(block));
