@@ -40,11 +40,15 @@ const HEADING = /^(?:#{1,6} .*|\*\*[^*\n]+\*\*:?)\s*$/;
 const HEADS_PART = /^[ \t#*_]*for you[ \t*_]*$/i;
 /** No headline or address above a greeting does. */
 const SAYS_I = /(?<!\p{L})(?:I(?:['’](?:d|ve|m|ll))?|[Ii]ch)(?= \p{Ll})[^]*[.:!]\s*$/u;
-/** Not "For Instagram:" above the next post. */
-const FOR_OTHERS = /^for (?!you\b|the c(?:ustomer|lient)\b|instagram|facebook)[^:\n]{1,40}:/i;
+/** Not "For later:" or "For your website:" among the notes. */
+const FOR_OTHERS =
+  /^for (?:us|him|her|them|our|(?:the|your) (?:little|kids?|child|children|dogs?|pets?|family|friends?|guests?|partner|team))\b[^:\n]{0,30}:/i;
 /** "**Post 2:** Ghosts!" An order or invoice with its number may stand in the notes. */
 const NUMBERED =
   /^[#*_ ]*(ad|caption|day|draft|e-?mail|letter|message|option|part|post|reply|response|text|tweet|version|week) (\d+|[a-e])[ *_]*(?:[:(–—]|\n|$)/i;
+/** "**Facebook**" below the notes for Instagram. */
+const PLACE =
+  /^[#*_ ]*(?:for )?()(facebook|google|instagram|linkedin|pinterest|tiktok|twitter)(?: post)?[ *_]*(?:[:(–—]|\n|$)/i;
 const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 
 /** Every answer to a task that leaves the office goes through here, however its model speaks to the owner. */
@@ -56,7 +60,7 @@ export function forYou(text: string, task = ''): Answer {
   const lastSigned = blocks.findLastIndex(endsLetter);
   const isPublic = isPublished(task);
   const isToReaders = (block: string, i: number) =>
-    (TO_READERS.test(block) && !speaksOfIt(block)) ||
+    ((isPublic || i < lastSigned) && TO_READERS.test(block) && !speaksOfIt(block)) ||
     (isPublic && isPartOfPage(blocks, i)) ||
     isOneOfParts(blocks, i);
   // Where the notes stand as they were asked for, what is above them is the customer's in case of doubt.
@@ -81,8 +85,11 @@ export function forYou(text: string, task = ''): Answer {
       HEADS_PART.test(firstLine(block)) ||
       (parts.work.length > 0 && /^\W*for you\W*$/i.test(firstLine(block)));
     const isGift = isOwn && isHeaded && isTold(i) && !speaksOfIt(block);
+    const isBetween = letter === 'signed' && beginsPiece(blocks, i + 1);
     const head =
-      isGift || isToReaders(block, i) ? '' : noteHead(block, i < lastSigned || (isHeaded && isTold(i)));
+      isGift || isToReaders(block, i)
+        ? ''
+        : noteHead(block, !isBetween && (i < lastSigned || (isHeaded && isTold(i))));
     if (head) {
       part = 'notes';
       isAside = false;
@@ -102,7 +109,9 @@ export function forYou(text: string, task = ''): Answer {
       parts.notes.push(block);
       return;
     }
-    if (beginsPiece(blocks, i) || isNextOfSeries(blocks, i)) part = 'work';
+    // "Email 3: only if she answers." is one of the last notes.
+    const mayGoOn = i < notesAt || !isHeaded || HEADING.test(firstLine(block));
+    if (beginsPiece(blocks, i) || (mayGoOn && isNextOfSeries(blocks, i))) part = 'work';
     else if (part === 'notes') {
       const isTitle =
         !parts.work.length && (beginsPaper(block) || [RULE, HEADING, LABEL].some((look) => look.test(block)));
@@ -254,7 +263,7 @@ function isApart(blocks: readonly string[], i: number): boolean {
 
 /** "**Post 2**" below the notes for the first. Notes that go through both begin with the first again. */
 function isNextOfSeries(blocks: readonly string[], i: number): boolean {
-  const numbered = (at: number) => NUMBERED.exec(blocks[at]!) ?? [];
+  const numbered = (at: number) => NUMBERED.exec(blocks[at]!) ?? PLACE.exec(blocks[at]!) ?? [];
   const [, kind, number] = numbered(i);
   const before = blocks.flatMap((_, at) => (at < i && numbered(at)[1] === kind ? numbered(at)[2] : []));
   return kind !== undefined && before.length > 0 && !before.includes(number);

@@ -52,7 +52,7 @@ export const isForCustomer = (work: string): boolean => greets(work) || PAPER.te
 const WRITE =
   'write|draft|create|make|prepare|turn|give me|schreib\\p{L}*|erstell\\p{L}*|escrib\\p{L}*|redacta|écri\\p{L}*|rédige\\p{L}*|scriv\\p{L}*|escrev\\p{L}*';
 const PUBLISHED =
-  'ads?|adverts?|announcements?|articles?|artikel|artículos?|anuncios?|anzeigen?|annonces?|beitrag|beiträge|bios?|blogs?|blogbeitrag|brochures?|captions?|(?:product |listing )?descriptions?|beschreibung(?:en)?|descripci(?:ón|ones)|flyers?|(?:about(?: us)?|home|landing) ?pages?|listings?|newsletters?|posts?|posters?|press releases?|publicaci(?:ón|ones)|publications?|tweets?|web ?(?:page|site) (?:copy|text)';
+  'ads?|adverts?|announcements?|articles?|artikel|artículos?|anuncios?|anzeigen?|annonces?|beitrag|beiträge|bios?|blogs?|blogbeitrag|brochures?|captions?|(?:product |listing )?descriptions?|beschreibung(?:en)?|descripci(?:ón|ones)|flyers?|(?:about(?: us)?|home|landing) ?pages?|listings?|newsletters?|posts?|posters?|press releases?|publicaci(?:ón|ones)|publications?|tweets?|volantes?|web ?(?:page|site) (?:copy|text)';
 const FOR_PUBLIC = new RegExp(
   `(?<!\\p{L})(?:${WRITE}) (?:(?!(?:about|analysis|comparison|competitors?|from|ideas|list|on|overview|report|summary|table|that|prices?|what|which)\\b)[^\\s.?!]+ ){0,8}(?:[^\\s.?!]+-)?(?:${PUBLISHED})(?!\\p{L})`,
   'iu',
