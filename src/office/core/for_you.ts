@@ -104,7 +104,7 @@ export function forYou(text: string, task = ''): Answer {
       return;
     }
     // The owner also asked something: that is no part of the letter below it.
-    if (!parts.work.length && isTalk(blocks, i, notesAt)) {
+    if (!parts.work.length && isTalk(blocks, i, notesAt, isPublic)) {
       part = 'notes';
       parts.notes.push(block);
       return;
@@ -173,7 +173,7 @@ function beginsPiece(blocks: readonly string[], i: number): boolean {
 }
 
 /** What is said to the owner above a letter or paper: an answer, or what a rule or "Here's the estimate:" sets apart. */
-function isTalk(blocks: readonly string[], i: number, notesAt: number): boolean {
+function isTalk(blocks: readonly string[], i: number, notesAt: number, isPublic: boolean): boolean {
   const block = blocks[i]!;
   const isWork = (at: number) =>
     beginsLetter(blocks[at] ?? '') || ((notesAt < 0 || at < notesAt) && beginsPaper(blocks[at] ?? ''));
@@ -182,9 +182,9 @@ function isTalk(blocks: readonly string[], i: number, notesAt: number): boolean 
   const isLetter = beginsLetter(blocks[next]!);
   const above = blocks.slice(i + 1, next).filter((one) => !RULE.test(one));
   // "**Contract**" may also head a part of a longer answer.
-  if (answersOwner(block) && (isLetter || !/^yes, we\b/i.test(block))) return isLetter || above.length < 2;
+  if (answersOwner(block) && !/^(?:yes|no), we\b/i.test(block)) return isLetter || above.length < 2;
   // "I'd keep this one firm, since your terms say so."
-  if (isLetter && i === 0 && !above.length && SAYS_I.test(block)) return true;
+  if (!isPublic && isLetter && i === 0 && !above.length && SAYS_I.test(block)) return true;
   const isProse = /^\p{L}.*[.:!]\s*$/u.test(block) && !isPaper(block);
   // "Thank you for the chance to bid on your fence." introduces the paper to its customer.
   const isToCustomer = !isLetter && /^(?:thank|we\b|please|it was (?:an?|great|nice)\b)/i.test(block);
@@ -255,7 +255,9 @@ function isApart(blocks: readonly string[], i: number): boolean {
   const said = RULE.test(line!) ? rest.join('\n') : RULE.test(blocks[i - 1] ?? '') ? blocks[i]! : '';
   return (
     i === blocks.length - 1 &&
-    /(?<!\p{L})(?:I|[Ii]ch|[Ss]?[Hh]e|[Hh]im|[Tt]hey)(?!\p{L})/u.test(said) &&
+    /(?<!\p{L})(?:I(?:['’]d| can| could| would)|[Ii]ch (?:kann|könnte|würde)|kann ich)(?!\p{L})/u.test(
+      said,
+    ) &&
     /[.!?][*_)]*\s*$/.test(said) &&
     !/^\W*p\.? ?s\b/i.test(said)
   );

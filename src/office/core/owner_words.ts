@@ -66,10 +66,12 @@ const ANSWERS = [
 ];
 export const answersOwner = (block: string): boolean => ANSWERS.some((words) => words.test(block));
 
-const OWN_CHANGES =
-  /^\W*(?:what i(?:['’]ve)? changed|changes (?:i )?made|summary of changes)[ \t*_]*(?::|\n|$)/i;
+const OWN_CHANGES = /^\W*(?:changes (?:i )?made|summary of changes)[ \t*_]*(?::|\n|$)/i;
 /** "What changed:" An article about new rules has that, too, and a contract has its "Changes:". */
-const CHANGES = new RegExp(`${OWN_CHANGES.source}|^\\W*what(?:['’]s)? changed[ \\t*_]*(?::|\\n|$)`, 'i');
+const CHANGES = new RegExp(
+  `${OWN_CHANGES.source}|^\\W*what(?:['’]s| i(?:['’]ve)?)? changed[ \\t*_]*(?::|\\n|$)`,
+  'i',
+);
 /** The offer to write it anew in German, Spanish and French, and what else no customer reads there. */
 const OFFERS_ABROAD = new RegExp(
   [
@@ -118,11 +120,10 @@ const ABOVE_NOTES = [
 const BELOW_SIGNATURE = [
   /^\W*changes[ \t*_:]*\n\W*(?:added|adjusted|changed|corrected|lowered|raised|reduced|removed|replaced|shortened|took)\b/i,
   /^\W*(?:(?:shall i|(?:if you['’]d like,? )?i can) (?:also )?(?:write|draft|make|turn|create|shorten|rewrite|adjust|translate)\b|(?:just )?let me know if you(?:['’]d| would)? (?:like|need|want) (?:me |any )?.*\b(?:adjust|changes|edits|shorter|tweaks?|version)\b|feel free to (?:adjust|change|edit|tweak))\b/i,
-  // "Note: I'm closed on January 1." and "Next steps: Pay the deposit." are the customer's.
-  /^\W*(?:notes?(?: (?:for|to) [^:\n]{1,30})?|(?:next steps|to-?dos?)(?: for you)?)[ \t*_]*(?::|\n)[^]*\b(?:s?he|him|her)\b/i,
   /^\W*(?:details|prices|things) to (?:add|check|confirm)\b/i,
-  /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send|(?:pro |quick |send )?tips?[ \t*_]*:.*\bsend it\b)/i,
-  /\byou\b.*\b(?:him|he|her|she)\b.*\?\s*$/i,
+  /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send(?: (?:it|this))?[ \t*_]*:|(?:pro |quick |send )?tips?[ \t*_]*:.*\bsend it\b)/i,
+  // Whoever walks dogs asks "Would you like us to pick him up?"
+  /^(?!.*\b(?:us|we|your)\b).*\byou\b.*\b(?:him|he|her|she)\b.*\?\s*$/i,
   ...ABOVE_NOTES,
 ];
 const LACKS =
