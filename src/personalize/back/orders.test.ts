@@ -119,12 +119,15 @@ describe('codes as they really arrive', () => {
     ['{Eve} ×3, {Ian} (x2)', 3, 2],
     ['Height 2 x 3 in, {Eve}\n12x bags, {Ian} x2.5 mm', 1, 1],
     ['{Eve} 2x {Ian}', 1, 2],
-    ['Sign\nQuantity: 2\nPersonalization: {Eve}\nSign\nQuantity: 1\nPersonalization: {Ian}', 2, 1],
-    ['{Eve}\nQty 1\n{Ian}\nQty 3', 1, 3],
+    ['{Eve}, {Ian}\nQuantity: 2\nHook\nQuantity: 5', 1, 1],
     ['{Eve}\n{Ian}\nQuantity: 2', 1, 1],
   ])('how many of each are wanted: %s', (pasted, eve, ian) => {
     const text = pasted.replace(/{(\w+)}/g, (_all, name: string) => code(name));
     expect(read(text).rows.map(({ times = 1 }) => times)).toEqual([eve, ian]);
+  });
+
+  test('one item is wanted as often as its marketplace says', () => {
+    expect(read(`Sign\nQuantity: 2\nPersonalization: ${code('Eve')}`).rows).toMatchObject([{ times: 2 }]);
   });
 
   test('a mail without a code, and one with too many', () => {

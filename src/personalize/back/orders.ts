@@ -77,10 +77,11 @@ export function decodeAll(
   const pages = new Map(offers.map((offer) => [pageOffer(offer), offer]));
   const pasted = String(text ?? '');
   const { codes, truncated } = readPasted(pasted, [...pages.keys()], MOST_CODES);
-  // Marketplaces write "Quantity: 2" above or below the code: only where each has one is it sure whose it is.
+  // Marketplaces write "Quantity: 2" above or below the code. Of several items, some may have no code: whose is it then?
   const counts = [...pasted.matchAll(/\b(?:quantity|qty|anzahl|quantité|cantidad)\s*[:=]?\s*(\d{1,2})\b/gi)];
-  const rows = codes.map(({ found, read, times: written, mended }, i): OrderRow => {
-    const times = written === 1 && counts.length === codes.length ? Number(counts[i][1]) : written;
+  const isSure = codes.length === 1 && counts.length === 1;
+  const rows = codes.map(({ found, read, times: written, mended }): OrderRow => {
+    const times = written === 1 && isSure ? Number(counts[0][1]) : written;
     if (!read.ok)
       return {
         ok: false,

@@ -38,10 +38,10 @@ function isUsable(path: string): boolean {
   }
 }
 
-/** A folder's pictures as a person would order them: photo 2 before photo 10. */
+/** A folder's pictures as a person would order them: photo 2 before photo 10. Macs leave a "._photo 2" beside each. */
 export function listFolder(folder: string): string[] {
   return readdirSync(folder)
-    .filter((name) => /\.(png|jpe?g)$/i.test(name) && isUsable(join(folder, name)))
+    .filter((name) => /^[^.].*\.(png|jpe?g)$/i.test(name) && isUsable(join(folder, name)))
     .sort(naturally.compare)
     .map((name) => join(folder, name));
 }
