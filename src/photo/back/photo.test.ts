@@ -104,6 +104,7 @@ it('makes two photos of each in a folder, and names those it could not use', asy
   // A link that leads in a circle can't even be looked at.
   symlinkSync(join(folder, 'round.jpg'), join(folder, 'round.jpg'));
   writeFileSync(join(folder, 'empty.png'), '');
+  writeFileSync(join(folder, '._mug.png'), "a Mac's own notes");
   const folders = new PickedFolders();
   const { token, count } = folders.add(folder);
   expect(count).toBe(5);
