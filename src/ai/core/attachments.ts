@@ -13,18 +13,24 @@ export const LONGEST_TEXT = 200_000;
 const LETTERS_A_TOKEN = 3;
 const TOKENS_A_PAGE = 2300;
 
-/** About how many tokens an AI reads in a text or PDF file, so that its price can be told before it is paid. */
-export function tokensOf(mime: string, content: string): number {
-  if (mime !== 'application/pdf') {
-    const { length } = wordsOf(content);
-    // Of a long web page its words alone are sent, which are few.
-    if (length > LONGEST_TEXT && mime === 'text/html') return 0;
-    return Math.ceil(Math.min(length, LONGEST_TEXT) / LETTERS_A_TOKEN);
-  }
+/**
+ * About how many tokens an AI reads in a text or PDF file, so that its price can be told before it is paid; and whether a
+ * text goes on where that ends.
+ */
+export function readOf(mime: string, content: string): { tokens: number; isCut: boolean } {
+  if (mime === 'application/pdf') return { tokens: pagesIn(content) * TOKENS_A_PAGE, isCut: false };
+  const { length } = wordsOf(content);
+  const isLong = length > LONGEST_TEXT;
+  // Of a long web page its words alone are sent, which are few.
+  if (isLong && mime === 'text/html') return { tokens: 0, isCut: false };
+  return { tokens: Math.ceil(Math.min(length, LONGEST_TEXT) / LETTERS_A_TOKEN), isCut: isLong };
+}
+
+function pagesIn(content: string): number {
   const pages = content.match(/\/Type\s*\/Page(?![a-z])/gi)?.length ?? 0;
   // Others keep their pages packed, and most of those say their number first.
   const told = /\/Linearized[^>]{0,200}\/N\s+(\d{1,4})\b/.exec(content.slice(0, 2000))?.[1];
-  return Math.max(1, pages, Number(told ?? 0)) * TOKENS_A_PAGE;
+  return Math.max(1, pages, Number(told ?? 0));
 }
 
 /**

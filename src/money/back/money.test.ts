@@ -488,6 +488,9 @@ test('an order made from an earlier version of a changed model says so', async (
   expect(await noteFor(stl)).toBe('');
   for (const name of ['model_v2.stl', 'model_v10.stl', 'model_v11_mini.stl'])
     writeFileSync(join(shop.dir, 'Models', 'vase', name), shape);
+  for (const version of ['model', 'model_v2', 'model_v10'])
+    for (const ending of ['blend', 'glb'])
+      writeFileSync(join(shop.dir, 'Models', 'vase', `${version}.${ending}`), '');
   expect(await noteFor(stl)).toMatch(
     /^"Vase" is in this file as it was .* pick model_v10\.stl in the folder "vase"/,
   );

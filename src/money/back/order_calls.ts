@@ -184,7 +184,7 @@ export function orderCalls(
 
     order_pieces: async (id) => ({ ok: true, ...(await shop.pieces())(shop.order(id)) }),
 
-    order_file(id, made, madeFor) {
+    async order_file(id, made, madeFor) {
       shop.store.check();
       const order = shop.order(id);
       const materials = materialsOf(order.items, shop.book);
@@ -217,11 +217,11 @@ export function orderCalls(
         begun,
       };
       const changed = cleanOrder({ ...usedBefore(before), file });
-      const note = earlierVersions(madeFor, shop.book.products);
-      if (order.status !== 'file' && isBefore(order.status, 'cancelled'))
-        return { ok: true, ...shop.move(changed, 'file'), note };
-      const low = shop.change(changeOrder(shop.book, order, changed));
-      return { ok: true, order: shop.view(shop.order(id)), low, note };
+      const saved =
+        order.status !== 'file' && isBefore(order.status, 'cancelled')
+          ? shop.move(changed, 'file')
+          : { low: shop.change(changeOrder(shop.book, order, changed)), order: shop.view(shop.order(id)) };
+      return { ok: true, ...saved, note: await earlierVersions(madeFor, shop.book.products) };
     },
 
     plate_sliced(id, plate, sliced) {

@@ -6,8 +6,8 @@ import { settingsThatAre } from './whose_settings.js';
 
 /**
  * A backup's office as it takes this one's place. The file may be anybody's, so what holds back spending stays this
- * computer's, as does the choice about usage counts, and no schedule of it runs before the owner has said yes. The AI services stay those whose keys are here,
- * and so does the 7-day check-in.
+ * computer's, as does the choice about usage counts, and no schedule of it runs before the owner has said yes. The AI
+ * services stay those whose keys are here, and so does the 7-day check-in.
  */
 export function restoredOffice(backup: Fields, now: OfficeState): Fields {
   const { provider, setupDone } = now.settings;

@@ -1,6 +1,6 @@
 import type { Edit, Vec } from '../../editor/core/contract.js';
 import type { PlanStep } from '../../helper/core/plan_rules.js';
-import { dressed, type Part } from './parts.js';
+import { dressed, wholeOf, type Part } from './parts.js';
 import { middleOf, sizeOf, together, type Box } from './place.js';
 import type { Plane } from './section.js';
 
@@ -40,10 +40,6 @@ const SIDES = {
   bottom: { i: 2, out: -1 },
   top: { i: 2, out: 1 },
 } as const;
-
-/** What "all" means, and how large "it" is. */
-export const wholeOf = (all: readonly Part[]) =>
-  all.filter(({ record: { kind } }) => kind !== 'hole' && kind !== 'support');
 
 export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly string[]): Deed {
   if (step.op === 'supports')

@@ -16,6 +16,10 @@ export interface Part {
 export const dressed = (all: readonly Part[], ids: readonly string[]): Part[] =>
   all.filter(({ id, record: { on } }) => ids.includes(id) || (on !== undefined && ids.includes(on)));
 
+/** The model as its owner sees it: its size isn't that of hole blocks, which aren't printed, nor of supports. */
+export const wholeOf = (all: readonly Part[]): Part[] =>
+  all.filter(({ record: { kind } }) => kind !== 'hole' && kind !== 'support');
+
 /** The parts of an engine's answer. Surfaces that didn't change stay the same object, with all that was made of them. */
 export function takeIn(
   glb: Uint8Array,

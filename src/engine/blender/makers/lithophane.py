@@ -1,10 +1,10 @@
 """A photo as a wall of changing thickness that light draws through."""
 
 import numpy as np
-from kit import picture_file
 from kit.body import Body
 from kit.cake import cake
 from kit.outline import circle, polygon, rect
+from kit.photo import brightness
 from kit.solid import slab
 from kit.work import diff, inter, move, offset, union
 
@@ -55,9 +55,7 @@ def run(params, out, say):
 
 
 def photo(p):
-    rgba = picture_file.read(p.image)
-    gray = rgba[..., :3] @ np.float32((0.299, 0.587, 0.114))
-    gray = gray * rgba[..., 3] + 1 - rgba[..., 3]
+    gray = brightness(p.image)[::-1]
     low, high = np.percentile(gray, (0.5, 99.5))
     gray = np.clip((gray - low) / max(high - low, 0.05), 0, 1)
     gray = np.clip((gray - 0.5) * 2 ** (p.contrast / 35) + 0.5 + p.brightness / 125, 0, 1)

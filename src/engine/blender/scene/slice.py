@@ -23,14 +23,13 @@ SINK = 0.03
 back by a hair."""
 
 
-def halves(shape, at, normal, pins=(), sunk=0.0, held=None, rebuild=True):
+def halves(shape, at, normal, pins=(), held=None, rebuild=True):
     """What lies below and above the plane; either may be empty. Works piece by piece, each with its colour.
 
     `pins` are pegs and holes on the cut faces: (place in the world, 0 for the lower or 1 for the upper half,
     profile), the profile being (radius, height along the normal) from the cut face on. They are part of the lid:
-    no Boolean work, however fine the surface is. `held` takes in those that found their place. `sunk`: how far both
-    cut faces lie back behind the plane. `rebuild`: where no cut face closes, the piece is made anew on a grid, which would
-    melt the joints of earlier cuts.
+    no Boolean work, however fine the surface is. `held` takes in those that found their place. `rebuild`: where no
+    cut face closes, the piece is made anew on a grid, which would melt the joints of earlier cuts.
     """
     place = frame(at, normal)
     local = shape.moved(np.linalg.inv(place))
@@ -51,7 +50,7 @@ def halves(shape, at, normal, pins=(), sunk=0.0, held=None, rebuild=True):
             (a, b), got, off = _at_one_of(piece, heights, pins, rebuild)
             if held is not None:
                 held += [pin for pin, flat in zip(given, pins) if any(flat is one for one in got)]
-            deep = sunk + SINK * any(solid.boxes_meet(piece, other) for other in cut)
+            deep = SINK * any(solid.boxes_meet(piece, other) for other in cut)
             cut.append(piece)
             for half, into in ((a, -deep), (b, deep)):
                 half.points[np.abs(half.points[:, 2]) < 1e-5, 2] = into

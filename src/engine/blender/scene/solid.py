@@ -312,10 +312,10 @@ def combine(base, others, how, rebuild=True):
     return surface.merged(found)
 
 
-def attached(base, peg, root, rebuild=True):
+def attached(base, peg, root):
     """Grows a peg out of the one solid of the base that holds its root; the others stay as they are."""
     found = pieces(base)
     holds = [i for i, s in enumerate(found) if boxes_meet(s, peg) and Rays(s).inside(root)]
     i = max(holds or range(len(found)), key=lambda i: found[i].volume())
-    found[i] = pair(found[i], peg, 'union', rebuild)
+    found[i] = pair(found[i], peg, 'union')
     return surface.merged(found)

@@ -1,4 +1,4 @@
-import { LONGEST_TEXT, TEXT_TYPES, tokensOf, wordsOf } from '../../../ai/core/attachments.js';
+import { readOf } from '../../../ai/core/attachments.js';
 import type { Attachment } from '../../../ai/core/request.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
@@ -72,12 +72,9 @@ async function addBatch(files: File[]): Promise<void> {
       const data = await base64(file);
       // Dropped again, as a large one shows late: it would be paid for twice.
       if (pending.some((other) => other.name === file.name && other.data === data)) continue;
-      const content = mime.startsWith('image/') ? null : await file.text();
-      const tokens = content === null ? undefined : tokensOf(mime, content);
-      pending.push({ name: file.name, mime, size: file.size, data, ...(tokens !== undefined && { tokens }) });
-      // Of a web page its words alone are sent.
-      const isText = TEXT_TYPES.test(mime) && mime !== 'text/html';
-      if (isText && wordsOf(content ?? '').length > LONGEST_TEXT) long.push(file.name);
+      const read = mime.startsWith('image/') ? null : readOf(mime, await file.text());
+      pending.push({ name: file.name, mime, size: file.size, data, ...(read && { tokens: read.tokens }) });
+      if (read?.isCut) long.push(file.name);
     } catch {
       unread.push(file.name);
     }

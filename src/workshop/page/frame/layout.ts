@@ -3,6 +3,7 @@ import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { moveAlong } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { withWorn } from '../actions.js';
+import { wholeOf } from '../../core/parts.js';
 import { readGlb } from '../../core/glb.js';
 import { sizeOf } from '../../core/place.js';
 import { mode, MODES, takeMode } from '../modes/modes.js';
@@ -154,11 +155,7 @@ function bar(): Drawn {
 
 function viewPart(): Drawn {
   const { editing, screen, build, spin } = shop;
-  // Holes aren't printed, and supports are none of the model's size.
-  const solid =
-    editing &&
-    !shop.rehearsal &&
-    editing.parts.filter(({ record }) => record.kind !== 'hole' && record.kind !== 'support');
+  const solid = editing && !shop.rehearsal && wholeOf(editing.parts);
   const box =
     canShow() && screen !== 'models' && inView().length
       ? stage().box(solid ? solid.map(({ id }) => id) : undefined)
