@@ -180,10 +180,10 @@ test('an alert is always shown, a pause once for its time', async () => {
   );
   watch.notices[0]!.onClick?.();
   expect(watch.events).toEqual([{ target: RUBY }]);
-  expect(await watch.calls.paused('day')).toEqual({ ok: true, shown: true });
-  expect(await watch.calls.paused('day')).toEqual({ ok: true, shown: false });
+  expect(await watch.calls.paused('day')).toEqual({ ok: true, news: true });
+  expect(await watch.calls.paused('day')).toEqual({ ok: true, news: false });
   vi.setSystemTime(new Date(2026, 11, 21, 7));
-  expect(await watch.calls.paused('day')).toEqual({ ok: true, shown: true });
+  expect(await watch.calls.paused('day')).toEqual({ ok: true, news: true });
   expect(await watch.calls.paused('toString' as never)).toEqual({ ok: false });
 });
 

@@ -97,15 +97,15 @@ export function register(ctx: Context): void {
         if (!isLimit(why)) return { ok: false };
         const period = why === 'day' ? dayKey() : monthKey();
         const { paused, settings } = book.read();
-        if (paused[why] === period) return { ok: true, shown: false };
-        book.change({ paused: { ...paused, [why]: period } });
+        if (paused[why] === period) return { ok: true, news: false };
         const words = PAUSE_WORDS[why];
-        const shown = ctx.notify({
+        ctx.notify({
           title: words.title,
           body: words.body(settings.cap, settings.perDay).slice(0, 240),
           onClick: () => ctx.toWin(WATCH_OPEN, { tab: 'settings' }),
         });
-        return { ok: true, shown };
+        book.change({ paused: { ...paused, [why]: period } });
+        return { ok: true, news: true };
       },
       active(on, usb, prints) {
         webcam.watch(on === true && usb === true);

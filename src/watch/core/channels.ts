@@ -118,8 +118,8 @@ export interface WatchCalls {
   alert(alert: { target: string; name: string; reason: Reason; stopped: boolean }): { ok: boolean };
   /** The same for a print that can't be judged, for want of a picture or an answer. */
   blind(target: string, name: string, why: keyof typeof BLIND): { ok: boolean };
-  /** Tells, once a month or day, that a limit has paused the watch. */
-  paused(why: Limit): Result<{ shown: boolean }>;
+  /** Tells, once a month or day, that a limit has paused the watch. `news`: the phones haven't heard it either. */
+  paused(why: Limit): Result<{ news: boolean }>;
   /** What is being watched: a webcam may be open only meanwhile, and closing Pelmora asks about the prints. */
   active(on: boolean, usb: boolean, prints: number): { ok: true };
   /** The list of webcams is being opened: their names can be read for a moment. */

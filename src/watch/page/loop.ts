@@ -269,8 +269,9 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   const answer = await PLM_AI.pays(() => attempt(back.check(asked)), ai, 'watch', price);
   if (!answer.ok) {
     rt.aiErr = answer.error || "The AI check didn't work.";
+    rt.capped = typeof answer.budget === 'string';
     if (typeof answer.budget === 'string') {
-      Object.assign(rt, { capped: true, holdUntil: Date.now() + HOLD });
+      rt.holdUntil = Date.now() + HOLD;
       pause(answer.budget);
     } else if (!answer.busy) rt.sched = noteAi(rt.sched, Date.now());
     return;

@@ -296,6 +296,17 @@ test('the night’s limit pauses the checks once and says so; a raised one takes
   expect(watch.notices.map(({ title }) => title)).toEqual(Array(2).fill('Print watch paused for today'));
 });
 
+test('an AI that fails after a limit is over is told, too', async () => {
+  await begin([camera(1, 'Ruby')], { perDay: 10 });
+  await pass(1.5 * HOUR);
+  phone.mockClear();
+  ai.mockRejectedValue(new ApiError('Credit balance is too low', 400));
+  await pass(50 * MIN);
+  expect(phone.mock.calls).toMatchObject([
+    [null, {}, { notice: { title: "Print watch can't check your print" } }],
+  ]);
+});
+
 test('the owner hears of it each time that a print can no longer be judged', async () => {
   const ruby = camera(1, 'Ruby');
   await begin([ruby]);

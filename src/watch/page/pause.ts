@@ -16,7 +16,7 @@ export function pause(why: Limit): void {
 
 async function tell(why: Limit): Promise<void> {
   const answer = await attempt(back.paused(why));
-  if (!answer.ok || !answer.shown) return;
+  if (answer.ok && !answer.news) return;
   const words = PAUSE_WORDS[why];
   const { cap, perDay } = ST.settings!;
   // At night nobody sees the desktop.
