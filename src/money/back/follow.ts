@@ -1,6 +1,6 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import type { NeedOf, PrinterApi } from '../../printer/back/api.js';
-import { isComing, progressOf, type Print, type PrintFor } from '../../printer/core/prints.js';
+import { isComing, type Print, type PrintFor } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
 import { isOutdated } from '../core/made_for.js';
 import { isBefore, type PlateLive } from '../core/orders.js';
@@ -31,14 +31,14 @@ export class Follower {
       targets: () => [...new Set(this.awaited().map(({ printer }) => printer))],
       status: (printer) => printers.status(printer),
       onStatus: (status, printer) => {
-        const { print, state, minutesLeft } = status;
+        const { print, state, progress, minutesLeft } = status;
         // What couldn't be saved before.
         this.catchUp();
         // As good as no answer: how the print went, only the seller can say.
         const off = state === 'Not connected to the printer';
         this.tell(printer, ({ id }) => ({
           error: off ? 'The printer is off or not connected.' : null,
-          ...(id === print?.id && { state, progress: progressOf(status), minutesLeft }),
+          ...(id === print?.id && { state, progress, minutesLeft }),
         }));
       },
       onError: (error, printer) => {

@@ -122,6 +122,12 @@ test('started again on the printer, a stopped print goes on for its order, a pri
   expect(whose).toEqual(['order', 'order', null]);
 });
 
+test('while a print gets ready it is at 0 %: Print watch would take its empty plate for a print that is gone', () => {
+  const prints = record().open();
+  const left = statusOf('Getting ready', { printing: true, file: 'dragon', progress: 100 });
+  expect(prints.see(PRINTER, left, START)).toMatchObject({ printing: true, progress: 0 });
+});
+
 test('one that was started again between two looks is another print, of the same order', () => {
   const prints = record().open();
   const print = begin(prints, 'order');

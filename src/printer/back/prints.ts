@@ -9,7 +9,6 @@ import {
   isDone,
   isUnderWay,
   judged,
-  progressOf,
   type Print,
   type PrintEnd,
   type PrintFor,
@@ -158,9 +157,11 @@ export class Prints {
    * The status with the print that it is about. What it tells of the kept ones is written down. `now`: when the printer
    * was asked.
    */
-  see(printer: string, status: PrinterStatus, now = Date.now()): PrinterStatus {
+  see(printer: string, told: PrinterStatus, now = Date.now()): PrinterStatus {
     // Nobody knows what a printer does that can't be asked.
-    if (['Not connected to the printer', 'Busy'].includes(status.state)) return status;
+    if (['Not connected to the printer', 'Busy'].includes(told.state)) return told;
+    // While it gets ready it may still tell the progress of the print before.
+    const status = told.state === 'Getting ready' ? { ...told, progress: 0 } : told;
     const named = this.named(printer, status);
     const begun = this.starting(printer, now);
     // It may show that it begins before it shows what.
@@ -170,7 +171,7 @@ export class Prints {
     if (current && !status.printing) current = this.atRest(current, status, now);
     else if (current && !isHidden) {
       current = this.atWork(current, printer, status, now);
-      this.progress.set(current.id, progressOf(status) ?? this.progress.get(current.id) ?? 0);
+      this.progress.set(current.id, status.progress ?? this.progress.get(current.id) ?? 0);
     }
 
     // What else was under way there no longer is, unless that is another printer by now: a router may hand out addresses
@@ -201,7 +202,7 @@ export class Prints {
         ...status,
         state: 'Getting ready',
         printing: true,
-        progress: null,
+        progress: 0,
         minutesLeft: null,
         file: begun.name,
         print: { id: begun.id, own: true },

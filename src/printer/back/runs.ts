@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { fields, number, text } from '../../base/core/read.js';
 import type { PrinterStatus } from '../core/channels.js';
-import { progressOf } from '../core/prints.js';
 
 /** Somebody else's print that nobody looked at for so long may be another one by now. */
 const FORGOTTEN = 60 * 60_000;
@@ -71,12 +70,11 @@ export class Runs {
     const isSame = last?.file === file && !isBack(last, status) && now - last.at < FORGOTTEN;
     const id = own ?? (isSame ? last.id : newId());
     const before = last?.id === id ? last.progress : 0;
-    this.last.set(printer, { id, file, progress: progressOf(status) ?? before, at: now });
+    this.last.set(printer, { id, file, progress: status.progress ?? before, at: now });
     return id;
   }
 }
 
-function isBack(last: Run, status: PrinterStatus): boolean {
-  const progress = progressOf(status);
+function isBack(last: Run, { progress }: PrinterStatus): boolean {
   return progress !== null && progress < last.progress - SLACK;
 }

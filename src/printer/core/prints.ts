@@ -53,10 +53,6 @@ export const judged = (print: Print): Print =>
 export const isDone = ({ state, progress }: PrinterStatus): boolean =>
   state === 'Finished' || (state === 'Ready' && progress === 100);
 
-/** While a printer gets ready it may still tell the progress of the print before. */
-export const progressOf = ({ state, progress }: PrinterStatus): number | null =>
-  state === 'Getting ready' ? 0 : progress;
-
 export function endOf(status: PrinterStatus): PrintEnd {
   if (isDone(status)) return 'done';
   return status.state === 'Stopped with a problem' ? 'failed' : 'stopped';
