@@ -33,6 +33,13 @@ test.each([
 });
 
 test.each([
+  ['Hi! Please engrave 12.05.2024, thanks', 'Please engrave 12.05.2024'],
+  ['For J.R. Lee; thank you. A.M. on the back', 'For J.R. Lee, A.M. on the back'],
+])('what is to be on the piece is quoted as it was written: %j', (text, said) => {
+  expect(saidIn(text, [CODE])).toBe(said);
+});
+
+test.each([
   ['Happy Birthday', 'Happy Birthday'],
   ['Will', 'Will'],
   ['None', ''],

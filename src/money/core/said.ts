@@ -63,15 +63,26 @@ const namesIn = (codes: readonly string[]): ReadonlySet<string> =>
 export function saidIn(text: string, codes: readonly string[]): string {
   // A code may stand beside its name, and "2x" counts it.
   const inCodes = namesIn(codes);
-  return withoutCodes(text, codes)
-    .split(/[.!?;·\n()]+|,(?!\d)/)
-    .filter((part) => {
-      if (INITIAL.test(part)) return true;
-      const all = wordsOf(part.replace(PHRASES, ''));
-      const isCount = (word: string) => all.includes('qx') && /^(?:\d+ ?[x×]|[x×] ?\d+)$/.test(word);
-      return !all.every((word) => TALK.has(word) || inCodes.has(word) || isCount(word));
+  const isTalk = (part: string): boolean => {
+    if (INITIAL.test(part)) return false;
+    const all = wordsOf(part.replace(PHRASES, ''));
+    const isCount = (word: string) => all.includes('qx') && /^(?:\d+ ?[x×]|[x×] ?\d+)$/.test(word);
+    return all.every((word) => TALK.has(word) || inCodes.has(word) || isCount(word));
+  };
+  // Every other one is what parts them.
+  const parts = withoutCodes(text, codes).split(/([.!?;·\n()]+|,(?!\d))/);
+  return parts
+    .map((part, i) => {
+      if (i % 2 === 0) return isTalk(part) ? '' : part;
+      // "12.05.2024" and "J.R. Lee" go onto the piece as they were written.
+      const isInside = /^[.!?]+$/.test(part) && !isTalk(parts[i - 1]!) && !isTalk(parts[i + 1]!);
+      return isInside ? part : '\n';
     })
-    .map((part) => part.replaceAll(' qx ', '…').trim())
+    .join('')
+    .replaceAll(' qx ', '…')
+    .split('\n')
+    .map((part) => part.trim())
+    .filter(Boolean)
     .join(', ');
 }
 
