@@ -1,6 +1,6 @@
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
-import type { AiResult, Attachment } from '../core/request.js';
+import { NO_SEARCH_NOTE, type AiResult, type Attachment } from '../core/request.js';
 import { thinksLess } from '../core/models.js';
 import { PROV } from '../core/providers.js';
 import { keyed } from './addresses.js';
@@ -9,7 +9,7 @@ import { endingOf, unfinished, type Ending } from './ending.js';
 import { ApiError } from './errors.js';
 import { searchWithGoogle } from './gemini/gemini_search.js';
 import type { Post, PostOptions } from './post.js';
-import { answerCap, NO_SEARCH_NOTE, NO_TEXT, result, type KeyedRequest } from './request.js';
+import { answerCap, NO_TEXT, result, type KeyedRequest } from './request.js';
 
 const LONGEST_ANSWER = 12_000;
 
@@ -50,7 +50,7 @@ export async function askChat(post: Post, request: KeyedRequest, waiting?: PostO
   const failure = unfinished(ending, provider, used);
   if (failure) throw failure;
   const answer = result(text(fields(choice.message).content), used, ending === 'cut');
-  if (searching && !answer.text.startsWith(NO_TEXT)) answer.text += NO_SEARCH_NOTE;
+  if (searching && !answer.text.startsWith(NO_TEXT)) answer.text += `\n\n${NO_SEARCH_NOTE}`;
   return answer;
 }
 

@@ -1,5 +1,5 @@
 import type { ProviderId } from '../core/providers.js';
-import type { AiRequest, AiResult } from '../core/request.js';
+import { CUT_NOTE, type AiRequest, type AiResult } from '../core/request.js';
 
 /** An AI request with what the back end adds: the owner's key and the way to stop it. */
 export interface KeyedRequest extends Omit<AiRequest, 'jobId' | 'provider'> {
@@ -9,11 +9,6 @@ export interface KeyedRequest extends Omit<AiRequest, 'jobId' | 'provider'> {
 }
 
 export const NO_TEXT = '(The agent returned no text.)';
-
-const CUT_NOTE = '\n\n[The answer hit the length limit. Send it back and ask the agent to continue.]';
-
-export const NO_SEARCH_NOTE =
-  "\n\n[Web search wasn't available for this request, so this answer is from what the agent already knows.]";
 
 /** Most models think before they answer, and their thoughts count against the answer's limit. */
 const THOUGHTS = 6000;
@@ -25,5 +20,5 @@ export function answerCap(asked: number | undefined, most: number): number {
 }
 
 export function result(text: string, used: Omit<AiResult, 'text' | 'cut'>, cut: boolean): AiResult {
-  return { text: (text.trim() || NO_TEXT) + (cut ? CUT_NOTE : ''), ...used, ...(cut && { cut }) };
+  return { text: (text.trim() || NO_TEXT) + (cut ? `\n\n${CUT_NOTE}` : ''), ...used, ...(cut && { cut }) };
 }

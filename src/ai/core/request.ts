@@ -47,6 +47,11 @@ export interface AiResult {
   switched?: { from: string; why: string };
 }
 
+/** What Pelmora adds below an answer, for its owner. */
+export const CUT_NOTE = '[The answer hit the length limit. Send it back and ask the agent to continue.]';
+export const NO_SEARCH_NOTE =
+  "[Web search wasn't available for this request, so this answer is from what the agent already knows.]";
+
 /** What a text task usually uses. */
 export const TEXT_TASK = { inTok: 4_000, outTok: 1_500 };
 /** What a task that searches the web usually uses: the pages it reads cost far more than its question. */

@@ -1,3 +1,4 @@
+import { readable } from './for_you.js';
 import type { InboxItem } from './state.js';
 
 /** More results than these go to the archive, the oldest first. */
@@ -26,5 +27,5 @@ export function archiveItem(item: InboxItem, agentName: string | undefined): Arc
   // Its files stay where they are, and only this tells which they were.
   const folder = (item.model?.dir ?? item.out?.dir)?.split(/[\\/]/).at(-1);
   const files = folder ? `\n\n**Files:** Models › ${folder}` : '';
-  return { at: item.at, agent: agentName || item.id, task: item.task, text: text + files };
+  return { at: item.at, agent: agentName || item.id, task: item.task, text: readable(text) + files };
 }

@@ -1,4 +1,5 @@
 import { RULES } from '../../base/core/markets.js';
+import { asWritten } from './for_you.js';
 import type { InboxItem } from './state.js';
 
 const LONGEST = 60_000;
@@ -10,12 +11,12 @@ export function history(item: InboxItem): string {
   const turns = item.turns ?? [];
   const blocks = [
     `[The owner's request]\n${item.task}`,
-    `[Your answer]\n${turns.length ? (item.first ?? '') : item.text}`,
+    `[Your answer]\n${asWritten(turns.length ? (item.first ?? '') : item.text)}`,
   ];
   turns.forEach((turn, i) => {
     // The item's text is the latest answer with the owner's edits.
     const answer = i === turns.length - 1 ? item.text : turn.answer;
-    blocks.push(`[The owner]\n${turn.ask}`, `[You]\n${answer}`);
+    blocks.push(`[The owner]\n${turn.ask}`, `[You]\n${asWritten(answer)}`);
   });
   const all = blocks.join('\n\n');
   if (all.length <= LONGEST) return all;

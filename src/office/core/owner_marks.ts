@@ -45,9 +45,11 @@ export function withoutMarks(text: string, notes: string): { work: string; marke
   return { work: lines.join('\n').trim(), marked };
 }
 
+/** "[1]", "[2, 3]", and as services with a search of their own write it: "[[1]](…)", "([site](…?utm_source=openai))". */
+const SOURCE =
+  /(?<=\S)[ \t]?(?:\[\d{1,2}(?:, ?\d{1,2})*\](?!\()|\[\[\d{1,2}\]\]\([^()\s]*\)|\((?:\[[^\]\n]+\]\([^()\s]+[?&]utm_source=openai\)(?:[,;] ?)?)+\))/g;
 /** Where a fact comes from is the owner's to know: no customer's letter, post or listing has a "[1]". */
-export const withoutSources = (text: string): string =>
-  text.replace(/(?<=\S)[ \t]?\[\d{1,2}(?:, ?\d{1,2})*\](?!\()/g, '');
+export const withoutSources = (text: string): string => text.replace(SOURCE, '');
 
 /** A line of a list or table, for the owner's own list. */
 function told(line: string): string {

@@ -1,5 +1,4 @@
 import type { BusinessProfile, BusinessType, TeamEntry } from './state.js';
-import { FOR_YOU_RULE } from './for_you.js';
 import { TEMPLATES } from './templates/index.js';
 
 const DETAILS = [
@@ -36,7 +35,7 @@ export function systemPrompt(agent: TeamEntry, biz: BusinessProfile, now: Date):
     'Use these business details exactly as given. Never invent prices, phone numbers, hours, addresses or links; if one is needed and not given, put a clear [placeholder].',
     `Your job: ${agent.instr}`,
     'Deliver the finished work, ready to use or send. Use plain text with short headings or bullet points where helpful. If files are attached, use them. If important details are missing, make sensible assumptions and finish the work anyway. ' +
-      `${FOR_YOU_RULE} Today's date: ${now.toDateString()}.`,
+      `Today's date: ${now.toDateString()}.`,
   ]
     .filter(Boolean)
     .join('\n');

@@ -7,6 +7,7 @@ import { button, say, tick } from '../../../base/page/kit/controls.js';
 import { dialog, openOver } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
 import { REPORT_FAILED } from '../../../report_ai/core/report.js';
+import { readable } from '../../core/for_you.js';
 import type { InboxItem } from '../../core/state.js';
 import { provide } from '../actions.js';
 import { changed } from '../events.js';
@@ -79,7 +80,7 @@ function aboutItem(item: InboxItem) {
     provider: item.kind === 'img' ? '' : provName(provider),
     model: item.kind ? '' : (S.settings.model[provider] ?? ''),
     task: item.task,
-    answer: item.text,
+    answer: readable(item.text),
     at: item.at,
   };
 }

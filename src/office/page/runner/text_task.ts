@@ -5,6 +5,7 @@ import { calls } from '../../../base/page/bridge.js';
 import { plainly } from '../../../base/page/attempt.js';
 import { uid } from '../../../base/core/uid.js';
 import { followUpPrompt } from '../../core/conversation.js';
+import { received, SEND_RULE } from '../../core/for_you.js';
 import type { AgentJob, AgentRuntime, JobResult, RunningJob } from '../../core/job.js';
 import { systemPrompt } from '../../core/prompt.js';
 import { PROV, rateFor } from '../../core/providers.js';
@@ -59,6 +60,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
             model,
             system:
               systemPrompt(isOwn ? me : { ...me, instr: STANDS_IN }, S.settings.biz, new Date()) +
+              (job.report ? '' : `\n${SEND_RULE}`) +
               (notes.brief ? neighbours.research!.RS_SYS : ''),
             task: asked + facts + addition(job, notes),
             attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
@@ -83,7 +85,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   }
 
   const result: JobResult = {
-    text: answer.text,
+    text: received(answer.text, talk?.task ?? job.task, notes.brief !== undefined || used.searches > 0),
     ...used,
     cost: price + (notes.cost ?? 0),
     provider,

@@ -1,5 +1,5 @@
 import { longDate } from '../../../base/core/dates.js';
-import { forYou } from '../../core/for_you.js';
+import { forYou, inTags } from '../../core/for_you.js';
 import type { JobExtra } from '../../core/job.js';
 import { isDue, justRan, noteClock, noteRun, otherHost } from '../../core/schedule.js';
 import type { Schedule } from '../../core/state.js';
@@ -23,7 +23,11 @@ function again({ agent, task }: Schedule): JobExtra {
   const last = S.inbox
     .filter((item) => item.id === agent && item.task === task && !item.error && !item.kind)
     .slice(0, LAST_RESULTS)
-    .map(({ at, text }) => `[${longDate(at)}]\n${forYou(text).work.slice(0, 700)}`);
+    .map(({ at, text }) => {
+      const { work, isMarked } = forYou(text, task);
+      const start = work.slice(0, 700);
+      return `[${longDate(at)}]\n${isMarked ? inTags(start) : start}`;
+    });
   if (!last.length) return {};
   return {
     prompt: [

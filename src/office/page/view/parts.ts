@@ -1,6 +1,6 @@
 import { shortDate } from '../../../base/core/dates.js';
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
-import { forYou } from '../../core/for_you.js';
+import { forYou, readable } from '../../core/for_you.js';
 import { mdHtml } from '../../core/md.js';
 import type { InboxItem } from '../../core/state.js';
 import { followUps } from '../inbox/entry.js';
@@ -26,10 +26,10 @@ export function threadFold(item: InboxItem, agent: string): Drawn {
     el('summary', `Earlier in this conversation (${followUps(turns.length)})`),
     el(
       'div.vw-thread',
-      says(agent, formatted(item.first ?? '')),
+      says(agent, formatted(readable(item.first ?? ''))),
       turns.map((turn, i) => [
         says('You', el('p.vw-ask', turn.ask)),
-        i < turns.length - 1 && says(agent, formatted(turn.answer)),
+        i < turns.length - 1 && says(agent, formatted(readable(turn.answer))),
       ]),
     ),
   );

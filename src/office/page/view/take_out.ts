@@ -19,8 +19,8 @@ export interface Said {
 /** What may leave the office: the work, with its sources where it names them or is a report for the owner. */
 function workOf(item: InboxItem, text: string): string {
   if (item.kind) return text;
-  const { work, notes } = forYou(text, item.task);
-  const isOut = isPublished(item.task) || isForCustomer(work);
+  const { work, notes, isMarked } = forYou(text, item.task);
+  const isOut = isMarked || isPublished(item.task) || isForCustomer(work);
   const sourced = !isOut && (!notes || /\[\d{1,2}\]/.test(work));
   return sourced ? work + (neighbours.research?.plainSources(item) ?? '') : work;
 }

@@ -5,6 +5,7 @@ import { draw } from '../../../base/page/draw.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { dialog } from '../../../base/page/kit/dialog.js';
 import { onEscape } from '../../../base/page/kit/escape.js';
+import { edited, readable } from '../../core/for_you.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
@@ -170,7 +171,8 @@ function keepTyped(): void {
   if (item)
     keepUnsent(item.uid, {
       ask: question.value,
-      ...(viewEditing && editor.value !== editedText && { edit: { text: editor.value, of: editedText } }),
+      ...(viewEditing &&
+        editor.value !== readable(editedText) && { edit: { text: editor.value, of: editedText } }),
     });
 }
 
@@ -183,7 +185,7 @@ function closeView(): void {
 
 /** The text as the owner sees it now, edits included. */
 function currentText(item: InboxItem): string {
-  return viewEditing ? editor.value : item.text;
+  return viewEditing ? edited(editedText, editor.value) : item.text;
 }
 
 /** Copies or saves the answer and says how it went. */
@@ -206,7 +208,8 @@ function toggleEdit(): void {
     say(line, 'Saved your edits.');
     return;
   }
-  editor.value = editedText = item.text;
+  editedText = item.text;
+  editor.value = readable(editedText);
   viewEditing = true;
   renderView();
   editor.focus();
@@ -219,8 +222,8 @@ function keepEdits(item: InboxItem): boolean {
     return false;
   }
   viewEditing = false;
-  if (!editor.value.trim() || editor.value === item.text) return true;
-  item.text = editor.value;
+  if (!editor.value.trim() || editor.value === readable(item.text)) return true;
+  item.text = edited(item.text, editor.value);
   item.edited = true;
   save();
   changed('inbox');

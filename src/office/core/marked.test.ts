@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import { CUT_NOTE, NO_SEARCH_NOTE } from '../../ai/core/request.js';
+import { asWritten, edited, forYou, readable, received } from './for_you.js';
+
+const ANN = 'Hi Ann,\n\nFor you: 10% off (check).\n\nBefore you send it, measure it.';
+
+test.each([
+  ['as it was asked for', `<send>\n${ANN}\n</send>\n\n- She owes $30.`, ANN, '- She owes $30.'],
+  ['nothing but the text', `<send>\n${ANN}\n</send>`, ANN, ''],
+  [
+    'talk around it',
+    `Yes, labor is taxed.\n\nHere's the reply:\n\n---\n<send>${ANN}</send>\n---\n**For you:**\n- Call her.`,
+    ANN,
+    'Yes, labor is taxed.\n\n- Call her.',
+  ],
+  ['tags set as code or in bold', `**\\<Send>**\n${ANN}\n\`</send>\`\nCall her.`, ANN, 'Call her.'],
+  ['a block of code around them', `\`\`\`\n<send>\n${ANN}\n</send>\n\`\`\``, ANN, ''],
+  [
+    'a page in code',
+    '```html\n<send>\n<p>Hi</p>\n</send>\n```\nUpload it.',
+    '```html\n<p>Hi</p>\n```',
+    'Upload it.',
+  ],
+  ['bold words beside a tag', '<send>**Estimate** for\n**Ann**</send>', '**Estimate** for\n**Ann**', ''],
+  [
+    'several texts',
+    "Pick one.\n\n**Option 1**\n<send>\nHi!\n</send>\nShort.\n\nHere's a longer one:\n<send>\nHello!\n</send>\n\n## Text message\n<send>\nHey!\n</send>",
+    '**Option 1**\n\nHi!\n\n---\n\nHello!\n\n## Text message\n\nHey!',
+    'Pick one.\n\nShort.',
+  ],
+  ['cut off', `<send>\n${ANN}\n\n${CUT_NOTE}`, ANN, CUT_NOTE],
+  [
+    'never closed',
+    'Yes.\n\n<send>\nHi Ann,\n\nfor you.\n\nBest,\nMia\n\nFor you:\nCall her.',
+    'Hi Ann,\n\nfor you.\n\nBest,\nMia',
+    'Yes.\n\nCall her.',
+  ],
+  [
+    'never opened',
+    "Here's the reply:\n\nHi Ann!\n\nBest,\nMia\n</send>\nCall her.",
+    'Hi Ann!\n\nBest,\nMia',
+    'Call her.',
+  ],
+  [
+    'closed by a second opening',
+    '<send>\nHi Ann!\n\nBest,\nMia\n<send>\n\n**For you:** Call her.',
+    'Hi Ann!\n\nBest,\nMia',
+    'Call her.',
+  ],
+])('%s', (_, answer, work, notes) => {
+  const kept = received(answer, '', false);
+  expect(forYou(kept)).toEqual({ work, notes, isMarked: true });
+  // An earlier version, and whoever reads all of it.
+  expect(readable(kept)).toBe(notes ? `${work}\n\nFor you:\n${notes}` : work);
+  expect(received(asWritten(kept), '', false)).toBe(kept);
+});
+
+test('an answer without marks stays as it came, and what Pelmora adds to it is for the owner', () => {
+  const answer = `Hi Ann!\n\nBest,\nMia\n\n${NO_SEARCH_NOTE}`;
+  expect(received(answer, '', false)).toBe(answer);
+  expect(forYou(answer)).toEqual({ work: 'Hi Ann!\n\nBest,\nMia', notes: NO_SEARCH_NOTE });
+  expect(received('<send>\n</send>\nNothing to send.', '', false)).toBe('Nothing to send.');
+});
+
+test('what goes out names none of the web pages that it rests on, unless it lists them', () => {
+  const work = (text: string) => forYou(received(`<send>\n${text}\n</send>`, '', true)).work;
+  expect(
+    work('You need a permit [1][2], too. It costs $40 ([a.gov](https://a.gov/?utm_source=openai)).'),
+  ).toBe('You need a permit, too. It costs $40.');
+  const article = 'Clay is back [1].\n\nSources:\n1. https://clay.example';
+  expect(work(article)).toBe(article);
+});
+
+test("the owner's edits part an answer as they left it", () => {
+  const kept = received(`<send>\n${ANN}\n</send>\nCall her.`, '', false);
+  const edits = (text: string) => forYou(edited(kept, text));
+  expect(edits(`${readable(kept).replace('10%', '5%')} Today.`)).toMatchObject({
+    work: ANN.replace('10%', '5%'),
+    notes: 'Call her. Today.',
+  });
+  expect(edits('For you: a mug')).toMatchObject({ work: 'For you: a mug', notes: '' });
+  expect(edited('Hi Ann', 'Hi Anna')).toBe('Hi Anna');
+});
