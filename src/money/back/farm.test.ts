@@ -439,6 +439,7 @@ test.each([
     ['start 0', 'again 0', 'end', 'print 0', 'print 1', 'print 2'],
     [880, 49],
   ],
+  ['one printed, then all made anew', ['print 0', 'file', 'said 0', 'said 1', 'said 2'], [880, 49]],
   ['all made anew while one prints', ['start 0', 'file', 'end', 'print 0', 'print 1', 'print 2'], [880, 49]],
   ['failed while nobody looked', ['unseen 0', 'print 0', 'print 1', 'print 2'], [880, 49]],
   [

@@ -1,6 +1,7 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
+import { isFinished } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
-import type { Sold } from '../core/sets.js';
+import { makesOf, type Sold } from '../core/sets.js';
 import { goingOf, printOf } from '../core/used.js';
 import { hundredths } from './records.js';
 import { needs } from './stock.js';
@@ -69,17 +70,27 @@ export function withGoing(book: ShopBook, order: ShopOrder): ShopOrder {
  * its prints tell themselves.
  */
 export function usedBefore(order: ShopOrder): ShopOrder {
-  const { id, taken, file, status, prints = {} } = order;
-  const isSent = status === 'shipped';
-  const gone = taken.filter(({ kind }) => isSent || (kind === 'spools' && file !== null));
-  if (gone.length === 0) return order;
+  const { id, taken, file, status, items, prints = {} } = order;
+  const isFinal = isFinished(status) && !file?.again;
+  const isSent = isFinal && status === 'shipped';
   const plates = file?.plates ?? [];
+  const gone = taken.filter(({ kind }) => isSent || (kind === 'spools' && file !== null));
+  const part = isFinal
+    ? Number(isSent || file !== null)
+    : plates.filter(({ state }) => state === 'printed').length / (plates.length || 1);
+  const made = items.flatMap((item): TakenLine[] => {
+    const amount = hundredths(makesOf(order, item).now.printed * part);
+    const kind = isSent ? 'packaging' : 'parts';
+    return item.productId && amount > 0 ? [{ kind, id: item.productId, amount }] : [];
+  });
+  if (gone.length + made.length === 0) return order;
   const beside = new Map(gone.map((line) => [line.id, line]));
-  for (const line of plates.flatMap((plate) => (plate.extra ? [] : (prints[printOf(plate)] ?? [])))) {
+  const own = gone.length > 0 ? plates.filter(({ extra }) => !extra) : [];
+  for (const line of own.flatMap((plate) => prints[printOf(plate)] ?? [])) {
     const amount = hundredths((beside.get(line.id)?.amount ?? 0) - line.amount);
     beside.set(line.id, { ...line, amount });
   }
   // As often as it was made.
   const name = `sent ${rootOf(plates[0]?.id ?? id)}`;
-  return { ...order, prints: { ...prints, [name]: [...beside.values()] } };
+  return { ...order, prints: { ...prints, [name]: [...beside.values(), ...made] } };
 }

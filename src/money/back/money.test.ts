@@ -402,27 +402,40 @@ test('a set takes the stock and has the costs of all its pieces, and one box', a
   expect(good(await shop.calls.report(null, null)).report.perProduct[0]!.profit).toBe(order.money.profit);
 });
 
+/** A piece has a ring of $1, a box costs $2. What is made in which order, until the order is there again. */
 test.each([
-  ['broke before it was sent', ['done'], 2],
-  ['got lost on its way', ['done', 'shipped'], 3],
-] as const)('one of two that %s is made once more, and takes no more than that', async (_, steps, boxes) => {
-  const box = good(await shop.calls.stock_save('packaging', { name: 'Box', qty: 9 })).item.id;
-  good(await shop.calls.product_save({ id: vase, recipe: { packaging: [{ id: box, qty: 1 }] } }));
-  const { id } = good(await shop.calls.order_save({ items: [{ name: 'vase!', qty: 2, total: 90 }] })).order;
+  ['one of two broke before it was sent', '', 2, [2, 'done', 1, 'done'], [3, 2, 2]],
+  ['one of two got lost on its way', '', 2, [2, 'shipped', 1], [3, 3, 3]],
+  ['one of a set broke before it was sent', 'Set of 4', 1, [4, 'done', 1, 'done'], [5, 4, 1]],
+  ['one of a set got lost on its way', 'Set of 4', 1, [4, 'shipped', 1], [5, 5, 2]],
+  ['two of a set got lost, one after the other', 'Set of 4', 1, [4, 'shipped', 1, 1], [6, 6, 3]],
+  ['a set got another name when it was done', 'Set of 4', 1, [4, 'done', 4, 'done'], [8, 4, 1]],
+  ['a set got another name before it was printed', 'Set of 4', 1, [-4, 4, 'done'], [4, 4, 1]],
+] as const)('%s: stock and costs tell of all that was made', async (_, variations, qty, events, used) => {
+  const save = async (kind: 'parts' | 'packaging', unitCost: number) =>
+    good(await shop.calls.stock_save(kind, { name: kind, qty: 90, unitCost })).item.id;
+  const [ring, box] = [await save('parts', 1), await save('packaging', 2)];
+  const recipe = { parts: [{ id: ring, qty: 1 }], packaging: [{ id: box, qty: 1 }] };
+  good(await shop.calls.product_save({ id: vase, recipe }));
+  const sold = { name: 'vase!', qty, total: 90, variations };
+  const { id } = good(await shop.calls.order_save({ items: [sold] })).order;
   const stl = join(shop.dir, 'Models', 'vases.stl');
   mkdirSync(join(shop.dir, 'Models'), { recursive: true });
   writeFileSync(stl, Buffer.alloc(100));
-  const make = async (count: number) => {
-    const pieces = [{ code: null, name: 'vase!', productId: vase, count, design: null }];
-    const { order } = good(await shop.calls.order_file(id, [{ stl }], { note: '', items: [], pieces }));
-    good(await shop.calls.plate_is(id, order.file!.plates[0]!.id, 'printed'));
-  };
-  await make(2);
-  for (const step of steps) await move(id, step);
-  await make(1);
-  await move(id, steps.at(-1)!);
-  const { packaging } = good(await shop.calls.state());
-  expect([(await stock())[0], packaging[0]!.qty]).toEqual([1000 - 3 * 30.25, 9 - boxes]);
+  for (const event of events) {
+    if (typeof event === 'string') await move(id, event);
+    else {
+      const piece = { code: null, name: 'vase!', productId: vase, count: Math.abs(event), design: null };
+      const madeFor = { note: '', items: [], pieces: [piece] };
+      const { order } = good(await shop.calls.order_file(id, [{ stl }], madeFor));
+      if (event > 0) good(await shop.calls.plate_is(id, order.file!.plates[0]!.id, 'printed'));
+    }
+  }
+  const { spools, parts, packaging } = good(await shop.calls.state());
+  expect([(1000 - spools[0]!.grams) / 30.25, 90 - parts[1]!.qty, 90 - packaging[0]!.qty]).toEqual(used);
+  const { costParts } = good(await shop.calls.orders(id)).orders[0]!.money;
+  expect([costParts.parts, costParts.packaging / 2]).toEqual(used.slice(1));
+  expect(costParts.material).toBeCloseTo(used[0] * 0.605, 1);
 });
 
 test('what was canceled of an order earned its product nothing', async () => {

@@ -1,14 +1,6 @@
-import type { OrderFile, ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
-import {
-  STOCK_KINDS,
-  wantedOf,
-  type LowStockItem,
-  type Refunded,
-  type StockKind,
-  type StockLeft,
-} from '../core/orders.js';
-import { eachOf, type Sold } from '../core/sets.js';
-import { usedEarlier } from '../core/used.js';
+import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
+import { STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
+import { makesOf, type Sold, type SoldIn } from '../core/sets.js';
 import { hundredths } from './records.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
@@ -63,25 +55,19 @@ export function lowWords(items: readonly LowStockItem[]): string {
 }
 
 /** What finishing the order takes from stock. A set is packed as one. */
-export function needs(
-  book: ShopBook,
-  order: Refunded & { items: readonly Sold[]; file?: OrderFile | null },
-): TakenLine[] {
+export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }): TakenLine[] {
   const lines = new Map<string, TakenLine>();
   const add = (kind: StockKind, id: string, amount: number) => {
     if (amount === 0 || !book[kind].some((item) => item.id === id)) return;
     const line = lines.get(id) ?? { kind, id, amount: 0 };
     lines.set(id, { ...line, amount: hundredths(line.amount + amount) });
   };
-  const earlier = usedEarlier(order);
   for (const item of order.items) {
-    const qty = wantedOf(item);
-    const each = (id: string) => eachOf(order, item, earlier.has(id));
+    const { printed, fitted, packed } = makesOf(order, item).now;
     const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
-    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * qty * each(spool));
-    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * qty * each(part.id));
-    for (const box of recipe?.packaging ?? [])
-      add('packaging', box.id, box.qty * qty * Math.min(1, each(box.id)));
+    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * printed);
+    for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
+    for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
   }
   return [...lines.values()];
 }

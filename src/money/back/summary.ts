@@ -2,7 +2,7 @@ import type { ShopBook, ShopOrder } from '../core/book.js';
 import { costOf, r2, type PieceCost } from '../core/moneycalc.js';
 import { typedNumber } from '../core/same_order.js';
 import { byDate, isFinished, wantedOf, type MoneySummary, type ProductNumbers } from '../core/orders.js';
-import { eachOf } from '../core/sets.js';
+import { makesOf } from '../core/sets.js';
 import type { DayRange } from './api.js';
 import type { Sums } from './sums.js';
 import { day } from './values.js';
@@ -94,7 +94,7 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
       const line = lines.get(item.productId ?? '');
       const share = soldFor(item) / sales;
       const income = ofRevenue(revenue * share);
-      const costs = line ? costOf(line.cost, wantedOf(item), eachOf(order, item)).total : 0;
+      const costs = line ? costOf(line.cost, makesOf(order, item).all).total : 0;
       const profit = income - ofFees(fees * share) - ofCosts(costs);
       if (!line) continue;
       line.qty += wantedOf(item);

@@ -1,6 +1,7 @@
 import type { MadeFor } from './book.js';
 import { keyOf, refundForPieces, wantedIn, type OrderItem } from './orders.js';
 import { choiceIn, saidIn } from './said.js';
+import { madeEarlier, type SoldIn } from './sets.js';
 
 /** What items of one kind were made as. */
 export interface Kind {
@@ -18,6 +19,7 @@ export type Past = (item: OrderItem, chosen: string, hasFile: boolean) => Kind |
 type Made = Parameters<typeof refundForPieces>[0] & {
   note?: string;
   codes?: readonly string[];
+  prints?: SoldIn['prints'];
   file: { madeFor: MadeFor | null; again?: boolean } | null;
 };
 type Lesson = { item: OrderItem; chosen: string; each: number; designs: (string | null)[] };
@@ -38,8 +40,12 @@ function lessonsOf(order: Made): Lesson[] {
       (one) => one.count > 0 && [keyOf(item), item.name].includes(keyOf(one)),
     );
     const designs = pieces.flatMap(({ design }) => (design === undefined ? [] : [design]));
-    const each =
-      pieces.reduce((sum, { count }) => sum + count, 0) / same.reduce((sum, one) => sum + one.item.qty, 0);
+    // Its last file may hold only what broke.
+    const most = Math.max(
+      pieces.reduce((sum, { count }) => sum + count, 0),
+      ...madeEarlier(order, item.productId).map(({ amount }) => amount),
+    );
+    const each = most / same.reduce((sum, one) => sum + one.item.qty, 0);
     const isClear = each >= 1 && each % 1 === 0 && designs.length === pieces.length;
     return isClear && same.every((one) => one.chosen === chosen) ? { item, chosen, each, designs } : [];
   });

@@ -1,8 +1,7 @@
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { FEE_DEFAULTS, type FeeTables } from './fees.js';
-import type { OrderFile } from './book.js';
-import { paidBackFor, wantedOf, type Refunded } from './orders.js';
-import { eachOf, type Sold } from './sets.js';
+import { paidBackFor, wantedOf } from './orders.js';
+import { makesOf, type Makes, type Sold, type SoldIn } from './sets.js';
 
 /**
  * The one place where My shop turns numbers into money. Page and back end load the same functions, so a
@@ -93,10 +92,9 @@ interface Paid {
   shipping: number;
   giftWrap: number;
 }
-interface OrderSums extends Refunded {
+interface OrderSums extends SoldIn {
   source: string;
   items?: readonly (Sold & { total: number })[];
-  file?: OrderFile | null;
   shipping?: number;
   giftWrap?: number;
   tax?: number;
@@ -226,19 +224,16 @@ export function pieceCost(
   return { grams, hours, material, power, labour, parts, packaging, failure, total, missing: [...missing] };
 }
 
-/** What so many cost that were made of `each` pieces; a set is packed as one. */
-export function costOf(cost: PieceCost, sold: number, each = 1): CostParts & { total: number } {
-  const pieces = sold * each;
-  const packed = sold * Math.min(1, each);
-  const { material, power, parts, labour, failure, total } = cost;
+export function costOf(cost: PieceCost, { printed, fitted, packed }: Makes): CostParts & { total: number } {
+  const { material, power, parts, packaging, labour, failure, total } = cost;
   return {
-    material: material * pieces,
-    power: power * pieces,
-    parts: parts * pieces,
-    packaging: cost.packaging * packed,
-    labour: labour * pieces,
-    failure: failure * pieces,
-    total: total * pieces - cost.packaging * (pieces - packed),
+    material: material * printed,
+    power: power * printed,
+    parts: parts * fitted,
+    packaging: packaging * packed,
+    labour: labour * printed,
+    failure: failure * printed,
+    total: total * printed - parts * (printed - fitted) - packaging * (printed - packed),
   };
 }
 
@@ -358,7 +353,7 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
       continue;
     }
     const cost = context.costs?.get(product.id) ?? pieceCost(product.recipe, context.stock, context.settings);
-    const all = costOf(cost, pieces, eachOf(order, item));
+    const all = costOf(cost, makesOf(order, item).all);
     costs += all.total;
     for (const key of Object.keys(parts) as (keyof CostParts)[]) parts[key] += all[key];
   }

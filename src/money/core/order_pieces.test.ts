@@ -121,6 +121,18 @@ test('what was answered for a product holds for the next order, whatever was bou
   expect(order(madeSoFar([{ items, file }], true)).doubt).toBeUndefined();
 });
 
+test('one of a set that was made once more says nothing about how many are in a set', () => {
+  const order = made('vase < Set of 4', null);
+  const prints = { sent: [{ kind: 'packaging' as const, id: 'vase', amount: 4 }] };
+  const { pieces } = piecesOf(
+    { ...order, note: '' },
+    PRODUCTS,
+    () => [],
+    madeSoFar([{ ...order, prints }], true),
+  );
+  expect(pieces).toMatchObject([{ count: 4 }]);
+});
+
 test('of a product that is sold with and without a name, the owner can say that no code means no name', () => {
   const past = madeSoFar([made('vase', null), made('vase', 'Sign')], true);
   const order = (note: string, nameOptional: boolean, words = '') =>

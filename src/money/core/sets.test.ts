@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { OrderFile } from './book.js';
-import { eachOf } from './sets.js';
+import { makesOf } from './sets.js';
 
 test.each([
   ['a set', 'Size:10 cm,Quantity:Set of 3', 2, 6, 0, 3],
@@ -20,6 +20,11 @@ test.each([
         ].filter((one) => one.count > 0),
       },
     } as OrderFile;
-    expect(eachOf({ items: [item], file, refunded }, item)).toBe(each);
+    const order = { items: [item], file, refunded };
+    expect(makesOf(order, item).all.printed).toBe(qty * each);
+    // Once more for what got lost on its way: money that went back changes nothing about what was made.
+    const prints = { sent: [{ kind: 'packaging', id: 'a', amount: 8 }] } as const;
+    const { now, all } = makesOf({ ...order, prints }, item);
+    expect([now.printed, all.printed]).toEqual([count, count + 8]);
   },
 );

@@ -23,25 +23,11 @@ export const goingOf = (
 export function usedBy(order: object): TakenLine[] {
   const { taken, prints, file } = fields(order);
   const needed = isRemoved(order) ? [] : (list(taken) as TakenLine[]);
-  return [...needed, ...printedOf(prints, file, needed.length > 0)];
-}
-
-/** What prints took, or only those beside the file's own. */
-function printedOf(prints: unknown, file: unknown, isBeside: boolean): TakenLine[] {
   const plates = list(fields(file).plates).map((plate) => fields(plate) as unknown as Plate);
-  const own = isBeside ? plates.filter(({ extra }) => !extra).map(printOf) : [];
-  return Object.entries(fields(prints))
-    .filter(
-      // The seller took back that it was printed.
-      ([print]) => !own.includes(print) && !plates.some(({ id }) => isAgain(text(id), print)),
-    )
-    .flatMap(([, lines]) => list(lines) as TakenLine[]);
-}
-
-/** The stock that earlier files of the order have used: its present one was made for what broke or got lost. */
-export function usedEarlier(order: object): Set<string> {
-  const { prints, file } = fields(order);
-  const isFirst = list(fields(file).instead).length === 0;
-  const lines = isFirst ? [] : printedOf(prints, file, true);
-  return new Set(lines.filter(({ amount }) => amount !== 0).map(({ id }) => id));
+  const own = needed.length > 0 ? plates.filter(({ extra }) => !extra).map(printOf) : [];
+  const beside = Object.entries(fields(prints)).filter(
+    // The seller took back that it was printed.
+    ([print]) => !own.includes(print) && !plates.some(({ id }) => isAgain(text(id), print)),
+  );
+  return [...needed, ...beside.flatMap(([, lines]) => list(lines) as TakenLine[])];
 }
