@@ -1,10 +1,17 @@
 import { without } from '../../base/core/without.js';
 
+const TEXTS = ['json', 'xml', 'csv', 'x-yaml', 'javascript', 'vnd.ms-excel'] as const;
+const PICTURES = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'] as const;
+
 /** Types whose content is added to the task as text. */
-export const TEXT_TYPES = /^(text\/|application\/(json|xml|csv|x-yaml|javascript|vnd\.ms-excel))/i;
+export const TEXT_TYPES = new RegExp(`^(text/|application/(${TEXTS.join('|')}))`, 'i');
 
 /** The pictures every provider with eyes can read. */
-export const IMAGE_TYPES: readonly string[] = ['image/png', 'image/jpeg', 'image/gif', 'image/webp'];
+export const IMAGE_TYPES: readonly string[] = PICTURES;
+
+/** What an AI gets at all: a file of any other type is left out, and its task is paid for without it. */
+export type ReadType =
+  `text/${string}` | `application/${(typeof TEXTS)[number]}` | 'application/pdf' | (typeof PICTURES)[number];
 
 /** Letters of a text file that an agent gets. */
 export const LONGEST_TEXT = 200_000;

@@ -1,3 +1,4 @@
+import type { ReadType } from '../../ai/core/attachments.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { MOST_REFERENCES } from '../../ai/core/pictures.js';
 import { READ_PDFS, readsPdf } from '../../ai/core/models.js';
@@ -8,7 +9,8 @@ import type { TeamEntry } from './state.js';
 /** Bytes that the files of one task may add up to. */
 export const MAX_ATTACH = 20 * 1024 * 1024;
 
-const BY_EXTENSION: Record<string, string> = {
+/** What can be attached, by the ending of its name. */
+const BY_EXTENSION: Readonly<Record<string, ReadType>> = {
   md: 'text/markdown',
   csv: 'text/csv',
   tsv: 'text/tab-separated-values',
@@ -26,7 +28,12 @@ const BY_EXTENSION: Record<string, string> = {
   webp: 'image/webp',
 };
 
-const READABLE = /^(text\/.+|application\/(pdf|json|xml)|image\/(png|jpeg|gif|webp))$/;
+const TYPES = new Set<string>(Object.values(BY_EXTENSION));
+
+/** For the system's file picker. */
+export const ENDINGS = Object.keys(BY_EXTENSION)
+  .map((ending) => `.${ending}`)
+  .join();
 
 /** By the name first: the system often has no type for .md or .log, and calls a .csv a spreadsheet. */
 export function mimeOf(file: { name: string; type: string }): string {
@@ -35,7 +42,7 @@ export function mimeOf(file: { name: string; type: string }): string {
 }
 
 export function canAttach(mime: string): boolean {
-  return READABLE.test(mime);
+  return mime.startsWith('text/') || TYPES.has(mime);
 }
 
 /** A picture that Image to 3D can start from. */

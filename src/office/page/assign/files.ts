@@ -2,7 +2,7 @@ import { readOf } from '../../../ai/core/attachments.js';
 import type { Attachment } from '../../../ai/core/request.js';
 import { fill, h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
-import { canAttach, MAX_ATTACH, mimeOf } from '../../core/attach.js';
+import { canAttach, ENDINGS, MAX_ATTACH, mimeOf } from '../../core/attach.js';
 import { office, provide } from '../actions.js';
 import { changed, whenChanged } from '../events.js';
 
@@ -14,7 +14,7 @@ const picker = h('input', {
   type: 'file',
   multiple: true,
   hidden: true,
-  accept: '.pdf,.png,.jpg,.jpeg,.gif,.webp,.txt,.md,.csv,.json,.html,.xml,.log,.tsv',
+  accept: ENDINGS,
   onchange: () => {
     void addFiles([...picker.files!]);
     // So that the same file can be picked again.
