@@ -33,6 +33,20 @@ export interface ManagerSettings extends JobCount {
   done: Done[];
 }
 
+/** What becomes of each on the owner's other computers, and when a backup is restored, which may be anybody's. */
+const WHOSE: Record<keyof ManagerSettings, readonly ('sync' | 'stay')[]> = {
+  on: ['sync'],
+  time: ['sync'],
+  cap: ['sync', 'stay'],
+  day: ['stay'],
+  used: ['stay'],
+  otherDays: ['stay'],
+  done: [],
+};
+
+export const managerSettingsThat = (what: 'sync' | 'stay') =>
+  (Object.keys(WHOSE) as (keyof ManagerSettings)[]).filter((name) => WHOSE[name].includes(what));
+
 export const isTime = (value: unknown): value is string => typeof value === 'string' && TIME.test(value);
 
 /** Read from the office each time, since sync and backups bring others; mended in place. */

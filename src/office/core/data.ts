@@ -2,6 +2,7 @@ import { dataFile, some } from '../../base/core/data_file.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { customized } from './customized.js';
+import { LISTS } from './lists.js';
 import { loadRepair } from './repair.js';
 import { restoredOffice } from './restored.js';
 import { joinedMonths } from './spend.js';
@@ -11,8 +12,7 @@ const LARGEST_MIB = 300;
 function holds(office: Fields): string[] {
   const { type: _, ...written } = fields(fields(office.settings).biz);
   return [
-    some(office.inbox, 'result'),
-    some(office.schedules, 'schedule'),
+    ...Object.entries(LISTS).map(([name, { one }]) => some(office[name], one)),
     Object.values(written).some((line) => text(line).trim()) ? 'the business details' : '',
     customized(office) ? 'the changes to the team' : '',
   ];

@@ -1,18 +1,24 @@
 import { BASE_IDS } from './desks.js';
 import { MODELS, PIDS, rateFor, ratesAt } from './providers.js';
 import { freshUsage } from './spend.js';
-import type { BusinessType, OfficeSettings, OfficeState, Rate, TeamEntry } from './state.js';
+import type { AgentTerms, BusinessType, OfficeSettings, OfficeState, Rate, TeamEntry } from './state.js';
 import { TEMPLATES } from './templates/index.js';
 
 type Team = Record<string, TeamEntry>;
 
-/** The desks as the template fills them. Budgets and providers stay the owner's, and hires stay as they were. */
+export const TERMS: AgentTerms = { budget: 0, provider: '' };
+
+export const termsOf = (agent: Partial<AgentTerms>): AgentTerms =>
+  Object.fromEntries(
+    Object.entries(TERMS).map(([name, usual]) => [name, agent[name as keyof AgentTerms] ?? usual]),
+  ) as unknown as AgentTerms;
+
+/** The desks as the template fills them. What the owner agreed with each agent stays, and hires stay as they were. */
 export function teamFrom(type: BusinessType, old: Partial<Team> = {}): Team {
   const team: Team = {};
   for (const id of BASE_IDS) {
     const [role, instr, web, t3d] = TEMPLATES[type].agents[id]!;
-    const { budget = 0, provider = '' } = old[id] ?? {};
-    team[id] = { name: role, role, instr, web, t3d, budget, provider };
+    team[id] = { name: role, role, instr, web, t3d, ...termsOf(old[id] ?? {}) };
   }
   for (const [id, entry] of Object.entries(old)) if (entry && !(id in team)) team[id] = entry;
   return team;

@@ -2,7 +2,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { uid } from '../../base/core/uid.js';
 import { isProvider } from '../../ai/core/providers.js';
-import { defaults, teamFrom } from './defaults.js';
+import { defaults, teamFrom, TERMS } from './defaults.js';
 import { BASE_IDS } from './desks.js';
 import { kindOf, madeAs, type JobExtra, type JobKind } from './job.js';
 import { MODELS, rateFor, ratesAt } from './providers.js';
@@ -179,11 +179,10 @@ function repairTeam(value: unknown, type: BusinessType): Record<string, TeamEntr
   for (const [id, entry] of Object.entries(value))
     if (isRecord(entry))
       team[id] = {
-        ...(entry as unknown as TeamEntry),
+        ...(likeDefaults(entry, TERMS) as unknown as TeamEntry),
         name: text(entry.name),
         role: text(entry.role),
         instr: text(entry.instr),
-        budget: amount(entry.budget, 0),
       };
     // Left empty, it would have every other desk filled anew too.
     else if (BASE_IDS.includes(id)) team[id] = desks[id]!;

@@ -10,16 +10,19 @@ test("a stranger's backup lifts no limit, and its schedules wait", () => {
   const now = defaults(NOW);
   now.usage.cost = now.settings.budget;
   now.team['02']!.budget = 5;
+  now.biz = { on: true, cap: 3, day: '2026-12-20', used: 3 };
   const theirs = defaults(NOW);
   theirs.settings.budget = 1e9;
   theirs.settings.model.anthropic = 'the-dearest';
   theirs.settings.rates.anthropic = { in: 0, out: 0 };
   const due = { uid: 's', agent: '02', task: 'Spend', freq: 'daily', time: '00:00', dow: '1' };
+  theirs.biz = { on: true, time: '03:00', cap: 30, day: '2026-12-20', used: 0 };
   const backup = { ...theirs, schedules: [due], usage: { month: '2026-12', cost: 0 } };
 
   const office = loadRepair(restoredOffice(structuredClone(backup), now), NOW);
   expect(limitReached(office, '02', 0, 0)).toMatch(/^Monthly limit/);
   expect(office.team['02']!.budget).toBe(5);
+  expect(office.biz).toMatchObject({ time: '03:00', cap: 3, used: 3 });
   const million = { inTok: 1e6, outTok: 1e6 };
   expect(priceOf(office.settings, million, 'anthropic')).toBe(priceOf(now.settings, million, 'anthropic'));
   expect(office.settings.model).toEqual(now.settings.model);

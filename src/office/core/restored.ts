@@ -1,5 +1,7 @@
 import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import { managerSettingsThat } from '../../bizmgr/core/settings.js';
+import { termsOf } from './defaults.js';
 import { joinedMonths } from './spend.js';
 import type { OfficeState } from './state.js';
 import { settingsThatAre } from './whose_settings.js';
@@ -16,6 +18,7 @@ export function restoredOffice(backup: Fields, now: OfficeState): Fields {
     ...backup,
     settings: { ...fields(backup.settings), ...kept, ...(setupDone && { provider }) },
     team: isRecord(backup.team) ? limited(backup.team, now) : backup.team,
+    ...(now.biz?.on === true && { biz: { ...fields(backup.biz), ...managersLimit(now.biz) } }),
     schedules: list(backup.schedules)
       .filter(isRecord)
       .map((schedule) => ({ ...schedule, restored: true })),
@@ -26,13 +29,17 @@ export function restoredOffice(backup: Fields, now: OfficeState): Fields {
   };
 }
 
+const managersLimit = (here: Fields) =>
+  Object.fromEntries(managerSettingsThat('stay').map((name) => [name, here[name]]));
+
 function limited(team: Fields, now: OfficeState): Fields {
   return Object.fromEntries(
     Object.entries(team).map(([id, agent]) => {
       const mine = now.team[id];
       if (!isRecord(agent) || !mine) return [id, agent];
-      const { budget, provider } = mine;
-      return [id, { ...agent, ...(budget && { budget }), ...(now.settings.setupDone && { provider }) }];
+      const { provider, ...limits } = termsOf(mine);
+      const set = Object.fromEntries(Object.entries(limits).filter(([, limit]) => limit));
+      return [id, { ...agent, ...set, ...(now.settings.setupDone && { provider }) }];
     }),
   );
 }

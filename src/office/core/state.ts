@@ -66,16 +66,20 @@ export interface BusinessProfile {
   site?: string;
 }
 
-export interface TeamEntry {
+/** What is agreed with an agent, whatever its work is: another kind of business and a restored backup leave it as it is. */
+export interface AgentTerms {
+  /** Own monthly limit in dollars; 0 = none. */
+  budget: number;
+  /** Empty = the main provider. */
+  provider: ProviderId | '';
+}
+
+export interface TeamEntry extends AgentTerms {
   name: string;
   role: string;
   instr: string;
   web: boolean;
   t3d: boolean;
-  /** Own monthly limit in dollars; 0 = none. */
-  budget: number;
-  /** Empty = the main provider. */
-  provider: ProviderId | '';
   img?: boolean;
   biz?: boolean;
   /** Only an explicit Live Research choice; missing = the role's default. */

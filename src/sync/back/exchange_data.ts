@@ -1,5 +1,5 @@
 import { item, kindOf, sameMarks, type Changes, type Item, type Marks, type Store } from '../core/records.js';
-import { withOthers } from '../core/office_records.js';
+import { knownOf, withOthers } from '../core/office_records.js';
 import { plan, type Plan } from '../core/plan.js';
 import { areOutdated, isNewer, renewed } from '../core/shop_records.js';
 import { shop } from '../../money/back/api.js';
@@ -107,8 +107,9 @@ export async function exchangeData(
   function compare(
     { store, itemsOf }: SyncedFile,
     { items, isNew, isGone }: Records,
-    there: Map<string, Item>,
+    found: Map<string, Item>,
   ): Plan {
+    const there = store === 'office' ? knownOf(found) : found;
     const was: ReturnType<typeof wasReopened> = isGone ? { how: 'older' } : wasReopened(data, store);
     if (was) {
       if (isNew) memory.forget(store);
@@ -120,10 +121,11 @@ export async function exchangeData(
     }
     const base = memory.base(store);
     // An office that was never set up has nothing to add to the one it joins.
-    const here =
-      isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : withOthers(items, there);
+    const here = isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : items;
     const planned = plan(base, here, there, (key) => room.unread(store, key));
     questions.hold(store, planned, here, there);
+    for (const [key, mine] of planned.send)
+      if (mine) planned.send.set(key, withOthers(key, mine, found.get(key)));
     return planned;
   }
 

@@ -252,7 +252,7 @@ test('an office in use is left alone until the page lets go, and still sends its
   expect(b.sync.status().load).toBe(false);
 });
 
-test('a setting that only a newer Pelmora has stays in the shared office', async () => {
+test('what only a newer Pelmora has stays in the shared office', async () => {
   const [a, b] = [openComputer(services, 'aaaa'), openComputer(services, 'bbbb', { settings: {} })];
   await pair(a, b);
   const secrets = secretsOf(a.vault);
@@ -260,11 +260,17 @@ test('a setting that only a newer Pelmora has stays in the shared office', async
   const { signal } = new AbortController();
   await room.refresh(signal);
   const setup = item({ setupDone: true, boss: 'man', greeting: 'warm' }, digest);
-  await room.send(new Map([['office', new Map([['details/setup', setup]])]]), 'cccc', '1', () => {}, signal);
+  const customer = item({ uid: 'c1', name: 'Ann' }, digest);
+  const news = new Map([
+    ['details/setup', setup],
+    ['customers/c1', customer],
+  ]);
+  await room.send(new Map([['office', news]]), 'cccc', '1', () => {}, signal);
   const { version } = room;
   for (const one of [a, b, a]) await one.restart();
   await room.refresh(signal);
   expect(room.version).toBe(version);
+  expect(room.items('office').get('customers/c1')?.value).toEqual(customer.value);
   a.edit('state.json', (office) => Object.assign(office, { settings: { setupDone: true, boss: 'woman' } }));
   await a.restart();
   await room.refresh(signal);

@@ -1,29 +1,41 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
+import { managerSettingsThat } from '../../bizmgr/core/settings.js';
+import { LISTS } from '../../office/core/lists.js';
 import { settingsThatAre } from '../../office/core/whose_settings.js';
-import type { Changes, Item, Marks, Rec } from './records.js';
+import { kindOf, type Changes, type Item, type Rec } from './records.js';
 
-/** Members of the office that are one record each. Everything else in the office belongs to one computer. */
-const SETUP: string[] = settingsThatAre('shared');
-const MANAGER = ['on', 'time', 'cap'];
-const PARTS = { 'details/setup': SETUP, 'details/manager': MANAGER };
+/** Parts of the office that are one record each. Everything else in it belongs to one computer. */
+const PARTS: Readonly<Record<string, readonly string[]>> = {
+  'details/setup': settingsThatAre('shared'),
+  'details/manager': managerSettingsThat('sync'),
+};
+const KINDS = ['team', ...Object.values(LISTS).map(({ record }) => record)];
 
 /**
- * This computer's records with what only another Pelmora's version has in them. Else each of the two would put its own back
- * for ever.
+ * What is there, as far as this Pelmora knows it. What only a newer one shares is left out: it would be taken, put nowhere,
+ * and then pass for removed here.
  */
-export function withOthers(here: ReadonlyMap<string, Item>, there: ReadonlyMap<string, Item>) {
-  const records = new Map(here);
-  for (const [key, known] of Object.entries(PARTS)) {
-    const [mine, theirs] = [here.get(key), there.get(key)];
-    if (!mine || !theirs) continue;
-    const others = Object.keys(theirs.value).filter((name) => !known.includes(name));
-    records.set(key, {
-      value: { ...mine.value, ...(pick(theirs.value, others) as Rec) },
-      marks: { ...mine.marks, ...(pick(theirs.marks, others) as Marks) },
-    });
-  }
-  return records;
+export function knownOf(there: ReadonlyMap<string, Item>): Map<string, Item> {
+  const isKnown = (key: string) => key === 'details/business' || key in PARTS || KINDS.includes(kindOf(key));
+  return new Map(
+    [...there]
+      .filter(([key]) => isKnown(key))
+      .map(([key, one]) => [key, partOf(one, (name) => PARTS[key]?.includes(name) ?? true)]),
+  );
+}
+
+/** A record to be sent, with what only a newer Pelmora has in it. */
+export function withOthers(key: string, mine: Item, theirs: Item | undefined): Item {
+  if (!theirs || !(key in PARTS)) return mine;
+  const others = partOf(theirs, (name) => !PARTS[key]!.includes(name));
+  return { value: { ...others.value, ...mine.value }, marks: { ...others.marks, ...mine.marks } };
+}
+
+function partOf({ value, marks }: Item, isIn: (name: string) => boolean): Item {
+  const part = <T>(of: Record<string, T>) =>
+    Object.fromEntries(Object.entries(of).filter(([name]) => isIn(name)));
+  return { value: part(value), marks: part(marks) };
 }
 
 export function officeRecords(office: Fields): Map<string, Rec> {
@@ -31,11 +43,11 @@ export function officeRecords(office: Fields): Map<string, Rec> {
   const records = new Map<string, Rec>();
   const add = (key: string, value: unknown) => isRecord(value) && records.set(key, value as Rec);
   add('details/business', settings.biz);
-  add('details/setup', pick(settings, SETUP));
-  if (isRecord(office.biz)) add('details/manager', pick(office.biz, MANAGER));
+  add('details/setup', pick(settings, PARTS['details/setup']!));
+  if (isRecord(office.biz)) add('details/manager', pick(office.biz, PARTS['details/manager']!));
   for (const [id, entry] of Object.entries(fields(office.team))) add(`team/${id}`, entry);
-  for (const one of list(office.inbox)) if (uidOf(one)) add(`inbox/${uidOf(one)}`, one);
-  for (const one of list(office.schedules)) if (uidOf(one)) add(`schedule/${uidOf(one)}`, one);
+  for (const [name, { record }] of Object.entries(LISTS))
+    for (const one of list(office[name])) if (uidOf(one)) add(`${record}/${uidOf(one)}`, one);
   return records;
 }
 
@@ -50,17 +62,12 @@ export function changeOffice(office: Fields, changes: Changes): Fields {
     if (!value) continue;
     if (kind === 'team') team.set(id, value);
     if (key === 'details/business') settings.biz = value;
-    if (key === 'details/setup') Object.assign(settings, pick(value, SETUP));
-    if (key === 'details/manager') next.biz = { ...fields(office.biz), ...pick(value, MANAGER) };
+    if (key === 'details/setup') Object.assign(settings, pick(value, PARTS[key]!));
+    if (key === 'details/manager') next.biz = { ...fields(office.biz), ...pick(value, PARTS[key]!) };
   }
   next.team = Object.fromEntries(team);
-  next.inbox = changeList(office.inbox, 'inbox', changes, (a, b) => number(b.at) - number(a.at));
-  next.schedules = changeList(
-    office.schedules,
-    'schedule',
-    changes,
-    (a, b) => number(a.created) - number(b.created),
-  );
+  for (const [name, { record, order }] of Object.entries(LISTS))
+    next[name] = changeList(office[name], record, changes, order);
   return next;
 }
 
@@ -91,11 +98,7 @@ function uidOf(one: unknown): string {
   return text(fields(one).uid);
 }
 
-function number(value: unknown): number {
-  return typeof value === 'number' ? value : 0;
-}
-
-function pick(from: Fields, names: string[]): Fields {
+function pick(from: Fields, names: readonly string[]): Fields {
   return Object.fromEntries(
     names.filter((name) => from[name] !== undefined).map((name) => [name, from[name]]),
   );

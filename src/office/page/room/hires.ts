@@ -1,3 +1,4 @@
+import { TERMS } from '../../core/defaults.js';
 import { ARTIST } from '../../core/desks.js';
 import { routeToMaster } from '../../core/routes.js';
 import { HIRES } from '../../core/templates/index.js';
@@ -26,7 +27,7 @@ export function enableHire(id: string, walkIn = false): boolean {
   A[id] = newAgent(id, hire.seat);
 
   const [role, instr, web, t3d] = hire.agent;
-  S.team[id] ??= { name: role, role, instr, web, t3d, budget: 0, provider: '' };
+  S.team[id] ??= { name: role, role, instr, web, t3d, ...TERMS };
   if (id === ARTIST) S.team[id].img = true;
   if (hire.biz) S.team[id].biz = true;
   save();
