@@ -22,6 +22,7 @@ test.each([
   ['**Title:** Oak desk organizer', 'Oak desk organizer'],
   ['Title deeds\n\nThe buyer gets them.', 'Title deeds'],
   ['| a | b |\n| --- | --- |\n| 1 | 2 |', 'Document'],
+  ['```html\n<div>Free shipping</div>\n```', 'Document'],
 ])('%j is called %j', (work, name) => {
   expect(documentName(work)).toBe(name);
 });

@@ -10,8 +10,9 @@ const TITLE = /^[\s#*_]*title(?: \([^)\n]*\))?[\s#*_]*(?::[\s*_]*|\n\s*)/i;
 export function documentName(whole: string): string {
   const work = whole.replace(TITLE, '');
   const [line = ''] = unmarked(work).split('\n', 1);
-  // A table's first line are the names of its columns.
-  const begins = line.includes('\t') ? '' : shortTitle(line.replace(/^(?:-|\d+\.) /, ''));
+  // A table's first line are the names of its columns, and code says nothing.
+  const begins =
+    line.includes('\t') || work.startsWith('```') ? '' : shortTitle(line.replace(/^(?:-|\d+\.) /, ''));
   return forFile(heading(work) || letterName(work)) || forFile(begins) || 'Document';
 }
 

@@ -5,7 +5,7 @@ import { HEADING, LABEL, partUnmarked } from './unmarked.js';
 
 /** How an agent is told to say what goes out, and what is for the owner alone. */
 export const SEND_RULE =
-  'Whatever somebody else than the owner will read (a letter, post, estimate, page) stands between two lines of their own, <send> and </send>, and goes out exactly as it stands there. What only the owner should read (assumptions, gaps to fill, things to check, advice, answers to their own questions) stands below </send>; a price or date that you are to mark is named there, too, and has no "(check)" or "[1]" beside it above. An answer for the owner alone has neither line.';
+  'Put what anybody but the owner will read (a letter, post, estimate, page) between a line <send> and a line </send>: it goes out exactly so. What only the owner should read (assumptions, gaps to fill, things to check, advice, answers to their own questions) stands below </send>. Prices and dates that you are to mark are named there, with no "(check)" or "[1]" in the text itself. An answer for the owner alone has no such lines.';
 
 /** An answer in two: what goes out under the owner's name, and what is said to the owner alone. */
 export interface Answer {
@@ -20,7 +20,7 @@ const [TAG, FENCED] = ((tag: string) => [
   new RegExp(`^[ \\t>*_\`]*${tag}(?:[ \\t*_\`]*$)?|${tag}[ \\t*_\`]*$`, 'gim'),
   // Code around them would come apart.
   new RegExp(`^\`\`\`(\\w*)\\n(${tag})\\n([^]*?)\\n(${tag})\\n\`\`\`$`, 'gim'),
-])('(?:\\\\?<|&lt;)/?send\\\\?(?:>|&gt;)');
+])('(?:\\\\?<|&lt;)/?send(?: [^<>\\n]*)?\\\\?(?:>|&gt;)');
 
 /**
  * Ends what goes out in an answer that is kept; "For you:" and the notes stand behind it. It can't be seen, and earlier
@@ -67,27 +67,34 @@ export function received(answer: string, task: string, isSourced: boolean): stri
 
 /** Every other part stands between the tags. */
 function marked(parts: readonly string[]): Answer {
-  const isOne = parts.length <= 3;
-  const pieces: string[] = [];
-  const notes: string[] = [];
-  for (let i = 1; i < parts.length; i += 2) {
-    const [said, title] = untitled(told(parts[i - 1]!), isOne);
-    notes.push(said);
-    // Several texts keep what they are called.
-    if (!isOne) pieces.push(title || (pieces.length ? '---' : ''));
-    pieces.push(parts[i]!);
-  }
-  return { work: joined(pieces), notes: joined([...notes, parts.length % 2 ? told(parts.at(-1)!) : '']) };
+  const texts = parts.filter((_, i) => i % 2);
+  const around = parts
+    .filter((_, i) => i % 2 === 0)
+    .map((part, i) =>
+      i < texts.length ? untitled(part, texts.length > 1) : { said: told(part), title: '' },
+    );
+  const isAboutEach = around.slice(1, texts.length).some(({ said }) => said);
+  return {
+    work: joined(texts.flatMap((text, i) => [around[i]!.title || (i ? '---' : ''), text])),
+    notes: joined(
+      around.flatMap(({ said }, i) => [isAboutEach && said ? (around[i - 1]?.title ?? '') : '', said]),
+    ),
+  };
 }
 
-/** What is said above a text, and what that is called: "Here's the reply:" is neither. */
-function untitled(above: string, isOne: boolean): [said: string, title: string] {
+/** What is said above a text, without "Here's the reply:" and what the text is called: only one of several needs that. */
+function untitled(above: string, isOneOfSome: boolean): { said: string; title: string } {
   const lines = above.split('\n');
-  const last = lines.at(-1)!;
-  const isBare = /^(?:[^.!?:]{1,20}[.!] )?[^.!?:%\p{Sc}]+[.!:]?[\s*_]*$/u.test(last) && !speaksOfIt(last);
-  const opens = isBare && OPENS.test(last);
-  const isTitle = isBare && (LABEL.test(last) || (isOne ? /^#/ : HEADING).test(last));
-  return opens || isTitle ? [lines.slice(0, -1).join('\n'), opens ? '' : last] : [above, ''];
+  let title = '';
+  for (; lines.length; lines.pop()) {
+    const last = lines.at(-1)!;
+    if (!says(last)) continue;
+    const isBare = /^(?:[^.!?:]{1,20}[.!] )?[^.!?:%\p{Sc}]+[.!:]?[\s*_]*$/u.test(last) && !speaksOfIt(last);
+    if (isBare && OPENS.test(last)) continue;
+    if (title || !isBare || !(LABEL.test(last) || (isOneOfSome ? HEADING : /^#/).test(last))) break;
+    title = last;
+  }
+  return { said: told(lines.join('\n')), title: isOneOfSome ? title : '' };
 }
 
 /** A tag is missing: what stands outside the others is certain, and the rest is read like an answer without any. */
@@ -98,9 +105,10 @@ function halfMarked(parts: readonly string[], isOpen: readonly boolean[], task: 
   return { work, notes: joined([...parts.slice(0, from).map(told), notes, ...parts.slice(to).map(told)]) };
 }
 
+const says = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
+
 /** What stands outside the tags, without rules around it and a heading of its own. */
 function told(part: string): string {
-  const says = (line: string) => /[\p{L}\p{N}]/u.test(line);
   const lines = part.split('\n');
   const from = lines.findIndex((line) => says(line) && !HEADS_NOTES.test(line));
   return from < 0 ? '' : lines.slice(from, lines.findLastIndex(says) + 1).join('\n');

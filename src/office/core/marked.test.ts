@@ -13,7 +13,7 @@ test.each([
     ANN,
     'Yes, labor is taxed.\n\n- Call her.',
   ],
-  ['tags set as code or in bold', `**\\<Send>**\n${ANN}\n\`</send>\`\nCall her.`, ANN, 'Call her.'],
+  ['tags set as code or in bold', `**\\<Send to="Ann">**\n${ANN}\n\`</send>\`\nCall her.`, ANN, 'Call her.'],
   ['a block of code around them', `\`\`\`\n<send>\n${ANN}\n</send>\n\`\`\``, ANN, ''],
   [
     'a page in code',
@@ -24,9 +24,9 @@ test.each([
   ['bold words beside a tag', '<send>**Estimate** for\n**Ann**</send>', '**Estimate** for\n**Ann**', ''],
   [
     'several texts',
-    "Pick one.\n\n**Option 1**\n<send>\nHi!\n</send>\nShort.\n\nHere's a longer one:\n<send>\nHello!\n</send>\n\n## Text message\n<send>\nHey!\n</send>",
+    "Pick one.\n\nSure! Here are three replies:\n\n**Option 1**\n<send>\nHi!\n</send>\nShort.\n\nHere's a longer one:\n<send>\nHello!\n</send>\n\n## Text message\n<send>\nHey!\n</send>\nShortest.",
     '**Option 1**\n\nHi!\n\n---\n\nHello!\n\n## Text message\n\nHey!',
-    'Pick one.\n\nShort.',
+    'Pick one.\n\n**Option 1**\n\nShort.\n\n## Text message\n\nShortest.',
   ],
   ['cut off', `<send>\n${ANN}\n\n${CUT_NOTE}`, ANN, CUT_NOTE],
   [
