@@ -246,6 +246,9 @@ test('an agent that is asked about the shop gets prices, costs, filament and pri
     /- Ghost planter: price \$18\.00, costs \$\d\.\d\d to make, takes 3 h and 100 g, 2 sold, .* 2 to make for orders/,
   );
   expect(facts).toContain('Filament left: White PLA: 420 g.');
+  // Without their filament things cost next to nothing, and pass for dear enough.
+  expect(facts).toContain('- Vase 0: price $5.00, costs to make not all known,');
+  expect(facts).toContain('Orders on the board: 1 new.');
   expect(facts).toContain('Printers: Ruby (');
   expect(facts).not.toMatch(/Zoe|Quill/);
   expect(facts.length).toBeLessThan(4000);

@@ -123,8 +123,21 @@ export function register(ctx: Context): void {
   };
 
   function numbers(range: DayRange, named = namer()): WeekNumbers | null {
-    const all = normSummary(shop().summary(range));
-    return all && { ...all, items: all.items.map((item) => ({ ...item, name: named(item.name) })) };
+    const summary = shop().summary(range);
+    const all = normSummary(summary);
+    if (!all) return null;
+    const rough = new Set(
+      shop()
+        .products()
+        .flatMap(({ name, isRough }) => (isRough ? [name] : [])),
+    );
+    const items = all.items.map((item) => ({
+      ...item,
+      name: named(item.name),
+      ...(rough.has(item.name) && { isRough: true as const }),
+    }));
+    const isRough = summary!.unmatched > 0 || items.some((item) => item.sold && item.isRough);
+    return { ...all, items, ...(isRough && { isRough }) };
   }
 
   /** This month and the one before, by product. */
@@ -145,7 +158,7 @@ export function register(ctx: Context): void {
     const filament = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [`${line} g`] : []));
     const supplies = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [] : [line]));
     const name = now.toLocaleDateString('en-US', { month: 'short' });
-    const underWay = COLUMNS.filter((step) => step !== 'new' && step !== 'shipped').flatMap((step) => {
+    const underWay = COLUMNS.filter((step) => step !== 'shipped').flatMap((step) => {
       const { length } = shop().orders.list({ status: step });
       return length > 0 ? [`${length} ${STEPS[step].word.toLowerCase()}`] : [];
     });

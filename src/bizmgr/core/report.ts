@@ -47,8 +47,10 @@ export function weekReport(
       text: text('Weekly report', '', "My shop's numbers couldn't be read this week."),
     };
 
-  const { totals, items, currency } = week;
+  const { totals, items, currency, isRough } = week;
   const price = (amount: number | null) => cash(amount, currency);
+  const earned = ({ profit, isRough }: { profit: number | null; isRough?: boolean }) =>
+    `${isRough ? 'at most ' : ''}${price(profit)}`;
   const sold = items.filter((item) => item.sold! > 0);
   const slow = items.filter((item) => item.sold === 0).slice(0, 5);
   const found = { ok: true as const, money: true, range, totals, items };
@@ -87,18 +89,18 @@ export function weekReport(
     text: text(
       heading,
       '',
-      `Orders: ${totals.orders ?? '-'} · Sales: ${price(totals.revenue)} · Fees: ${price(totals.fees)} · Costs: ${price(totals.costs)} · Profit: ${price(totals.profit)}`,
+      `Orders: ${totals.orders ?? '-'} · Sales: ${price(totals.revenue)} · Fees: ${price(totals.fees)} · Costs: ${price(totals.costs)} · Profit: ${earned({ ...totals, isRough })}`,
       ...(items.length ? ['', 'Profit per item:'] : []),
       ...items
         .slice(0, 20)
         .map(
           (item) =>
-            `- ${item.name}: ${item.sold ?? '-'} sold, profit ${price(item.profit)}${item.each === null ? '' : ` (${price(item.each)} each)`}`,
+            `- ${item.name}: ${item.sold ?? '-'} sold, profit ${earned(item)}${item.each === null ? '' : ` (${price(item.each)} each)`}`,
         ),
       '',
       'Make more of:',
       ...(makeMore.length
-        ? makeMore.map((item) => `- ${item.name} (${price(item.profit)} profit from ${item.sold} sold)`)
+        ? makeMore.map((item) => `- ${item.name} (${earned(item)} profit from ${item.sold} sold)`)
         : ['- Nothing stands out yet. Two or more sales with a profit puts an item here.']),
       '',
       'Think about dropping or repricing:',
@@ -108,6 +110,7 @@ export function weekReport(
       ...(slow.length ? ['', 'No sales this week:', ...slow.map((item) => `- ${item.name}`)] : []),
       '',
       jobsLine,
+      ...(isRough ? ['"At most": some costs are missing in My shop, such as filament.'] : []),
       'Numbers come from My shop, profit before postage. Check them before you change prices.',
     ),
   };

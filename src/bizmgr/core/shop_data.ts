@@ -28,10 +28,13 @@ export interface ItemNumbers {
   revenue: number | null;
   profit: number | null;
   each: number | null;
+  /** Some costs are missing in My shop: the profit is less. */
+  isRough?: true;
 }
 export interface WeekNumbers {
   totals: Record<'orders' | 'revenue' | 'fees' | 'costs' | 'profit', number | null>;
   items: ItemNumbers[];
+  isRough?: true;
   /** Missing: dollars. */
   currency?: string;
 }
@@ -184,11 +187,15 @@ export function normSummary(raw: unknown): WeekNumbers | null {
       revenue,
       profit,
       each: profit !== null && sold ? profit / sold : null,
+      ...roughOf(item),
     });
   }
   const currency = own(raw, 'currency');
-  return { totals, items, ...(typeof currency === 'string' && { currency }) };
+  return { totals, items, ...roughOf(raw), ...(typeof currency === 'string' && { currency }) };
 }
+
+const roughOf = (numbers: unknown): { isRough?: true } =>
+  own(numbers, 'isRough') === true ? { isRough: true } : {};
 
 function left(revenue: number | null, costs: number | null, fees: number | null): number | null {
   return revenue === null || costs === null ? null : revenue - costs - (fees ?? 0);

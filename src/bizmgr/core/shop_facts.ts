@@ -11,6 +11,8 @@ export interface OnSale {
   price: number;
   /** To make it: filament, parts, packaging, power and work. */
   cost: number;
+  /** It costs more than that: filament or a part is missing in My shop. */
+  isRough: boolean;
   hours: number;
   grams: number;
   /** Pieces that orders wait for. */
@@ -32,7 +34,7 @@ export interface ShopMonth {
   supplies: string[];
   /** "Ruby (Prusa MK4, 250 × 210 × 220 mm)" */
   printers: string[];
-  /** "3 file ready", "2 printing". */
+  /** "4 new", "2 printing". */
   underWay: string[];
 }
 
@@ -61,12 +63,13 @@ const plain = (amount: number) => String(Math.round(amount * 10) / 10);
 export function shopFacts(month: ShopMonth, question = ''): string {
   const { days, now, before, week, products, filament, supplies, printers, underWay } = month;
   const price = (amount: number | null) => cash(amount, now.currency, '?');
-  const sum = ({ totals }: WeekNumbers) =>
-    `${plural(totals.orders ?? 0, 'order')}, ${price(totals.revenue)} sales, ${price(totals.profit)} profit`;
+  const earned = ({ profit, isRough }: { profit: number | null; isRough?: boolean }) =>
+    `${isRough ? 'at most ' : ''}${price(profit)} profit`;
+  const sum = ({ totals, isRough }: WeekNumbers) =>
+    `${plural(totals.orders ?? 0, 'order')}, ${price(totals.revenue)} sales, ${earned({ ...totals, isRough })}`;
   const sold = ({ items }: WeekNumbers) => new Map(items.map((item) => [item.name, item]));
   const [thisMonth, lastMonth] = [sold(now), sold(before)];
-  const told = (item?: ItemNumbers) =>
-    item?.sold ? `${item.sold} sold, ${price(item.profit)} profit` : '0 sold';
+  const told = (item?: ItemNumbers) => (item?.sold ? `${item.sold} sold, ${earned(item)}` : '0 sold');
 
   const asked = new Set(wordsOf(question).map(stem));
   const isNamed = (name: string) => wordsOf(name).some((word) => asked.has(stem(word)));
@@ -80,7 +83,8 @@ export function shopFacts(month: ShopMonth, question = ''): string {
       const takes = made.filter(Boolean).join(' and ');
       const parts = [
         one.price > 0 && `price ${price(one.price)}`,
-        one.cost > 0 && `costs ${price(one.cost)} to make`,
+        one.isRough && `costs to make not all known${one.cost > 0 ? `, ${price(one.cost)} so far` : ''}`,
+        !one.isRough && one.cost > 0 && `costs ${price(one.cost)} to make`,
         takes && `takes ${takes}`,
         thisMonth.get(one.name)?.sold || lastMonth.get(one.name)?.sold
           ? `${told(thisMonth.get(one.name))} (last month ${told(lastMonth.get(one.name))})`
@@ -96,7 +100,7 @@ export function shopFacts(month: ShopMonth, question = ''): string {
       ? "No sales are recorded in My shop. The seller may well have some that aren't."
       : `Sales in My shop this month (${days}): ${sum(now)}. The whole last month: ${sum(before)}. The last seven days before today: ${sum(week)}. Profit is before postage.`,
     ...lines,
-    ...list('Older orders still here', underWay),
+    ...list('Orders on the board', underWay),
     ...list('Filament left', filament),
     ...list('Parts and packaging left', supplies),
     ...list('Printers', printers),

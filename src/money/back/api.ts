@@ -15,8 +15,16 @@ export interface DayRange {
 interface ShopApi {
   summary(range?: DayRange): MoneySummary | null;
   lowStock(): LowStockItem[];
-  /** Each product with what one piece takes and costs, and how many of it orders wait for. */
-  products(): { name: string; price: number; cost: number; hours: number; grams: number; wanted: number }[];
+  /** Each product with what one piece takes and costs, and how many of it orders wait for. `isRough`: it costs more. */
+  products(): {
+    name: string;
+    price: number;
+    cost: number;
+    isRough: boolean;
+    hours: number;
+    grams: number;
+    wanted: number;
+  }[];
   /** All that is in stock. */
   stock(): StockLeft[];
   /** What the seller has set, such as the price of power. */

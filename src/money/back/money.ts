@@ -3,6 +3,7 @@ import { failure } from '../../base/back/plain_errors.js';
 import { phones } from '../../phone/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
+import { lacksCosts } from '../core/moneycalc.js';
 import { isOpen, wantedOf } from '../core/orders.js';
 import { layoutOf, withMaterials } from '../core/plates.js';
 import { offerShop } from './api.js';
@@ -43,12 +44,14 @@ export function register(ctx: Context): void {
       const { cost } = shop.sums.of(shop.book);
       const open = shop.book.orders.filter(({ status }) => isOpen(status)).flatMap(({ items }) => items);
       return shop.book.products.map((product) => {
-        const { total, hours, grams } = cost(product);
+        const piece = cost(product);
+        const { total, hours, grams } = piece;
         const wanted = open.filter(({ productId }) => productId === product.id);
         return {
           name: product.name,
           price: product.price,
           cost: total,
+          isRough: lacksCosts(piece, shop.book.spools),
           hours,
           grams,
           wanted: wanted.reduce((sum, item) => sum + wantedOf(item), 0),

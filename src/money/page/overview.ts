@@ -130,6 +130,10 @@ function saveForAccountant(): Promise<unknown> {
   return change(back.export(from, to), ({ rows, name }) => `Saved ${count(rows, 'order')} to ${name}.`);
 }
 
+/** Some of what it costs isn't known. */
+const atMost = ({ id }: ProductNumbers): string =>
+  costsMissing({ items: [{ productId: id }] }) ? 'at most ' : '';
+
 /** What the table lacks to the sums above it: items without a product, and shipping of what was given away. */
 function otherSales({ perProduct: all, items, revenue, profit }: MoneySummary): ProductNumbers {
   const rest = (whole: number, key: 'qty' | 'revenue' | 'profit') =>
@@ -170,8 +174,9 @@ function perProduct(report: MoneySummary): Drawn {
           ),
           el(
             'tbody',
-            sold.map(({ id, name, qty, revenue, profit }) =>
-              el(
+            sold.map((line) => {
+              const { id, name, qty, revenue, profit } = line;
+              return el(
                 'tr',
                 { key: id },
                 el('td', el('b', name)),
@@ -190,10 +195,13 @@ function perProduct(report: MoneySummary): Drawn {
                     }),
                   ),
                 ),
-                el('td.num', el('b', { class: profit < 0 ? 'money-bad' : 'money-good' }, money(profit))),
-                el('td.num', qty > 0 && money(profit / qty)),
-              ),
-            ),
+                el(
+                  'td.num',
+                  el('b', { class: profit < 0 ? 'money-bad' : 'money-good' }, atMost(line), money(profit)),
+                ),
+                el('td.num', qty > 0 && [atMost(line), money(profit / qty)]),
+              );
+            }),
           ),
         ),
   );
@@ -214,7 +222,7 @@ function goodToKnow({ topProducts: [best], slowProducts }: MoneySummary): Drawn 
         line(
           'star',
           'Best earner:',
-          `${best.name}, ${money(best.profit)} profit before postage from ${best.qty} sold.`,
+          `${best.name}, ${atMost(best)}${money(best.profit)} profit before postage from ${best.qty} sold.`,
         ),
       still.length > 0 && line('moon', 'Not selling in this period:', `${still.join(', ')}.`),
       open > 0 && line('printer', 'Still to finish:', `${count(open, 'order')} on the board.`),
