@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import { basename } from 'node:path';
 import { answerSafely, type ModuleContext } from '../../base/back/context.js';
 import { freeFile } from '../../base/back/free_file.js';
+import { isPaper } from '../../base/core/paper.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import {
@@ -33,7 +34,7 @@ export function register(ctx: Context): void {
       const { sheet, title: given, ids } = fields(options);
       const title = typeof given === 'string' ? given.replace(/[\0-\x1f]/g, ' ').slice(0, 60) : 'Drawing';
       const path = freeFile(outDir(ctx, model, ''), `${plainName(title, 'Drawing')} drawing`, '.pdf');
-      const size = sheet === 'Letter' ? 'Letter' : 'A4';
+      const size = isPaper(sheet) ? sheet : 'A4';
       const cmd = { cmd: 'cad_drawing', path, ids: partIds(ids), title, sheet: size };
       const reply = await runAt(model, cmd, 180_000);
       if ((statSync(path, { throwIfNoEntry: false })?.size ?? 0) < 200)

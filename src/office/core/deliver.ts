@@ -20,14 +20,8 @@ export function failedItem(id: string, job: AgentJob, now: number, text: string,
   });
 }
 
-/** What an answer found on the web, as its Inbox entry keeps it. */
-function found({ sources, checked, rsNote, rsHint }: JobResult): Partial<InboxItem> {
-  return {
-    ...(sources && { sources, checked }),
-    ...(rsNote && { rsNote }),
-    ...(rsHint && { rsHint }),
-  };
-}
+/** What an answer found on the web, as its Inbox entry keeps it. What it doesn't have replaces the last answer's. */
+const found = ({ sources, checked, rsNote, rsHint }: JobResult) => ({ sources, checked, rsNote, rsHint });
 
 export function textItem(id: string, job: AgentJob, now: number, result: JobResult): InboxItem {
   const { text, inTok, outTok, cost } = result;
@@ -39,10 +33,6 @@ export function addTurn(item: InboxItem, ask: string, now: number, result: JobRe
   const { text, cost } = result;
   if (!item.turns?.length) item.first = item.text;
   item.turns = [...(item.turns ?? []), { ask, answer: text, at: now, cost }];
-  delete item.sources;
-  delete item.checked;
-  delete item.rsNote;
-  delete item.rsHint;
   Object.assign(item, {
     text,
     at: now,

@@ -60,7 +60,7 @@ export function prusaIni(
   const { start, end } =
     printer.macros ?? (printer.flavor === 'klipper' ? KLIPPER : marlin(printer.bed, room));
   const fine = layer < 0.15;
-  const cooled = material.type === 'PLA' ? 1 : 0;
+  const cooled = Number(material.isCooled);
   const settings: Record<string, string | number> = {
     printer_technology: 'FFF',
     bed_shape: `0x0,${width}x0,${width}x${depth},0x${depth}`,
@@ -100,8 +100,8 @@ export function prusaIni(
     first_layer_speed: 20,
     cooling: cooled,
     fan_always_on: cooled,
-    min_fan_speed: material.type === 'PETG' ? 30 : 100,
-    max_fan_speed: material.type === 'ABS' ? 15 : 100,
+    min_fan_speed: material.fan[0],
+    max_fan_speed: material.fan[1],
     use_relative_e_distances: 1,
     // The start lines heat; the slicer would wait for the same heat a second time around them.
     ...(printer.flavor === 'klipper' && { autoemit_temperature_commands: 0 }),

@@ -144,12 +144,23 @@ interface Material {
   bed: number;
   /** Grams in a cubic centimetre: without it a slicer says that a print weighs nothing. */
   density: number;
+  /** The fan on the print: whether it always runs, and its speeds in percent. */
+  isCooled: boolean;
+  fan: readonly [least: number, most: number];
 }
 
 export const MATERIALS: Readonly<Record<string, Material>> = {
-  pla: { name: 'PLA', type: 'PLA', nozzle: 210, bed: 60, density: 1.24 },
-  petg: { name: 'PETG', type: 'PETG', nozzle: 240, bed: 80, density: 1.27 },
-  abs: { name: 'ABS / ASA', type: 'ABS', nozzle: 250, bed: 100, density: 1.04 },
+  pla: { name: 'PLA', type: 'PLA', nozzle: 210, bed: 60, density: 1.24, isCooled: true, fan: [100, 100] },
+  petg: { name: 'PETG', type: 'PETG', nozzle: 240, bed: 80, density: 1.27, isCooled: false, fan: [30, 100] },
+  abs: {
+    name: 'ABS / ASA',
+    type: 'ABS',
+    nozzle: 250,
+    bed: 100,
+    density: 1.04,
+    isCooled: false,
+    fan: [100, 15],
+  },
 };
 
 export const QUALITIES: Readonly<Record<string, { name: string; layer: number }>> = {

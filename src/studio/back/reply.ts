@@ -4,6 +4,7 @@ import { basename, dirname, extname } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { isFile } from '../../base/back/is_file.js';
+import { isPaper } from '../../base/core/paper.js';
 import { count, fields, list, text } from '../../base/core/read.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { engine as reportEngine } from '../../errreport/back/api.js';
@@ -61,7 +62,7 @@ export async function printPage(
   job.say('Making the PDF');
   try {
     const bytes = await app.printPdf(page, {
-      paper: reply.pdf_page === 'A4' ? 'A4' : 'Letter',
+      paper: isPaper(reply.pdf_page) ? reply.pdf_page : 'Letter',
       landscape: reply.pdf_landscape === true,
       background: true,
       cssSize: true,

@@ -1,11 +1,11 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { PAPERS } from '../../../base/core/paper.js';
 import type { PdfOptions } from '../host.js';
 import { launch } from './browser.js';
 
 const TIME_LIMIT = 60_000;
-const PAPER = { Letter: { paperWidth: 8.5, paperHeight: 11 }, A4: { paperWidth: 8.27, paperHeight: 11.69 } };
 
 /** Prints in a short-lived browser of its own: a page beside an open window can't be printed. */
 export async function printPdf(htmlFile: string, o: PdfOptions, temp: string): Promise<Uint8Array> {
@@ -26,6 +26,7 @@ export async function printPdf(htmlFile: string, o: PdfOptions, temp: string): P
   }
 
   async function print(): Promise<Uint8Array> {
+    const [paperWidth, paperHeight] = PAPERS[o.paper].size.map((mm) => mm / 25.4);
     const { cdp } = browser;
     const { targetId } = await cdp.call<{ targetId: string }>('Target.createTarget', { url: 'about:blank' });
     const { sessionId } = await cdp.call<{ sessionId: string }>('Target.attachToTarget', {
@@ -46,7 +47,8 @@ export async function printPdf(htmlFile: string, o: PdfOptions, temp: string): P
     const { data } = await cdp.call<{ data: string }>(
       'Page.printToPDF',
       {
-        ...PAPER[o.paper],
+        paperWidth,
+        paperHeight,
         landscape: o.landscape ?? false,
         printBackground: o.background ?? false,
         preferCSSPageSize: o.cssSize ?? false,

@@ -31,7 +31,7 @@ VIEWS['View'] = np.array(
 
 
 def write(path, chosen, title, sheet):
-    pdf = Pdf(*SHEETS.get(sheet, SHEETS['A4']))
+    pdf = Pdf(*SHEETS[sheet])
     made = [p for p in chosen if not parts.bought(p)]
     rows, seen = [], {}
     for part in made:

@@ -1,7 +1,7 @@
 import { inside } from '../../../base/core/listed.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
-import { usualPaper } from '../../../base/core/paper.js';
+import { PAPERS, usualPaper, type Paper } from '../../../base/core/paper.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -97,10 +97,7 @@ function sheets(): Drawn {
     el('p.hint', 'A PDF with every part from all sides, its sizes, and a list of what to print and buy.'),
     segments(
       'Paper',
-      [
-        { id: 'A4', label: 'A4' },
-        { id: 'Letter', label: 'US Letter' },
-      ],
+      (Object.keys(PAPERS) as Paper[]).map((id) => ({ id, label: PAPERS[id].name })),
       now.sheet,
       (sheet) => {
         now.sheet = sheet;
