@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { loadCatalog } from '../back/catalog.js';
@@ -31,6 +31,21 @@ it('shows what each maker makes, but for the one that is still to come', () => {
   const isDrawn = (id: string) => existsSync(join(import.meta.dirname, `../page/assets/${id}.jpg`));
   const missing = makers.flatMap(({ id }) => (isDrawn(id) ? [] : [id]));
   expect(missing, 'Run "npm run makers -- pictures".').toEqual(['photo_enlarge']);
+});
+
+it('asks for nothing that no maker reads', () => {
+  const root = join(import.meta.dirname, '../..');
+  const textOf = (path: string) => readFileSync(join(root, path), 'utf8');
+  const prepared = ['studio/core/qr.ts', 'studio/core/values.ts', 'studio/core/plan/remodel.ts'];
+  const ignored = makers
+    .filter(({ local }) => !local)
+    .flatMap(({ id, fields }) => {
+      const code = [`engine/blender/makers/${id}.py`, ...prepared].map(textOf).join();
+      // The printer's tests are told apart by what follows "t_".
+      const isRead = ({ key }: MakerField) => new RegExp(`\\b${key.replace(/^t_/, '')}\\b`).test(code);
+      return fields.filter((field) => !isRead(field)).map(({ key }) => `${id}.${key}`);
+    });
+  expect(ignored, 'engine/blender/makers/ has to make something of it.').toEqual([]);
 });
 
 it('makes for the printer that the owner has, until they pick another', () => {
