@@ -52,6 +52,8 @@ async function addBatch(files: File[]): Promise<void> {
   const unread: string[] = [];
   const long: string[] = [];
   const empty: string[] = [];
+  const replaced: string[] = [];
+  const earlier = [...pending];
   let tooMuch = false;
   for (const file of files) {
     const mime = mimeOf(file);
@@ -63,7 +65,9 @@ async function addBatch(files: File[]): Promise<void> {
       empty.push(file.name);
       continue;
     }
-    const size = pending.reduce((sum, other) => sum + (other.size ?? 0), file.size);
+    // A file that was corrected meanwhile. Two of one name that come together are two files.
+    const old = earlier.find((other) => other.name === file.name && pending.includes(other));
+    const size = pending.reduce((sum, other) => sum + (other === old ? 0 : (other.size ?? 0)), file.size);
     if (size > MAX_ATTACH) {
       tooMuch = true;
       break;
@@ -73,7 +77,13 @@ async function addBatch(files: File[]): Promise<void> {
       // Dropped again, as a large one shows late: it would be paid for twice.
       if (pending.some((other) => other.name === file.name && other.data === data)) continue;
       const read = mime.startsWith('image/') ? null : readOf(mime, await file.text());
-      pending.push({ name: file.name, mime, size: file.size, data, ...(read && { tokens: read.tokens }) });
+      const added = { name: file.name, mime, size: file.size, data, ...(read && { tokens: read.tokens }) };
+      const at = old ? pending.indexOf(old) : -1;
+      if (at < 0) pending.push(added);
+      else {
+        pending[at] = added;
+        replaced.push(file.name);
+      }
       if (read?.isCut) long.push(file.name);
     } catch {
       unread.push(file.name);
@@ -89,9 +99,12 @@ async function addBatch(files: File[]): Promise<void> {
       `${long.join(', ')}: agents read only the beginning of a text this long. Attach the part that matters, or split it over several tasks.`,
     tooMuch && 'Attachments are limited to 20 MB per task.',
   ].filter(Boolean);
-  if (remarks.length > 0) {
+  const instead =
+    replaced.length > 0 &&
+    `${replaced.join(', ')}: taken in place of the earlier one with that name. To send both, rename one first.`;
+  if (remarks.length > 0 || instead) {
     remarked++;
-    office.note(remarks.join(' '), true);
+    office.note([instead, ...remarks].filter(Boolean).join(' '), remarks.length > 0);
   }
   changed('files');
 }

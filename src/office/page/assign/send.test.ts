@@ -139,10 +139,17 @@ test('two drops at once stay within 20 MB together', async () => {
   expect(note()).toBe('Attachments are limited to 20 MB per task.');
 });
 
-test('a file that is dropped twice goes once, another of its name too', async () => {
+test('a file that is dropped twice goes once, a corrected one in its place, and two of one name together', async () => {
+  const texts = () => pending.map(({ data }) => atob(data));
   const other = new File(['other'], 'notes.txt');
-  await Promise.all([addFiles([file('notes.txt')]), addFiles([file('notes.txt'), other])]);
-  expect(pending.map(({ data }) => atob(data))).toEqual(['words', 'other']);
+  await Promise.all([addFiles([file('notes.txt'), file('b.pdf', 15)]), addFiles([file('notes.txt')])]);
+  expect(texts()).toEqual(['words', 'words']);
+  await addFiles([other, new File(['longer words'], 'b.pdf')]);
+  expect(texts()).toEqual(['other', 'longer words']);
+  expect(note()).toContain('notes.txt, b.pdf: taken in place of the earlier one');
+  removeFiles([...pending]);
+  await addFiles([file('notes.txt'), other]);
+  expect(texts()).toEqual(['words', 'other']);
 });
 
 test("a file's name is shown as text", async () => {
