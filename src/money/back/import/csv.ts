@@ -91,14 +91,21 @@ export async function parseCSV(source: string, pace: Pace): Promise<Table> {
   }
 }
 
-/** What separates the first line's cells; quoted ones may hold anything. */
+/** What separates the cells of the first line that has several; quoted ones may hold anything. */
 function sniff(text: string): string {
-  const counts = new Map([',', ';', '\t'].map((mark) => [mark, 0]));
+  const marks = [',', ';', '\t'];
+  let best = { mark: ',', count: 0 };
+  let counts = marks.map(() => 0);
   let quoted = false;
-  for (const char of text.slice(0, 65_536)) {
+  for (const char of text.slice(0, 65_536) + '\n') {
     if (char === '"') quoted = !quoted;
-    else if (!quoted && (char === '\n' || char === '\r')) break;
-    else if (!quoted && counts.has(char)) counts.set(char, counts.get(char)! + 1);
+    if (quoted) continue;
+    if (marks.includes(char)) counts[marks.indexOf(char)]!++;
+    if (char !== '\n' && char !== '\r') continue;
+    for (const [i, count] of counts.entries()) if (count > best.count) best = { mark: marks[i]!, count };
+    // A title above the columns may hold a comma or two.
+    if (best.count > 2) break;
+    counts = marks.map(() => 0);
   }
-  return [...counts].reduce((best, mark) => (mark[1] > best[1] ? mark : best))[0];
+  return best.mark;
 }

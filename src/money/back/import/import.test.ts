@@ -74,6 +74,15 @@ describe('files', () => {
     expect(orders.map(({ items }) => items[0]!.name)).toEqual(['a "b" c;d', 'e "f"']);
   });
 
+  test.each(['sep=;\r\n', 'Table 1\n', '\n\n', ';;;\r\n', 'Orders, September\n\n'])(
+    'what a spreadsheet writes above the columns: %j',
+    async (above) => {
+      const text = 'Order ID;Item Name;Listing ID;Date Paid\n1;Vase;1;1/2/26\n2;Mug;x;1/2/26';
+      const { orders, rows } = await read(above + text);
+      expect([orders.map(({ items }) => items[0]!.name), rows]).toEqual([['Vase', 'Mug'], 2]);
+    },
+  );
+
   test.each(['utf16le', 'latin1', 'utf8'] as const)('%s', async (encoding) => {
     const text = '\ufeffOrder ID,Item Name,Listing ID,Date Paid\n1,Käthe’s Vase,1,1/2/26';
     const content = Buffer.from(encoding === 'latin1' ? text.slice(1).replace('’', '\x92') : text, encoding);

@@ -55,24 +55,34 @@ const KINDS: Readonly<Record<ImportKind, FileKind>> = {
   },
 };
 
-function detect(table: Table): ImportKind | undefined {
-  const columns = columnsOf(table);
-  const fits = (kind: ImportKind) =>
-    KINDS[kind].columns.every((names) => names.some((name) => columns.has(name)));
-  return (Object.keys(KINDS) as ImportKind[]).find(fits);
+/** Spreadsheets write so many lines at most above the columns' names: "sep=;", "Table 1", blank ones. */
+const MOST_ABOVE = 10;
+
+/** What the file is, and its table from the line on that names the columns. */
+function detect(table: Table): { kind: ImportKind; table: Table } | undefined {
+  for (const [above, names] of [table.header, ...table.rows.slice(0, MOST_ABOVE)].entries()) {
+    const header = names.map((name) => name.trim());
+    const columns = columnsOf({ header });
+    const fits = (kind: ImportKind) =>
+      KINDS[kind].columns.every((known) => known.some((name) => columns.has(name)));
+    const kind = (Object.keys(KINDS) as ImportKind[]).find(fits);
+    if (kind) return { kind, table: { ...table, header, rows: table.rows.slice(above) } };
+  }
+  return undefined;
 }
 
 /** The orders of a file that a marketplace made, and what is to be said about them. */
 export async function readOrders(bytes: Uint8Array, pace: Pace): Promise<OrdersFile> {
   const start = [...bytes.subarray(0, 4)].join();
   if (start === '80,75,3,4' || start === '208,207,17,224') throw new PlainError(XLSX_MSG);
-  const table = await parseCSV(textOfFile(bytes), part(pace, 0, 0.5));
-  if (table.header.length === 0) throw new PlainError('That file is empty.');
-  const kind = detect(table);
-  if (!kind)
+  const whole = await parseCSV(textOfFile(bytes), part(pace, 0, 0.5));
+  if (whole.header.length === 0) throw new PlainError('That file is empty.');
+  const found = detect(whole);
+  if (!found)
     throw new PlainError(
       "This doesn't look like an Etsy or TikTok Shop order file. On Etsy: Shop Manager > Settings > Options > Download Data > Orders or Order Items. On TikTok Shop: Orders > Manage orders > Export (choose CSV, with Seller Center's language set to English).",
     );
+  const { kind, table } = found;
   const { orders, skipped, notes } = await toOrders(kind, table, KINDS[kind].read(), part(pace, 0.5, 1));
   const codesIn = await codeReader();
   for (const [i, order] of orders.entries()) {
