@@ -2,6 +2,8 @@
  * A label raster holds one byte a pixel: the place of its colour in the palette, or BG. Here it is cleaned, in place.
  */
 export const BG = 255;
+/** Fewer pixels are noise, whatever the picture holds. */
+export const LEAST = 4;
 
 /** The 4-neighbours of a pixel that lie inside the picture. */
 export function eachSide(pixel: number, w: number, h: number, visit: (other: number) => void): void {
@@ -89,15 +91,71 @@ function surrounding(
   return most === 0 ? -1 : found.indexOf(most);
 }
 
-/** Gives pieces under `minArea` pixels the label around them; answers how many changed. */
+/** How much of a line's square width a dot beside it has at least, and how many of its own widths away it stands at most. */
+const DOT = { share: 0.5, away: 3 };
+
+/**
+ * Marks the pieces under `minArea` pixels that the picture means: they are about as wide as the lines beside them, as the
+ * dots of an i, a full stop or the eye of an e in small words.
+ */
+function dots(labels: Uint8Array, w: number, h: number, minArea: number): Uint8Array {
+  const pieceOf = new Int32Array(w * h);
+  // How wide each piece's line is, squared; Infinity for what isn't kept. The first number stands for none.
+  const square = [Infinity];
+  const small: { id: number; pixels: Int32Array }[] = [];
+  const found = new Pieces(w, h);
+  for (let i = 0; i < labels.length; i++) {
+    const pixels = found.from(i, labels);
+    if (!pixels) continue;
+    const id = square.length;
+    for (const pixel of pixels) pieceOf[pixel] = id;
+    const kept = pixels.length >= minArea;
+    square.push(kept ? lineWidth(pixels, labels, w, h) ** 2 : Infinity);
+    if (!kept && pixels.length >= LEAST) small.push({ id, pixels: pixels.slice() });
+  }
+
+  const meant = new Uint8Array(w * h);
+  // The stem of an i comes before its dot.
+  for (const { id, pixels } of small.sort((a, b) => b.pixels.length - a.pixels.length)) {
+    const room = Math.ceil(DOT.away * Math.sqrt(pixels.length));
+    const box = { left: w, top: Math.floor(pixels[0] / w), right: 0, bottom: 0 };
+    for (const pixel of pixels) {
+      box.left = Math.min(box.left, pixel % w);
+      box.right = Math.max(box.right, pixel % w);
+      box.bottom = Math.max(box.bottom, Math.floor(pixel / w));
+    }
+    const most = pixels.length / DOT.share;
+    search: for (let y = Math.max(0, box.top - room); y <= Math.min(h - 1, box.bottom + room); y++)
+      for (let x = Math.max(0, box.left - room); x <= Math.min(w - 1, box.right + room); x++) {
+        if (square[pieceOf[y * w + x]] > most) continue;
+        for (const pixel of pixels) meant[pixel] = 1;
+        square[id] = lineWidth(pixels, labels, w, h) ** 2;
+        break search;
+      }
+  }
+  return meant;
+}
+
+function lineWidth(piece: Int32Array, labels: Uint8Array, w: number, h: number): number {
+  let edge = 0;
+  for (const pixel of piece)
+    eachSide(pixel, w, h, (other) => (edge += labels[other] === labels[pixel] ? 0 : 1));
+  return (2 * piece.length) / Math.max(edge, 1);
+}
+
+/**
+ * Gives pieces under `minArea` pixels the label around them, unless they belong to lines as thin as they are; answers how
+ * many changed.
+ */
 export function despeckle(labels: Uint8Array, w: number, h: number, minArea: number): number {
+  const meant = dots(labels, w, h, minArea);
   let changed = 0;
   for (let pass = 0; pass < 3; pass++) {
     const specks: Int32Array[] = [];
     const pieces = new Pieces(w, h);
     for (let i = 0; i < labels.length; i++) {
       const piece = pieces.from(i, labels);
-      if (piece && piece.length < minArea) specks.push(piece.slice());
+      if (piece && piece.length < minArea && !meant[i]) specks.push(piece.slice());
     }
     let now = 0;
     for (const speck of specks) {

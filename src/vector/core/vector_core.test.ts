@@ -114,6 +114,23 @@ describe('Image to SVG', () => {
     ]);
   });
 
+  it('keeps the dot of a small i and the eye of a small letter, not dust as small', () => {
+    const black: Rgb = [20, 20, 20];
+    const picture = boxes(
+      2000,
+      500,
+      WHITE,
+      [100, 50, 1800, 200, black],
+      [300, 400, 5, 35, black],
+      [300, 390, 5, 5, black],
+      [320, 400, 15, 20, black],
+      [325, 405, 5, 5, WHITE],
+      [1500, 420, 5, 5, black],
+    );
+    const { stats } = vectorize(picture, { size: 100 }, env());
+    expect([stats.shapes, stats.specks]).toEqual([5, 1]);
+  });
+
   const badge: Box[] = [
     [100, 100, 300, 200, [20, 20, 20]],
     [150, 150, 100, 100, [60, 55, 50]],

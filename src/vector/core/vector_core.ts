@@ -4,7 +4,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { findBackground } from './background.js';
 import { colourName, hex, type Rgb } from './colour.js';
 import { writeDxf, writeSvg, type ColourLayer, type CutLine } from './files.js';
-import { BG, boundsOf, cut as cutOut, despeckle, dropTinyColours, smoothLabels } from './labels.js';
+import { BG, boundsOf, cut as cutOut, despeckle, dropTinyColours, LEAST, smoothLabels } from './labels.js';
 import { DETAIL, options, PRESETS } from './options.js';
 import { orient } from './orientation.js';
 import { polygons, previewPixels, printPixels } from './paint.js';
@@ -87,7 +87,7 @@ export function vectorize(input: VectorizeInput, opts: unknown, env: VectorizeEn
   say('Cleaning up specks');
   if (detail.smooth) smoothLabels(found.labels, W, H, detail.smooth);
   const smallest = Math.max(
-    4,
+    LEAST,
     Math.round(W * H * detail.speckRel),
     Math.round(detail.speckMm2 / roughMm ** 2),
   );
