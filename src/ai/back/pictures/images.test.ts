@@ -181,13 +181,17 @@ describe('making a picture', () => {
     },
   );
 
-  it('still names the price of a picture that could not be saved', async () => {
-    writeFileSync(join(home, 'Pelmora'), 'a file where the folder should be');
-    expect(await office(OPENAI).make({})).toMatchObject({
-      ok: false,
-      cost: PRICE.openai.square,
-      error: expect.stringContaining('Pictures is missing or can'),
-    });
+  it('orders no picture that it could not save, and names the price of one whose folder went meanwhile', async () => {
+    const block = () => {
+      rmSync(join(home, 'Pelmora'), { recursive: true, force: true });
+      writeFileSync(join(home, 'Pelmora'), 'a file where the folder should be');
+    };
+    const error = expect.stringContaining('Pictures is missing or can');
+    const late = office(OPENAI, null, block);
+    expect(await late.make({})).toMatchObject({ ok: false, cost: PRICE.openai.square, error });
+    const { make, outside } = office(OPENAI);
+    expect(await make({})).toEqual({ ok: false, stopped: false, error });
+    expect(outside.requests).toEqual([]);
   });
 });
 

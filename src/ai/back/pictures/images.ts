@@ -41,6 +41,7 @@ export function answerImages(ctx: AiContext, { post, outside }: Pick<Providers, 
     return imgJobs.run(jobId(request.jobId) ?? randomUUID(), async (signal) => {
       let cost: number | undefined;
       try {
+        await files.tryFolder();
         const drawn = await draw(post, {
           provider,
           key,
