@@ -129,7 +129,15 @@ const CHANGES: readonly { do: Doing; label: string; title: string; for: readonly
   },
   { do: 'delete', label: 'Delete', title: 'Leaves a hole (X)', for: ['points', 'edges', 'faces'] },
 ];
-const KEYS: Record<string, Doing> = { e: 'extrude', i: 'inset', b: 'bevel', x: 'delete', delete: 'delete' };
+const KEYS: Record<string, Doing> = {
+  e: 'extrude',
+  i: 'inset',
+  b: 'bevel',
+  x: 'delete',
+  delete: 'delete',
+  // So a Mac calls its only key for that.
+  backspace: 'delete',
+};
 
 export const editMode: Mode = {
   id: 'edit',

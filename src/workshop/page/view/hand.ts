@@ -1,5 +1,6 @@
 import { Vector3 } from 'three';
 import type { Hit, Stage } from './stage.js';
+import { isMouse } from './wheel.js';
 
 export interface Point {
   x: number;
@@ -193,12 +194,13 @@ export class Hand {
     event.preventDefault();
     const { rig, canvas } = this.stage;
     const about = this.center(this.point(event));
-    const { wheelDeltaY = 0 } = event as WheelEvent & { wheelDeltaY?: number };
-    const isPad = event.deltaMode === 0 && (event.deltaX !== 0 || wheelDeltaY % 120 !== 0);
     if (event.ctrlKey) rig.zoom(about, Math.exp(event.deltaY * 0.01));
-    else if (!isPad) rig.zoom(about, Math.exp(Math.max(-240, Math.min(240, event.deltaY)) * 0.0016));
+    else if (isMouse(event)) rig.zoom(about, Math.exp(notch(event.deltaY) * 0.0016));
     else if (event.shiftKey) rig.slide(about, -event.deltaX, -event.deltaY, canvas.clientHeight);
     else rig.turn(about, event.deltaX * 0.005, event.deltaY * 0.005);
     this.stage.turned();
   }
 }
+
+/** A Mac begins a roll of the wheel with a few pixels, which nobody would see. */
+const notch = (delta: number) => Math.sign(delta) * Math.min(240, Math.max(30, Math.abs(delta)));
