@@ -9,9 +9,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { plain } from '../../base/back/plain_errors.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { isRecord } from '../../base/core/result.js';
 import type { FileReader } from '../../base/back/file_reader.js';
 import { checkText } from './check_obj.js';
 import { inspect, knownFormat, niceName, readFile, type ImportInfo } from './import3d.js';
@@ -47,9 +45,7 @@ export function prepare(src: string, dir: string): CheckedCopy {
     copy = copyIn(src, dir, { fmt });
   } catch (error) {
     if (error instanceof PlainError) throw error;
-    // Putting the file elsewhere, as the usual sentence says, wouldn't help.
-    if (isRecord(error) && error.code === 'ENOSPC') refuse(plain(error));
-    throw cantOpen('copy');
+    throw cantOpen('copy', error);
   }
   return { ...inspect(copy, fmt), name: niceName(src), copy };
 }

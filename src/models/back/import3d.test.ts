@@ -5,6 +5,7 @@ import { afterAll, describe, expect, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { inspect, MAX_BYTES } from './import3d.js';
+import { cantOpen } from './import_error.js';
 
 const dir = mkdtempSync(join(tmpdir(), 'plm-import-'));
 afterAll(() => rmSync(dir, { recursive: true }));
@@ -108,6 +109,13 @@ describe('good files pass with their faces', () => {
 describe('bad files are refused in one sentence', () => {
   const DAMAGED = 'This file looks damaged';
   const EMPTY = 'This file has no 3D shape';
+  test.each([
+    ['EBUSY', 'Another program is using that file'],
+    ['UNKNOWN', 'If OneDrive keeps it online'],
+    ['EACCES', 'Copy it to your Documents folder'],
+  ])('one that Windows keeps, with %s', (code, sentence) =>
+    expect(cantOpen('open', { code }, 'win32').message).toContain(sentence),
+  );
   const UNSAFE = 'unsafe file names';
   const BOMB = 'far bigger than a 3D model';
   test.each<[name: string, run: () => unknown, sentence: string]>([

@@ -60,8 +60,8 @@ export function readFile<T>(file: string, read: (reader: FileReader) => T): T {
   let fd: number;
   try {
     fd = openSync(file, 'r');
-  } catch {
-    throw cantOpen('open');
+  } catch (error) {
+    throw cantOpen('open', error);
   }
   try {
     if (!fstatSync(fd).isFile()) refuse("That isn't a file Pelmora can open.");

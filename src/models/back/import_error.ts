@@ -1,5 +1,7 @@
+import { fsPlain } from '../../base/back/plain_errors.js';
 import { words } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import { fields } from '../../base/core/read.js';
 
 /** Refusals of the owner's 3D files. Their openings are fixed: the file's name takes the place of "This file" and the like. */
 export const MAX_BYTES = 300 * 1024 * 1024;
@@ -41,8 +43,18 @@ export function checkMaterials(count: number): void {
     );
 }
 
+/** Another program has the file, OneDrive can't bring it, the disk is full: to put it elsewhere wouldn't help. */
+const ANYWHERE = ['EBUSY', 'UNKNOWN', 'ENOSPC'];
+
 /** The system refused to let the file be read. On a Mac it asks before an application reads Documents or Downloads. */
-export function cantOpen(what: 'open' | 'copy', platform: string = process.platform): PlainError {
+export function cantOpen(
+  what: 'open' | 'copy',
+  error: unknown,
+  platform: string = process.platform,
+): PlainError {
+  const { code } = fields(error);
+  const known = ANYWHERE.includes(String(code)) && fsPlain(error, undefined, platform);
+  if (known) return new PlainError(known);
   return new PlainError(
     platform === 'darwin'
       ? `macOS didn't let Pelmora ${what} that file. Move it to your Documents folder, or allow Pelmora in System Settings › Privacy & Security › Files & Folders, then try again.`

@@ -97,8 +97,11 @@ export function electronHost(): DesktopHost {
 
     openExternal: (url) => shell.openExternal(url),
     async openPath(path) {
-      const error = await shell.openPath(path);
-      if (error) throw new PlainError(error);
+      const cause = await shell.openPath(path);
+      if (cause)
+        throw new PlainError('No program to open that file was found. Show it in its folder instead.', {
+          cause,
+        });
     },
     showInFolder: (path) => shell.showItemInFolder(path),
     trash: (path) => shell.trashItem(path),
