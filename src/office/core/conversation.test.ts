@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
-import { followUpPrompt, history } from './conversation.js';
+import { CUT_NOTE } from '../../ai/core/request.js';
+import { followUpPrompt, history, withRest } from './conversation.js';
+import { forYou, received } from './for_you.js';
 import type { InboxItem } from './state.js';
 
 const item = (more: Partial<InboxItem>): InboxItem => ({
@@ -38,4 +40,25 @@ test('a very long conversation keeps its start and its end', () => {
   const [start, end] = long.split('\n\n[... earlier messages shortened ...]\n\n');
   expect(start).toHaveLength(15_000);
   expect(end).toBe('x'.repeat(5_000) + 'y'.repeat(35_000));
+});
+
+test.each([
+  ['in the line anew', '<rest>\n2. Pitch raise: $85\nTotal: $250\n</send>\nCheck the tax.'],
+  ['in the middle of the line', '<rest>\n<send>\nraise: $85\nTotal: $250\n</send>\nCheck the tax.'],
+])('the rest of an answer that was cut off joins its beginning: %s', (_, rest) => {
+  const first = received(`Two things.\n<send>\n1. Tuning: $165\n2. Pitch\n\n${CUT_NOTE}`, 'Estimate', false);
+  expect(followUpPrompt(item({ text: first }), 'Continue', [])).toContain('only what is missing');
+  expect(forYou(received(withRest(first, rest), 'Estimate', false))).toMatchObject({
+    work: '1. Tuning: $165\n2. Pitch raise: $85\nTotal: $250',
+    notes: 'Two things.\n\nCheck the tax.',
+  });
+});
+
+test('so does one for the owner alone, and a whole new version takes its place', () => {
+  const first = `Buy:\n- felt\n- pi\n\n${CUT_NOTE}`;
+  expect(withRest(first, `<rest>\n- pins\n- wire\n\n${CUT_NOTE}`)).toBe(
+    `Buy:\n- felt\n- pins\n- wire\n\n${CUT_NOTE}`,
+  );
+  expect(withRest(first, 'Buy: felt')).toBe('Buy: felt');
+  expect(followUpPrompt(item({}), 'Continue', [])).not.toContain('<rest>');
 });

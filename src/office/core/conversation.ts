@@ -1,5 +1,6 @@
+import { CUT_NOTE } from '../../ai/core/request.js';
 import { RULES } from '../../base/core/markets.js';
-import { asWritten } from './for_you.js';
+import { asWritten, forYou } from './for_you.js';
 import type { InboxItem } from './state.js';
 
 const LONGEST = 60_000;
@@ -36,6 +37,27 @@ const LISTING_LIMITS = Object.values(RULES)
   })
   .join(' ');
 
+/** The whole of it would only be cut off at the same place, and paid for again. */
+const REST_RULE =
+  'Your last answer stopped at the length limit. If they want the rest of it, write a line that says just <rest>, and ' +
+  'below it only what is missing, from the beginning of the line in which it stopped.';
+
+/** An answer to a follow-up: where it is the rest of one that was cut off, the two are one text again. */
+export function withRest(before: string, answer: string): string {
+  const rest = /^\s*<rest>\s*(?:<send>\s*)?([^]*)$/.exec(answer)?.[1];
+  if (rest === undefined) return answer;
+  const said = before.replace(CUT_NOTE, '').trimEnd();
+  const { work, notes, isMarked } = forYou(said);
+  return isMarked ? `${notes}\n<send>\n${goneOn(work, rest)}` : goneOn(said, rest);
+}
+
+function goneOn(text: string, rest: string): string {
+  const line = text.lastIndexOf('\n') + 1;
+  // Some go on in the middle of the line.
+  const isLineAnew = rest.startsWith(text.slice(line, line + 10));
+  return isLineAnew ? text.slice(0, line) + rest : `${text} ${rest}`;
+}
+
 export function followUpPrompt(item: InboxItem, ask: string, files: readonly { name: string }[]): string {
   const missing = missingFiles(item, files).join(', ');
   return [
@@ -49,6 +71,7 @@ export function followUpPrompt(item: InboxItem, ask: string, files: readonly { n
     `[The owner's new message]\n${ask}`,
     'Reply to the new message. If they ask for changes, give the complete updated version (not just the changed ' +
       'parts), ready to use. If the owner edited your last answer, keep their edits.',
+    ...(item.text.includes(CUT_NOTE) ? [REST_RULE] : []),
     ...(item.kindNote === 'listing' ? [LISTING_LIMITS] : []),
   ].join('\n\n');
 }

@@ -1,4 +1,5 @@
 import type { Attachment } from '../../ai/core/request.js';
+import type { LookupOutcome } from './research.js';
 import type { InboxItem, ResearchSource, TeamEntry } from './state.js';
 
 /** What comes of a job: a text, a picture, a 3D model, or what the Business Manager's own rules make of it. */
@@ -116,6 +117,8 @@ export interface AgentJob extends JobExtra {
   uid?: string;
   task: string;
   files: Attachment[];
+  /** What was looked up for it before its answer failed: tried again, that isn't paid for again. */
+  notes?: LookupOutcome;
 }
 
 export interface JobResult {

@@ -1,4 +1,5 @@
 import { uid } from '../../base/core/uid.js';
+import type { LookupOutcome } from '../../office/core/research.js';
 import type { ResearchSource } from '../../office/core/state.js';
 import { leastCost } from '../../office/core/typical_cost.js';
 import { askAgent } from '../../office/page/api.js';
@@ -44,6 +45,9 @@ export async function printHelp(
   }
 }
 
+/** What was looked up for a problem whose answer failed: asked again, that isn't paid for again. */
+let unread: { task: string; notes: LookupOutcome } | null = null;
+
 async function ask(
   live: Live,
   id: string,
@@ -54,7 +58,7 @@ async function ask(
   const { office } = live;
   const task = printTask(problem);
   const job = { task, files: [], research: true, rsQuestions: [printQuestion(problem)] };
-  const notes = (await lookUp(live, id, job, jobId)) ?? {};
+  const notes = unread?.task === task ? unread.notes : ((await lookUp(live, id, job, jobId)) ?? {});
   if (notes.stopped) return no('Stopped.');
 
   progress('Writing the fixes…');
@@ -63,6 +67,8 @@ async function ask(
     rules: PRINT_SYS + (notes.brief ? RS_SYS : ''),
     task: notes.brief ? `${task}\n\n${notes.brief}` : task,
   });
+  const { cost = 0, ...found } = notes;
+  unread = !answer.ok && found.brief ? { task, notes: found } : null;
   if (!answer.ok) return no(answer.error || 'Stopped.');
 
   const checked = notes.brief !== undefined;
@@ -76,7 +82,7 @@ async function ask(
     at: Date.now(),
     inTok: answer.inTok,
     outTok: answer.outTok,
-    cost: answer.cost + (notes.cost ?? 0),
+    cost: answer.cost + cost,
     status: 'new',
     sources,
     checked,

@@ -32,7 +32,7 @@ const { A, enableHire } = await import('../room/agents.js');
 const { defaults } = await import('../../core/defaults.js');
 const { rateFor } = await import('../../core/providers.js');
 const { assign } = await import('./run.js');
-await import('../inbox/again.js');
+const { retry } = await import('../inbox/again.js');
 await refreshKeys();
 enableHire('17');
 
@@ -59,6 +59,15 @@ test('an answer is in the Inbox at once, priced and counted, while the agent wal
   expect(S.inbox[0]).toMatchObject({ id: '01', task: 'Write to Ann', text: 'Done.', cost: 3, status: 'new' });
   expect(S.usage).toMatchObject({ cost: 3, inTok: 1e6, outTok: 1e5, agents: { '01': 3 } });
   expect(A['01']!.state).toBe('delivering');
+});
+
+test('agents mark what goes out, but not in a report to the owner', async () => {
+  assign('01', 'Write to Ann');
+  assign('02', 'Weekly prices', [], { report: true });
+  await settled();
+  expect(asked.map(({ request }) => request.system.includes('<send>'))).toEqual([true, false]);
+  await answer({ text: '<send>\nHi Ann\n</send>\nCall her.' });
+  expect(S.inbox[0]!.text).toMatch(/^Hi Ann\n\n.For you:\nCall her\.$/);
 });
 
 test('running tasks count against the limit together', async () => {
@@ -150,6 +159,25 @@ test('notes from the web go with the task in place of the paid search', async ()
     await answer({ sources });
     expect(S.inbox[0]!.rsNote).toBe(sources ? undefined : 'From what I know.');
   }
+  delete neighbours.research;
+});
+
+test('what was looked up for an answer that failed is there when the task is tried again', async () => {
+  const lookup = vi.fn(async () => ({ brief: 'NOTES', cost: 0.02 }));
+  neighbours.research = { wants: () => true, available: () => true, lookup } as unknown as Research;
+  provide({ showTab: () => {} });
+  assign('08', 'What do medals cost?');
+  const failed = { ok: false, error: 'Overloaded.', inTok: 0, outTok: 0 };
+  await answer(failed);
+  expect(S.inbox[0]).toMatchObject({ error: true, cost: 0.02 });
+  retry(S.inbox[0]!);
+  await answer(failed);
+  retry(S.inbox[0]!);
+  await settled();
+  expect(asked[0]!.request.task).toBe('What do medals cost?\n\nNOTES');
+  await answer();
+  expect(lookup).toHaveBeenCalledOnce();
+  expect(S.inbox).toMatchObject([{ checked: true, cost: 3 }]);
   delete neighbours.research;
 });
 

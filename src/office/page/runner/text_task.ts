@@ -4,7 +4,7 @@ import type { ManagerCalls } from '../../../bizmgr/core/channels.js';
 import { calls } from '../../../base/page/bridge.js';
 import { plainly } from '../../../base/page/attempt.js';
 import { uid } from '../../../base/core/uid.js';
-import { followUpPrompt } from '../../core/conversation.js';
+import { followUpPrompt, withRest } from '../../core/conversation.js';
 import { received, SEND_RULE } from '../../core/for_you.js';
 import type { AgentJob, AgentRuntime, JobResult, RunningJob } from '../../core/job.js';
 import { systemPrompt } from '../../core/prompt.js';
@@ -49,7 +49,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   let answer: AiAnswer;
   try {
     const facts = await shopNumbers(job, `${talk?.task ?? ''}\n${job.task}`);
-    notes = await lookUp(id, running, aiId);
+    notes = job.notes ?? (await lookUp(id, running, aiId));
     // A Stop that came as the look-up ended found nothing to end.
     answer =
       notes.stopped || running.stopAsked
@@ -81,11 +81,17 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   if (!answer.ok) {
     if (answer.stopped) return stopped(agent);
     if (answer.why) track(`fail:${answer.why}`);
-    return fail(agent, job, answer.error ?? 'The AI gave no answer. Try again.', price);
+    const { cost = 0, ...found } = notes;
+    const again = found.brief ? { ...job, notes: found } : job;
+    return fail(agent, again, answer.error ?? 'The AI gave no answer. Try again.', price + cost);
   }
 
   const result: JobResult = {
-    text: received(answer.text, talk?.task ?? job.task, notes.brief !== undefined || used.searches > 0),
+    text: received(
+      talk ? withRest(talk.text, answer.text) : answer.text,
+      talk?.task ?? job.task,
+      notes.brief !== undefined || used.searches > 0,
+    ),
     ...used,
     cost: price + (notes.cost ?? 0),
     provider,
