@@ -92,6 +92,7 @@ export function prusaIni(
     retract_length: printer.retract,
     retract_speed: 40,
     travel_speed: 150,
+    // The outer walls, which are seen, go half as fast by the slicer's own rule; its profiles have 25 mm/s there.
     perimeter_speed: 45,
     infill_speed: 80,
     // Left out, they are a quarter of that, and flat models take twice as long.
