@@ -48,17 +48,22 @@ export interface Paths {
 
 export const AS_THEY_ARE: Paths = { toFile: (content) => content, fromFile: (content) => content };
 
-interface Declared<Name extends string> extends Omit<DataFile<Name>, 'accepts' | 'largest'> {
+type Declared<Name extends string> = Omit<DataFile<Name>, 'accepts' | 'largest' | 'damaged' | 'backup'> & {
   accepts?: DataFile['accepts'];
   largestMiB?: number;
-}
+} & (
+    | { damaged?: undefined; backup?: string }
+    // What the owner has a word for is missed after a restore, too: whether backups have it is never left open.
+    | { damaged: string; backup: string | false }
+  );
 
 export function dataFile<const Name extends string>({
   accepts = isRecord,
   largestMiB = 4,
+  backup,
   ...file
 }: Declared<Name>): DataFile<Name> {
-  return { ...file, accepts, largest: largestMiB * MiB };
+  return { ...file, ...(backup && { backup }), accepts, largest: largestMiB * MiB };
 }
 
 /** A record whose named members are of the right kind wherever they are present. */

@@ -3,6 +3,7 @@ import { dataFile, record, some } from '../../base/core/data_file.js';
 export const SAVED_PRINTERS = dataFile({
   name: 'printers.json',
   damaged: 'saved printers',
+  backup: false,
   holds: ({ printers }) => [some(printers, 'saved printer')],
   accepts: record(['printers']),
 });

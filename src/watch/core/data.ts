@@ -12,6 +12,7 @@ export const watchCounts = (saved: Fields) => ({
 export const WATCH = dataFile({
   name: 'watch.json',
   damaged: 'Print watch settings',
+  backup: false,
   accepts: record([], ['settings', 'spend', 'day', 'feedback']),
   largestMiB: 1,
   merged(next, here) {
