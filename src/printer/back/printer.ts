@@ -119,7 +119,10 @@ export function register(ctx: ModuleContext): void {
         return {};
       }),
     test: (id) => attempt(() => printers.test(id)),
-    status: (id) => attempt(async () => ({ status: await printers.status(id) })),
+    async status(id) {
+      const answer = await attempt(async () => ({ status: await printers.status(id) }));
+      return answer.ok ? answer : { ...answer, atWork: prints.wasAtWork(text(id)) };
+    },
     send: (id, job, options) =>
       attempt(async () => {
         const { start, for: whose } = fields(options);

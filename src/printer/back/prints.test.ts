@@ -124,8 +124,9 @@ test('started again on the printer, a stopped print goes on for its order, a pri
 
 test('while a print gets ready it is at 0 %: Print watch would take its empty plate for a print that is gone', () => {
   const prints = record().open();
-  const left = statusOf('Getting ready', { printing: true, file: 'dragon', progress: 100 });
-  expect(prints.see(PRINTER, left, START)).toMatchObject({ printing: true, progress: 0 });
+  const before = { progress: 100, minutesLeft: 0, layer: 250 };
+  const left = statusOf('Getting ready', { printing: true, file: 'dragon', ...before });
+  expect(prints.see(PRINTER, left, START)).toMatchObject({ progress: 0, minutesLeft: null, layer: null });
 });
 
 test('one that was started again between two looks is another print, of the same order', () => {
@@ -306,6 +307,17 @@ test('while another program holds the record, a print is known all the same and 
   held = false;
   prints.see(PRINTER, statusOf('Stopped', { file: bare(print) }), START + 2 * MINUTE);
   expect(how(prints, print)).toBe('stopped');
+});
+
+test('what a printer was at when it was last seen is known after a restart, too', () => {
+  const { open } = record();
+  const wasAtWork = (minutes: number) => open().wasAtWork(PRINTER, START + minutes * MINUTE);
+  const prints = open();
+  expect(wasAtWork(0)).toBe(false);
+  prints.see(PRINTER, printing('benchy'), START);
+  expect([5, 70].map(wasAtWork)).toEqual([true, false]);
+  open().see(PRINTER, statusOf('Finished', { file: 'benchy', progress: 100 }), START + MINUTE);
+  expect(wasAtWork(5)).toBe(false);
 });
 
 test("somebody else's print stays the same over a restart, unless its file was begun anew", () => {

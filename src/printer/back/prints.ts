@@ -31,7 +31,7 @@ export class Prints {
   private readonly runs = new Runs();
   /** How far each one was when its printer was last seen at it: many forget that with the print. */
   private readonly progress = new Map<string, number>();
-  private readonly noted = new Map<string, { run: string; at: number }>();
+  private readonly noted = new Map<string, { run: string | null; at: number }>();
   private readonly listeners: ((print: Print) => void)[] = [];
   /** The files of others' prints that looked failed: their owner may say otherwise once they are over. */
   private readonly othersFailed = new Map<unknown, string>();
@@ -49,7 +49,10 @@ export class Prints {
     if (this.known) return this.known;
     const { prints, runs } = fields(this.ctx.readJSON(PRINTS));
     this.runs.takeUp(runs);
-    for (const run of Object.values(this.runs.all())) this.progress.set(run.id, run.progress);
+    for (const [printer, run] of Object.entries(this.runs.all())) {
+      this.progress.set(run.id, run.progress);
+      this.noted.set(printer, { run: run.id, at: run.at });
+    }
     return (this.known = list(prints).filter(
       (one): one is Print => isRecord(one) && typeof one.id === 'string' && typeof one.file === 'string',
     ));
@@ -147,6 +150,12 @@ export class Prints {
     for (const listener of this.othersListeners) listener(file, failed);
   }
 
+  /** Whether it probably has a print still, though it doesn't answer. */
+  wasAtWork(printer: string, now = Date.now()): boolean {
+    this.all();
+    return this.runs.isRecent(printer, now);
+  }
+
   /** The printer took a stop. Of a print that it hasn't shown yet, no status will tell that it is over. */
   stopped(printer: string): void {
     const print = this.starting(printer, Date.now());
@@ -160,8 +169,9 @@ export class Prints {
   see(printer: string, told: PrinterStatus, now = Date.now()): PrinterStatus {
     // Nobody knows what a printer does that can't be asked.
     if (['Not connected to the printer', 'Busy'].includes(told.state)) return told;
-    // While it gets ready it may still tell the progress of the print before.
-    const status = told.state === 'Getting ready' ? { ...told, progress: 0 } : told;
+    // While it gets ready it may still tell how far the print before came.
+    const ready = { progress: 0, minutesLeft: told.minutesLeft || null, layer: null };
+    const status = told.state === 'Getting ready' ? { ...told, ...ready } : told;
     const named = this.named(printer, status);
     const begun = this.starting(printer, now);
     // It may show that it begins before it shows what.
@@ -208,16 +218,16 @@ export class Prints {
         print: { id: begun.id, own: true },
       };
     const run = this.runs.note(printer, status, now, current?.id);
-    if (run !== null) this.note(printer, run, now);
+    this.note(printer, run, now);
     if (current) return { ...status, file: current.name, print: { id: current.id, own: true } };
     if (run === null) return { ...status, print: null };
     return { ...status, print: { id: run, own: false } };
   }
 
   /** After a restart, too, it has to be known whether it is still the same print, and how far that came. */
-  private note(printer: string, run: string, now: number): void {
-    const noted = this.noted.get(printer);
-    if (noted?.run === run && Math.abs(now - noted.at) < NOTED) return;
+  private note(printer: string, run: string | null, now: number): void {
+    const { run: before, at } = this.noted.get(printer) ?? { run: null, at: 0 };
+    if (before === run && (run === null || Math.abs(now - at) < NOTED)) return;
     this.noted.set(printer, { run, at: now });
     this.keep();
   }

@@ -46,6 +46,11 @@ export class Runs {
     return this.last.get(printer)?.id === id;
   }
 
+  /** Whether that printer was at work not long ago. */
+  isRecent(printer: string, now: number): boolean {
+    return now - (this.last.get(printer)?.at ?? -Infinity) < FORGOTTEN;
+  }
+
   /** Whether another printer was at that print just now. */
   isElsewhere(id: string, printer: string, now: number): boolean {
     return [...this.last].some(
@@ -67,7 +72,7 @@ export class Runs {
       return null;
     }
     const { file } = status;
-    const isSame = last?.file === file && !isBack(last, status) && now - last.at < FORGOTTEN;
+    const isSame = last?.file === file && !isBack(last, status) && this.isRecent(printer, now);
     const id = own ?? (isSame ? last.id : newId());
     const before = last?.id === id ? last.progress : 0;
     this.last.set(printer, { id, file, progress: status.progress ?? before, at: now });

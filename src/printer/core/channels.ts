@@ -209,7 +209,8 @@ export interface PrinterCalls {
   remove(id: string): Result;
   trust(id: string, fp: string): PrinterAnswer;
   test(id: string): PrinterAnswer<{ status: PrinterStatus; plain: boolean }>;
-  status(id: string): PrinterAnswer<{ status: PrinterStatus }>;
+  /** `atWork`: it doesn't answer, and was printing when it was last seen a short while ago. */
+  status(id: string): PrinterAnswer<{ status: PrinterStatus }> & { atWork?: boolean };
   /** `for`: whose print it is; whoever keeps that hears of it from the record. */
   send(id: string, job: string, options?: { start?: boolean; for?: PrintFor }): PrinterAnswer<Sent>;
   /** How the send to that printer ends that is under way, for a page that was loaded again. */

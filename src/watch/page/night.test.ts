@@ -92,7 +92,12 @@ function printer(name: string, id: string, print?: unknown): unknown {
   if (name === 'looks_failed') return print ? failed.add(id) : failed.delete(id);
   if (id.startsWith('pr') && !find(id)) return { ok: false, code: 'GONE', error: 'not in your list' };
   if (night() < gone && ['status', 'stop_print'].includes(name))
-    return { ok: false, code: goneAs, error: 'The printer took too long to answer.' };
+    return {
+      ok: false,
+      code: goneAs,
+      error: 'The printer took too long to answer.',
+      atWork: printOn(id) !== '',
+    };
   switch (name) {
     case 'list':
       return {
@@ -324,6 +329,17 @@ test('a print whose printer is gone from the network is told as that, not as a d
   await begin([ruby]);
   await pass(10 * MIN);
   gone = HOUR;
+  await pass(HOUR);
+  expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
+});
+
+test('a print whose printer is gone after a restart of the computer is told, too', async () => {
+  const ruby = camera(1, 'Ruby', { broken: (t) => t < gone });
+  await begin([ruby]);
+  await pass(5 * MIN);
+  restart();
+  gone = 9 * HOUR;
+  await begin([ruby]);
   await pass(HOUR);
   expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
 });
