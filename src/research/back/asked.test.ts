@@ -44,6 +44,11 @@ it.each([
   ],
   ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
   ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on [address]'],
+  [
+    'What does a fence cost on Skyline Parkway? And for the house on Deer Run?',
+    'What does a fence cost on [address]? And for the house on [address]?',
+  ],
+  ['Was kostet ein Zaun in der Goethestr. in Kassel?', 'Was kostet ein Zaun in der [address] in Kassel?'],
   ['What does a fence cost? For Betty Ford in London', 'What does a fence cost? For [name] in London'],
   [
     "What does a fence cost near the Frost family's home at 19 Elm?",

@@ -1,5 +1,5 @@
 const STREET =
-  'st|street|ave|avenue|rd|road|ln|lane|dr|drive|ct|court|cir|circle|way|blvd|boulevard|pl|place|ter|terrace|pkwy|hwy|highway|trail|close|crescent|gardens|sq|square|mews|hollow|loop|ridge';
+  'st|street|ave|avenue|rd|road|ln|lane|dr|drive|ct|court|cir|circle|way|blvd|boulevard|pl|place|ter|terrace|pkwy|parkway|hwy|highway|trail|close|crescent|gardens|sq|square|mews|hollow|loop|ridge';
 /** "300 ft of gravel road", "20 minutes on the way" */
 const MEASURED =
   'sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|x|minutes?|hours?|days?|an?|the|of|in|on|for|and|to|per|by';
@@ -13,7 +13,7 @@ const ADDRESS = new RegExp(
     String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gracht|gatan|gaten|vej) ?\d+\w?`,
     // "Frau Demirel in der Wolfsschlucht 9"
     String.raw`(?<=(?<!\p{L})(?:frau|herrn?|familie|fam\.) \p{L}+,? )(?:a[mn]|auf|i[mn]|unter|vor|zu[mr])(?: de[mnr])? \p{L}{3,} \d{1,3}[a-z]?\b(?!\.)`,
-    String.raw`(?<=\b(?:at|by|near|off|on) )(?:(?!(?:${MEASURED})\b)[\p{L}\d'’]+ ){1,2}(?:street|road|lane|avenue|terrace|crescent|boulevard)\b`,
+    String.raw`(?<=\b(?:at|by|near|off|on) )(?:(?!(?:${MEASURED})\b)[\p{L}\d'’]+ ){1,2}(?:street|road|lane|avenue|terrace|crescent|boulevard|parkway)\b`,
     String.raw`\b(?:apt|apartment|unit|suite|flat|rural route|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))`,
   ].join('|'),
   'giu',
@@ -40,9 +40,9 @@ const AT_NUMBER =
 const STANDS_ALONE = new RegExp(
   [
     String.raw`(?<=(?<!\x01)[,:;(] ?)(?!(?:19|20)\d\d )\d{1,5}[a-z]? \p{Lu}[\p{L}'’]+(?: \p{Lu}\p{Ll}+|(?=[,.?!\n]|$))`,
-    String.raw`\b(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Street|Road|Lane|Avenue|Terrace|Crescent|Boulevard|Mews|Hollow)\b`,
-    String.raw`(?<=\b(?:at|off|on) )(?!Google )(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Circle|Close|Court|Drive|Gardens|Place|Ridge|Row|Square|Trail|Way)\b`,
-    String.raw`(?<!\p{L})\p{Lu}\p{Ll}{3,}(?:stra(?:ß|ss)e|gasse)\b`,
+    String.raw`\b(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Street|Road|Lane|Avenue|Terrace|Crescent|Boulevard|Parkway|Mews|Hollow)\b`,
+    String.raw`(?<=\b(?:at|off|on) )(?!Google )(?:\p{Lu}[\p{L}'’]+ ){1,2}(?:Bend|Circle|Close|Court|Cove|Drive|Gardens|Pike|Place|Ridge|Row|Run|Square|Trail|Way)\b`,
+    String.raw`(?<!\p{L})\p{Lu}\p{Ll}{3,}(?:(?:stra(?:ß|ss)e|gasse)\b|str\.)`,
   ].join('|'),
   'gu',
 );
