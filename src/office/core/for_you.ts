@@ -5,7 +5,7 @@ import { HEADING, LABEL, partUnmarked } from './unmarked.js';
 
 /** How an agent is told to say what goes out, and what is for the owner alone. */
 export const SEND_RULE =
-  'Put what anybody but the owner will read (a letter, post, estimate, page) between a line <send> and a line </send>: it goes out exactly so. What only the owner should read (assumptions, gaps to fill, things to check, advice, answers to their own questions) stands below </send>. Prices and dates that you are to mark are named there, with no "(check)" or "[1]" in the text itself. An answer for the owner alone has no such lines.';
+  'Put what anybody but the owner will read (a letter, post, estimate, page) between a line <send> and a line </send>: it goes out exactly so. What only the owner should read (assumptions, gaps to fill, things to check, advice, answers to their own questions) stands below </send>, after a line "For you:". Prices and dates that you are to mark are named there, with no "(check)" or "[1]" in the text itself. An answer for the owner alone has none of these lines.';
 
 /** An answer in two: what goes out under the owner's name, and what is said to the owner alone. */
 export interface Answer {
@@ -101,8 +101,18 @@ function untitled(above: string, isOneOfSome: boolean): { said: string; title: s
 function halfMarked(parts: readonly string[], isOpen: readonly boolean[], task: string): Answer {
   const from = isOpen[0] ? 1 : 0;
   const to = isOpen.at(-1) ? parts.length : parts.length - 1;
-  const { work, notes } = partUnmarked(joined(parts.slice(from, to)), task);
+  const rest = joined(parts.slice(from, to));
+  const { work, notes } = (from && parted(rest)) || partUnmarked(rest, task);
   return { work, notes: joined([...parts.slice(0, from).map(told), notes, ...parts.slice(to).map(told)]) };
+}
+
+/** By its last line "For you:". */
+function parted(text: string): Answer | null {
+  const lines = text.split('\n');
+  const at = lines.findLastIndex((line) => /^\W*for you\W*:\W*$/i.test(line));
+  return at < 0
+    ? null
+    : { work: joined([lines.slice(0, at).join('\n')]), notes: joined([lines.slice(at + 1).join('\n')]) };
 }
 
 const says = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
@@ -135,14 +145,12 @@ function withoutAdded(text: string): [said: string, added: string] {
 /** The whole answer, as its owner reads and edits it. */
 export const readable = (text: string): string => text.replaceAll(END, '').trimEnd();
 
-/** The owner's edits of an answer, where its last "For you:" still begins the notes. */
+/** The owner's edits of an answer. What they write is never taken for a note unless there were some. */
 export function edited(text: string, edits: string): string {
-  const { notes, isMarked } = forYou(text);
-  if (!isMarked) return edits;
-  const at = notes ? `\n${edits}`.lastIndexOf(`\n${HEAD}`) : -1;
-  return at < 0
-    ? kept(edits.trim(), '')
-    : kept(edits.slice(0, at).trim(), edits.slice(at + HEAD.length).trim());
+  const was = forYou(text);
+  if (!was.isMarked) return edits;
+  const { work, notes } = (was.notes && parted(edits)) || { work: edits.trim(), notes: '' };
+  return kept(work, notes);
 }
 
 /** As an agent is told to mark it: it writes its next answer like those that it is shown. */
@@ -152,5 +160,5 @@ export const inTags = (work: string): string => `<send>\n${work}\n</send>`;
 export function asWritten(text: string): string {
   if (!text.includes(END)) return text;
   const { work, notes } = forYou(text);
-  return joined([inTags(work), notes]);
+  return joined([inTags(work), notes && HEAD + notes]);
 }

@@ -36,6 +36,12 @@ test.each([
     'Yes.\n\nCall her.',
   ],
   [
+    'never closed, with the notes below their line',
+    `<send>\n${ANN}\n\n**For you:**\nCall her.`,
+    ANN,
+    'Call her.',
+  ],
+  [
     'never opened',
     "Here's the reply:\n\nHi Ann!\n\nBest,\nMia\n</send>\nCall her.",
     'Hi Ann!\n\nBest,\nMia',

@@ -1,23 +1,26 @@
 import type { BusinessProfile, BusinessType, TeamEntry } from './state.js';
 import { TEMPLATES } from './templates/index.js';
 
-const DETAILS = [
-  ['about', 'About the business'],
-  ['services', 'Services or products and prices'],
-  ['area', 'Where they work or ship'],
-  ['hours', 'Hours'],
-  ['contact', 'How customers book or reach them'],
-  ['faq', "Common questions and the business's answers"],
-  ['facts', 'Price list, policies and key facts (use exactly as written)'],
-  ['avoid', 'Never say or promise'],
-] as const;
+/** What the owner wrote, as agents read it. A new field doesn't compile without its words; type, name and tone stand in sentences. */
+const DETAILS: Record<Exclude<keyof BusinessProfile, 'type' | 'name' | 'tone' | 'site'>, string> = {
+  about: 'About the business',
+  services: 'Services or products and prices',
+  area: 'Where they work or ship',
+  hours: 'Hours',
+  contact: 'How customers book or reach them',
+  faq: "Common questions and the business's answers",
+  facts: 'Price list, policies and key facts (use exactly as written)',
+  avoid: 'Never say or promise',
+};
 
 /** The business as whoever works for it has to know it; `longest` cuts each of its texts. */
 export function profile(biz: BusinessProfile, longest = Infinity): string {
-  return DETAILS.flatMap(([field, label]) => {
-    const value = biz[field]?.trim().slice(0, longest);
-    return value ? [`${label}: ${value}`] : [];
-  }).join('\n');
+  return Object.entries(DETAILS)
+    .flatMap(([field, label]) => {
+      const value = biz[field as keyof typeof DETAILS]?.trim().slice(0, longest);
+      return value ? [`${label}: ${value}`] : [];
+    })
+    .join('\n');
 }
 
 export const kindOfBusiness = ({ type }: BusinessProfile): string =>

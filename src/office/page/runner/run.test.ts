@@ -68,6 +68,7 @@ test('agents mark what goes out, but not in a report to the owner', async () => 
   expect(asked.map(({ request }) => request.system.includes('<send>'))).toEqual([true, false]);
   await answer({ text: '<send>\nHi Ann\n</send>\nCall her.' });
   expect(S.inbox[0]!.text).toMatch(/^Hi Ann\n\n.For you:\nCall her\.$/);
+  await answer();
 });
 
 test('running tasks count against the limit together', async () => {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { forYou, received } from '../../core/for_you.js';
 import type { InboxItem } from '../../core/state.js';
 import { office, provide } from '../actions.js';
 import { changed } from '../events.js';
@@ -105,6 +106,17 @@ test('a message and code are copied as they are meant, without what is said to t
   await expect.poll(line).toBe('Copied.');
   const text = await written.mock.calls[0]![0][0]!.getType('text/plain');
   expect(await text.text()).toBe('Run this:\n# Sizes\nwide = 2**3 * **more');
+});
+
+test("an owner's postscript goes out with the letter that they add it to", () => {
+  S.inbox[0]!.text = received('<send>\nDear Ann\n</send>', '', false);
+  office.openView(S.inbox[0]!);
+  click('Edit');
+  expect(editor.value).toBe('Dear Ann');
+  editor.value += '\n\nP.S. I left out the gate. Check it before you send this back.';
+  click('Save edits');
+  expect(forYou(S.inbox[0]!.text)).toMatchObject({ work: editor.value, notes: '' });
+  click('Close');
 });
 
 test("a customer's letter is saved under its own name, without the web pages that it was written from", async () => {
