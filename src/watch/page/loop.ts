@@ -226,6 +226,7 @@ async function askStatus(id: string): Promise<void> {
   }
   const { printing, state, progress, file, print } = answer.status;
   rt.status = { printing, state, progress, file };
+  rt.latest = print?.id ?? rt.latest;
   rt.statusErr = '';
   const before = rt.seen;
   const now = { print: printing && print ? print.id : null, paused: state === 'Paused' };

@@ -114,7 +114,7 @@ function printer(name: string, id: string, print?: unknown): unknown {
           state: does,
           progress: 10,
           file: 'a.gcode',
-          print: { id: printOn(id), own: true },
+          print: printOn(id) ? { id: printOn(id), own: true } : null,
         },
       };
     case 'stop_print':
@@ -706,7 +706,13 @@ test("what was seen of the night's print never stops the morning's", async () =>
   printOn = (id) => `${id} morning`;
   await pass(2 * MIN);
   expect(buttons()).toContain('An earlier print may have failed');
-  expect(document.querySelector('#pwBanner b')?.textContent).toBe('Ruby: an earlier print may have failed');
+  const banner = () => document.querySelector('#pwBanner b')?.textContent;
+  expect(banner()).toBe('Ruby: an earlier print may have failed');
+  printOn = () => '';
+  await pass(2 * MIN);
+  expect(banner()).toBe('Ruby: an earlier print may have failed');
+  printOn = (id) => `${id} morning`;
+  await pass(2 * MIN);
   expect(buttons()).not.toContain('Stop the print');
   const { stopNow } = await import('./actions.js');
   const { own } = await import('./state.js');

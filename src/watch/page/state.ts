@@ -86,6 +86,8 @@ export interface TargetRun {
   nextStatus: number;
   busy: boolean;
   status: Pick<PrinterStatus, 'printing' | 'state' | 'progress' | 'file'> | null;
+  /** The last print that the printer has shown, also once that is over. */
+  latest: string | null;
   statusErr: string;
   camErr: string;
   aiErr: string;
@@ -124,6 +126,7 @@ export function run(id: string): TargetRun {
     nextStatus: 0,
     busy: false,
     status: null,
+    latest: null,
     statusErr: '',
     camErr: '',
     aiErr: '',
@@ -155,8 +158,10 @@ export const answerFor = (id: string, print?: string | null): ReturnType<typeof 
   judge(run(id).seen, targetOf(id)?.cfg.autoStop === true, print);
 
 /** Whether its printer has gone on to another print, which nobody should take for the one that failed. */
-export const isEarlier = (id: string, alert: Alert): boolean =>
-  run(id).seen.print !== null && run(id).seen.print !== alert.print;
+export function isEarlier(id: string, alert: Alert): boolean {
+  const { latest } = run(id);
+  return latest !== null && latest !== alert.print;
+}
 
 /** Whether its owner has marked a false alarm of that print. */
 export const isCalledFine = (print: string): boolean =>
