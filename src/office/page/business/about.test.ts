@@ -68,6 +68,16 @@ test('a reading that was paid for counts, also when nobody can read the answer',
   expect(box.textContent).toContain("Couldn't read the details.");
 });
 
+test('what a website says is there the next time for who saved before it was read', async () => {
+  press('Fill from website');
+  press('Save');
+  await settled();
+  expect(S.settings.biz.about).toBe('');
+  void office.openAbout();
+  expect([field('about').value, field('hours').value]).toEqual(['Gifts in wood', 'Always']);
+  press('Cancel');
+});
+
 test('at the monthly limit no website is read', async () => {
   S.usage.cost = S.settings.budget;
   const before = back.asked('app.fromSite').length;

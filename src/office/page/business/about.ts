@@ -90,6 +90,13 @@ function keepWritten(): void {
   keep(PLACE, Object.fromEntries(written.map(({ name }) => [name, boxes[name].value])));
 }
 
+function bringSaved(): void {
+  for (const { name } of ABOUT_FIELDS) {
+    boxes[name].value = S.settings.biz[name] ?? '';
+    boxes[name].classList.remove('filled');
+  }
+}
+
 function bringWritten(): void {
   const written = fields(kept(PLACE));
   const unsaved = ABOUT_FIELDS.filter(({ name }) => name in written && written[name] !== boxes[name].value);
@@ -101,11 +108,8 @@ function openAbout({ firstRun = false } = {}): Promise<void> {
   closed?.();
   foundName = '';
   const { biz } = S.settings;
-  for (const { name } of ABOUT_FIELDS) {
-    boxes[name].value = biz[name] ?? '';
-    boxes[name].placeholder = EXAMPLES[typeOf(biz)][name];
-    boxes[name].classList.remove('filled');
-  }
+  bringSaved();
+  for (const { name } of ABOUT_FIELDS) boxes[name].placeholder = EXAMPLES[typeOf(biz)][name];
   site.value = biz.site ?? '';
   say(line);
   bringWritten();
@@ -201,9 +205,16 @@ async function readSite(): Promise<void> {
   billed();
   done();
   if (!answer.ok) return say(line, answer.error ?? '', 'bad');
-  if (layer.hidden) return;
+  // Paid for: who saved or left before it came finds it there the next time.
+  const isLeft = layer.hidden;
+  if (isLeft) bringSaved();
   const filled = fillEmpty(answer.fields);
   keepWritten();
+  if (isLeft) {
+    if (filled.length)
+      office.note('Your website was read. Open "About your business" in Settings to check what it says.');
+    return;
+  }
   filled[0]?.scrollIntoView({ block: 'nearest' });
   keepName(answer.fields.name);
   say(
