@@ -1,14 +1,16 @@
 import { existsSync } from 'node:fs';
 import { readdir, readFile, stat, writeFile } from 'node:fs/promises';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import { entriesIn } from '../../base/back/folder_entries.js';
 import type { FoundModel } from '../core/channels.js';
-import { DRAFT_MARK, NAME_FILE, type ModelFiles, type Plate } from '../core/model.js';
+import { DRAFT_MARK, NAME_FILE, PIECES_FILE, type ModelFiles, type Plate } from '../core/model.js';
 import { coloredBeside } from './colored_beside.js';
 import { modelNames } from './model_files.js';
 import { shownTitle } from './title.js';
 
 const PROJECT = /^model(?:_v(\d+))?\.blend$/;
+/** A model's mini and its plates have no versions of their own. */
+const PART = /(?:^plate_\d+|_mini)\.\w+$/i;
 const DATED = /^(\d{4}-\d\d-\d\d) (\d\d)(\d\d) /;
 const AT_ONCE = 32;
 
@@ -27,19 +29,45 @@ export async function foundModels(models: string): Promise<FoundModel[]> {
  * Workshop since. Null while that file is the newest.
  */
 export async function newerVersion(file: string): Promise<ModelFiles | null> {
-  const newest = await look(dirname(file));
-  if (!newest || newest.files.blend === file.replace(/\.\w+$/, '.blend')) return null;
-  return newest.version > 1 || !existsSync(file) ? newest.files : null;
+  const dir = dirname(file);
+  const version = PART.test(basename(file)) ? 0 : newestOf(await namesIn(dir));
+  if (version === 0 || modelNames(dir, version).blend === file.replace(/\.\w+$/, '.blend')) return null;
+  return version > 1 || !existsSync(file) ? ((await look(dir))?.files ?? null) : null;
 }
 
-async function look(dir: string): Promise<FoundModel | null> {
-  const names = new Set(await readdir(dir).catch(() => []));
+/** Notes what lies on plates, so that every computer can tell when a piece was changed since. */
+export async function notePieces(dir: string, files: readonly string[]): Promise<void> {
+  const lines = files.map((file) => relative(dirname(dir), file).replaceAll(sep, '/'));
+  await writeFile(join(dir, PIECES_FILE), `${lines.join('\n')}\n`).catch(() => {});
+}
+
+/** The pieces on a plate that there is a newer version of. One piece is its own plate. */
+export async function changedPieces(plate: string): Promise<string[]> {
+  const dir = dirname(plate);
+  const noted = await readFile(join(dir, PIECES_FILE), 'utf8').catch(() => null);
+  const pieces = noted?.split('\n').filter(Boolean) ?? [relative(dirname(dir), plate)];
+  const changed = pieces.map(async (piece) => {
+    const file = join(dirname(dir), piece);
+    return (await newerVersion(file)) ? file : [];
+  });
+  return (await Promise.all(changed)).flat();
+}
+
+const namesIn = async (dir: string) => new Set(await readdir(dir).catch(() => []));
+
+/** 0: there is none, or it was never saved. */
+function newestOf(names: ReadonlySet<string>): number {
   const versions = [...names].flatMap((name) => {
     const project = PROJECT.exec(name);
     return project && names.has(name.replace('.blend', '.glb')) ? Number(project[1] ?? 1) : [];
   });
-  if (versions.length === 0 || names.has(DRAFT_MARK)) return null;
-  const version = Math.max(...versions);
+  return names.has(DRAFT_MARK) ? 0 : Math.max(0, ...versions);
+}
+
+async function look(dir: string): Promise<FoundModel | null> {
+  const names = await namesIn(dir);
+  const version = newestOf(names);
+  if (version === 0) return null;
   const { blend, glb, ...rest } = modelNames(dir, version);
   const there = (path: string) => (names.has(basename(path)) ? path : null);
   const [stl, mini] = [there(rest.stl), there(rest.mini)];

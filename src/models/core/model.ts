@@ -7,6 +7,9 @@ export const DRAFT_MARK = '.plm-draft';
 /** The file of a model's folder that says what its owner calls it. */
 export const NAME_FILE = 'name.txt';
 
+/** The file of a folder of plates that names the 3D files on them, a line each. */
+export const PIECES_FILE = 'pieces.txt';
+
 /** Width, depth and height in millimetres. */
 export type Size = [x: number, y: number, z: number];
 

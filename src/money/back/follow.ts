@@ -2,7 +2,6 @@ import { PlainError } from '../../base/core/plain_error.js';
 import type { NeedOf, PrinterApi } from '../../printer/back/api.js';
 import { isComing, type Print, type PrintFor } from '../../printer/core/prints.js';
 import type { Plate, PlateState, ShopOrder } from '../core/book.js';
-import { isOutdated } from '../core/made_for.js';
 import { isBefore, type PlateLive } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
 import { isPrinted, isPrinting, isToPrint } from '../core/plates.js';
@@ -104,8 +103,7 @@ export class Follower {
     );
     const step = began && isBefore(status, 'printing') ? 'printing' : status;
     // What is printed isn't always what the order asks for by now.
-    if (step === 'printing' && isPrinted(next.file!) && !isOutdated(next, shop.book))
-      shop.move(next, 'done', true);
+    if (step === 'printing' && isPrinted(next.file!) && !shop.isOutdated(next)) shop.move(next, 'done', true);
     else if (step !== status) shop.move(next, step, true);
     else {
       shop.change(changeOrder(shop.book, order, next));

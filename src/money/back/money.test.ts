@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { offerPhones } from '../../phone/back/offer.js';
+import { notePieces } from '../../models/back/api.js';
 import { offerCodes } from '../../personalize/back/api.js';
 import { checkOffer, encodeCode } from '../../personalize/core/pcodec.js';
 import type { OrderView } from '../core/channels.js';
@@ -485,7 +486,46 @@ test('other features read the open shop', async () => {
   expect(api().summary()).toMatchObject({ sales: 1, revenue: 50, topProducts: [{ name: 'Vase', qty: 2 }] });
 });
 
-test('an order made from an earlier version of a changed model says so', async () => {
+test.each(['a piece that is its own plate', 'one of several on a plate'])(
+  "an order's file is outdated once %s was changed in the 3D Workshop",
+  async (where) => {
+    const place = (...names: string[]) => join(shop.dir, 'Models', ...names);
+    const shape = Buffer.alloc(134);
+    shape.writeUInt32LE(1, 80);
+    const save = (folder: string, name: string) => {
+      mkdirSync(place(folder), { recursive: true });
+      for (const ending of ['blend', 'glb', 'stl']) writeFileSync(place(folder, `${name}.${ending}`), shape);
+      return place(folder, `${name}.stl`);
+    };
+    const piece = save('tag', 'model');
+    const plate = where.includes('several') ? save('order', 'plate_1') : piece;
+    if (plate !== piece) await notePieces(place('order'), [save('vase', 'model'), piece]);
+    shop.pick(save('vase', 'model'));
+    good(await shop.calls.product_model(vase));
+    const one = good(
+      await shop.calls.order_save({ items: [{ name: 'Tag' }], note: 'QX1-TYE5-0-Eva-CE' }),
+    ).order;
+    const pieces = [{ code: one.codes[0]!, design: 'Tag', productId: null, name: 'Tag', count: 1 }];
+    const make = async (stl: string) => {
+      const { order } = good(await shop.calls.order_file(one.id, [{ stl }], madeOf(one, pieces, [])));
+      return [order, await shop.calls.plate_job(one.id, order.file!.plates[0]!.id)] as const;
+    };
+    const isTold = async () => isOutdated((await make(plate))[0], good(await shop.calls.state()));
+
+    // Which version of a product is sold, its seller says there.
+    save('vase', 'model_v2');
+    expect(await isTold()).toBe(false);
+    const mended = save('tag', 'model_v2');
+    expect(await isTold()).toBe(true);
+    expect((await make(plate))[1]).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('Make the file'),
+    });
+    expect((await make(mended))[1]).toMatchObject({ ok: true });
+  },
+);
+
+test('a product with a newer version than its orders are made from says so', async () => {
   const stl = join(shop.dir, 'Models', 'vase', 'model.stl');
   mkdirSync(join(shop.dir, 'Models', 'vase'), { recursive: true });
   const shape = Buffer.alloc(134);
@@ -494,9 +534,7 @@ test('an order made from an earlier version of a changed model says so', async (
   const noteFor = async (file: string) => {
     shop.pick(file);
     good(await shop.calls.product_model(vase));
-    const one = await order();
-    const { pieces } = good(await shop.calls.order_pieces(one.id));
-    return good(await shop.calls.order_file(one.id, [{ stl }], madeOf(one, pieces, []))).note;
+    return good(await shop.calls.state()).products[0]!.newer;
   };
   expect(await noteFor(stl)).toBe('');
   for (const name of ['model_v2.stl', 'model_v10.stl', 'model_v11_mini.stl'])

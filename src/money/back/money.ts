@@ -99,11 +99,11 @@ export function register(ctx: Context): void {
   });
 
   answerSafely<MoneyCalls>(ctx, 'money', {
-    state() {
+    async state() {
       shop.store.retry();
       // A print that Pelmora started and then didn't live to write down must not be offered again.
       follow();
-      return { ok: true, ...shopState(shop, savedPrinters(log)) };
+      return { ok: true, ...(await shopState(shop, savedPrinters(log))) };
     },
     report: (from, to) => ({
       ok: true,

@@ -11,7 +11,7 @@ import { elsewhere } from '../../sync/back/api.js';
 import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
-import { isOutdated, madeOf, materialsOf } from '../core/made_for.js';
+import { CHANGED, madeOf, materialsOf } from '../core/made_for.js';
 import { isBefore, isOpen, type OrderItem } from '../core/orders.js';
 import { isPrinted } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
@@ -20,7 +20,6 @@ import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
 import { goingBy, matcher } from '../core/match.js';
 import { wrote } from '../core/written.js';
 import { usedBefore, withGoing, withPrint } from './filament.js';
-import { earlierVersions } from './newer_version.js';
 import { notHere } from './not_here.js';
 import { withCodes } from './order_codes.js';
 import {
@@ -184,7 +183,7 @@ export function orderCalls(
 
     order_pieces: async (id) => ({ ok: true, ...(await shop.pieces())(shop.order(id)) }),
 
-    async order_file(id, made, madeFor) {
+    order_file(id, made, madeFor) {
       shop.store.check();
       const order = shop.order(id);
       const materials = materialsOf(order.items, shop.book);
@@ -221,7 +220,7 @@ export function orderCalls(
         order.status !== 'file' && isBefore(order.status, 'cancelled')
           ? shop.move(changed, 'file')
           : { low: shop.change(changeOrder(shop.book, order, changed)), order: shop.view(shop.order(id)) };
-      return { ok: true, ...saved, note: await earlierVersions(madeFor, shop.book.products) };
+      return { ok: true, ...saved };
     },
 
     plate_sliced(id, plate, sliced) {
@@ -261,7 +260,7 @@ export function orderCalls(
         const file = { ...order.file!, begun: order.file!.begun ?? shop.now() };
         order = withPrint(shop.book, { ...order, file }, good);
       }
-      const done = isPrinted(order.file!) && isOpen(order.status) && !isOutdated(order, shop.book);
+      const done = isPrinted(order.file!) && isOpen(order.status) && !shop.isOutdated(order);
       if (done) return { ok: true, order: shop.move(order, 'done').order };
       shop.change(changeOrder(shop.book, old, order));
       follow();
@@ -270,16 +269,14 @@ export function orderCalls(
 
     async plate_job(id, plate) {
       const there = await elsewhere().order(shop.order(id).id);
+      await shop.lookAtModels();
       const order = shop.order(id);
       const why = goneOn(order, there);
       if (why) {
         elsewhere().changed();
         throw new PlainError(why);
       }
-      if (isOutdated(order, shop.book))
-        throw new PlainError(
-          'The order, or one of its products, was changed after its file was made. Make the file again.',
-        );
+      if (shop.isOutdated(order)) throw new PlainError(`${CHANGED} Make the file again.`);
       const found = order.file?.plates.find((one) => one.id === plate);
       if (!found || found.state === 'printing' || found.state === 'printed')
         throw new PlainError(

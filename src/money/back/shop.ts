@@ -4,9 +4,11 @@ import { orderReader } from '../../personalize/back/api.js';
 import { elsewhere } from '../../sync/back/api.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { madeSoFar } from '../core/kinds.js';
+import { isOutdated } from '../core/made_for.js';
 import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { isStep, STEPS, type LowStockItem, type PlateLive } from '../core/orders.js';
+import { mendedOrders } from './changed_models.js';
 import type { Follower } from './follow.js';
 import { changeOrder, GONE, onStep, withoutOrder } from './orders.js';
 import type { Pace } from './pace.js';
@@ -35,6 +37,7 @@ export class Shop {
   readonly live = new Map<string, PlateLive>();
   /** Null until the printers' record is read. */
   farm: Follower | null = null;
+  mended: readonly string[] = [];
   private readonly notify: ShopDeps['notify'];
 
   constructor({ store, emit, notify, log }: ShopDeps) {
@@ -79,6 +82,16 @@ export class Shop {
     const order = this.book.orders.find((one) => one.id === id);
     if (!order) throw new PlainError(GONE);
     return order;
+  }
+
+  /** Whether an order's print file isn't what it asks for by now. */
+  isOutdated(order: ShopOrder): boolean {
+    return isOutdated(order, { ...this.book, mended: this.mended });
+  }
+
+  /** Finds the orders whose pieces were changed since their file was made. */
+  async lookAtModels(): Promise<void> {
+    this.mended = await mendedOrders(this.book);
   }
 
   /** Says what an order's print file has to hold. */

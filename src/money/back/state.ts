@@ -5,6 +5,7 @@ import { FEE_DEFAULTS } from '../core/fees.js';
 import { doubtsOf } from '../core/joined_order.js';
 import { byDate } from '../core/orders.js';
 import { isOnPrinter } from '../core/plates.js';
+import { newerModel } from './changed_models.js';
 import type { Shop } from './shop.js';
 import { lowStock } from './stock.js';
 import { summarize } from './summary.js';
@@ -13,8 +14,12 @@ const TWO_WEEKS = 14 * 86_400_000;
 const MOST_CARDS = 600;
 
 /** Everything that the page shows at once. */
-export function shopState(shop: Shop, printers: ShopPrinter[]): ShopState {
-  const { book, sums, store } = shop;
+export async function shopState(shop: Shop, printers: ShopPrinter[]): Promise<ShopState> {
+  const newer = new Map(
+    await Promise.all(shop.book.products.map(async (one) => [one.id, await newerModel(one)] as const)),
+  );
+  await shop.lookAtModels();
+  const { book, sums, store, mended } = shop;
   const { settings, fees, spools, parts, packaging, products, orders } = book;
   const { cost } = sums.of(book);
   const now = new Date(shop.now());
@@ -32,11 +37,16 @@ export function shopState(shop: Shop, printers: ShopPrinter[]): ShopState {
     spools: [...spools],
     parts: [...parts],
     packaging: [...packaging],
-    products: products.map((product) => ({ ...product, cost: cost(product) })),
+    products: products.map((product) => ({
+      ...product,
+      cost: cost(product),
+      newer: newer.get(product.id) ?? '',
+    })),
     board: onBoard(orders, shop.now()).map((order) => shop.view(order)),
     asked: orders
       .filter((order) => order.status === 'cancelled' && (doubtsOf(order).length > 0 || isOnPrinter(order)))
       .map((order) => shop.view(order)),
+    mended,
     orderCount: orders.length,
     low: lowStock(book),
     printers,

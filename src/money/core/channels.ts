@@ -17,6 +17,8 @@ export interface OrderView extends ShopOrder {
 
 interface ShopProduct extends Product {
   cost: PieceCost;
+  /** What to tell of a newer version of its 3D file. */
+  newer: string;
 }
 
 export interface ShopPrinter {
@@ -44,6 +46,8 @@ export interface ShopState {
   board: OrderView[];
   /** Canceled orders that two computers disagree about, or that are still being printed. */
   asked: OrderView[];
+  /** Orders whose pieces were changed in the 3D Workshop after their file was made. */
+  mended: readonly string[];
   orderCount: number;
   low: LowStockItem[];
   /** Empty without the printer module. */
@@ -171,13 +175,13 @@ export interface MoneyCalls {
   order_pieces(id: string): Result<OrderPieces>;
   /**
    * The print file was made, with these plates; the order goes to "File ready". `madeFor`: what it
-   * holds, and what the order asked for when that began. `note`: what the seller should know of it.
+   * holds, and what the order asked for when that began.
    */
   order_file(
     id: string,
     plates: { stl: string; colored?: string | null; material?: string }[],
     madeFor?: MadeFor,
-  ): Result<{ order: OrderView; low: LowStockItem[]; note: string }>;
+  ): Result<{ order: OrderView; low: LowStockItem[] }>;
   plate_sliced(
     id: string,
     plate: string,

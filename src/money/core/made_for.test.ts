@@ -28,7 +28,7 @@ const plate = (state: 'todo' | 'printing') => ({ state, material: 'PLA' });
 const FILE = { madeFor: madeOf(ORDER, PIECES, BOOK.products), plates: [plate('todo')] } as ShopOrder['file'];
 const [vase, sign] = ORDER.items as [OrderItem, OrderItem];
 const changed = (order: Partial<ShopOrder>, book = BOOK) =>
-  isOutdated({ ...ORDER, status: 'file', file: FILE, ...order }, book);
+  isOutdated({ id: 'or1', ...ORDER, status: 'file', file: FILE, ...order }, book);
 
 test.each<[string, Partial<ShopOrder>, typeof BOOK?]>([
   ['another name in an item', { items: [vase, { ...sign, variations: CODE.replace('Eva', 'Ava') }] }],

@@ -59,16 +59,23 @@ const shortened = (names: readonly string[]): string =>
 /** The same on every computer of the owner's. */
 const fileOf = (model: string | null | undefined): string => model?.split(/[\\/]/).slice(-2).join('/') ?? '';
 
+export const CHANGED = 'The order, or one of its pieces, was changed after its file was made.';
+
+/** Whether what its file holds is still to be printed or sent. */
+export const isHeld = ({ file, status }: Pick<ShopOrder, 'file' | 'status'>): boolean =>
+  file !== null && status !== 'cancelled' && (status !== 'shipped' || file.again === true);
+
 /**
  * Whether the order needs other pieces by now than its file holds, or another filament than that is for. A product that
- * is new or gone changes neither.
+ * is new or gone changes neither. `mended`: orders whose pieces were changed since by hand.
  */
 export function isOutdated(
-  order: Asking & Pick<ShopOrder, 'file' | 'status'>,
-  book: Pick<ShopBook, 'products' | 'spools'>,
+  order: Asking & Pick<ShopOrder, 'id' | 'file' | 'status'>,
+  book: Pick<ShopBook, 'products' | 'spools'> & { mended?: readonly string[] },
 ): boolean {
-  const { file, status, items } = order;
-  if (!file || status === 'cancelled' || (status === 'shipped' && !file.again)) return false;
+  const { id, file, items } = order;
+  if (!file || !isHeld(order)) return false;
+  if (book.mended?.includes(id)) return true;
   const made = file.madeFor;
   if (
     made
@@ -112,7 +119,7 @@ export function heldBy(
 ): MadePiece[] | null {
   const pieces = order.file?.madeFor?.pieces ?? [];
   const isKnown = pieces.length > 0 && pieces.every(({ design }) => design !== '');
-  return isKnown && !isOutdated(order, book) ? pieces : null;
+  return isKnown && !isOutdated(order, { ...book, mended: [] }) ? pieces : null;
 }
 
 /** The materials that the order's pieces are made of, as far as their recipes tell. */

@@ -212,6 +212,7 @@ it("works on the owner's models", async () => {
   const colored = made(dir, 'model.obj');
   await run({ recipe: 'batch_plate', models: [pieces[0]!] });
   expect(asked.at(-1)!.params.models).toMatchObject([{ stl, colored }]);
+  expect(readFileSync(join(asked.at(-1)!.out, 'pieces.txt'), 'utf8')).toBe(`${basename(dir)}/model.stl\n`);
   expect(await run({ recipe: 'batch_plate', models: [{ ...pieces[0]!, stl: '/gone.stl' }] })).toMatchObject({
     error: 'One of the models you picked was moved or deleted. Pick them again.',
   });

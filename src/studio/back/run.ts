@@ -12,7 +12,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { EngineRun, engineText } from '../../engine/back/api.js';
-import { coloredBeside, titleOf } from '../../models/back/api.js';
+import { coloredBeside, notePieces, titleOf } from '../../models/back/api.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import * as photo from '../../photo/back/api.js';
 import { figures, grab, imageTo3d, running as builds } from '../../threed/back/api.js';
@@ -121,6 +121,8 @@ class Work {
     checkReply(reply, maker, ctx.log, this.hide);
     await printPage(reply, dir, job, ctx);
     const made = { ...(await resultOf(reply, maker, dir)), dir, input: picture?.file ?? null };
+    const pieces = list(models.models).map((model) => text(fields(model).stl));
+    if (pieces.length > 0) await notePieces(dir, pieces);
     if (this.sent) figures.drop(this.sent);
     return made;
   }

@@ -1,9 +1,9 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
-import { isOutdated } from '../../core/made_for.js';
+import { CHANGED, isOutdated } from '../../core/made_for.js';
 import { isFinished } from '../../core/orders.js';
-import { isHalfPrinted, isPrinted, isPrinting, isToPrint } from '../../core/plates.js';
+import { isHalfPrinted, isPrinted, isPrinting, isToPrint, nextPlate } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
 
@@ -42,8 +42,16 @@ export function plateName(plates: readonly Plate[], plate: Plate, isOf = false):
 export function changedWords(order: OrderView): string {
   if (!isOutdated(order, shop())) return '';
   return !isToPrint(order)
-    ? 'The order, or one of its products, was changed after its file was made. Compare the piece with the order before you ship it.'
-    : 'The order, or one of its products, was changed after its file was made. Make the file again.';
+    ? `${CHANGED} Compare the piece with the order before you ship it.`
+    : `${CHANGED} Make the file again.`;
+}
+
+/** Of products in its file that there is a newer version of, while that can still be printed. */
+export function newerWords(order: OrderView): string[] {
+  const { file } = order;
+  if (!isToPrint(order) || !nextPlate(file) || changedWords(order)) return [];
+  const plain = file!.madeFor?.pieces.flatMap(({ code, productId }) => (code === null ? productId : []));
+  return shop().products.flatMap(({ id, newer }) => (newer && plain?.includes(id) ? newer : []));
 }
 
 /** An orders file ships an order when its label is bought. Who moved it over Done has seen its pieces. */

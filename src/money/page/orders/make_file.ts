@@ -32,9 +32,9 @@ export async function makeFile(id: string): Promise<void> {
       "The pieces couldn't be arranged on the plate.",
     );
     const made = madeOf(order, pieces, shop().products);
-    const { note } = wanted(await attempt(back.order_file(id, plates, made)), "The file couldn't be made.");
+    wanted(await attempt(back.order_file(id, plates, made)), "The file couldn't be made.");
     await reload();
-    return [note, await sliceNext(id, tell)].filter(Boolean).join(' ');
+    return sliceNext(id, tell);
   });
 }
 

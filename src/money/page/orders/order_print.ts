@@ -9,7 +9,7 @@ import { wantedIn } from '../../core/orders.js';
 import { nextPlate } from '../../core/plates.js';
 import { colorIn } from '../../core/said.js';
 import { isAlike } from '../../../printer/core/tables.js';
-import { changedWords, plateLine, plateName, unprintedWords } from './live.js';
+import { changedWords, newerWords, plateLine, plateName, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
 import { needNotices, plateNeeds } from './plate_needs.js';
 import { canSend, mayPrint, openSlicer, sendLabel, sendOrder } from './send_file.js';
@@ -54,6 +54,7 @@ export function printPart(order: OrderView): Drawn {
     el('div', { key: 'failed' }, news(work?.is === 'failed' && work.error, 'bad')),
     el('div', { key: 'note' }, news(work?.is === 'done' && work.note)),
     el('div', { key: 'changed' }, news(changed || unprintedWords(order), 'warn')),
+    newerWords(order).map((words) => el('div', { key: words }, news(words))),
     file && [fileCard(order, busy), fileWays(order, printer, busy)],
     el(
       'details.fold',
