@@ -1,6 +1,6 @@
 import { count, fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
-import { NO_SEARCH_NOTE, type AiResult, type Attachment } from '../core/request.js';
+import { NO_SEARCH_NOTE, NO_TEXT, type AiResult, type Attachment } from '../core/request.js';
 import { thinksLess } from '../core/models.js';
 import { PROV } from '../core/providers.js';
 import { keyed } from './addresses.js';
@@ -9,7 +9,7 @@ import { endingOf, unfinished, type Ending } from './ending.js';
 import { ApiError } from './errors.js';
 import { searchWithGoogle } from './gemini/gemini_search.js';
 import type { Post, PostOptions } from './post.js';
-import { answerCap, NO_TEXT, result, type KeyedRequest } from './request.js';
+import { answerCap, result, type KeyedRequest } from './request.js';
 
 const LONGEST_ANSWER = 12_000;
 

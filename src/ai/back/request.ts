@@ -1,5 +1,5 @@
 import type { ProviderId } from '../core/providers.js';
-import { CUT_NOTE, type AiRequest, type AiResult } from '../core/request.js';
+import { CUT_NOTE, NO_TEXT, type AiRequest, type AiResult } from '../core/request.js';
 
 /** An AI request with what the back end adds: the owner's key and the way to stop it. */
 export interface KeyedRequest extends Omit<AiRequest, 'jobId' | 'provider'> {
@@ -7,8 +7,6 @@ export interface KeyedRequest extends Omit<AiRequest, 'jobId' | 'provider'> {
   key: string;
   signal?: AbortSignal;
 }
-
-export const NO_TEXT = '(The agent returned no text.)';
 
 /** Most models think before they answer, and their thoughts count against the answer's limit. */
 const THOUGHTS = 6000;

@@ -47,6 +47,8 @@ export interface AiResult {
   switched?: { from: string; why: string };
 }
 
+/** In place of an answer without a word. */
+export const NO_TEXT = '(The agent returned no text.)';
 /** What Pelmora adds below an answer, for its owner. */
 export const CUT_NOTE = '[The answer hit the length limit. Send it back and ask the agent to continue.]';
 export const NO_SEARCH_NOTE =
@@ -63,6 +65,12 @@ export const WEB_TASK = { inTok: 25_000, outTok: 3_000, searches: 3 };
  */
 export type AiAnswer =
   ({ ok: true } & AiResult) | (Failure & Partial<Pick<AiResult, 'inTok' | 'outTok' | 'searches' | 'model'>>);
+
+/** An answer without a word failed: a letter that was to become shorter would be gone. */
+export const spoken = (answer: AiAnswer): AiAnswer =>
+  answer.ok && answer.text.startsWith(NO_TEXT)
+    ? { ...answer, ok: false, error: 'The AI gave no answer. Try again.' }
+    : answer;
 
 export const FAILURE_WORDS = [
   'rejected',

@@ -1,4 +1,4 @@
-import { TEXT_TASK, type AiAnswer } from '../../ai/core/request.js';
+import { spoken, TEXT_TASK, type AiAnswer } from '../../ai/core/request.js';
 import type { OfficeData, Spending, AgentWork } from '../core/context.js';
 import { rateFor } from '../core/providers.js';
 import { priceOf } from '../core/spend.js';
@@ -26,7 +26,7 @@ export async function askAgent(
   const billed = mayBill(id, priceOf(S.settings, TEXT_TASK, provider), jobId);
   const answer = await plm.ai
     .call({ jobId, provider, model, system, task, attachments: [], web: false })
-    .catch((): AiAnswer => ({ ok: false }));
+    .then(spoken, (): AiAnswer => ({ ok: false }));
   if (!answer.ok && !answer.stopped) answer.error ||= "The AI couldn't answer right now.";
   const { inTok = 0, outTok = 0, searches = 0, model: used = model } = answer;
   const cost = priceOf(

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { BUILT_KEPT } from '../../../threed/core/channels.js';
-import type { AiRequest } from '../../../ai/core/request.js';
+import { NO_TEXT, type AiRequest } from '../../../ai/core/request.js';
 import type { Research } from '../../core/research.js';
 import { office, provide } from '../actions.js';
 import { whenChanged } from '../events.js';
@@ -230,6 +230,16 @@ test('a follow-up joins its conversation on top of the Inbox', async () => {
     "[The owner]\nShorter\n\n[You]\nShort.\n\n[The owner's new message]\nIn Spanish",
   );
   await answer();
+});
+
+test('an answer without a word leaves the letter that it was to change as it is', async () => {
+  assign('01', 'Write to Ann');
+  await answer({ text: 'Hi Ann' });
+  const talk = S.inbox[0]!;
+  A['01']!.state = 'idle';
+  assign('01', 'Shorter', [], { threadOf: talk.uid });
+  await answer({ text: NO_TEXT });
+  expect(S.inbox).toMatchObject([{ error: true, cost: 3, threadOf: talk.uid }, { text: 'Hi Ann' }]);
 });
 
 test('what its service cannot read, or its conversation no longer has, is refused before anything is paid for', async () => {

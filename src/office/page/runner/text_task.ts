@@ -1,4 +1,4 @@
-import { TEXT_TASK, WEB_TASK, type AiAnswer } from '../../../ai/core/request.js';
+import { spoken, TEXT_TASK, WEB_TASK, type AiAnswer } from '../../../ai/core/request.js';
 import { asksShop } from '../../../bizmgr/core/asks_shop.js';
 import type { ManagerCalls } from '../../../bizmgr/core/channels.js';
 import { calls } from '../../../base/page/bridge.js';
@@ -54,19 +54,21 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
     answer =
       notes.stopped || running.stopAsked
         ? { ok: false, stopped: true }
-        : await plm.ai.call({
-            jobId: aiId,
-            provider,
-            model,
-            system:
-              systemPrompt(isOwn ? me : { ...me, instr: STANDS_IN }, S.settings.biz, new Date()) +
-              (job.report ? '' : `\n${SEND_RULE}`) +
-              (notes.brief ? neighbours.research!.RS_SYS : ''),
-            task: asked + facts + addition(job, notes),
-            attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
-            // The notes from the web replace the paid search.
-            web: web && !notes.brief,
-          });
+        : spoken(
+            await plm.ai.call({
+              jobId: aiId,
+              provider,
+              model,
+              system:
+                systemPrompt(isOwn ? me : { ...me, instr: STANDS_IN }, S.settings.biz, new Date()) +
+                (job.report ? '' : `\n${SEND_RULE}`) +
+                (notes.brief ? neighbours.research!.RS_SYS : ''),
+              task: asked + facts + addition(job, notes),
+              attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
+              // The notes from the web replace the paid search.
+              web: web && !notes.brief,
+            }),
+          );
   } catch (error) {
     answer = { ok: false, error: plainly(error, 'Something went wrong talking to the AI. Try again.') };
   }
