@@ -10,10 +10,30 @@ export function fmtTime(time: string): string {
   return new Date(2000, 0, 1, hour, minute).toLocaleTimeString([], { hour: 'numeric', minute: '2-digit' });
 }
 
+interface Frequency {
+  choice: string;
+  text: (dow: string) => string;
+  isOn: (date: Date, dow: string) => boolean;
+}
+
+export const FREQUENCIES: Readonly<Record<Schedule['freq'], Frequency>> = {
+  daily: { choice: 'Every day at…', text: () => 'Every day', isOn: () => true },
+  weekdays: {
+    choice: 'Weekdays at…',
+    text: () => 'Weekdays',
+    isOn: (date) => date.getDay() > 0 && date.getDay() < 6,
+  },
+  weekly: {
+    choice: 'Every week on…',
+    text: (dow) => `Every ${DAYS[Number(dow)]}`,
+    isOn: (date, dow) => String(date.getDay()) === String(dow),
+  },
+};
+/** A newer Pelmora may share others. */
+const frequency = (freq: Schedule['freq']): Frequency => FREQUENCIES[freq] ?? FREQUENCIES.weekly;
+
 export function whenText({ freq, dow, time }: Pick<Schedule, 'freq' | 'dow' | 'time'>): string {
-  const day =
-    freq === 'daily' ? 'Every day' : freq === 'weekdays' ? 'Weekdays' : `Every ${DAYS[Number(dow)]}`;
-  return `${day} at ${fmtTime(time)}`;
+  return `${frequency(freq).text(dow)} at ${fmtTime(time)}`;
 }
 
 /** Two clicks on Run now are one, whatever has been done to the clock since. */
@@ -27,10 +47,7 @@ export function lastDue({ freq, dow, time }: Times, now: Date): Date | undefined
   const [hour = NaN, minute = NaN] = time.split(':').map(Number);
   for (let back = 0; back <= 7; back++) {
     const due = new Date(now.getFullYear(), now.getMonth(), now.getDate() - back, hour, minute);
-    const day = due.getDay();
-    const wanted =
-      freq === 'daily' || (freq === 'weekdays' ? day > 0 && day < 6 : String(day) === String(dow));
-    if (wanted && due <= now) return due;
+    if (frequency(freq).isOn(due, dow) && due <= now) return due;
   }
   return undefined;
 }

@@ -1,6 +1,6 @@
 import { sysText } from '../../../base/core/system_words.js';
 import { h } from '../../../base/page/dom.js';
-import { DAYS } from '../../core/schedule.js';
+import { DAYS, FREQUENCIES } from '../../core/schedule.js';
 import { noteLine } from '../frame/note.js';
 import { attachButton, fileList } from './files.js';
 
@@ -38,9 +38,7 @@ export const repeat = h(
   'select.input#repeat',
   { 'aria-label': 'Repeat' },
   h('option', { value: 'once' }, 'Run once now'),
-  h('option', { value: 'daily' }, 'Every day at…'),
-  h('option', { value: 'weekdays' }, 'Weekdays at…'),
-  h('option', { value: 'weekly' }, 'Every week on…'),
+  Object.entries(FREQUENCIES).map(([value, { choice }]) => h('option', { value }, choice)),
 );
 /** Monday first, as people plan their week. */
 const WEEK = ['1', '2', '3', '4', '5', '6', '0'];
