@@ -1,5 +1,4 @@
-import { fields, number, text } from '../../base/core/read.js';
-import { UNSEEN } from '../../base/core/unseen.js';
+import { fields, number } from '../../base/core/read.js';
 import {
   ENTRY_KINDS,
   type VisionAi,
@@ -7,6 +6,7 @@ import {
   type WatchSettings,
   type WatchTarget,
 } from '../core/channels.js';
+import { cleanName, webcamName } from '../core/names.js';
 import { DEFAULT_CAP, VISION } from '../core/spend.js';
 import { isVerdict, type Verdict } from '../core/verdict.js';
 
@@ -18,17 +18,6 @@ const MOST_TARGETS = 40;
 const THUMB_CHARS = 24 * 1024;
 // eslint-disable-next-line no-control-regex
 const CONTROL = /[\u0000-\u001f\u007f]/g;
-
-/** A name as notices and lists show it. */
-export function cleanName(value: unknown): string {
-  return text(value)
-    .replace(/\s+/g, ' ')
-    .replace(UNSEEN, '')
-    .replace(/[<>`]/g, '')
-    .replace(/ +/g, ' ')
-    .trim()
-    .slice(0, 40);
-}
 
 /** Within its bounds, or `otherwise` for what is no number. */
 function within(value: unknown, low: number, high: number, otherwise: number): number {
@@ -78,7 +67,7 @@ function cleanTarget(given: Record<string, unknown>, alone: boolean): WatchTarge
     on: on === true,
     cam: alone || cam === 'usb' ? 'usb' : 'printer',
     autoStop: !alone && autoStop === true,
-    ...(typeof usbLabel === 'string' && { usbLabel: cleanName(usbLabel) }),
+    ...(typeof usbLabel === 'string' && { usbLabel: webcamName(usbLabel) }),
     ...(alone && {
       name: cleanName(name) || 'USB webcam',
       hours: Math.round(within(hours, 1, 48, 8)),

@@ -3,12 +3,13 @@ import { dayKey, monthKey } from '../../base/core/dates.js';
 import { count, fields } from '../../base/core/read.js';
 import { officeMoney } from '../../office/back/api.js';
 import { WATCH_OPEN, type Limit, type WatchCalls, type WatchSummary } from '../core/channels.js';
+import { cleanName } from '../core/names.js';
 import { PAUSE_WORDS, VISION } from '../core/spend.js';
 import { BLIND, REASONS, WORDS, type Reason } from '../core/verdict.js';
 import { watching, webcam } from './api.js';
 import { WatchBook } from './book.js';
 import { Checks } from './checks.js';
-import { cleanName, cleanSettings, isTarget } from './clean.js';
+import { cleanSettings, isTarget } from './clean.js';
 
 const isReason = (value: unknown): value is Reason => (REASONS as readonly unknown[]).includes(value);
 const isLimit = (value: unknown): value is Limit =>

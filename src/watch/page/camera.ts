@@ -3,6 +3,7 @@ import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import { isWebcam } from '../core/names.js';
 import { shotOf, type Shot } from './pictures.js';
 import { back, printer, usesWebcam, type TargetView } from './state.js';
 
@@ -31,15 +32,21 @@ async function fromPrinter(id: string): Promise<Shot> {
   }
 }
 
+interface Webcam {
+  deviceId: string;
+  name: string;
+}
 interface Open {
   stream: MediaStream;
   video: HTMLVideoElement;
+  webcam: Webcam | undefined;
 }
 const OPEN = new Map<string, Open>();
 
 /** A webcam that doesn't answer must not end the watching for good. */
 const OPEN_LIMIT = 20_000;
 const NO_PICTURE = "The USB webcam didn't send a picture yet.";
+const UNPLUGGED = "The USB webcam isn't plugged in (or another app is using it).";
 
 async function fromWebcam(target: TargetView): Promise<Shot> {
   const { video } = await streamOf(target);
@@ -53,21 +60,33 @@ async function streamOf({ id, cfg }: TargetView): Promise<Open> {
   closeWebcam(id);
   const devices = navigator.mediaDevices as MediaDevices | undefined;
   if (!devices) throw new PlainError(sysText`This PC can't open a USB webcam here.`);
-  const all = await webcams();
-  const device = all.find(({ label }) => label === cfg.usbLabel) ?? all[0];
+  const webcam = chosen(await webcams(devices), cfg.usbLabel);
   const stream = await openStream(devices, {
     width: { ideal: 1280 },
     height: { ideal: 720 },
-    ...(device?.deviceId && { deviceId: { exact: device.deviceId } }),
+    ...(webcam?.deviceId && { deviceId: { exact: webcam.deviceId } }),
   });
   const video = h('video', { playsinline: true });
   video.muted = true;
   video.srcObject = stream;
-  const open = { stream, video };
+  const open = { stream, video, webcam };
   OPEN.set(id, open);
   void video.play().catch(() => {});
   for (let i = 0; i < 50 && video.readyState < 2; i++) await new Promise((done) => setTimeout(done, 100));
   return open;
+}
+
+/** Never another one than the owner picked: it may look at another printer, and a good print would be stopped for that. */
+function chosen(all: readonly Webcam[], usbLabel: string | undefined): Webcam | undefined {
+  // Without a permission nobody knows which is which, and opening one tells what is wrong.
+  if (!usbLabel || !all.some(({ deviceId }) => deviceId)) return all[0];
+  const found = all.find(({ name }) => isWebcam(name, usbLabel));
+  // Once one of two alike is gone, the other has its name.
+  const isOther = [...OPEN.values()].some(
+    ({ webcam }) => webcam?.deviceId === found?.deviceId && webcam?.name !== found?.name,
+  );
+  if (!found || isOther) throw new PlainError(UNPLUGGED);
+  return found;
 }
 
 async function openStream(devices: MediaDevices, video: MediaTrackConstraints): Promise<MediaStream> {
@@ -93,8 +112,7 @@ async function openStream(devices: MediaDevices, video: MediaTrackConstraints): 
 
 function sorry(error: unknown): string {
   const name = error instanceof Error ? error.name : '';
-  if (name === 'NotFoundError' || name === 'OverconstrainedError')
-    return "The USB webcam isn't plugged in (or another app is using it).";
+  if (name === 'NotFoundError' || name === 'OverconstrainedError') return UNPLUGGED;
   if (name === 'NotReadableError') return 'Another app is using the USB webcam. Close it and try again.';
   return plm.platform === 'win32'
     ? sysText`Windows didn't let Pelmora use the webcam. Open Windows Settings > Privacy & security > Camera and allow desktop apps to use it.`
@@ -111,20 +129,25 @@ export function closeWebcam(id: string): void {
   open.video.srcObject = null;
 }
 
-async function webcams(): Promise<MediaDeviceInfo[]> {
-  const all = await navigator.mediaDevices.enumerateDevices().catch(() => []);
-  return all.filter(({ kind }) => kind === 'videoinput');
+/** Of two that are called the same, the second has a number. */
+async function webcams(devices: MediaDevices): Promise<Webcam[]> {
+  const list = async () =>
+    (await devices.enumerateDevices().catch(() => [])).filter(({ kind }) => kind === 'videoinput');
+  let found = await list();
+  // Their names come only once a webcam was allowed.
+  if (found.length && !found.some(({ label }) => label)) {
+    await openStream(devices, {}).then(stop, () => {});
+    found = await list();
+  }
+  return found.map(({ deviceId, label }, i) => {
+    const same = found.slice(0, i).filter((one) => one.label === label).length;
+    return { deviceId, name: label ? `${label}${same ? ` ${same + 1}` : ''}` : `Webcam ${i + 1}` };
+  });
 }
 
-/** Their names, which come only once a webcam was allowed. */
 export async function webcamNames(): Promise<string[]> {
   const devices = navigator.mediaDevices as MediaDevices | undefined;
   if (!devices) return [];
   await back.camera_pick().catch(() => null);
-  let found = await webcams();
-  if (found.length && !found.some(({ label }) => label)) {
-    await openStream(devices, {}).then(stop, () => {});
-    found = await webcams();
-  }
-  return found.map(({ label }, i) => label || `Webcam ${i + 1}`);
+  return (await webcams(devices)).map(({ name }) => name);
 }
