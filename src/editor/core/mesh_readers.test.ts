@@ -19,6 +19,7 @@ describe('STL', () => {
   test.each([
     ['binary', binary(1)],
     ['binary with a text-like header', binary(1, 'solid exported by something')],
+    ['binary whose name speaks of facets', binary(1, 'solid of 1 facet')],
     ['binary without a count, padded', binary(0, '', 3)],
     ['binary that claims too much', binary(9)],
     [
@@ -27,6 +28,7 @@ describe('STL', () => {
         'solid x\nfacet normal 0 0 1\nouter loop\nvertex 0 0 0\n vertex 1 0.0 0\nvertex 0 1e0 .5\nendloop',
       ),
     ],
+    ['text in capitals', text('SOLID X\r\nFACET\r\nVERTEX 0 0 0\r\nVERTEX 1 0 0\r\nVERTEX 0 1 .5\r\n')],
   ])('%s', (_name, bytes) => {
     expect([...readStl(bytes)]).toEqual(corners);
   });

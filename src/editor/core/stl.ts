@@ -5,15 +5,20 @@ import { readable, TriGatherer, UNREADABLE, type TriList } from './mesh.js';
 const HEADER = 84;
 const TRIANGLE = 50;
 
-/** Reads the STL files that we wrote ourselves, binary or text. */
+/** Reads an STL file, binary or text. */
 export function readStl(bytes: Uint8Array): TriList {
   const head = latin1(bytes.subarray(0, 1024));
-  const text = /^\s*solid\b/i.test(head) && /\b(?:facet|vertex)\b|endsolid/i.test(head);
-  return !text && bytes.length >= HEADER + TRIANGLE ? readBinary(bytes) : readText(latin1(bytes));
+  // Binary ones may begin with "solid", too: their size tells.
+  const isText = !isWhole(bytes) && /^\s*solid\b/i.test(head) && /\b(?:facet|vertex)\b|endsolid/i.test(head);
+  return !isText && bytes.length >= HEADER + TRIANGLE ? readBinary(bytes) : readText(latin1(bytes));
 }
 
+const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+const isWhole = (bytes: Uint8Array): boolean =>
+  bytes.length >= HEADER && bytes.length === HEADER + TRIANGLE * viewOf(bytes).getUint32(80, true);
+
 function readBinary(bytes: Uint8Array): TriList {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const view = viewOf(bytes);
   // Some writers leave the count at 0 or pad the end.
   const fit = Math.floor((bytes.length - HEADER) / TRIANGLE);
   const stated = view.getUint32(80, true);
@@ -27,7 +32,7 @@ function readBinary(bytes: Uint8Array): TriList {
 
 function readText(text: string): TriList {
   const corners = new TriGatherer();
-  for (const [, x, y, z] of text.matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)/g))
+  for (const [, x, y, z] of text.matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)/gi))
     corners.add(Number(x), Number(y), Number(z));
   if (!corners.length || corners.length % 9) throw new PlainError(UNREADABLE);
   return corners.done();
