@@ -33,6 +33,7 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['welche Farben sind diesen Herbst gefragt', bookkeeper, {}, true],
   ['welche Rechnungen sind offen', bookkeeper, {}, false],
   ['How much does Marisol still owe for the gutters?', researcher, {}, false],
+  ['What does a heat pump cost?\nHow much does Marisol still owe us?', researcher, {}, true],
   ['Five slogans for our spring sale', agent('Marketing Writer'), {}, false],
   ['Which of our products makes the most money?', researcher, {}, false],
   ['Plan the week', bookkeeper, {}, false],

@@ -24,19 +24,24 @@ export function wants(agent: TeamEntry | undefined, job: AgentJob): boolean {
   // What a customer wrote below it is no question of the owner's.
   const ask = task.split(PASTED)[0]!.replace(/"[^"]*"|“[^”]*”/g, '');
   // A correction, or work on what is attached.
-  return job.threadOf || job.files.length > 0 ? ASKED.test(ask) : asksOutside(ask);
+  if (job.threadOf || job.files.length > 0) return ASKED.test(ask);
+  return asksOutside(ask) || asksOutside(listed(ask).join('\n'));
 }
 
 /** What is asked for a task: its own questions when it lists several, else all of it. */
 export function questionsOf({ task, rsQuestions }: AgentJob): string[] {
   if (rsQuestions?.length) return rsQuestions.slice(0, MOST_QUESTIONS);
+  const questions = listed(task);
+  return questions.length ? questions.slice(0, MOST_QUESTIONS) : [wholeQuestion(task)];
+}
+
+/** The questions of a list, without those that only the shop's own books answer. */
+function listed(task: string): string[] {
   const questions = task
     .split('\n')
     .map((line) => line.replace(/^\s*(?:[-*•]|\d{1,2}[.)])/, '').trim())
     .filter((line) => line.length > 12 && line.endsWith('?'));
-  if (questions.length < 2) return [wholeQuestion(task)];
-  const others = questions.filter((question) => !isOwn(question));
-  return (others.length ? others : questions).slice(0, MOST_QUESTIONS);
+  return questions.length < 2 ? [] : questions.filter((question) => !isOwn(question));
 }
 
 /** Of a web address only the site's name: links are taken out before a question is sent, also a competitor's. */

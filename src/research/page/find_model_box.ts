@@ -109,7 +109,7 @@ export function findModelBox(live: Live): (words?: unknown) => void {
     const answer = await live.pays(async () => {
       const found = await back.models({ query, ...live.spending(payer) });
       return { ...found, lookups: found.ok ? 1 : 0 };
-    });
+    }, payer);
     done();
     searching = false;
     void live.refresh().then(ready);
