@@ -178,7 +178,7 @@ export interface ShopOrder {
   file: OrderFile | null;
   /** What it needed when it was finished. */
   taken: TakenLine[];
-  /** What each print took of it, good or bad; `usedBy` puts the two together. */
+  /** What each print took of it, good or bad; `usedBy` puts the two together. `madeEarlier` reads what is noted beside. */
   prints?: Record<string, TakenLine[]>;
   printState: { state: string; progress: number | null; at: number; problem: boolean } | null;
   history: Step[];
