@@ -182,6 +182,22 @@ it('answers print help from the notes and files it in the Inbox', async () => {
   expect($('#rhBox .tag').textContent).toBe('Checked online');
 });
 
+it('looks a printing problem up once, though its first answer failed', async () => {
+  const lookups = back.asked('z48:research:lookup').length;
+  const { answers } = back;
+  const call = answers['ai.call']!;
+  answers['ai.call'] = () => ({ ok: false, error: 'Overloaded.' });
+  $<HTMLTextAreaElement>('#rhBox textarea').value = 'Layers split';
+  const ask = () => $('#rhBox form').dispatchEvent(new Event('submit', { cancelable: true }));
+  ask();
+  await expect.poll(() => $('#rhBox').textContent).toContain('Overloaded.');
+  answers['ai.call'] = call;
+  ask();
+  await expect.poll(() => arrived.at(-1)!.task).toBe('Print help: Layers split');
+  expect(arrived.at(-1)).toMatchObject({ checked: true, cost: expect.closeTo(0.003, 6) });
+  expect(back.asked('z48:research:lookup')).toHaveLength(lookups + 1);
+});
+
 it('looks nothing up for print help when the answer could not be paid any more', async () => {
   const lookups = back.asked('z48:research:lookup').length;
   left = 0.011;
