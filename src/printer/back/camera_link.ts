@@ -9,7 +9,9 @@ interface CameraLink {
   path: string;
 }
 
+/** How the web server hands on the first camera of its computer, which itself often talks to nobody else. */
 const USUAL = '/webcam/?action=snapshot';
+const isFirst = ({ port, path }: CameraLink): boolean => port === 8080 || path.startsWith('/webcam/');
 
 /** A camera link as the printer names it, when it leads to the printer itself. */
 export function sameHostLink(link: unknown, target: ConnectionTarget): CameraLink | null {
@@ -29,7 +31,10 @@ export function sameHostLink(link: unknown, target: ConnectionTarget): CameraLin
 
 /** A picture from the first of the printer's camera links that gives one. */
 export async function cameraPicture({ target, secret }: Link, links: readonly unknown[]): Promise<Picture> {
-  const found = [...links, USUAL].flatMap((link) => {
+  const named = links.flatMap((link) => sameHostLink(link, target) ?? []);
+  // Where printers share a computer, another one's camera must not stand in for a broken one.
+  const usual = named.length === 0 || named.some(isFirst) ? [USUAL] : [];
+  const found = [...links, ...usual].flatMap((link) => {
     const own = sameHostLink(link, target);
     // A path belongs to the web server, which is often not the service that we speak to.
     const web = own && String(link).startsWith('/') && !target.tls && target.port !== 80;
