@@ -19,6 +19,7 @@ test('file failures become advice in the words of the system', () => {
     /^The system didn't let .*Documents\/Pelmora\. .*permissions/,
   );
   expect(fsPlain(failure('UNKNOWN'), undefined, 'win32')).toMatch(/OneDrive is running/);
+  expect(fsPlain(failure('Unknown system error -11'), undefined, 'darwin')).toMatch(/If iCloud keeps it/);
   expect(fsPlain(failure('ENOENT'), 'X', 'darwin')).toMatch(/Check it in Finder/);
   expect(fsPlain(failure('ENOENT'), 'X', 'linux')).toMatch(/Check it in your file manager/);
   expect(fsPlain(failure('ENOENT'), "the model's folder")).toMatch(/^The model's folder is missing/);

@@ -9,6 +9,9 @@ export const WHERE = userPath('Pelmora');
 
 const SOMETHING = 'Something went wrong. Try again, or restart Pelmora.';
 
+/** How Node calls it when iCloud can't bring a file that was taken off the Mac to save space. */
+export const ICLOUD = 'Unknown system error -11';
+
 /** The owner's sentence for a file-system failure, or null when the error is none. */
 export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string | null {
   switch (codeOf(error, platform)) {
@@ -26,6 +29,8 @@ export function fsPlain(error: unknown, folder = WHERE, platform = PLAT): string
       return platform === 'win32'
         ? "Windows couldn't open that file. If OneDrive keeps it online, check that OneDrive is running and you're on the internet, then try again."
         : null;
+    case ICLOUD:
+      return "Your Mac couldn't open that file. If iCloud keeps it online, check that you're on the internet, then try again.";
     case 'ENOENT':
     case 'ENOTDIR':
     case 'EEXIST':

@@ -3,7 +3,7 @@ export { changedPieces, newerVersion, notePieces } from './found.js';
 export { checkStlFile } from './import3d.js';
 export { importFolder } from './importing.js';
 export { fetchModel, modelUrlOk } from './fetch_model.js';
-export { copyName, shownTitle, titleOf } from './title.js';
+export { copyName, modelFolder, shownTitle, titleOf } from './title.js';
 export { scheduleClean as cleanPhotosLater } from './photo_cleanup.js';
 export {
   addFiles,

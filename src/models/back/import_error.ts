@@ -1,4 +1,4 @@
-import { fsPlain } from '../../base/back/plain_errors.js';
+import { fsPlain, ICLOUD } from '../../base/back/plain_errors.js';
 import { words } from '../../base/back/platform.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
@@ -43,8 +43,8 @@ export function checkMaterials(count: number): void {
     );
 }
 
-/** Another program has the file, OneDrive can't bring it, the disk is full: to put it elsewhere wouldn't help. */
-const ANYWHERE = ['EBUSY', 'UNKNOWN', 'ENOSPC'];
+/** Another program has the file, a cloud can't bring it, the disk is full: to put it elsewhere wouldn't help. */
+const ANYWHERE = ['EBUSY', 'UNKNOWN', ICLOUD, 'ENOSPC'];
 
 /** The system refused to let the file be read. On a Mac it asks before an application reads Documents or Downloads. */
 export function cantOpen(

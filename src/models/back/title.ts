@@ -10,11 +10,20 @@ export function shownTitle(dir: string): string {
   return words.charAt(0).toUpperCase() + words.slice(1);
 }
 
+const DATED = /^\d{4}-\d\d-\d\d /;
+/** What is made of a model lies in folders of their own inside the model's, which its owner may have named. */
+const MADE = /^(?:photos|videos|game)$/i;
+
+/** The folder of the model that a file belongs to. */
+export function modelFolder(file: string): string {
+  const dir = dirname(file);
+  const above = dirname(dir);
+  return DATED.test(basename(above)) || MADE.test(basename(dir)) ? above : dir;
+}
+
 /** What a copy of a model's file is called: "Owl.stl", "Owl hero.png". */
 export function copyName(file: string): string {
-  const dir = dirname(file);
-  // Photos and drawings lie in a folder of their own inside the model's.
-  const title = titleOf(/^\d{4}-\d\d-\d\d /.test(basename(dir)) ? dir : dirname(dir));
+  const title = titleOf(modelFolder(file));
   const own = basename(file, extname(file)) === 'model' ? '' : ` ${basename(file, extname(file))}`;
   return title + own + extname(file).toLowerCase();
 }

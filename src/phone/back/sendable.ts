@@ -7,7 +7,7 @@ import { list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { modelNow, onModel, sessionOf } from '../../editor/back/api.js';
-import { titleOf } from '../../models/back/api.js';
+import { modelFolder, titleOf } from '../../models/back/api.js';
 import { whyMissing } from '../../sync/back/api.js';
 import { FILE_KINDS, phoneKind } from '../core/file_kinds.js';
 import { MAX_FILE, TOO_BIG, type FileAbout } from './files.js';
@@ -28,7 +28,6 @@ export interface Ready {
 const MINUTE = 60_000;
 const MOST_EDITS = 400;
 const GONE = 'That file is no longer there.';
-const MADE_FOLDERS = /^(photos|videos|game)$/i;
 
 const endingOf = (path: string) => extname(path).slice(1).toLowerCase();
 
@@ -164,9 +163,7 @@ export function cleanTitle(title: unknown): string {
 }
 
 function titleFor({ title }: Fields, path: string): string {
-  const dir = dirname(path);
-  const model = MADE_FOLDERS.test(basename(dir)) ? dirname(dir) : dir;
-  return cleanTitle(title) || cleanTitle(titleOf(model).replace(/[-_]+/g, ' '));
+  return cleanTitle(title) || cleanTitle(titleOf(modelFolder(path)).replace(/[-_]+/g, ' '));
 }
 
 export function safeName(title: string): string {
