@@ -107,6 +107,16 @@ test('cut pieces in a row longer than the plate are laid out on it, and too many
   expect(await slice()).toMatchObject({ code: 'TOO_MANY', error: expect.stringMatching(/at once/) });
 });
 
+test("a model that can't be written, as from a disc, is copied to be laid out", async () => {
+  installSlicer('ls -l model.stl > "$HOME/seen"');
+  const home = tempDir();
+  vi.stubEnv('HOME', home);
+  const { slice, file } = withModel();
+  chmodSync(file, 0o444);
+  await slice();
+  expect(readFileSync(join(home, 'seen'), 'utf8')).toMatch(/^-rw/);
+});
+
 const box = (size: [number, number, number], x = 0) => cube(0, x, 0, size);
 test.each([
   ['one that fits only when turned', [box([100, 240, 3])], false],

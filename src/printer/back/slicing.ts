@@ -1,5 +1,5 @@
 import { sysText } from '../../base/core/system_words.js';
-import { copyFile, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { chmod, copyFile, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
@@ -172,6 +172,8 @@ export class Slicing {
 
   private async fromFiles({ files }: Fields, model: string): Promise<void> {
     await copyFile(await this.stlOf(files), model);
+    // It is laid out anew, and the copy of a file that mustn't be changed mustn't be changed either.
+    await chmod(model, 0o600);
   }
 
   /** Only plain triangles go to a slicer: a 3MF can carry settings, even a program to run afterwards. */
