@@ -1,5 +1,6 @@
 import type { Json } from '../../base/core/result.js';
 import { joined } from '../../money/core/joined_order.js';
+import { membersOfResult } from '../../office/core/result_members.js';
 import { kindOf, sameMarks, type Item, type Marks, type Rec } from './records.js';
 import { numbered } from './shop_records.js';
 
@@ -15,13 +16,12 @@ const UNWRITTEN: Record<string, string[]> = {
   copy: ['created', 'picked'],
 };
 /** Of a result the rest is counted or noted, not written. */
-const WRITTEN: Record<string, string[]> = { inbox: ['task'] };
+const WRITTEN: Record<string, string[]> = { inbox: membersOfResult('written') };
 /** Of two times of the last run the later one is right. */
 const LATEST: Record<string, string> = { schedule: 'lastRun' };
 /** Where these differ, two versions of a result or a file are two of them. */
 const CONTENT: Record<string, string[]> = {
-  // A saved model tells by its picture that it isn't the other's: both call it version 2.
-  inbox: ['text', 'turns', 'model', 'thumb', 'photos', 'spin', 'pics', 'out'],
+  inbox: membersOfResult('work'),
   docs: ['parts'],
   photos: ['parts'],
 };
