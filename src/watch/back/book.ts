@@ -6,6 +6,7 @@ import { amount, count, fields, list, text } from '../../base/core/read.js';
 import { countsAt, wentBack } from '../../base/core/spent.js';
 import type { Limit, WatchEntry, WatchSettings, WatchSpend, WatchSummary } from '../core/channels.js';
 import { PAUSE_WORDS } from '../core/spend.js';
+import { withRow } from '../core/rows.js';
 import { REASONS } from '../core/verdict.js';
 import { cleanEntry, cleanSettings } from './clean.js';
 import { WATCH, WATCH_HISTORY, watchCounts } from '../core/data.js';
@@ -23,7 +24,6 @@ interface Book {
   paused: Partial<Record<Limit, string>>;
 }
 
-const MOST_ROWS = 120;
 const NOTHING = { cost: 0, checks: 0, inTok: 0, outTok: 0 };
 const MOST = { cost: 10_000, checks: 10_000_000, tokens: 1e10, day: 1_000_000, feedback: 1_000_000 };
 
@@ -110,22 +110,20 @@ export class WatchBook {
   }
 
   history(): WatchEntry[] {
-    return list(fields(this.files.readJSON(WATCH_HISTORY)).items)
-      .flatMap((row) => {
-        const { id, at, falseAlarm } = fields(row);
-        const entry = isEntryId(id) ? cleanEntry(row, id, amount(at)) : null;
-        return entry ? [{ ...entry, falseAlarm: falseAlarm === true }] : [];
-      })
-      .slice(0, MOST_ROWS);
+    return list(fields(this.files.readJSON(WATCH_HISTORY)).items).flatMap((row) => {
+      const { id, at, falseAlarm } = fields(row);
+      const entry = isEntryId(id) ? cleanEntry(row, id, amount(at)) : null;
+      return entry ? [{ ...entry, falseAlarm: falseAlarm === true }] : [];
+    });
   }
 
   private keep(items: WatchEntry[]): void {
-    this.files.writeJSON(WATCH_HISTORY, { v: 1, items: items.slice(0, MOST_ROWS) });
+    this.files.writeJSON(WATCH_HISTORY, { v: 1, items });
   }
 
   add(row: unknown): WatchEntry | null {
     const entry = cleanEntry(row, `w${randomBytes(6).toString('hex')}`, Date.now());
-    if (entry) this.keep([entry, ...this.history()]);
+    if (entry) this.keep(withRow(this.history(), entry));
     return entry;
   }
 

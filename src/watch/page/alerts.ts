@@ -2,6 +2,7 @@ import { attempt } from '../../base/page/attempt.js';
 import type { WatchEntry, NewEntry } from '../core/channels.js';
 import { T } from '../core/precheck.js';
 import { afresh, afterStop, leave, type StopEnd } from '../core/judge.js';
+import { withRow } from '../core/rows.js';
 import { BLIND, WORDS, type Verdict } from '../core/verdict.js';
 import {
   answerFor,
@@ -63,7 +64,7 @@ async function stopPrint(
 export async function addRow(row: NewEntry): Promise<WatchEntry | null> {
   const answer = await attempt(back.history_add(row));
   if (!answer.ok) return null;
-  ST.history = [answer.item, ...ST.history].slice(0, 120);
+  ST.history = withRow(ST.history, answer.item);
   return answer.item;
 }
 

@@ -641,6 +641,20 @@ test("the night's alert is on the screen after a restart, too, until its owner h
   expect(banner()).toBeUndefined();
 });
 
+test('a night full of unsure looks at one printer leaves the alert of another where it is', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const dim = camera(2, 'Pearl', { verdict: () => ['warning', 'other', 0.5] });
+  const off = { on: true, cam: 'printer', autoStop: false };
+  const settings = { targets: { [ruby.id]: off, [dim.id]: off } };
+  await begin([ruby, dim], settings);
+  await pass(8 * HOUR);
+  restart();
+  await begin([ruby, dim], settings);
+  await pass(MIN);
+  expect(document.querySelector('#pwBanner b')?.textContent).toBe('Ruby: your print may have failed');
+  expect((await state()).history).toHaveLength(120);
+});
+
 test.each(['is off', 'is paused'])(
   'a printer that %s costs nothing, though a webcam looks on',
   async (how) => {
