@@ -100,7 +100,7 @@ export function businessLine({ type, area, about, services }: BusinessProfile): 
 function shortened(text: string, most: number): string {
   const cut = text.length <= most ? text : text.slice(0, most + 1).replace(/[\s,]+\S*$/, '');
   return cut.replace(
-    /(?:[\s,+&]+(?:to|and|or|with|of|for|in|from|since|who|the|an?|und|für|von|mit|y|de|con|para|et|\d+))*[\s,+&]*$/i,
+    /(?:[\s,+&]+(?:to|and|or|with|of|for|in|from|since|who|the|an?|two|three|four|five|und|für|von|mit|y|de|con|para|et|\d+))*[\s,+&]*$/i,
     '',
   );
 }
