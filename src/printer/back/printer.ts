@@ -121,7 +121,10 @@ export function register(ctx: ModuleContext): void {
     test: (id) => attempt(() => printers.test(id)),
     async status(id) {
       const answer = await attempt(async () => ({ status: await printers.status(id) }));
-      return answer.ok ? answer : { ...answer, atWork: prints.wasAtWork(text(id)) };
+      if (answer.ok) return answer;
+      // Another program may hold the record.
+      const before = await attempt(() => ({ atWork: prints.wasAtWork(text(id)) }));
+      return { ...answer, atWork: before.ok && before.atWork };
     },
     send: (id, job, options) =>
       attempt(async () => {
