@@ -56,40 +56,20 @@ const ANSWERS = [
   ),
   // "Great news! Here's a note you can send her. 15% comes to $61.88."
   new RegExp(`[.!?] here(?:['’]s| is) an? (?:[\\w-]+ ){0,4}(?:${PIECE})\\b`, 'i'),
-  new RegExp(
-    `\\bi(?:['’]ve| have)? (?:just )?(?:created|drafted|prepared|put together|written|wrote) (?:an?|the) (?:[\\w-]+ ){0,3}(?:${PIECE})\\b(?!.*\\byour?\\b)`,
-    'i',
-  ),
-  YOUR_QUESTION,
   // "**Can she get her money back?** Usually, yes."
   /^\*\*(?:[^*\n]{4,80}\?\*\*|(?:about|regarding) [^*\n]{2,40}:\*\*) *\S/i,
 ];
 export const answersOwner = (block: string): boolean => ANSWERS.some((words) => words.test(block));
 
-const OWN_CHANGES = /^\W*(?:changes (?:i )?made|summary of changes)[ \t*_]*(?::|\n|$)/i;
-/** "What changed:" An article about new rules has that, too, and a contract has its "Changes:". */
-const CHANGES = new RegExp(
-  `${OWN_CHANGES.source}|^\\W*what(?:['’]s| i(?:['’]ve)?)? changed[ \\t*_]*(?::|\\n|$)`,
-  'i',
-);
+/** A contract has its "Changes:". */
+const CHANGES =
+  /^\W*(?:changes (?:i )?made|summary of changes|what(?:['’]s| i(?:['’]ve)?)? changed)[ \t*_]*(?::|\n|$)/i;
 /** The offer to write it anew in German, Spanish and French, and what else no customer reads there. */
 const OFFERS_ABROAD = new RegExp(
   [
     "(?:^|\\P{L})(?:he (?:supuesto|asumido)|j[’']ai supposé)(?!\\p{L})",
     '^\\W*anmerkung(?:en)?:[^]* bitte [^.\\n]{0,40}(?:ergänzen|eintragen|einfügen)(?! sie)',
     '^\\W*(?:soll ich|(?:falls|wenn) (?:sie|du) (?:möchten|möchtest|wollen|willst),? kann ich|si quieres,? puedo|möchte(?:n sie|st du),? dass ich)(?!\\p{L}).*(?:schreib|formulier|übersetz|kürz|version)',
-    '^\\W*(?:quieres?|te gustaría) que (?:\\p{L}{2,3} )?(?:haga .*versi|escriba|redacte|traduzca)',
-    "^\\W*(?:voulez-vous|veux-tu) que (?:je |j[’']).*(?:version|écri|rédig)",
-  ].join('|'),
-  'iu',
-);
-/** Customers are told "Ich habe den Termin angenommen" and "Revisamos cada pieza antes de enviarla", too. */
-const ABROAD = new RegExp(
-  [
-    OFFERS_ABROAD.source,
-    '(?:^|\\P{L})(?:ich habe|habe ich)(?: |$)[^.\\n]*angenommen',
-    "(?:^|\\P{L})(?:vor dem (?:ab|ver)?(?:senden|schicken)|antes de enviarl[oa]|avant de l[’']envoyer)",
-    '(?:^|\\P{L})bitte [^.\\n]{0,40}(?:ergänzen|eintragen|einfügen)(?![\\p{L}]| sie)',
   ].join('|'),
   'iu',
 );
@@ -100,7 +80,7 @@ const SPEAKS_OF_IT = new RegExp(
   `\\b(?:assum(?:ed|ing|ptions?)|i(?:['’]ve)? (?:left|kept|used|guessed|didn['’]t|couldn['’]t)|${BEFORE_SENDING}|double-check|you (?:may|might) want to|placeholders?)\\b`,
   'i',
 );
-export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block) || ABROAD.test(block);
+export const speaksOfIt = (block: string): boolean => SPEAKS_OF_IT.test(block);
 
 /** What comes with a post, and isn't posted. */
 const WITH_POST =
@@ -108,17 +88,9 @@ const WITH_POST =
 /** A bid's or an applicant's "References" are earlier customers. */
 const SOURCES = /^\W*(?:(?:web )?sources?[ \t*_]*(?::|\n|$)|references\b[^]*https?:)/i;
 /** What is no part of a letter that has its signature already, though notes for the owner come below it. */
-const ABOVE_NOTES = [
-  /^\W*(?:(?:would|do) you (?:like|want)|want) me to (?:write|draft|make|turn|create|shorten|rewrite|adjust)\b/i,
-  YOUR_QUESTION,
-  SOURCES,
-  CHANGES,
-  SPEAKS_OF_IT,
-  ABROAD,
-];
+const ABOVE_NOTES = [YOUR_QUESTION, SOURCES, SPEAKS_OF_IT];
 /** The same where there are none: an offer, sources, a note. */
 const BELOW_SIGNATURE = [
-  /^\W*changes[ \t*_:]*\n\W*(?:added|adjusted|changed|corrected|lowered|raised|reduced|removed|replaced|shortened|took)\b/i,
   /^\W*(?:(?:shall i|(?:if you['’]d like,? )?i can) (?:also )?(?:write|draft|make|turn|create|shorten|rewrite|adjust|translate)\b|(?:just )?let me know if you(?:['’]d| would)? (?:like|need|want) (?:me |any )?.*\b(?:adjust|changes|edits|shorter|tweaks?|version)\b|feel free to (?:adjust|change|edit|tweak))\b/i,
   /^\W*(?:details|prices|things) to (?:add|check|confirm)\b/i,
   /^\W*(?:why (?:this|it) works|(?:word|character) count|best time to send(?: (?:it|this))?[ \t*_]*:|(?:pro |quick |send )?tips?[ \t*_]*:.*\bsend it\b)/i,
@@ -132,7 +104,6 @@ const LACKS =
 const BELOW_PAPER = [
   SOURCES,
   CHANGES,
-  OFFERS_ABROAD,
   LACKS,
   /^\W*(?:your )?(?:margin|markup|profit)(?: check)?[ \t*_]*:[^]*[$€£%]/i,
   /\byou(?:['’]d| would|['’]ll| will)? (?:keep|make|clear)\b.*[$€£].*\b(?:before (?:your )?labor|on this (?:job|one))\b/i,
@@ -140,25 +111,16 @@ const BELOW_PAPER = [
 ];
 /** At the end of any other piece only what can't be meant for a customer. */
 const AT_END = [
-  OWN_CHANGES,
   WITH_POST,
   OFFERS_ABROAD,
   /^\W*(?:about )?\d+ characters\W*$/i,
-  /^\W*that['’]s (?:about )?\d+ (?:characters|words)\b/i,
-  /^(?!.*\b(?:article|content|guide|information|page|post|site|website)\b).*\b(?:is not|isn['’]t) legal advice\b/im,
   /\b(?:your|our) (?:usual |own )?costs?\b.*\b(?:profit|margin|markup|(?:keep|make|earn) (?:about )?\$)/i,
   // "Want me to make one for you? Comment below!" ends a post.
   /^(?!.*\b(?:one for you|call|comment|dm|(?:message|text) me)\b)\W*(?:(?:would|if|let me know if) you(?:['’]d| would)? like me|want me|shall i)\b.*\b(?:draft|shorten|rewrite|shorter|longer|versions?|captions?|e-?mail|letter|message|posts?|reply|text|tone)\b/i,
-  /\bbefore (?:you )?send(?:ing)? (?:this|it)\b(?! (?:back|in|to (?:me|us))\b)/i,
-  new RegExp(
-    `\\b(?:add|adjust|change|check|confirm|fill in|replace|update|verify)\\b[^.\\n]*\\b${BEFORE_SENDING}`,
-    'i',
-  ),
 ];
 
 /** Below several drafts. Below one it may be what a customer is told of a quote's options. */
 const PICKS = [
-  /^\W*version \w+ is (?:better|best|safer)\b/i,
   /^\W*i(?:['’]d| would) (?:go with|pick|recommend|send|suggest|use) (?:the (?:first|second|short|long|formal|friendly)|option|version|number)\b/i,
 ];
 
@@ -171,7 +133,7 @@ export function followsPiece(
     letter: BELOW_SIGNATURE,
     told: ABOVE_NOTES,
     paper: BELOW_PAPER,
-    article: [SOURCES, OWN_CHANGES],
+    article: [SOURCES],
     drafts: PICKS,
     end: AT_END,
   }[after];

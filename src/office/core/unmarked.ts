@@ -37,9 +37,6 @@ const FOR_OTHERS =
 /** "**Post 2:** Ghosts!" An order or invoice with its number may stand in the notes. */
 const NUMBERED =
   /^[#*_ ]*(ad|caption|day|draft|e-?mail|letter|message|option|part|post|reply|response|text|tweet|version|week) (\d+|[a-e])[ *_]*(?:[:(–—]|\n|$)/i;
-/** "**Facebook**" below the notes for Instagram. */
-const PLACE =
-  /^[#*_ ]*(?:for )?()(facebook|google|instagram|linkedin|pinterest|tiktok|twitter)(?: post)?[ *_]*(?:[:(–—]|\n|$)/i;
 export const LABEL = /^[^\n]{2,60}:[*_]*\s*$/;
 
 /** Parts an answer whose model didn't mark what goes out, by how models speak to the owner and letters end. */
@@ -106,13 +103,14 @@ export function partUnmarked(text: string, task = ''): Answer {
     else if (part === 'notes') {
       const isTitle =
         !parts.work.length && (beginsPaper(block) || [RULE, HEADING, LABEL].some((look) => look.test(block)));
-      // "Thank you for your order!" below a note in the middle of an invoice.
-      const closes =
-        paper && (isAside || isTold(i)) && /^\W*(?:thank|vielen dank|gracias|merci)/i.test(block);
-      // "**Payment terms**" below what the owner keeps of an estimate.
+      // "**Payment terms**" or "Thank you for your order!" below a note in the middle of an estimate.
       const goesOn =
-        paper && isAside && HEADING.test(block) && !followsPiece(block, 'paper') && !speaksOfIt(block);
-      if (isTitle || closes || goesOn || (letter === 'open' && endsLetter(block, i))) part = 'work';
+        paper &&
+        isAside &&
+        (HEADING.test(block) || /^\W*(?:thank|vielen dank|gracias|merci)/i.test(block)) &&
+        !followsPiece(block, 'paper') &&
+        !speaksOfIt(block);
+      if (isTitle || goesOn || (letter === 'open' && endsLetter(block, i))) part = 'work';
     } else if (
       (letter === 'signed' && followsPiece(block, isTold(i) || isEnclosed ? 'told' : 'letter')) ||
       (paper && followsPiece(block, 'paper')) ||
@@ -256,7 +254,7 @@ function isApart(blocks: readonly string[], i: number): boolean {
 
 /** "**Post 2**" below the notes for the first. Notes that go through both begin with the first again. */
 function isNextOfSeries(blocks: readonly string[], i: number): boolean {
-  const numbered = (at: number) => NUMBERED.exec(blocks[at]!) ?? PLACE.exec(blocks[at]!) ?? [];
+  const numbered = (at: number) => NUMBERED.exec(blocks[at]!) ?? [];
   const [, kind, number] = numbered(i);
   const before = blocks.flatMap((_, at) => (at < i && numbered(at)[1] === kind ? numbered(at)[2] : []));
   return kind !== undefined && before.length > 0 && !before.includes(number);
