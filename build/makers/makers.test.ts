@@ -333,6 +333,12 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   const chin = '<path d="M80 200h140l-70 70z" fill="#fff"/>';
   const fox = await picture('fox', `<path d="M40 40 220 40 220 200 150 270 80 200z" fill="#e8752a"/>${chin}`);
   const heart = await picture('heart', '<circle cx="150" cy="150" r="120" fill="#f7c6d0"/>');
+  // Small words below a large one: the dots of their i are no specks.
+  const words = await picture(
+    'words',
+    `<rect width="300" height="300" fill="#fff"/><rect x="10" y="40" width="280" height="60"/>
+     ${[0, 1, 2].map((i) => `<path d="M${100 + 8 * i} 120h1v1h-1zm0 2h1v8h-1z"/>`).join('')}`,
+  );
   const dots = await picture(
     'dots',
     `<rect width="300" height="300" fill="#fff"/><rect x="10" y="140" width="280" height="12"/>
@@ -361,11 +367,12 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
     onPale,
     onPale.replace('.png', '.svg'),
     darkOnPale,
+    words,
     text,
   ];
   const done = await made(images.map((image) => ['cut_files', { image }]));
   const outlines = done.map(async ({ reply }) => (await readFile(reply.files![0]!.path, 'utf8')).match(/M/g));
-  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 2, 2, 1, 1]);
+  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 2, 2, 1, 7, 1]);
   expect(done.at(-1)!.reply.summary).toContain('Left out of your SVG: "Café Zoë".');
 
   // Strokes of a small brown name beside a large pink shape.
@@ -471,6 +478,14 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       '100 × 25 mm, 1 piece.',
     ],
     ['width="50" height="50"', '<path d="M60 0h9v9"/>', 'lie beside its page'],
+    // As on white paper, below the address of a web font.
+    [
+      'viewBox="0 0 90 90"',
+      `<style>@import url("https://fonts.example/css?family=A;display=swap");.a{fill:none}
+       @media (prefers-color-scheme:dark){.b{fill:none}}</style>
+       <path class="a" d="M0 0h90v90h-90z"/><path class="b" d="M0 0h40v10h-40z"/><path fill="#00000000" d="M0 0h90v90h-90z"/>`,
+      '100 × 25 mm, 1 piece.',
+    ],
     [
       'viewBox="0 0 100 50"',
       '<rect width="100%" height="100%" fill="snow"/><rect width="50%" height="20%" fill="midnightblue"/>',

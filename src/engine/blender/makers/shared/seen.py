@@ -28,9 +28,9 @@ def otsu(values, weights=None):
     return float(edges[1:][best].mean())
 
 
-def seen(rgba, size, blur, threshold, invert, colored):
-    """The ink, [(colour, region)] when colours are wanted: the first is all of it, the others lie on it and reach over its edge;
-    and how many units one pixel of the picture became."""
+def seen(rgba, size, blur, threshold, invert, colored, clean):
+    """The ink, and [(colour, region)] when colours are wanted: the first is all of it, the others lie on it and reach over its edge.
+    `clean` takes the specks out."""
     rgba = rgba.astype(np.float64)
     clear = (rgba[..., 3] < 0.5).mean() > 0.01
     # What is see-through has no colour of its own that could bleed into edges.
@@ -42,7 +42,6 @@ def seen(rgba, size, blur, threshold, invert, colored):
         rgba = cropped(rgba, blurred(far, 1), colored and not clear)
     small = resized(rgba, size)
     rgb, alpha = small[..., :3], small[..., 3]
-    grain = small.shape[1] / rgba.shape[1]
     if threshold:
         height = threshold / 100 - blurred(rgb @ (0.299, 0.587, 0.114), blur)
         if clear:
@@ -58,11 +57,11 @@ def seen(rgba, size, blur, threshold, invert, colored):
         height = inked(far, min(max(otsu(far), 0.2), 0.5), blur)
     if not threshold and not colored:
         height = carved(height, rgb, blur)
-    rows = (-height if invert else height)[::-1]
-    ink = contour(rows, 0, 0, 0, 1.0)
+    height = clean(-height if invert else height, small.shape[1] / rgba.shape[1])
+    ink = contour(height[::-1], 0, 0, 0, 1.0)
     if not colored or not ink:
-        return ink, [], grain
-    return ink, tinted(rgb, paper, rows[::-1] > 0, ink, blur, alpha > 0.9), grain
+        return ink, []
+    return ink, tinted(rgb, paper, height > 0, ink, blur, alpha > 0.9)
 
 
 def unlike(rgba):

@@ -400,13 +400,24 @@ def sized(do, region, other):
     return work.scale(do(work.scale(region, k), work.scale(other, k)), 1 / k)
 
 
+ELSEWHERE = re.compile(r'\b(print|dark)\b')
+
+
 def ruled(sheet):
-    """[(selectors, what they say)] of a style sheet, also of those inside @media."""
+    """[(selectors, what they say)] of a style sheet, also of those inside @media that a picture on white paper follows."""
     first, *others = sheet.split('/*')
+    elsewhere = False
     for block in ''.join([first, *(part.partition('*/')[2] for part in others)]).split('}'):
         names, brace, body = block.rpartition('{')
-        if brace:
-            yield [name.strip() for name in names.rpartition('{')[2].split(',')], declared(body)
+        around, within, names = names.rpartition('{')
+        if within:
+            rule = around.rpartition('@')[2]
+            elsewhere = rule.startswith('media') and all(ELSEWHERE.search(part) for part in rule.split(','))
+        if not brace:
+            elsewhere = False
+        elif not elsewhere:
+            # An @import before it ends with a semicolon, and has more of them in its address.
+            yield [name.strip() for name in names.rpartition(';')[2].split(',')], declared(body)
 
 
 def declared(text):
@@ -435,6 +446,8 @@ def length(value, usual=0.0, whole=None):
 
 
 def color(value):
+    if re.fullmatch(r'#([0-9a-f]{3}0|[0-9a-f]{6}00)', value):
+        return None
     if re.fullmatch(r'#[0-9a-f]{3,4}', value):
         return '#' + ''.join(c * 2 for c in value[1:4])
     if re.fullmatch(r'#[0-9a-f]{6}([0-9a-f]{2})?', value):

@@ -16,18 +16,23 @@ from wire import Refused
 from . import svg
 from .art import stands_out
 from .seen import FAINT, seen
+from .specks import without_specks
 from .tints import apart, bright, rgb
 
 NOTHING = 'No logo was found in that picture. Try another cut-off, or swap light and dark.'
 DETAIL = {
-    # pixels on the longest side, blur, how far a line may be straightened (mm of 100), smallest speck (mm² of 100²)
-    'more': (1100, 0.7, 0.03, 0.15),
-    'normal': (760, 1.1, 0.04, 0.15),
-    'less': (420, 2.2, 0.14, 5.0),
+    # pixels on the longest side, blur, how far a line may be straightened (mm of 100), smallest speck (such pixels)
+    'more': (1600, 0.7, 0.03, 38),
+    'normal': (1100, 0.7, 0.04, 18),
+    'less': (420, 2.2, 0.14, 90),
 }
 
 SPECK = 7
 """Pixels of the picture that are no more than its noise"""
+MADE = 0.1
+"""What is smaller in the finished piece, in mm², no blade, laser or nozzle makes"""
+CRUMB = 0.01
+"""What is smaller, in mm², comes of rounding; a drawing has no other specks: its smallest dots are meant"""
 
 
 @dataclass
@@ -40,28 +45,34 @@ class Logo:
 
 def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colored=False):
     size, blur, off, speck = DETAIL.get(detail, DETAIL['normal'])
-    note, grain = '', 0
-    if path.lower().endswith('.svg'):
-        # A drawing has no specks: its smallest dots are meant.
-        off, speck = off / 3, speck / 12
+    note = ''
+    drawing = path.lower().endswith('.svg')
+    if drawing:
+        off /= 3
         shapes, lost = svg.shapes(path)
         note = left_out(lost)
         ink, tints = drawn(shapes, threshold, invert, colored)
     else:
-        ink, tints, grain = seen(picture_file.read(path, 1600), size, blur, threshold, invert, colored)
+
+        def clean(height, grain):
+            """`grain`: how many of its pixels one of the picture became. Of a small picture a few are larger than a speck."""
+            marks = np.argwhere(height > 0)
+            wide = np.ptp(marks, 0).max() + 1 if len(marks) else 1
+            least = max(speck, SPECK * grain**2, MADE * (wide / longest) ** 2)
+            return without_specks(height, least, detail != 'less')
+
+        ink, tints = seen(picture_file.read(path, 1600), size, blur, threshold, invert, colored, clean)
     if not ink:
         raise Refused(NOTHING)
     x0, y0, x1, y1 = work.box(ink)
     k = longest / max(x1 - x0, y1 - y0, 1e-9)
-    off, speck = off * longest / 100, speck * (longest / 100) ** 2
-    # Of a small picture a few pixels are already larger than that.
-    speck = max(speck, SPECK * (grain * k) ** 2)
+    off *= longest / 100
 
-    def placed(region):
+    def placed(region, crumb=CRUMB):
         out = []
         for line in region:
             line = straightened((line - ((x0 + x1) / 2, (y0 + y1) / 2)) * k, off)
-            if len(line) > 2 and abs(work.area([line])) > speck:
+            if len(line) > 2 and abs(work.area([line])) > crumb:
                 out.append(line)
         return work.union(out) if out else []
 
@@ -70,7 +81,9 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
         ink = work.soften(ink, 0, longest * 0.004)
     if not ink:
         raise Refused(NOTHING)
-    tints = [(c, placed(r)) for c, r in tints]
+    # Between two colours of a picture lie crumbs of both.
+    crumb = CRUMB if drawing else speck * k**2
+    tints = [(c, placed(r, crumb)) for c, r in tints]
     if len(tints) > 1:
         tints = [(c, work.inter(r, ink)) for c, r in tints if r]
     # Straightening may have moved the outline a little.
