@@ -57,12 +57,34 @@ function isBinaryStl(file: FileReader): boolean {
 export function copyIn(src: string, dir: string, { fmt }: { fmt: Format }): string {
   const copy = join(dir, `original.${fmt}`);
   if (fmt === 'obj') copyObj(src, copy);
+  else if (fmt === 'stl' && readFile(src, isOddText)) copyText(src, copy);
   else copyFileSync(src, copy);
   if (statSync(copy).size > MAX_BYTES + 1024 * 1024) {
     rmSync(copy, { force: true });
     refuse('This file changed while it was being opened. Try again.');
   }
   return copy;
+}
+
+/** An STL in capitals, with commas for points or an old Mac's line ends: the engine would find nothing in it. */
+function isOddText(file: FileReader): boolean {
+  const head = file.at(0, Math.min(file.size, 4096)).toString('latin1');
+  if (isBinaryStl(file) || !/^\s*solid\b/i.test(head) || head.includes('\0')) return false;
+  return /F[Aa][Cc][Ee][Tt]|V[Ee][Rr][Tt][Ee][Xx]|vertex\s+-?\d+,\d|\r(?!\n)/.test(head.slice(0, -1));
+}
+
+function copyText(src: string, dst: string): void {
+  const out = openSync(dst, 'w');
+  try {
+    readFile(src, (file) => {
+      for (const piece of file.pieces()) {
+        const text = piece.toString('latin1').toLowerCase();
+        writeSync(out, text.replaceAll(',', '.').replaceAll('\r', '\n'), null, 'latin1');
+      }
+    });
+  } finally {
+    closeSync(out);
+  }
 }
 
 /** Rewrites an OBJ so that it names no other file but its own cleaned colors. */

@@ -176,6 +176,16 @@ describe('the copy that the engine opens', () => {
     return { obj: readFileSync(copy, 'utf8'), mtl: existsSync(mtl) ? readFileSync(mtl, 'utf8') : null };
   };
 
+  test.each([
+    'SOLID A\r\nFACET NORMAL 0 0 1\r\nVERTEX 1.5 0 2\r\n',
+    'solid a\nfacet normal 0 0 1\nvertex 1,5 0 2\n',
+  ])('an STL text is spelled as the engine reads it: %j', (text) => {
+    const copy = copyIn(file('a.stl', text + ' '.repeat(90)), tempDir(), { fmt: 'stl' });
+    expect(readFileSync(copy, 'utf8').split(/\s+/).slice(2, 9).join(' ')).toBe(
+      'facet normal 0 0 1 vertex 1.5',
+    );
+  });
+
   test('keeps the colors and nothing that leads elsewhere', () => {
     file(
       'my cup.mtl',
