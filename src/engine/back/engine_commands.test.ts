@@ -360,13 +360,16 @@ test("the owner's photo: the first is open to an engine that ran before, a phone
 
   // Its middle has no white sky, unless it lies on its side as in the phone's file.
   const sky = { width: 400, height: 270, channels: 3, background: '#fff' } as const;
-  const view = await sharp({ create: { ...sky, height: 900, background: '#000' } })
+  const view = await sharp({ create: { ...sky, height: 900, background: '#666' } })
     .composite([{ input: { create: sky }, top: 0, left: 0 }])
     .png()
     .toBuffer();
-  const [upright, phone, half] = ['upright.jpg', 'phone.jpg', 'half.jpg'].map((name) => join(photos, name));
+  const [upright, phone, fine, half] = ['upright.jpg', 'phone.jpg', '16bit.png', 'half.jpg'].map((name) =>
+    join(photos, name),
+  );
   await sharp(view).jpeg().toFile(upright!);
   await sharp(view).rotate(270).jpeg().withMetadata({ orientation: 6 }).toFile(phone!);
+  await sharp(view).toColourspace('rgb16').png().toFile(fine!);
   writeFileSync(half!, readFileSync(upright!).subarray(0, -200));
   const panel = (file?: string) =>
     ({ op: 'part', part: 'litho_curved_panel', params: { photo: file } }) as const;
@@ -375,7 +378,8 @@ test("the owner's photo: the first is open to an engine that ran before, a phone
     await own.apply(panel(file));
     return (await own.printed()).volume;
   };
-  expect((await volume(phone)) / (await volume(upright))).toBeCloseTo(1, 2);
+  const right = await volume(upright);
+  for (const same of [phone, fine]) expect((await volume(same)) / right).toBeCloseTo(1, 2);
   expect(await own.refused('edit_apply', { ops: [panel(half)] })).toMatch(/can't be read/);
 });
 

@@ -77,4 +77,8 @@ def pixels(image):
         raw = np.concatenate(
             [raw[..., [0, 0, 0] if image.channels < 3 else [0, 1, 2]], np.ones((h, w, 1))], 2
         )
+    if image.is_float:
+        # Of 16 bits a colour Blender gives the light, not the shade that a screen is told.
+        light = np.clip(raw[..., :3], 0, 1)
+        raw[..., :3] = np.where(light > 0.0031308, 1.055 * light ** (1 / 2.4) - 0.055, light * 12.92)
     return raw
