@@ -20,7 +20,7 @@ const [TAG, FENCED] = ((tag: string) => [
   new RegExp(`^[ \\t>*_\`]*${tag}(?:[ \\t*_\`]*$)?|${tag}[ \\t*_\`]*$`, 'gim'),
   // Code around them would come apart.
   new RegExp(`^\`\`\`(\\w*)\\n(${tag})\\n([^]*?)\\n(${tag})\\n\`\`\`$`, 'gim'),
-])('(?:\\\\?<|&lt;)/?send(?: [^<>\\n]*)?\\\\?(?:>|&gt;)');
+])('(?:\\\\?<|&lt;) ?/? ?send(?: [^<>\\n]*)?\\\\?(?:>|&gt;)');
 
 /**
  * Ends what goes out in an answer that is kept; "For you:" and the notes stand behind it. It can't be seen, and earlier
