@@ -13,7 +13,12 @@ test.each([
     ANN,
     'Yes, labor is taxed.\n\n- Call her.',
   ],
-  ['tags set as code or in bold', `**\\<Send to="Ann">**\n${ANN}\n\`</ send >\`\nCall her.`, ANN, 'Call her.'],
+  [
+    'tags set as code or in bold',
+    `**\\<Send to="Ann">**\n${ANN}\n\`</ send >\`\nCall her.`,
+    ANN,
+    'Call her.',
+  ],
   ['a block of code around them', `\`\`\`\n<send>\n${ANN}\n</send>\n\`\`\``, ANN, ''],
   [
     'a page in code',
