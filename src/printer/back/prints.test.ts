@@ -307,6 +307,14 @@ test('while another program holds the record, a print is known all the same and 
   held = false;
   prints.see(PRINTER, statusOf('Stopped', { file: bare(print) }), START + 2 * MINUTE);
   expect(how(prints, print)).toBe('stopped');
+  // Begun anew on the printer itself, which can't be written down.
+  held = true;
+  const again = [3, 4, 5].map(
+    (minute) => prints.see(PRINTER, printing(bare(print), minute), START + minute * MINUTE).print!.id,
+  );
+  held = false;
+  again.push(prints.see(PRINTER, printing(bare(print), 6), START + 6 * MINUTE).print!.id);
+  expect(new Set([print.id, ...again]).size).toBe(2);
 });
 
 test('what a printer was at when it was last seen is known after a restart, too', () => {

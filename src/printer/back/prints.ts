@@ -272,13 +272,19 @@ export class Prints {
       // Once it is printed, another one is nobody's.
       return {
         ...begun,
-        id: newId(),
+        id: this.unwritten(printer, status, now) ?? newId(),
         for: judged(print).ended?.how === 'done' ? null : whose,
         started: now,
         ended: null,
         looksFailed: false,
       };
     return print.seen ? print : { ...begun, started: print.started ?? now };
+  }
+
+  /** The print that is being made and couldn't be kept, as on a full disk: at the next look it is still the same. */
+  private unwritten(printer: string, status: PrinterStatus, now: number): string | null {
+    const id = this.runs.goingOn(printer, status, now);
+    return this.all().some((print) => print.id === id) ? null : id;
   }
 }
 

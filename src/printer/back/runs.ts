@@ -64,6 +64,14 @@ export class Runs {
     return last?.id === id && isBack(last, status);
   }
 
+  /** The id of what the printer was last seen at, when it still is. */
+  goingOn(printer: string, status: PrinterStatus, now: number): string | null {
+    const last = this.last.get(printer);
+    return last?.file === status.file && !isBack(last, status) && this.isRecent(printer, now)
+      ? last.id
+      : null;
+  }
+
   /** Remembers what the printer is at, and answers its id. `own`: that of a print on record. */
   note(printer: string, status: PrinterStatus, now: number, own?: string): string | null {
     const last = this.last.get(printer);
@@ -72,8 +80,7 @@ export class Runs {
       return null;
     }
     const { file } = status;
-    const isSame = last?.file === file && !isBack(last, status) && this.isRecent(printer, now);
-    const id = own ?? (isSame ? last.id : newId());
+    const id = own ?? this.goingOn(printer, status, now) ?? newId();
     const before = last?.id === id ? last.progress : 0;
     this.last.set(printer, { id, file, progress: status.progress ?? before, at: now });
     return id;
