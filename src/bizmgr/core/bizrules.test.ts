@@ -269,6 +269,7 @@ describe('the weekly report', () => {
     const { text } = rules.weekReport({
       orders: 3,
       currency: 'EUR',
+      foreign: { GBP: 2 },
       items: [
         { name: 'A', sold: 2, revenue: 40, profit: 10 },
         { name: 'B', sold: 1, profit: -2 },
@@ -278,6 +279,7 @@ describe('the weekly report', () => {
       ],
     });
     expect(text).toContain('- B: 1 sold, profit -€2.00 (-€2.00 each)');
+    expect(text).toContain('these sums mix GBP and EUR');
     expect(text).toContain('Make more of:\n- A (€10.00 profit from 2 sold)\n- D');
     expect(text).toContain(
       'repricing:\n- B: no profit this week\n- D: under 10% profit this week\n\nNo sales this week:\n- C\n',

@@ -1,3 +1,4 @@
+import { mixedSums } from '../../money/core/other_currency.js';
 import { normSummary, type ItemNumbers, type WeekNumbers } from './shop_data.js';
 import { cash, fin, plural } from './values.js';
 
@@ -47,7 +48,7 @@ export function weekReport(
       text: text('Weekly report', '', "My shop's numbers couldn't be read this week."),
     };
 
-  const { totals, items, currency, isRough } = week;
+  const { totals, items, currency = 'USD', foreign = {}, isRough } = week;
   const price = (amount: number | null) => cash(amount, currency);
   const earned = ({ profit, isRough }: { profit: number | null; isRough?: boolean }) =>
     `${isRough ? 'at most ' : ''}${price(profit)}`;
@@ -111,6 +112,7 @@ export function weekReport(
       '',
       jobsLine,
       ...(isRough ? ['"At most": some costs are missing in My shop, such as filament.'] : []),
+      ...mixedSums(foreign, currency),
       'Numbers come from My shop, profit before postage. Check them before you change prices.',
     ),
   };

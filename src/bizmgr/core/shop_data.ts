@@ -1,4 +1,5 @@
 import { own } from '../../base/core/ai_json.js';
+import { fields } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { withoutNames } from './buyer_names.js';
 import { LIM } from './limits.js';
@@ -37,6 +38,8 @@ export interface WeekNumbers {
   isRough?: true;
   /** Missing: dollars. */
   currency?: string;
+  /** Orders in another currency, whose amounts are in the sums as they are. */
+  foreign?: Record<string, number>;
 }
 
 const ID = /^[\w.:-]{1,64}$/;
@@ -191,7 +194,16 @@ export function normSummary(raw: unknown): WeekNumbers | null {
     });
   }
   const currency = own(raw, 'currency');
-  return { totals, items, ...roughOf(raw), ...(typeof currency === 'string' && { currency }) };
+  const foreign = Object.entries(fields(own(raw, 'foreign'))).flatMap(([code, orders]) =>
+    /^[A-Z]{3}$/.test(code) && fin(orders) ? [[code, fin(orders)!] as const] : [],
+  );
+  return {
+    totals,
+    items,
+    ...roughOf(raw),
+    ...(typeof currency === 'string' && { currency }),
+    ...(foreign.length > 0 && { foreign: Object.fromEntries(foreign) }),
+  };
 }
 
 const roughOf = (numbers: unknown): { isRough?: true } =>

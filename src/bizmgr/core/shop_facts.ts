@@ -1,4 +1,5 @@
 import { stem, wordsOf } from '../../parts/core/search.js';
+import { mixedSums } from '../../money/core/other_currency.js';
 import { productName, type ItemNumbers, type StockLine, type WeekNumbers } from './shop_data.js';
 import { cash, plural } from './values.js';
 
@@ -65,8 +66,10 @@ export function shopFacts(month: ShopMonth, question = ''): string {
   const price = (amount: number | null) => cash(amount, now.currency, '?');
   const earned = ({ profit, isRough }: { profit: number | null; isRough?: boolean }) =>
     `${isRough ? 'at most ' : ''}${price(profit)} profit`;
-  const sum = ({ totals, isRough }: WeekNumbers) =>
-    `${plural(totals.orders ?? 0, 'order')}, ${price(totals.revenue)} sales, ${earned({ ...totals, isRough })}`;
+  const sum = ({ totals, isRough, currency = 'USD', foreign = {} }: WeekNumbers) => {
+    const mixed = mixedSums(foreign, currency).join(' ');
+    return `${plural(totals.orders ?? 0, 'order')}, ${price(totals.revenue)} sales, ${earned({ ...totals, isRough })}${mixed && ` (${mixed})`}`;
+  };
   const sold = ({ items }: WeekNumbers) => new Map(items.map((item) => [item.name, item]));
   const [thisMonth, lastMonth] = [sold(now), sold(before)];
   const told = (item?: ItemNumbers) => (item?.sold ? `${item.sold} sold, ${earned(item)}` : '0 sold');

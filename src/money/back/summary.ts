@@ -1,5 +1,6 @@
 import type { ShopBook, ShopOrder } from '../core/book.js';
 import { costOf, r2, type PieceCost } from '../core/moneycalc.js';
+import { otherCurrency } from '../core/other_currency.js';
 import { typedNumber } from '../core/same_order.js';
 import { byDate, isFinished, wantedOf, type MoneySummary, type ProductNumbers } from '../core/orders.js';
 import { makesOf } from '../core/sets.js';
@@ -48,8 +49,8 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     if (earned.unknown > 0) unlinked.push(order);
     if (!isFinished(order.status)) total.open++;
     if (typedNumber(order)) typed.set(typedNumber(order), order.id);
-    const { currency } = order;
-    if (currency && currency !== book.settings.currency) foreign[currency] = (foreign[currency] ?? 0) + 1;
+    const paidIn = otherCurrency(order, book.settings);
+    if (paidIn) foreign[paidIn] = (foreign[paidIn] ?? 0) + 1;
     shareOut(order, earned);
   }
 

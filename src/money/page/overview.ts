@@ -3,6 +3,7 @@ import { segments } from '../../base/page/kit/choose.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { card } from '../../base/page/kit/places.js';
 import { money, r2 } from '../core/moneycalc.js';
+import { mixedSums } from '../core/other_currency.js';
 import type { MoneySummary, ProductNumbers } from '../core/orders.js';
 import { pickOrders } from './orders/import_sheet.js';
 import { moneyBar } from './money_bar.js';
@@ -85,13 +86,7 @@ function moneyCard(report: MoneySummary): Drawn {
               ),
             ),
           ),
-        Object.entries(foreign).map(([code, orders]) =>
-          el(
-            'p',
-            { key: code },
-            `${count(orders, 'order')} ${orders === 1 ? 'is' : 'are'} in ${code}. Amounts aren't converted, so these sums mix ${code} and ${report.currency}.`,
-          ),
-        ),
+        mixedSums(foreign, report.currency).map((line) => el('p', { key: line }, line)),
         tax > 0 &&
           el(
             'p.hint',

@@ -6,6 +6,7 @@ import type { ImportKind, ImportPreview } from '../../core/channels.js';
 import type { ShopOrder } from '../../core/book.js';
 import { isFinished, isSummaryLine, wantedIn } from '../../core/orders.js';
 import { isHalfPrinted } from '../../core/plates.js';
+import { otherCurrency } from '../../core/other_currency.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
 import { hasUsed } from '../orders.js';
 import { matcher } from '../../core/match.js';
@@ -24,7 +25,14 @@ import {
   type Incoming,
 } from './merge.js';
 import { KIND_NAMES, readOrders } from './read_orders.js';
-import { otherCodes, otherCurrency, shippedEarly, stillPrinted, stockNotTaken, UNNAMED } from './remarks.js';
+import {
+  inOtherCurrency,
+  otherCodes,
+  shippedEarly,
+  stillPrinted,
+  stockNotTaken,
+  UNNAMED,
+} from './remarks.js';
 
 const KEPT_FOR = 3_600_000;
 const TWO_WEEKS = 14 * 86_400_000;
@@ -89,9 +97,8 @@ export class Imports {
         if (news(sale, order, kind, last).status === 'shipped') shipped.push(sale);
         continue;
       }
-      const { currency } = order.clean;
-      if (currency && currency !== book.settings.currency)
-        currencies.set(currency, (currencies.get(currency) ?? 0) + 1);
+      const paidIn = otherCurrency(order.clean, book.settings);
+      if (paidIn) currencies.set(paidIn, (currencies.get(paidIn) ?? 0) + 1);
       const items = order.clean.items.map((item) => ({ ...item, productId: find(item) }));
       for (const { name: item, qty, productId } of wantedIn(items))
         if (!productId && isSummaryLine(item)) unnamed = true;
@@ -123,7 +130,7 @@ export class Imports {
       skipped: file.skipped.slice(0, 50),
       skippedCount: file.skipped.length,
       warnings: [
-        ...[...currencies].map(([code, n]) => otherCurrency(code, n, book.settings.currency)),
+        ...[...currencies].map(([code, n]) => inOtherCurrency(code, n, book.settings.currency)),
         ...(printing.length > 0 ? [stillPrinted(printing)] : []),
         ...(early.length > 0 ? [shippedEarly(early.map(({ ref }) => ref))] : []),
         ...(recoded.length > 0 ? [otherCodes(recoded)] : []),

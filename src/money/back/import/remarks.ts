@@ -8,7 +8,7 @@ const named = (refs: readonly string[]): string => refs.map((ref) => `#${ref}`).
 const orders = (n: number): string => (n === 1 ? '1 order' : `${n} orders`);
 
 /** Nothing is converted: a shop that still counts in dollars would show pounds as dollars. */
-export function otherCurrency(code: string, n: number, own: string): string {
+export function inOtherCurrency(code: string, n: number, own: string): string {
   const way = Object.hasOwn(CURRENCIES, code)
     ? `If you sell in ${code}, choose it under Fees & settings.`
     : `Your totals will mix ${code} and ${own}.`;

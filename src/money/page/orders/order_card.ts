@@ -6,6 +6,7 @@ import type { OrderView } from '../../core/channels.js';
 import { doubtsOf } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
 import { COLUMNS, STEPS, wantedIn, type Column, type OrderItem } from '../../core/orders.js';
+import { otherCurrency } from '../../core/other_currency.js';
 import { nextPlate } from '../../core/plates.js';
 import { dragged } from './drag.js';
 import { changedWords, liveLine, unprintedWords } from './live.js';
@@ -121,7 +122,8 @@ export function dots({ productId }: OrderItem): Drawn {
 function pills(order: OrderView): Drawn {
   const { codes, file, tracking, shipping } = order;
   const { profit } = order.money;
-  const about = costsMissing(order);
+  const paidIn = otherCurrency(order, shop().settings);
+  const missing = costsMissing(order);
   // A name that was changed has two codes.
   const personal = Math.min(codes.length, order.money.qty);
   return el(
@@ -130,12 +132,13 @@ function pills(order: OrderView): Drawn {
       'span.tag',
       {
         class: profit < 0 ? 'bad' : 'good',
-        title: about
+        title: missing
           ? "Some costs aren't counted: an item isn't linked to a product, or its product lacks filament or a part."
           : undefined,
       },
-      `${about ? '≈ ' : ''}${money(profit)} profit${shipping > 0 ? ' before postage' : ''}`,
+      `${missing || paidIn ? '≈ ' : ''}${money(profit)} profit${shipping > 0 ? ' before postage' : ''}`,
     ),
+    paidIn && el('span.tag', `Paid in ${paidIn}`),
     personal > 0 && el('span.tag.blue', personal === 1 ? 'Personalized' : `${personal} personalized`),
     file && el('span.tag', file.plates.some(({ sliced }) => sliced) ? 'Sliced' : 'STL ready'),
     tracking && el('span.tag', 'Tracking added'),

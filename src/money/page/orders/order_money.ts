@@ -2,6 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import { tickOf } from '../../../base/page/kit/form.js';
 import type { OrderView } from '../../core/channels.js';
 import { money, type CostParts } from '../../core/moneycalc.js';
+import { countedAs } from '../../core/other_currency.js';
 import { moneyBar } from '../money_bar.js';
 import { back, change, costsMissing, shop } from '../state.js';
 
@@ -16,17 +17,15 @@ export const COST_WORDS: Record<keyof CostParts, string> = {
 
 /** From what the buyer paid down to what stays. */
 export function moneyPart(order: OrderView): Drawn {
-  const { id, source, currency, offsite, items, shipping, giftWrap, money: earned } = order;
-  const { currency: own } = shop().settings;
+  const { id, source, offsite, items, shipping, giftWrap, money: earned } = order;
+  const otherMoney = countedAs(order, shop().settings);
   const { discount, revenue, feeLines, costParts, profit, tax } = earned;
   const row = (label: string, amount: string, look = '', key = label) =>
     el('div', { key, class: look }, el('dt', label), el('dd.num', amount));
   const minus = (amount: number) => `−${money(amount)}`;
   const costs = Object.entries(COST_WORDS) as [keyof CostParts, string][];
   return [
-    currency !== '' &&
-      currency !== own &&
-      el('p.hint', { key: 'currency' }, `Your buyer paid in ${currency}. It's counted as if it were ${own}.`),
+    otherMoney && el('p.hint', { key: 'currency' }, otherMoney),
     el(
       'dl.order-money',
       { key: 'sum' },

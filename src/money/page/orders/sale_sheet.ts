@@ -10,6 +10,7 @@ import { keep, kept } from '../../../base/page/kept.js';
 import type { OrderForm, OrderView } from '../../core/channels.js';
 import { r2, SOURCES } from '../../core/moneycalc.js';
 import { MOST_WORDS } from '../../core/orders.js';
+import { countedAs } from '../../core/other_currency.js';
 import { askAboutPrices, askAboutTwin, itemsOf, repriced, type SaleRow } from './sale_items.js';
 import { sendButton, sends } from '../sends.js';
 import { openSheet } from '../sheet.js';
@@ -21,10 +22,9 @@ const PLACE = 'pelmora.sale';
 
 /** Opens the sheet for a sale typed by hand, or to change an order. */
 export function openSale(order?: OrderView): void {
-  const {
-    products,
-    settings: { currency },
-  } = shop();
+  const { products, settings } = shop();
+  const { currency } = settings;
+  const otherMoney = order && countedAs(order, settings);
   // My shop may be open since yesterday.
   const today = dayKey();
   const first = products[0];
@@ -81,6 +81,7 @@ export function openSale(order?: OrderView): void {
           'p.notice',
           "Here is what you typed last time. If this sale is on the board already, don't add it again.",
         ),
+      otherMoney && el('p.hint', otherMoney),
       el(
         'div.sale-fields',
         choice('Sold on', Object.entries(SOURCES), typed.source ?? order?.source ?? 'manual', (source) =>
