@@ -1,5 +1,5 @@
 export { coloredBeside } from './colored_beside.js';
-export { changedPieces, newerVersion, notePieces } from './found.js';
+export { changedPieces, newerPlate, newerVersion, notePieces } from './found.js';
 export { checkStlFile } from './import3d.js';
 export { importFolder } from './importing.js';
 export { fetchModel, modelUrlOk } from './fetch_model.js';

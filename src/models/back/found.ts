@@ -41,9 +41,23 @@ export async function notePieces(dir: string, files: readonly string[]): Promise
   await writeFile(join(dir, PIECES_FILE), `${lines.join('\n')}\n`).catch(() => {});
 }
 
+/** The plate as its owner has saved it last, if that is another file: of pieces laid out on plates, each version has as many. */
+export async function newerPlate(plate: string): Promise<Plate | null> {
+  const dir = plateFolder(plate);
+  const newest = existsSync(join(dir, PIECES_FILE)) ? await look(dir) : null;
+  if (!newest || newest.version === 1) return null;
+  const { plates = [newest.files] } = newest.files;
+  const found = plates[Number(/^plate_(\d+)/.exec(basename(plate))?.[1] ?? 1) - 1];
+  return found && found.stl !== plate && plates.length === (await platesIn(dir)).length ? found : null;
+}
+
+/** Later versions keep their plates in a folder of their own. */
+const plateFolder = (plate: string): string =>
+  dirname(plate).endsWith('_plates') ? dirname(dirname(plate)) : dirname(plate);
+
 /** The pieces on a plate that there is a newer version of. One piece is its own plate. */
 export async function changedPieces(plate: string): Promise<string[]> {
-  const dir = dirname(plate);
+  const dir = plateFolder(plate);
   const noted = await readFile(join(dir, PIECES_FILE), 'utf8').catch(() => null);
   const pieces = noted?.split('\n').filter(Boolean) ?? [relative(dirname(dir), plate)];
   const changed = pieces.map(async (piece) => {

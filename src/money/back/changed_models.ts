@@ -1,8 +1,38 @@
 import { basename, dirname } from 'node:path';
-import { changedPieces, newerVersion } from '../../models/back/api.js';
+import { changedPieces, newerPlate, newerVersion } from '../../models/back/api.js';
 import { folderOf } from '../../models/core/model.js';
-import type { Product, ShopBook } from '../core/book.js';
+import type { Plate, Product, ShopBook } from '../core/book.js';
 import { isHeld } from '../core/made_for.js';
+import { anew } from '../core/plate_id.js';
+import { isToPrint } from '../core/plates.js';
+
+/** Plates that their seller has changed in the 3D Workshop before they were printed, by the ids that they had. */
+export async function changedPlates({ orders }: ShopBook): Promise<ReadonlyMap<string, Plate>> {
+  const open = orders.filter(isToPrint).flatMap(({ file }) => file?.plates ?? []);
+  const left = open.filter(({ state }) => state !== 'printed' && state !== 'printing');
+  const found = left.map(async (plate): Promise<[string, Plate][]> => {
+    const newest = plate.stl && (await newerPlate(plate.stl));
+    if (!newest) return [];
+    const { id, name, material } = plate;
+    // Its project tells the pieces apart by colors that nobody chose.
+    const files = { stl: newest.stl, colored: newest.threemf ?? null };
+    const rest = { sliced: null, grams: null, seconds: null, state: 'todo' } as const;
+    return [[id, { id: anew(id), name, material, ...files, ...rest }]];
+  });
+  return new Map((await Promise.all(found)).flat());
+}
+
+export const withPlates = (book: ShopBook, changed: ReadonlyMap<string, Plate>): ShopBook => ({
+  ...book,
+  orders: book.orders.map((order) =>
+    order.file?.plates.some(({ id }) => changed.has(id))
+      ? {
+          ...order,
+          file: { ...order.file, plates: order.file.plates.map((plate) => changed.get(plate.id) ?? plate) },
+        }
+      : order,
+  ),
+});
 
 /** Orders whose file holds a buyer's piece as it was before its seller changed it in the 3D Workshop. */
 export async function mendedOrders({ orders, products }: ShopBook): Promise<string[]> {

@@ -8,7 +8,7 @@ import { isOutdated } from '../core/made_for.js';
 import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
 import { isStep, STEPS, type LowStockItem, type PlateLive } from '../core/orders.js';
-import { mendedOrders } from './changed_models.js';
+import { changedPlates, mendedOrders, withPlates } from './changed_models.js';
 import type { Follower } from './follow.js';
 import { changeOrder, GONE, onStep, withoutOrder } from './orders.js';
 import type { Pace } from './pace.js';
@@ -89,8 +89,15 @@ export class Shop {
     return isOutdated(order, { ...this.book, mended: this.mended });
   }
 
-  /** Finds the orders whose pieces were changed since their file was made. */
+  /** Takes plates as their seller has saved them last, and finds the orders whose pieces were changed since their file was made. */
   async lookAtModels(): Promise<void> {
+    const changed = await changedPlates(this.book);
+    try {
+      if (changed.size > 0) this.change(withPlates(this.book, changed));
+    } catch (error) {
+      // The next look finds the same.
+      this.log('money plates', error);
+    }
     this.mended = await mendedOrders(this.book);
   }
 
