@@ -1,5 +1,5 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { isFinished } from '../core/orders.js';
+import { isFinished, type StockKind } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
 import { makesOf, type Sold } from '../core/sets.js';
 import { goingOf, printOf } from '../core/used.js';
@@ -79,9 +79,15 @@ export function usedBefore(order: ShopOrder): ShopOrder {
     ? Number(isSent || file !== null)
     : plates.filter(({ state }) => state === 'printed').length / (plates.length || 1);
   const made = items.flatMap((item): TakenLine[] => {
-    const amount = hundredths(makesOf(order, item).now.printed * part);
-    const kind = isSent ? 'packaging' : 'parts';
-    return item.productId && amount > 0 ? [{ kind, id: item.productId, amount }] : [];
+    const { now, kept } = makesOf(order, item);
+    const { printed, fitted } = now;
+    const pieces = isSent
+      ? { packaging: fitted, parts: -kept, spools: kept + printed - fitted }
+      : { parts: printed * part };
+    return Object.entries(pieces).flatMap(([kind, some]) => {
+      const amount = hundredths(some);
+      return item.productId && amount !== 0 ? [{ kind: kind as StockKind, id: item.productId, amount }] : [];
+    });
   });
   if (gone.length + made.length === 0) return order;
   const beside = new Map(gone.map((line) => [line.id, line]));

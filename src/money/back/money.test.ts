@@ -410,6 +410,9 @@ test.each([
   ['one of a set broke before it was sent', 'Set of 4', 1, [4, 'done', 1, 'done'], [5, 4, 1]],
   ['one of a set got lost on its way', 'Set of 4', 1, [4, 'shipped', 1], [5, 5, 2]],
   ['two of a set got lost, one after the other', 'Set of 4', 1, [4, 'shipped', 1, 1], [6, 6, 3]],
+  ['one of two broke, then the parcel got lost', '', 2, [2, 'done', 1, 'shipped', 2], [5, 4, 4]],
+  ['one of a set broke, and later one got lost', 'Set of 4', 1, [4, 'done', 1, 'shipped', 1], [6, 5, 2]],
+  ['both broke, one after the other', '', 2, [2, 'done', 1, 1, 'done'], [4, 2, 2]],
   ['a set got another name when it was done', 'Set of 4', 1, [4, 'done', 4, 'done'], [8, 4, 1]],
   ['a set got another name before it was printed', 'Set of 4', 1, [-4, 4, 'done'], [4, 4, 1]],
 ] as const)('%s: stock and costs tell of all that was made', async (_, variations, qty, events, used) => {
@@ -524,6 +527,39 @@ test.each(['a piece that is its own plate', 'one of several on a plate'])(
     expect((await make(mended))[1]).toMatchObject({ ok: true });
   },
 );
+
+test('an order prints its plate as its seller changed it in the 3D Workshop', async () => {
+  const dir = join(shop.dir, 'Models', 'order');
+  const save = (...names: string[]) => {
+    mkdirSync(join(dir, ...names.slice(0, -1)), { recursive: true });
+    writeFileSync(join(dir, ...names), '');
+    return join(dir, ...names);
+  };
+  const version = (name: string) =>
+    ['blend', 'glb', 'stl'].map((ending) => save(`${name}.${ending}`)).at(-1)!;
+  version('model');
+  const first = [save('plate_1.stl'), save('plate_2.stl')];
+  await notePieces(dir, [join(shop.dir, 'Models', 'tag', 'model.stl')]);
+  const { id } = await order();
+  const stls = first.map((stl) => ({ stl }));
+  const made = good(await shop.calls.order_file(id, stls)).order.file!.plates;
+  good(await shop.calls.plate_is(id, made[0]!.id, 'printed'));
+  const plates = async () => good(await shop.calls.state()).board[0]!.file!.plates.map(({ stl }) => stl);
+  expect(await plates()).toEqual(first);
+
+  version('model_v2');
+  const second = ['plate_1.stl', 'plate_2.stl'].map((name) => save('model_v2_plates', name));
+  // Whoever still sees the first version's plate is told to look again.
+  expect(await shop.calls.plate_job(id, made[1]!.id)).toMatchObject({ ok: false });
+  expect(await plates()).toEqual([first[0], second[1]]);
+
+  good(await shop.calls.order_file(id, [{ stl: first[0]! }]));
+  rmSync(first[1]!);
+  rmSync(join(dir, 'model_v2_plates'), { recursive: true });
+  expect(await plates()).toEqual([join(dir, 'model_v2.stl')]);
+  version('model_v3');
+  expect(await plates()).toEqual([join(dir, 'model_v3.stl')]);
+});
 
 test('a product with a newer version than its orders are made from says so', async () => {
   const stl = join(shop.dir, 'Models', 'vase', 'model.stl');

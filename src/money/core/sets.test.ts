@@ -28,3 +28,11 @@ test.each([
     expect([now.printed, all.printed]).toEqual([count, count + 8]);
   },
 );
+
+test('sets of several sizes are sold together', () => {
+  const items = ['Size:60 mm,Pack:Set of 4', 'Size:60 mm,Pack:Set of 2', 'Size:60 mm,Pack:Single'].map(
+    (variations) => ({ productId: 'a', name: 'Coaster', variations, qty: 2 }),
+  );
+  const file = { madeFor: { pieces: [{ productId: 'a', count: 14 }] } } as OrderFile;
+  expect(items.map((item) => makesOf({ items, file }, item).all.printed)).toEqual([8, 4, 2]);
+});

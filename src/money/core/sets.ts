@@ -1,5 +1,5 @@
 import type { OrderFile, TakenLine } from './book.js';
-import { refundLeft, wantedOf, type Refunded } from './orders.js';
+import { refundLeft, wantedOf, type Refunded, type StockKind } from './orders.js';
 import { choiceIn } from './said.js';
 
 /** So many pieces of a product. */
@@ -26,39 +26,48 @@ export interface Makes {
 }
 
 /**
- * The pieces that an order's earlier files made of a product are noted with its prints: as "packaging" those that were sent,
- * else as "parts". Earlier versions pass them over, as they do with stock that was removed.
+ * How many pieces of a product each of an order's earlier files made. They are noted with its prints, and earlier versions pass
+ * them over, as they do with stock that was removed: "packaging" were sent, "spools" broke before that, and "parts" is what
+ * else there was; it goes down again once the order is sent.
  */
 export const madeEarlier = (
   { prints = {} }: Pick<SoldIn, 'prints'>,
   productId: string | null | undefined,
-): TakenLine[] =>
-  Object.values(prints)
-    .flat()
-    .filter(({ id }) => id === productId);
+): Record<StockKind, number>[] =>
+  Object.values(prints).flatMap((lines) => {
+    const own = lines.filter(({ id }) => id === productId);
+    const made = (wanted: StockKind) => sumOf(own.map(({ kind, amount }) => (kind === wanted ? amount : 0)));
+    return own.length > 0
+      ? [{ spools: made('spools'), parts: made('parts'), packaging: made('packaging') }]
+      : [];
+  });
 
-/** What the order's file makes of an item, and that with all that earlier ones made: it may hold only what broke or got lost. */
-export function makesOf(order: SoldIn, item: Sold): { now: Makes; all: Makes } {
+/**
+ * What the order's file makes of an item, and that with all that earlier ones made: it may hold only what broke or got lost.
+ * `kept`: made earlier, and not sent.
+ */
+export function makesOf(order: SoldIn, item: Sold): { now: Makes; all: Makes; kept: number } {
   const qty = wantedOf(item);
   const sold = (order.items ?? [])
     .filter(({ productId }) => productId === item.productId)
     .reduce((sum, one) => sum + wantedOf(one), 0);
-  const earlier = madeEarlier(order, item.productId).map(({ kind, amount }) => ({
-    isSent: kind === 'packaging',
-    pieces: sold > 0 ? (amount * qty) / sold : 0,
-  }));
-  const sent = earlier.filter(({ isSent }) => isSent).map(({ pieces }) => pieces);
-  const kept = sumOf(earlier.map(({ pieces }) => pieces)) - sumOf(sent);
+  const earlier = madeEarlier(order, item.productId);
+  const of = (kind: StockKind) => earlier.map((made) => (sold > 0 ? (made[kind] * qty) / sold : 0));
+  const [broken, there, sent] = [of('spools'), of('parts'), of('packaging')];
+  const kept = sumOf(there);
   const printed = qty * eachOf(order, item, earlier.length > 0);
-  const fitted = Math.max(kept, qty * eachOf(order, item, sent.length > 0));
+  // What broke gave its parts to the next one.
+  const whole = Math.min(kept, Math.max(0, ...there));
+  const fitted = Math.max(whole, qty * eachOf(order, item, sent.some(Boolean)));
   const packed = Math.min(qty, fitted);
   return {
     now: { printed, fitted, packed },
     all: {
-      printed: printed + kept + sumOf(sent),
+      printed: printed + kept + sumOf(sent) + sumOf(broken),
       fitted: fitted + sumOf(sent),
       packed: packed + sumOf(sent.map((pieces) => Math.min(qty, pieces))),
     },
+    kept,
   };
 }
 
@@ -69,21 +78,24 @@ const sumOf = (amounts: readonly number[]): number => amounts.reduce((sum, amoun
  * seller left out was canceled if its money went back. Else pieces may lie ready from before, or be made by hand; but a file
  * that `isOnceMore` holds only what broke or got lost.
  */
-function eachOf(
-  order: SoldIn,
-  { productId, name, variations = '', total = 0 }: Sold,
-  isOnceMore = false,
-): number {
+function eachOf(order: SoldIn, item: Sold, isOnceMore = false): number {
   const { items = [], file } = order;
   if (!file?.madeFor?.pieces.length) return 1;
   // Its product may have come later.
-  const isSame = (one: Pick<Sold, 'productId' | 'name'>) => one.productId === productId || one.name === name;
-  const sold = items.filter(isSame).reduce((sum, item) => sum + wantedOf(item), 0);
-  const each = file.madeFor.pieces.filter(isSame).reduce((sum, { count }) => sum + count, 0) / sold;
+  const isSame = (one: Pick<Sold, 'productId' | 'name'>) =>
+    one.productId === item.productId || one.name === item.name;
+  const same = items.filter(isSame);
+  const sold = sumOf(same.map(wantedOf));
+  const made = sumOf(file.madeFor.pieces.filter(isSame).map(({ count }) => count));
+  const each = made / sold;
   if (each === 1 || (isOnceMore && sold > 0)) return each;
-  const isKnown =
-    each < 1
-      ? refundLeft(order) > ((1 - each) * total) / 2
-      : choiceIn(variations, []).chosen.match(/\d+/g)?.includes(`${each}`);
-  return isKnown ? each : 1;
+  if (each < 1) return refundLeft(order) > ((1 - each) * (item.total ?? 0)) / 2 ? each : 1;
+  // Sets of several sizes may be sold together. All of them say it in the same place.
+  const sizesOf = ({ variations = '' }: Sold) =>
+    choiceIn(variations, []).chosen.match(/\d+/g)?.map(Number) ?? [];
+  const sizes = same.map(sizesOf);
+  const place = sizesOf(item)
+    .concat(...sizes)
+    .findIndex((_, i) => sumOf(same.map((one, n) => wantedOf(one) * (sizes[n]![i] ?? 1))) === made);
+  return sizesOf(item)[place] ?? 1;
 }
