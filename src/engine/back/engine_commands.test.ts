@@ -316,6 +316,22 @@ test('solids that touch are as closed in an opened STL as they were', async () =
   expect(made.volume).toBeCloseTo(20 * 30 * 100, -1);
 });
 
+test('single faces that look inwards are turned, and a hollow stays one', async () => {
+  const corner = (i: number, size: number) =>
+    `v ${[1, 2, 4].map((bit) => (i & bit ? size : -size)).join(' ')}`;
+  const faces = ['1 3 4 2', '5 6 8 7', '1 2 6 5', '3 7 8 4', '1 5 7 3', '2 4 8 6'].map((f) => f.split(' '));
+  const inner = faces.map((f) => f.map((n) => Number(n) + 8).toReversed());
+  const lines = [10, 5].flatMap((size) => Array.from({ length: 8 }, (_, i) => corner(i, size)));
+  const turned = faces.map((f, i) => (i % 3 ? f : f.toReversed()));
+  writeFileSync(
+    file('turned.obj'),
+    [...lines, ...[...turned, ...inner].map((f) => `f ${f.join(' ')}`)].join('\n'),
+  );
+  await send('user_import', { path: file('turned.obj'), fmt: 'obj', name: 'Turned' });
+  const made = await printed();
+  expect([made.open, Math.round(made.volume)]).toEqual([0, 20 ** 3 - 10 ** 3]);
+});
+
 test('a thousand objects are opened in seconds', async () => {
   const shapes = Array.from({ length: 1000 }, (_, i) => `o a${i}\nf 1 2 3`);
   writeFileSync(file('many.obj'), ['v 0 0 0', 'v 9 0 0', 'v 0 9 0', ...shapes].join('\n'));

@@ -17,7 +17,7 @@ import bpy
 import numpy as np
 from wire import Refused
 
-from . import colors, parts, stl, surface, textures
+from . import colors, mend, parts, stl, surface, textures
 
 DAMAGED = 'This file looks damaged. Export it again from the program it came from.'
 TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export it with fewer faces.'
@@ -172,7 +172,7 @@ def tidied(mesh, matrix):
         shape = surface.read(mesh)
         names, shape.colors = tints_of(mesh, shape)
         bpy.data.meshes.remove(mesh)
-        return shape, names
+        return mend.facing_out(shape), names
     for image in bpy.data.images:
         if image.source == 'FILE' and not image.packed_file:
             image.pack()

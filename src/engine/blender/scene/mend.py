@@ -8,6 +8,10 @@ from wire import Refused
 from . import parts, solid, surface
 
 
+MOST_SHELLS = 60
+"""Of more, each isn't looked at by itself."""
+
+
 def worked(shape, work):
     """Runs `work(bm)` on a surface as Blender's edit mesh; returns the new surface."""
     mesh = surface.write(shape)
@@ -83,6 +87,21 @@ def _closed(shape, near):
         found.append(piece)
     outer = inside_out(found)
     return surface.merged(outer) if outer else out
+
+
+def facing_out(shape):
+    """Some programs turn single faces of a closed surface inwards, which look like holes beside the others."""
+    if not shape.open_edges():
+        return shape
+    whole = worked(shape, lambda bm: bmesh.ops.recalc_face_normals(bm, faces=bm.faces))
+    if whole.open_edges():
+        return shape
+    label = shape.shells()
+    if label.max() >= MOST_SHELLS:
+        return whole
+    # A hollow that was sound keeps its own direction.
+    kept = [(shape.faces_kept(label == i), whole.faces_kept(label == i)) for i in range(label.max() + 1)]
+    return surface.merged([after if before.open_edges() else before for before, after in kept])
 
 
 def inside_out(found):
