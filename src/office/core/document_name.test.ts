@@ -23,6 +23,7 @@ test.each([
   ['Title deeds\n\nThe buyer gets them.', 'Title deeds'],
   ['| a | b |\n| --- | --- |\n| 1 | 2 |', 'Document'],
   ['```html\n<div>Free shipping</div>\n```', 'Document'],
+  ['<div>Free shipping</div>', 'Document'],
 ])('%j is called %j', (work, name) => {
   expect(documentName(work)).toBe(name);
 });

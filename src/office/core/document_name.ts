@@ -12,7 +12,9 @@ export function documentName(whole: string): string {
   const [line = ''] = unmarked(work).split('\n', 1);
   // A table's first line are the names of its columns, and code says nothing.
   const begins =
-    line.includes('\t') || work.startsWith('```') ? '' : shortTitle(line.replace(/^(?:-|\d+\.) /, ''));
+    line.includes('\t') || /^(?:```|<[!a-z])/i.test(work)
+      ? ''
+      : shortTitle(line.replace(/^(?:-|\d+\.) /, ''));
   return forFile(heading(work) || letterName(work)) || forFile(begins) || 'Document';
 }
 
