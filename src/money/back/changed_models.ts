@@ -9,8 +9,7 @@ import { isToPrint } from '../core/plates.js';
 /** Plates that their seller has changed in the 3D Workshop before they were printed, by the ids that they had. */
 export async function changedPlates({ orders }: ShopBook): Promise<ReadonlyMap<string, Plate>> {
   const open = orders.filter(isToPrint).flatMap(({ file }) => file?.plates ?? []);
-  const left = open.filter(({ state }) => state !== 'printed' && state !== 'printing');
-  const found = left.map(async (plate): Promise<[string, Plate][]> => {
+  const found = open.filter(isLeft).map(async (plate): Promise<[string, Plate][]> => {
     const newest = plate.stl && (await newerPlate(plate.stl));
     if (!newest) return [];
     const { id, name, material } = plate;
@@ -22,17 +21,17 @@ export async function changedPlates({ orders }: ShopBook): Promise<ReadonlyMap<s
   return new Map((await Promise.all(found)).flat());
 }
 
-export const withPlates = (book: ShopBook, changed: ReadonlyMap<string, Plate>): ShopBook => ({
-  ...book,
-  orders: book.orders.map((order) =>
-    order.file?.plates.some(({ id }) => changed.has(id))
-      ? {
-          ...order,
-          file: { ...order.file, plates: order.file.plates.map((plate) => changed.get(plate.id) ?? plate) },
-        }
-      : order,
-  ),
-});
+const isLeft = ({ state }: Plate): boolean => state !== 'printed' && state !== 'printing';
+
+/** One may have gone to its printer since they were looked for. */
+export function withPlates(book: ShopBook, changed: ReadonlyMap<string, Plate>): ShopBook {
+  const orders = book.orders.map((order) => {
+    if (!order.file?.plates.some(({ id }) => changed.has(id))) return order;
+    const plates = order.file.plates.map((plate) => (isLeft(plate) && changed.get(plate.id)) || plate);
+    return { ...order, file: { ...order.file, plates } };
+  });
+  return { ...book, orders };
+}
 
 /** Orders whose file holds a buyer's piece as it was before its seller changed it in the 3D Workshop. */
 export async function mendedOrders({ orders, products }: ShopBook): Promise<string[]> {
