@@ -15,6 +15,7 @@ import {
 } from '../core/prints.js';
 import { newId, Runs } from './runs.js';
 import { PRINTS } from '../core/data.js';
+import { isUnclear } from '../core/status.js';
 
 const MOST = 500;
 /** Printers take seconds to show that they have started, and say that they are idle meanwhile. */
@@ -167,8 +168,7 @@ export class Prints {
    * was asked.
    */
   see(printer: string, told: PrinterStatus, now = Date.now()): PrinterStatus {
-    // Nobody knows what a printer does that can't be asked.
-    if (['Not connected to the printer', 'Busy'].includes(told.state)) return told;
+    if (isUnclear(told)) return told;
     // While it gets ready it may still tell how far the print before came.
     const ready = { progress: 0, minutesLeft: told.minutesLeft || null, layer: null };
     const status = told.state === 'Getting ready' ? { ...told, ...ready } : told;

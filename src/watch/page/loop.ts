@@ -3,6 +3,7 @@ import { on } from '../../base/page/bridge.js';
 import { attempt, plainly } from '../../base/page/attempt.js';
 import type { Result } from '../../base/core/result.js';
 import { PRINTERS_CHANGED } from '../../printer/core/channels.js';
+import { isUnclear } from '../../printer/core/status.js';
 import { trustPlace } from '../../printer/core/words.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { afterLook, afterStatus } from '../core/judge.js';
@@ -228,6 +229,7 @@ async function askStatus(id: string): Promise<void> {
   rt.status = { printing, state, progress, file };
   rt.latest = print?.id ?? rt.latest;
   rt.statusErr = '';
+  if (isUnclear(answer.status)) return;
   const before = rt.seen;
   const now = { print: printing && print ? print.id : null, paused: state === 'Paused' };
   rt.seen = afterStatus(before, now, Date.now());

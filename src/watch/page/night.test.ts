@@ -573,6 +573,13 @@ test('a print that its owner calls fine is stopped only after the AI has seen th
   expect(run(ruby.id).alert).toBe(null);
   await pass(HOUR);
   expect([stops, run(ruby.id).alert]).toMatchObject([[], { stopped: null }]);
+  // For a moment the printer can't say what it is at.
+  const print = printOn;
+  [does, printOn] = ['Not connected to the printer', () => ''];
+  await pass(2 * MIN);
+  [does, printOn] = ['Printing', print];
+  await pass(HOUR);
+  expect(stops).toEqual([]);
   ruby.verdict = fine;
   await pass(16 * MIN);
   ruby.verdict = () => ['failed', 'detached', 0.9];
