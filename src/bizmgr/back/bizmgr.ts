@@ -103,7 +103,8 @@ export function register(ctx: Context): void {
       return { orders, count: all.length };
     });
     const lowStock = read('stock', [] as StockLine[], () => normLowStock(shop().lowStock()));
-    const sales = read('sales', null, () => month());
+    const wanted = await shop().orders.wanted();
+    const sales = read('sales', null, () => month(wanted));
     return {
       ok: true,
       money: true,
@@ -141,7 +142,7 @@ export function register(ctx: Context): void {
   }
 
   /** This month and the one before, by product. */
-  function month(now = new Date()): ShopMonth | null {
+  function month(wanted: ReadonlyMap<string, number>, now = new Date()): ShopMonth | null {
     const first = (back: number) => dayKey(new Date(now.getFullYear(), now.getMonth() - back, 1));
     const end = dayKey(new Date(now.getFullYear(), now.getMonth(), 0));
     const named = namer();
@@ -151,7 +152,11 @@ export function register(ctx: Context): void {
     if (!thisMonth || !before || !week) return null;
     const products = shop()
       .products()
-      .map((product) => ({ ...product, name: named(product.name) }));
+      .map(({ id, ...product }) => ({
+        ...product,
+        name: named(product.name),
+        wanted: wanted.get(id) ?? 0,
+      }));
     const stock = shop()
       .stock()
       .map(({ kind, name, left }) => ({ kind, line: `${productName(name)}: ${Math.round(left)}` }));
@@ -175,8 +180,8 @@ export function register(ctx: Context): void {
     };
   }
 
-  function factsFor(question: string): string {
-    const all = shopOpen() ? month() : null;
+  async function factsFor(question: string): Promise<string> {
+    const all = shopOpen() ? month(await shop().orders.wanted()) : null;
     if (!all || (isUntold(all) && all.products.length + all.filament.length === 0)) return '';
     return `${FACTS}\n${shopFacts(all, question)}`;
   }
@@ -237,8 +242,8 @@ export function register(ctx: Context): void {
   answerSafely<ManagerCalls>(ctx, 'bizmgr', {
     status: () => ({ ok: true, money: shopOpen() }),
     today,
-    best: () => ({ ok: true, best: shopOpen() ? bestSellers(month()) : [] }),
-    facts: (question) => ({ ok: true, facts: factsFor(text(question)) }),
+    best: () => ({ ok: true, best: shopOpen() ? bestSellers(month(new Map())) : [] }),
+    facts: async (question) => ({ ok: true, facts: await factsFor(text(question)) }),
     week,
     ordermade: orderMade,
     madefile: madeFile,

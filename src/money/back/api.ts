@@ -15,15 +15,15 @@ export interface DayRange {
 interface ShopApi {
   summary(range?: DayRange): MoneySummary | null;
   lowStock(): LowStockItem[];
-  /** Each product with what one piece takes and costs, and how many of it orders wait for. `isRough`: it costs more. */
+  /** Each product with what one piece takes and costs. `isRough`: it costs more. */
   products(): {
+    id: string;
     name: string;
     price: number;
     cost: number;
     isRough: boolean;
     hours: number;
     grams: number;
-    wanted: number;
   }[];
   /** All that is in stock. */
   stock(): StockLeft[];
@@ -39,6 +39,8 @@ interface ShopApi {
     list(filter?: { status?: OrderStatus | OrderStatus[] }): OrderSummary[];
     /** Says what an order's print file has to hold, with the offers as they are saved now. */
     pieces(): Promise<PiecesOf>;
+    /** How many pieces of each product open orders wait for, by its id. */
+    wanted(): Promise<ReadonlyMap<string, number>>;
     /** How its pieces are laid out on build plates. */
     layout(id: string): ReturnType<typeof layoutOf>;
     /** What each piece is printed of. */
@@ -62,6 +64,7 @@ const CLOSED: ShopApi = {
     one: () => undefined,
     list: () => [],
     pieces: () => Promise.resolve(() => ({ pieces: [] })),
+    wanted: () => Promise.resolve(new Map()),
     layout: () => ({ title: 'order', bed: null }),
     withMaterials: (pieces) => pieces.map((piece) => ({ ...piece, material: '' })),
     setStatus: () => ({ ok: false, error: CLOSED_MSG }),

@@ -4,7 +4,8 @@ import { phones } from '../../phone/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
 import { lacksCosts } from '../core/moneycalc.js';
-import { isOpen, wantedOf } from '../core/orders.js';
+import { wantedPieces } from '../core/order_pieces.js';
+import { isOpen } from '../core/orders.js';
 import { layoutOf, withMaterials } from '../core/plates.js';
 import { offerShop } from './api.js';
 import { fileCalls, type FileContext } from './file_calls.js';
@@ -42,19 +43,17 @@ export function register(ctx: Context): void {
     lowStock: () => lowStock(shop.book),
     products: () => {
       const { cost } = shop.sums.of(shop.book);
-      const open = shop.book.orders.filter(({ status }) => isOpen(status)).flatMap(({ items }) => items);
       return shop.book.products.map((product) => {
         const piece = cost(product);
         const { total, hours, grams } = piece;
-        const wanted = open.filter(({ productId }) => productId === product.id);
         return {
+          id: product.id,
           name: product.name,
           price: product.price,
           cost: total,
           isRough: lacksCosts(piece, shop.book.spools),
           hours,
           grams,
-          wanted: wanted.reduce((sum, item) => sum + wantedOf(item), 0),
         };
       });
     },
@@ -72,6 +71,13 @@ export function register(ctx: Context): void {
           .slice(-5000)
           .map((order) => shop.view(order)),
       pieces: () => shop.pieces(),
+      async wanted() {
+        const piecesOf = await shop.pieces();
+        return wantedPieces(
+          shop.book.orders.filter(({ status }) => isOpen(status)),
+          piecesOf,
+        );
+      },
       layout: (id) => layoutOf(shop.order(id), savedPrinters(log)),
       withMaterials: (pieces) => withMaterials(pieces, shop.book),
       setStatus: (id, step) => {

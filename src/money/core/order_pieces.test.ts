@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { StandingCode } from '../../personalize/core/order_row.js';
 import { madeSoFar, type Past } from './kinds.js';
 import { madeOf } from './made_for.js';
-import { piecesOf } from './order_pieces.js';
+import { piecesOf, wantedPieces } from './order_pieces.js';
 
 const PRODUCTS = [
   { id: 'vase', name: 'Vase', model: 'vase.stl' },
@@ -173,9 +173,15 @@ test('another choice is another kind, made as it was the last time', () => {
   expect(made(PAST).doubt).toContain('"vase" with "Set of 4"');
   const piece = { name: 'vase', productId: 'vase', design: null, code: null, count: 4 };
   const file = { madeFor: madeOf(order(1), [piece], PRODUCTS) };
-  expect(made(madeSoFar([...ORDERS, { ...order(1), file }], true))).toEqual({
-    pieces: [{ ...piece, count: 8 }],
-  });
+  const past = madeSoFar([...ORDERS, { ...order(1), file }], true);
+  expect(made(past)).toEqual({ pieces: [{ ...piece, count: 8 }] });
+  // One sign has no code yet.
+  const open = [order(2), { items: [item('2 sign < Ava'), item('1 vase')], note: '' }];
+  const readSigns = (text: string) => (text.includes('Set') ? [] : read(text));
+  expect([...wantedPieces(open, (one) => piecesOf(one, PRODUCTS, readSigns, past))]).toEqual([
+    ['vase', 9],
+    ['sign', 2],
+  ]);
 });
 
 test('words that may change a piece are asked about, and small talk is not', () => {

@@ -32,6 +32,24 @@ export interface OrderPieces {
 
 export type PiecesOf = (order: Order) => OrderPieces;
 
+/**
+ * How many pieces of each product those orders need, by its id: one sold may be a "Set of 4". What its buyer hasn't sent the
+ * code of is needed, too.
+ */
+export function wantedPieces(orders: readonly Order[], piecesOf: PiecesOf): ReadonlyMap<string, number> {
+  const wanted = new Map<string, number>();
+  for (const order of orders) {
+    const { pieces } = piecesOf(order);
+    const sold = wantedIn(order.items);
+    for (const id of new Set(sold.flatMap(({ productId }) => productId ?? []))) {
+      const items = sold.reduce((sum, { productId, qty }) => sum + (productId === id ? qty : 0), 0);
+      const made = pieces.reduce((sum, { productId, count }) => sum + (productId === id ? count : 0), 0);
+      wanted.set(id, (wanted.get(id) ?? 0) + Math.max(items, made));
+    }
+  }
+  return wanted;
+}
+
 /** Items of one kind. */
 interface Line extends OrderItem {
   key: unknown;
