@@ -3,7 +3,7 @@ import { readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, relative, sep } from 'node:path';
 import { entriesIn } from '../../base/back/folder_entries.js';
 import type { FoundModel } from '../core/channels.js';
-import { DRAFT_MARK, NAME_FILE, PIECES_FILE, type ModelFiles, type Plate } from '../core/model.js';
+import { isDraft, NAME_FILE, PIECES_FILE, type ModelFiles, type Plate } from '../core/model.js';
 import { coloredBeside } from './colored_beside.js';
 import { modelNames } from './model_files.js';
 import { shownTitle } from './title.js';
@@ -75,7 +75,7 @@ function newestOf(names: ReadonlySet<string>): number {
     const project = PROJECT.exec(name);
     return project && names.has(name.replace('.blend', '.glb')) ? Number(project[1] ?? 1) : [];
   });
-  return names.has(DRAFT_MARK) ? 0 : Math.max(0, ...versions);
+  return isDraft([...names]) ? 0 : Math.max(0, ...versions);
 }
 
 async function look(dir: string): Promise<FoundModel | null> {

@@ -88,6 +88,8 @@ test('My models finds the newest version of what lies in the folder, but no draf
   );
   // Its other half is still on its way from the owner's second computer.
   put('2026-03-02 0905 red-mug', 'model_v3.blend');
+  // It was saved, but an antivirus held the mark.
+  put('2026-03-02 0905 red-mug', '.plm-draft');
   put('2026-03-03 0905 draft', 'model.blend', 'model.glb', '.plm-draft');
   put('2026-03-04 0905 name-sign', 'sign.stl');
   writeFileSync(join(dir, 'model.glb'), '');

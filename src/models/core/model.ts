@@ -1,8 +1,14 @@
 /** What an empty model is called until it has a name of its own. */
 export const NEW_MODEL = 'New model';
 
-/** An empty file of this name marks a model folder that was never saved. */
+/** An empty file of this name marks a new model's folder until it is saved. */
 export const DRAFT_MARK = '.plm-draft';
+
+export const isSaved = (names: readonly string[]): boolean =>
+  names.some((name) => /^model_v\d+\.blend$/i.test(name));
+
+/** Whether a folder's model was never saved. A power cut or an antivirus may have left the mark on one that was. */
+export const isDraft = (names: readonly string[]): boolean => names.includes(DRAFT_MARK) && !isSaved(names);
 
 /** The file of a model's folder that says what its owner calls it. */
 export const NAME_FILE = 'name.txt';

@@ -2,6 +2,7 @@ import type { Stats } from 'node:fs';
 import { lstat, rm } from 'node:fs/promises';
 import { entriesIn } from '../../base/back/folder_entries.js';
 import { isRecord } from '../../base/core/result.js';
+import { isDraft } from '../../models/core/model.js';
 import { readFileKey, staysHere } from '../core/file_keys.js';
 import type { Place } from '../core/portable.js';
 
@@ -23,8 +24,6 @@ export interface Scan {
 }
 
 export const LARGEST_FILE = 250 * 1024 * 1024;
-/** A model that was never saved; its folder may disappear any moment. */
-const DRAFT = '.plm-draft';
 /** A file on its way in. Only one program brings them, so one found while nothing arrives was cut off. */
 export const ARRIVING = '.plm-sync-';
 /** What was written a moment ago may still be written to. */
@@ -59,7 +58,8 @@ export async function scanFolders(
       else scan.unsure.add(key);
       return;
     }
-    if (entries.some(({ name }) => name === DRAFT)) {
+    // Its folder may disappear any moment.
+    if (isDraft(entries.map(({ name }) => name))) {
       scan.unsure.add(key);
       return;
     }

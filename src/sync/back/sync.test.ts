@@ -45,6 +45,8 @@ test('a second computer gets the whole office, and the server can read nothing o
   a.write('Models/lamp/model.stl', 'solid lamp '.repeat(1_000_000));
   a.write('Models/draft/.plm-draft', '');
   a.write('Models/draft/model.stl', 'unsaved');
+  a.write('Models/saved/.plm-draft', '');
+  a.write('Models/saved/model_v2.blend', 'saved');
   a.edit(
     'state.json',
     (office) => (office.inbox = [result('lamp', 5, { model: { stl: model } }), result('quote')]),
@@ -60,7 +62,7 @@ test('a second computer gets the whole office, and the server can read nothing o
     inbox: [{ uid: 'lamp', model: { stl: join(b.docs, 'Models', 'lamp', 'model.stl') } }, { uid: 'quote' }],
   });
   expect(b.read('Models/lamp/model.stl')).toBe(a.read('Models/lamp/model.stl'));
-  expect(readdirSync(join(b.docs, 'Models'))).toEqual(['lamp']);
+  expect(readdirSync(join(b.docs, 'Models'))).toEqual(['lamp', 'saved']);
   expect(b.sync.status()).toMatchObject({ on: true, state: 'ok', left: 0, question: null });
 
   const seen = services.requests.slice(from);

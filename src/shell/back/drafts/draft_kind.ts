@@ -2,13 +2,12 @@ import { lstatSync, readdirSync } from 'node:fs';
 import { basename, dirname, isAbsolute, join, relative } from 'node:path';
 import { realPath } from '../../../base/back/in_dir.js';
 import { PLAT } from '../../../base/back/platform.js';
-import { DRAFT_MARK } from '../../../models/core/model.js';
+import { DRAFT_MARK, isDraft, isSaved } from '../../../models/core/model.js';
 
 /** `orphan`: an import of the owner's own file that never finished. */
 export type Kind = 'draft' | 'orphan' | 'empty';
 
 export const DATED = /^\d{4}-\d\d-\d\d \d{4} /;
-const SAVED_VERSION = /^model_v\d+\.blend$/i;
 const IMPORTED = /^original\.(?:stl|obj|mtl|3mf|glb|gltf|ply)$/i;
 
 /** The model itself and what systems leave in every folder; nothing that was made of the model. */
@@ -26,8 +25,8 @@ export function kindOf(dir: unknown, modelsDir: string, isOpen: (dir: string) =>
     if (!lstatSync(dir).isDirectory()) return null;
     if (!samePath(realPath(dirname(dir)), realPath(modelsDir)) || isOpen(dir)) return null;
     const names = readdirSync(dir);
-    if (names.some((name) => SAVED_VERSION.test(name))) return null;
-    if (names.includes(DRAFT_MARK)) return 'draft';
+    if (isSaved(names)) return null;
+    if (isDraft(names)) return 'draft';
     if (names.length === 0) return 'empty';
     return names.every((name) => IMPORTED.test(name)) ? 'orphan' : null;
   } catch {
