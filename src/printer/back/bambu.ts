@@ -45,8 +45,7 @@ const agreed = ({ result, err_code }: Report) => /^success$/i.test(text(result))
 
 const statusNow = async (broker: Broker) => bambuStatus(await fullReport(broker));
 
-async function start(link: Link, { file, name, commit, isFree }: Sending): Promise<boolean> {
-  const plate = plateToPrint(file);
+async function start(link: Link, { name, commit, isFree }: Sending, plate: string): Promise<boolean> {
   return talk(link, async (broker) => {
     // A printer that is printing would take the command, say yes and go on with its own.
     if (!isFree(await statusNow(broker))) return false;
@@ -92,8 +91,10 @@ export const bambu: PrinterFamily = {
 
   async send(link, sending) {
     const starting = sending.start && sending.isFree(await talk(link, statusNow));
+    // Slicing others meanwhile may clear the file away before all of it has arrived.
+    const plate = starting && plateToPrint(sending.file);
     await ftpsUpload(link.target, ports.files, link.secret, sending);
-    return { started: starting && (await start(link, sending)) };
+    return { started: plate !== false && (await start(link, sending, plate)) };
   },
 
   remove: ({ target, secret }, removing) => ftpsRemove(target, ports.files, secret, removing),

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startBambu, type BambuPrinter } from '../../../e2e/services/printers/bambu.js';
@@ -415,6 +415,14 @@ describe('a Bambu Lab printer', () => {
     expect(await Promise.all(stops)).toEqual([{ ok: true }]);
     expect(started(printer)).toBe(false);
     await expect.poll(() => printer.card.files.size).toBe(0);
+  });
+
+  test('starts also when slicing others has cleared the file away meanwhile', async () => {
+    const { trust, send, dir, printer } = await withBambu();
+    await trust();
+    printer.whenAsked = () =>
+      printer.card.files.size > 0 && rmSync(join(dir, 'Vase.gcode.3mf'), { force: true });
+    expect(await send()).toEqual({ ok: true, started: true });
   });
 
   test('without Developer mode keeps the file and says where to look', async () => {
