@@ -551,7 +551,9 @@ test('the printers hear which files are still to be printed', async () => {
   expect(need(1)).toBe('awaited');
   good(await shop.calls.order_file(two.id, [{ stl: join(shop.dir, 'Models', 'vase', 'plate_1.stl') }]));
   expect(need(1)).toBe('dropped');
+  good(await shop.calls.order_status(two.id, 'file'));
   good(await shop.calls.order_remove(two.id));
+  expect(need(1)).toBe('dropped');
   // As in a book that was put back, which may know less.
-  expect(need(1)).toBe('over');
+  expect(needOf({ order: 'or000000000000', plate: two.plates[1]! })).toBe('over');
 });

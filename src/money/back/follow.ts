@@ -138,7 +138,8 @@ export class Follower {
     const order = book.orders.find((one) => plateIn(one, wanted));
     if (order?.status === 'cancelled') return 'dropped';
     if (order) return isToPrint(order) && plateIn(order, wanted)!.state !== 'printed' ? 'awaited' : 'over';
-    return book.orders.some((one) => one.id === id) ? 'dropped' : 'over';
+    const others = [...book.orders, ...book.removed.filter(isToPrint)];
+    return others.some((one) => one.id === id) ? 'dropped' : 'over';
   }
 
   /** Prints that still decide about a plate. Once the seller has moved an order on or back, they judge it themselves. */

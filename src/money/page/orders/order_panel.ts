@@ -220,14 +220,15 @@ function shipRow(order: OrderView): Drawn {
   );
 }
 
-async function remove({ id, ref, file }: OrderView): Promise<void> {
-  const printed = file?.plates.some(({ state }) => state === 'printed');
-  const stock = printed
+async function remove(order: OrderView): Promise<void> {
+  const { id, ref, file } = order;
+  // What failed or was stopped took filament, too.
+  const stock = file?.plates.some(({ state }) => state !== 'todo')
     ? 'Filament that was printed stays used; its parts and packaging go back to your stock.'
     : 'What it used goes back to your stock.';
   const yes = await own.office.confirm({
     title: 'Remove order',
-    text: `Remove ${ref ? `order ${ref}` : 'this order'} from your shop book? ${stock}`,
+    text: `Remove ${ref ? `order ${ref}` : 'this order'} from your shop book? ${stock}${isOnPrinter(order) ? " It's still being printed: stop that on the printer, or let it finish." : ''}`,
     yes: 'Remove',
   });
   if (!yes) return;
