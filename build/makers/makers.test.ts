@@ -478,6 +478,8 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       '100 × 25 mm, 1 piece.',
     ],
     ['width="50" height="50"', '<path d="M60 0h9v9"/>', 'lie beside its page'],
+    // A frame's corners are pointed, unless the drawing has them round.
+    ['', '<path d="M0 0h40L0 30z" fill="none" stroke="#000" stroke-width="6"/>', '100 × 75 mm'],
     // As on white paper, below the address of a web font.
     [
       'viewBox="0 0 90 90"',

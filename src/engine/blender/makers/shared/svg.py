@@ -49,6 +49,8 @@ INHERITED = (
     'fill-opacity',
     'stroke-opacity',
     'stroke-linecap',
+    'stroke-linejoin',
+    'stroke-miterlimit',
     'stroke-dasharray',
     'stroke-dashoffset',
     *MARKERS,
@@ -382,11 +384,14 @@ class Reader:
         )
         if pen and wide > 0 and amount(look.get('stroke-opacity')) > 0.05:
             ends = 'flat' if look.get('stroke-linecap', 'butt') == 'butt' else 'round'
+            pointed = look.get('stroke-linejoin', 'miter').startswith('miter')
             drawn = []
             for p, closed in lines:
                 if len(p) > 1:
                     for piece in dashes(p, closed, look):
                         drawn += stroke(place(piece), wide, ends)
+                        if pointed:
+                            drawn += tips(place(piece), wide, length(look.get('stroke-miterlimit'), 4))
             if drawn:
                 self.found.append((pen, work.union(drawn)))
         if tag in ('path', 'line', 'polyline', 'polygon') and any(
@@ -555,6 +560,23 @@ def dashes(line, closed, look):
                 stops = np.concatenate([[low], inner, [high]])
                 out.append(np.stack([np.interp(stops, along, ring[:, k]) for k in (0, 1)], 1))
             at += on + gap
+    return out
+
+
+def tips(line, wide, limit):
+    """What a pointed corner has beyond a round one, for each corner of a line."""
+    step = np.diff(line, axis=0)
+    long = np.hypot(*step.T)
+    line, step = line[np.append(long > 0, True)], step[long > 0] / long[long > 0][:, None]
+    a, b = step[:-1], step[1:]
+    turn, along = a[:, 0] * b[:, 1] - a[:, 1] * b[:, 0], (a * b).sum(1)
+    # A curve's own small steps are none, and the sharpest ones are cut off.
+    corner = (along < 0.97) & (2 / np.maximum(1 + along, 1e-9) <= limit**2)
+    out = []
+    for at, way, next, side, c in zip(line[1:-1][corner], a[corner], b[corner], turn[corner], along[corner]):
+        off = np.array([(way[1], -way[0]), (next[1], -next[0])]) * (wide / 2 if side > 0 else -wide / 2)
+        tip = np.array([at, at + off[0], at + off.sum(0) / (1 + c), at + off[1]])
+        out.append(tip if work.area([tip]) > 0 else tip[::-1])
     return out
 
 
