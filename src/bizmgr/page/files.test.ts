@@ -23,7 +23,7 @@ test.each([
     const card = { type: 'product', product: 'mug', alts: [], file: true, photos: false, modelUid: 'model' };
     const items: Record<string, object> = {
       card: { uid: 'card', biz: card },
-      model: { uid: 'model', kind: '3d', model: { blend: 'mug.blend' } },
+      model: { uid: 'model', kind: '3d', model: { blend: 'mug.blend' }, version: 2 },
     };
     const notes: unknown[] = [];
     const m = {
@@ -36,6 +36,8 @@ test.each([
     const end = await doPhotos(m, '18', job);
     if ('after' in end) end.after?.();
     expect(card).toMatchObject({ photos: true, photoCount: 3, clean: white.path });
+    // Once the model is changed, they are no photos of it.
+    expect(items.model).toMatchObject({ photos: { version: 2 } });
     expect(notes).toEqual([[expect.stringMatching(news), bad]]);
   },
 );

@@ -62,6 +62,7 @@ export async function doPhotos(m: Manager, _id: string, job: RunningJob): Promis
     changeCard(m, uid, { file: false });
     return { error: 'Make the print file first: the photos are taken of it.' };
   }
+  const { version = 1 } = model;
   telling(m, job)('Taking photos…');
   const taken = await attempt(
     plm.t3d.photos({ blend: model.model.blend, kind: 'photos', look: 'studio' }),
@@ -72,7 +73,7 @@ export async function doPhotos(m: Manager, _id: string, job: RunningJob): Promis
 
   const { files } = taken;
   const [first = ''] = files;
-  model.photos = { look: 'studio', files };
+  model.photos = { look: 'studio', files, version };
   const picture = await attempt(plm.t3d.image(first));
   if (picture.ok) model.thumb = (await m.office.thumbOf(picture.data, 'image/png', true)) ?? model.thumb;
   const allowDownload = job.bizFor?.photoDl === true;

@@ -6,13 +6,17 @@ import { fieldOf } from '../../base/page/kit/form.js';
 import { steps, type Step } from '../../base/page/kit/places.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
+import { isBeforeChange } from '../../photos3d/core/shown_version.js';
 import { cardDesign, choices, type CardStep, type ProductCard } from '../core/product_card.js';
 import { changeCard, stepRuns } from './cards.js';
 import type { Manager } from './manager.js';
 import { CARD_STEPS } from './product.js';
 
 /** A new product in the Inbox: its design, and the four steps to a listing that the owner can publish. */
-export function productBody(m: Manager, item: InboxItem, card: ProductCard): Drawn {
+export function productBody(m: Manager, item: InboxItem, saved: ProductCard): Drawn {
+  const model = m.item(saved.modelUid ?? '');
+  // Photos of the model as it was before its owner changed it are no photos of the product.
+  const card = model && isBeforeChange(model, model.photos) ? { ...saved, photos: false } : saved;
   const design = cardDesign(card);
   const runs = (step: CardStep) => stepRuns(m, item.uid, step);
   const next = (['file', 'photos', 'listing'] as const).find(

@@ -139,8 +139,9 @@ export interface InboxItem {
   for3d?: boolean;
   model?: ModelFiles & Partial<Measures>;
   version?: number;
-  photos?: { look: string; files: string[] };
-  spin?: { file: string; poster: string };
+  /** `version`: of the model that they show. */
+  photos?: { look: string; files: string[]; version?: number };
+  spin?: { file: string; poster: string; version?: number };
   by?: 'you';
   draft?: boolean;
   studio?: Record<string, unknown>;

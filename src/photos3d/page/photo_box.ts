@@ -11,6 +11,7 @@ import { shortTitle } from '../../office/core/short_title.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
 import type { PhotoLook } from '../core/channels.js';
+import { isBeforeChange } from '../core/shown_version.js';
 
 const LOOKS: readonly { id: PhotoLook; label: string; about: string }[] = [
   { id: 'studio', label: 'Studio', about: 'Soft gray, like a product shoot' },
@@ -118,7 +119,7 @@ function phRunUi(): void {
 async function makePhotos(kind: 'photos' | 'spin'): Promise<void> {
   const item = itemOf(phItem);
   if (!item?.model || phRunning !== null) return;
-  const { uid } = item;
+  const { uid, version = 1 } = item;
   phRunning = uid;
   stopping = false;
   stop.disabled = false;
@@ -152,11 +153,11 @@ async function makePhotos(kind: 'photos' | 'spin'): Promise<void> {
   // The item may have been removed meanwhile; its files stay in the folder.
   const now = itemOf(uid);
   if (now && kind === 'photos') {
-    now.photos = { look: answer.look, files: answer.files };
+    now.photos = { look: answer.look, files: answer.files, version };
     const first = await picture(answer.files[0]);
     const thumb = first && (await office.thumbOf(first, 'image/png', true));
-    if (thumb) now.thumb = thumb;
-  } else if (now) now.spin = { file: answer.files[0], poster: answer.poster ?? '' };
+    if (thumb && !isBeforeChange(now, now.photos)) now.thumb = thumb;
+  } else if (now) now.spin = { file: answer.files[0], poster: answer.poster ?? '', version };
   office.track(kind);
   const ready = kind === 'photos' ? 'Your 3 photos are ready' : 'Your spin video is ready';
   const next =
@@ -206,8 +207,9 @@ function showFolder(): unknown {
 /** The photos, then the video. */
 function renderPhotoGrid(): void {
   const item = itemOf(phItem);
-  const files = (item?.photos?.files ?? []).map((path) => ({ path, poster: path, video: false }));
-  if (item?.spin) files.push({ path: item.spin.file, poster: item.spin.poster, video: true });
+  const { photos: shots, spin: film } = item ?? {};
+  const files = (shots?.files ?? []).map((path) => ({ path, poster: path, video: false }));
+  if (film) files.push({ path: film.file, poster: film.poster, video: true });
   draw(
     grid,
     files.map(({ path, poster, video }, i): Drawn => {
@@ -232,6 +234,8 @@ function renderPhotoGrid(): void {
           press('Save as', () => told(plm.t3d.save(path), 'Saved'), 'small quiet'),
           markup(neighbours.phone?.buttonHtml('photophone', '', item!.uid, i)),
         ),
+        isBeforeChange(item!, video ? film : shots) &&
+          el('span.tag.warn', { title: 'Make a new one before you post it.' }, 'Before your last change'),
       );
     }),
   );
