@@ -1,5 +1,5 @@
 import type { ShopBook } from '../core/book.js';
-import { r2, SOURCES } from '../core/moneycalc.js';
+import { COST_PARTS, COSTS, r2, SOURCES } from '../core/moneycalc.js';
 import { STEPS, wantedIn } from '../core/orders.js';
 import type { DayRange } from './api.js';
 import { inRange } from './summary.js';
@@ -20,12 +20,7 @@ const COLUMNS = [
   'Revenue',
   'Sales tax collected',
   'Marketplace fees',
-  'Material',
-  'Electricity',
-  'Parts',
-  'Packaging',
-  'Your time',
-  'Failed prints allowance',
+  ...COST_PARTS.map((part) => (part === 'material' ? 'Material' : COSTS[part].word)),
   'Total costs',
   // The buyer's shipping is in it, and what the label cost isn't known.
   'Profit before postage',
@@ -60,12 +55,7 @@ export function exportRows(book: ShopBook, sums: Sums, range: DayRange): Cell[][
         counted(revenue),
         counted(tax),
         counted(fees),
-        costParts.material,
-        costParts.power,
-        costParts.parts,
-        costParts.packaging,
-        costParts.labour,
-        costParts.failure,
+        ...COST_PARTS.map((part) => costParts[part]),
         counted(costs),
         counted(profit),
         order.currency || book.settings.currency,

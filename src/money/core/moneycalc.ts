@@ -52,14 +52,23 @@ interface CostSettings {
   labourRate?: number;
   priceKg?: number;
 }
-export interface CostParts {
-  material: number;
-  power: number;
-  parts: number;
-  packaging: number;
-  labour: number;
-  failure: number;
-}
+/** What a piece costs, and which of an order's pieces cost it. Every sum, list and file has these parts, in this order. */
+export const COSTS = {
+  material: { word: 'Filament', of: 'printed' },
+  power: { word: 'Electricity', of: 'printed' },
+  parts: { word: 'Parts', of: 'fitted' },
+  packaging: { word: 'Packaging', of: 'packed' },
+  labour: { word: 'Your time', of: 'printed' },
+  failure: { word: 'Failed prints allowance', of: 'printed' },
+} as const satisfies Record<string, { word: string; of: keyof Makes }>;
+export type CostPart = keyof typeof COSTS;
+export type CostParts = Record<CostPart, number>;
+export const COST_PARTS = Object.keys(COSTS) as CostPart[];
+
+const eachCost = (amount: (part: CostPart) => number) =>
+  Object.fromEntries(COST_PARTS.map((part) => [part, amount(part)])) as CostParts;
+const allOf = (cost: CostParts) => COST_PARTS.reduce((sum, part) => sum + cost[part], 0);
+
 export interface PieceCost extends CostParts {
   grams: number;
   hours: number;
@@ -220,21 +229,13 @@ export function pieceCost(
   const parts = fromStock(recipe?.parts, stock?.parts, 'part');
   const packaging = fromStock(recipe?.packaging, stock?.packaging, 'packaging');
   const failure = (material + power) * (num(settings, 'failure', 5, 0, 50) / 100);
-  const total = material + power + labour + parts + packaging + failure;
-  return { grams, hours, material, power, labour, parts, packaging, failure, total, missing: [...missing] };
+  const cost: CostParts = { material, power, parts, packaging, labour, failure };
+  return { ...cost, grams, hours, total: allOf(cost), missing: [...missing] };
 }
 
-export function costOf(cost: PieceCost, { printed, fitted, packed }: Makes): CostParts & { total: number } {
-  const { material, power, parts, packaging, labour, failure, total } = cost;
-  return {
-    material: material * printed,
-    power: power * printed,
-    parts: parts * fitted,
-    packaging: packaging * packed,
-    labour: labour * printed,
-    failure: failure * printed,
-    total: total * printed - parts * (printed - fitted) - packaging * (printed - packed),
-  };
+export function costOf(piece: PieceCost, makes: Makes): CostParts & { total: number } {
+  const cost = eachCost((part) => piece[part] * makes[COSTS[part].of]);
+  return { ...cost, total: allOf(cost) };
 }
 
 /** A shop without filament also makes things by hand: of parts, and in no print time. */
@@ -255,15 +256,12 @@ export function suggestPrice(cost: number, feePct: number, markupPct: number, fi
  * box of 50 cents never costs 51.
  */
 export function partsInCents(cost: CostParts, total: number): CostParts {
-  const { material, power, parts, packaging, labour, failure } = cost;
-  const rows = Object.entries({ material, power, parts, packaging, labour, failure }).map(
-    ([name, amount]) => ({ name, amount, cents: r2(amount) }),
-  );
+  const rows = COST_PARTS.map((part) => ({ part, amount: cost[part], cents: r2(cost[part]) }));
   const left = r2(r2(total) - rows.reduce((sum, { cents }) => sum + cents, 0));
   const lost = ({ amount, cents }: (typeof rows)[0]) => (amount - cents) * Math.sign(left);
   const most = rows.reduce((one, row) => (lost(row) > lost(one) ? row : one));
   most.cents = r2(most.cents + left);
-  return Object.fromEntries(rows.map(({ name, cents }) => [name, cents])) as unknown as CostParts;
+  return Object.fromEntries(rows.map(({ part, cents }) => [part, cents])) as CostParts;
 }
 
 /** What the marketplace keeps of one order. */
@@ -338,7 +336,7 @@ export function lessRefund(items: number, paid: Paid, refund: number): Paid {
 /** What an order earns. Its status is not looked at: callers decide what a cancelled order counts for. */
 export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
   const most = 100_000_000;
-  const parts: CostParts = { material: 0, power: 0, parts: 0, packaging: 0, labour: 0, failure: 0 };
+  const parts = eachCost(() => 0);
   let qty = 0;
   let unknown = 0;
   let sales = 0;
@@ -355,7 +353,7 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
     const cost = context.costs?.get(product.id) ?? pieceCost(product.recipe, context.stock, context.settings);
     const all = costOf(cost, makesOf(order, item).all);
     costs += all.total;
-    for (const key of Object.keys(parts) as (keyof CostParts)[]) parts[key] += all[key];
+    for (const part of COST_PARTS) parts[part] += all[part];
   }
   const charged = { shipping: pos(order.shipping, most), giftWrap: pos(order.giftWrap, most) };
   const off = pos(pos(order.discount, most) - paidBackFor(order));

@@ -1,19 +1,10 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { tickOf } from '../../../base/page/kit/form.js';
 import type { OrderView } from '../../core/channels.js';
-import { money, type CostParts } from '../../core/moneycalc.js';
+import { COST_PARTS, COSTS, money } from '../../core/moneycalc.js';
 import { countedAs } from '../../core/other_currency.js';
 import { moneyBar } from '../money_bar.js';
 import { back, change, costsMissing, shop } from '../state.js';
-
-export const COST_WORDS: Record<keyof CostParts, string> = {
-  material: 'Filament',
-  power: 'Electricity',
-  parts: 'Parts',
-  packaging: 'Packaging',
-  labour: 'Your time',
-  failure: 'Failed prints allowance',
-};
 
 /** From what the buyer paid down to what stays. */
 export function moneyPart(order: OrderView): Drawn {
@@ -23,7 +14,6 @@ export function moneyPart(order: OrderView): Drawn {
   const row = (label: string, amount: string, look = '', key = label) =>
     el('div', { key, class: look }, el('dt', label), el('dd.num', amount));
   const minus = (amount: number) => `−${money(amount)}`;
-  const costs = Object.entries(COST_WORDS) as [keyof CostParts, string][];
   return [
     otherMoney && el('p.hint', { key: 'currency' }, otherMoney),
     el(
@@ -37,9 +27,9 @@ export function moneyPart(order: OrderView): Drawn {
       feeLines.map(({ label, amount, actual }, i) =>
         row(`${label}${actual ? '' : ' (estimate)'}`, minus(amount), 'fees', `fee${i}`),
       ),
-      costs
-        .filter(([part]) => costParts[part] !== 0)
-        .map(([part, label]) => row(label, minus(costParts[part]), 'costs')),
+      COST_PARTS.filter((part) => costParts[part] !== 0).map((part) =>
+        row(COSTS[part].word, minus(costParts[part]), 'costs'),
+      ),
     ),
     el('div', { key: 'bar' }, moneyBar(earned)),
     el(

@@ -1,6 +1,8 @@
 import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Product } from '../../core/book.js';
 import {
+  COST_PARTS,
+  COSTS,
   feesFor,
   lacksFilament,
   money,
@@ -9,9 +11,8 @@ import {
   r2,
   SOURCES,
   suggestPrice,
-  type CostParts,
+  type CostPart,
 } from '../../core/moneycalc.js';
-import { COST_WORDS } from '../orders/order_money.js';
 import { shop } from '../state.js';
 import { hm } from '../words.js';
 
@@ -22,14 +23,12 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
   const { grams, hours, missing } = piece;
   const total = r2(piece.total);
   const cost = partsInCents(piece, total);
-  const about: Partial<Record<keyof CostParts, string>> = {
+  const about: Partial<Record<CostPart, string>> = {
     material: `Filament (${Math.round(grams * 10) / 10} g)`,
     power: `Electricity (${hm(hours)})`,
     failure: `Failed prints allowance (${settings.failure}%)`,
   };
-  const rows = (Object.keys(COST_WORDS) as (keyof CostParts)[]).filter(
-    (part) => about[part] || piece[part] !== 0,
-  );
+  const rows = COST_PARTS.filter((part) => about[part] || piece[part] !== 0);
   const { transaction, processingPct, processingFixed, listing, convert, conversionPct } = fees.etsy;
   const fixed = listing + processingFixed;
   const idea = suggestPrice(total, transaction + processingPct + (convert ? conversionPct : 0), 100, fixed);
@@ -58,7 +57,7 @@ export function costPart({ recipe, price }: Pick<Product, 'recipe' | 'price'>): 
         el(
           'div',
           { key: part, class: part },
-          el('dt', about[part] ?? COST_WORDS[part]),
+          el('dt', about[part] ?? COSTS[part].word),
           el('dd.num', money(cost[part])),
         ),
       ),
