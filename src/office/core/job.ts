@@ -27,6 +27,8 @@ export interface JobExtra {
   asked?: number;
   /** The project file of the model to revise. */
   from?: string;
+  /** The project file of what a build had made when it failed: tried again, it goes on from there. */
+  built?: string;
   /** A follow-up in the conversation of that Inbox item. */
   threadOf?: string;
   /** The full text to send in place of the task. */
@@ -74,6 +76,7 @@ const EXTRAS: Record<keyof JobExtra, true> = {
   changes: true,
   asked: true,
   from: true,
+  built: true,
   threadOf: true,
   prompt: true,
   report: true,
@@ -147,8 +150,6 @@ export interface RunningJob extends AgentJob {
   spent?: number;
   /** Meshy is at work on its picture, and keeps what comes of it. */
   figure?: boolean;
-  /** The 3D designer has built a part of it. */
-  built?: boolean;
   /** Stop was clicked: the next step must not begin. */
   stopAsked?: boolean;
   result?: JobResult;

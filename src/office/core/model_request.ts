@@ -19,6 +19,7 @@ export function modelRequest(
     model: settings.model[provider] ?? '',
     task: job.task,
     from: job.from,
+    built: job.built,
     meshy: job.meshy === true,
     pieces: job.pieces === true,
     attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),

@@ -6,6 +6,7 @@ import { stopError } from '../../base/back/stopped.js';
 import { amount, fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import { paidFor } from '../../threed/back/api.js';
 import { floorplan } from '../core/plan/floorplan.js';
 import { remodel } from '../core/plan/remodel.js';
 import type { PlanKind } from '../core/plan/rules.js';
@@ -20,7 +21,10 @@ const KINDS: Record<'ai_remodel' | 'ai_floorplan', PlanKind> = {
 const MILLION = 1_000_000;
 const NO_EYES = `This needs an AI that can look at pictures: ${WITH_EYES}. Pick one as your main provider in Settings.`;
 
-/** The owner's AI looks at the picture and plans what the engine will build. It is asked again once. */
+/**
+ * The owner's AI looks at the picture and plans what the engine will build. It is asked again once. The plan is kept by its
+ * `question`, until `paidFor.drop` says that the engine has read it.
+ */
 export async function aiPlan(
   pre: keyof typeof KINDS,
   values: Values,
@@ -29,7 +33,7 @@ export async function aiPlan(
   job: Job,
   { keyFor, log }: Pick<ModuleContext, 'keyFor' | 'log'>,
   ask: typeof call = call,
-): Promise<object> {
+): Promise<{ plan: object; question: string }> {
   const { provider } = request;
   if (!isProvider(provider) || !PROV[provider].img) throw new PlainError(NO_EYES);
   const { label } = PROV[provider];
@@ -49,6 +53,9 @@ export async function aiPlan(
     job.usage.cost += (amount(inTok) * amount(rates.in) + amount(outTok) * amount(rates.out)) / MILLION;
   };
   let task = user(values);
+  const question = [provider, asked, system, task, attachment.data].join('\n');
+  const kept = paidFor.take(question);
+  if (kept) return { plan: fields(JSON.parse(kept)), question };
   for (const line of [`Your AI (${label}) is looking at the picture`, 'Asking your AI again']) {
     job.say(line);
     const { signal } = job.handle;
@@ -68,7 +75,9 @@ export async function aiPlan(
     });
     count(answer);
     try {
-      return parse(answer.text);
+      const plan = parse(answer.text);
+      paidFor.add(question, JSON.stringify(plan));
+      return { plan, question };
     } catch (error) {
       log('studio ai parse', error instanceof Error ? error.message : error);
       task += '\n\nReturn ONLY the JSON, with no other text before or after it.';

@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import jsQR from 'jsqr';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
+import { EngineDied } from '../../engine/back/bridge.js';
 import { running } from '../../threed/back/api.js';
 import { made, studio } from '../fixtures/studio.js';
 
@@ -252,8 +253,12 @@ it('a typed place becomes a few elevation tiles', async () => {
   expect(folders()).toHaveLength(kept);
 });
 
-it("an AI's plan is asked for twice at most, and both answers are counted", async () => {
-  const { run, asked, services, keys, folders } = await studio();
+it("an AI's plan is asked for twice at most, both answers are counted, and it outlasts an engine that dies", async () => {
+  let deaths = 0;
+  const { run, asked, services, keys, folders } = await studio(async ({ out }) => {
+    if (deaths-- > 0) throw new EngineDied('SIGSEGV');
+    return { ok: true, files: [{ path: made(out, 'a.svg') }] };
+  });
   const rates = { in: 3, out: 15 };
   const request = { recipe: 'remodel', provider: 'anthropic', aiModel: 'm', rates, image: await picture() };
   const prose = (text: string) => ({
@@ -286,6 +291,14 @@ it("an AI's plan is asked for twice at most, and both answers are counted", asyn
     error: 'Add your Claude key in Settings first.',
   });
   expect(folders()).toHaveLength(1);
+
+  keys.anthropic = 'sk';
+  deaths = 2;
+  expect(await run(request)).toMatchObject({ ok: false, error: expect.stringContaining('second try') });
+  services.requests.length = 0;
+  expect(await run(request)).toMatchObject({ ok: true, cost: 0 });
+  expect(services.requests).toEqual([]);
+  expect(await run(request)).toMatchObject({ ok: true, cost: expect.not.closeTo(0) });
 });
 
 it('Image to 3D: its credits count, also when the owner stops it', async () => {

@@ -15,7 +15,7 @@ import { EngineRun, engineText } from '../../engine/back/api.js';
 import { coloredBeside, notePieces, titleOf } from '../../models/back/api.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import * as photo from '../../photo/back/api.js';
-import { figures, grab, imageTo3d, running as builds } from '../../threed/back/api.js';
+import { grab, imageTo3d, paidFor, running as builds } from '../../threed/back/api.js';
 import { CREDIT_USD } from '../../threed/core/meshy_price.js';
 import * as vector from '../../vector/back/api.js';
 import { ONE_RUN, type MakerDescriptor, type StudioResult } from '../core/channels.js';
@@ -93,6 +93,8 @@ class Work {
   private dir = '';
   /** What Meshy makes a figure from. */
   private sent = '';
+  /** What the AI's plan is kept by. */
+  private question = '';
   /** The owner's models that it works on. */
   private readonly reads: string[] = [];
   private readonly values: Values;
@@ -118,17 +120,19 @@ class Work {
     this.check();
 
     const reply = await this.worker(params, batch);
+    // Should the engine have refused it, the plan itself may be the reason.
+    if (this.question) paidFor.drop(this.question);
     checkReply(reply, maker, ctx.log, this.hide);
     await printPage(reply, dir, job, ctx);
     const made = { ...(await resultOf(reply, maker, dir)), dir, input: picture?.file ?? null };
     const pieces = list(models.models).map((model) => text(fields(model).stl));
     if (pieces.length > 0) await notePieces(dir, pieces);
-    if (this.sent) figures.drop(this.sent);
+    if (this.sent) paidFor.drop(this.sent);
     return made;
   }
 
   whyNot(error: unknown): Omit<Refused, 'ok'> {
-    return { ...this.reason(error), ...(this.sent && figures.of(this.sent) && { kept: true }) };
+    return { ...this.reason(error), ...(this.sent && paidFor.of(this.sent) && { kept: true }) };
   }
 
   private reason(error: unknown): Omit<Refused, 'ok'> {
@@ -239,8 +243,11 @@ class Work {
       case 'meshy':
         return { mesh: await this.mesh(picture) };
       case 'ai_remodel':
-      case 'ai_floorplan':
-        return { plan: await aiPlan(maker.pre, values, picture, request, job, ctx) };
+      case 'ai_floorplan': {
+        const { plan, question } = await aiPlan(maker.pre, values, picture, request, job, ctx);
+        this.question = question;
+        return { plan };
+      }
       default:
         return {};
     }

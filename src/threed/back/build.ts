@@ -195,8 +195,10 @@ export abstract class ModelBuild {
     const faces = sceneFaces(scene);
     if (!faces) return;
     const { ok } = await this.send({ cmd: 'glb', path: this.f('live.glb'), units: 'mm' });
-    if (ok)
-      this.emit({ type: 'model', glb: await readFile(this.f('live.glb')), faces, size: sceneSize(scene) });
+    if (ok) {
+      const glb = await readFile(this.f('live.glb'));
+      this.emit({ type: 'model', glb, faces, size: sceneSize(scene), blend: this.f(PROJECT) });
+    }
     await this.keep();
   }
 

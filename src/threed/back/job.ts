@@ -54,6 +54,8 @@ interface JobOptions extends BuildOptions {
   ctx: Partial<BuildRequest['ctx']>;
   /** The project file of an earlier model to revise. */
   from: string | null;
+  /** The project file of what an earlier try at the task had built when it failed. */
+  built: string | null;
   /** What fits the owner's printer. */
   plate: Size;
   rates: Rates;
@@ -96,7 +98,7 @@ export class Job extends ModelBuild {
   }
 
   protected override reads(): string[] {
-    return this.job.from ? [this.job.from] : [];
+    return [this.job.from, this.job.built].filter((file) => file !== null);
   }
 
   protected async make(): Promise<void> {
@@ -112,7 +114,12 @@ export class Job extends ModelBuild {
 
   /** The scene as the AI finds it, and its task. */
   private async begin(): Promise<string> {
-    const { from, task } = this.job;
+    const { from, built, task } = this.job;
+    const left = built && (await this.send({ cmd: 'open', path: built }));
+    if (left && left.ok) {
+      await this.pushModel();
+      return `You were interrupted in the middle of this task. What you had built is loaded; build on from there and don't begin anew. Current scene:\n${JSON.stringify(left.scene)}\n\nThe task:\n${task}`;
+    }
     if (!from) {
       await this.send({ cmd: 'reset' });
       return task + (await this.nearestDesigns());

@@ -7,7 +7,7 @@ import { fetchModel } from '../../models/back/api.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { CREDIT_USD, EST_CREDITS } from '../core/meshy_price.js';
-import { figures } from './figures.js';
+import { paidFor } from './paid_for.js';
 import { ask, isBlip, order, pollMs, ServiceError, standIn, timeFor } from './service.js';
 
 const REQUEST_MS = 120_000;
@@ -68,7 +68,7 @@ interface Asking {
 
 /**
  * Turns a picture into a textured model. Once Meshy has taken the order, every failure carries the credits it bills,
- * and the same picture goes on from that order until `figures.drop` says that the model has reached the owner.
+ * and the same picture goes on from that order until `paidFor.drop` says that the model has reached the owner.
  */
 export async function imageTo3d(
   key: string,
@@ -76,7 +76,7 @@ export async function imageTo3d(
   { onProgress, signal, mayPay }: Asking,
 ): Promise<MeshyModel> {
   if (signal.aborted) throw STOP();
-  const paid = figures.take(picture.data);
+  const paid = paidFor.take(picture.data);
   if (paid) {
     const model = await finished(key, paid, onProgress, signal).catch((error: unknown) => {
       if (!(error instanceof ServiceError)) throw error;
@@ -86,7 +86,7 @@ export async function imageTo3d(
       throw error;
     });
     if (model) return { ...model, credits: 0 };
-    figures.drop(picture.data);
+    paidFor.drop(picture.data);
   }
   const { mime, data } = await smaller(picture);
   if (signal.aborted) throw STOP();
@@ -95,12 +95,12 @@ export async function imageTo3d(
       "There isn't enough budget left for a Meshy model (about $0.60). Raise the limit in Settings or this agent's budget in the Team tab.",
     );
   const id = await order('meshy', EST_CREDITS, () => begin(key, `data:${mime};base64,${data}`));
-  figures.add(picture.data, id);
+  paidFor.add(picture.data, id);
   try {
     return await finished(key, id, onProgress, signal);
   } catch (error) {
     if (error instanceof ServiceError) error.credits ??= EST_CREDITS;
-    if (error instanceof ServiceError && error.over) figures.drop(picture.data);
+    if (error instanceof ServiceError && error.over) paidFor.drop(picture.data);
     throw error;
   }
 }

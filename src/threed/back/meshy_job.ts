@@ -5,7 +5,7 @@ import { Refusal, sceneSize } from '../../engine/back/api.js';
 import { CREDIT_USD } from '../core/meshy_price.js';
 import { sizeFrom } from '../core/size_from.js';
 import { ModelBuild, type BuildOptions } from './build.js';
-import { figures } from './figures.js';
+import { paidFor } from './paid_for.js';
 import { grab, imageTo3d, type MeshyModel } from './meshy.js';
 import { ServiceError } from './service.js';
 
@@ -81,11 +81,11 @@ export class MeshyJob extends ModelBuild {
   }
 
   protected override delivered(): void {
-    figures.drop(this.job.image.data);
+    paidFor.drop(this.job.image.data);
   }
 
   protected override paidFor(): boolean {
-    return figures.of(this.job.image.data) !== undefined;
+    return paidFor.of(this.job.image.data) !== undefined;
   }
 
   private async fromMeshy(): Promise<MeshyModel> {

@@ -14,6 +14,7 @@ export function readRequest(sent: unknown) {
     model: text(asked.model),
     task: text(asked.task),
     from: asked.from || null,
+    built: text(asked.built),
     pieces: asked.pieces === true,
     attachments: list(asked.attachments).map(attachment),
     ctx: {

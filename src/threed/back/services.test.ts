@@ -6,7 +6,7 @@ import { tinyPictures } from '../../engine/fixtures/real_engine.js';
 import { sizeFrom } from '../core/size_from.js';
 import type { JobEvent } from '../core/channels.js';
 import { workshop } from '../fixtures/workshop.js';
-import { figures, meshyBalance, testTripo } from './api.js';
+import { meshyBalance, paidFor, testTripo } from './api.js';
 
 tinyPictures();
 
@@ -79,7 +79,7 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
   await expect.poll(status).toMatchObject({ running: 0 });
 
   // An order that was kept and came to nothing is placed anew only when that may be paid.
-  figures.add(asked.attachments[0]!.data, 'kept');
+  paidFor.add(asked.attachments[0]!.data, 'kept');
   services.requests.length = 0;
   services.next('meshy', { body: { status: 'FAILED', consumed_credits: 0 } });
   expect(await build({ ...asked, budget: 0.59 })).toMatchObject({
@@ -92,7 +92,7 @@ test('Meshy bills a model from its start: a Stop and a lost task cost, a refusal
     error: 'Your Meshy key was rejected. Check it in Settings.',
     cost: 0.6,
   });
-  figures.drop(asked.attachments[0]!.data);
+  paidFor.drop(asked.attachments[0]!.data);
   const failed = { status: 'FAILED', task_error: { message: 'too dark' }, consumed_credits: 30 };
   services.next('meshy', { body: { id: 'x' } }, { body: failed });
   expect(await build(asked)).toMatchObject({ error: expect.stringContaining('(too dark)'), cost: 0 });

@@ -341,7 +341,7 @@ test('a tool call that Gemini garbled is asked for again', async () => {
   expect(JSON.stringify(services.requests.at(-1)!.body)).toContain("couldn't be read. Send it again");
 });
 
-test('an engine that can be started no more, or a key that is refused, leaves the project file', async () => {
+test('an engine that can be started no more, or a key that is refused, leaves the project file, and the next try goes on from there', async () => {
   const { run, until, end, build, quit, services } = await workshop();
   const { engines, spy } = enginesOf();
   await run({ jobId: 'dies' });
@@ -354,8 +354,9 @@ test('an engine that can be started no more, or a key that is refused, leaves th
 
   services.requests.length = 0;
   services.next('anthropic', { silent: true });
-  await run({ jobId: 'quits' });
+  await run({ jobId: 'quits', built: failed.files!.blend });
   await expect.poll(() => services.requests.length).toBe(1);
+  expect(JSON.stringify(services.requests[0]!.body)).toMatch(/What you had built is loaded.*Luna/);
   quit();
   expect(engines[1]!.dead).toBe(true);
   await end('quits');

@@ -13,7 +13,7 @@ import { countBuilds, engineText, ensurePinned, NOT_SET_UP, STOPPED_ANSWER } fro
 import { ownPrinter } from '../../printer/back/api.js';
 import { BUILDS, type BuildAnswer, type BuildNews, type BuildRefused, type Rates } from '../core/channels.js';
 import type { ModelBuild } from './build.js';
-import { figures } from './figures.js';
+import { paidFor } from './paid_for.js';
 import { Job, waitText } from './job.js';
 import { MeshyJob } from './meshy_job.js';
 import { ratesOf, readRequest } from './request.js';
@@ -41,7 +41,7 @@ const refuse = (error: string): Failure => ({ ok: false, error });
 /** Models that agents build: by the AI designer, or by Meshy from a picture. At most two at once. */
 export function register(ctx: Context): void {
   countBuilds(() => running.count);
-  figures.keepIn(ctx);
+  paidFor.keepIn(ctx);
   ctx.onPageReset(() => running.stopAll());
   ctx.app.onWillQuit(() => running.killAll());
   answerPage(ctx, BUILDS, {
@@ -65,8 +65,13 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
   if (no) return no;
   if (running.full)
     return refuse('Two 3D models are already being built. Wait for one to finish, then send this again.');
-  const from = meshy || request.from === null ? null : ctx.inModels(request.from);
-  if (!meshy && request.from !== null && !(from && existsSync(from)))
+  const model = (path: unknown) => {
+    const file = meshy ? null : ctx.inModels(path);
+    return file && existsSync(file) ? file : null;
+  };
+  const from = model(request.from);
+  const built = model(request.built);
+  if (!meshy && request.from !== null && !from && !built)
     return refuse(
       "The earlier model file is missing, so it can't be revised. Send it as a new task instead.",
     );
@@ -121,6 +126,7 @@ async function begin(ctx: Context, request: Request): Promise<BuildAnswer> {
           altRates: request.altRates,
           plate: ownPrinter().bed,
           from,
+          built,
         });
   } catch (error) {
     running.end(id);

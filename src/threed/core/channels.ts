@@ -19,6 +19,8 @@ export interface BuildRequest {
   task: string;
   /** The project file of an earlier model to revise. */
   from?: string;
+  /** The project file that an earlier try at this task has left: the AI goes on from there. */
+  built?: string;
   /** Save every piece as a file of its own too. */
   pieces?: boolean;
   attachments?: Attachment[];
@@ -82,8 +84,8 @@ export type BuildNews =
   | { type: 'say'; text: string }
   /** `mayCost`: US dollars that a service may bill beside it, for what it is at work on. */
   | { type: 'usage'; usage: BuildUsage; cost: number; mayCost?: number }
-  /** The model so far, for the live view; its lengths are millimetres. */
-  | { type: 'model'; glb: Uint8Array; faces: number; size?: Size | null }
+  /** The model so far, for the live view; its lengths are millimetres. `blend`: the project file that keeps it. */
+  | { type: 'model'; glb: Uint8Array; faces: number; size?: Size | null; blend: string }
   | { type: 'preview'; png: string; view: string; label?: string }
   | BuildDone
   | BuildError;

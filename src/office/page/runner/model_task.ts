@@ -68,7 +68,10 @@ export async function run3d(agent: AgentRuntime, given: AgentJob): Promise<void>
     );
     if (end.stopped) return stopped(agent, end.kept && FIGURE_KEPT);
     const saved = end.kept ? ` ${FIGURE_KEPT}` : end.files?.blend ? ` ${BUILT_KEPT}` : '';
-    return fail(agent, job, (end.error ?? "The 3D model couldn't be built. Try again.") + saved, end.cost);
+    // A build that never began leaves what there was.
+    const built = end.files === undefined ? job.built : end.files?.blend;
+    const sentence = (end.error ?? "The 3D model couldn't be built. Try again.") + saved;
+    return fail(agent, { ...job, built }, sentence, end.cost);
   }
 
   const item = newItem(id, job, Date.now(), {
@@ -143,7 +146,7 @@ plm.t3d.onProgress((event) => {
     const job = builder(jobId)?.job;
     if (job && type === 'status') job.status = event.text;
     if (job && type === 'step' && event.meshy) job.figure = true;
-    if (job && type === 'model') job.built = true;
+    if (job && type === 'model') job.built = event.blend;
     changed('active');
   }
   if (ends) settle(event);

@@ -85,7 +85,7 @@ test('tasks that a closed page took with it are in the Inbox at the next start, 
   progress(figure!, { type: 'usage', cost: 0, mayCost: 0.6 });
   progress(figure!, { type: 'step', n: 1, label: 'Sculpting', state: 'running', meshy: true });
   progress(vase!, { type: 'usage', cost: 0.5, mayCost: 0.2 });
-  progress(vase!, { type: 'model', faces: 12 });
+  progress(vase!, { type: 'model', faces: 12, blend: '/Models/vase/model.blend' });
 
   await tellUnfinished();
   expect(S.inbox).toMatchObject([
@@ -93,7 +93,13 @@ test('tasks that a closed page took with it are in the Inbox at the next start, 
     { id: '01', task: 'Write to Ann', error: true, text: expect.stringMatching(/may have been billed/) },
     { id: '01', task: 'Write to Ben', error: true, text: expect.not.stringMatching(/billed/) },
     { id: '04', task: 'Make it 3D', cost: 0.6, text: expect.stringMatching(/same picture/) },
-    { id: '08', task: 'A vase', cost: 0.7, text: expect.stringMatching(/built so far is saved/) },
+    {
+      id: '08',
+      task: 'A vase',
+      cost: 0.7,
+      text: expect.stringMatching(/built so far is saved/),
+      from: { built: '/Models/vase/model.blend' },
+    },
   ]);
   const { cost, agents } = S.usage;
   expect(agents).toEqual({ '01': expect.closeTo(0.023), '04': 0.6, '08': 0.7, '17': picture });
