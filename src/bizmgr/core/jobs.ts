@@ -3,8 +3,11 @@ import { dayKey } from '../../base/core/dates.js';
 import { LIM } from './limits.js';
 import { fin } from './values.js';
 
-/** What the Business Manager can do, for whom, what it costs, and how often a day. */
-type Step = 'design' | 'market' | 'listing' | 'script' | 'task' | 'webtask' | 'file' | 'photos';
+/**
+ * What the Business Manager can do, for whom, what it costs, and how often a day. A "task" is a teammate's own, at the price
+ * that their desk says.
+ */
+type Step = 'design' | 'market' | 'listing' | 'script' | 'task' | 'file' | 'photos';
 
 interface JobType {
   readonly label: string;
@@ -63,7 +66,7 @@ export const TYPES = Object.freeze({
     ai: true,
     print: false,
     needs: ['product'],
-    steps: ['webtask'],
+    steps: ['task'],
     blurb: 'Look it up on the web',
   },
   order_file: {
@@ -76,6 +79,10 @@ export const TYPES = Object.freeze({
   },
 } satisfies Record<string, JobType>);
 export type TypeKey = keyof typeof TYPES;
+
+const has = (all: readonly string[], one: string) => all.includes(one);
+export const isTask = (key: TypeKey): boolean => has(TYPES[key].steps, 'task');
+export const needsProduct = (key: TypeKey): boolean => has(TYPES[key].needs, 'product');
 
 export const isType = (key: unknown): key is TypeKey => typeof key === 'string' && Object.hasOwn(TYPES, key);
 

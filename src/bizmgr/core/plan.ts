@@ -4,7 +4,7 @@ import { cut } from '../../kwresearch/core/kwrules.js';
 import { plainText } from '../../office/core/md.js';
 import { stem, wordsOf } from '../../parts/core/search.js';
 import { safeReader } from './ad_safe.js';
-import { HELPERS, isHelper, isType, TYPES, type HelperKey, type TypeKey } from './jobs.js';
+import { HELPERS, isHelper, isType, needsProduct, TYPES, type HelperKey, type TypeKey } from './jobs.js';
 import { LIM } from './limits.js';
 import { productName, type StockLine } from './shop_data.js';
 import { leftOf } from './shop_facts.js';
@@ -84,7 +84,7 @@ export function planPrompt(d: PlanInput): { system: string; task: string } {
     `"type" is one of: ${kinds}.`,
     '"title" is a short plain button label (at most 80 characters).',
     '"why" is one short reason (at most 200 characters).',
-    `"product" names the product in plain words (like "articulated dragon keychain"), for every type except ${types.includes('ask_agent') ? 'ask_agent' : 'none'}.`,
+    `"product" names the product in plain words (like "articulated dragon keychain"), for every type except ${types.filter((key) => !needsProduct(key)).join(', ') || 'none'}.`,
     types.includes('new_product')
       ? '"design" is a Library design id from the list given, or "" if none fits.'
       : '"design" is "".',
@@ -213,8 +213,7 @@ export function parsePlan(
     const type = own(entry, 'type');
     if (!isType(type) || !types.includes(type)) return null;
     const product = safe.read(own(entry, 'product'), LIM.product);
-    const needs: readonly string[] = TYPES[type].needs;
-    if (needs.includes('product') && (product.length < 3 || !/\p{L}/u.test(product))) return null;
+    if (needsProduct(type) && (product.length < 3 || !/\p{L}/u.test(product))) return null;
     const job: PlanJob = { id: '', type, title: '', why: '', product };
     if (type === 'ask_agent') {
       const helper = own(entry, 'helper');
@@ -232,7 +231,8 @@ export function parsePlan(
     }
     const about = product || (job.helper ? HELPERS[job.helper].label : '');
     job.title =
-      safe.read(own(entry, 'title'), LIM.title) || cut(`${TYPES[type].label}: ${about}`.trim(), LIM.title);
+      safe.read(own(entry, 'title'), LIM.title) ||
+      cut([TYPES[type].label, about].filter(Boolean).join(': '), LIM.title);
     job.why = safe.read(own(entry, 'why'), LIM.why);
     return job;
   }

@@ -2,7 +2,15 @@ import { CHIEF, MANAGER } from '../../office/core/desks.js';
 import type { ManagerWork } from '../../office/core/job.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { doubtQuestion } from '../../personalize/core/doubts.js';
-import { isHelper, isType, TYPES, typesFor, type Estimate, type TypeKey } from '../core/jobs.js';
+import {
+  isHelper,
+  isType,
+  needsProduct,
+  TYPES,
+  typesFor,
+  type Estimate,
+  type TypeKey,
+} from '../core/jobs.js';
 import { jobKey } from '../core/plan.js';
 import type { PlannedJob } from '../core/plan_item.js';
 import { isDesign } from '../core/product_card.js';
@@ -66,9 +74,8 @@ export function validJob(m: Manager, job: PlannedJob | undefined): job is Planne
   if (!job || !isType(job.type) || !typesFor(m.office.S.settings.biz.type).includes(job.type)) return false;
   const between = (text: unknown, least: number, most: number) =>
     typeof text === 'string' && text.length >= least && text.length <= most;
-  const needs: readonly string[] = TYPES[job.type].needs;
   return (
-    (!needs.includes('product') || between(job.product, 3, 80)) &&
+    (!needsProduct(job.type) || between(job.product, 3, 80)) &&
     (job.type !== 'ask_agent' || (isHelper(job.helper) && between(job.task, 8, 600))) &&
     (job.type !== 'order_file' || (typeof job.code === 'string' && ORDER_RE.test(job.code))) &&
     (!job.design || isDesign(job.design))

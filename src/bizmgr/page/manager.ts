@@ -14,6 +14,7 @@ import {
   capLeft,
   estimate,
   helperAgent,
+  isTask,
   money as priceText,
   TYPES,
   typesFor,
@@ -24,9 +25,6 @@ import {
 import { doneSince, settingsOf, type Done, type ManagerSettings } from '../core/settings.js';
 
 export const back = calls<ManagerCalls>('bizmgr');
-
-/** These are a teammate's plain tasks. */
-const PLAIN: readonly TypeKey[] = ['ask_agent', 'make_more', 'research'];
 
 /** What all parts of the Business Manager ask: who is there, what it may do and what that costs. */
 export class Manager {
@@ -67,14 +65,17 @@ export class Manager {
   }
 
   private payerOf(type: TypeKey | 'plan'): string {
-    const does: Partial<Record<typeof type, string>> = {
+    const does: Record<typeof type, string> = {
+      plan: MANAGER,
+      order_file: MANAGER,
+      ask_agent: CHIEF,
       listing: this.writer,
       new_product: this.writer,
       marketing: this.helper('social') ?? this.writer,
       make_more: this.helper('production') ?? CHIEF,
       research: this.helper('research') ?? CHIEF,
     };
-    return does[type] ?? MANAGER;
+    return does[type];
   }
 
   /** `task`: what a teammate is asked, when that is known. The Assign tab says the same price for it. */
@@ -86,7 +87,7 @@ export class Manager {
     // Live Research takes the place of the AI's own search, which reads whole pages.
     const searches = type !== 'plan' && !looks && office.S.team[agent]?.web && PROV[provider].web !== null;
     const asked = [looks ? 'market' : '', searches ? 'webtask' : 'task'];
-    return estimate(type === 'plan' || PLAIN.includes(type) ? asked : TYPES[type].steps, {
+    return estimate(type === 'plan' || isTask(type) ? asked : TYPES[type].steps, {
       cost: (inTok, outTok, searches) => office.cost(inTok, outTok, searches, provider),
       rsOn: looksUp,
       rsCost: LOOKUP_USD,
