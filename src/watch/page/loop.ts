@@ -24,6 +24,7 @@ import {
   keep,
   NEW_PRINT,
   openAlert,
+  own,
   refresh,
   soon,
   printer,
@@ -251,6 +252,8 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
   const rt = run(id);
   const { since } = rt.seen;
   const known = rt.pre?.diffAi === 0;
+  // Another program may have held the keys while Pelmora started.
+  if (!provider()) await own.office.refreshKeys().catch(() => {});
   const ai = provider();
   if (!ai) {
     rt.aiErr = `Add a ${WITH_EYES} key in Settings first. ${BLIND}`;

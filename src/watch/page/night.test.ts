@@ -344,6 +344,19 @@ test('a print whose printer is gone after a restart of the computer is told, too
   expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
 });
 
+test('keys that another program held while the computer started again are found later', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  await begin([ruby]);
+  const { own } = await import('./state.js');
+  const keys = own.office.KS;
+  const held = START + 2 * MIN;
+  Object.defineProperty(own.office, 'KS', { value: {}, writable: true });
+  own.office.refreshKeys = () =>
+    Promise.resolve(Date.now() < held ? {} : Object.assign(own.office, { KS: keys }).KS);
+  await pass(10 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
 test('whoever closes Pelmora is asked about what is printing, not about printers that wait', async () => {
   const [ruby, pearl] = [camera(1, 'Ruby'), camera(2, 'Pearl')];
   printOn = (id) => (id === ruby.id ? 'tonight' : '');

@@ -310,7 +310,7 @@ export async function refresh(): Promise<boolean> {
     ST.camOf.size ? null : attempt(printer.presets()),
     plm.app.info().catch(() => null),
     plm.phone.list().catch(() => []),
-    own.office.refreshKeys(),
+    own.office.refreshKeys().catch(() => {}),
   ]);
   if (state.ok) {
     const { settings, spend, day, office, feedback, history } = state;
