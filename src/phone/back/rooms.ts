@@ -59,6 +59,7 @@ export const isLive = (record: PhoneRecord): record is PhoneRecord & { key: stri
 export class Rooms {
   private readonly states = new Map<string, RoomState>();
   private shown: PhoneListEntry[] = [];
+  private lastRead: PhoneRecord[] = [];
 
   constructor(
     private readonly vault: PhoneVault,
@@ -70,7 +71,8 @@ export class Rooms {
   /** Read anew every time; null while the vault can't be read. */
   records(): PhoneRecord[] | null {
     const secrets = this.vault.readFine();
-    return secrets && recordsOf(secrets);
+    if (!secrets) return null;
+    return (this.lastRead = recordsOf(secrets));
   }
 
   /** For what the owner asked for: fails with a sentence while the vault can't be read. */
@@ -80,8 +82,9 @@ export class Rooms {
     return records;
   }
 
+  /** While the vault can't be read, those of before: an alert in the night waits for them until it can. */
   live(): (PhoneRecord & { key: string })[] {
-    return (this.records() ?? []).filter(isLive);
+    return (this.records() ?? this.lastRead).filter(isLive);
   }
 
   /** Fails with the reason when it can't be kept; without a record it only tries. */
