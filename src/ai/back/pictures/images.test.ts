@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { wordsIn } from '../../../base/core/task_name.js';
-import { shapeFor } from '../../core/pictures.js';
+import { shapeFor, shapeLike } from '../../core/pictures.js';
 import { PROV } from '../../core/providers.js';
 import { FakeOutside, type Reply } from '../../fixtures/outside.js';
 import { Providers } from '../ask.js';
@@ -62,6 +62,15 @@ it.each([
   ['Posters in history books', 'square'],
   ['Make it a wide banner\n\n(Change the attached picture. It was made for: A flyer)', 'landscape'],
 ])('sees the shape in the words: %s', (prompt, shape) => expect(shapeFor(prompt)).toBe(shape));
+
+it.each<[string, number, string]>([
+  ['Brighten this photo for our listing', 1.5, 'landscape'],
+  ['Take the bins out\n\n(Change the attached picture. It was made for: Brighten this)', 0.75, 'portrait'],
+  ['A story with this photo', 1.5, 'portrait'],
+  ['An Instagram post with this photo', 1.5, 'square'],
+])('a photo keeps its shape, unless the words name another: %s', (task, width, shape) =>
+  expect(shapeLike({ width, height: 1 }, task, 'Add a logo only when asked')).toBe(shape),
+);
 
 describe('making a picture', () => {
   it('asks OpenAI for the shape and saves the picture under the task, never over another', async () => {

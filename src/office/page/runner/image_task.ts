@@ -1,6 +1,6 @@
 import { attempt } from '../../../base/page/attempt.js';
 import type { ImageAnswer } from '../../../ai/core/channels.js';
-import { shapeFor } from '../../../ai/core/pictures.js';
+import { mostFor, shapeLike } from '../../../ai/core/pictures.js';
 import { DRAW_KEYS, PROV } from '../../../ai/core/providers.js';
 import { uid } from '../../../base/core/uid.js';
 import { newItem } from '../../core/deliver.js';
@@ -14,7 +14,7 @@ import { mayBill } from '../state/under_way.js';
 import { deliverItem } from './deliver.js';
 import { begin, fail, stopped, walkOver } from './ends.js';
 import { picFile } from './pic_file.js';
-import { thumbOf } from './thumb.js';
+import { pictureOf, thumbOf } from './thumb.js';
 
 export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void> {
   const { id } = agent;
@@ -26,13 +26,18 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
 
   const imgId = uid();
   const prompt = picturePrompt(job, me, S.settings.biz);
-  // Never from the prompt, which tells of the business too: one that sells on TikTok would get no banners.
-  const shape = shapeFor(job.task, me.instr);
-  const estimate = draws.price[shape];
+  const isFromPhoto = job.files.length > 0 || job.changes !== undefined;
+  const estimate = mostFor(draws.price, isFromPhoto, job.task, me.instr);
   const running = begin(agent, job, { imgId });
   const billed = mayBill(id, estimate, imgId);
   const start = startOf(S.inbox, job);
   const old = start && (await attempt(picFile(start), "That picture couldn't be read."));
+  const references = [...(old?.ok ? [old.file] : []), ...job.files].filter(({ mime }) =>
+    mime.startsWith('image/'),
+  );
+  const [photo] = references;
+  // Never from the prompt, which tells of the business too: one that sells on TikTok would get no banners.
+  const shape = shapeLike(photo ? await pictureOf(photo.data, photo.mime) : null, job.task, me.instr);
   if (running.stopAsked || old?.ok === false) {
     billed();
     return old?.ok === false ? fail(agent, job, old.error ?? '') : stopped(agent);
@@ -44,9 +49,7 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
       prompt,
       task: job.task,
       shape,
-      attachments: [...(old ? [old.file] : []), ...job.files]
-        .filter((file) => file.mime.startsWith('image/'))
-        .map(({ name, mime, data }) => ({ name, mime, data })),
+      attachments: references.map(({ name, mime, data }) => ({ name, mime, data })),
     }),
     'Something went wrong making the picture. Try again.',
   );

@@ -1,5 +1,5 @@
 import { BUILDS_3D, DRAW_KEYS, PROVIDERS, whoCan } from '../../../ai/core/providers.js';
-import { shapeFor } from '../../../ai/core/pictures.js';
+import { mostFor } from '../../../ai/core/pictures.js';
 import type { Attachment } from '../../../ai/core/request.js';
 import { fileProblem } from '../../core/attach.js';
 import { startOf, workerFor } from '../../core/deeds.js';
@@ -63,7 +63,10 @@ export function whyNotWork(
   const prices: Record<typeof kind, () => number> = {
     text: () => leastCost(S.settings, agent.web, provider) + filesCost(S.settings, files, provider),
     model: () => least3d(S.settings, provider, from !== undefined),
-    picture: () => PROV[provider].draws?.price[shapeFor(task, agent.instr)] ?? 0,
+    picture: () => {
+      const { draws } = PROV[provider];
+      return draws ? mostFor(draws.price, files.length > 0 || changes !== undefined, task, agent.instr) : 0;
+    },
   };
   return keyProblem(id) || fileProblem(wants, runsOn, files) || overBudget(id, prices[kind]());
 }
