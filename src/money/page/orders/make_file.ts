@@ -3,10 +3,9 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import type { PrinterCalls } from '../../../printer/core/channels.js';
 import { onPlates } from '../../../studio/page/api.js';
-import type { OrderView } from '../../core/channels.js';
 import { filamentFor, layoutOf, nextPlate, withMaterials } from '../../core/plates.js';
 import { madeOf, materialsOf } from '../../core/made_for.js';
-import { back, orderOf, own, printerOf, reload, settled, shop, ST } from '../state.js';
+import { back, orderOf, printerOf, reload, settled, shop, ST } from '../state.js';
 import { piecesOf } from './order_pieces.js';
 import { wanted } from './wanted.js';
 import { work, type Tell } from './work.js';
@@ -18,7 +17,7 @@ const TURN = 2000;
 
 /** Makes everything that the order needs into its print file, whose first plate is sliced where the printer is known. */
 export async function makeFile(id: string): Promise<void> {
-  if (!orderOf(id) || ST.work.get(id)?.is === 'busy' || !(await mayPrintAgain(orderOf(id)!))) return;
+  if (!orderOf(id) || ST.work.get(id)?.is === 'busy') return;
   await work(id, 'Getting the designs ready…', "The file couldn't be made.", async (tell) => {
     await settled();
     const order = orderOf(id);
@@ -35,20 +34,6 @@ export async function makeFile(id: string): Promise<void> {
     wanted(await attempt(back.order_file(id, plates, made)), "The file couldn't be made.");
     await reload();
     return sliceNext(id, tell);
-  });
-}
-
-/** A new file holds all pieces once more. */
-async function mayPrintAgain({ file }: OrderView): Promise<boolean> {
-  const begun = file?.plates.filter(({ state }) => state === 'printed' || state === 'printing').length ?? 0;
-  if (begun === 0) return true;
-  return own.office.confirm({
-    title: 'Make the file again',
-    text:
-      file!.plates.length === 1
-        ? 'This order is printed, or being printed. A new file is there to print it once more.'
-        : `${begun} of this order's ${file!.plates.length} plates ${begun === 1 ? 'is' : 'are'} printed, or being printed. The new file holds all pieces once more.`,
-    yes: 'Make it again',
   });
 }
 

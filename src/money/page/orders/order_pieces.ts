@@ -60,7 +60,8 @@ async function chosenPieces(order: OrderView): Promise<(WantedPiece & { row?: Or
   const isStuck = !pieces.some(isMakeable);
   // Nothing to choose from: the code is missing, or a 3D file, as making it will say.
   if (doubt && isStuck && refundForPieces(order) === 0) throw new PlainError(doubt);
-  if (!doubt || isStuck) return read;
+  const why = [printedSoFar(order), doubt].filter(Boolean).join(' ');
+  if (!why || isStuck) return read;
   const before = chosenBefore(order, pieces);
   const choices = read.map(({ row, ...piece }, i) => ({
     label: row?.texts?.filter(Boolean).join(', ') || row?.designName || piece.code || piece.name,
@@ -68,10 +69,19 @@ async function chosenPieces(order: OrderView): Promise<(WantedPiece & { row?: Or
     picture: row?.preview,
     count: before?.[i] ?? piece.count,
   }));
-  const chosen = await choosePieces(answer, note, choices);
-  if (!chosen) throw new PlainError(`Nothing was made. ${doubt}`);
+  const chosen = await choosePieces({ ...answer, doubt: why }, note, choices);
+  if (!chosen) throw new PlainError(`Nothing was made. ${doubt ?? ''}`.trim());
   for (const product of chosen.settled) await change(back.product_save({ id: product, nameOptional: true }));
   return read.map((piece, i) => ({ ...piece, count: chosen.counts[i]! })).filter(({ count }) => count > 0);
+}
+
+/** Perhaps one of many broke: a new file needn't hold all of them once more. */
+function printedSoFar({ file }: OrderView): string {
+  const begun = file?.plates.filter(({ state }) => state === 'printed' || state === 'printing').length ?? 0;
+  if (begun === 0) return '';
+  return begun === file!.plates.length
+    ? 'This order is printed, or being printed. How many of each do you want to print once more?'
+    : `${begun} of this order's ${file!.plates.length} plates ${begun === 1 ? 'is' : 'are'} printed, or being printed. The new file takes the place of the others: keep all that is still missing.`;
 }
 
 const isMakeable = ({ code, productId }: WantedPiece): boolean =>
