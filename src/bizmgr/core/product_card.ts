@@ -26,8 +26,9 @@ export interface ProductCard {
   /** The Inbox items of the print file and the listing. */
   modelUid?: string;
   listingUid?: string;
-  /** The design whose size and looks the listing tells. */
+  /** The design whose size and looks the listing tells, and the version of its model; missing: the first. */
   listingFor?: string;
+  listingOf?: number;
   photoCount?: number;
   /** The listing photo on white. */
   clean?: string;

@@ -8,7 +8,7 @@ import { planOf } from '../core/plan_item.js';
 import { cardOf } from '../core/product_card.js';
 import { Manager } from './manager.js';
 import { planBody } from './plan_body.js';
-import { changeCard } from './cards.js';
+import { cardNow, changeCard } from './cards.js';
 import { productBody } from './product_body.js';
 import { mark } from './marks.js';
 import { run, usesAi, whyNot } from './run.js';
@@ -62,7 +62,7 @@ function create(office: OfficeApi): NonNullable<Neighbours['manager']> {
     lockCardHtml: () => lockCard(m),
     body(item) {
       const plan = planOf(item);
-      const card = cardOf(item);
+      const card = cardNow(m, item.uid);
       return plan ? planBody(m, item, plan) : card ? productBody(m, item, card) : null;
     },
   };

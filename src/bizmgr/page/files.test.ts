@@ -5,6 +5,7 @@ import type { Manager } from './manager.js';
 
 officeHtml();
 const { doPhotos } = await import('./files.js');
+const { cardNow } = await import('./cards.js');
 
 const NO_PHOTO = { ok: false, path: '', error: 'No internet.' };
 
@@ -36,8 +37,9 @@ test.each([
     const end = await doPhotos(m, '18', job);
     if ('after' in end) end.after?.();
     expect(card).toMatchObject({ photos: true, photoCount: 3, clean: white.path });
-    // Once the model is changed, they are no photos of it.
-    expect(items.model).toMatchObject({ photos: { version: 2 } });
+    expect(cardNow(m, 'card')!.photos).toBe(true);
+    Object.assign(items.model!, { version: 3 });
+    expect(cardNow(m, 'card')!.photos).toBe(false);
     expect(notes).toEqual([[expect.stringMatching(news), bad]]);
   },
 );

@@ -6,14 +6,8 @@ import type { RunningJob } from '../../office/core/job.js';
 import type { ManagerEnd } from '../../office/page/api.js';
 import { designsFor } from '../../parts/core/search.js';
 import { loadCatalogue } from '../../parts/page/api.js';
-import {
-  cardOf,
-  productText,
-  type CardStep,
-  type DesignChoice,
-  type ProductCard,
-} from '../core/product_card.js';
-import { changeCard, STEP_JOB, stepRuns } from './cards.js';
+import { productText, type CardStep, type DesignChoice, type ProductCard } from '../core/product_card.js';
+import { cardNow, changeCard, STEP_JOB, stepRuns } from './cards.js';
 import { photoAsk } from './files.js';
 import type { Manager } from './manager.js';
 import { markDone } from './marks.js';
@@ -107,7 +101,7 @@ function start(
   { said, ...more }: { said: string; photoDl?: boolean },
 ): void {
   // The owner may have answered a question meanwhile, or clicked on another computer's screen.
-  const card = cardOf(m.item(uid));
+  const card = cardNow(m, uid);
   if (!card || card[step] || stepRuns(m, uid, step) || !m.takeJob()) return;
   const bizFor = { card: uid, log: { title: log }, ...more };
   const answer = m.office.assign(MANAGER, task, [], { biz: STEP_JOB[step], bizFor });

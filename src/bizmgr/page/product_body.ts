@@ -6,17 +6,13 @@ import { fieldOf } from '../../base/page/kit/form.js';
 import { steps, type Step } from '../../base/page/kit/places.js';
 import type { InboxItem } from '../../office/core/state.js';
 import { neighbours } from '../../office/page/api.js';
-import { isBeforeChange } from '../../photos3d/core/shown_version.js';
 import { cardDesign, choices, type CardStep, type ProductCard } from '../core/product_card.js';
 import { changeCard, stepRuns } from './cards.js';
 import type { Manager } from './manager.js';
 import { CARD_STEPS } from './product.js';
 
 /** A new product in the Inbox: its design, and the four steps to a listing that the owner can publish. */
-export function productBody(m: Manager, item: InboxItem, saved: ProductCard): Drawn {
-  const model = m.item(saved.modelUid ?? '');
-  // Photos of the model as it was before its owner changed it are no photos of the product.
-  const card = model && isBeforeChange(model, model.photos) ? { ...saved, photos: false } : saved;
+export function productBody(m: Manager, item: InboxItem, card: ProductCard): Drawn {
   const design = cardDesign(card);
   const runs = (step: CardStep) => stepRuns(m, item.uid, step);
   const next = (['file', 'photos', 'listing'] as const).find(
@@ -48,6 +44,8 @@ export function productBody(m: Manager, item: InboxItem, saved: ProductCard): Dr
   });
   if (card.photos)
     photos.about = card.clean ? 'Clean white-background photo ready' : `${card.photoCount ?? 0} photos`;
+  const model = m.item(card.modelUid ?? '');
+  const isOutdated = card.listing && model !== undefined && (model.version ?? 1) !== (card.listingOf ?? 1);
   if (!card.file) photos.beside = el('span.hint', 'After the print file');
 
   return el(
@@ -85,6 +83,7 @@ export function productBody(m: Manager, item: InboxItem, saved: ProductCard): Dr
         { label: 'Product photos', ...photos },
         {
           label: 'Etsy listing',
+          about: isOutdated && 'Written before you changed the model: check the size in it.',
           ...doing('listing', { go: 'Write the listing', busy: 'Being written…', see: 'Open listing' }),
         },
       ],

@@ -1,5 +1,6 @@
 import { attempt } from '../../base/page/attempt.js';
 import type { RunningJob } from '../../office/core/job.js';
+import type { InboxItem } from '../../office/core/state.js';
 import { askAgent, type ManagerEnd } from '../../office/page/api.js';
 import { clean, cleanPhrase, listingText, rank } from '../../kwresearch/core/kwrules.js';
 import { checkMarket, writeListing } from '../../kwresearch/page/api.js';
@@ -14,14 +15,16 @@ import { back, type Manager } from './manager.js';
 
 const productOf = (job: RunningJob): string => clean(job.bizFor?.product, 80);
 
-/** What is known of a Library design: its size is no [bracket] then. */
-function factsOf({ name, blurb = '', note, params }: LibraryPart): string {
+/** What is known of a Library design: its size is no [bracket] then. `changed`: its model, where the owner has changed that. */
+function factsOf({ name, blurb = '', note, params }: LibraryPart, changed?: InboxItem): string {
   const sizes = params.flatMap((one) =>
     one.type === 'number' ? [`${one.label} ${one.default}${one.unit ? ` ${one.unit}` : ''}`] : [],
   );
-  return [`${name}. ${blurb}`, note, sizes.length > 0 && `As it comes: ${sizes.join(', ')}.`]
-    .filter(Boolean)
-    .join(' ');
+  const size = changed?.model?.size;
+  const told = changed
+    ? size && `It is ${size.map((mm) => Math.round(mm)).join(' × ')} mm (width × depth × height).`
+    : sizes.length > 0 && `As it comes: ${sizes.join(', ')}.`;
+  return [`${name}. ${blurb}`, note, told].filter(Boolean).join(' ');
 }
 
 /** An Etsy listing, with prices from the web when they can be looked up. */
@@ -32,14 +35,17 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
   if ((!market.ok && market.stopped) || job.stopAsked) return { stopped: true };
   const notes = market.ok ? market.brief : '';
 
-  const designNow = () => cardOf(m.item(job.bizFor?.card ?? ''))?.design;
+  const cardNow = () => cardOf(m.item(job.bizFor?.card ?? ''));
+  const designNow = () => cardNow()?.design;
   const design = designNow();
   const catalogue = design ? await loadCatalogue().catch(() => null) : null;
   const part = catalogue?.parts.find(({ id }) => id === design);
   // The idea was a pumpkin; what is sold may be a ghost.
   const keyword = cleanPhrase(part?.name ?? product);
   const ranked = rank([{ keyword, searches: null, listings: null }]);
-  const facts = part ? factsOf(part) : '';
+  const model = m.item(cardNow()?.modelUid ?? '');
+  const { version = 1 } = model ?? {};
+  const facts = part ? factsOf(part, version > 1 ? model : undefined) : '';
   const written = await writeListing(m.office, id, { ...about, ranked, notes, facts });
   const cost = written.cost + market.cost;
   if (!written.ok) return written.stopped ? { stopped: true } : { error: written.error!, cost };
@@ -60,7 +66,12 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
     after() {
       markDone(m, job);
       const listing = design === designNow();
-      changeCard(m, job.bizFor?.card, { listing, listingUid: item.uid, listingFor: design });
+      changeCard(m, job.bizFor?.card, {
+        listing,
+        listingUid: item.uid,
+        listingFor: design,
+        listingOf: version,
+      });
     },
   };
 }
