@@ -233,7 +233,12 @@ test('a vault that can’t be used costs no phone', async () => {
   });
   expect(await pc.list()).toMatchObject([{ room: phone.room }]);
   expect(ops()).not.toContain('prune');
-  await pc.call(PHONE.send, null, { t: 'new' }, { notice: { title: 'Your print may have failed', body: '' } });
+  await pc.call(
+    PHONE.send,
+    null,
+    { t: 'new' },
+    { notice: { title: 'Your print may have failed', body: '' } },
+  );
   pc.trouble.read = false;
   await pc.call(PHONE.ready);
   await phone.next('new');
