@@ -93,6 +93,8 @@ function surrounding(
 
 /** How much of a line's square width a dot beside it has at least, and how many of its own widths away it stands at most. */
 const DOT = { share: 0.5, away: 3 };
+/** With more specks than that a picture is a photo's noise, of which some always lies beside something thin. */
+const NOISY = 1000;
 
 /**
  * Marks the pieces under `minArea` pixels that the picture means: they are about as wide as the lines beside them, as the
@@ -103,6 +105,7 @@ function dots(labels: Uint8Array, w: number, h: number, minArea: number): Uint8A
   // How wide each piece's line is, squared; Infinity for what isn't kept. The first number stands for none.
   const square = [Infinity];
   const small: { id: number; pixels: Int32Array }[] = [];
+  let specks = 0;
   const found = new Pieces(w, h);
   for (let i = 0; i < labels.length; i++) {
     const pixels = found.from(i, labels);
@@ -111,6 +114,7 @@ function dots(labels: Uint8Array, w: number, h: number, minArea: number): Uint8A
     for (const pixel of pixels) pieceOf[pixel] = id;
     const kept = pixels.length >= minArea;
     square.push(kept ? lineWidth(pixels, labels, w, h) ** 2 : Infinity);
+    if (!kept) specks++;
     if (!kept && pixels.length >= LEAST) small.push({ id, pixels: pixels.slice() });
   }
 
@@ -129,11 +133,12 @@ function dots(labels: Uint8Array, w: number, h: number, minArea: number): Uint8A
       for (let x = Math.max(0, box.left - room); x <= Math.min(w - 1, box.right + room); x++) {
         if (square[pieceOf[y * w + x]] > most) continue;
         for (const pixel of pixels) meant[pixel] = 1;
+        specks--;
         square[id] = lineWidth(pixels, labels, w, h) ** 2;
         break search;
       }
   }
-  return meant;
+  return specks > NOISY ? meant.fill(0) : meant;
 }
 
 function lineWidth(piece: Int32Array, labels: Uint8Array, w: number, h: number): number {

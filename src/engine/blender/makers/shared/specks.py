@@ -8,6 +8,8 @@ LEAST = 4
 """Fewer pixels are noise, whatever the picture holds"""
 SHARE, AWAY = 0.5, 3
 """How much of a line's square width a dot beside it has at least, and how many of its own widths away it stands at most"""
+NOISY = 1000
+"""With more specks than that a picture is a photo's noise, of which some always lies beside something thin"""
 
 
 def without_specks(height, least, dots=True):
@@ -26,6 +28,7 @@ def without_specks(height, least, dots=True):
         edge += np.bincount(a[beside], minlength=len(size)) + np.bincount(b[beside], minlength=len(size))
     square = (2 * size / np.maximum(edge, 1)) ** 2
     speck = size < least
+    every = speck.copy()
     wide = np.where(speck, np.inf, square)
     boxes = bounds(piece, len(size))
     small = np.flatnonzero(speck & (size >= LEAST) & dots)
@@ -37,6 +40,8 @@ def without_specks(height, least, dots=True):
         if wide[near].min() <= size[i] / SHARE:
             speck[i] = False
             wide[i] = square[i]
+    if speck.sum() > NOISY:
+        speck = every
     return np.where(speck[piece], -height, height)
 
 
