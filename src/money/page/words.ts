@@ -1,4 +1,5 @@
 import { fullDay, shortDay } from '../../base/core/dates.js';
+import { printTime } from '../../printer/core/words.js';
 
 const midnight = (day: string): number => new Date(`${day.slice(0, 10)}T00:00`).getTime();
 
@@ -8,11 +9,7 @@ export const when = (day: string): string => fullDay(midnight(day));
 export const shortWhen = (day: string): string => shortDay(midnight(day));
 
 /** "1 h 30 min" */
-export function hm(hours: number): string {
-  const minutes = Math.round(hours * 60);
-  if (minutes < 60) return `${minutes} min`;
-  return `${Math.floor(minutes / 60)} h ${String(minutes % 60).padStart(2, '0')} min`;
-}
+export const hm = (hours: number): string => (hours > 0 ? printTime(hours * 3600) : '0 min');
 
 /** "1 order", "2 orders" */
 export const count = (n: number, one: string): string => `${n.toLocaleString()} ${one}${n === 1 ? '' : 's'}`;

@@ -76,7 +76,7 @@ it('counts with the prices of My shop, as far as its seller has set them', () =>
       withPrices(makers, cleanSettings(prices)).find(({ id }) => id === 'print_cost')!,
       {},
     );
-  expect(defaults({})).toEqual(defaults({ currency: 'NZD' }));
+  expect(defaults({ currency: 'NZD' })).toEqual({ ...defaults({}), currency: 'NZ$' });
   expect(defaults({})).toMatchObject({ currency: '$', price_kg: 20, kwh: 0.2, labour_rate: 15 });
   const own = { currency: 'EUR', priceKg: 28, kwh: 0.38, labourRate: 22, power: 90, failure: 8 };
   expect(defaults(own)).toMatchObject({ currency: '€', price_kg: 28, kwh: 0.38, labour_rate: 22, power: 90 });

@@ -1,4 +1,5 @@
 import type { MakerDescriptor } from '../channels.js';
+import { CURRENCIES } from '../../../money/core/moneycalc.js';
 import { OTHER, PRINTERS } from '../../../printer/core/tables.js';
 import { check, color, font, number, select, text, textarea } from './fields.js';
 
@@ -52,7 +53,12 @@ export default [
         TPU: 'TPU (flexible)',
         Resin: 'Resin',
       }),
-      select('currency', 'Currency', '$', { $: '$', '€': '€', '£': '£', C$: 'C$', A$: 'A$' }),
+      select(
+        'currency',
+        'Currency',
+        '$',
+        Object.values(CURRENCIES).map((sign) => [sign, sign] as const),
+      ),
       number('price_kg', 'Material price per kg', 20, [0, 1000, 0.5]),
       number('infill', 'Infill', 15, [0, 100, 5], '%', { material: FDM }),
       number('walls', 'Walls', 2, [1, 12, 1], undefined, { material: FDM }),
