@@ -1,9 +1,10 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import type { Log, ModuleContext } from '../../base/back/context.js';
 import { whereNow } from '../../base/back/in_dir.js';
 import { plain } from '../../base/back/plain_errors.js';
+import { roomFor } from '../../base/back/room_for.js';
 import { wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import {
@@ -25,7 +26,7 @@ const NO_MONEY =
   "Stopped at the spending limit before anything was built. Raise the limit in Settings or this agent's budget in the Team tab.";
 const NOTHING = "The agent didn't build anything. Try describing the model in more detail.";
 const NOT_SAVED =
-  "The model couldn't be saved. Check that your disk has free space and that Pelmora may write to your Documents folder, then try again.";
+  "The model couldn't be saved. Check that your disk has free space and that Pelmora and its 3D engine (Blender) may write to your Documents folder, then try again.";
 
 export interface BuildOptions {
   id: string;
@@ -112,6 +113,7 @@ export abstract class ModelBuild {
 
   /** Fails only when the folder can't be made; everything later is told as an event. */
   async run(): Promise<void> {
+    await roomFor(dirname(this.options.dir));
     await mkdir(this.options.dir, { recursive: true });
     try {
       await this.make();
@@ -210,6 +212,14 @@ export abstract class ModelBuild {
     const saved = ok && existsSync(path);
     this.kept ||= saved;
     return saved;
+  }
+
+  /** An antivirus may let Pelmora write there, and not the engine: that is told before an AI is paid. */
+  protected async trySaving(): Promise<void> {
+    const path = this.f('trial.blend');
+    const reply = await this.send({ cmd: 'blend', path });
+    await rm(path, { force: true }).catch(() => {});
+    if (!reply.ok) throw new Refusal(reply, NOT_SAVED);
   }
 
   private async save(): Promise<WrittenModel> {

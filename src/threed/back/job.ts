@@ -105,6 +105,7 @@ export class Job extends ModelBuild {
     const { ctx, tripoKey, attachments, plate } = this.job;
     const blender = await this.startEngine();
     const task = await this.begin();
+    await this.trySaving();
     const first = await firstMessage(task, attachments);
     const chat = this.chat(systemPrompt({ ...ctx, blender, tripo: tripoKey !== null, plate }));
     chat.start(first.text, first.pictures);

@@ -467,6 +467,21 @@ test('a model that could not be written whole is no finished one, but its projec
   expect(statSync(files!.blend!).isFile()).toBe(true);
 });
 
+test('no AI is paid for a model that Pelmora, or the engine alone, could not save', async () => {
+  let where: string | null = null;
+  const { run, end, build, services } = await workshop({ jobDir: () => where ?? join(tempDir(), 'one') });
+  const answer = await run({ jobId: 'engine' });
+  // The engine moves one file aside, never a second one.
+  for (const name of ['trial.blend', 'trial.blend1'])
+    mkdirSync(join(answer.ok ? answer.dir : '', name, 'held'), { recursive: true });
+  expect(await end('engine')).toMatchObject({ cost: 0, error: expect.stringContaining("couldn't be saved") });
+
+  where = join(tempDir(), 'file', 'one');
+  writeFileSync(join(where, '..'), '');
+  expect(await build()).toMatchObject({ cost: 0, error: expect.stringContaining("couldn't start") });
+  expect(services.requests).toEqual([]);
+});
+
 test('a build goes on in its folder when OneDrive takes over Documents', async () => {
   let moved: string | null = null;
   const { run, until, end } = await workshop({ inModels: () => moved });

@@ -1,11 +1,11 @@
-import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { copyOut } from '../../../base/back/copy_out.js';
 import { proposed } from '../../../base/back/dialog_place.js';
 import { fsPlain, plain } from '../../../base/back/plain_errors.js';
 import { userPath } from '../../../base/back/platform.js';
+import { roomFor } from '../../../base/back/room_for.js';
 import { SHORT_WAITS } from '../../../base/back/whole_file.js';
 import type { Result } from '../../../base/core/result.js';
 import { taskName, wordsIn } from '../../../base/core/task_name.js';
@@ -17,8 +17,6 @@ import type { Picture } from './draw.js';
 export const WHERE_PICTURES = userPath(['Pelmora', 'Pictures']);
 
 const MOST_SAVED = 4;
-/** What one answer's pictures may take on the disk. */
-const ROOM = 8 * 1024 * 1024;
 const SHOWN = ['.png', '.jpg', '.jpeg', '.webp'];
 const gone = (path: unknown): Result<never> => ({
   ok: false,
@@ -36,18 +34,9 @@ export class PictureFiles {
     return join(this.ctx.app.path('documents'), 'Pelmora', 'Pictures');
   }
 
-  /**
-   * Fails where a picture couldn't be saved, before one is paid for: a Mac asks the owner only now whether Documents may be
-   * used, and an antivirus, a full disk or a missing drive may refuse.
-   */
-  async tryFolder(): Promise<void> {
-    const trial = join(this.folder(), `${randomUUID()}.tmp`);
-    await mkdir(this.folder(), { recursive: true });
-    try {
-      await writeFile(trial, Buffer.alloc(ROOM));
-    } finally {
-      await rm(trial, { force: true }).catch(() => {});
-    }
+  /** Before a picture is paid for. */
+  tryFolder(): Promise<void> {
+    return roomFor(this.folder());
   }
 
   async keep(images: Picture[], task: string, now: Date): Promise<SavedPicture[]> {
