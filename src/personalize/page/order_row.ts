@@ -1,5 +1,6 @@
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
+import { isOpen } from '../../money/core/orders.js';
 import { doubtsOf } from '../core/doubts.js';
 import { keyOf, type OrderRow, type ReadyRow } from '../core/order_row.js';
 import { makeFiles, openInSlicer, splitToFit } from './make.js';
@@ -67,12 +68,12 @@ function dotOf({ offerId, d }: ReadyRow, label: string, value: string): Drawn {
   return color && el('i.color-dot', { style: { background: color.hex } });
 }
 
-/** The order is printed, packed and counted in My shop. */
-function shopOrder({ code }: ReadyRow): Drawn {
-  const order = ST.orders.get(code.toUpperCase());
-  return (
-    order &&
-    press(`Order ${order.ref} in My shop`.replace('  ', ' '), () => openOrder(order.id), 'quiet small')
+/** The order is printed, packed and counted in My shop. Two buyers who want the same have the same code. */
+function shopOrders({ code }: ReadyRow): Drawn {
+  const same = ST.orders.filter(({ codes }) => codes.some((one) => one.toUpperCase() === code.toUpperCase()));
+  const open = same.filter(({ status }) => isOpen(status));
+  return (open.length > 0 ? open : same.slice(-1)).map(({ id, ref }) =>
+    press(`Order ${ref} in My shop`.replace('  ', ' '), () => openOrder(id), 'quiet small', { key: id }),
   );
 }
 
@@ -101,7 +102,7 @@ function actions(row: ReadyRow, made: MadeState | undefined, only: boolean): Dra
         stl && plates.length < 2 && press('Save STL', () => plm.studio.file(stl, 'save'), 'quiet small'),
         press('Show in folder', () => plm.studio.file(stl ?? files.blend, 'folder'), 'quiet small'),
       ),
-      shopOrder(row),
+      shopOrders(row),
       news && el('p.hint', { role: 'status' }, news),
       error && el('p.message.bad', { role: 'status' }, error),
     ];

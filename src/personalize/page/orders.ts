@@ -98,9 +98,7 @@ async function checkCodes(): Promise<void> {
 async function findOrders(): Promise<void> {
   const answer = await attempt(money.orders());
   if (!answer.ok) return;
-  ST.orders = new Map(
-    answer.orders.flatMap(({ id, ref, codes }) => codes.map((code) => [code.toUpperCase(), { id, ref }])),
-  );
+  ST.orders = answer.orders.filter(({ status }) => status !== 'cancelled');
   own.redraw();
 }
 

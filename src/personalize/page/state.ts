@@ -2,6 +2,7 @@ import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { Failure } from '../../base/core/result.js';
 import type { ModelFiles } from '../../models/core/model.js';
+import type { OrderView } from '../../money/core/channels.js';
 import type { OfficeApi } from '../../office/core/context.js';
 import type { OfferWithLink, PersonalizeCalls, Question } from '../core/channels.js';
 import type { Draft } from '../core/draft.js';
@@ -61,8 +62,8 @@ export const ST = {
   /** What became of each order, by its code. */
   made: new Map<string, MadeState>(),
   making: null as Making | null,
-  /** The orders of My shop, by the codes in them. */
-  orders: new Map<string, { id: string; ref: string }>(),
+  /** The orders of My shop, oldest first. */
+  orders: [] as OrderView[],
 
   fOffer: null as string | null,
   fDesign: 0,
