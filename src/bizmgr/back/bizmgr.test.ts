@@ -238,6 +238,7 @@ test('an agent that is asked about the shop gets prices, costs, filament and pri
   for (let i = 0; i < 40; i++) await shop.calls.product_save({ name: `Vase ${i}`, price: 5 });
   await shop.calls.product_save({ name: 'Ghost planter', price: 18, recipe });
   await shop.calls.product_save({ name: 'Sign for Zoe Quill', price: 30 });
+  await shop.calls.product_save({ name: 'Ghost planter', price: 30, recipe });
   const items = [{ name: 'Ghost planter', qty: 2, unit: 18 }];
   await shop.calls.order_save({ buyer: 'Zoe Quill', items });
 
@@ -245,6 +246,8 @@ test('an agent that is asked about the shop gets prices, costs, filament and pri
   expect(facts).toMatch(
     /- Ghost planter: price \$18\.00, costs \$\d\.\d\d to make, takes 3 h and 100 g, 2 sold, .* 2 to make for orders/,
   );
+  // Another one by the same name.
+  expect(facts).toMatch(/- Ghost planter: price \$30\.00, .*, none sold lately/);
   expect(facts).toContain('Filament left: White PLA: 420 g.');
   // Without their filament things cost next to nothing, and pass for dear enough.
   expect(facts).toContain('- Vase 0: price $5.00, costs to make not all known,');

@@ -130,12 +130,12 @@ export function register(ctx: Context): void {
     const rough = new Set(
       shop()
         .products()
-        .flatMap(({ name, isRough }) => (isRough ? [name] : [])),
+        .flatMap(({ id, isRough }) => (isRough ? [id] : [])),
     );
     const items = all.items.map((item) => ({
       ...item,
       name: named(item.name),
-      ...(rough.has(item.name) && { isRough: true as const }),
+      ...(rough.has(item.id!) && { isRough: true as const }),
     }));
     const isRough = summary!.unmatched > 0 || items.some((item) => item.sold && item.isRough);
     return { ...all, items, ...(isRough && { isRough }) };
@@ -152,10 +152,10 @@ export function register(ctx: Context): void {
     if (!thisMonth || !before || !week) return null;
     const products = shop()
       .products()
-      .map(({ id, ...product }) => ({
+      .map((product) => ({
         ...product,
         name: named(product.name),
-        wanted: wanted.get(id) ?? 0,
+        wanted: wanted.get(product.id) ?? 0,
       }));
     const stock = shop()
       .stock()

@@ -24,6 +24,8 @@ export interface StockLine {
   unit: string;
 }
 export interface ItemNumbers {
+  /** Two products may have one name. */
+  id?: string;
   name: string;
   sold: number | null;
   revenue: number | null;
@@ -184,7 +186,9 @@ export function normSummary(raw: unknown): WeekNumbers | null {
     const revenue = number(item, 'revenue', 'sales', 'total', 'income');
     const profit =
       number(item, 'profit', 'net') ?? left(revenue, number(item, 'cost', 'costs'), number(item, 'fees'));
+    const id = own(item, 'id');
     items.push({
+      ...(typeof id === 'string' && { id }),
       name,
       sold: sold === null ? null : Math.max(0, Math.round(sold)),
       revenue,

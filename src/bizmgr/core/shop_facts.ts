@@ -8,6 +8,7 @@ const MOST_LINES = 25;
 
 /** A product as it is sold today; each number is for one piece. */
 export interface OnSale {
+  id?: string;
   name: string;
   price: number;
   /** To make it: filament, parts, packaging, power and work. */
@@ -55,6 +56,8 @@ export const leftOf = ({ left, unit }: StockLine): string =>
 export const isUntold = ({ now, before, underWay }: ShopMonth): boolean =>
   !now.totals.orders && !before.totals.orders && underWay.length === 0;
 
+const keyOf = ({ id, name }: { id?: string; name: string }): string => id ?? name;
+
 const plain = (amount: number) => String(Math.round(amount * 10) / 10);
 
 /**
@@ -70,18 +73,21 @@ export function shopFacts(month: ShopMonth, question = ''): string {
     const mixed = mixedSums(foreign, currency).join(' ');
     return `${plural(totals.orders ?? 0, 'order')}, ${price(totals.revenue)} sales, ${earned({ ...totals, isRough })}${mixed && ` (${mixed})`}`;
   };
-  const sold = ({ items }: WeekNumbers) => new Map(items.map((item) => [item.name, item]));
+  const sold = ({ items }: WeekNumbers) => new Map(items.map((item) => [keyOf(item), item]));
   const [thisMonth, lastMonth] = [sold(now), sold(before)];
   const told = (item?: ItemNumbers) => (item?.sold ? `${item.sold} sold, ${earned(item)}` : '0 sold');
 
   const asked = new Set(wordsOf(question).map(stem));
   const isNamed = (name: string) => wordsOf(name).some((word) => asked.has(stem(word)));
-  const rank = ({ name }: OnSale) =>
-    (isNamed(name) ? 1e6 : 0) + (thisMonth.get(name)?.sold ?? 0) * 1000 + (lastMonth.get(name)?.sold ?? 0);
+  const rank = (one: OnSale) =>
+    (isNamed(one.name) ? 1e6 : 0) +
+    (thisMonth.get(keyOf(one))?.sold ?? 0) * 1000 +
+    (lastMonth.get(keyOf(one))?.sold ?? 0);
   const lines = products
     .toSorted((a, b) => rank(b) - rank(a))
     .slice(0, MOST_PRODUCTS)
     .map((one) => {
+      const [here, last] = [thisMonth.get(keyOf(one)), lastMonth.get(keyOf(one))];
       const made = [one.hours > 0 && `${plain(one.hours)} h`, one.grams > 0 && `${plain(one.grams)} g`];
       const takes = made.filter(Boolean).join(' and ');
       const parts = [
@@ -89,9 +95,7 @@ export function shopFacts(month: ShopMonth, question = ''): string {
         one.isRough && `costs to make not all known${one.cost > 0 ? `, ${price(one.cost)} so far` : ''}`,
         !one.isRough && one.cost > 0 && `costs ${price(one.cost)} to make`,
         takes && `takes ${takes}`,
-        thisMonth.get(one.name)?.sold || lastMonth.get(one.name)?.sold
-          ? `${told(thisMonth.get(one.name))} (last month ${told(lastMonth.get(one.name))})`
-          : 'none sold lately',
+        here?.sold || last?.sold ? `${told(here)} (last month ${told(last)})` : 'none sold lately',
         one.wanted > 0 && `${one.wanted} to make for orders`,
       ];
       return `- ${productName(one.name)}: ${parts.filter(Boolean).join(', ')}`;
