@@ -103,6 +103,10 @@ it('asks about what was pasted first, then what is wanted, with the kind of busi
   expect(
     businessLine({ type: 'ecommerce', area: 'We ship in the US and Canada; pickup on Elm Street' }),
   ).toBe('web shop (in the US and Canada)');
+  const about = 'Desk trays made by Ignatius Wole and Bo Quill in ash';
+  expect(businessLine({ type: 'printing3d', about, area: 'Ships to the US' })).toBe(
+    '3D printing shop: Desk trays in ash (in the US)',
+  );
   expect(businessLine({ type: 'contractor', area: 'Kassel und Umgebung' })).toBe(
     'home services business (in Kassel)',
   );

@@ -76,8 +76,13 @@ export function productsIn(services: unknown): string {
     .join(', ');
 }
 
-/** "We ship in the US and Canada" */
-const SHIPS = /^(?:we|i) \w+ (?:all over |across |in |to |within )?/i;
+/** "We ship in the US and Canada", "Ships to Spain" */
+const SHIPS =
+  /^(?:(?:we|i) \w+|ship(?:s|ping)?|deliver(?:s|ing|y)?|sell(?:s|ing)?) (?:all over |across |in |to |within )?/i;
+
+/** "Desk trays by Ignatius Wole": the name is the owner's, and rare ones can't be told from a product's. */
+const BY_WHOM =
+  /(?:,? (?:run|made|built|\p{Ll}+ed))? by \p{Lu}[\p{L}\p{M}.'’-]*(?:(?: and| &)? \p{Lu}[\p{L}\p{M}.'’-]*)*/gu;
 
 /** The kind of business that asks, and what it sells: "web shop: hand-stitched leather wallets, belts (in Leeds)". Many towns are also surnames. */
 export function businessLine({ type, area, about, services }: BusinessProfile): string {
@@ -89,7 +94,7 @@ export function businessLine({ type, area, about, services }: BusinessProfile): 
       .split(/[,;\n]/)[0] ?? '',
     18,
   );
-  const first = /^[^.\n]*/.exec(about?.trim() ?? '')![0];
+  const first = /^[^.\n]*/.exec(about?.trim() ?? '')![0].replace(BY_WHOM, '');
   const sells = PERSONAL.test(first) ? productsIn(services) : first || productsIn(services);
   const room = 79 - kind.length - 2 - (where ? where.length + 6 : 0);
   const what = shortened(sells, room);
