@@ -15,6 +15,8 @@ export interface Table {
   header: string[];
   rows: string[][];
   warnings: string[];
+  /** Whether the last line is ended, which a download that broke off isn't. */
+  isEnded: boolean;
 }
 
 /** Separated values as spreadsheets write them, however broken: it never fails on what a file holds. */
@@ -53,7 +55,8 @@ export async function parseCSV(source: string, pace: Pace): Promise<Table> {
     found.cells && 'Some very long values were cut.',
   ].filter((warning) => warning !== false);
   const [header = [], ...data] = rows.slice(0, LIM.rows);
-  return { header: header.map((name) => name.trim()), rows: data, warnings };
+  const isEnded = !found.open && /[\r\n]$/.test(text);
+  return { header: header.map((name) => name.trim()), rows: data, warnings, isEnded };
 
   function readCell(): string {
     let quoted = '';

@@ -30,8 +30,8 @@ export function etsyItems(): RowReader {
       }
       order.items.push({
         name: row.text(200, 'itemname') || 'Item',
-        sku: row.text(64, 'sku'),
-        listingId: row.text(24, 'listingid'),
+        sku: row.mark(64, 'sku'),
+        listingId: row.mark(24, 'listingid'),
         variations: row.text(MOST_WORDS, 'variations'),
         qty,
         unit: price ?? r2((sum ?? 0) / qty),

@@ -35,7 +35,7 @@ export function etsyOrders(): RowReader {
             : [
                 {
                   name: summaryLine(qty),
-                  sku: row.text(64, 'sku'),
+                  sku: row.mark(64, 'sku'),
                   listingId: '',
                   variations: '',
                   qty,

@@ -105,6 +105,27 @@ describe('files', () => {
     expect((await read(sample(ORDERS).replace(/\b9000000/g, '900000000'))).orders).toHaveLength(5);
   });
 
+  test('a SKU that a spreadsheet shortened tells nothing, and "2,00" are two pieces', async () => {
+    const damaged = sample(ITEMS).replace(
+      '"Mara Testwell (maratestwell)",1,',
+      '"Mara Testwell (maratestwell)","2,00",',
+    );
+    const { items } = (await read(damaged.replace('KEY-01', '4.00638E+12'))).orders[0]!;
+    expect(items).toMatchObject([{ sku: '', listingId: '9100000031', qty: 2 }]);
+  });
+
+  test('a download that broke off has no half order as its last', async () => {
+    const whole = sample(ITEMS);
+    const half = whole.indexOf(',online', whole.indexOf('Lee Nobody'));
+    for (const end of [half - 3, whole.indexOf('"Lee Nobody') + 4]) {
+      const { orders, skipped } = await read(whole.slice(0, end));
+      expect(orders.map(({ ref }) => ref)).toEqual(['9000000101', '9000000102']);
+      expect(skipped).toEqual([{ line: 5, reason: expect.stringContaining('ends in the middle') }]);
+    }
+    // Some spreadsheets leave the last line without an end, but never without its cells.
+    expect((await read(whole.trimEnd())).skipped).toEqual([]);
+  });
+
   test('dates that a spreadsheet turned around are pointed out', async () => {
     const { warnings } = await read(sample(ORDERS).replace('09/04/25', '2009-04-25'));
     expect(warnings[0]).toContain('from 2009-04-25 to 2025-09-23');

@@ -1,7 +1,7 @@
 import type { Source } from '../../core/book.js';
 import type { ImportKind, SkippedRow } from '../../core/channels.js';
 import type { OrderStatus } from '../../core/orders.js';
-import { clean, isDayFirst, norm, parseDate, parseId, parseMoney } from './cells.js';
+import { clean, isDayFirst, isShortened, norm, parseDate, parseId, parseMoney } from './cells.js';
 import type { Pace } from '../pace.js';
 import type { OrderItem } from '../../core/orders.js';
 import type { Table } from './csv.js';
@@ -55,6 +55,11 @@ export class Row {
   text(most: number, ...names: string[]): string {
     return clean(this.raw(...names), most);
   }
+  /** What tells one thing from another. Shortened by a spreadsheet, several would share it. */
+  mark(most: number, name: string): string {
+    const mark = this.text(most, name);
+    return isShortened(mark) ? '' : mark;
+  }
   amount(...names: string[]): number | null {
     return parseMoney(this.raw(...names));
   }
@@ -67,7 +72,7 @@ export class Row {
     return parseDate(this.raw(...names), this.dayFirst);
   }
   pieces(name: string): number {
-    const count = Math.round(Number(this.raw(name).replace(/[^\d.-]/g, '')));
+    const count = Math.round(this.amount(name) ?? 1);
     return count > 0 ? Math.min(count, 100_000) : 1;
   }
 }
@@ -84,6 +89,7 @@ const AT_ONCE = 200;
 const DATES = ['saledate', 'createdtime', 'orderdate', 'datepaid', 'paidtime'];
 const DAMAGED =
   'The order number was damaged by Excel (it shows as 5.77E+17). Download the file again and import it without opening it in Excel.';
+const CUT = 'The file ends in the middle of this row. Download it again, then import it once more.';
 const BAD_ID = { excel: DAMAGED, empty: 'No order number.', format: "The order number doesn't look right." };
 
 export function columnsOf({ header }: Pick<Table, 'header'>): Map<string, number> {
@@ -109,12 +115,14 @@ export async function toOrders(
   }
   const dayFirst = isDayFirst(dates, kind === 'tiktok');
   const rounded = areRounded(numbers);
+  const [beforeLast = [], last = []] = [table.header, ...table.rows.slice(-2)].slice(-2);
+  const isCut = !table.isEnded && last.length < beforeLast.length;
   const orders = new Map<string, ImportedOrder>();
   const skipped: SkippedRow[] = [];
 
   for (const [i, cells] of table.rows.entries()) {
     const row = new Row(columns, cells, dayFirst);
-    const reason = take(row, i === 0);
+    const reason = isCut && i === table.rows.length - 1 ? CUT : take(row, i === 0);
     if (reason && skipped.length < 500) skipped.push({ line: i + 2, reason });
     if (i % AT_ONCE === 0) await pace(i / table.rows.length);
   }

@@ -1,6 +1,5 @@
 import { lessRefund, r2 } from '../../core/moneycalc.js';
 import { MOST_WORDS } from '../../core/orders.js';
-import { isShortened } from './cells.js';
 import { NOTE_PARTS, type ImportedOrder, type Row, type RowReader } from './rows.js';
 import { spoiltAmount, unsure } from './spoilt.js';
 
@@ -87,13 +86,11 @@ function itemOf(row: Row) {
   );
   if (before === null && after === null && price === null && spoilt) return spoiltAmount(row.raw(spoilt));
   const total = before ?? after ?? r2((price ?? 0) * qty);
-  const sku = row.text(24, 'skuid');
   return {
     line: {
       name: row.text(200, 'productname') || 'Item',
-      sku: row.text(64, 'sellersku'),
-      // Shortened by a spreadsheet, all products would share it.
-      listingId: isShortened(sku) ? '' : sku,
+      sku: row.mark(64, 'sellersku'),
+      listingId: row.mark(24, 'skuid'),
       variations: row.text(MOST_WORDS, 'variation'),
       qty,
       unit: price ?? r2(total / qty),
@@ -106,7 +103,6 @@ function itemOf(row: Row) {
 }
 
 function start(row: Row, ref: string, date: string): Whole {
-  const tracking = row.text(60, 'trackingid');
   const order: ImportedOrder = {
     source: 'tiktok',
     ref,
@@ -116,7 +112,7 @@ function start(row: Row, ref: string, date: string): Whole {
     currency: currencyOf(row),
     status: 'new',
     shippedOn: row.date('shippedtime'),
-    tracking: isShortened(tracking) ? '' : tracking,
+    tracking: row.mark(60, 'trackingid'),
     note: [row.text(MOST_WORDS, 'buyermessage'), row.text(MOST_WORDS, 'sellernote')]
       .filter((note) => note !== '')
       .join(NOTE_PARTS)
