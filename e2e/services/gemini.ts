@@ -1,5 +1,5 @@
 import { fields, list, text as textOf } from '../../src/base/core/read.js';
-import { GEM_FAMILY, GEM_PRO } from '../../src/ai/core/gemini.js';
+import { PROV } from '../../src/ai/core/providers.js';
 import { answerFor, tokens, withinLimit } from './answers.js';
 import { completion, hasKey } from './chat.js';
 import { drawing } from './drawing.js';
@@ -63,7 +63,7 @@ export const gemini: Service = {
 };
 
 function models(): Reply {
-  const data = [...GEM_FAMILY, GEM_PRO].map((id) => ({
+  const data = Object.keys(PROV.gemini.models).map((id) => ({
     id: `models/${id}`,
     object: 'model',
     owned_by: 'google',

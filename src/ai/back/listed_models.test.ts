@@ -65,9 +65,9 @@ it('goes on with Flash when the Pro model has ended', async () => {
   const pro = 'gemini-3.1-pro-preview';
   const { start, request } = office([pro]);
   const answer = await start().call({ ...request, provider: 'gemini', model: pro });
-  expect(answer).toMatchObject({ model: 'gemini-3.6-flash', switched: { from: pro, why: 'gone' } });
+  expect(answer).toMatchObject({ model: MODELS.gemini[0], switched: { from: pro, why: 'gone' } });
   expect(await start().testKey('gemini', 'k', pro)).toEqual({
-    model: 'gemini-3.6-flash',
+    model: MODELS.gemini[0],
     from: pro,
     why: 'gone',
   });

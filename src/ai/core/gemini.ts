@@ -1,10 +1,13 @@
-/** Google's model ids. Full Flash models first, in the order in which they stand in for each other. */
-export const GEM_FLASH = ['gemini-3.6-flash', 'gemini-3.8-flash'] as const;
+import { PROV } from './providers.js';
+
+/** Google's models stand in for each other, in the order in which their table has them. */
+const named = (name: RegExp): readonly string[] =>
+  Object.keys(PROV.gemini.models).filter((model) => name.test(model));
+export const GEM_FLASH = named(/flash(?!-lite)/);
 /** Lighter and faster; never used to build 3D models. */
-export const GEM_LITE = 'gemini-3.5-flash-lite';
-export const GEM_PRO = 'gemini-3.1-pro-preview';
-export const GEM_FAMILY: readonly string[] = [...GEM_FLASH, GEM_LITE];
-export const GEM_DEFAULT: string = GEM_FLASH[0];
+export const GEM_LITES = named(/flash-lite/);
+export const GEM_LITE = GEM_LITES[0]!;
+export const GEM_DEFAULT = GEM_FLASH[0]!;
 
 /** Why another model than the one asked for answered. */
 export type SwitchReason = 'slow' | 'down' | 'day' | 'minute' | 'busy' | 'gone' | '3d';

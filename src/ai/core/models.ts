@@ -40,7 +40,7 @@ export const READ_PDFS = namesOf(PROVIDERS.filter((id) => readsPdf(id, MODELS[id
 
 /** Short answers need little thought. Models that can't be asked for it refuse such a request. */
 export function thinksLess(model: string): boolean {
-  return /^(gpt-5(?!.*chat)|gemini-3)/.test(model);
+  return /^(gpt-5(?!.*chat)|gemini-[3-9])/.test(model);
 }
 
 /** Such a model takes no tools in chat completions unless it is told not to think. */

@@ -1,8 +1,8 @@
-import { GEM_LITE } from '../../ai/core/gemini.js';
+import { GEM_DEFAULT, GEM_LITES } from '../../ai/core/gemini.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { BUILDS_3D, DRAW_KEYS, SEARCHES, type ProviderId } from '../../ai/core/providers.js';
 import { money } from '../../base/core/money.js';
-import { MODELS, PROV, rateFor } from './providers.js';
+import { PROV, rateFor } from './providers.js';
 import { priceOf, type Tokens } from './spend.js';
 import type { OfficeSettings, TeamEntry } from './state.js';
 
@@ -46,7 +46,9 @@ export function filesCost(
 function costs3d(settings: OfficeSettings, provider: ProviderId): [number, number] {
   // The 3D designer never builds on Flash-Lite.
   const stronger =
-    provider === 'gemini' && settings.model.gemini === GEM_LITE ? rateFor(MODELS.gemini[0]!) : undefined;
+    provider === 'gemini' && GEM_LITES.includes(settings.model.gemini ?? '')
+      ? rateFor(GEM_DEFAULT)
+      : undefined;
   return MODEL_3D.map((used) => priceOf(settings, used, provider, stronger)) as [number, number];
 }
 

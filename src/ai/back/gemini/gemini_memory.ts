@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { GEM_DEFAULT, GEM_FAMILY, GEM_FLASH, GEM_LITE, type SwitchReason } from '../../core/gemini.js';
+import { GEM_DEFAULT, GEM_FLASH, GEM_LITES, type SwitchReason } from '../../core/gemini.js';
 import { AiError, ApiError, GEMINI_LIMIT, type GeminiLimit } from '../errors.js';
 import { toPacificMidnight } from './gemini_limit.js';
 
@@ -44,22 +44,21 @@ interface Mark {
   slow: number;
 }
 
-export const inFamily = (model: string) => GEM_FAMILY.includes(model);
+export const inFamily = (model: string) => [...GEM_FLASH, ...GEM_LITES].includes(model);
 
 export const wantedModel = (model: unknown) => (typeof model === 'string' && model.trim()) || GEM_DEFAULT;
 
 /** The models that may answer a request for `wanted`, in the order in which they are tried. */
 export function gemChain(wanted: string, use: Use, free: boolean): string[] {
   if (!inFamily(wanted)) return [wanted];
-  const flash: string[] = [...GEM_FLASH];
-  if (use === '3d') return first(wanted, flash);
+  if (use === '3d') return first(wanted, GEM_FLASH);
   // A free key gets far more requests a day on Flash-Lite than on a second Flash model.
-  const rest = free && wanted !== GEM_LITE ? [GEM_LITE, ...flash] : [...flash, GEM_LITE];
-  return first(wanted, rest);
+  const liteFirst = free && !GEM_LITES.includes(wanted);
+  return first(wanted, liteFirst ? [...GEM_LITES, ...GEM_FLASH] : [...GEM_FLASH, ...GEM_LITES]);
 }
 
-function first(wanted: string, models: string[]): string[] {
-  return models.includes(wanted) ? [wanted, ...models.filter((model) => model !== wanted)] : models;
+function first(wanted: string, models: readonly string[]): string[] {
+  return [...models.filter((model) => model === wanted), ...models.filter((model) => model !== wanted)];
 }
 
 /** What Google's models did lately for one key. */

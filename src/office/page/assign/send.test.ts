@@ -123,6 +123,7 @@ test('a task waits for its files, and for the owner when one of them is refused'
 test('what agents read of long files is told, and counts against the monthly limit', async () => {
   const { budget } = S.settings;
   S.settings.budget = 0.2;
+  S.settings.rates.anthropic = { in: 2, out: 10 };
   form.taskBox.value = 'Add up the sales';
   await addFiles([1, 2, 3].map((n) => new File(['Mug,12.50\n'.repeat(18_000)], `${n}.csv`)));
   expect(form.costLine.textContent).toContain('The attached files add about 36¢.');

@@ -31,7 +31,7 @@ const files = { dir: 'd', blend: 'd/model.blend', glb: 'd/model.glb', stl: null,
 test('picks an AI that has a key, counts its calls and keeps the limit', async () => {
   S.settings.provider = 'openai';
   S.settings.rates.anthropic = { in: 2, out: 10 };
-  expect(await PLM_AI.pick()).toEqual({ provider: 'gemini', model: 'gemini-3.6-flash' });
+  expect(await PLM_AI.pick()).toEqual({ provider: 'gemini', model: S.settings.model.gemini });
 
   expect(PLM_AI.count({ inTok: 10_000, outTok: 2_000 }, 'anthropic', 'watch')).toBeCloseTo(0.04);
   expect(S.usage).toMatchObject({ inTok: 10_000, outTok: 2_000, agents: {}, watch: { n: 1 } });

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { defaultSettings } from '../../core/defaults.js';
+import { GEM_LITE } from '../../core/gemini.js';
+import { MODELS, rateFor } from '../../core/providers.js';
 import { mainProvider, missingKey, newDraft, startOnFreeModel, stash, tabBoxes } from './draft.js';
 
 const boxes = { key: ' sk-claude ', model: '', in: 3, out: null };
@@ -11,7 +13,7 @@ test('what was typed on a tab is there again, and the saved settings stay as the
   stash(draft, 'gemini', { key: 'g', model: 'my-model', in: 1, out: 2 });
   expect(tabBoxes(draft, 'anthropic')).toEqual({
     key: 'sk-claude',
-    model: 'claude-sonnet-5-5',
+    model: MODELS.anthropic[0],
     in: 3,
     out: 0,
   });
@@ -36,7 +38,7 @@ test('a typed key can make its provider the main one, and stops when it is taken
 test("only an earlier default moves to the free key's model", () => {
   const draft = newDraft(defaultSettings());
   startOnFreeModel(draft);
-  expect([draft.model.gemini, draft.rates.gemini]).toEqual(['gemini-3.5-flash-lite', { in: 0.3, out: 2.5 }]);
+  expect([draft.model.gemini, draft.rates.gemini]).toEqual([GEM_LITE, rateFor(GEM_LITE)]);
   draft.model.gemini = 'gemini-3.1-pro-preview';
   startOnFreeModel(draft);
   expect(draft.model.gemini).toBe('gemini-3.1-pro-preview');

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { GEM_LITE } from '../../core/gemini.js';
 import { office, provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 import { officeHtml } from '../testing/office_html.js';
@@ -118,6 +119,6 @@ test('an office that came by sync is offered the free way, and its Gemini key th
   field<HTMLElement>('.set-free button').click();
   field('#setKey').value = 'AIzaSy';
   field('#setKey').dispatchEvent(new Event('input'));
-  expect([field('#setKey').value, field('#setModel').value]).toEqual(['AIzaSy', 'gemini-3.5-flash-lite']);
+  expect([field('#setKey').value, field('#setModel').value]).toEqual(['AIzaSy', GEM_LITE]);
   back.answers['keys.status'] = before;
 });

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { GEM_LITE } from '../../core/gemini.js';
 import { office, provide } from '../actions.js';
 import { fakeBack } from '../testing/fake_back.js';
 import { officeHtml } from '../testing/office_html.js';
@@ -96,7 +97,7 @@ test('a key that cannot be kept keeps the wizard open; two clicks hand the tasks
   expect(S.settings).toMatchObject({
     setupDone: true,
     provider: 'gemini',
-    model: { gemini: 'gemini-3.5-flash-lite' },
+    model: { gemini: GEM_LITE },
   });
 });
 
