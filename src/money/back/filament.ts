@@ -1,5 +1,5 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { isFinished, type StockKind } from '../core/orders.js';
+import { isFinished, wantedIn, type StockKind } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
 import { makesOf, type Sold } from '../core/sets.js';
 import { goingOf, printOf } from '../core/used.js';
@@ -10,12 +10,17 @@ import { needs } from './stock.js';
 function heldIn({ products }: ShopBook, { items, file }: ShopOrder): Sold[] {
   const pieces = file?.madeFor?.pieces ?? [];
   if (pieces.length === 0) return items;
-  return pieces.map(({ name, productId, count }) => {
+  return pieces.flatMap(({ name, productId, count }): Sold[] => {
     // Its item may have found its product since.
     const found = products.some(({ id }) => id === productId)
       ? productId
       : items.find((item) => item.name === name)?.productId;
-    return { productId: found ?? null, qty: count };
+    // They may be sold in several colors.
+    const same = wantedIn(items).filter((item) => found && item.productId === found);
+    const sold = same.reduce((sum, { qty }) => sum + qty, 0);
+    return same.length > 0
+      ? same.map(({ variations, qty }) => ({ productId: found, variations, qty: (count * qty) / sold }))
+      : [{ productId: found ?? null, qty: count }];
   });
 }
 

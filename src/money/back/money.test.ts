@@ -63,6 +63,32 @@ test('a finished order with another quantity takes its stock anew', async () => 
   expect(await stock()).toEqual([1000, 10]);
 });
 
+test.each([
+  ['Size:Small,Primary color:Black', [1000, 939.5]],
+  ['Primary color:Red', [939.5, 1000]],
+  ['Size:Black', [939.5, 1000]],
+])('an order for %j takes the spool of that color, printed here or not', async (variations, left) => {
+  const black = { material: 'PLA', color: 'black', grams: 1000 } as const;
+  good(await shop.calls.stock_save('spools', black));
+  const grams = async () => good(await shop.calls.state()).spools.map((one) => one.grams);
+  const items = [{ name: 'Vase', qty: 2, variations }];
+  const { id } = good(await shop.calls.order_save({ items })).order;
+  await move(id, 'done');
+  expect(await grams()).toEqual(left);
+  await move(id, 'new');
+  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+  const { pieces } = good(await shop.calls.order_pieces(id));
+  const made = good(
+    await shop.calls.order_file(
+      id,
+      [{ stl }],
+      madeOf(good(await shop.calls.orders(id)).orders[0]!, pieces, []),
+    ),
+  ).order;
+  good(await shop.calls.plate_is(id, made.file!.plates[0]!.id, 'printed'));
+  expect(await grams()).toEqual(left);
+});
+
 test('stock that runs low is reported once, and again only after it was filled up', async () => {
   const notices: unknown[] = [];
   offerPhones({ send: (_room, _message, options) => void notices.push(options?.notice) });

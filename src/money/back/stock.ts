@@ -1,5 +1,6 @@
 import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
 import { STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
+import { filamentOf } from '../core/filament_of.js';
 import { makesOf, type Sold, type SoldIn } from '../core/sets.js';
 import { hundredths } from './records.js';
 
@@ -60,16 +61,16 @@ export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }
   const add = (kind: StockKind, id: string, amount: number) => {
     if (amount === 0 || !book[kind].some((item) => item.id === id)) return;
     const line = lines.get(id) ?? { kind, id, amount: 0 };
-    lines.set(id, { ...line, amount: hundredths(line.amount + amount) });
+    lines.set(id, { ...line, amount: line.amount + amount });
   };
   for (const item of order.items) {
     const { printed, fitted, packed } = makesOf(order, item).now;
     const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
-    for (const { spool, grams } of recipe?.colors ?? []) add('spools', spool, grams * printed);
+    for (const { spool, grams } of filamentOf(item, book)) add('spools', spool, grams * printed);
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
     for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
   }
-  return [...lines.values()];
+  return [...lines.values()].map((line) => ({ ...line, amount: hundredths(line.amount) }));
 }
 
 /** Takes the lines from stock (-1) or gives them back (1); stock that is gone is passed over. */

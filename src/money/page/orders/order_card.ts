@@ -4,6 +4,7 @@ import { NEED_WORDS } from '../../../printer/core/words.js';
 import type { Source } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
 import { doubtsOf } from '../../core/joined_order.js';
+import { filamentOf } from '../../core/filament_of.js';
 import { money } from '../../core/moneycalc.js';
 import { COLUMNS, STEPS, wantedIn, type Column, type OrderItem } from '../../core/orders.js';
 import { otherCurrency } from '../../core/other_currency.js';
@@ -104,10 +105,10 @@ export function orderCard(order: OrderView): Drawn {
 }
 
 /** The filament to load; a dashed dot where the item has no product yet. */
-export function dots({ productId }: OrderItem): Drawn {
+export function dots(item: OrderItem): Drawn {
   const { products, spools } = shop();
-  const product = products.find(({ id }) => id === productId);
-  const colors = (product?.recipe.colors ?? []).map(({ spool }) => spools.find(({ id }) => id === spool));
+  const product = products.some(({ id }) => id === item.productId);
+  const colors = filamentOf(item, shop()).map(({ spool }) => spools.find(({ id }) => id === spool));
   return el(
     'span.filament-dots',
     { 'aria-hidden': 'true' },
