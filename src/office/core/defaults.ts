@@ -24,6 +24,12 @@ export function teamFrom(type: BusinessType, old: Partial<Team> = {}): Team {
   return team;
 }
 
+export function changeType(state: Pick<OfficeState, 'settings' | 'team'>, type: BusinessType): void {
+  state.settings.biz.type = type;
+  state.settings.desks = TEMPLATES[type].agents;
+  state.team = teamFrom(type, state.team);
+}
+
 export function defaultSettings(now = Date.now()): OfficeSettings {
   const listed = ratesAt(now);
   const model: Record<string, string> = {};
@@ -37,6 +43,7 @@ export function defaultSettings(now = Date.now()): OfficeSettings {
     model,
     rates,
     listed,
+    desks: {},
     biz: { type: 'contractor', name: '', about: '', tone: '' },
     budget: 20,
     boss: 'woman',

@@ -187,6 +187,21 @@ test.each([
   expect(loadRepair(saved, NOW).settings.model.openai).toBe(model);
 });
 
+test('work that the template words anew reaches the desks whose owner left it as it was', () => {
+  const { team, settings } = open({});
+  const [role, instr] = settings.desks['01']!;
+  const desks = {
+    ...settings.desks,
+    '01': ['Old role', 'Old work', false, false],
+    '02': ['Old role', 'x', false, false],
+  };
+  Object.assign(team['01']!, { name: 'Ann', role: 'Old role', instr: 'Old work' });
+  Object.assign(team['02']!, { role: 'My own', instr: 'My own work' });
+  const now = open({ team, settings: { ...settings, desks } }).team;
+  expect(now['01']).toMatchObject({ name: 'Ann', role, instr });
+  expect(now['02']).toMatchObject({ role: 'My own', instr: 'My own work' });
+});
+
 test('a missing desk is filled again without touching budgets, providers or hires', () => {
   const { team } = defaults(NOW);
   delete team['07'];

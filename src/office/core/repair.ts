@@ -47,6 +47,7 @@ function repair(office: Fields, now: number): OfficeState {
   state.team = repairTeam(office.team, typeOf(state.settings.biz));
   refreshPrices(state, now);
   refreshTeam(state);
+  refreshDesks(state);
   for (const schedule of state.schedules) schedule.kind ??= scheduledKind(schedule, state);
   for (const item of state.inbox) if (item.error && !item.studio) item.from = failedWork(item, state);
   rollUsage(state, now);
@@ -210,6 +211,19 @@ function refreshPrices({ settings }: OfficeState, now: number): void {
     if (rate && String(listed[name]) === `${rate.in},${rate.out}`) rates[id] = rateFor(name, today) ?? rate;
   }
   settings.listed = today;
+}
+
+/** An agent's work follows the template unless the owner changed it: a better instruction reaches every office. */
+function refreshDesks({ settings, team }: OfficeState): void {
+  const { agents } = TEMPLATES[typeOf(settings.biz)];
+  for (const [id, [role, instr]] of Object.entries(agents)) {
+    const agent = team[id]!;
+    const [oldRole, oldInstr] = list(fields(settings.desks)[id]);
+    if (agent.name === oldRole) agent.name = role;
+    if (agent.role === oldRole) agent.role = role;
+    if (agent.instr === oldInstr) agent.instr = instr;
+  }
+  settings.desks = agents;
 }
 
 function refreshTeam(state: OfficeState): void {

@@ -2,6 +2,7 @@ import type { ratesAt } from '../../ai/core/models.js';
 import type { ProviderId } from '../../ai/core/providers.js';
 import type { Measures, ModelFiles } from '../../models/core/model.js';
 import type { JobExtra, JobKind } from './job.js';
+import type { BusinessTemplate } from './templates/shapes.js';
 
 /** The whole office as the page keeps it in memory and the shell writes it to state.json. */
 export interface OfficeState {
@@ -37,6 +38,8 @@ export interface OfficeSettings {
   rates: Record<string, Rate>;
   /** What `ratesAt` said when the office was last opened: it tells the owner's own prices from filled-in ones. */
   listed: ReturnType<typeof ratesAt>;
+  /** What the template said of each desk then: it tells the owner's own words from filled-in ones. */
+  desks: BusinessTemplate['agents'];
   biz: BusinessProfile;
   /** Monthly limit in US dollars for all agents together. */
   budget: number;

@@ -15,6 +15,7 @@ const WHOSE: Record<Exclude<keyof OfficeSettings, 'biz' | 'provider'>, Whose> = 
   typePicked: 'shared',
   notify: 'backup',
   guide: 'backup',
+  desks: 'backup',
   budget: 'computer',
   rates: 'computer',
   listed: 'computer',

@@ -7,7 +7,7 @@ import { dialog } from '../../../base/page/kit/dialog.js';
 import { numberBox } from '../../../base/page/kit/form.js';
 import { LOOKUP_PRICE } from '../../../research/core/price.js';
 import { customized } from '../../core/customized.js';
-import { teamFrom } from '../../core/defaults.js';
+import { changeType } from '../../core/defaults.js';
 import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { office, provide, type OfficeActions } from '../actions.js';
 import { changed } from '../events.js';
@@ -208,8 +208,7 @@ async function saveType(): Promise<void> {
     typeBox.value = typeOf(biz);
     return;
   }
-  biz.type = type;
-  S.team = teamFrom(type, S.team);
+  changeType(S, type);
 }
 
 plm.app

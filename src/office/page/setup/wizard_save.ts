@@ -1,5 +1,5 @@
 import { customized } from '../../core/customized.js';
-import { teamFrom } from '../../core/defaults.js';
+import { changeType } from '../../core/defaults.js';
 import type { BusinessType } from '../../core/state.js';
 import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { office } from '../actions.js';
@@ -17,8 +17,7 @@ export async function saveChoices(final: boolean): Promise<string> {
   const { settings } = S;
   const type = await agreedType();
   if (type !== typeOf(settings.biz)) {
-    settings.biz.type = type;
-    S.team = teamFrom(type, S.team);
+    changeType(S, type);
   }
   settings.biz.name = nameBox.value.trim();
   settings.typePicked = true;
