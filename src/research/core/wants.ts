@@ -14,6 +14,16 @@ export const isOn = (agent: TeamEntry): boolean => !never(agent) && agent.resear
 /** Of the ready-made tasks, those that are about facts from the web say so in their first words. */
 const READY_LOOKS = /^(?:Research|Find|Check whether)\b/;
 
+/** Work on words that are given: what a letter asks is no question of who has it translated. */
+const REWORK =
+  /^(?:(?:please|bitte|(?:can|could) you|por favor) )*(?:translate|proof-?read|spell-?check|(?:correct|fix|check) (?:(?:the|my|any|all|this) )?(?:\w+ )?(?:spelling|grammar|typos?|mistakes?|errors?|text|e-?mail|letter|message)|shorten|re-?write|re-?word|re-?phrase|polish|simplify|summari[sz]e|(?:put|say|write) (?:this|that|it) in(?:to)?\b|make (?:this|that|it|the|my)\b.* (?:more|less|\p{L}+er)\b|übersetz|korrigier|kürz|fass|traduc|tradui|corrig|résum|resum|raccourci|acort)/iu;
+
+/** What the owner says themselves, above such words or below them. */
+function owners(ask: string): string {
+  const parts = ask.trim().split(/:\s+|\n+/);
+  return [parts[0]!, parts.at(-1)!].find((part) => REWORK.test(part)) ?? ask;
+}
+
 /** Whether this task is looked up before the agent answers. Each look costs money and sends words out. */
 export function wants(agent: TeamEntry | undefined, job: AgentJob): boolean {
   const task = job.task.trim();
@@ -22,7 +32,7 @@ export function wants(agent: TeamEntry | undefined, job: AgentJob): boolean {
   if (!isOn(agent)) return false;
   if (task.includes(MINE.trim())) return READY_LOOKS.test(task);
   // What a customer wrote below it is no question of the owner's.
-  const ask = task.split(PASTED)[0]!.replace(/"[^"]*"|“[^”]*”/g, '');
+  const ask = owners(task.split(PASTED)[0]!).replace(/"[^"]*"|“[^”]*”/g, '');
   // A correction, or work on what is attached.
   if (job.threadOf || job.files.length > 0) return ASKED.test(ask);
   return asksOutside(ask) || asksOutside(listed(ask).join('\n'));
