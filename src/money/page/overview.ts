@@ -49,7 +49,7 @@ function moneyCard(report: MoneySummary): Drawn {
     },
     el(
       'dl.shop-sum',
-      tile('Sales', sales.toLocaleString(), count(items, 'piece'), 'sales'),
+      tile('Sales', sales.toLocaleString('en-US'), count(items, 'piece'), 'sales'),
       tile('Money in', money(revenue), 'items + shipping, after discounts'),
       tile('Marketplace fees', money(fees), 'estimated from your fee tables', 'fees'),
       tile('Costs', money(costs), 'filament, power, parts, packaging', 'costs'),

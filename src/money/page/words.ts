@@ -12,7 +12,8 @@ export const shortWhen = (day: string): string => shortDay(midnight(day));
 export const hm = (hours: number): string => (hours > 0 ? printTime(hours * 3600) : '0 min');
 
 /** "1 order", "2 orders" */
-export const count = (n: number, one: string): string => `${n.toLocaleString()} ${one}${n === 1 ? '' : 's'}`;
+export const count = (n: number, one: string): string =>
+  `${n.toLocaleString('en-US')} ${one}${n === 1 ? '' : 's'}`;
 
 /** The last digits tell orders apart; the first ones are the same for months. */
 export function shortRef(ref: string): string {

@@ -35,7 +35,7 @@ export function askImport({ name, units, simplify, faces }: ImportQuestion) {
           tick(
             lighter,
             'Make it lighter',
-            `It has ${faces.toLocaleString()} faces. It will look the same and turn smoothly.`,
+            `It has ${faces.toLocaleString('en-US')} faces. It will look the same and turn smoothly.`,
           ),
       ),
       foot: [

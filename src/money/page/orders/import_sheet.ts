@@ -89,7 +89,7 @@ function openImport(preview: ImportPreview): void {
 
 function tiles({ skippedCount, codes }: ImportPreview, fresh: number, known: number): Drawn {
   const tile = (n: number, label: string, look = '') =>
-    el('li.card', { key: label, class: look }, el('b.num', n.toLocaleString()), el('span', label));
+    el('li.card', { key: label, class: look }, el('b.num', n.toLocaleString('en-US')), el('span', label));
   return el(
     'ul.import-tiles',
     tile(fresh, 'New orders', 'good'),

@@ -63,7 +63,7 @@ function spoolTile(spool: Spool): Drawn {
       el('p.hint', [brand, `${money(costPerKg)} per kg`].filter(Boolean).join(' · ')),
       el(
         'p',
-        el('b', `${Math.round(grams).toLocaleString()} g left`),
+        el('b', `${Math.round(grams).toLocaleString('en-US')} g left`),
         ' ',
         low ? el('small.running-low', 'Running low') : el('small', `of ${full} g`),
       ),

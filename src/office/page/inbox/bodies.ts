@@ -56,7 +56,7 @@ function facts(model: InboxItem['model']): Drawn {
   );
   const known = [
     size && `${size.map((mm) => Math.round(mm)).join(' × ')} mm`,
-    faces != null && `${Number(faces).toLocaleString()} faces`,
+    faces != null && `${Number(faces).toLocaleString('en-US')} faces`,
     plates.length > 1 && `${plates.length} prints, one for each plate`,
     stl &&
       (trouble ||

@@ -38,7 +38,7 @@ function facts(): string {
     const { steps, faces, cost } = build;
     return [
       steps.length && `Step ${steps.length}`,
-      faces && `${faces.toLocaleString()} faces`,
+      faces && `${faces.toLocaleString('en-US')} faces`,
       cost && `≈ $${cost.toFixed(2)} so far`,
     ]
       .filter(Boolean)
@@ -48,7 +48,7 @@ function facts(): string {
   const version = item.draft ? 'not saved yet' : `version ${item.version ?? 1}`;
   const { unsaved } = editing ?? { unsaved: 0 };
   const changes = unsaved && `${unsaved} change${unsaved === 1 ? '' : 's'}${item.draft ? '' : ' not saved'}`;
-  const faces = !editing && item.model?.faces && `${item.model.faces.toLocaleString()} faces`;
+  const faces = !editing && item.model?.faces && `${item.model.faces.toLocaleString('en-US')} faces`;
   const open =
     !editing &&
     item.model?.openEdges &&

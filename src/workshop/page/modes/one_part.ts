@@ -110,7 +110,7 @@ function heavy({ id, record: { faces } }: Part): Drawn {
   return el(
     'section.stack.tight',
     { key: 'heavy' },
-    el('p', `${faces.toLocaleString()} faces make this slow. With fewer it looks the same.`),
+    el('p', `${faces.toLocaleString('en-US')} faces make this slow. With fewer it looks the same.`),
     press(
       'Make it lighter',
       () => step('Making it lighter…', { op: 'simplify', ids: [id], keep: (0.5 * MANY) / faces }),

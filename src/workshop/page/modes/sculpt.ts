@@ -108,7 +108,7 @@ export const sculptMode: Mode = {
         el(
           'section.stack.tight',
           { key: 'surface' },
-          el('h3', 'Surface ', el('span.hint.num', `${part.record.points.toLocaleString()} points`)),
+          el('h3', 'Surface ', el('span.hint.num', `${part.record.points.toLocaleString('en-US')} points`)),
           el('p.hint', 'Finer for small details, coarser for large forms.'),
           el(
             'div.row',

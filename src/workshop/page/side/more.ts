@@ -34,7 +34,7 @@ export function more(): Drawn {
         () => step('Setting it down…', { op: 'align', ids: chosenIds(), axis: 'z', to: 'plate' }),
         'small',
       ),
-      el('h4', 'Fewer faces ', el('span.hint.num', faces.toLocaleString())),
+      el('h4', 'Fewer faces ', el('span.hint.num', faces.toLocaleString('en-US'))),
       slider({
         label: 'Keep',
         min: 5,
