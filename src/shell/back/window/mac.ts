@@ -29,7 +29,8 @@ export function macMenuTemplate(quit: () => unknown, packaged = true): object[] 
         ...roles('togglefullscreen'),
       ],
     },
-    { role: 'windowMenu' },
+    // The standard one, and Command+W, which other applications have in their File menu.
+    { role: 'windowMenu', submenu: [...roles('close', 'minimize', 'zoom'), LINE, ...roles('front')] },
   ];
 }
 
