@@ -30,6 +30,8 @@ export function textOfFile(bytes: Uint8Array): string {
 
 /** Excel saves CSV files in the letters of its country's Windows: read as Western ones, "Małgorzata" is "Ma³gorzata". */
 function elsewhere(text: string): string | undefined {
+  // Three letters of Japanese in a row.
+  if (/(?:\x82[\x9f-\xf1]|\x83[\x40-\x96]){3}/.test(text)) return 'shift_jis';
   if (/[A-Za-z][\xb3\xb9][a-z]/.test(text)) return 'windows-1250';
   // No Western word has four such letters in a row, and no other alphabet mixes with ours.
   if (!/[\xc0-\xff]{4}/.test(text) || /[A-Za-z][\xc0-\xff]|[\xc0-\xff][A-Za-z]/.test(text)) return undefined;

@@ -106,8 +106,9 @@ it('makes two photos of each in a folder, and names those it could not use', asy
   writeFileSync(join(folder, 'empty.png'), '');
   writeFileSync(join(folder, '._mug.png'), "a Mac's own notes");
   const folders = new PickedFolders();
-  const { token, count } = folders.add(folder);
-  expect(count).toBe(5);
+  writeFileSync(join(folder, 'IMG_0001.HEIC'), 'from an iPhone');
+  const { token, count, unusable } = folders.add(folder);
+  expect([count, unusable]).toEqual([5, 3]);
   let cutouts = 0;
   const { ai } = photoAi({ refuse: () => ++cutouts === 2 });
   const dir = tempDir();

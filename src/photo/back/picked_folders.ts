@@ -16,7 +16,7 @@ export class PickedFolders {
   constructor(private readonly now: () => number = Date.now) {}
 
   add(folder: string): PickedFolder {
-    const files = listFolder(folder);
+    const { files, unusable } = listFolder(folder);
     if (files.length === 0) throw plainError('That folder has no PNG or JPG photos.');
     const at = this.now();
     for (const [token, other] of this.picked) if (at - other.at > KEPT_MS) this.picked.delete(token);
@@ -24,7 +24,7 @@ export class PickedFolders {
     const name = basename(folder).slice(0, 60);
     const kept = files.slice(0, BATCH_MAX);
     this.picked.set(token, { name, files: kept, at });
-    return { token, name, count: kept.length, more: files.length - kept.length };
+    return { token, name, count: kept.length, more: files.length - kept.length, unusable };
   }
 
   find(token: unknown): PhotoBatch | null {

@@ -38,10 +38,17 @@ function isUsable(path: string): boolean {
   }
 }
 
-/** A folder's pictures as a person would order them: photo 2 before photo 10. Macs leave a "._photo 2" beside each. */
-export function listFolder(folder: string): string[] {
-  return readdirSync(folder)
-    .filter((name) => /^[^.].*\.(png|jpe?g)$/i.test(name) && isUsable(join(folder, name)))
+const PICTURE = /\.(png|jpe?g|heic|heif|avif|webp|gif|tiff?|bmp|dng)$/i;
+
+/**
+ * A folder's pictures as a person would order them: photo 2 before photo 10; and how many more there are that can't be
+ * used, as those of an iPhone often can't. Macs leave a "._photo 2" beside each.
+ */
+export function listFolder(folder: string): { files: string[]; unusable: number } {
+  const pictures = readdirSync(folder).filter((name) => !name.startsWith('.') && PICTURE.test(name));
+  const files = pictures
+    .filter((name) => /\.(png|jpe?g)$/i.test(name) && isUsable(join(folder, name)))
     .sort(naturally.compare)
     .map((name) => join(folder, name));
+  return { files, unusable: pictures.length - files.length };
 }

@@ -24,6 +24,8 @@ export interface PickedFolder {
   count: number;
   /** Photos beyond those that one run takes. */
   more: number;
+  /** Pictures of other kinds, and those that are too large. */
+  unusable: number;
 }
 
 interface CutoutRequest {

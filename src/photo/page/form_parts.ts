@@ -41,6 +41,11 @@ function folderLine(studio: StudioScreen, view: PhotoForm): Drawn {
     'div.notice.stack',
     el('b', `Folder: ${batch.name}`),
     el('span', `${counted(batch.count)}${left}: one listing photo and one cut-out each.`),
+    batch.unusable > 0 &&
+      el(
+        'span',
+        `${counted(batch.unusable)} can't be used and ${batch.unusable === 1 ? 'is' : 'are'} left out. Save as PNG or JPG, up to 40 MB each, and pick the folder again.`,
+      ),
     el('div.row', press('Change', pick, 'small'), press('One photo instead', one, 'small')),
   );
 }
@@ -51,9 +56,9 @@ async function pickFolder(studio: StudioScreen, view: PhotoForm): Promise<void> 
     .catch((): Result<PickedFolder> => ({ ok: false, error: 'Something went wrong. Try again.' }));
   if (studio.view() !== view) return;
   if (answer.ok) {
-    const { token, name, count, more } = answer;
+    const { token, name, count, more, unusable } = answer;
     Object.assign(view, {
-      batch: { token, name, count, more },
+      batch: { token, name, count, more, unusable },
       pic: null,
       picSize: null,
       err: '',

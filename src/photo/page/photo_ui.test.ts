@@ -73,7 +73,7 @@ const plan = {
 test('a photo maker asks once for the download; "Not now" starts nothing', async () => {
   const photo = await addOn({ cutout: true, enlarge: false });
   answers.plan = plan;
-  const view = form('photo_studio', { batch: { token: 't', name: 'Mugs', count: 2, more: 0 } });
+  const view = form('photo_studio', { batch: { token: 't', name: 'Mugs', count: 2, more: 0, unusable: 0 } });
 
   const no = photo.beforeRun(view);
   await expect.poll(() => document.body.textContent).toContain('about 19 MB');
@@ -129,14 +129,14 @@ test('a choice that this computer lacks is greyed out and left', async () => {
 
 test('a folder takes the place of the picture', async () => {
   const photo = await addOn({ cutout: true, enlarge: true });
-  answers.pick_folder = { ok: true, token: 't', name: 'Mugs <new>', count: 200, more: 50 };
+  answers.pick_folder = { ok: true, token: 't', name: 'Mugs <new>', count: 200, more: 50, unusable: 1 };
   const view = form('photo_studio', { pic: { url: 'data:,' } });
   drawn(photo.inputExtra(view));
   press('Do a whole folder');
   await expect.poll(() => view.batch?.token).toBe('t');
   expect(view.pic).toBeNull();
   expect(drawn(photo.inputExtra(view)).textContent).toContain(
-    'Folder: Mugs <new>200 photos (the first 200; 50 more are left out): one listing photo and one cut-out each.',
+    "Folder: Mugs <new>200 photos (the first 200; 50 more are left out): one listing photo and one cut-out each.1 photo can't be used and is left out.",
   );
 });
 

@@ -15,7 +15,7 @@ export interface PhotoForm {
 
   // The add-on's own.
   /** A picked folder, used instead of one picture. */
-  batch?: { token: string; name: string; count: number; more: number } | null;
+  batch?: { token: string; name: string; count: number; more: number; unusable: number } | null;
   /** The maker to return to once the picture is bigger. */
   back?: { recipe: string; params: Record<string, FieldValue> } | null;
   picSize?: { w: number; h: number; url: string } | null;
