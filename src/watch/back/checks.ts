@@ -9,14 +9,13 @@ import type { OfficeMoney } from '../../office/back/api.js';
 import { rateFor } from '../../office/core/providers.js';
 import type { Rate } from '../../office/core/state.js';
 import { AI_PICTURE, type CheckAnswer, type Used, type VisionAi } from '../core/channels.js';
-import { TIMING } from '../core/plan.js';
+import { lastHour, TIMING } from '../core/plan.js';
 import { capStop, MIN_CHECK, perCheck, ratesFor } from '../core/spend.js';
 import { parseVerdict } from '../core/verdict.js';
 import type { WatchBook } from './book.js';
 import { isTarget, isVision } from './clean.js';
 import { aiError, SYSTEM, taskFor } from './question.js';
 
-const HOUR = 3_600_000;
 const PATIENCE = 90_000;
 const PICTURE = { least: 200, most: 600 * 1024 };
 const LEAST_ESTIMATE = 0.0005;
@@ -64,7 +63,7 @@ export class Checks {
     if (this.busy.has(target)) return no('The last check of this printer is still running.', { busy: true });
 
     const now = Date.now();
-    const asked = (this.hourly.get(target) ?? []).filter((at) => now - at < HOUR);
+    const asked = lastHour(this.hourly.get(target) ?? [], now);
     if (asked.length >= TIMING.perHour)
       return no(
         `This printer had ${TIMING.perHour} AI checks in the last hour. The next one waits a little.`,

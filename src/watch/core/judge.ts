@@ -4,9 +4,10 @@ import { effective, type Verdict } from './verdict.js';
 export interface Seen {
   /**
    * "new": nobody could judge it yet. "once": it looked bad, and one more look has to agree. "doubt": it had failed, but
-   * one look has to say whether it is still that print. "left": its owner knows and decides.
+   * one look has to say whether it is still that print. "told": it had failed before a restart, and may have been mended
+   * since; two looks have to agree anew. "left": its owner knows and decides.
    */
-  looks: 'new' | 'fine' | 'once' | 'failed' | 'doubt' | 'left';
+  looks: 'new' | 'fine' | 'once' | 'failed' | 'doubt' | 'told' | 'left';
   /** When it last looked bad. */
   badAt: number;
   /** Since when it is judged: a picture from before says nothing of it. */
@@ -91,8 +92,8 @@ export function afterLook(
     case 'failed': {
       const alert = looks === 'once' && now - badAt <= TOGETHER;
       const isKnown = looks === 'failed' || looks === 'doubt';
-      const next = looks === 'left' ? 'left' : alert || isKnown ? 'failed' : 'once';
-      return { seen: as(next, { badAt: now }), alert };
+      const next = alert || isKnown ? 'failed' : looks === 'told' ? 'doubt' : 'once';
+      return { seen: as(looks === 'left' ? 'left' : next, { badAt: now }), alert };
     }
     default:
       return { seen: before, alert: false };
@@ -120,4 +121,4 @@ export function afterStop(seen: Seen, came: StopEnd, byOwner: boolean, now: numb
 
 /** Its owner has looked at it: until it looks fine once more, it is theirs. */
 export const leave = (seen: Seen): Seen =>
-  seen.looks === 'failed' || seen.looks === 'doubt' ? { ...seen, looks: 'left', asked: false } : seen;
+  ['failed', 'doubt', 'told'].includes(seen.looks) ? { ...seen, looks: 'left', asked: false } : seen;

@@ -23,6 +23,10 @@ export interface CheckSchedule {
 export type CheckPlan =
   { ai: true; why: 'confirm' | 'flag' | 'due' } | { ai: false; skip: 'idle' | 'hour' | 'unchanged' | 'wait' };
 
+/** The looks of the last hour. Those of a clock that was set back since are none. */
+export const lastHour = (times: readonly number[], now: number): number[] =>
+  times.filter((at) => at <= now && now - at < HOUR);
+
 export function plan(
   st: Partial<CheckSchedule> | null | undefined,
   now: number,
@@ -36,8 +40,7 @@ export function plan(
 ): CheckPlan {
   const t = { ...TIMING, ...o.timing };
   if (!o.printing) return { ai: false, skip: 'idle' };
-  if ((st?.aiTimes ?? []).filter((at) => at <= now && now - at < HOUR).length >= t.perHour)
-    return { ai: false, skip: 'hour' };
+  if (lastHour(st?.aiTimes ?? [], now).length >= t.perHour) return { ai: false, skip: 'hour' };
   // The very same picture tells nothing new, and least of all that a print has failed: the camera hangs.
   if (o.pre?.diffAi === 0) return { ai: false, skip: 'unchanged' };
   const since = st?.lastAi ? now - st.lastAi : Infinity;
@@ -66,6 +69,5 @@ export function patience(said: Verdict | 'unreadable' | null, seen: Seen, answer
 }
 
 export function noteAi(st: Partial<CheckSchedule> | null | undefined, now: number): CheckSchedule {
-  const recent = (st?.aiTimes ?? []).filter((at) => now - at < HOUR);
-  return { lastAi: now, aiTimes: [...recent, now].slice(-60) };
+  return { lastAi: now, aiTimes: [...lastHour(st?.aiTimes ?? [], now), now] };
 }

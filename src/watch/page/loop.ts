@@ -183,6 +183,8 @@ async function look(target: TargetView, force: boolean): Promise<void> {
           confirm: answerFor(id) === 'look',
           timing: {
             ai: interval(rt.seen),
+            // An AI that fails for half an hour would use up the hour's looks.
+            ...(rt.aiErr && { minGap: TIMING.ai, confirm: TIMING.ai }),
             maxSkip: patience(rt.last && (rt.last.verdict ?? 'unreadable'), rt.seen, !rt.statusErr),
           },
         });
@@ -236,7 +238,7 @@ async function askStatus(id: string): Promise<void> {
   rt.seen = afterStatus(before, now, Date.now());
   // What was known of it, and what its owner has said, holds after a restart, too.
   if (!before.told && now.print !== null) {
-    const looks = rt.alert?.print === now.print ? 'doubt' : rt.seen.looks;
+    const looks = rt.alert?.print === now.print ? 'told' : rt.seen.looks;
     rt.seen = { ...rt.seen, looks, vouched: isCalledFine(now.print) };
   }
   if (now.print !== before.print) Object.assign(rt, NEW_PRINT);

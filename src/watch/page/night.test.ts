@@ -661,6 +661,30 @@ test("the night's alert is on the screen after a restart, too, until its owner h
   expect(banner()).toBeUndefined();
 });
 
+test('one wrong look after a restart stops no print that was mended since its alert', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const set = (autoStop: boolean) => ({ targets: { [ruby.id]: { on: true, cam: 'printer', autoStop } } });
+  await begin([ruby], set(false));
+  await pass(5 * MIN);
+  restart();
+  let looks = 0;
+  ruby.verdict = () => (looks++ ? fine() : ['failed', 'spaghetti', 0.9]);
+  await begin([ruby], set(true));
+  await pass(HOUR);
+  expect(stops).toEqual([]);
+});
+
+test('a failing print is stopped soon after the AI was busy for half an hour', async () => {
+  await begin([camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] })]);
+  await pass(30_000);
+  const answers = ai.getMockImplementation()!;
+  ai.mockRejectedValue(new ApiError('Overloaded', 529));
+  await pass(32 * MIN);
+  ai.mockImplementation(answers);
+  await pass(6 * MIN);
+  expect(stops).toHaveLength(1);
+});
+
 test('a night full of unsure looks at one printer leaves the alert of another where it is', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const dim = camera(2, 'Pearl', { verdict: () => ['warning', 'other', 0.5] });
