@@ -34,5 +34,13 @@ test('sets of several sizes are sold together', () => {
     (variations) => ({ productId: 'a', name: 'Coaster', variations, qty: 2 }),
   );
   const file = { madeFor: { pieces: [{ productId: 'a', count: 14 }] } } as OrderFile;
-  expect(items.map((item) => makesOf({ items, file }, item).all.printed)).toEqual([8, 4, 2]);
+  const made = (prints = {}) => items.map((item) => makesOf({ items, file, prints }, item).all);
+  expect(made().map(({ printed }) => printed)).toEqual([8, 4, 2]);
+  // All of them broke.
+  const again = made({ first: [{ kind: 'parts', id: 'a', amount: 14 }] });
+  expect(again).toMatchObject([
+    { printed: 16, fitted: 8 },
+    { printed: 8, fitted: 4 },
+    { printed: 4, fitted: 2 },
+  ]);
 });

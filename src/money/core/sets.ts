@@ -47,55 +47,61 @@ export const madeEarlier = (
  * `kept`: made earlier, and not sent.
  */
 export function makesOf(order: SoldIn, item: Sold): { now: Makes; all: Makes; kept: number } {
-  const qty = wantedOf(item);
-  const sold = (order.items ?? [])
-    .filter(({ productId }) => productId === item.productId)
-    .reduce((sum, one) => sum + wantedOf(one), 0);
+  const { items = [], file } = order;
+  // Several items may share the pieces of one product.
+  const same = items.filter(({ productId }) => productId === item.productId);
+  const sold = sumOf(same.map(wantedOf));
   const earlier = madeEarlier(order, item.productId);
-  const of = (kind: StockKind) => earlier.map((made) => (sold > 0 ? (made[kind] * qty) / sold : 0));
-  const [broken, there, sent] = [of('spools'), of('parts'), of('packaging')];
+  const [broken, there, sent] = (['spools', 'parts', 'packaging'] as const).map((kind) =>
+    earlier.map((made) => made[kind]),
+  ) as [number[], number[], number[]];
   const kept = sumOf(there);
-  const printed = qty * eachOf(order, item, earlier.length > 0);
+  const made = file?.madeFor?.pieces.length ? madeOf(order, same) : sold;
+  const isFirst = earlier.length === 0;
+  const sets = isFirst && made <= sold ? undefined : setsOf(same, [made, made + kept, ...there, ...sent]);
+
+  const price = sumOf(same.map(({ total = 0 }) => total));
+  const isLeftOut = isFirst && refundLeft(order) > ((1 - made / sold) * price) / 2;
+  // Pieces may lie ready from before, or be made by hand.
+  const wanted = sets ? sumOf(sets) : isLeftOut ? Math.min(made, sold) : sold;
+  const printed = isFirst ? wanted : made;
   // What broke gave its parts to the next one.
   const whole = Math.min(kept, Math.max(0, ...there));
-  const fitted = Math.max(whole, qty * eachOf(order, item, sent.some(Boolean)));
-  const packed = Math.min(qty, fitted);
+  const fitted = Math.max(whole, sent.some(Boolean) ? made : wanted);
+  const packed = Math.min(sold, fitted);
+
+  const [own, all] = sets ? [sets[same.indexOf(item)] ?? 0, sumOf(sets)] : [wantedOf(item), sold];
+  const part = (pieces: number) => (all > 0 ? (pieces * own) / all : 0);
   return {
-    now: { printed, fitted, packed },
+    now: { printed: part(printed), fitted: part(fitted), packed: part(packed) },
     all: {
-      printed: printed + kept + sumOf(sent) + sumOf(broken),
-      fitted: fitted + sumOf(sent),
-      packed: packed + sumOf(sent.map((pieces) => Math.min(qty, pieces))),
+      printed: part(printed + kept + sumOf(sent) + sumOf(broken)),
+      fitted: part(fitted + sumOf(sent)),
+      packed: part(packed + sumOf(sent.map((pieces) => Math.min(sold, pieces)))),
     },
-    kept,
+    kept: part(kept),
   };
 }
 
 const sumOf = (amounts: readonly number[]): number => amounts.reduce((sum, amount) => sum + amount, 0);
 
-/**
- * How many pieces were made for each one sold. A recipe tells of one, and the buyer may have chosen a "Set of 3"; what the
- * seller left out was canceled if its money went back. Else pieces may lie ready from before, or be made by hand; but a file
- * that `isOnceMore` holds only what broke or got lost.
- */
-function eachOf(order: SoldIn, item: Sold, isOnceMore = false): number {
-  const { items = [], file } = order;
-  if (!file?.madeFor?.pieces.length) return 1;
+/** The pieces of one product in the order's file. */
+function madeOf({ items = [], file }: SoldIn, same: readonly Sold[]): number {
   // Its product may have come later.
-  const isSame = (one: Pick<Sold, 'productId' | 'name'>) =>
-    one.productId === item.productId || one.name === item.name;
-  const same = items.filter(isSame);
-  const sold = sumOf(same.map(wantedOf));
-  const made = sumOf(file.madeFor.pieces.filter(isSame).map(({ count }) => count));
-  const each = made / sold;
-  if (each === 1 || (isOnceMore && sold > 0)) return each;
-  if (each < 1) return refundLeft(order) > ((1 - each) * (item.total ?? 0)) / 2 ? each : 1;
-  // Sets of several sizes may be sold together. All of them say it in the same place.
-  const sizesOf = ({ variations = '' }: Sold) =>
-    choiceIn(variations, []).chosen.match(/\d+/g)?.map(Number) ?? [];
-  const sizes = same.map(sizesOf);
-  const place = sizesOf(item)
-    .concat(...sizes)
-    .findIndex((_, i) => sumOf(same.map((one, n) => wantedOf(one) * (sizes[n]![i] ?? 1))) === made);
-  return sizesOf(item)[place] ?? 1;
+  const isOf = ({ productId, name }: Pick<Sold, 'productId' | 'name'>) =>
+    productId === same[0]?.productId ||
+    (same.some((one) => one.name === name) && !items.some((one) => one.productId === productId));
+  return sumOf((file?.madeFor?.pieces ?? []).filter(isOf).map(({ count }) => count));
+}
+
+/**
+ * How many pieces each of these items is, where their choices explain one of those sums: a recipe tells of one piece, and the
+ * buyer may have chosen a "Set of 3". Sets of several sizes all say it in the same place.
+ */
+function setsOf(same: readonly Sold[], sums: readonly number[]): number[] | undefined {
+  const sizes = same.map(({ variations = '' }) => choiceIn(variations, []).chosen.match(/\d+/g) ?? []);
+  return sizes
+    .flat()
+    .map((_, i) => same.map((item, n) => wantedOf(item) * Number(sizes[n]![i] ?? 1)))
+    .find((pieces) => sums.includes(sumOf(pieces)));
 }
