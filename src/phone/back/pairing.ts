@@ -2,6 +2,7 @@ import { sysText } from '../../base/core/system_words.js';
 import { createECDH, randomBytes } from 'node:crypto';
 import { hostname } from 'node:os';
 import { qrPicture } from '../../base/back/qr_picture.js';
+import { freeName } from '../../base/core/free_name.js';
 import type { Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { RelayError, type Relay } from './relay.js';
@@ -153,9 +154,7 @@ export class Pairing {
   /** "Phone", then "Phone 2": two of the same name couldn't be told apart. */
   private freeName(but?: string): string {
     const taken = (this.rooms.records() ?? []).filter(({ room }) => room !== but).map(({ name }) => name);
-    let name = 'Phone';
-    for (let n = 2; taken.includes(name); n++) name = `Phone ${n}`;
-    return name;
+    return freeName('Phone', taken);
   }
 
   private drop(room: string, op: 'cancel' | 'unpair'): void {

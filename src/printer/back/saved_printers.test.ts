@@ -101,6 +101,14 @@ test.each<[Partial<PrinterForm>, object]>([
   expect(await savedPrinter(call, { ...OCTO, ...given })).toMatchObject(saved);
 });
 
+test('printers without a name can be told apart', async () => {
+  const { call } = printerModule();
+  const names = [];
+  for (const address of ['octopi.local', '192.168.1.50', '192.168.1.51'])
+    names.push((await savedPrinter(call, { ...OCTO, address, name: '' })).name);
+  expect(names).toEqual(['OctoPrint', 'OctoPrint 2', 'OctoPrint 3']);
+});
+
 describe('a change', () => {
   test('keeps the secret only while it is for the same machine', async () => {
     const { call } = printerModule();

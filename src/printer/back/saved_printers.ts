@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto';
 import { isIPv6 } from 'node:net';
 import type { ModuleContext } from '../../base/back/context.js';
 import { words } from '../../base/back/platform.js';
+import { freeName } from '../../base/core/free_name.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
@@ -222,12 +223,13 @@ export class SavedPrinters {
     if (!secret)
       needSecret(kind, old?.secret && (samePlace && old.serial !== serial ? 'serial number' : 'address'));
 
+    const others = this.list().flatMap(({ id, name }) => (id === old?.id ? [] : name));
     const model = modelOf(kind, form.model);
     const shown = (isIPv6(host) ? `[${host}]` : host) + (port === null ? '' : `:${port}`);
     const http = tls ? 'https' : 'http';
     const printer: PrinterRecord = {
       id: old?.id ?? `pr${randomBytes(6).toString('hex')}`,
-      name: nameOf(form.name) || KINDS[kind].name.split(' ')[0],
+      name: nameOf(form.name) || freeName(KINDS[kind].name.split(' ')[0], others),
       kind,
       model,
       ...(model === OTHER && { plate: checkPlate(form.plate ?? old?.plate ?? this.preset().plate) }),

@@ -1,9 +1,10 @@
+import { freeName } from '../../base/core/free_name.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { afresh } from '../core/judge.js';
 import { closeWebcam, webcamNames } from './camera.js';
 import { setTarget } from './loop.js';
-import { closePicker, redraw, run, ST } from './state.js';
+import { closePicker, redraw, run, ST, targets } from './state.js';
 
 /** Opens the list of webcams for a target and looks for them. */
 export async function pickWebcam(id: string): Promise<void> {
@@ -39,7 +40,8 @@ export async function setCam(id: string, cam: 'printer' | 'usb', usbLabel?: stri
 async function choose(id: string, label: string): Promise<void> {
   const { newUsb } = ST;
   if (newUsb?.id !== id) return setCam(id, 'usb', label);
-  const name = newUsb.name.trim().slice(0, 40) || 'USB webcam';
+  const others = targets().map((target) => target.name);
+  const name = newUsb.name.trim().slice(0, 40) || freeName('USB webcam', others);
   closePicker();
   await setTarget(id, {
     on: false,
