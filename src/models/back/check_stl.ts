@@ -1,4 +1,5 @@
 import type { FileReader } from '../../base/back/file_reader.js';
+import type { Size } from '../core/model.js';
 import { damaged, noShape, refuse } from './import_error.js';
 
 const WORD = 'endfacet';
@@ -52,22 +53,21 @@ function countAny(piece: Buffer): number {
 
 const LOOKS = 200;
 
-/** Less than 1 mm: the file counts in meters or inches, and would print as a speck. Looks here and there, not at all of it. */
-export function isSpeck(file: FileReader, { faces, kind }: ReturnType<typeof checkStl>): boolean {
+/** About how large it prints, in millimetres: looks here and there, not at all of it. */
+export function stlSize(file: FileReader, { faces, kind }: ReturnType<typeof checkStl>): Size {
   const points = Array.from({ length: LOOKS }, (_, i) =>
     kind === 'binary'
-      ? [cornerOf(file.at(84 + 50 * Math.floor((faces * i) / LOOKS), 50))]
+      ? cornersOf(file.at(84 + 50 * Math.floor((faces * i) / LOOKS), 50))
       : cornersIn(file.at(Math.floor((file.size * i) / LOOKS), 1000).toString('latin1')),
   ).flat();
-  const sides = [0, 1, 2].map((axis) => {
+  return [0, 1, 2].map((axis) => {
     const along = points.map((point) => point[axis]!);
     return Math.max(...along) - Math.min(...along);
-  });
-  const longest = Math.max(...sides);
-  return longest > 0 && longest < 1;
+  }) as Size;
 }
 
-const cornerOf = (face: Buffer) => [12, 16, 20].map((at) => face.readFloatLE(at));
+const cornersOf = (face: Buffer) =>
+  [12, 24, 36].map((corner) => [0, 4, 8].map((axis) => face.readFloatLE(corner + axis)));
 
 const cornersIn = (text: string) =>
   [...text.matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)\s/gi)].map((found) => found.slice(1).map(Number));

@@ -4,8 +4,9 @@ import { check3mf } from './check_3mf.js';
 import { checkGlb, checkGltf } from './check_gltf.js';
 import { checkObj } from './check_obj.js';
 import { checkPly } from './check_ply.js';
-import { checkStl, isSpeck } from './check_stl.js';
+import { checkStl, stlSize } from './check_stl.js';
 import { PlainError } from '../../base/core/plain_error.js';
+import type { Size } from '../core/model.js';
 import { nameIt } from './name_it.js';
 import { fileReader, type FileReader } from '../../base/back/file_reader.js';
 import {
@@ -86,15 +87,21 @@ export function inspect(file: string, fmt: Format = knownFormat(file)): ImportIn
   });
 }
 
-/** Whether an STL that goes to the slicer as it is can be read, told as the Workshop does. */
-export function checkStlFile(path: string): void {
+/**
+ * Whether an STL that goes to the slicer as it is can be read, told as the Workshop does; and about how large it prints,
+ * in millimetres.
+ */
+export function checkStlFile(path: string): Size {
   const fd = openSync(path, 'r');
   try {
     const file = fileReader(fd);
-    if (isSpeck(file, checkStl(file)))
+    const size = stlSize(file, checkStl(file));
+    const longest = Math.max(...size);
+    if (longest > 0 && longest < 1)
       refuse(
         'This model is smaller than 1 mm, so its file counts in meters or inches. Open it in the 3D Workshop, pick its size there and save it, then pick the saved file here.',
       );
+    return size;
   } catch (error) {
     throw error instanceof PlainError ? new PlainError(nameIt(error.message, path)) : error;
   } finally {

@@ -622,7 +622,7 @@ test('a product with a newer version than its orders are made from says so', asy
   const wall = `facet normal 0 0 1\nouter loop\n${corners}endloop\nendfacet\n`;
   for (const [size, answer] of [
     [wall, { error: expect.stringMatching(/^meters\.stl is smaller than 1 mm/) }],
-    [wall.replaceAll('0.0', '0'), { ok: true }],
+    [wall.replaceAll('0.0', '0'), { ok: true, size: [8, 5, 0] }],
   ] as const) {
     writeFileSync(inMeters, `solid\n${size}endsolid\n`);
     shop.pick(inMeters);

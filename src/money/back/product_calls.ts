@@ -81,14 +81,14 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
       if (!picked) return CANCELED;
       if (!isFileOf(picked, 84, 512 * MB))
         throw new PlainError("That file can't be used (empty or over 512 MB).");
-      checkStlFile(picked);
+      const size = checkStlFile(picked);
       // Slicers and the build plate take files from the Models folder only.
       const model = ctx.inModels(picked) ?? (await copyIn(picked, name));
       const saved = product(id);
       if (!saved) throw new PlainError('Save the product first.');
       const modelName = basename(picked).slice(0, 80);
       shop.change({ ...shop.book, products: withProduct({ ...saved, model, modelName }) });
-      return { ok: true, modelName };
+      return { ok: true, modelName, size };
     },
 
     async product_from_slice() {

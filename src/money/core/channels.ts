@@ -1,5 +1,6 @@
 import { event } from '../../base/core/channels.js';
 import type { Result } from '../../base/core/result.js';
+import type { Size } from '../../models/core/model.js';
 import type { PlateOf, PresetFor, PrinterKind } from '../../printer/core/channels.js';
 import type { MadeFor, Product, Recipe, ShopOrder, ShopSettings, Source, Spool, StockItem } from './book.js';
 import type { FeeTables } from './fees.js';
@@ -148,8 +149,8 @@ export interface MoneyCalls {
   /** `linked`: how many items of earlier orders now lead to it. */
   product_save(product: ProductForm): Result<{ product: Product; linked: number }>;
   product_remove(id: string): Result;
-  /** Asks for the product's STL. */
-  product_model(id: string): Result<{ modelName: string }>;
+  /** Asks for the product's STL. `size`: about how large it prints, in millimetres. */
+  product_model(id: string): Result<{ modelName: string; size: Size }>;
   /** Asks for a sliced file and reads its numbers for the product form; saves nothing. */
   product_from_slice(): Result<{
     grams: number;

@@ -200,7 +200,11 @@ function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model'
     ),
     id &&
       press(model ? 'Change file' : 'Pick the STL file', () =>
-        change(back.product_model(id), ({ modelName: name }) => `Using ${name}.`),
+        change(back.product_model(id), ({ modelName: name, size }) => {
+          // A file that counts in inches says 3 where 76 mm are meant.
+          const sides = size.map((mm) => `${+mm.toFixed(mm < 10 ? 1 : 0)}`).join(' × ');
+          return `Using ${name}. It prints about ${sides} mm large.`;
+        }),
       ),
   );
 }
