@@ -52,6 +52,9 @@ test('a written file is whole, indented, and alone', () => {
 test('reading gives what is there, and the fallback for anything unusable', () => {
   data.writeJSON(A, null);
   expect(data.readJSON(A, 5)).toBe(null);
+  // Windows' Notepad puts a mark before what its user changed.
+  put('a.json', '\ufeff{"b": 2}');
+  expect(data.readJSON(A, 5)).toEqual({ b: 2 });
   for (const bad of ['', '{"b":', 'hello']) {
     put('a.json', bad);
     expect(data.readJSON(A, 5)).toBe(5);

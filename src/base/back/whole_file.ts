@@ -27,11 +27,14 @@ export const pause: Pause = (ms) => {
 /** Long enough for an antivirus to let go, too short for a person to notice. */
 export const SHORT_WAITS = [20, 60, 120];
 
-/** Reads a text file; one that cannot be opened is tried again after each of the waits. */
+/**
+ * Reads a text file, without the mark that some editors put before it; one that cannot be opened is tried again after
+ * each of the waits.
+ */
 export function openText(path: string, waits: readonly number[], wait: Pause = pause): Opened {
   for (let i = 0; ; i++) {
     try {
-      return { state: 'read', text: readFileSync(path, 'utf8') };
+      return { state: 'read', text: readFileSync(path, 'utf8').replace(/^\ufeff/, '') };
     } catch (error) {
       if (isRecord(error) && error.code === 'ENOENT') return { state: 'missing' };
       const ms = waits[i];
