@@ -9,6 +9,7 @@ test.each([
   ['Alternative', 'Alternative'],
   ['Made on this PC by the built-in 3D engine', 'Made on this Mac by the built-in 3D engine'],
   ['any PC, PCB, a PC, two PCs', 'any PC, PCB, a Mac, two Macs'],
+  ['the free on-PC check, the best for my PC', 'the free on-Mac check, the best for my Mac'],
   [
     "Windows didn't let Pelmora save in Documents\\Pelmora\\Models.",
     "macOS didn't let Pelmora save in Documents › Pelmora › Models.",

@@ -19,6 +19,8 @@ export const RULES: readonly Rule[] = [
     (path) => path.replaceAll('\\', ' › '),
   ],
   [/\b(This|this|Your|your|The|the|Another|another|A|a) PC\b/g, '$1 Mac'],
+  [/\bon-PC\b/g, 'on-Mac'],
+  [/\bmy PC\b/g, 'my Mac'],
   [/\bPCs\b/g, 'Macs'],
   [/\bCtrl\b/g, '⌘'],
   [/\bAlt(?=\+|-click| click)/g, 'Option'],

@@ -83,7 +83,7 @@ export function capStop(x: {
   if (safe(x.spent) + held + est > cap)
     return {
       why: 'cap',
-      say: `Print watch reached its monthly limit of $${cap.toFixed(2)}. It keeps the free on-PC check going, but can't ask the AI or send alerts. Raise the limit under Print watch > Settings.`,
+      say: sysText`Print watch reached its monthly limit of $${cap.toFixed(2)}. It keeps the free on-PC check going, but can't ask the AI or send alerts. Raise the limit under Print watch > Settings.`,
     };
   if (typeof x.officeLeft === 'number' && Number.isFinite(x.officeLeft) && x.officeLeft - held < est)
     return {

@@ -145,7 +145,7 @@ function limits(): Drawn {
     ),
     el(
       'p.hint',
-      `Print watch also counts toward your app-wide monthly AI limit (${limitText(office.budget)}) in Settings. When a limit is reached, the free on-PC check keeps running, but there are no AI checks or alerts until the limit is raised.`,
+      sysText`Print watch also counts toward your app-wide monthly AI limit (${limitText(office.budget)}) in Settings. When a limit is reached, the free on-PC check keeps running, but there are no AI checks or alerts until the limit is raised.`,
     ),
   );
 }

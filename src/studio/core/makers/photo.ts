@@ -1,3 +1,4 @@
+import { sysText } from '../../../base/core/system_words.js';
 import type { MakerDescriptor } from '../channels.js';
 import { check, color, number, select } from './fields.js';
 
@@ -36,7 +37,7 @@ export default [
       }),
       number('margin', 'Space around the product', 8, [0, 40, 1], '%'),
       select('quality', 'Cut-out quality', 'auto', {
-        auto: 'Pick the best for my PC',
+        auto: sysText`Pick the best for my PC`,
         best: 'Best edges (bigger one-time download)',
         fast: 'Fast (smallest download)',
       }),
