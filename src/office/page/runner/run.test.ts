@@ -297,6 +297,13 @@ test('a build that fails says where the rest is; one that is stopped leaves no i
   }
   expect(S.inbox.map((item) => item.text)).toEqual([`No room. ${BUILT_KEPT}`]);
   expect(notes.at(-1)).toBe('Lead Responder stopped.');
+  // Tried again it goes on from there, also when that try never began.
+  back.answers['t3d.run'] = () => ({ ok: false, error: 'Two 3D models are already being built.' });
+  assign('01', 'A dragon', [], S.inbox[0]!.from);
+  await settled();
+  expect(back.asked<[object]>('t3d.run').at(-1)).toMatchObject([{ built: 'b' }]);
+  expect(S.inbox[0]).toMatchObject({ error: true, from: { built: 'b' } });
+  delete back.answers['t3d.run'];
   S.team['01'] = { ...S.team['01'], t3d: false };
 });
 
