@@ -239,7 +239,9 @@ async function askStatus(id: string): Promise<void> {
   // What was known of it, and what its owner has said, holds after a restart, too.
   if (!before.told && now.print !== null) {
     const looks = rt.alert?.print === now.print ? 'told' : rt.seen.looks;
-    rt.seen = { ...rt.seen, looks, vouched: isCalledFine(now.print) };
+    const vouched = isCalledFine(now.print);
+    rt.seen = { ...rt.seen, looks, vouched };
+    if (vouched) rt.sched = { ...rt.sched, lastAi: Date.now() };
   }
   if (now.print !== before.print) Object.assign(rt, NEW_PRINT);
   else if (before.paused && !now.paused)

@@ -617,6 +617,8 @@ test("the owner's word for a print holds after a restart of the computer, also w
   const again = await import('./alerts.js');
   await again.falseAlarm(await alertOf(pearl.id), pearl.id);
   await (await import('./loop.js')).setTarget(pearl.id, { autoStop: true });
+  await pass(14 * MIN);
+  expect(watch.notices).toHaveLength(2);
   await pass(HOUR);
   expect(stops).toEqual([]);
   printOn = (id) => `${id} next`;
