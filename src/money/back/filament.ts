@@ -10,13 +10,17 @@ import { needs } from './stock.js';
 function heldIn({ products }: ShopBook, { items, file }: ShopOrder): Sold[] {
   const pieces = file?.madeFor?.pieces ?? [];
   if (pieces.length === 0) return items;
-  return pieces.flatMap(({ name, productId, count }): Sold[] => {
+  return pieces.flatMap(({ name, productId, count, code }): Sold[] => {
     // Its item may have found its product since.
     const found = products.some(({ id }) => id === productId)
       ? productId
       : items.find((item) => item.name === name)?.productId;
     // They may be sold in several colors.
     const same = wantedIn(items).filter((item) => found && item.productId === found);
+    if (code !== null) {
+      const { variations } = same.find(({ codes }) => codes.includes(code)) ?? same[0] ?? {};
+      return [{ productId: found ?? null, name, variations, qty: count, codes: [code] }];
+    }
     const sold = same.reduce((sum, { qty }) => sum + qty, 0);
     return same.length > 0
       ? same.map(({ variations, qty }) => ({ productId: found, variations, qty: (count * qty) / sold }))

@@ -89,6 +89,56 @@ test.each([
   expect(await grams()).toEqual(left);
 });
 
+test('the colors in a buyer’s code say which spools a piece takes, and what it costs', async () => {
+  const none = { fonts: [], selects: [], sizes: [], texts: [], checks: [] };
+  const offer = checkOffer({
+    id: 'b'.repeat(12),
+    title: 'Gifts',
+    palette: ['White', 'Teal', 'Black'].map((name, i) => ({ name, hex: `#00000${i}` })),
+    designs: [
+      {
+        ...none,
+        name: 'Tag',
+        colors: [
+          { label: 'Letters', role: 'text', opts: [0, 2] },
+          { label: 'Base', role: 'base', opts: [0, 1, 2] },
+        ],
+      },
+    ],
+  });
+  offerCodes(() => Promise.resolve([offer]));
+  onTestFinished(() => offerCodes(() => Promise.resolve([])));
+  const codeOf = (...colors: number[]) => {
+    const made = encodeCode(offer, { d: 0, colors });
+    if (!made.ok) throw new Error(made.error);
+    return made.code;
+  };
+  const add = async (color: string, costPerKg: number) =>
+    good(await shop.calls.stock_save('spools', { material: 'PLA', color, grams: 1000, costPerKg })).item.id;
+  const white = await add('White', 20);
+  const black = await add('Black', 40);
+  const colors = [
+    { spool: white, grams: 10 },
+    { spool, grams: 50 },
+  ];
+  good(await shop.calls.product_save({ name: 'Tag', recipe: { colors } }));
+  good(await shop.calls.state());
+  const sell = async (note: string, items: object) =>
+    good(await shop.calls.order_save({ note, items: [{ name: 'Tag', ...items }] })).order;
+  const left = async () => good(await shop.calls.state()).spools.map(({ grams }) => grams);
+
+  const noted = await sell(codeOf(0, 2), { qty: 2 });
+  expect(noted).toMatchObject({ spools: [[white, black]], colors: ['Black + White'] });
+  expect(noted.money.costParts.material).toBe(4.4);
+  await move(noted.id, 'done');
+  expect(await left()).toEqual([1000, 980, 900]);
+
+  // Two pieces of one item, each in its own colors.
+  const listed = await sell('', { qty: 2, variations: `Personalization:${codeOf(1, 1)} ${codeOf(1, 0)}` });
+  await move(listed.id, 'done');
+  expect(await left()).toEqual([950, 930, 880]);
+});
+
 test('stock that runs low is reported once, and again only after it was filled up', async () => {
   const notices: unknown[] = [];
   offerPhones({ send: (_room, _message, options) => void notices.push(options?.notice) });

@@ -1,6 +1,7 @@
 import { answerSafely, type Log, type ModuleContext } from '../../base/back/context.js';
 import { failure } from '../../base/back/plain_errors.js';
 import { phones } from '../../phone/back/api.js';
+import { readOffers } from '../../personalize/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
 import { lacksCosts } from '../core/moneycalc.js';
@@ -95,9 +96,14 @@ export function register(ctx: Context): void {
     if (api) shop.farm ??= new Follower(shop, api);
     shop.farm?.catchUp();
   };
-  const start = setTimeout(() => {
+  const begin = async () => {
+    // The colors in buyers' codes say which spools their prints take.
+    await readOffers();
     follow();
-    void shop.warm(pacer()).catch((error: unknown) => log('money', error));
+    await shop.warm(pacer());
+  };
+  const start = setTimeout(() => {
+    void begin().catch((error: unknown) => log('money', error));
   }, START_AFTER).unref();
   ctx.app.onWillQuit(() => {
     clearTimeout(start);
@@ -107,6 +113,7 @@ export function register(ctx: Context): void {
   answerSafely<MoneyCalls>(ctx, 'money', {
     async state() {
       shop.store.retry();
+      await readOffers();
       // A print that Pelmora started and then didn't live to write down must not be offered again.
       follow();
       return { ok: true, ...(await shopState(shop, savedPrinters(log))) };

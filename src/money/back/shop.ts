@@ -1,13 +1,14 @@
 import type { Log } from '../../base/back/context.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { orderReader } from '../../personalize/back/api.js';
+import { codeColors, orderReader } from '../../personalize/back/api.js';
 import { elsewhere } from '../../sync/back/api.js';
 import type { ShopBook, ShopOrder } from '../core/book.js';
+import { chosenFor, filamentOf, type Colors } from '../core/filament_of.js';
 import { madeSoFar } from '../core/kinds.js';
 import { isOutdated } from '../core/made_for.js';
 import { piecesOf, type PiecesOf } from '../core/order_pieces.js';
 import type { MoneyEvent, OrderView } from '../core/channels.js';
-import { isStep, STEPS, type LowStockItem, type PlateLive } from '../core/orders.js';
+import { isStep, STEPS, wantedIn, type LowStockItem, type PlateLive } from '../core/orders.js';
 import { changedPlates, mendedOrders, withPlates } from './changed_models.js';
 import type { Follower } from './follow.js';
 import { changeOrder, GONE, onStep, withoutOrder } from './orders.js';
@@ -17,6 +18,8 @@ import type { MoneyStore } from './store.js';
 import { Sums } from './sums.js';
 
 const HELD = 10_000;
+
+const wordsOf = (colors: Colors): string => colors.flatMap((color) => color?.name || []).join(' + ');
 
 interface ShopDeps {
   store: MoneyStore;
@@ -111,8 +114,14 @@ export class Shop {
   }
 
   view(order: ShopOrder): OrderView {
+    const colorsOf = codeColors();
+    const chosen = wantedIn(order.items).flatMap((item) => chosenFor(order, item, colorsOf));
     return {
       ...order,
+      spools: order.items.map((item) =>
+        filamentOf(order, item, this.book, colorsOf).map(({ spool }) => spool),
+      ),
+      colors: [...new Set(chosen.flatMap(({ colors }) => wordsOf(colors) || []))],
       money: this.sums.of(this.book).money(order),
       live: this.live.size > 0 ? this.liveOf(order) : {},
       statusWord: STEPS[order.status].word,

@@ -1,5 +1,6 @@
 import type { ShopBook, Spool, StockItem, TakenLine } from '../core/book.js';
 import { STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '../core/orders.js';
+import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
 import { makesOf, type Sold, type SoldIn } from '../core/sets.js';
 import { hundredths } from './records.js';
@@ -66,7 +67,8 @@ export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }
   for (const item of order.items) {
     const { printed, fitted, packed } = makesOf(order, item).now;
     const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
-    for (const { spool, grams } of filamentOf(item, book)) add('spools', spool, grams * printed);
+    for (const { spool, grams } of filamentOf(order, item, book, codeColors()))
+      add('spools', spool, grams * printed);
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
     for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
   }

@@ -13,6 +13,10 @@ export interface OrderView extends ShopOrder {
   money: OrderMoney;
   /** By plate: those that are on a printer of this computer's. */
   live: Readonly<Record<string, PlateLive>>;
+  /** By item: the spools to load. */
+  spools: readonly (readonly string[])[];
+  /** The colors that its buyer chose for the pieces, in words. */
+  colors: readonly string[];
   statusWord: string;
 }
 

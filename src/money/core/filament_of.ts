@@ -1,26 +1,86 @@
-import type { ShopBook, Spool } from './book.js';
-import { colorIn } from './said.js';
+import type { OrderFile, Recipe, ShopBook, Spool } from './book.js';
+import { colorsIn } from './said.js';
 
-type Line = { spool: string; grams: number };
+type Line = Recipe['colors'][number];
+
+/** The colors of a piece, what most of it is made of first; null where its buyer had no choice. */
+export type Colors = readonly ({ name: string; hex?: string } | null)[];
+/** Those that a buyer's code asks for. */
+export type ColorsOf = (code: string) => Colors;
+
+interface Item {
+  productId?: string | null;
+  name?: string;
+  variations?: string;
+  codes?: readonly string[];
+}
+interface Order {
+  items?: readonly Item[];
+  codes?: readonly string[];
+  file?: OrderFile | null;
+}
 
 /**
- * What an item is printed of. A recipe names one of the colors that a piece is sold in; who chose another gets it of the
- * spool that is called so, if it is the same material.
+ * What one piece of an item is printed of. A recipe names one of the colors that a piece is sold in; who chose another gets it of
+ * the spool that is called so, if it is the same material.
  */
 export function filamentOf(
-  item: { productId?: string | null; variations?: string },
+  order: Order,
+  item: Item,
   {
     products,
     spools,
   }: { products: readonly Pick<ShopBook['products'][number], 'id' | 'recipe'>[]; spools: readonly Spool[] },
+  colorsOf: ColorsOf,
 ): readonly Line[] {
-  const colors = products.find(({ id }) => id === item.productId)?.recipe.colors ?? [];
-  const [line, ...others] = colors;
-  const chosen = line && others.length === 0 ? colorIn(item.variations ?? '').toLowerCase() : '';
-  const usual = chosen && spools.find(({ id }) => id === line!.spool);
-  if (!usual || usual.color.toLowerCase() === chosen) return colors;
-  const own = spools.find(
-    ({ color, material }) => color.toLowerCase() === chosen && material === usual.material,
-  );
-  return own ? [{ ...line!, spool: own.id }] : colors;
+  const usual = products.find(({ id }) => id === item.productId)?.recipe.colors ?? [];
+  if (usual.length === 0) return usual;
+  const pieces = chosenFor(order, item, colorsOf);
+  const all = pieces.reduce((sum, { count }) => sum + count, 0);
+  const lines = new Map<string, number>();
+  for (const { colors, count } of pieces)
+    for (const { spool, grams } of inColors(usual, colors, spools))
+      lines.set(spool, (lines.get(spool) ?? 0) + (grams * count) / all);
+  const isUsual = pieces.length === 1 && usual.every(({ spool, grams }) => lines.get(spool) === grams);
+  return isUsual ? usual : [...lines].map(([spool, grams]) => ({ spool, grams }));
+}
+
+/** The colors that an item was ordered in: chosen in the listing, or in the codes of its pieces. */
+export function chosenFor(order: Order, item: Item, colorsOf: ColorsOf): { colors: Colors; count: number }[] {
+  const listed = colorsIn(item.variations ?? '').map((name) => ({ name }));
+  const pieces = codesFor(order, item).map(({ code, count }) => {
+    const colors = colorsOf(code);
+    return { colors: colors.some(Boolean) ? colors : listed, count };
+  });
+  return pieces.length > 0 ? pieces : [{ colors: listed, count: 1 }];
+}
+
+/** Once the order's file is made, that tells which codes an item is made from. */
+function codesFor({ items = [], codes = [], file }: Order, item: Item): { code: string; count: number }[] {
+  const { codes: own = [], productId, name } = item;
+  const isSame = (one: Item) => (productId ? one.productId === productId : one.name === name);
+  const made = (file?.madeFor?.pieces ?? []).flatMap((piece) => {
+    const { code, count } = piece;
+    const isOwn = code !== null && (own.length === 0 || own.includes(code));
+    return isOwn && count > 0 && isSame(piece) ? [{ code, count }] : [];
+  });
+  if (made.length > 0) return made;
+  const noted = items.every(isSame) ? codes : [];
+  return (own.length > 0 ? own : noted).map((code) => ({ code, count: 1 }));
+}
+
+function inColors(usual: readonly Line[], colors: Colors, spools: readonly Spool[]): readonly Line[] {
+  if (usual.length > 1 && usual.length !== colors.length) return usual;
+  const byWeight = usual.toSorted((a, b) => b.grams - a.grams);
+  return usual.map((line) => {
+    const chosen = colors[byWeight.indexOf(line)];
+    const recipe = chosen && spools.find(({ id }) => id === line.spool);
+    if (!recipe) return line;
+    const isNamed = ({ color }: Spool) => color.toLowerCase() === chosen.name.toLowerCase();
+    const alike = spools.filter(({ material }) => material === recipe.material);
+    const own = isNamed(recipe)
+      ? recipe
+      : (alike.find(isNamed) ?? alike.find(({ hex }) => hex.toLowerCase() === chosen.hex));
+    return own ? { ...line, spool: own.id } : line;
+  });
 }

@@ -117,8 +117,8 @@ export interface CalcContext {
   stock?: Stock;
   settings?: CostSettings;
   fees?: Partial<FeeTables>;
-  /** The piece costs of its products, where they are known already. */
-  costs?: ReadonlyMap<string, PieceCost>;
+  /** What a piece of an item costs; without it, all are made as their recipes say. */
+  costOf?: (item: Sold) => PieceCost;
 }
 export interface OrderMoney {
   /** What was taken off the items and the shipping, refunds too. */
@@ -350,7 +350,7 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
       unknown += pieces;
       continue;
     }
-    const cost = context.costs?.get(product.id) ?? pieceCost(product.recipe, context.stock, context.settings);
+    const cost = context.costOf?.(item) ?? pieceCost(product.recipe, context.stock, context.settings);
     const all = costOf(cost, makesOf(order, item).all);
     costs += all.total;
     for (const part of COST_PARTS) parts[part] += all[part];

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { choiceIn, colorIn, saidIn } from './said.js';
+import { choiceIn, colorsIn, saidIn } from './said.js';
 
 const CODE = 'QX1-TYE5-0-Leo-CE';
 
@@ -68,5 +68,5 @@ test.each([
   ['Lavender, Small', 'Lavender'],
   ['Fruit:Orange', ''],
 ])('%j is to be printed in %j', (variations, color) => {
-  expect(colorIn(variations)).toBe(color);
+  expect(colorsIn(variations).join()).toBe(color);
 });

@@ -101,13 +101,12 @@ export function choiceIn(variations: string, codes: readonly string[]): { chosen
   };
 }
 
-/** The filament that the buyer chose for an item; empty where none was to be chosen. */
-export const colorIn = (variations: string): string =>
+/** The colors that the buyer chose for an item; none where none were to be chosen. */
+export const colorsIn = (variations: string): string[] =>
   choicesIn(variations)
     .split(',')
     .filter((one) => /colou?r[^:]*:/i.test(one) || isColor(one) || isOfColors(one))
-    .map(valueOf)
-    .join(' + ');
+    .map(valueOf);
 
 /** Etsy writes them first: "Size:Small,Primary color:Teal,Personalization:…"; TikTok has no options' names. */
 const choicesIn = (text: string): string => /^.*?(?=(?:^|,)person+ali[sz][^:,]*:|qx|$)/is.exec(text)![0];

@@ -10,6 +10,7 @@ export interface Sold {
   canceled?: number;
   total?: number;
   variations?: string;
+  codes?: readonly string[];
 }
 
 export interface SoldIn extends Refunded {

@@ -1,6 +1,6 @@
 import { isRecord } from '../../base/core/result.js';
 import type { PageDesign, PageOffer, TextBox } from './offer_link.js';
-import { CODE_ERR, FONTS, LIM, NEWER_CODE, VERSION, type CodeError, type Role } from './tables.js';
+import { CODE_ERR, FONTS, LIM, NEWER_CODE, ROLES, VERSION, type CodeError, type Role } from './tables.js';
 import {
   b32norm,
   badChars,
@@ -233,6 +233,17 @@ export function colorsOf(offer: PageOffer, choice: BuyerChoice): Partial<Record<
     if (hex) out[slot.role] ??= hex;
   });
   return out;
+}
+
+/** The colors that the buyer picked, by role; null where there was nothing to pick. */
+export function pickedColors(offer: PageOffer, choice: BuyerChoice): (PageOffer['palette'][number] | null)[] {
+  const colors = offer.designs[choice.d]?.colors ?? [];
+  return ROLES.flatMap((role) => {
+    const i = colors.findIndex((slot) => slot.role === role);
+    const slot = colors[i];
+    if (!slot) return [];
+    return [slot.opts.length > 1 ? (offer.palette[slot.opts[choice.colors[i] ?? 0]!] ?? null) : null];
+  });
 }
 
 /** Where a preview starts: lettering that can be read on its base. */

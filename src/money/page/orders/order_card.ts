@@ -4,9 +4,8 @@ import { NEED_WORDS } from '../../../printer/core/words.js';
 import type { Source } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
 import { doubtsOf } from '../../core/joined_order.js';
-import { filamentOf } from '../../core/filament_of.js';
 import { money } from '../../core/moneycalc.js';
-import { COLUMNS, STEPS, wantedIn, type Column, type OrderItem } from '../../core/orders.js';
+import { COLUMNS, STEPS, wantedIn, type Column } from '../../core/orders.js';
 import { otherCurrency } from '../../core/other_currency.js';
 import { nextPlate } from '../../core/plates.js';
 import { dragged } from './drag.js';
@@ -67,7 +66,7 @@ export function orderCard(order: OrderView): Drawn {
     el('p.hint', [shortWhen(date), buyer].filter(Boolean).join(' · ')),
     el(
       'ul.order-items',
-      items.slice(0, 3).map((item, i) => el('li', { key: i }, dots(item), `${item.qty} × ${item.name}`)),
+      items.slice(0, 3).map((item, i) => el('li', { key: i }, dots(order, i), `${item.qty} × ${item.name}`)),
       items.length > 3 && el('li', { key: 'more' }, `and ${items.length - 3} more`),
     ),
     pills(order),
@@ -105,10 +104,10 @@ export function orderCard(order: OrderView): Drawn {
 }
 
 /** The filament to load; a dashed dot where the item has no product yet. */
-export function dots(item: OrderItem): Drawn {
+export function dots({ items, spools: own }: OrderView, i: number): Drawn {
   const { products, spools } = shop();
-  const product = products.some(({ id }) => id === item.productId);
-  const colors = filamentOf(item, shop()).map(({ spool }) => spools.find(({ id }) => id === spool));
+  const product = products.some(({ id }) => id === items[i]!.productId);
+  const colors = own[i]!.map((spool) => spools.find(({ id }) => id === spool));
   return el(
     'span.filament-dots',
     { 'aria-hidden': 'true' },

@@ -157,7 +157,7 @@ function itemRow(order: OrderView, i: number): Drawn {
     { key: i },
     el(
       'p.row',
-      dots(item),
+      dots(order, i),
       el('span.grow', `${left || qty} × ${name}`),
       left < qty && el('span.tag.bad', left > 0 ? `${qty - left} more canceled` : 'Canceled'),
       el('b.num', money(total)),

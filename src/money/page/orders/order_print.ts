@@ -5,9 +5,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
-import { wantedIn } from '../../core/orders.js';
 import { nextPlate } from '../../core/plates.js';
-import { colorIn } from '../../core/said.js';
 import { isAlike } from '../../../printer/core/tables.js';
 import { changedWords, newerWords, plateLine, plateName, unprintedWords } from './live.js';
 import { makeFile, sliceFile } from './make_file.js';
@@ -132,23 +130,22 @@ function ownWord(order: OrderView, { id, state }: Plate, busy: boolean): Drawn {
 }
 
 function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: boolean): Drawn {
-  const { id, file } = order;
+  const { id, file, colors } = order;
   const next = nextPlate(file);
   const { stl } = next ?? file!.plates[0]!;
   const toPrint = printer && canSend(order);
   // Of several plates only the next one is sliced ahead.
   const sliced = file!.plates.some((plate) => plate.sliced);
   const spoils = canSend(order) && plateNeeds(next!).length > 0;
-  const colors = new Set(wantedIn(order.items).flatMap(({ variations }) => colorIn(variations) || []));
   const [look, anyway] = spoils ? ['block', ' anyway'] : ['primary big block', ''];
   return [
     spoils && press('Open in my slicer', () => openSlicer(order), 'primary big block', { key: 'own' }),
     toPrint &&
-      (next!.colored || colors.size > 1) &&
+      (next!.colored || colors.length > 1) &&
       el(
-        colors.size > 1 ? 'p.notice' : 'p.hint',
+        colors.length > 1 ? 'p.notice' : 'p.hint',
         { key: 'colors' },
-        colors.size > 1 && `Your buyer chose ${listed([...colors])}. `,
+        colors.length > 1 && `Your buyer chose ${listed(colors)}. `,
         'Sent from here, it prints in one color. For all its colors, open it in your slicer.',
       ),
     toPrint &&
