@@ -1,5 +1,4 @@
 import { open } from 'node:fs/promises';
-import { extname } from 'node:path';
 import sharp from 'sharp';
 import { PlainError } from '../../base/core/plain_error.js';
 import { exifOrientation } from '../core/orientation.js';
@@ -7,7 +6,7 @@ import type { VectorizeInput } from '../core/vector_core.js';
 
 /** The longest side of the picture that is traced. */
 const WORK_SIDE = 2000;
-/** The orientation stands within a JPEG's first bytes. */
+/** The orientation stands within a picture's first bytes. */
 const HEAD = 256 * 1024;
 const UNREADABLE = "That picture can't be read. Save it again as a PNG or JPG and try again.";
 
@@ -26,7 +25,6 @@ export async function decode(path: string): Promise<VectorizeInput> {
 }
 
 async function orientationOf(path: string): Promise<number> {
-  if (!/^\.jpe?g$/i.test(extname(path))) return 1;
   try {
     const file = await open(path);
     try {

@@ -33,11 +33,16 @@ function exif({ little = false, value = 6, type = 3, count = 1, entries = 2 } = 
   ];
   return segment(0xe1, [...ascii('Exif\0\0'), ...tiff, ...entry(0x0112, type, count, value)]);
 }
+const chunk = (name: string, data: number[]) => [0, 0, 0, data.length, ...ascii(name), ...data, 0, 0, 0, 0];
+const png = (...chunks: number[][]) => Uint8Array.from([...ascii('\x89PNG\r\n\x1a\n'), ...chunks.flat()]);
 const jpeg = (...parts: number[][]) => Uint8Array.from([0xff, 0xd8, ...parts.flat(), 0xff, 0xda, 0, 2]);
 const xmp = segment(0xe1, ascii('http://ns.adobe.com/xap/1.0/\0<x/>'));
 
 test.each([
   ['a PNG', Uint8Array.from([0x89, 0x50, 0x4e, 0x47, 0, 0]), 1],
+  ['a phone’s photo saved as PNG', png(chunk('IHDR', [1]), chunk('eXIf', exif().slice(10))), 6],
+  ['what stands behind the pixels', png(chunk('IDAT', [1]), chunk('eXIf', exif().slice(10))), 1],
+  ['a PNG cut off in its EXIF', png(chunk('eXIf', exif().slice(10))).slice(0, 30), 1],
   ['nothing', new Uint8Array(), 1],
   ['a JPEG without EXIF', jpeg(segment(0xe0, ascii('JFIF\0'))), 1],
   ['a phone’s photo', jpeg(exif()), 6],

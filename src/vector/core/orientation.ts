@@ -1,8 +1,11 @@
+import { latin1 } from '../../base/core/bytes.js';
+
 /**
  * How a phone's photo has to be turned. The bytes come from the owner's files: whatever doesn't fit means
  * "as stored".
  */
 export function exifOrientation(bytes: Uint8Array): number {
+  if (bytes.length >= 8 && bytes[0] === 0x89 && bytes[1] === 0x50) return pngOrientation(bytes);
   if (bytes.length < 4 || bytes[0] !== 0xff || bytes[1] !== 0xd8) return 1;
   let at = 2;
   for (let step = 0; step < 64 && at + 4 <= bytes.length; step++) {
@@ -20,6 +23,20 @@ export function exifOrientation(bytes: Uint8Array): number {
       if (marker === 0xe1 && exif) return tiffOrientation(bytes.subarray(at + 10, end));
       at = end;
     }
+  }
+  return 1;
+}
+
+/** A phone's photo that was saved as PNG keeps lying on its side, and browsers turn it, too. */
+function pngOrientation(bytes: Uint8Array): number {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  for (let at = 8; at + 8 <= bytes.length;) {
+    const length = view.getUint32(at);
+    const kind = latin1(bytes.subarray(at + 4, at + 8));
+    const end = at + 8 + length;
+    if (kind === 'IDAT' || end > bytes.length) return 1;
+    if (kind === 'eXIf') return length >= 10 ? tiffOrientation(bytes.subarray(at + 8, end)) : 1;
+    at = end + 4;
   }
   return 1;
 }

@@ -48,23 +48,34 @@ def cut_short(path):
 
 
 def orientation(path):
-    """How a camera was held, as the JPEG says; 1 is upright."""
+    """How a camera was held, as the picture says; 1 is upright."""
     with open(path, 'rb') as file:
-        d = file.read(1 << 18)
+        t = exif(file.read(1 << 18))
+    order = 'little' if t[:2] == b'II' else 'big'
+    at = int.from_bytes(t[4:8], order)
+    for k in range(int.from_bytes(t[at : at + 2], order)):
+        row = t[at + 2 + 12 * k : at + 14 + 12 * k]
+        if int.from_bytes(row[:2], order) == 0x112:
+            way = int.from_bytes(row[8:10], order)
+            return way if 1 <= way <= 8 else 1
+    return 1
+
+
+def exif(d):
+    """What a camera noted in a picture of these first bytes; empty where there is nothing."""
+    i = 8
+    while d[:4] == b'\x89PNG' and i + 8 < len(d) and d[i + 4 : i + 8] != b'IDAT':
+        end = i + 8 + int.from_bytes(d[i : i + 4], 'big')
+        if d[i + 4 : i + 8] == b'eXIf':
+            return d[i + 8 : end]
+        i = end + 4
     i = 2
     while d[:2] == b'\xff\xd8' and i + 4 < len(d) and d[i] == 0xFF and d[i + 1] != 0xDA:
         size = int.from_bytes(d[i + 2 : i + 4], 'big')
         if d[i + 1] == 0xE1 and d[i + 4 : i + 10] == b'Exif\0\0':
-            t = d[i + 10 : i + 2 + size]
-            order = 'little' if t[:2] == b'II' else 'big'
-            at = int.from_bytes(t[4:8], order)
-            for k in range(int.from_bytes(t[at : at + 2], order)):
-                row = t[at + 2 + 12 * k : at + 14 + 12 * k]
-                if int.from_bytes(row[:2], order) == 0x112:
-                    way = int.from_bytes(row[8:10], order)
-                    return way if 1 <= way <= 8 else 1
+            return d[i + 10 : i + 2 + size]
         i += 2 + max(size, 2)
-    return 1
+    return b''
 
 
 def pixels(image):
