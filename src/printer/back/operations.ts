@@ -4,6 +4,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { text } from '../../base/core/read.js';
 import type { PlateOf, PrinterKind, PrinterStatus, PrinterView, Sent } from '../core/channels.js';
 import type { Print, PrintFor } from '../core/prints.js';
+import { isUnclear } from '../core/status.js';
 import { isAlike, printerModel } from '../core/tables.js';
 import { resolveTarget } from './address.js';
 import type { NeedOf } from './api.js';
@@ -75,6 +76,8 @@ export class PrinterOperations {
       this.talk(printer, async (link, family) => {
         if (print !== undefined) {
           const now = await this.statusOf(link, family);
+          if (isUnclear(now))
+            throw new UserError("The printer can't say what it is doing, so nothing was stopped yet.");
           if (!now.printing || now.print?.id !== print)
             throw new UserError('That print is over already. Nothing was stopped.', { code: 'OTHER_PRINT' });
         }

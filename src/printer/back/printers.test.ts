@@ -394,6 +394,18 @@ test.each(['octoprint', 'bambu'] as const)(
   },
 );
 
+test("a print isn't called over while its printer can't say what it is doing", async () => {
+  const printer = closing(await startMoonraker());
+  const { send, call, id } = await owner(web('moonraker', printer));
+  await send();
+  const { status } = (await call.status(id)) as { status: PrinterStatus };
+  const stop = () => call.stop_print(id, status.print!.id);
+  printer.unplugged = true;
+  expect(await stop()).toEqual({ ok: false, error: expect.stringContaining('nothing was stopped yet') });
+  printer.unplugged = false;
+  expect(await stop()).toEqual({ ok: true });
+});
+
 describe('a Bambu Lab printer', () => {
   test('is trusted, sent to, started, seen and stopped, also with answers in pieces', async () => {
     const made = await withBambu();
