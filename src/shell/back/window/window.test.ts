@@ -7,7 +7,7 @@ import { fakeHost } from '../../fixtures/fake_host.js';
 import { mayEnd } from './quit.js';
 import { trayIcon } from './tray.js';
 import { mainWindow, shownPlatform } from './window.js';
-import { windowBounds } from './window_bounds.js';
+import { leastSize, windowBounds } from './window_bounds.js';
 
 const SCREEN = { x: 0, y: 0, width: 1920, height: 1040 };
 const DEFAULT = { width: 1600, height: 1000, max: false };
@@ -21,6 +21,12 @@ test.each([
   ['a laptop', {}, [{ ...SCREEN, width: 1366, height: 728 }], { width: 1326, height: 698, max: true }],
 ])('window bounds: %s', (_name, saved, areas, expected) => {
   expect(windowBounds(saved, areas)).toEqual(expected === 'as saved' ? saved : expected);
+});
+
+test('a window may be as small as the smallest screen', () => {
+  expect(leastSize([SCREEN])).toEqual({ minWidth: 960, minHeight: 600 });
+  const laptop = { ...SCREEN, width: 1093, height: 566 };
+  expect(leastSize([SCREEN, laptop])).toEqual({ minWidth: 960, minHeight: 566 });
 });
 
 function open(startHidden = false, staysInTray = true, unsaved = false, wanted = false) {

@@ -5,7 +5,7 @@ import { PLAT } from '../../../base/back/platform.js';
 import type { Ahead, DesktopHost, Ending, HostWindow } from '../../../desktop/back/api.js';
 import { STATE } from '../../core/channels.js';
 import { BUILT, ICON, PAGE_FILE } from '../folders.js';
-import { windowBounds } from './window_bounds.js';
+import { leastSize, windowBounds } from './window_bounds.js';
 import { WINDOW } from '../../core/data.js';
 
 export interface MainWindow {
@@ -73,7 +73,8 @@ export function mainWindow(deps: Deps): MainWindow {
   }
 
   function open(): void {
-    const { max, ...bounds } = windowBounds(data.readJSON<unknown>(WINDOW, {}), host.workAreas());
+    const areas = host.workAreas();
+    const { max, ...bounds } = windowBounds(data.readJSON<unknown>(WINDOW, {}), areas);
     const opened = host.openWindow({
       page: PAGE_FILE,
       bridge: join(BUILT, 'bridge.js'),
@@ -81,8 +82,7 @@ export function mainWindow(deps: Deps): MainWindow {
       title: 'Pelmora',
       background: '#121a31',
       bounds,
-      minWidth: 960,
-      minHeight: 600,
+      ...leastSize(areas),
       uiPlatform: shownPlatform(host.packaged),
       ahead: deps.ahead,
       isPage: deps.isAppPage,

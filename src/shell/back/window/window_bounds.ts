@@ -24,3 +24,14 @@ export function windowBounds(saved: unknown, areas: Required<Rect>[]): Bounds {
     max: primary.width < 1400 || primary.height < 820,
   };
 }
+
+/**
+ * Windows keeps a maximised window that large, too: on a small laptop with large text, its lowest buttons would lie below
+ * the screen.
+ */
+export function leastSize(areas: Required<Rect>[]): { minWidth: number; minHeight: number } {
+  return {
+    minWidth: Math.min(960, ...areas.map(({ width }) => width)),
+    minHeight: Math.min(600, ...areas.map(({ height }) => height)),
+  };
+}
