@@ -114,6 +114,22 @@ describe('files', () => {
     expect(items).toMatchObject([{ sku: '', listingId: '9100000031', qty: 2 }]);
   });
 
+  test('two months that were put under one another may have other columns', async () => {
+    const month = sample(TIKTOK).trimEnd();
+    const later = month
+      .replace(/^\ufeff/, '')
+      .replaceAll('9990000', '9980000')
+      .split('\n')
+      .map((line) => line.split(',').toSpliced(7, 1).join(','))
+      .join('\n');
+    const both = await read(`${month}\n${later}\n`);
+    const alone = (await read(`${month}\n`)).orders;
+    expect(both.skipped).toEqual([]);
+    expect(both.orders.slice(alone.length)).toEqual(
+      alone.map((order) => ({ ...order, ref: order.ref.replace('9990000', '9980000') })),
+    );
+  });
+
   test('a download that broke off has no half order as its last', async () => {
     const whole = sample(ITEMS);
     const half = whole.indexOf(',online', whole.indexOf('Lee Nobody'));

@@ -98,19 +98,34 @@ export function columnsOf({ header }: Pick<Table, 'header'>): Map<string, number
   return columns;
 }
 
+const NUMBERS = /^\s*order.?id\s*$/i;
+
+/** Each row's columns. Of months that were put under one another, each may have others; a row that names them has none. */
+function columnsIn(table: Table): (ReadonlyMap<string, number> | null)[] {
+  const first = columnsOf(table);
+  let columns = first;
+  return table.rows.map((cells) => {
+    if (!cells.some((cell) => NUMBERS.test(cell))) return columns;
+    const again = columnsOf({ header: cells });
+    if ([...again.keys()].filter((name) => first.has(name)).length < 5) return columns;
+    columns = again;
+    return null;
+  });
+}
+
 export async function toOrders(
   kind: ImportKind,
   table: Table,
   reader: RowReader,
   pace: Pace,
 ): Promise<{ orders: ImportedOrder[]; skipped: SkippedRow[]; notes: string[] }> {
-  const columns = columnsOf(table);
+  const columns = columnsIn(table);
   const dates: string[] = [];
   const numbers: string[] = [];
-  for (const cells of table.rows) {
-    const row = new Row(columns, cells, false);
-    dates.push(row.raw(...DATES));
-    numbers.push(row.raw('orderid'));
+  for (const [i, cells] of table.rows.entries()) {
+    const row = columns[i] && new Row(columns[i], cells, false);
+    dates.push(row?.raw(...DATES) ?? '');
+    numbers.push(row?.raw('orderid') ?? '');
     if (dates.length % AT_ONCE === 0) await pace(0);
   }
   const dayFirst = isDayFirst(dates, kind === 'tiktok');
@@ -121,7 +136,8 @@ export async function toOrders(
   const skipped: SkippedRow[] = [];
 
   for (const [i, cells] of table.rows.entries()) {
-    const row = new Row(columns, cells, dayFirst);
+    if (!columns[i]) continue;
+    const row = new Row(columns[i], cells, dayFirst);
     const reason = isCut && i === table.rows.length - 1 ? CUT : take(row, i === 0);
     if (reason && skipped.length < 500) skipped.push({ line: i + 2, reason });
     if (i % AT_ONCE === 0) await pace(i / table.rows.length);
