@@ -5,7 +5,7 @@ import { linuxText, macText } from './system_words.js';
 
 test.each([
   ['Press Ctrl+Z to undo', 'Press ⌘+Z to undo'],
-  ['Alt-click a part. Alt+drag.', 'Option-click a part. Option+drag.'],
+  ['Alt-click a part. Alt+drag. Alt and arrows', 'Option-click a part. Option+drag. Option and arrows'],
   ['Alternative', 'Alternative'],
   ['Made on this PC by the built-in 3D engine', 'Made on this Mac by the built-in 3D engine'],
   ['any PC, PCB, a PC, two PCs', 'any PC, PCB, a Mac, two Macs'],

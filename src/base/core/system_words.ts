@@ -23,7 +23,7 @@ export const RULES: readonly Rule[] = [
   [/\bmy PC\b/g, 'my Mac'],
   [/\bPCs\b/g, 'Macs'],
   [/\bCtrl\b/g, '⌘'],
-  [/\bAlt(?=\+|-click| click)/g, 'Option'],
+  [/\bAlt(?=\+|-click| click| and arrows)/g, 'Option'],
 ];
 
 const LINUX_RULES: readonly Rule[] = [

@@ -1,11 +1,11 @@
+import { sysText } from '../../../base/core/system_words.js';
 import { h } from '../../../base/page/dom.js';
 import { Gizmo } from './gizmo.js';
 import { Stage } from './stage.js';
 
 const canvas = h('canvas#wsCanvas', {
   tabindex: 0,
-  'aria-label':
-    'The model in 3D. Arrow keys move what is chosen, or the pointer; the space bar presses it. Alt and arrows turn the view.',
+  'aria-label': sysText`The model in 3D. Arrow keys move what is chosen, or the pointer; the space bar presses it. Alt and arrows turn the view.`,
 });
 /** The canvas and what is drawn over it. */
 export const place = h('div.view3d', canvas);
