@@ -110,8 +110,9 @@ describe('files', () => {
       '"Mara Testwell (maratestwell)",1,',
       '"Mara Testwell (maratestwell)","2,00",',
     );
-    const { items } = (await read(damaged.replace('KEY-01', '4.00638E+12'))).orders[0]!;
-    expect(items).toMatchObject([{ sku: '', listingId: '9100000031', qty: 2 }]);
+    const { orders, warnings } = await read(damaged.replace('KEY-01', '4.00638E+12'));
+    expect(warnings[0]).toContain('shortened the SKU of 1 item, so it is known by name only');
+    expect(orders[0]!.items).toMatchObject([{ sku: '', listingId: '9100000031', qty: 2 }]);
   });
 
   test('two months that were put under one another may have other columns', async () => {

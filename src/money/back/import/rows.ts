@@ -4,6 +4,7 @@ import type { OrderStatus } from '../../core/orders.js';
 import { clean, isDayFirst, isShortened, norm, parseDate, parseId, parseMoney } from './cells.js';
 import type { Pace } from '../pace.js';
 import type { OrderItem } from '../../core/orders.js';
+import { shortenedSkus } from './spoilt.js';
 import type { Table } from './csv.js';
 
 const MOST_ORDERS = 20_000;
@@ -134,15 +135,17 @@ export async function toOrders(
   const isCut = !table.isEnded && last.length < beforeLast.length;
   const orders = new Map<string, ImportedOrder>();
   const skipped: SkippedRow[] = [];
+  let shortened = 0;
 
   for (const [i, cells] of table.rows.entries()) {
     if (!columns[i]) continue;
     const row = new Row(columns[i], cells, dayFirst);
+    if (isShortened(row.raw('sku', 'sellersku'))) shortened++;
     const reason = isCut && i === table.rows.length - 1 ? CUT : take(row, i === 0);
     if (reason && skipped.length < 500) skipped.push({ line: i + 2, reason });
     if (i % AT_ONCE === 0) await pace(i / table.rows.length);
   }
-  return { orders: [...orders.values()], skipped, notes: reader.end() };
+  return { orders: [...orders.values()], skipped, notes: [...shortenedSkus(shortened), ...reader.end()] };
 
   function take(row: Row, first: boolean): string | null {
     const number = parseId(row.raw('orderid'));

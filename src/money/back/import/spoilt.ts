@@ -15,6 +15,13 @@ export function unsure(orders: number): string[] {
   ];
 }
 
+/** Items whose SKU became 4.00638E+12, which those of other products may be, too. */
+export function shortenedSkus(items: number): string[] {
+  if (items === 0) return [];
+  const [which, them] = items === 1 ? ['1 item', 'it is'] : [`${items} items`, 'they are'];
+  return [`A spreadsheet shortened the SKU of ${which}, so ${them} known by name only. ${AGAIN}`];
+}
+
 /** A download covers a year at most; when its dates lie further apart, a program has turned some around. */
 export function movedDates(first: string, last: string): string[] {
   const apart = Date.parse(last) - Date.parse(first);
