@@ -139,6 +139,26 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   expect(await left()).toEqual([950, 930, 880]);
 });
 
+test('an order still finds a product that was renamed, and the roll that was bought for an empty one', async () => {
+  await order();
+  good(await shop.calls.product_save({ id: vase, name: 'Tall vase' }));
+  const { id, items } = await order();
+  expect(items[0]!.productId).toBe(vase);
+  // A new product of that name is what is meant by it from then on.
+  const { product } = good(await shop.calls.product_save({ name: 'Vase' }));
+  expect((await order()).items[0]!.productId).toBe(product.id);
+
+  const roll = { material: 'PLA', color: 'teal', grams: 1000 } as const;
+  expect(good(await shop.calls.stock_remove('spools', spool)).usedBy).toEqual(['Tall vase']);
+  const next = good(await shop.calls.stock_save('spools', roll)).item.id;
+  good(await shop.calls.stock_save('spools', roll));
+  expect(good(await shop.calls.stock_remove('spools', next)).usedBy).toEqual([]);
+  good(await shop.calls.stock_remove('parts', magnet));
+  good(await shop.calls.stock_save('parts', { name: 'Magnet', qty: 10 }));
+  await move(id, 'done');
+  expect(await stock()).toEqual([969.75, 9.5]);
+});
+
 test('stock that runs low is reported once, and again only after it was filled up', async () => {
   const notices: unknown[] = [];
   offerPhones({ send: (_room, _message, options) => void notices.push(options?.notice) });

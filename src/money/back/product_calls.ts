@@ -10,6 +10,7 @@ import { fields } from '../../base/core/read.js';
 import { checkStlFile } from '../../models/back/api.js';
 import { printers } from '../../printer/back/api.js';
 import type { Product, Recipe } from '../core/book.js';
+import { renamed, without } from '../core/match.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { usedBy } from '../core/used.js';
 import { linkOrders, unlinked } from './orders.js';
@@ -47,14 +48,15 @@ export function productCalls(shop: Shop, ctx: ProductContext): Handlers<Calls> {
         modelName: old?.modelName ?? '',
         created: old ? old.created : dayKey(shop.now()),
       };
-      const products = old ? withProduct(saved) : [...book.products, saved];
+      const named = old ? renamed(old, saved, book.orders, CAP.match) : saved;
+      const products = old ? withProduct(named) : [...book.products.map(without(saved.name)), saved];
       const { book: next, linked } = linkOrders(
         { ...book, products },
         [saved.id],
         old !== undefined && isFirst(old.recipe, saved.recipe),
       );
       shop.change(next);
-      return { ok: true, product: saved, linked };
+      return { ok: true, product: named, linked };
     },
 
     product_remove(id) {

@@ -6,6 +6,7 @@ import type { MoneyCalls } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import { STOCK_KINDS, type StockKind } from '../core/orders.js';
 import { CAP, cleanFees, cleanSettings, cleanSpool, cleanThing, PREFIX } from './records.js';
+import { usersOf, withNewStock, withoutStock } from './recipes.js';
 import type { Shop } from './shop.js';
 import { leftOf, lowStock, withMore } from './stock.js';
 import { newId } from './values.js';
@@ -55,7 +56,8 @@ export function stockCalls(shop: Shop): Handlers<Calls> {
       if (book[of].length >= CAP[of])
         throw new PlainError(`You can keep up to ${CAP[of]} of these. Remove an old one first.`);
       const added = { ...item, id: newId(PREFIX[of]) };
-      shop.change({ ...book, [of]: [...book[of], added] });
+      const products = withNewStock(book.products, of, added);
+      shop.change({ ...book, products, [of]: [...book[of], added] });
       return { ok: true, item: added };
     },
 
@@ -63,12 +65,12 @@ export function stockCalls(shop: Shop): Handlers<Calls> {
       shop.store.check();
       const { book } = shop;
       const of = stockKind(kind);
-      const usedBy = book.products.filter(({ recipe }) =>
-        of === 'spools'
-          ? recipe.colors.some(({ spool }) => spool === id)
-          : recipe[of].some((line) => line.id === id),
-      );
-      shop.change({ ...book, [of]: itemsOf(book, of).filter((item) => item.id !== id) });
+      const item = itemsOf(book, of).find((one) => one.id === id);
+      if (!item) return { ok: true, usedBy: [] };
+      const left = itemsOf(book, of).filter((one) => one !== item);
+      const { products, isReplaced } = withoutStock(book.products, of, item, left);
+      const usedBy = isReplaced ? [] : usersOf(book.products, of, id);
+      shop.change({ ...book, products, [of]: left });
       return { ok: true, usedBy: usedBy.slice(0, 5).map(({ name }) => name) };
     },
 

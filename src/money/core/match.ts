@@ -41,6 +41,28 @@ export function goingBy(product: Product, name: string, most: number): Product {
   return { ...product, match: [...product.match, name] };
 }
 
+/** The product under a new name. Marketplaces go on calling its items by the old one. */
+export const renamed = (
+  old: Product,
+  product: Product,
+  orders: ShopBook['orders'],
+  most: number,
+): Product => {
+  const before = normKey(old.name);
+  const isKnownBy = orders.some(({ items }) =>
+    items.some(({ productId, name }) => productId === old.id && normKey(name) === before),
+  );
+  return before !== normKey(product.name) && isKnownBy ? goingBy(product, old.name, most) : product;
+};
+
+/** The product without that name: another one is called so now. */
+export const without =
+  (name: string) =>
+  (product: Product): Product => {
+    const match = product.match.filter((known) => normKey(known) !== normKey(name));
+    return match.length < product.match.length ? { ...product, match } : product;
+  };
+
 /** Orders whose items without a product have found one, and how many items that were. */
 export function linkItems(
   orders: ShopBook['orders'],
