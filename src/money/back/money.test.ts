@@ -130,6 +130,8 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   const noted = await sell(codeOf(0, 2), { qty: 2 });
   expect(noted).toMatchObject({ spools: [[white, black]], colors: ['Black + White'] });
   expect(noted.money.costParts.material).toBe(4.4);
+  const { report } = good(await shop.calls.report(null, null));
+  expect(report.topProducts[0]).toMatchObject({ name: 'Tag', profit: report.profit });
   await move(noted.id, 'done');
   expect(await left()).toEqual([1000, 980, 900]);
 
@@ -496,7 +498,7 @@ test('a set takes the stock and has the costs of all its pieces, and one box', a
   expect(await stock()).toEqual([1000 - 6 * 30.25, 7]);
   expect(good(await shop.calls.state()).packaging[0]!.qty).toBe(7);
   expect(order.money.costs).toBe(r2(3 * (money.costs - 1) + 1));
-  expect(good(await shop.calls.report(null, null)).report.perProduct[0]!.profit).toBe(order.money.profit);
+  expect(good(await shop.calls.report(null, null)).report.topProducts[0]!.profit).toBe(order.money.profit);
 });
 
 /** A piece has a ring of $1, a box costs $2. What is made in which order, until the order is there again. */

@@ -1,5 +1,5 @@
 import type { ShopBook, ShopOrder } from '../core/book.js';
-import { costOf, r2, type PieceCost } from '../core/moneycalc.js';
+import { costOf, r2 } from '../core/moneycalc.js';
 import { otherCurrency } from '../core/other_currency.js';
 import { typedNumber } from '../core/same_order.js';
 import { byDate, isFinished, wantedOf, type MoneySummary, type ProductNumbers } from '../core/orders.js';
@@ -17,7 +17,7 @@ export function inRange({ from, to }: { from?: unknown; to?: unknown }): (date: 
 
 export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): MoneySummary {
   const within = inRange(range);
-  const { money, cost } = sums.of(book);
+  const { money, pieces } = sums.of(book);
   const total = {
     sales: 0,
     items: 0,
@@ -33,9 +33,9 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
   const foreign: MoneySummary['foreign'] = {};
   const typed = new Map<string, string>();
   const lines = new Map(
-    book.products.map((product): [string, ProductNumbers & { cost: PieceCost }] => [
-      product.id,
-      { id: product.id, name: product.name, qty: 0, revenue: 0, profit: 0, cost: cost(product) },
+    book.products.map(({ id, name }): [string, ProductNumbers] => [
+      id,
+      { id, name, qty: 0, revenue: 0, profit: 0 },
     ]),
   );
 
@@ -91,11 +91,12 @@ export function summarize(book: ShopBook, sums: Sums, range: DayRange = {}): Mon
     const soldFor = (item: ShopOrder['items'][number]) => (item.total * wantedOf(item)) / item.qty;
     const sales = order.items.reduce((sum, item) => sum + soldFor(item), 0) || 1;
     const [ofRevenue, ofFees, ofCosts] = [inCents(), inCents(), inCents()];
-    for (const item of order.items) {
+    for (const [i, item] of order.items.entries()) {
       const line = lines.get(item.productId ?? '');
       const share = soldFor(item) / sales;
       const income = ofRevenue(revenue * share);
-      const costs = line ? costOf(line.cost, makesOf(order, item).all).total : 0;
+      const piece = line && pieces(order)[i];
+      const costs = piece ? costOf(piece, makesOf(order, item).all).total : 0;
       const profit = income - ofFees(fees * share) - ofCosts(costs);
       if (!line) continue;
       line.qty += wantedOf(item);

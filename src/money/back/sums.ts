@@ -2,20 +2,29 @@ import type { Product, ShopBook, ShopOrder, Spool, StockItem } from '../core/boo
 import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
 import { orderMoney, pieceCost, setSymbol, type OrderMoney, type PieceCost } from '../core/moneycalc.js';
-import type { Sold } from '../core/sets.js';
 
 type Order = Readonly<ShopOrder>;
 
+interface Counted {
+  money: OrderMoney;
+  /** What a piece of each item costs, in the colors that its buyer chose; undefined without a product. */
+  pieces: readonly (PieceCost | undefined)[];
+}
+
 /** What orders earn and pieces cost, worked out once for as long as no price changes. */
 export class Sums {
-  private orders = new WeakMap<Order, OrderMoney>();
+  private orders = new WeakMap<Order, Counted>();
   private costs = new Map<string, PieceCost>();
   private products = new Map<string, Product>();
   private prices: ShopBook | null = null;
   private colorsOf = codeColors();
 
   /** Both must be asked for orders and products of this book. */
-  of(book: ShopBook): { money: (order: Order) => OrderMoney; cost: (product: Product) => PieceCost } {
+  of(book: ShopBook): {
+    money: (order: Order) => OrderMoney;
+    cost: (product: Product) => PieceCost;
+    pieces: (order: Order) => Counted['pieces'];
+  } {
     // Labels of fees carry the shop's currency.
     setSymbol(book.settings.currency);
     if (!this.prices || this.colorsOf !== codeColors() || !samePrices(this.prices, book)) {
@@ -26,27 +35,30 @@ export class Sums {
     }
     this.prices = book;
     this.colorsOf = codeColors();
+    const counted = (order: Order) => {
+      let sums = this.orders.get(order);
+      if (!sums) this.orders.set(order, (sums = this.sum(book, order)));
+      return sums;
+    };
     return {
       cost: ({ id }) => this.costs.get(id)!,
-      money: (order) => {
-        let money = this.orders.get(order);
-        if (!money) this.orders.set(order, (money = this.money(book, order)));
-        return money;
-      },
+      money: (order) => counted(order).money,
+      pieces: (order) => counted(order).pieces,
     };
   }
 
-  private money(book: ShopBook, order: Order): OrderMoney {
+  private sum(book: ShopBook, order: Order): Counted {
     const { settings, fees, spools } = book;
     const products = order.items.flatMap(({ productId }) => this.products.get(productId ?? '') ?? []);
-    const costOf = (item: Sold) => {
-      const { id, recipe } = products.find((product) => product.id === item.productId)!;
+    const pieces = order.items.map((item) => {
+      const product = products.find(({ id }) => id === item.productId);
+      if (!product) return undefined;
       const colors = filamentOf(order, item, { products, spools }, this.colorsOf);
-      return colors === recipe.colors
-        ? this.costs.get(id)!
-        : pieceCost({ ...recipe, colors }, book, settings);
-    };
-    return orderMoney(order, { products, costOf, settings, fees });
+      const isUsual = colors === product.recipe.colors;
+      return isUsual ? this.costs.get(product.id) : pieceCost({ ...product.recipe, colors }, book, settings);
+    });
+    const costOf = (_: unknown, i: number) => pieces[i]!;
+    return { money: orderMoney(order, { products, costOf, settings, fees }), pieces };
   }
 }
 

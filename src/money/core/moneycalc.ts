@@ -118,7 +118,7 @@ export interface CalcContext {
   settings?: CostSettings;
   fees?: Partial<FeeTables>;
   /** What a piece of an item costs; without it, all are made as their recipes say. */
-  costOf?: (item: Sold) => PieceCost;
+  costOf?: (item: Sold, i: number) => PieceCost;
 }
 export interface OrderMoney {
   /** What was taken off the items and the shipping, refunds too. */
@@ -341,7 +341,7 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
   let unknown = 0;
   let sales = 0;
   let costs = 0;
-  for (const item of order.items ?? []) {
+  for (const [i, item] of (order.items ?? []).entries()) {
     const pieces = Math.round(pos(wantedOf(item), 100_000));
     qty += pieces;
     sales += pos(item.total, most);
@@ -350,7 +350,7 @@ export function orderMoney(order: OrderSums, context: CalcContext): OrderMoney {
       unknown += pieces;
       continue;
     }
-    const cost = context.costOf?.(item) ?? pieceCost(product.recipe, context.stock, context.settings);
+    const cost = context.costOf?.(item, i) ?? pieceCost(product.recipe, context.stock, context.settings);
     const all = costOf(cost, makesOf(order, item).all);
     costs += all.total;
     for (const part of COST_PARTS) parts[part] += all[part];
