@@ -68,6 +68,12 @@ export function patience(said: Verdict | 'unreadable' | null, seen: Seen, answer
   return isClear || isKnown(seen) ? TIMING.maxSkip : 0;
 }
 
+/** How long after a look a sudden change brings the next one. Too many of them would leave none of the hour's looks. */
+export function flagGap({ aiTimes }: CheckSchedule): number {
+  const early = aiTimes.filter((at, i) => at - aiTimes[i - 1]! < TIMING.ai).length;
+  return early < TIMING.perHour - HOUR / TIMING.ai ? TIMING.minGap : TIMING.ai;
+}
+
 export function noteAi(st: Partial<CheckSchedule> | null | undefined, now: number): CheckSchedule {
   return { lastAi: now, aiTimes: [...lastHour(st?.aiTimes ?? [], now), now] };
 }

@@ -7,7 +7,7 @@ import { isUnclear } from '../../printer/core/status.js';
 import { trustPlace } from '../../printer/core/words.js';
 import type { WatchSettings, WatchTarget } from '../core/channels.js';
 import { afterLook, afterStatus } from '../core/judge.js';
-import { interval, noteAi, patience, plan, TIMING } from '../core/plan.js';
+import { flagGap, interval, noteAi, patience, plan, TIMING } from '../core/plan.js';
 import { precheck, T, type Frame } from '../core/precheck.js';
 import { perCheck, ratesFor } from '../core/spend.js';
 import { effective } from '../core/verdict.js';
@@ -183,6 +183,7 @@ async function look(target: TargetView, force: boolean): Promise<void> {
           confirm: answerFor(id) === 'look',
           timing: {
             ai: interval(rt.seen),
+            minGap: flagGap(rt.sched),
             // An AI that fails for half an hour would use up the hour's looks.
             ...(rt.aiErr && { minGap: TIMING.ai, confirm: TIMING.ai }),
             maxSkip: patience(rt.last && (rt.last.verdict ?? 'unreadable'), rt.seen, !rt.statusErr),

@@ -687,6 +687,16 @@ test('a failing print is stopped soon after the AI was busy for half an hour', a
   expect(stops).toHaveLength(1);
 });
 
+test('a lamp that goes on and off all the time leaves looks for the failure', async () => {
+  const ruby = camera(1, 'Ruby', {
+    gray: (t) => (Math.floor(t / MIN) % 2 ? 150 : 40) + (Math.floor(t / 1000) % 3),
+    verdict: (t) => (t < 31 * MIN ? fine() : ['failed', 'spaghetti', 0.9]),
+  });
+  await begin([ruby]);
+  await pass(40 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
 test('a night full of unsure looks at one printer leaves the alert of another where it is', async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const dim = camera(2, 'Pearl', { verdict: () => ['warning', 'other', 0.5] });
