@@ -336,19 +336,23 @@ describe('chat completions', () => {
   });
 });
 
-it('a picture goes to the AI as what it is, upright and no larger than an AI takes', async () => {
+it('a picture goes to the AI as what it is, upright, no larger than an AI takes, and not with where it was taken', async () => {
   const noise = sharp(randomBytes(2e3 * 2600 * 3), { raw: { width: 2600, height: 2e3, channels: 3 } });
   const small = sharp({ create: { width: 9, height: 9, channels: 3, background: 'red' } });
   const photo = await noise.jpeg({ quality: 99 }).withMetadata({ orientation: 6 }).toBuffer();
-  const files = [photo, await small.webp().toBuffer()].map((bytes) => ({
+  const place = { IFD0: { Artist: 'Thaddea' }, IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '46/1 47/1 12/1' } };
+  const located = await small.clone().jpeg().withExif(place).toBuffer();
+  const files = [photo, await small.webp().toBuffer(), located].map((bytes) => ({
     name: 'photo.jpg',
     mime: 'image/jpeg',
     data: bytes.toString('base64'),
   }));
   const { requests } = await ask({ attachments: files }, () => ({ body: {} }));
   type Asked = { content: { source: { media_type: string; data: string } }[] }[];
-  const sent = (requests[0].body.messages as Asked)[0].content.slice(0, 2).map(({ source }) => source);
-  expect(sent.map(({ media_type }) => media_type)).toEqual(['image/jpeg', 'image/webp']);
+  const sent = (requests[0].body.messages as Asked)[0].content.slice(0, 3).map(({ source }) => source);
+  expect(sent.map(({ media_type }) => media_type)).toEqual(['image/jpeg', 'image/webp', 'image/jpeg']);
+  expect(located.includes('Thaddea')).toBe(true);
+  expect(Buffer.from(sent[2].data, 'base64').includes('Thaddea')).toBe(false);
   expect(photo.length).toBeGreaterThan(5e6);
   expect(sent[0].data.length).toBeLessThan(5e6);
   const { width, height } = await sharp(Buffer.from(sent[0].data, 'base64')).metadata();

@@ -32,8 +32,11 @@ export async function forAi(bytes: Uint8Array, named: string): Promise<PictureCo
   try {
     // Heavy, and not needed for a start.
     const { default: sharp } = await import('sharp');
-    const { width, height, orientation = 1 } = await sharp(bytes).metadata();
-    if (orientation === 1 && bytes.length <= MOST_BYTES && Math.max(width, height) <= SIDES[0]!) return asIs;
+    const { width, height, orientation = 1, exif, xmp, iptc } = await sharp(bytes).metadata();
+    // A phone writes into its photos whose it is and where they were taken: a customer's home, say.
+    const isTelling = Boolean(exif ?? xmp ?? iptc);
+    if (!isTelling && orientation === 1 && bytes.length <= MOST_BYTES && Math.max(width, height) <= SIDES[0]!)
+      return asIs;
     let copy = asIs;
     for (const side of SIDES) {
       const smaller = sharp(bytes)
