@@ -44,7 +44,7 @@ function folderLine(studio: StudioScreen, view: PhotoForm): Drawn {
     batch.unusable > 0 &&
       el(
         'span',
-        `${counted(batch.unusable)} can't be used and ${batch.unusable === 1 ? 'is' : 'are'} left out. Save as PNG or JPG, up to 40 MB each, and pick the folder again.`,
+        `${counted(batch.unusable)} ${batch.unusable === 1 ? 'is' : 'are'} left out: only PNG and JPG up to 40 MB can be used.`,
       ),
     el('div.row', press('Change', pick, 'small'), press('One photo instead', one, 'small')),
   );

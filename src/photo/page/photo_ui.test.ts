@@ -136,7 +136,7 @@ test('a folder takes the place of the picture', async () => {
   await expect.poll(() => view.batch?.token).toBe('t');
   expect(view.pic).toBeNull();
   expect(drawn(photo.inputExtra(view)).textContent).toContain(
-    "Folder: Mugs <new>200 photos (the first 200; 50 more are left out): one listing photo and one cut-out each.1 photo can't be used and is left out.",
+    'Folder: Mugs <new>200 photos (the first 200; 50 more are left out): one listing photo and one cut-out each.1 photo is left out: only PNG and JPG up to 40 MB can be used.',
   );
 });
 
