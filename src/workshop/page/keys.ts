@@ -1,6 +1,7 @@
 import { Vector3 } from 'three';
 import { topLayer } from '../../base/page/kit/layers.js';
 import { middleOf } from '../core/place.js';
+import { keyOf } from './key_of.js';
 import { mode, takeMode } from './modes/modes.js';
 import { closePanel, shop } from './shop.js';
 import { isTyped } from './side/number.js';
@@ -28,7 +29,7 @@ export function watchKeys(
       const at = event.target as HTMLElement;
       const typing = at.matches('input:not([type=checkbox], [type=range], [type=color]), textarea, select');
       const inView = at === canvas || at === document.body;
-      const key = event.key.toLowerCase();
+      const key = keyOf(event);
       if (event.key === 'Escape') {
         if (!typing && escape()) event.preventDefault();
         return;

@@ -17,6 +17,7 @@ import {
 import type { Part } from '../../core/parts.js';
 import type { Surface } from '../../core/surface.js';
 import { toolButton } from '../frame/tool_button.js';
+import { keyOf } from '../key_of.js';
 import { redraw, shop, told } from '../shop.js';
 import { numberField } from '../side/number.js';
 import type { Handles } from '../view/gizmo.js';
@@ -311,7 +312,7 @@ export const editMode: Mode = {
   },
 
   key(event) {
-    const key = event.key.toLowerCase();
+    const key = keyOf(event);
     const what = ({ 1: 'points', 2: 'edges', 3: 'faces' } as const)[key as '1'];
     const handles = HANDLES.find((one) => one.key === key);
     if (what) set({ what });

@@ -3,6 +3,7 @@ import { Matrix4, Plane, Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { boxOf, change, chosen, chosenIds, duplicate, nudge, remove, withWorn } from '../actions.js';
 import { toolButton } from '../frame/tool_button.js';
+import { keyOf } from '../key_of.js';
 import { redraw, redrawNow, shop } from '../shop.js';
 import { partsList } from '../side/parts_list.js';
 import { asMoved, settings } from '../side/settings.js';
@@ -121,7 +122,7 @@ export const objectMode: Mode = {
   press: (point) => (tool === 'move' && !point.shift && !shop.editing!.busy ? pull(point) : null),
 
   key(event) {
-    const letter = event.key.toLowerCase();
+    const letter = keyOf(event);
     const mm = event.shiftKey ? 10 : 1;
     const ways: Record<string, [number, number, number]> = {
       arrowleft: [-mm, 0, 0],
