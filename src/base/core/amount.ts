@@ -5,6 +5,9 @@ const WEIGHTS = { g: 1, kg: 1000, oz: 28.35, lb: 453.6, lbs: 453.6 };
 /** "16 1/4": what stands before the fraction, and its two numbers. */
 const FRACTION = /^\s*(-?)(?:(\d+)[\s-]+)?(\d+)\s*[/⁄]\s*(\d+)(?![\d.,/])/;
 
+/** Not those between two numbers: cells of a spreadsheet are no thousands of each other. */
+const SPACES = /(?<!\d)\s|\s(?!\d)|(?<=^\D*\d{1,3}(?:\s\d{3})*)[^\S\t](?=\d{3}(?!\d))/g;
+
 /**
  * What somebody typed as a number, a price or a length: "1,250.5", "4,50", "$9". Null when it is none. In a field for
  * grams, "1 kg" is 1000; in one for millimeters, "16 1/4 in" is 412.75; in one for hours, "1:30" is 1.5. `isCoarse`:
@@ -46,7 +49,7 @@ function fraction(text: string): number {
 
 /** `thousands`: the signs that may set thousands apart where they could also begin the decimals. */
 function plain(text: string, thousands: string): number | null {
-  const typed = text.replace(/[\s\u00a0]|['’](?=\d{3}(?!\d))|^[^\d.,-]+|[^\d.,]+$/g, '');
+  const typed = text.replace(SPACES, '').replace(/['’](?=\d{3}(?!\d))|^[^\d.,-]+|[^\d.,]+$/g, '');
   if (!/^-?[\d.,]*\d[\d.,]*$/.test(typed)) return null;
   // Nobody has a spool of 1,250 kg: those are grams.
   const sign = decimalSign(typed, thousands);

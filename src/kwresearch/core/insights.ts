@@ -105,8 +105,9 @@ function pieces(line: string): string[] {
   const parts = line
     .split(/[\t;|]/)
     .map((part) => part.trim())
-    .filter(Boolean);
-  if (parts.length >= 2) return parts;
+    // An empty cell keeps its place.
+    .filter((part, i) => part || i > 0);
+  if (parts.filter(Boolean).length >= 2) return parts;
   const words = line.split(/\s+/);
   const numbers: string[] = [];
   while (words.length > 1 && numbers.length < 2) {

@@ -126,6 +126,12 @@ describe('search numbers', () => {
     expect(rules.parseInsights(paste)).toEqual([dragon]);
   });
 
+  test('an empty cell of a spreadsheet keeps its place', () => {
+    expect(rules.parseInsights('dragon\t\t18,300')).toEqual([
+      { keyword: 'dragon', searches: null, listings: 18300 },
+    ]);
+  });
+
   test('at most fifty phrases, and no number goes to the wrong one', () => {
     const lines = Array.from(
       { length: 51 },
