@@ -139,6 +139,16 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   const listed = await sell('', { qty: 2, variations: `Personalization:${codeOf(1, 1)} ${codeOf(1, 0)}` });
   await move(listed.id, 'done');
   expect(await left()).toEqual([950, 930, 880]);
+
+  // Its buyer has sent another code since.
+  const again = await sell(codeOf(0, 1), { variations: `Personalization:${codeOf(1, 2)}` });
+  expect(again.spools).toEqual([[white, spool]]);
+  const { pieces } = good(await shop.calls.order_pieces(again.id));
+  const stl = join(shop.dir, 'Models', 'tag', 'plate_1.stl');
+  const made = good(await shop.calls.order_file(again.id, [{ stl }], madeOf(again, pieces, []))).order;
+  expect(made.spools).toEqual([[white, spool]]);
+  good(await shop.calls.plate_is(again.id, made.file!.plates[0]!.id, 'printed'));
+  expect(await left()).toEqual([900, 920, 880]);
 });
 
 test('an order still finds a product that was renamed, and the roll that was bought for an empty one', async () => {

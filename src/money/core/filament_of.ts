@@ -12,6 +12,7 @@ interface Item {
   productId?: string | null;
   name?: string;
   variations?: string;
+  qty?: number;
   codes?: readonly string[];
 }
 interface Order {
@@ -57,16 +58,19 @@ export function chosenFor(order: Order, item: Item, colorsOf: ColorsOf): { color
 
 /** Once the order's file is made, that tells which codes an item is made from. */
 function codesFor({ items = [], codes = [], file }: Order, item: Item): { code: string; count: number }[] {
-  const { codes: own = [], productId, name } = item;
+  const { codes: own = [], productId, name, qty = 1 } = item;
   const isSame = (one: Item) => (productId ? one.productId === productId : one.name === name);
+  const others = new Set(items.flatMap((one) => (one.codes === item.codes ? [] : (one.codes ?? []))));
   const made = (file?.madeFor?.pieces ?? []).flatMap((piece) => {
     const { code, count } = piece;
-    const isOwn = code !== null && (own.length === 0 || own.includes(code));
-    return isOwn && count > 0 && isSame(piece) ? [{ code, count }] : [];
+    return code !== null && count > 0 && isSame(piece) && !others.has(code) ? [{ code, count }] : [];
   });
-  if (made.length > 0) return made;
-  const noted = items.every(isSame) ? codes : [];
-  return (own.length > 0 ? own : noted).map((code) => ({ code, count: 1 }));
+  const ownMade = made.filter(({ code }) => own.includes(code));
+  if (made.length > 0) return ownMade.length > 0 ? ownMade : made;
+  const noted = items.every(isSame) ? codes.filter((code) => !others.has(code) && !own.includes(code)) : [];
+  // What came later replaces what was ordered first.
+  const all = own.length > 0 && noted.length > 0 ? [...own, ...noted].slice(-qty) : [...own, ...noted];
+  return all.map((code) => ({ code, count: 1 }));
 }
 
 function inColors(usual: readonly Line[], colors: Colors, spools: readonly Spool[]): readonly Line[] {
