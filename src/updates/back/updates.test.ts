@@ -22,7 +22,7 @@ const entry = (version: string, sha512 = SHA, by = maker) => ({
 
 async function setUp(
   pages: Record<string, unknown>,
-  more: { packaged?: boolean; store?: boolean; key?: string } = {},
+  more: { packaged?: boolean; store?: boolean; key?: string; take?: () => Promise<void> } = {},
 ) {
   const services = await startServices();
   onTestFinished(() => services.close());
@@ -52,7 +52,7 @@ async function setUp(
     log: () => {},
     toWin: ({ channel }, ...data) => events.push([channel, ...data]),
     installer: () => ({
-      take: async (file) => void taken.push(readFileSync(file, 'utf8')),
+      take: more.take ?? (async (file) => void taken.push(readFileSync(file, 'utf8'))),
       restart: () => taken.push('restart'),
       startsAgain: () => false,
     }),
@@ -108,6 +108,21 @@ test('a file other than the signed one is thrown away and not fetched again that
   await expect.poll(() => readdirSync(join(dir, 'pelmora-update'))).toEqual([]);
   expect(await updates.check()).toMatchObject({ error: expect.stringContaining('safety check') });
   expect([events, taken]).toEqual([[], []]);
+});
+
+test('an update that the system refuses is downloaded once, and its owner reads what to do', async () => {
+  let tries = 0;
+  const take = async () => {
+    tries++;
+    throw new Error('Cannot update while running on a read-only volume.');
+  };
+  const { updates, asked } = await setUp({}, { take });
+  for (const n of [1, 2, 3]) {
+    await updates.check();
+    await expect.poll(() => tries).toBe(n);
+  }
+  expect(asked().filter((path) => path === 'Pelmora.exe')).toHaveLength(1);
+  expect(await updates.check()).toMatchObject({ error: expect.stringContaining('Applications folder') });
 });
 
 test('a signature list that cannot be read is no refusal', async () => {

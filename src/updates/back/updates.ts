@@ -20,6 +20,9 @@ const OFFLINE = "Couldn't reach the update server. Check your internet and try a
 const OFF = `Automatic updates are off in this version. Get the newest Pelmora from ${DOWNLOAD_PAGE}.`;
 const NET_PROBLEM = "couldn't read the update signatures";
 
+const notInstalled = (version: string) =>
+  `Version ${version} is out, but your Mac didn't install it. Quit Pelmora, move it to your Applications folder and open it there, or get the new version from ${DOWNLOAD_PAGE}.`;
+
 type Found = UpdateCheck | { state: 'refused'; version: string };
 
 export interface Updates {
@@ -56,6 +59,8 @@ export function openUpdates(deps: Deps): Updates {
   const on = here && key !== '';
   const installer = on ? deps.installer() : null;
   let ready = '';
+  /** The version that the system didn't install. */
+  let notTaken = '';
   let downloading: Promise<void> | null = null;
 
   async function look(): Promise<Found> {
@@ -78,7 +83,9 @@ export function openUpdates(deps: Deps): Updates {
     downloading ??= download(version, { ...file, url: new URL(file.url, feed).href })
       .catch((error: unknown) => log('update download', error))
       .finally(() => (downloading = null));
-    return { state: 'downloading', version };
+    return notTaken === version
+      ? { state: 'error', error: notInstalled(version) }
+      : { state: 'downloading', version };
   }
 
   async function problemWith(version: string, sha512: string): Promise<string | null> {
@@ -102,21 +109,28 @@ export function openUpdates(deps: Deps): Updates {
 
   async function download(version: string, file: OfferedFile): Promise<void> {
     const dir = join(host.path('temp'), 'pelmora-update');
-    // An earlier download that was never installed.
-    await rm(dir, { recursive: true, force: true });
-    await mkdir(dir, { recursive: true });
     const path = join(dir, `Pelmora-${version}${mac ? '.zip' : '.exe'}`);
     try {
-      await fetchFile(file.url, path);
+      // One that wasn't installed is still good: a Mac takes none while Pelmora runs from Downloads.
+      if ((await sha512Of(path).catch(() => '')) !== file.sha512) {
+        await rm(dir, { recursive: true, force: true });
+        await mkdir(dir, { recursive: true });
+        await fetchFile(file.url, path);
+      }
       const problem = await problemWith(version, await sha512Of(path));
-      if (problem === NET_PROBLEM) log('update:', problem);
-      else if (problem) refuse(version, file.sha512, problem);
-      if (problem) return await rm(path, { force: true });
-      await installer!.take(path);
+      if (problem === NET_PROBLEM) return log('update:', problem);
+      if (problem) {
+        refuse(version, file.sha512, problem);
+        return await rm(path, { force: true });
+      }
     } catch (error) {
       await rm(path, { force: true });
       throw error;
     }
+    await installer!.take(path).catch((error: unknown) => {
+      notTaken = version;
+      throw error;
+    });
     ready = version;
     deps.toWin(UPDATES.onUpdateReady, version);
   }
