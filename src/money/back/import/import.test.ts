@@ -135,9 +135,10 @@ describe('files', () => {
     const whole = sample(ITEMS);
     const half = whole.indexOf(',online', whole.indexOf('Lee Nobody'));
     for (const end of [half - 3, whole.indexOf('"Lee Nobody') + 4]) {
-      const { orders, skipped } = await read(whole.slice(0, end));
+      const { orders, skipped, warnings } = await read(whole.slice(0, end));
       expect(orders.map(({ ref }) => ref)).toEqual(['9000000101', '9000000102']);
-      expect(skipped).toEqual([{ line: 5, reason: expect.stringContaining('ends in the middle') }]);
+      expect(skipped).toEqual([{ line: 5, reason: 'The file ends in the middle of this row.' }]);
+      expect(warnings).toContainEqual(expect.stringContaining('more orders may be missing'));
     }
     // Some spreadsheets leave the last line without an end, but never without its cells.
     expect((await read(whole.trimEnd())).skipped).toEqual([]);

@@ -90,7 +90,9 @@ const AT_ONCE = 200;
 const DATES = ['saledate', 'createdtime', 'orderdate', 'datepaid', 'paidtime'];
 const DAMAGED =
   'The order number was damaged by Excel (it shows as 5.77E+17). Download the file again and import it without opening it in Excel.';
-const CUT = 'The file ends in the middle of this row. Download it again, then import it once more.';
+const CUT = 'The file ends in the middle of this row.';
+const MORE =
+  'The file ends in the middle of a row, so more orders may be missing. Download it again, then import it once more.';
 const BAD_ID = { excel: DAMAGED, empty: 'No order number.', format: "The order number doesn't look right." };
 
 export function columnsOf({ header }: Pick<Table, 'header'>): Map<string, number> {
@@ -145,7 +147,11 @@ export async function toOrders(
     if (reason && skipped.length < 500) skipped.push({ line: i + 2, reason });
     if (i % AT_ONCE === 0) await pace(i / table.rows.length);
   }
-  return { orders: [...orders.values()], skipped, notes: [...shortenedSkus(shortened), ...reader.end()] };
+  return {
+    orders: [...orders.values()],
+    skipped,
+    notes: [...(isCut ? [MORE] : []), ...shortenedSkus(shortened), ...reader.end()],
+  };
 
   function take(row: Row, first: boolean): string | null {
     const number = parseId(row.raw('orderid'));
