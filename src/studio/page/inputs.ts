@@ -26,8 +26,13 @@ export function stuInputHtml(view: StudioView, changed: () => void): Drawn {
 
 function picture(view: StudioView, changed: () => void): Drawn {
   const { d, pic } = view;
-  const take = (files?: FileList | null) => {
-    if (files?.[0]) void stuPick(view, files[0]).then(changed);
+  const take = async (files?: FileList | null) => {
+    // The input is emptied while the picture is read.
+    const [file, ...others] = files ?? [];
+    if (!file) return;
+    await stuPick(view, file);
+    view.info = others.length > 0 && !view.err ? `One picture at a time: this one is ${file.name}.` : '';
+    changed();
   };
   const accept = Object.values(KINDS).slice(0, d.accept === 'logo' ? 3 : 2);
   const over = (on: boolean) => (event: DragEvent) => {
@@ -48,7 +53,7 @@ function picture(view: StudioView, changed: () => void): Drawn {
         ondragleave: over(false),
         ondrop(event: DragEvent) {
           over(false)(event);
-          take(event.dataTransfer?.files);
+          void take(event.dataTransfer?.files);
         },
       },
       el('input.sr-only#stuFile', {
@@ -57,7 +62,7 @@ function picture(view: StudioView, changed: () => void): Drawn {
         'aria-label': pic ? 'Pick another picture' : 'Pick a picture',
         onchange({ target }: Event) {
           const input = target as HTMLInputElement;
-          take(input.files);
+          void take(input.files);
           // So that the same file can be picked again.
           input.value = '';
         },

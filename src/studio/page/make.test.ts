@@ -6,6 +6,7 @@ import type { Work } from '../../office/core/work.js';
 import type { MakerDescriptor, StudioResult } from '../core/channels.js';
 import tools from '../core/makers/tools.js';
 import { fieldsOf, stuShowIf } from './fields.js';
+import { stuInputHtml } from './inputs.js';
 import { stuGo } from './make.js';
 import { own } from './own.js';
 import { resultOf, stuPrintable, type Around } from './result.js';
@@ -274,4 +275,21 @@ test('a form that was left open follows the printer picked since, and keeps what
   expect(renewed(left, split('ender3')).vals).toEqual({ bed: 'ender3', pieces: 5 });
   const other = newView(split('mini'), { params: { bed: 'voron' } });
   expect(renewed(other, split('ender3')).vals.bed).toBe('voron');
+});
+
+test('of several pictures that are dropped at once, its owner hears which one is used', async () => {
+  const view = newView(maker({ needs: 'image', accept: 'image' }), {});
+  const at = document.createElement('div');
+  draw(
+    at,
+    stuInputHtml(view, () => {}),
+  );
+  const png = Uint8Array.from([
+    0x89, 0x50, 0x4e, 0x47, 0, 0, 0, 0, 0, 0, 0, 13, 73, 72, 68, 82, 0, 0, 0, 9, 0, 0, 0, 9,
+  ]);
+  const files = ['mug.png', 'bowl.png'].map((name) => new File([png], name, { type: 'image/png' }));
+  const drop = Object.assign(new Event('drop'), { dataTransfer: { files } });
+  at.querySelector('label')!.dispatchEvent(drop);
+  await expect.poll(() => view.info).toBe('One picture at a time: this one is mug.png.');
+  expect(view.pic?.name).toBe('mug.png');
 });
