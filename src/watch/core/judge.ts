@@ -69,7 +69,8 @@ export const afresh = (seen: Seen, now: number): Seen => ({
 export function afterStatus(before: Seen, status: Pick<Seen, 'print' | 'paused'>, now: number): Seen {
   const { looks, told, print, paused } = before;
   const seen = { ...before, ...status, told: now };
-  if (seen.print !== print || (paused && !seen.paused)) return { ...afresh(seen, now), vouched: false };
+  if (seen.print !== print) return { ...afresh(seen, now), vouched: false };
+  if (paused && !seen.paused) return afresh(seen, now);
   if (Math.abs(now - told) <= GAP) return seen;
   return { ...seen, since: now, looks: looks === 'failed' ? 'doubt' : looks === 'once' ? 'new' : looks };
 }

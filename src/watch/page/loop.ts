@@ -43,6 +43,7 @@ import { BLIND } from './words.js';
 
 const TICK = 5000;
 const HOLD = 60_000;
+const WARM = 15 * 60_000;
 let timer = 0;
 
 /** Brings the loop, the webcams and the back end in line with what is watched. */
@@ -230,6 +231,11 @@ async function askStatus(id: string): Promise<void> {
     return;
   }
   const { printing, state, progress, file, print } = answer.status;
+  if (isUnclear(answer.status) && rt.seen.print !== null) {
+    // That print may go on: it is watched like one whose printer doesn't answer.
+    rt.statusErr = "The printer can't say what it is doing right now.";
+    return;
+  }
   rt.status = { printing, state, progress, file };
   rt.latest = print?.id ?? rt.latest;
   rt.statusErr = '';
@@ -244,13 +250,19 @@ async function askStatus(id: string): Promise<void> {
     rt.seen = { ...rt.seen, looks, vouched };
     if (vouched) rt.sched = { ...rt.sched, lastAi: Date.now() };
   }
-  if (now.print !== before.print) Object.assign(rt, NEW_PRINT);
+  if (now.print !== before.print) Object.assign(rt, NEW_PRINT, { begun: Date.now() });
   else if (before.paused && !now.paused)
     // What was mended needs a while to look so: the next look comes after a whole interval.
     Object.assign(rt, { refGray: null, last: null, sched: { ...rt.sched, lastAi: Date.now() } });
   else if (before.looks === 'failed' && rt.seen.looks === 'doubt')
     Object.assign(rt, { nextFrame: 0, sched: { ...rt.sched, lastAi: 0 } });
 }
+
+/**
+ * Whether something must lie on the plate. Percent alone don't tell: many count the file's bytes, and in a small file the
+ * slicer's pictures are a tenth of it, which is read before the printer has heated up and measured its plate.
+ */
+const isUnderWay = ({ begun }: TargetRun): boolean => Math.abs(Date.now() - begun) > WARM;
 
 async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<void> {
   const { id, name, connected } = target;
@@ -278,7 +290,7 @@ async function aiCheck(target: TargetView, shot: Shot, gray: Frame): Promise<voi
     image: shot.forAi().replace(/^.*,/, ''),
     rates,
     left: PLM_AI.left(),
-    progress: connected && rt.status?.printing ? rt.status.progress : null,
+    progress: connected && rt.status?.printing && isUnderWay(rt) ? rt.status.progress : null,
   };
   const answer = await PLM_AI.pays(() => attempt(back.check(asked)), ai, 'watch', price);
   if (!answer.ok) {

@@ -600,6 +600,49 @@ test('a print that its owner calls fine is stopped only after the AI has seen th
   expect(stops).toEqual([ruby.id]);
 });
 
+test('a pause, as for another color, leaves the print that its owner called fine alone', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  const { run } = await begin([ruby], {
+    targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } },
+  });
+  await pass(5 * MIN);
+  const { falseAlarm } = await import('./alerts.js');
+  await falseAlarm(run(ruby.id).alert!.entry!, ruby.id);
+  await (await import('./loop.js')).setTarget(ruby.id, { autoStop: true });
+  does = 'Paused';
+  await pass(20 * MIN);
+  does = 'Printing';
+  await pass(HOUR);
+  expect(stops).toEqual([]);
+});
+
+test('a small print that still heats up may have an empty plate at 10 %', async () => {
+  const answered = ai.getMockImplementation()!;
+  const ruby = camera(1, 'Ruby');
+  ai.mockImplementation((request) => {
+    const isFailure = request.task.includes('an empty plate is not "ok"');
+    ruby.verdict = () => (isFailure ? ['failed', 'nothing_printing', 0.9] : fine());
+    return answered(request);
+  });
+  await begin([ruby]);
+  await pass(14 * MIN);
+  expect(stops).toEqual([]);
+  await pass(10 * MIN);
+  expect(stops).toEqual([ruby.id]);
+});
+
+test('a print goes on being watched while its printer can’t say what it is doing', async () => {
+  const ruby = camera(1, 'Ruby');
+  await begin([ruby]);
+  await pass(10 * MIN);
+  [does, printOn] = ['Not connected to the printer', () => ''];
+  await pass(10 * MIN);
+  expect(watching.prints).toBe(1);
+  ruby.broken = () => true;
+  await pass(HOUR);
+  expect(watch.notices.map(({ title }) => title)).toEqual(["Print watch can't reach your printer"]);
+});
+
 test("the owner's word for a print holds after a restart of the computer, also when it comes only then", async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const pearl = camera(2, 'Pearl', { verdict: () => ['failed', 'spaghetti', 0.9] });

@@ -88,6 +88,8 @@ export interface TargetRun {
   status: Pick<PrinterStatus, 'printing' | 'state' | 'progress' | 'file'> | null;
   /** The last print that the printer has shown, also once that is over. */
   latest: string | null;
+  /** When the printer was first seen at its print. */
+  begun: number;
   statusErr: string;
   camErr: string;
   aiErr: string;
@@ -127,6 +129,7 @@ export function run(id: string): TargetRun {
     busy: false,
     status: null,
     latest: null,
+    begun: 0,
     statusErr: '',
     camErr: '',
     aiErr: '',
