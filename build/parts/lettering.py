@@ -3,7 +3,7 @@
 from contextlib import contextmanager, suppress
 
 import numpy as np
-from kit.glyphs import FILES, font
+from kit.glyphs import FONTS, font
 from kit.outline import rect
 from kit.work import move
 from parts import registry
@@ -42,7 +42,7 @@ def told_apart(part_id, usual, row):
 @contextmanager
 def stamps(one, other):
     """Letters as blocks with a window, high or low: what follows the outline of a word stays as it is."""
-    faces = [font(name) for name in FILES]
+    faces = [font(name) for name in FONTS]
     usual = [(f.outline, f.advance, f.kern) for f in faces]
     for f in faces:
         window(f, {f.chars[ord(c)]: up for chars, up in ((one, 0.72), (other, 0.28)) for c in chars})

@@ -47,6 +47,16 @@ test('a design printed with odd settings is still one for the printer', async ()
   await rm(folder, { recursive: true });
 });
 
+test('the name under a figure is in the lettering that its owner picked', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'parts-'));
+  const plate = async (font: string) => {
+    await engineDoes({ do: 'stl', ids: ['base_nameplate'], folder, params: { font } }, () => {});
+    return readFile(join(folder, 'base_nameplate.stl'), 'base64');
+  };
+  expect((await plate('pacifico')) === (await plate('luckiest-guy'))).toBe(false);
+  await rm(folder, { recursive: true });
+});
+
 test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const tiles = async (letters: string) => {

@@ -8,7 +8,7 @@ import numpy as np
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 from kit.body import joined, shells
-from kit.text import FONTS
+from kit.glyphs import FONTS
 from lettering import blank
 from overhang import hanging
 from parts import registry

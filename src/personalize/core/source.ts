@@ -1,5 +1,6 @@
 import type { TextRoom } from '../../base/core/lettering.js';
 import type { FieldValue } from '../../studio/core/channels.js';
+import { FONT_IDS } from '../../base/core/fonts.js';
 import { FONTS, type Role, type Shape } from './tables.js';
 
 /** One setting of what is sold: the makers' and the Library's, in one form. */
@@ -45,18 +46,16 @@ export interface OfferSource {
 export const assetOf = ({ kind, ref }: Pick<OfferSource, 'kind' | 'ref'>): string | null =>
   ref === 'name_sign' ? null : `assets/${kind === 'maker' ? 'studio' : 'parts'}/${ref}.jpg`;
 
-const FONT_IDS = FONTS.map(({ id }) => id);
-
 export function isFontField({ type, options = [] }: Setting): boolean {
   return (
-    type === 'font' ||
-    (type === 'select' && options.length > 0 && options.every(([id]) => FONT_IDS.includes(id)))
+    type === 'font' || (type === 'select' && options.length > 0 && options.every(([id]) => FONT_IDS.has(id)))
   );
 }
 
 /** The letterings that a font setting takes. */
 export function fontIdsOf({ type, options = [] }: Setting): string[] {
-  return type === 'font' ? FONT_IDS : options.map(([id]) => id);
+  const offered = FONTS.map(({ id }) => id);
+  return type === 'font' ? offered : options.map(([id]) => id).filter((id) => offered.includes(id));
 }
 
 export function isTextField({ type }: Setting): boolean {

@@ -1,3 +1,4 @@
+import { FONTS as ALL_FONTS } from '../../base/core/fonts.js';
 import { sysText } from '../../base/core/system_words.js';
 /**
  * The tables that fix the offer link and the buyer code. Links and codes already given out depend on their
@@ -5,7 +6,8 @@ import { sysText } from '../../base/core/system_words.js';
  */
 export const VERSION = 1;
 
-export { FONTS, type Font } from '../../base/core/fonts.js';
+/** The letterings that buyers may choose. One byte of a link names them, so a ninth takes the next version. */
+export const FONTS = ALL_FONTS.slice(0, 8);
 
 export const SHAPES = Object.freeze([
   'card',

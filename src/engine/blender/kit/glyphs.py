@@ -1,4 +1,4 @@
-"""Reads the outlines and spacing of the eight TrueType fonts. Designs use text.py."""
+"""Reads the outlines and spacing of the TrueType fonts. Designs use text.py."""
 
 import struct
 from functools import lru_cache
@@ -7,15 +7,15 @@ from pathlib import Path
 import numpy as np
 
 FOLDER = Path(__file__).parent.parent / 'fonts'
-FILES = {
-    'montserrat': 'Montserrat-ExtraBold.ttf',
-    'bebas': 'BebasNeue.ttf',
-    'roboto-slab': 'RobotoSlab-Bold.ttf',
-    'pacifico': 'Pacifico.ttf',
-    'lobster': 'Lobster.ttf',
-    'great-vibes': 'GreatVibes.ttf',
-    'luckiest-guy': 'LuckiestGuy.ttf',
-    'permanent-marker': 'PermanentMarker.ttf',
+FONTS = {
+    'montserrat': ('Bold modern', 'Montserrat-ExtraBold.ttf'),
+    'bebas': ('Tall bold', 'BebasNeue.ttf'),
+    'roboto-slab': ('Classic slab', 'RobotoSlab-Bold.ttf'),
+    'pacifico': ('Friendly script', 'Pacifico.ttf'),
+    'lobster': ('Retro script', 'Lobster.ttf'),
+    'great-vibes': ('Elegant script', 'GreatVibes.ttf'),
+    'luckiest-guy': ('Fun cartoon', 'LuckiestGuy.ttf'),
+    'permanent-marker': ('Marker', 'PermanentMarker.ttf'),
 }
 CURVE = np.linspace(0, 1, 6)[1:, None]
 
@@ -244,4 +244,4 @@ def flattened(points, on):
 
 @lru_cache(None)
 def font(name):
-    return Font(FOLDER / FILES.get(name, FILES['montserrat']))
+    return Font(FOLDER / FONTS.get(name, FONTS['montserrat'])[1])

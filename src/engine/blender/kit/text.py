@@ -1,4 +1,4 @@
-"""Lettering as a region: joined letters, right spacing, any of the eight fonts.
+"""Lettering as a region: joined letters, right spacing, any of the fonts.
 
 word = text(p.name, 12, p.font, fit=(70, 16))     # capitals 12 mm high, but never wider than 70
 plate = offset(word, 3)                           # a plate that follows the letters
@@ -9,19 +9,8 @@ import unicodedata
 import numpy as np
 
 from . import work
-from .glyphs import FILES, font
+from .glyphs import FONTS, font
 from .plane import straightened
-
-FONTS = [
-    ('montserrat', 'Bold modern'),
-    ('bebas', 'Tall bold'),
-    ('roboto-slab', 'Classic slab'),
-    ('pacifico', 'Friendly script'),
-    ('lobster', 'Retro script'),
-    ('great-vibes', 'Elegant script'),
-    ('luckiest-guy', 'Fun cartoon'),
-    ('permanent-marker', 'Marker'),
-]
 
 
 def text(
@@ -62,7 +51,7 @@ def text(
 
 def drawable(char):
     """The character, else its plain letter where only the accent is in no font, else nothing. Cut files do the same."""
-    known = lambda c: any(ord(c) in font(f).chars for f in FILES)
+    known = lambda c: any(ord(c) in font(f).chars for f in FONTS)
     if known(char):
         return char
     plain = [c for c in unicodedata.normalize('NFD', char) if unicodedata.category(c) != 'Mn']
@@ -88,7 +77,7 @@ def letter_by_letter(row, letters, spacing=0.0):
     for char in row:
         face, glyph = letters, letters.chars.get(ord(char))
         if glyph is None:
-            face = next(f for f in map(font, FILES) if ord(char) in f.chars)
+            face = next(f for f in map(font, FONTS) if ord(char) in f.chars)
             glyph = face.chars[ord(char)]
         size = letters.capital / face.capital
         if last and last[0] is face:

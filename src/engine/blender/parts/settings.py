@@ -5,7 +5,7 @@ Every function gives one row of the catalogue's `params`; `clean` makes any valu
 
 import re
 
-from kit.text import FONTS
+from kit.glyphs import FONTS
 from wire import Refused
 
 PHOTO_HINT = 'Pick a photo on this computer. It stays on this computer.'
@@ -41,7 +41,7 @@ def photo(key='photo', label='Photo'):
 
 
 def font(key='font', label='Lettering', default='pacifico', only=None):
-    return select(key, label, default, {k: v for k, v in FONTS if not only or k in only})
+    return select(key, label, default, {k: v for k, (v, _) in FONTS.items() if not only or k in only})
 
 
 def any_font(key='font', label='Font', default='pacifico'):

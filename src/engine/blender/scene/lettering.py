@@ -1,7 +1,8 @@
 """3D text."""
 
 from kit.cake import cake
-from kit.text import FONTS, text
+from kit.glyphs import FONTS
+from kit.text import text
 from wire import Refused
 
 from . import surface
@@ -13,7 +14,7 @@ PLAIN = 'montserrat'
 def solid(words, font, size):
     """`size`: (width it may fill, or 0; height of the capitals; thickness)."""
     wide, high, thick = size
-    face = font if font in [f for f, _ in FONTS] else PLAIN
+    face = font if font in FONTS else PLAIN
     region = text(words, high, face, fit=wide or None)
     if not region:
         raise Refused('Type some text first.')
