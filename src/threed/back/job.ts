@@ -24,7 +24,7 @@ import { OpenAIChat } from './openai_chat.js';
 import { ratesOf } from './request.js';
 import { ServiceError } from './service.js';
 import { tools, VIEWS } from './tools.js';
-import { download, tripoCreate, tripoWait, USUAL_CREDITS } from './tripo.js';
+import { download, paidPart, partArrived, tripoMesh, USUAL_CREDITS } from './tripo.js';
 
 const MAX_TURNS = 34;
 const MOST_NUDGES = 2;
@@ -104,7 +104,7 @@ export class Job extends ModelBuild {
   protected async make(): Promise<void> {
     const { ctx, tripoKey, attachments, plate } = this.job;
     const blender = await this.startEngine();
-    const task = await this.begin();
+    const task = (await this.begin()) + this.waitingPart();
     await this.trySaving();
     const first = await firstMessage(task, attachments);
     const chat = this.chat(systemPrompt({ ...ctx, blender, tripo: tripoKey !== null, plate }));
@@ -134,6 +134,13 @@ export class Job extends ModelBuild {
     }
     await this.pushModel();
     return `You are revising a model you built earlier. It is already loaded. Current scene:\n${JSON.stringify(opened.scene)}\n\nChanges requested:\n${task}`;
+  }
+
+  private waitingPart(): string {
+    const part = this.job.tripoKey && paidPart(this.job.task);
+    return part
+      ? `\n\n(The detail generator holds a part for this task that is paid for and not in the model yet. To get it at no cost, call generate_detailed_mesh with exactly this prompt: ${JSON.stringify(part.prompt)})`
+      : '';
   }
 
   /** Otherwise the AI spends a reply on looking for them. */
@@ -318,7 +325,11 @@ export class Job extends ModelBuild {
   private async sculpt(input: Fields): Promise<Outcome> {
     const { tripoKey } = this.job;
     if (!tripoKey) return failed('No detail generator is connected. Build it from primitives instead.');
-    if (this.overBudget(TRIPO_USD))
+    const { task } = this.job;
+    const prompt = text(input.prompt);
+    const isPaid = () => paidPart(task)?.prompt === prompt;
+    const isNew = !isPaid();
+    if (isNew && this.overBudget(TRIPO_USD))
       return failed(
         "There isn't enough budget left for the detail generator. Build it from primitives instead.",
       );
@@ -327,10 +338,10 @@ export class Job extends ModelBuild {
     const tell = (state: 'running' | 'ok' | 'error', more: { progress?: number; error?: string } = {}) =>
       this.emit({ type: 'step', n, label, state, tripo: true, ...more });
     tell('running');
-    this.tellUsage(USUAL_CREDITS * TRIPO_CREDIT_USD);
+    if (isNew) this.tellUsage(USUAL_CREDITS * TRIPO_CREDIT_USD);
     try {
-      const task = await tripoCreate(tripoKey, text(input.prompt), input.detail);
-      const mesh = await tripoWait(tripoKey, task, (progress) => tell('running', { progress }), this.signal);
+      const order = { task, prompt, detail: input.detail };
+      const mesh = await tripoMesh(tripoKey, order, (progress) => tell('running', { progress }), this.signal);
       this.charge(mesh.credits);
       const path = this.f(`sculpt_${n}.glb`);
       await download(mesh.url, path, this.signal);
@@ -345,13 +356,17 @@ export class Job extends ModelBuild {
       if (!placed.ok) throw new Refusal(placed);
       this.dirty = true;
       await this.pushModel();
+      partArrived(task);
       tell('ok');
       return { text: JSON.stringify({ ok: true, scene: placed.scene }) };
     } catch (error) {
       if (error instanceof ServiceError && error.credits) this.charge(error.credits);
       const why = error instanceof Error ? error.message : String(error);
       tell('error', { error: lastLine(plain(error)) });
-      return failed(`The detail generator failed: ${why} Continue by building it from primitives.`);
+      const next = isPaid()
+        ? 'The part is paid for and waits there: call generate_detailed_mesh with exactly the same prompt again. It costs nothing more.'
+        : 'Continue by building it from primitives.';
+      return failed(`The detail generator failed: ${why} ${next}`);
     }
   }
 

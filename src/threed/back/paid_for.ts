@@ -11,8 +11,8 @@ const MOST_TRIES = 4;
 type Files = Pick<DataFolder, 'readJSON' | 'writeJSON'>;
 
 /**
- * What was paid for and didn't reach the owner, by what it was made from: a model of Meshy's by its picture, an AI's
- * plan by its question. After a Stop or a failure, the same goes on from there instead of being paid for again.
+ * What was paid for and didn't reach the owner, by what it was made from: a model of Meshy's by its picture, a part of
+ * Tripo's by its task, an AI's plan by its question. After a Stop or a failure, the same goes on from there instead of being paid for again.
  */
 class PaidFor {
   private orders = new Map<string, { id: string; at: number; tries: number }>();
@@ -26,7 +26,7 @@ class PaidFor {
     }
   }
 
-  /** Meshy's id of the order, or the plan. */
+  /** The order, or the plan. */
   of(from: string): string | undefined {
     const order = this.orders.get(nameOf(from));
     return order && order.tries < MOST_TRIES && Date.now() - order.at < KEPT_MS ? order.id : undefined;

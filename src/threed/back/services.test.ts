@@ -160,9 +160,9 @@ test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and i
   // What Tripo took on costs, whatever becomes of it, unless Tripo itself gives up.
   const taken = { body: { data: { task_id: 'task-test' } } };
   for (const [reply, cost, why] of [
-    ['wrong key', 0.2, 'Your Tripo key was rejected'],
     [{ body: { data: { status: 'banned', credits_consumed: 30 } } }, 0, 'Tripo refused that description'],
     [{ body: { data: { status: 'success', output: {} } } }, 0.2, 'sent no model file'],
+    ['wrong key', 0.2, 'Your Tripo key was rejected'],
   ] as const) {
     services.requests.length = 0;
     services.next('anthropic', dragon);
@@ -177,6 +177,20 @@ test('Tripo sculpts a part into the scene, also when it is busy meanwhile, and i
       error: expect.stringContaining(why),
     });
   }
+
+  // Tried again, its AI hears of the part that was paid for, and gets it though the first download breaks off.
+  services.requests.length = 0;
+  const there = {
+    body: { data: { status: 'success', output: { model_url: `${services.url}/tripo/files/model.glb` } } },
+  };
+  const [ordered] = dragon.body.content;
+  services.next('anthropic', { body: { ...dragon.body, content: [ordered] } }, dragon);
+  services.next('tripo', there, 'broken', 'broken', 'broken', there);
+  expect(await build()).toMatchObject({ type: 'done', cost: 0 });
+  const asked = services.requests.filter(({ service }) => service === 'anthropic');
+  expect(JSON.stringify(asked[0]!.body)).toMatch(/exactly this prompt: \W+A dragon head/);
+  expect(JSON.stringify(asked[1]!.body)).toContain('The part is paid for and waits there');
+  expect(services.requests.filter(({ path }) => path.includes('text-to-model'))).toEqual([]);
 });
 
 test('the key tests tell what is left', async () => {

@@ -2,6 +2,7 @@ import { pause, STOPPED } from '../../base/back/stopped.js';
 import { amount, fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
+import { paidFor } from './paid_for.js';
 import { ask, isBlip, order, pollMs, ServiceError, standIn, timeFor } from './service.js';
 
 const REQUEST_MS = 60_000;
@@ -34,8 +35,49 @@ function refusal(status: number, said: string): string {
   return `Tripo returned an error${said ? `: ${said.replace(/\.$/, '')}` : ` (${status})`}.`;
 }
 
-/** Orders a mesh from a description; answers the order's id. */
-export async function tripoCreate(key: string, description: string, detail: unknown): Promise<string> {
+interface Mesh {
+  url: string;
+  credits: number;
+}
+
+const orderOf = (task: string): string => `tripo\n${task}`;
+
+/** The part that was ordered for a task, is paid for and never reached its model. */
+export function paidPart(task: string): { prompt: string; id: string } | undefined {
+  const kept = paidFor.of(orderOf(task));
+  return kept === undefined ? undefined : (JSON.parse(kept) as { prompt: string; id: string });
+}
+
+/** Once it is in the model. */
+export const partArrived = (task: string): void => paidFor.drop(orderOf(task));
+
+/**
+ * Lets Tripo make a mesh from a description. The same one goes on from its order until `partArrived`. Every failure says what
+ * Tripo bills for it: an accepted order costs, whoever gives up on it.
+ */
+export async function tripoMesh(
+  key: string,
+  { task, prompt, detail }: { task: string; prompt: string; detail: unknown },
+  onProgress: (percent: number) => void,
+  signal: AbortSignal,
+): Promise<Mesh> {
+  const paid = paidPart(task);
+  const isPaid = paid?.prompt === prompt;
+  const id = isPaid ? paid.id : await create(key, prompt, detail);
+  if (isPaid) paidFor.take(orderOf(task));
+  else paidFor.add(orderOf(task), JSON.stringify({ prompt, id }));
+  try {
+    const mesh = await finished(key, id, onProgress, signal);
+    // It was counted when it was ordered.
+    return isPaid ? { ...mesh, credits: 0 } : mesh;
+  } catch (error) {
+    if (error instanceof ServiceError && (error.over || error.status === 404)) partArrived(task);
+    if (error instanceof ServiceError && isPaid) error.credits = 0;
+    throw error;
+  }
+}
+
+async function create(key: string, description: string, detail: unknown): Promise<string> {
   const body = {
     prompt: description.slice(0, 1000),
     texture: true,
@@ -50,13 +92,12 @@ export async function tripoCreate(key: string, description: string, detail: unkn
   });
 }
 
-/** Waits for a mesh. Every failure says what Tripo bills for it: an accepted order costs, whoever gives up on it. */
-export async function tripoWait(
+async function finished(
   key: string,
   id: string,
   onProgress: (percent: number) => void,
   signal: AbortSignal,
-): Promise<{ url: string; credits: number }> {
+): Promise<Mesh> {
   const path = `/v3/tasks/${encodeURIComponent(id)}`;
   const hasTime = timeFor(LONGEST_MS);
   let credits = USUAL_CREDITS;
@@ -74,9 +115,13 @@ export async function tripoWait(
         if (status === 'success') return { url: address(fields(task.output)), credits };
         if (UNBILLED.includes(status)) credits = 0;
         if (status === 'banned')
-          throw new ServiceError('Tripo refused that description. Try wording it differently.');
+          throw new ServiceError('Tripo refused that description. Try wording it differently.', {
+            over: true,
+          });
         if (credits === 0 || status === 'unknown')
-          throw new ServiceError(`Tripo couldn't make that model (${text(task.error_message) || status}).`);
+          throw new ServiceError(`Tripo couldn't make that model (${text(task.error_message) || status}).`, {
+            over: true,
+          });
         onProgress(amount(task.progress));
       }
       await pause(pollMs('PLM_TRIPO_POLL'), signal);
@@ -91,7 +136,7 @@ export async function tripoWait(
 function address(output: Fields): string {
   const { model_url, pbr_model, model, base_model } = output;
   const url = [model_url, pbr_model, model, base_model].map(text).find(Boolean);
-  if (!url) throw new ServiceError('Tripo finished but sent no model file.');
+  if (!url) throw new ServiceError('Tripo finished but sent no model file.', { over: true });
   return url;
 }
 
