@@ -224,6 +224,17 @@ test('a product finds the items it is sold as, also those that came before it', 
   );
 });
 
+test('which product a size of a listing is, is remembered beside the product that goes by its name', async () => {
+  const large = good(await shop.calls.product_save({ name: 'Tall vase' })).product.id;
+  const sell = async (variations: string) =>
+    good(await shop.calls.order_save({ items: [{ name: 'Vase', variations }] })).order;
+  const { id, items } = await sell('Size:Large,Primary color:Red');
+  expect(items[0]!.productId).toBe(vase);
+  good(await shop.calls.order_link(id, 0, large, true));
+  expect((await sell('Size:Large,Primary color:Teal')).items[0]!.productId).toBe(large);
+  expect((await sell('Size:Small')).items[0]!.productId).toBe(vase);
+});
+
 test('a product that was removed and added again has its costs in finished orders, whose stock is used once', async () => {
   const { id } = await order(2);
   const other = await order();

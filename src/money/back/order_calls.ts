@@ -17,7 +17,7 @@ import { isPrinted } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
 import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
-import { goingBy, matcher } from '../core/match.js';
+import { matcher, remembering } from '../core/match.js';
 import { wrote } from '../core/written.js';
 import { usedBefore, withGoing, withPrint } from './filament.js';
 import { notHere } from './not_here.js';
@@ -34,7 +34,7 @@ import {
 } from './orders.js';
 import { CAP, cleanItem, cleanOrder, cleanPlate } from './records.js';
 import type { Shop } from './shop.js';
-import { day, str } from './values.js';
+import { day } from './values.js';
 
 type Calls = Pick<
   MoneyCalls,
@@ -163,8 +163,7 @@ export function orderCalls(
       );
       let next = changeOrder(book, order, wrote({ ...order, items: linked }, ['products'], shop.now()));
       if (product && remember === true) {
-        const known = goingBy(product, str(item.sku || item.name, 200), CAP.match);
-        const products = book.products.map((one) => (one === product ? known : one));
+        const products = remembering(book.products, product, item, CAP.match);
         next = linkOrders({ ...next, products }, [product.id]).book;
       }
       shop.change(next);

@@ -7,7 +7,8 @@ test('an item is the product of its SKU, then of its listing, and only then of i
     { id: 'listed', name: 'Vase, large', match: ['920011'] },
     { id: 'exact', name: 'Vase, set of 2', match: ['VS-2'] },
   ]);
-  expect(find({ name: 'Vase', listingId: '920011', sku: 'VS-2' })).toBe('exact');
-  expect(find({ name: 'Vase', listingId: '920011', sku: '' })).toBe('listed');
-  expect(find({ name: 'VASE', listingId: '9', sku: 'none' })).toBe('older');
+  const plain = { variations: '', codes: [] };
+  expect(find({ ...plain, name: 'Vase', listingId: '920011', sku: 'VS-2' })).toBe('exact');
+  expect(find({ ...plain, name: 'Vase', listingId: '920011', sku: '' })).toBe('listed');
+  expect(find({ ...plain, name: 'VASE', listingId: '9', sku: 'none' })).toBe('older');
 });

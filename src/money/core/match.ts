@@ -1,10 +1,21 @@
 import type { Product, ShopBook } from './book.js';
 import { isSummaryLine } from './orders.js';
+import { choiceIn } from './said.js';
 
 interface Named {
   name: string;
   sku: string;
   listingId: string;
+  variations: string;
+  codes: readonly string[];
+}
+
+const LONGEST = 200;
+
+/** "Name sign Large": one listing may sell several products. Empty where nothing was to be chosen but colors. */
+function asChosen({ name, variations, codes }: Named): string {
+  const { chosen } = choiceIn(variations, codes);
+  return chosen && `${name} ${chosen}`.slice(0, LONGEST);
 }
 
 /** A name without its case, accents, spaces and punctuation. */
@@ -15,7 +26,7 @@ export function normKey(text: string): string {
     .replace(/[^\p{L}\p{N}]+/gu, '');
 }
 
-/** Finds the product that an item is sold as: by its SKU, then by its listing, and only then by its name. */
+/** Finds the product that an item is sold as: by what was chosen of it, by its SKU, by its listing, and only then by its name. */
 export function matcher(
   products: readonly Pick<Product, 'id' | 'name' | 'match'>[],
 ): (item: Named) => string | null {
@@ -28,8 +39,25 @@ export function matcher(
     if (!known.has(text)) known.set(text, places.get(normKey(text)));
     return known.get(text);
   };
-  return ({ sku, listingId, name }) =>
-    products[placeOf(sku) ?? placeOf(listingId) ?? placeOf(name) ?? -1]?.id ?? null;
+  return (item) => {
+    const { sku, listingId, name } = item;
+    const place = placeOf(asChosen(item)) ?? placeOf(sku) ?? placeOf(listingId) ?? placeOf(name);
+    return products[place ?? -1]?.id ?? null;
+  };
+}
+
+/** The products, of which that one is what such items are sold as from now on. */
+export function remembering(
+  products: ShopBook['products'],
+  product: Product,
+  item: Named,
+  most: number,
+): ShopBook['products'] {
+  const goesBy = (name: string) =>
+    products.map((one) => (one === product ? goingBy(product, name.slice(0, LONGEST), most) : one));
+  const known = goesBy(item.sku || item.name);
+  const chosen = asChosen(item);
+  return chosen && matcher(known)(item) !== product.id ? goesBy(chosen) : known;
 }
 
 /** The product that goes by one name more; unchanged when it already does, or has no room. */

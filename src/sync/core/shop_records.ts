@@ -179,7 +179,13 @@ function linkItems(
     const items = list(fields(order).items).map(fields);
     const linked = items.map((item) => {
       if (products.has(text(item.productId))) return item;
-      const productId = find({ name: text(item.name), sku: text(item.sku), listingId: text(item.listingId) });
+      const productId = find({
+        name: text(item.name),
+        sku: text(item.sku),
+        listingId: text(item.listingId),
+        variations: text(item.variations),
+        codes: list(item.codes).map(text),
+      });
       return productId && renamed.has(productId) ? { ...item, productId } : item;
     });
     if (linked.some((item, i) => item !== items[i]))
