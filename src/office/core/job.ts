@@ -40,6 +40,8 @@ export interface JobExtra {
   /** Always look the task up, with these questions. */
   research?: boolean;
   rsQuestions?: string[];
+  /** What was looked up for it before its answer failed: tried again, that isn't paid for again. */
+  notes?: LookupOutcome;
   /** A Business Manager job: its kind, and what it is about. */
   biz?: string;
   bizFor?: ManagerWork;
@@ -83,6 +85,7 @@ const EXTRAS: Record<keyof JobExtra, true> = {
   shop: true,
   research: true,
   rsQuestions: true,
+  notes: true,
   biz: true,
   bizFor: true,
 };
@@ -120,8 +123,6 @@ export interface AgentJob extends JobExtra {
   uid?: string;
   task: string;
   files: Attachment[];
-  /** What was looked up for it before its answer failed: tried again, that isn't paid for again. */
-  notes?: LookupOutcome;
 }
 
 export interface JobResult {

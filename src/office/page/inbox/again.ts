@@ -16,6 +16,9 @@ import { extras } from '../schedule/check.js';
 import { S, save } from '../state/office.js';
 
 const no = (error: string): Failure => ({ ok: false, error });
+/** Prices and dates from the web are good for so long. */
+const NOTES_MS = 86_400_000;
+
 /** Attachments go with the page. */
 export const filesOf = (uid?: string) => (uid && office.keptJob(uid)?.files) || [];
 
@@ -95,7 +98,9 @@ export function retry(item: InboxItem): void {
 }
 
 /** Versions before kept no more of a failure than its task. */
-function startedWith({ id, task, from = {}, threadOf }: InboxItem): JobExtra {
+function startedWith({ id, task, from: kept = {}, threadOf, at }: InboxItem): JobExtra {
+  const { notes, ...rest } = kept;
+  const from = notes && Date.now() - at < NOTES_MS ? kept : rest;
   if (threadOf) return { ...from, threadOf };
   const isBare = Object.keys(from).every((name) => name === 'kind');
   const schedule = isBare && S.schedules.find((one) => one.agent === id && one.task === task);

@@ -13,7 +13,7 @@ function jobBytes(job: AgentJob): number {
 }
 
 export function keepJob(uid: string, job: AgentJob): void {
-  JOBS.set(uid, { ...extraOf(job), task: job.task, files: job.files, notes: job.notes });
+  JOBS.set(uid, { ...extraOf(job), task: job.task, files: job.files });
   let bytes = 0;
   for (const kept of JOBS.values()) bytes += jobBytes(kept);
   for (const [oldest, kept] of JOBS) {

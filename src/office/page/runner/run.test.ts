@@ -173,6 +173,8 @@ test('what was looked up for an answer that failed is there when the task is tri
   expect(S.inbox[0]).toMatchObject({ error: true, cost: 0.02 });
   retry(S.inbox[0]!);
   await answer(failed);
+  // As after a restart, which forgets the job.
+  S.inbox = [{ ...structuredClone(S.inbox[0]!), uid: 'restarted' }];
   retry(S.inbox[0]!);
   await settled();
   expect(asked[0]!.request.task).toBe('What do medals cost?\n\nNOTES');

@@ -83,9 +83,9 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   if (!answer.ok) {
     if (answer.stopped) return stopped(agent);
     if (answer.why) track(`fail:${answer.why}`);
-    const { cost = 0, ...found } = notes;
-    const again = found.brief ? { ...job, notes: found } : job;
-    return fail(agent, again, answer.error ?? 'The AI gave no answer. Try again.', price + cost);
+    const again = { ...job, notes: running.notes };
+    const cost = price + (notes.cost ?? 0);
+    return fail(agent, again, answer.error ?? 'The AI gave no answer. Try again.', cost);
   }
 
   const result: JobResult = {
@@ -120,7 +120,10 @@ async function lookUp(id: string, running: RunningJob, aiId: string): Promise<Lo
   running.looking = true;
   changed('active');
   try {
-    return (await research.lookup(id, running, aiId)) ?? {};
+    const found = (await research.lookup(id, running, aiId)) ?? {};
+    // Should the page end before the answer is there, its next start has them.
+    if (found.brief) running.notes = { ...found, cost: undefined };
+    return found;
   } finally {
     running.looking = false;
     changed('active');
