@@ -102,6 +102,7 @@ test('a good vault stays in place while sealing is away', async () => {
   const before = readFileSync(path(), 'utf8');
   sealing = false;
   expect(await call('keys:status')).toMatchObject({ grok: false });
+  expect(await call('keys:trouble')).toBe(words().vaultMissing);
   expect(await call('keys:set', 'grok', '')).toEqual({
     ok: false,
     error: words().vaultMissing,

@@ -26,6 +26,8 @@ export function answerKeys(channels: Channels, vault: Vault, log: Log): void {
       return Object.fromEntries(KEY_NAMES.map((name) => [name, Boolean(secrets[name])])) as KeyStatus;
     },
 
+    trouble: () => vault.trouble(),
+
     set(name, given) {
       if (!isKeyName(name)) return no('Pick an AI provider first.');
       const key = keyText(given);

@@ -96,7 +96,9 @@ export function openVault(
     trouble() {
       const found = look();
       if (found.state === 'fine') return '';
-      return found.state === 'locked' ? LOCKED : UNUSABLE;
+      if (found.state === 'locked') return LOCKED;
+      // As after a No to the Mac's Keychain.
+      return seal.available() ? UNUSABLE : words().vaultMissing;
     },
   };
 }

@@ -21,6 +21,8 @@ export interface KeyTest {
 
 export const KEYS = {
   status: call<() => KeyStatus>('keys:status'),
+  /** Why the saved keys can't be read, in the owner's words; empty when they can. */
+  trouble: call<() => string>('keys:trouble'),
   set: call<(name: string, key: string) => true | Result>('keys:set'),
   test: call<(name: string, key?: string, model?: string) => Result<KeyTest>>('keys:test'),
   forgetAll: call<() => Result>('keys:forget-all'),

@@ -7,6 +7,7 @@ import { officeHtml } from '../testing/office_html.js';
 officeHtml();
 const back = fakeBack({
   'keys.status': () => ({ anthropic: true }),
+  'keys.trouble': () => '',
   'keys.set': () => true,
   'prefs.get': () => ({ trayOnClose: true }),
   'prefs.set': () => ({ trayOnClose: true }),

@@ -109,15 +109,17 @@ const openSettings: OfficeActions['openSettings'] = async ({ section, provider, 
   await refreshKeys().catch(() => savedKeys);
   // An office that came by sync has everything but its keys.
   const noKey = !PROVIDERS.some((id) => savedKeys[id]);
+  const trouble = noKey ? await plm.keys.trouble().catch(() => '') : '';
   const free = noKey && !S.settings.setupDone;
-  freeStart.hidden = !noKey;
+  freeStart.hidden = !noKey || trouble !== '';
   underWay(false);
   openProviders(free);
   if (provider && !free) pickTab(provider);
   openBusiness();
   budget.value = S.settings.budget;
   for (const line of [errorLine, backupLine, forgetLine]) say(line);
-  if (!section) say(errorLine, hint);
+  if (trouble) say(errorLine, trouble, 'bad');
+  else if (!section) say(errorLine, hint);
   openAppPart();
   void sync3d();
   void neighbours.phone?.syncPhones();
