@@ -66,9 +66,10 @@ test('a finished order with another quantity takes its stock anew', async () => 
 test.each([
   ['Size:Small,Primary color:Black', [1000, 939.5]],
   ['Primary color:Red', [939.5, 1000]],
+  ['Color:Black', [1000, 939.5]],
   ['Size:Black', [939.5, 1000]],
 ])('an order for %j takes the spool of that color, printed here or not', async (variations, left) => {
-  const black = { material: 'PLA', color: 'black', grams: 1000 } as const;
+  const black = { material: 'PLA', color: 'Matte black', grams: 1000 } as const;
   good(await shop.calls.stock_save('spools', black));
   const grams = async () => good(await shop.calls.state()).spools.map((one) => one.grams);
   const items = [{ name: 'Vase', qty: 2, variations }];

@@ -1,10 +1,11 @@
+import { hexOf } from '../../personalize/core/named_colors.js';
 import type { OrderFile, Recipe, ShopBook, Spool } from './book.js';
 import { colorsIn } from './said.js';
 
 type Line = Recipe['colors'][number];
 
 /** The colors of a piece, what most of it is made of first; null where its buyer had no choice. */
-export type Colors = readonly ({ name: string; hex?: string } | null)[];
+export type Colors = readonly ({ name: string } | null)[];
 /** Those that a buyer's code asks for. */
 export type ColorsOf = (code: string) => Colors;
 
@@ -23,7 +24,7 @@ interface Order {
 
 /**
  * What one piece of an item is printed of. A recipe names one of the colors that a piece is sold in; who chose another gets it of
- * the spool that is called so, if it is the same material.
+ * the spool that is called so, if it is the same material: "Matte black" is black.
  */
 export function filamentOf(
   order: Order,
@@ -80,11 +81,11 @@ function inColors(usual: readonly Line[], colors: Colors, spools: readonly Spool
     const chosen = colors[byWeight.indexOf(line)];
     const recipe = chosen && spools.find(({ id }) => id === line.spool);
     if (!recipe) return line;
-    const isNamed = ({ color }: Spool) => color.toLowerCase() === chosen.name.toLowerCase();
-    const alike = spools.filter(({ material }) => material === recipe.material);
-    const own = isNamed(recipe)
-      ? recipe
-      : (alike.find(isNamed) ?? alike.find(({ hex }) => hex.toLowerCase() === chosen.hex));
+    // The recipe's own comes first.
+    const all = [recipe, ...spools.filter(({ material }) => material === recipe.material)];
+    const own =
+      all.find(({ color }) => color.toLowerCase() === chosen.name.toLowerCase()) ??
+      all.find(({ color }) => hexOf(color) !== undefined && hexOf(color) === hexOf(chosen.name));
     return own ? { ...line, spool: own.id } : line;
   });
 }

@@ -11,7 +11,6 @@ import {
   letChoose,
   newDraft,
   payloadOf,
-  PRESETS,
   previewOf,
   readAgain,
   setFixed,
@@ -20,6 +19,7 @@ import {
   toggleColor,
   written,
 } from '../core/draft.js';
+import { PRESETS } from '../core/named_colors.js';
 import { buildOffer } from './offers.js';
 import { pageOffer } from './page_offer.js';
 import { listSources } from './sources.js';

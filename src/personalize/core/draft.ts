@@ -1,3 +1,4 @@
+import { PRESETS } from './named_colors.js';
 import { wontFit } from '../../base/core/lettering.js';
 import type { FieldValue } from '../../studio/core/channels.js';
 import type { DesignDraft, OfferDraft, PaletteColor, SavedOffer } from './offer.js';
@@ -38,26 +39,6 @@ export interface DraftDesign extends DesignDraft {
   sizes: (number | null)[];
 }
 
-export const PRESETS: readonly PaletteColor[] = Object.entries({
-  White: '#ffffff',
-  Black: '#111111',
-  Gray: '#8a8f98',
-  Silver: '#c9ccd1',
-  Gold: '#d4a63a',
-  Red: '#e11d48',
-  Pink: '#f472b6',
-  Orange: '#f97316',
-  Yellow: '#facc15',
-  Green: '#16a34a',
-  Mint: '#5eead4',
-  'Sky blue': '#0ea5e9',
-  Blue: '#1d4ed8',
-  Navy: '#1e3a8a',
-  Purple: '#7c3aed',
-  Brown: '#8b5a2b',
-  Ivory: '#e9e4da',
-  Teal: '#0f766e',
-}).map(([name, hex]) => ({ name, hex }));
 const USUAL = ['White', 'Black', 'Gray', 'Silver', 'Gold', 'Red', 'Blue', 'Navy'];
 
 let last = 0;

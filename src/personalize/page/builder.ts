@@ -6,13 +6,13 @@ import { nothing } from '../../base/page/kit/news.js';
 import { hardToRead } from '../core/doubts.js';
 import {
   payloadOf,
-  PRESETS,
   previewOf,
   toggleColor,
   wordsWrong,
   type Draft,
   type DraftDesign,
 } from '../core/draft.js';
+import { PRESETS } from '../core/named_colors.js';
 import type { PaletteColor } from '../core/offer.js';
 import { LIM, SHAPES, type Shape } from '../core/tables.js';
 import { unwritten } from '../core/words.js';

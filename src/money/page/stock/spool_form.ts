@@ -2,6 +2,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { fieldOf, moneyOf, numberOf } from '../../../base/page/kit/form.js';
 import { news } from '../../../base/page/kit/news.js';
+import { hexOf, PRESETS } from '../../../personalize/core/named_colors.js';
 import type { Spool } from '../../core/book.js';
 import { MATERIALS, r2 } from '../../core/moneycalc.js';
 import { sendButton, sends } from '../sends.js';
@@ -9,19 +10,19 @@ import { back, own, reload, shop, show, ST } from '../state.js';
 import { toast } from '../toast.js';
 import { FOR_ALL_SALES } from '../words.js';
 
-const PRESETS: [hex: string, name: string][] = [
-  ['#ffffff', 'White'],
-  ['#111111', 'Black'],
-  ['#8a8f98', 'Gray'],
-  ['#e11d48', 'Red'],
-  ['#f97316', 'Orange'],
-  ['#facc15', 'Yellow'],
-  ['#16a34a', 'Green'],
-  ['#1d4ed8', 'Blue'],
-  ['#7c3aed', 'Purple'],
-  ['#f472b6', 'Pink'],
-  ['#d4a63a', 'Gold'],
-  ['#c9ccd1', 'Silver'],
+const SHOWN = [
+  'White',
+  'Black',
+  'Gray',
+  'Red',
+  'Orange',
+  'Yellow',
+  'Green',
+  'Blue',
+  'Purple',
+  'Pink',
+  'Gold',
+  'Silver',
 ];
 const NEW: Omit<Spool, 'id'> = {
   material: 'PLA',
@@ -49,14 +50,19 @@ export function spoolForm(form: Form): Drawn {
     Object.assign(typed, change);
     own.redraw();
   };
-  const text = (label: string, key: 'color' | 'brand', placeholder = '') =>
+  const text = (
+    label: string,
+    placeholder: string,
+    value: string,
+    typed: (value: string) => Partial<Spool>,
+  ) =>
     fieldOf(
       label,
       el('input', {
         maxlength: 40,
         placeholder,
-        value: spool[key],
-        oninput: ({ target }: Event) => set({ [key]: (target as HTMLInputElement).value }),
+        value,
+        oninput: ({ target }: Event) => set(typed((target as HTMLInputElement).value)),
       }),
     );
   /** The price is known per spool more often than per kilo. */
@@ -94,8 +100,8 @@ export function spoolForm(form: Form): Drawn {
           MATERIALS.map((material) => el('option', { key: material, value: material }, material)),
         ),
       ),
-      text('Color name', 'color', 'e.g. White'),
-      text('Brand (optional)', 'brand'),
+      text('Color name', 'e.g. White', spool.color, (color) => withName(color, spool.hex)),
+      text('Brand (optional)', '', spool.brand, (brand) => ({ brand })),
       fieldOf(
         'Color',
         el('input', {
@@ -108,7 +114,7 @@ export function spoolForm(form: Form): Drawn {
     el(
       'div.spool-colors',
       { role: 'group', 'aria-label': 'Colors' },
-      PRESETS.map(([hex, name]) =>
+      SHOWN.map((name) => ({ name, hex: hexOf(name)! })).map(({ name, hex }) =>
         el('button', {
           key: hex,
           type: 'button',
@@ -180,6 +186,12 @@ const enter = (select: HTMLElement | null) => select?.focus();
 
 /** A name that the owner typed stays. */
 function withPreset(named: string, hex: string, name: string): Partial<Spool> {
-  const own = named.trim() !== '' && !PRESETS.some(([, preset]) => preset === named);
+  const own = named.trim() !== '' && !SHOWN.includes(named);
   return own ? { hex } : { hex, color: name };
+}
+
+/** A color that the owner picked beside it stays. */
+function withName(color: string, hex: string): Partial<Spool> {
+  const isPicked = !PRESETS.some((preset) => preset.hex === hex);
+  return isPicked ? { color } : { color, hex: hexOf(color) ?? hex };
 }

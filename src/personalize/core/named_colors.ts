@@ -1,0 +1,31 @@
+import type { PaletteColor } from './offer.js';
+
+/** The colors of filament that everybody has a word for. */
+export const PRESETS: readonly PaletteColor[] = Object.entries({
+  White: '#ffffff',
+  Black: '#111111',
+  Gray: '#8a8f98',
+  Silver: '#c9ccd1',
+  Gold: '#d4a63a',
+  Red: '#e11d48',
+  Pink: '#f472b6',
+  Orange: '#f97316',
+  Yellow: '#facc15',
+  Green: '#16a34a',
+  Mint: '#5eead4',
+  'Sky blue': '#0ea5e9',
+  Blue: '#1d4ed8',
+  Navy: '#1e3a8a',
+  Purple: '#7c3aed',
+  Brown: '#8b5a2b',
+  Ivory: '#e9e4da',
+  Teal: '#0f766e',
+}).map(([name, hex]) => ({ name, hex }));
+
+/** What a filament looks like that is called so: "Matte black" is black. */
+export function hexOf(filament: string): string | undefined {
+  const words = ` ${filament.trim().toLowerCase().replace('grey', 'gray')}`;
+  return PRESETS.toSorted((a, b) => b.name.length - a.name.length).find(({ name }) =>
+    words.endsWith(` ${name.toLowerCase()}`),
+  )?.hex;
+}
