@@ -31,9 +31,13 @@ export function matcher(
   products: readonly Pick<Product, 'id' | 'name' | 'match'>[],
 ): (item: Named) => string | null {
   const places = new Map<string, number>();
-  for (const [place, { name, match }] of products.entries())
+  const remembered = new Map<string, number>();
+  for (const [place, { name, match }] of products.entries()) {
+    for (const key of match.map(normKey)) if (!remembered.has(key)) remembered.set(key, place);
     for (const key of [name, ...match].map(normKey)) if (!places.has(key)) places.set(key, place);
+  }
   places.delete('');
+  remembered.delete('');
   const known = new Map<string, number | undefined>();
   const placeOf = (text: string) => {
     if (!known.has(text)) known.set(text, places.get(normKey(text)));
@@ -41,7 +45,8 @@ export function matcher(
   };
   return (item) => {
     const { sku, listingId, name } = item;
-    const place = placeOf(asChosen(item)) ?? placeOf(sku) ?? placeOf(listingId) ?? placeOf(name);
+    const place =
+      remembered.get(normKey(asChosen(item))) ?? placeOf(sku) ?? placeOf(listingId) ?? placeOf(name);
     return products[place ?? -1]?.id ?? null;
   };
 }
