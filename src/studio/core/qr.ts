@@ -22,7 +22,12 @@ function wifi({ ssid, password, wifi_security }: Values): string {
   return `WIFI:T:${security};S:${escaped(name)};P:${escaped(secret)};;`;
 }
 
+const EMAIL = /^(?:mailto:)?([^\s@/:]+@[^\s@/:]+\.[^\s@/:]+)$/i;
+
 function link(typed: string): string {
+  // As a link it would open the website behind the "@".
+  const email = EMAIL.exec(typed)?.[1];
+  if (email) return `mailto:${email}`;
   const whole = /^https?:\/\//i.test(typed) ? typed : `https://${typed.replace(/^\/+/, '')}`;
   const host = URL.canParse(whole) ? new URL(whole).hostname : '';
   if (/\s/.test(whole) || !(host.includes('.') || host === 'localhost'))
