@@ -1,8 +1,9 @@
 import { objectIn, own } from '../../base/core/ai_json.js';
+import { stem } from '../../base/core/find.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { cut } from '../../kwresearch/core/kwrules.js';
 import { plainText } from '../../office/core/md.js';
-import { stem, wordsOf } from '../../parts/core/search.js';
+import { wordsOf } from '../../parts/core/search.js';
 import { safeReader } from './ad_safe.js';
 import { HELPERS, isHelper, isType, needsProduct, TYPES, type HelperKey, type TypeKey } from './jobs.js';
 import { LIM } from './limits.js';

@@ -1,4 +1,5 @@
-import { stem, wordsOf } from '../../parts/core/search.js';
+import { stem } from '../../base/core/find.js';
+import { wordsOf } from '../../parts/core/search.js';
 import { mixedSums } from '../../money/core/other_currency.js';
 import { productName, type ItemNumbers, type StockLine, type WeekNumbers } from './shop_data.js';
 import { cash, plural } from './values.js';

@@ -1,10 +1,11 @@
+import { stem } from '../../base/core/find.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
 import type { RunningJob } from '../../office/core/job.js';
 import { plainText } from '../../office/core/md.js';
 import type { ResearchSource } from '../../office/core/state.js';
 import { askAgent, neighbours, type ManagerEnd } from '../../office/page/api.js';
-import { designsFor, stem, wordsOf } from '../../parts/core/search.js';
+import { designsFor, wordsOf } from '../../parts/core/search.js';
 import { loadCatalogue } from '../../parts/page/api.js';
 import { doubtsOf } from '../../personalize/core/doubts.js';
 import { askedFor } from '../../research/core/asked.js';

@@ -9,6 +9,8 @@ it('searches names and tags, and categories only when nothing else is found', ()
   const found = search(all, 'Ornament NAME');
   expect(found.length).toBeGreaterThan(5);
   expect(new Set(found.map(({ cat }) => cat)).size).toBeGreaterThan(1);
+  expect(search(all, 'gift tags').length).toBeGreaterThan(4);
+  expect(search(all, 'fall leaves')[0]?.name).toBe('Fall leaves, set of three');
   const cats = [{ id: 'pets', label: 'Furry pals', count: 13 }];
   expect(search({ ...all, cats }, 'furry name')).toHaveLength(8);
   expect(search(all, 'nothing of the kind')).toEqual([]);

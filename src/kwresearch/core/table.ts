@@ -1,4 +1,5 @@
-import { stem, wordsOf } from '../../parts/core/search.js';
+import { stem } from '../../base/core/find.js';
+import { wordsOf } from '../../parts/core/search.js';
 import { LIM } from './limits.js';
 import { cleanPhrase, parseCount, parseInsights, type InsightsRow } from './insights.js';
 

@@ -1,4 +1,4 @@
-import { folded } from '../../base/core/find.js';
+import { folded, stem } from '../../base/core/find.js';
 import {
   ALSO_CALLED,
   AROUND,
@@ -19,18 +19,6 @@ export function wordsOf(text: string): string[] {
     .replace(/['’]s\b/g, '')
     .split(/[^\p{L}\p{N}]+/u)
     .filter(Boolean);
-}
-
-/** Shelves and shelf, knives and knife, cookies and cookie become the same word. */
-export function stem(word: string): string {
-  if (word.length < 4) return word;
-  const one = word
-    .replace(/(kni|wi|li)ves$/, '$1fe')
-    .replace(/(shel|el|lea|wol|scar|hal|loa|thie|dwar|hoo)ves$/, '$1f')
-    .replace(/(x|ch|sh|ss|zz)es$/, '$1')
-    .replace(/([^aeiou])ies$/, '$1y')
-    .replace(/([^su])s$/, '$1');
-  return one.length > 4 ? one.replace(/ie$/, 'y') : one;
 }
 
 /** Typed words are compared by their stems: that of "xmas" is no word by itself. */
