@@ -49,6 +49,8 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
   await box.getByLabel('…or what the spool cost').fill('25');
   await box.getByRole('button', { name: 'Add the spool' }).click();
   await box.getByText('1,000 g left').waitFor();
+  const { spools } = app.saved<{ spools: { hex: string }[] }>('money.json');
+  expect(spools[0]!.hex).toBe('#0f766e');
 
   await tab('Products');
   await box.getByRole('button', { name: 'Add a product' }).first().click();
