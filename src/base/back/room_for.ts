@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { dropWorkFolder } from './work_folder.js';
 
 /** What one answer's pictures or a model's files may take on the disk. */
 const ROOM = 8 * 1024 * 1024;
@@ -15,6 +16,7 @@ export async function roomFor(dir: string): Promise<void> {
   try {
     await writeFile(trial, Buffer.alloc(ROOM));
   } finally {
-    await rm(trial, { force: true }).catch(() => {});
+    // An antivirus looks at it first.
+    await dropWorkFolder(trial);
   }
 }

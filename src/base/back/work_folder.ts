@@ -24,7 +24,7 @@ export function ownFolder(path: string): string {
   return path;
 }
 
-/** An engine that was stopped may hold its files a moment longer. */
+/** Also a single file. An engine that was stopped may hold its files a moment longer. */
 export async function dropWorkFolder(path: string): Promise<void> {
   await rm(path, { recursive: true, force: true, maxRetries: 8, retryDelay: 500 }).catch(() => {});
 }
