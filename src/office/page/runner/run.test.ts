@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { BUILT_KEPT } from '../../../threed/core/channels.js';
-import { NO_TEXT, type AiRequest } from '../../../ai/core/request.js';
+import { NO_TEXT, TEXT_TASK, type AiRequest } from '../../../ai/core/request.js';
 import type { Research } from '../../core/research.js';
+import { priceOf } from '../../core/spend.js';
 import { office, provide } from '../actions.js';
 import { whenChanged } from '../events.js';
 import { neighbours } from '../neighbours.js';
@@ -32,6 +33,7 @@ const { A, enableHire } = await import('../room/agents.js');
 const { defaults } = await import('../../core/defaults.js');
 const { rateFor } = await import('../../core/providers.js');
 const { assign } = await import('./run.js');
+const { reserved } = await import('../state/under_way.js');
 const { retry } = await import('../inbox/again.js');
 await refreshKeys();
 enableHire('17');
@@ -142,6 +144,7 @@ test('notes from the web go with the task in place of the paid search', async ()
   await settled();
   expect(asked[0]!.request).toMatchObject({ task: 'What do medals cost?\n\nNOTES', web: false });
   expect(asked[0]!.request.system).toMatch(/ Mind the notes\.$/);
+  expect(reserved()).toBeCloseTo(priceOf(S.settings, TEXT_TASK, 'anthropic'));
   await answer();
   expect(S.inbox[0]).toMatchObject({ checked: true, sources: [{ title: 'A' }], cost: 3.02 });
   // Live Research has counted its own lookups.

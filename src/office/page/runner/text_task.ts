@@ -10,7 +10,7 @@ import type { AgentJob, AgentRuntime, JobResult, RunningJob } from '../../core/j
 import { systemPrompt } from '../../core/prompt.js';
 import { PROV, rateFor } from '../../core/providers.js';
 import type { LookupOutcome } from '../../core/research.js';
-import { priceOf } from '../../core/spend.js';
+import { priceOf, type Tokens } from '../../core/spend.js';
 import { filesCost } from '../../core/typical_cost.js';
 import { changed } from '../events.js';
 import { track } from '../frame/notices.js';
@@ -38,18 +38,24 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
   // Only now: earlier messages may have been answered since it was sent.
   const talk = S.inbox.find((item) => item.uid === job.threadOf);
   const asked = talk ? followUpPrompt(talk, job.task, job.files) : (job.prompt ?? job.task);
-  const estimate =
-    priceOf(S.settings, web ? WEB_TASK : TEXT_TASK, provider) + filesCost(S.settings, job.files, provider);
   // The desk may have got other work while this waited in the queue.
   const isOwn = !job.standsIn && whoDoes(id, job) === id;
   const running = begin(agent, job, { aiId });
-  const billed = mayBill(id, estimate, aiId);
+  const mayCost = (usual: Tokens) =>
+    mayBill(id, priceOf(S.settings, usual, provider) + filesCost(S.settings, job.files, provider), aiId);
+  let billed = mayCost(web ? WEB_TASK : TEXT_TASK);
 
   let notes: LookupOutcome = {};
   let answer: AiAnswer;
   try {
     const facts = await shopNumbers(job, `${talk?.task ?? ''}\n${job.task}`);
     notes = job.notes ?? (await lookUp(id, running, aiId));
+    // The notes from the web replace the paid search.
+    const searches = web && !notes.brief;
+    if (web && !searches) {
+      billed();
+      billed = mayCost(TEXT_TASK);
+    }
     // A Stop that came as the look-up ended found nothing to end.
     answer =
       notes.stopped || running.stopAsked
@@ -65,8 +71,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
                 (notes.brief ? neighbours.research!.RS_SYS : ''),
               task: asked + facts + addition(job, notes),
               attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
-              // The notes from the web replace the paid search.
-              web: web && !notes.brief,
+              web: searches,
             }),
           );
   } catch (error) {
