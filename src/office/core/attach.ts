@@ -50,6 +50,12 @@ export function isPhoto(file: Pick<Attachment, 'mime'>): boolean {
   return file.mime === 'image/png' || file.mime === 'image/jpeg';
 }
 
+/** Empty, or why Meshy can't make a model of them: it gets one picture, and the others would be left out without a word. */
+export const meshyProblem = (files: readonly unknown[]): string =>
+  files.length > 1
+    ? 'Meshy makes a 3D model of one picture. Remove the other files, or pick "Use it as a reference": the 3D designer looks at all of them.'
+    : '';
+
 /** Empty, or why this agent can't work with these files. */
 export function fileProblem(
   agent: Pick<TeamEntry, 'name' | 'img' | 't3d'>,

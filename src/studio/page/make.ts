@@ -4,7 +4,7 @@ import { uid } from '../../base/core/uid.js';
 import { stuKeep } from '../../office/core/secrets.js';
 import { nameOf } from '../../office/core/short_title.js';
 import type { InboxItem } from '../../office/core/state.js';
-import { CREDIT_USD, EST_CREDITS } from '../../threed/core/meshy_price.js';
+import { MESHY_USD } from '../../threed/core/meshy_price.js';
 import { FIGURE_KEPT } from '../../threed/core/channels.js';
 import type { MakerDescriptor, StudioRequest, StudioResult } from '../core/channels.js';
 import { coloredFile } from '../../models/core/model.js';
@@ -91,7 +91,7 @@ export async function stuGo(view: StudioView, onScreen: () => boolean, redraw: (
 
 /** US dollars. */
 function mayCost(d: MakerDescriptor): number {
-  if (usesMeshy(d)) return CREDIT_USD * EST_CREDITS;
+  if (usesMeshy(d)) return MESHY_USD;
   return usesAi(d) ? own.office.cost(TEXT_TASK.inTok, TEXT_TASK.outTok) : 0;
 }
 

@@ -1,5 +1,7 @@
 import { fill, h } from '../../../base/page/dom.js';
+import { money } from '../../../base/core/money.js';
 import { LOOKUP_PRICE } from '../../../research/core/price.js';
+import { MESHY_USD } from '../../../threed/core/meshy_price.js';
 import { isPhoto } from '../../core/attach.js';
 import { HIRES, ROOMS, typeOf } from '../../core/templates/index.js';
 import { office, provide } from '../actions.js';
@@ -62,17 +64,21 @@ export function setRole(): void {
   // The Business Manager's own card: its markup is made by its page script.
   form.lockCard.innerHTML = id ? '' : (neighbours.manager?.lockCardHtml() ?? '');
   form.face.src = pic(id ?? form.agentSel.value.slice(LOCK.length));
+  assignExtras();
   const instr = id ? S.team[id]!.instr : hire!.agent[1];
   form.roleLine.textContent = instr;
   form.roleLine.title = instr;
   showCost();
   nameSend();
-  assignExtras();
   renderIdeas(id);
 }
 
 function showCost(): void {
   const id = chosenAgent();
+  if (form.asksMeshy()) {
+    form.costLine.textContent = `Meshy makes a 3D model of one picture for about ${money(MESHY_USD)}.`;
+    return;
+  }
   const price = id && priceOfFiles(id, pending);
   const files = price ? ` The attached files add about ${price}.` : '';
   form.costLine.textContent = id ? costNote(id) + lookupNote(id) + files : '';
@@ -111,6 +117,7 @@ provide({
   },
 });
 
+form.pictureUse.addEventListener('change', showCost);
 whenChanged('agents', renderAgentSelect);
 whenChanged('team', renderAgentSelect);
 whenChanged('keys', setRole);

@@ -26,6 +26,8 @@ export const pictureUse = h(
   h('option', { value: 'meshy' }, 'Turn it into a 3D model (Meshy)'),
 );
 export const pictureRow = h('label.assign-line', { hidden: true }, h('span', 'This picture'), pictureUse);
+/** The attached picture goes to Meshy, not to the 3D designer. */
+export const asksMeshy = (): boolean => !pictureRow.hidden && pictureUse.value === 'meshy';
 export const for3d = h('input', { type: 'checkbox' });
 export const for3dRow = h(
   'label.check',

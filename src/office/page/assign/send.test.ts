@@ -134,6 +134,20 @@ test('what agents read of long files is told, and counts against the monthly lim
   expect(form.costLine.textContent).not.toContain('attached files');
 });
 
+test('Meshy makes a model of one picture, at its own price: no other is left out without a word', async () => {
+  Object.assign(S.team['04']!, { t3d: true });
+  form.agentSel.value = '04';
+  await addFiles([file('front.jpg'), file('back.jpg')]);
+  form.pictureUse.value = 'meshy';
+  form.pictureUse.dispatchEvent(new Event('change'));
+  expect(form.costLine.textContent).toBe('Meshy makes a 3D model of one picture for about 60¢.');
+  form.taskBox.value = 'Our dog';
+  await send();
+  expect([sent, note()]).toEqual([[], expect.stringContaining('Remove the other files')]);
+  removeFiles([...pending]);
+  expect(form.costLine.textContent).toContain('Typical cost per model');
+});
+
 test('two drops at once stay within 20 MB together', async () => {
   await Promise.all([addFiles([file('a.pdf', 15)]), addFiles([file('b.pdf', 6), file('c.pdf', 1)])]);
   expect(pending.map(({ name }) => name)).toEqual(['a.pdf']);

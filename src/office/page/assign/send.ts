@@ -37,7 +37,7 @@ async function sendNow(): Promise<void> {
     return form.taskBox.focus();
   }
   const [freq, time, dow] = [form.repeat.value, form.time.value, form.weekday.value];
-  const meshy = !form.pictureRow.hidden && form.pictureUse.value === 'meshy';
+  const meshy = form.asksMeshy();
   const for3d = form.for3d.checked;
   if (!(await allRead())) return;
   const files = [...pending];

@@ -1,4 +1,6 @@
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
+import { money } from '../../../base/core/money.js';
+import { MESHY_USD } from '../../../threed/core/meshy_price.js';
 import { whyNot, type Deed } from '../../core/deeds.js';
 import type { InboxItem } from '../../core/state.js';
 import { neighbours } from '../neighbours.js';
@@ -35,7 +37,7 @@ function ownActions(item: InboxItem): Drawn {
   switch (item.kind) {
     case 'img':
       return [
-        act('make3d', 'Make it 3D', ''),
+        act('make3d', 'Make it 3D', '', `Meshy makes a model of it for about ${money(MESHY_USD)}`),
         act('imgopen', 'Open'),
         act('imgfolder', 'Show file'),
         act('imgsave', 'Save as'),

@@ -1,7 +1,7 @@
 import { BUILDS_3D, DRAW_KEYS, PROVIDERS, whoCan } from '../../../ai/core/providers.js';
 import { mostFor } from '../../../ai/core/pictures.js';
 import type { Attachment } from '../../../ai/core/request.js';
-import { fileProblem } from '../../core/attach.js';
+import { fileProblem, meshyProblem } from '../../core/attach.js';
 import { startOf, workerFor } from '../../core/deeds.js';
 import { kindOf, type JobExtra } from '../../core/job.js';
 import { PROV } from '../../core/providers.js';
@@ -56,7 +56,7 @@ export function whyNotWork(
   const runsOn = { provider, model: S.settings.model[provider] };
   const { name } = agent;
   // Meshy has a key and a price of its own, and may hold a model of that picture which is paid for already.
-  if (extra.meshy) return overBudget(id, 0);
+  if (extra.meshy) return meshyProblem(files) || overBudget(id, 0);
   if (kind === 'model' && !PROV[provider].t3d)
     return `${name} runs on ${PROV[provider].label}, which can't build 3D models. Pick ${BUILDS_3D} for this agent in the Team tab.`;
   const wants = { name, t3d: kind === 'model', img: kind === 'picture' };

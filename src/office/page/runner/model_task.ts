@@ -5,7 +5,7 @@ import {
   type BuildError,
   type BuildRequest,
 } from '../../../threed/core/channels.js';
-import { CREDIT_USD, EST_CREDITS } from '../../../threed/core/meshy_price.js';
+import { MESHY_USD } from '../../../threed/core/meshy_price.js';
 import { uid } from '../../../base/core/uid.js';
 import { measuresOf } from '../../../models/core/model.js';
 import { newItem } from '../../core/deliver.js';
@@ -48,7 +48,7 @@ export async function run3d(agent: AgentRuntime, given: AgentJob): Promise<void>
   });
 
   // One order at Meshy takes it all at once, and other work may have spoken for it.
-  const budget = job.meshy && overBudget(id, EST_CREDITS * CREDIT_USD) ? 0 : budgetLeft(id);
+  const budget = job.meshy && overBudget(id, MESHY_USD) ? 0 : budgetLeft(id);
   const end = await build(wsId, modelRequest(wsId, job, me, S.settings, provider, budget));
   wsCounted.delete(wsId);
   wsBills.get(wsId)?.();
