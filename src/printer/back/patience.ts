@@ -1,17 +1,21 @@
 import { createReadStream } from 'node:fs';
 import type { Writable } from 'node:stream';
+import { workLimit } from '../../base/back/work_limit.js';
 import { stopped } from './connection.js';
 import { LIM } from './limits.js';
 import { UserError } from './user_error.js';
 
+const STEP = 2000;
+
 /**
  * How long an exchange with a printer may take. Its signal ends the exchange: after the owner's Stop, when time is up,
- * or when nothing has moved for a minute. The signal's reason is what the owner then reads.
+ * or when nothing has moved for a minute. The signal's reason is what the owner then reads. A sleep of the computer
+ * doesn't count: the connection often outlives it.
  */
 export class Patience {
   private readonly over = new AbortController();
   private readonly timers: NodeJS.Timeout[] = [];
-  private last = performance.now();
+  private still = 0;
 
   constructor(
     private readonly owner?: AbortSignal,
@@ -19,14 +23,15 @@ export class Patience {
   ) {
     if (owner?.aborted) this.stop();
     owner?.addEventListener('abort', this.stop);
-    if (limit) this.timers.push(setTimeout(() => this.over.abort(limit.error()), limit.ms));
+    if (limit) this.timers.push(workLimit(() => this.over.abort(limit.error()), limit.ms));
     this.timers.push(
       setInterval(() => {
-        if (performance.now() - this.last > LIM.stallMs)
+        this.still += STEP;
+        if (this.still > LIM.stallMs)
           this.over.abort(
             new UserError('Sending stopped: the printer stopped answering.', { code: 'STALL' }),
           );
-      }, 2000),
+      }, STEP),
     );
   }
 
@@ -37,7 +42,7 @@ export class Patience {
   }
 
   moved(): void {
-    this.last = performance.now();
+    this.still = 0;
   }
 
   /** What Stop ended is no fault of the connection. */
