@@ -335,6 +335,11 @@ test("somebody else's print stays the same over a restart, unless its file was b
   const first = look(20, 0);
   expect(look(40, 30)).toEqual(first);
   expect(look(5, 45)).not.toEqual(first);
+
+  // The computer slept through the night, and the print isn't due before the morning.
+  const long = { ...printing('vase', 10), minutesLeft: 600 };
+  const evening = open().see(PRINTER, long, START + 60 * MINUTE).print;
+  expect(look(90, 600)).toEqual(evening);
 });
 
 test("somebody else's prints differ, also when they print the same file", () => {

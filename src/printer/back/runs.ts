@@ -1,11 +1,12 @@
 import { randomBytes } from 'node:crypto';
-import { fields, number, text } from '../../base/core/read.js';
+import { amount, fields, number, text } from '../../base/core/read.js';
 import type { PrinterStatus } from '../core/channels.js';
 
-/** Somebody else's print that nobody looked at for so long may be another one by now. */
-const FORGOTTEN = 60 * 60_000;
+const MINUTE = 60_000;
+/** Somebody else's print that nobody looked at for so long may be another one by now, once its own time is up. */
+const FORGOTTEN = 60 * MINUTE;
 /** Printers with a print are asked more often. */
-const JUST_NOW = 5 * 60_000;
+const JUST_NOW = 5 * MINUTE;
 /** Percent that a print may seem to go back. */
 const SLACK = 2;
 
@@ -15,6 +16,8 @@ interface Run {
   file: string | null;
   progress: number;
   at: number;
+  /** The minutes that it had left then. */
+  left: number;
 }
 
 export const newId = () => randomBytes(4).toString('hex');
@@ -26,9 +29,15 @@ export class Runs {
   /** What an earlier start of Pelmora has noted. */
   takeUp(saved: unknown): void {
     for (const [printer, run] of Object.entries(fields(saved))) {
-      const { id, file, progress, at } = fields(run);
+      const { id, file, progress, at, left } = fields(run);
       if (typeof id !== 'string') continue;
-      this.last.set(printer, { id, file: text(file) || null, progress: number(progress), at: number(at) });
+      this.last.set(printer, {
+        id,
+        file: text(file) || null,
+        progress: number(progress),
+        at: number(at),
+        left: amount(left),
+      });
     }
   }
 
@@ -46,9 +55,10 @@ export class Runs {
     return this.last.get(printer)?.id === id;
   }
 
-  /** Whether that printer was at work not long ago. */
+  /** Whether that printer probably has the print still that it was last seen at. */
   isRecent(printer: string, now: number): boolean {
-    return now - (this.last.get(printer)?.at ?? -Infinity) < FORGOTTEN;
+    const last = this.last.get(printer);
+    return last !== undefined && now - last.at < Math.max(FORGOTTEN, last.left * MINUTE);
   }
 
   /** Whether another printer was at that print just now. */
@@ -82,7 +92,13 @@ export class Runs {
     const { file } = status;
     const id = own ?? this.goingOn(printer, status, now) ?? newId();
     const before = last?.id === id ? last.progress : 0;
-    this.last.set(printer, { id, file, progress: status.progress ?? before, at: now });
+    this.last.set(printer, {
+      id,
+      file,
+      progress: status.progress ?? before,
+      at: now,
+      left: status.minutesLeft ?? 0,
+    });
     return id;
   }
 }
