@@ -172,6 +172,22 @@ test('an order still finds a product that was renamed, and the roll that was bou
   expect(await stock()).toEqual([969.75, 9.5]);
 });
 
+test('the next roll of the same filament is used once the first one is empty, and nothing runs low', async () => {
+  good(await shop.calls.stock_save('spools', { id: spool, grams: 50 }));
+  const next = { material: 'PLA', color: 'teal', grams: 1000, lowAt: 900 } as const;
+  good(await shop.calls.stock_save('spools', next));
+  expect(good(await shop.calls.low()).low).toEqual([]);
+  for (const left of [
+    [-10.5, 1000],
+    [-10.5, 939.5],
+  ]) {
+    await move((await order(2)).id, 'done');
+    expect(good(await shop.calls.state()).spools.map(({ grams }) => grams)).toEqual(left);
+  }
+  good(await shop.calls.stock_add('spools', good(await shop.calls.state()).spools[1]!.id, -100));
+  expect(good(await shop.calls.low()).low).toHaveLength(2);
+});
+
 test('stock that runs low is reported once, and again only after it was filled up', async () => {
   const notices: unknown[] = [];
   offerPhones({ send: (_room, _message, options) => void notices.push(options?.notice) });

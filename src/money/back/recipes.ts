@@ -7,6 +7,10 @@ type Products = ShopBook['products'];
 const nameOf = (item: Spool | StockItem): string =>
   ('grams' in item ? `${item.material}\n${item.color}` : item.name).trim().toLowerCase();
 
+/** Several rolls may be of one filament. */
+export const isSame = (one: Spool | StockItem, other: Spool | StockItem): boolean =>
+  nameOf(one) === nameOf(other);
+
 /** Stands in recipes for stock that was removed, until there is some of the same name again. */
 const gone = (kind: StockKind, item: Spool | StockItem): string =>
   `gone${fnv1a(`${kind}\n${nameOf(item)}`).toString(36)}`;
@@ -39,7 +43,7 @@ export function withoutStock(
   item: Spool | StockItem,
   left: readonly (Spool | StockItem)[],
 ): { products: Products; isReplaced: boolean } {
-  const same = left.find((one) => nameOf(one) === nameOf(item));
+  const same = left.find((one) => isSame(one, item));
   return {
     products: withOther(products, kind, item.id, same?.id ?? gone(kind, item)),
     isReplaced: same !== undefined,

@@ -3,6 +3,7 @@ import { STOCK_KINDS, type LowStockItem, type StockKind, type StockLeft } from '
 import { codeColors } from '../../personalize/back/api.js';
 import { filamentOf } from '../core/filament_of.js';
 import { makesOf, type Sold, type SoldIn } from '../core/sets.js';
+import { isSame } from './recipes.js';
 import { hundredths } from './records.js';
 
 type Stocked = Pick<ShopBook, StockKind>;
@@ -23,7 +24,8 @@ export function lowStock(book: ShopBook): LowStockItem[] {
     book[kind].flatMap((item): LowStockItem[] => {
       const lowAt = item.lowAt ?? (kind === 'spools' ? book.settings.lowGrams : book.settings.lowCount);
       const left = leftOf(item);
-      if (left > lowAt) return [];
+      // Who has bought the next roll has enough.
+      if (book[kind].some((one) => leftOf(one) > lowAt && isSame(one, item))) return [];
       return [{ kind, id: item.id, name: nameOf(item), left, unit: kind === 'spools' ? 'g' : 'pcs', lowAt }];
     }),
   );
@@ -56,6 +58,13 @@ export function lowWords(items: readonly LowStockItem[]): string {
   return named.join(', ') + (items.length > 3 ? ` and ${items.length - 3} more` : '');
 }
 
+/** The roll that such filament is taken from: an empty one gives way to the next. */
+function inUse(spools: readonly Spool[], id: string): string {
+  const usual = spools.find((spool) => spool.id === id);
+  if (!usual || usual.grams > 0) return id;
+  return spools.find((spool) => spool.grams > 0 && isSame(spool, usual))?.id ?? id;
+}
+
 /** What finishing the order takes from stock. A set is packed as one. */
 export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }): TakenLine[] {
   const lines = new Map<string, TakenLine>();
@@ -68,7 +77,7 @@ export function needs(book: ShopBook, order: SoldIn & { items: readonly Sold[] }
     const { printed, fitted, packed } = makesOf(order, item).now;
     const recipe = book.products.find(({ id }) => id === item.productId)?.recipe;
     for (const { spool, grams } of filamentOf(order, item, book, codeColors()))
-      add('spools', spool, grams * printed);
+      add('spools', inUse(book.spools, spool), grams * printed);
     for (const part of recipe?.parts ?? []) add('parts', part.id, part.qty * fitted);
     for (const box of recipe?.packaging ?? []) add('packaging', box.id, box.qty * packed);
   }
