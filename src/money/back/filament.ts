@@ -1,7 +1,7 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { isFinished, wantedIn, type StockKind } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
-import { makesOf, type Sold } from '../core/sets.js';
+import { ENDED, makesOf, type Sold } from '../core/sets.js';
 import { goingOf, printOf } from '../core/used.js';
 import { hundredths } from './records.js';
 import { needs } from './stock.js';
@@ -90,12 +90,16 @@ export function usedBefore(order: ShopOrder): ShopOrder {
   const made = items.flatMap((item): TakenLine[] => {
     const { now, kept } = makesOf(order, item);
     const { printed, fitted } = now;
-    const pieces = isSent
-      ? { packaging: fitted, parts: -kept, spools: kept + printed - fitted }
-      : { parts: printed * part };
-    return Object.entries(pieces).flatMap(([kind, some]) => {
+    const pieces: [StockKind, number][] = isSent
+      ? [
+          [ENDED.sent, fitted],
+          [ENDED.there, -kept],
+          [ENDED.broken, kept + printed - fitted],
+        ]
+      : [[ENDED.there, printed * part]];
+    return pieces.flatMap(([kind, some]) => {
       const amount = hundredths(some);
-      return item.productId && amount !== 0 ? [{ kind: kind as StockKind, id: item.productId, amount }] : [];
+      return item.productId && amount !== 0 ? [{ kind, id: item.productId, amount }] : [];
     });
   });
   if (gone.length + made.length === 0) return order;

@@ -43,7 +43,7 @@ function lessonsOf(order: Made): Lesson[] {
     // Its last file may hold only what broke.
     const most = Math.max(
       pieces.reduce((sum, { count }) => sum + count, 0),
-      ...madeEarlier(order, item.productId).flatMap(({ parts, packaging }) => [parts, packaging]),
+      ...madeEarlier(order, item.productId).flatMap(({ there, sent }) => [there, sent]),
     );
     const each = most / same.reduce((sum, one) => sum + one.item.qty, 0);
     const isClear = each >= 1 && each % 1 === 0 && designs.length === pieces.length;

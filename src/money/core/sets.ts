@@ -1,5 +1,5 @@
 import type { OrderFile, TakenLine } from './book.js';
-import { refundLeft, wantedOf, type Refunded, type StockKind } from './orders.js';
+import { refundLeft, wantedOf, type Refunded } from './orders.js';
 import { choiceIn } from './said.js';
 
 /** So many pieces of a product. */
@@ -27,20 +27,21 @@ export interface Makes {
 }
 
 /**
- * How many pieces of a product each of an order's earlier files made. They are noted with its prints, and earlier versions pass
- * them over, as they do with stock that was removed: "packaging" were sent, "spools" broke before that, and "parts" is what
- * else there was; it goes down again once the order is sent.
+ * What became of the pieces that an order's earlier files made; those that are still there are sent with its next parcel. It is
+ * noted with its prints as stock of the product's id: earlier versions pass that over, as they do with stock that was removed.
  */
+export const ENDED = { broken: 'spools', there: 'parts', sent: 'packaging' } as const;
+
+/** How many pieces of a product each of an order's earlier files made. */
 export const madeEarlier = (
   { prints = {} }: Pick<SoldIn, 'prints'>,
   productId: string | null | undefined,
-): Record<StockKind, number>[] =>
+): Record<keyof typeof ENDED, number>[] =>
   Object.values(prints).flatMap((lines) => {
     const own = lines.filter(({ id }) => id === productId);
-    const made = (wanted: StockKind) => sumOf(own.map(({ kind, amount }) => (kind === wanted ? amount : 0)));
-    return own.length > 0
-      ? [{ spools: made('spools'), parts: made('parts'), packaging: made('packaging') }]
-      : [];
+    const made = (end: keyof typeof ENDED) =>
+      sumOf(own.map(({ kind, amount }) => (kind === ENDED[end] ? amount : 0)));
+    return own.length > 0 ? [{ broken: made('broken'), there: made('there'), sent: made('sent') }] : [];
   });
 
 /**
@@ -53,9 +54,9 @@ export function makesOf(order: SoldIn, item: Sold): { now: Makes; all: Makes; ke
   const same = items.filter(({ productId }) => productId === item.productId);
   const sold = sumOf(same.map(wantedOf));
   const earlier = madeEarlier(order, item.productId);
-  const [broken, there, sent] = (['spools', 'parts', 'packaging'] as const).map((kind) =>
-    earlier.map((made) => made[kind]),
-  ) as [number[], number[], number[]];
+  const broken = earlier.map((made) => made.broken);
+  const there = earlier.map((made) => made.there);
+  const sent = earlier.map((made) => made.sent);
   const kept = sumOf(there);
   const made = file?.madeFor?.pieces.length ? madeOf(order, same) : sold;
   const isFirst = earlier.length === 0;
