@@ -14,6 +14,7 @@ import { panels, tabs } from '../../base/page/kit/choose.js';
 import { button } from '../../base/page/kit/controls.js';
 import { dialog } from '../../base/page/kit/dialog.js';
 import { press, running } from '../../base/page/kit/drawn.js';
+import { PRINTERS_CHANGED } from '../../printer/core/channels.js';
 import { ANSWERS, questionOf } from '../../sync/core/question.js';
 import type { SyncState } from '../../sync/core/status.js';
 import { MONEY_EVENT, type OrderView } from '../core/channels.js';
@@ -195,6 +196,10 @@ function reloadSoon(): void {
 
 /** A large file tells how far it is a hundred times, in a few seconds. */
 let redrawing = 0;
+
+on(PRINTERS_CHANGED, () => {
+  if (ST.open) reloadSoon();
+});
 
 on(MONEY_EVENT, (event) => {
   if (event.what === 'progress') {
