@@ -210,21 +210,20 @@ function count(n: number, word: string): string {
   return n === 1 ? `1 ${word} was` : `${n} ${word}s were`;
 }
 
-export const priceRange = ({ low, high }: PriceEstimate, written: (amount: number) => string): string =>
-  low === high ? written(low) : `${written(low)} to ${written(high)}`;
+export const priceRange = ({ low, high, currency }: PriceEstimate): string =>
+  [...new Set([low, high])].map((amount) => `${SIGNS[currency] ?? ''}${amountText(amount)}`).join(' to ');
 
 /** The finished listing as it lies in the Inbox. `at`: when its prices were looked up. */
 export function listingText(listing: Listing, place: string = listing.place, at?: number): string {
   const r = rule(place);
   const price = listing.price;
-  const amount = (n: number) => `${SIGNS[price!.currency] ?? ''}${amountText(n)}`;
   const parts = [
     `${r.name} listing`,
     `Title (${len(listing.title)} of ${r.titleMax} characters):\n${listing.title}`,
     r.tags ? `Tags (${listing.tags.length} of ${r.tags}):\n${listing.tags.join(', ')}` : '',
     `Description:\n${listing.description}`,
     price
-      ? `Price estimate (from web research${at ? ` on ${longDate(at)}` : ''}, not marketplace data): ${priceRange(price, amount)}${price.basis ? ` - ${price.basis}` : ''}`
+      ? `Price estimate (from web research${at ? ` on ${longDate(at)}` : ''}, not marketplace data): ${priceRange(price)}${price.basis ? ` - ${price.basis}` : ''}`
       : '',
     listing.tips.length ? `Tips:\n${listing.tips.map((tip) => `- ${tip}`).join('\n')}` : '',
   ];

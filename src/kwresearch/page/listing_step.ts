@@ -1,5 +1,4 @@
 import { longDate } from '../../base/core/dates.js';
-import { amountText } from '../../base/core/money.js';
 import { uid } from '../../base/core/uid.js';
 import { copyText } from '../../base/page/clipboard.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
@@ -204,11 +203,6 @@ function addTag(listing: Listing): void {
   tagBox()?.focus();
 }
 
-function amount(value: number, currency: string): string {
-  const sign = { USD: '$', EUR: '€', GBP: '£' }[currency] ?? `${currency} `;
-  return sign + amountText(value);
-}
-
 /** What is not copied but thought about. */
 function aside(listing: Listing): Drawn {
   const checked = ST.market?.state === 'ok' ? ST.market : null;
@@ -233,12 +227,12 @@ function aside(listing: Listing): Drawn {
 }
 
 function price(estimate: PriceEstimate, at?: number): Drawn {
-  const { currency, basis } = estimate;
+  const { basis } = estimate;
   const why = basis && `${basis}${/[.!?]$/.test(basis) ? '' : '.'} `;
   return el(
     'div.card.warn',
     el('span.tag', 'Estimate'),
-    el('h3', `Price estimate: ${priceRange(estimate, (value) => amount(value, currency))}`),
+    el('h3', `Price estimate: ${priceRange(estimate)}`),
     el(
       'p.hint',
       `${why}From the web research below${at ? ` (${longDate(at)})` : ''}, not from ${rule(ST.place).name}'s own data. Set your price from your costs first (material, print time, packaging, fees).`,
