@@ -130,7 +130,9 @@ export function markdown(text: string): Block[] {
 
 type DistributiveOmit<T, K extends PropertyKey> = T extends unknown ? Omit<T, K> : never;
 
-/** "•" is a bullet, too, and what stands a little to the right of a numbered step belongs to it. */
+const TO_TICK = /^(\s*(?:(?:-|\*|\d{1,9}[.)]) +)?)\[ ?\](?= )/;
+
+/** "•" is a bullet, too, "[ ]" a box to tick, and what stands a little to the right of a numbered step belongs to it. */
 function tidy(lines: string[]): string[] {
   let fence = '';
   let step: { from: number; to: number } | null = null;
@@ -143,7 +145,8 @@ function tidy(lines: string[]): string[] {
     fence = mark;
     const indent = line.search(/\S/);
     if (indent < 0) return line;
-    const bulleted = line[indent] === '•' ? `${line.slice(0, indent)}-${line.slice(indent + 1)}` : line;
+    const dashed = line[indent] === '•' ? `${line.slice(0, indent)}-${line.slice(indent + 1)}` : line;
+    const bulleted = dashed.replace(TO_TICK, '$1☐');
     const numbered = /^ *\d{1,9}[.)] +(?=\S)/.exec(line)?.[0].length;
     if (step && indent > step.from && indent < step.to) return ' '.repeat(step.to - indent) + bulleted;
     if (numbered) step = { from: indent, to: Math.min(numbered, indent + 5) };

@@ -22,6 +22,11 @@ const CASES: [name: string, text: string, html: string][] = [
     'Prices\n| Item | Price |\n|:--|--:|\n| **Mug**<br>blue | <b> |\nThanks',
     '<p>Prices</p>\n<div class="md-table"><table><thead><tr><th class="left">Item</th><th class="right">Price</th></tr></thead><tbody><tr><td class="left"><strong>Mug</strong><br>blue</td><td class="right">&lt;b&gt;</td></tr></tbody></table></div>\n<p>Thanks</p>',
   ],
+  [
+    'boxes to tick',
+    '- [ ] Lock up\n- [X] days off\n\n[ ] Lights',
+    '<ul><li>☐ Lock up</li><li>[X] days off</li></ul>\n<p>☐ Lights</p>',
+  ],
   ['text after a list is a paragraph', '- a\nb', '<ul><li>a</li></ul>\n<p>b</p>'],
   ['a rule stands alone', 'a\n***\nb', '<p>a</p>\n<hr>\n<p>b</p>'],
   [
