@@ -273,6 +273,15 @@ test('a camera that sees the print of another computer fail says which file it i
   ]);
 });
 
+test("a false alarm is heard also where another computer's watch has noted the same failure", () => {
+  const prints = record().open();
+  const told: unknown[] = [];
+  prints.onOthersLook((...look) => void told.push(look));
+  const { id, file } = begin(prints, 'vase');
+  for (const failed of [false, true, false]) prints.looksFailed(id, failed);
+  expect(told).toEqual([[file, false]]);
+});
+
 test('what was started on the printer itself and printed while nobody looked is done', () => {
   const prints = record().open();
   const stopped = begin(prints, 'stopped');

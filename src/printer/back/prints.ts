@@ -71,7 +71,10 @@ export class Prints {
     this.listeners.push(listener);
   }
 
-  /** Hears how a print looks that isn't on this record, by its file's name on the printer. */
+  /**
+   * Hears how a print looks that isn't on this record, by its file's name on the printer; of one that is, only that it
+   * looks fine after all.
+   */
   onOthersLook(listener: (file: string, failed: boolean) => void): void {
     this.othersListeners.push(listener);
   }
@@ -144,8 +147,13 @@ export class Prints {
   /** What its camera shows, or its owner says. */
   looksFailed(id: unknown, failed: boolean): void {
     const print = this.all().find((one) => one.id === id);
-    if (print && (print.looksFailed ?? false) !== failed) this.keep({ ...print, looksFailed: failed });
-    const file = !print && (this.runs.fileOf(id) ?? this.othersFailed.get(id));
+    if (print) {
+      if ((print.looksFailed ?? false) === failed) return;
+      this.keep({ ...print, looksFailed: failed });
+      // Another computer's watch may have noted the same failure with the order.
+      if (failed) return;
+    }
+    const file = print?.file ?? this.runs.fileOf(id) ?? this.othersFailed.get(id);
     if (!file) return;
     if (failed) this.othersFailed.set(id, file);
     for (const listener of this.othersListeners) listener(file, failed);
