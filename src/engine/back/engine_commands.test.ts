@@ -538,6 +538,44 @@ test('a 3MF as Bambu Studio lays it out arrives with its parts, their names and 
   expect(faces.negative).toBeGreaterThan(4);
 });
 
+const BAMBU = { 'Metadata/project_settings.config': '{ "filament_colour": ["#FFFFFF", "#E11D48"] }' };
+const PRUSA = {
+  'Metadata/Slic3r_PE.config': '; extruder_colour = #FFFFFF;""\n; filament_colour = #FF8000;#E11D48\n',
+};
+const onFilament = (first: number, last: number, filament: number) =>
+  `<volume firstid="${first}" lastid="${last}"><metadata type="volume" key="extruder" value="${filament}"/></volume>`;
+
+// A side of which a quarter is painted has four faces then, and each of the three beside it two.
+test.each([
+  ['whole sides', BAMBU, 'paint_color="8"', [['#c9c4b8', '#e11d48']], 4],
+  ['a part of a side in Bambu Studio', BAMBU, 'paint_color="80003"', [['#c9c4b8', '#e11d48']], 10],
+  [
+    'a part of a side in PrusaSlicer',
+    {
+      ...PRUSA,
+      'Metadata/Slic3r_PE_model.config': `<config><object id="1">${onFilament(0, 7, 1)}</object></config>`,
+    },
+    'slic3rpe:mmu_segmentation="80003"',
+    [['#ffffff', '#e11d48']],
+    10,
+  ],
+  ['a brush that nobody knows', BAMBU, 'paint_color="Z3"', [['#c9c4b8']], 4],
+])('of a 3MF that was painted in a slicer, colors stay: %s', async (_, settings, brush, colors, faces) => {
+  const corners = ['0,0,0', '9,0,0', '0,9,0', '0,0,9'].map((at) => at.split(','));
+  const points = corners.map(([x, y, z]) => `<vertex x="${x}" y="${y}" z="${z}"/>`).join('');
+  const sides = ['021', '013', '032', '123'].map(
+    ([a, b, c], i) => `<triangle v1="${a}" v2="${b}" v3="${c}" ${i ? '' : brush}/>`,
+  );
+  const mesh = `<mesh><vertices>${points}</vertices><triangles>${sides.join('')}</triangles></mesh>`;
+  const model = `<model unit="millimeter"><resources><object id="1">${mesh}</object></resources><build><item objectid="1"/></build></model>`;
+  const members = Object.entries({ '3D/3dmodel.model': model, ...settings });
+  writeFileSync(file('painted.3mf'), zip(members.map(([name, text]) => ({ name, data: Buffer.from(text) }))));
+  const opened = await send('user_import', { path: file('painted.3mf'), fmt: '3mf', name: 'Painted' });
+  expect(opened).toMatchObject({ faces });
+  await send('user_import_finish', { scale: 1 });
+  expect((await apply()).parts.map((part) => part.colors)).toEqual(colors);
+});
+
 test.each([
   ['an object that is switched off', '', ' printable="0"', 4],
   ['a support', ' type="support"', '', 4],

@@ -11,13 +11,14 @@ import struct
 import zipfile
 from array import array
 from collections import Counter
+from itertools import zip_longest
 from xml.parsers.expat import ExpatError, ParserCreate
 
 import bpy
 import numpy as np
 from wire import Refused
 
-from . import colors, mend, parts, stl, surface, textures
+from . import brushed, colors, mend, parts, stl, surface, textures
 
 DAMAGED = 'This file looks damaged. Export it again from the program it came from.'
 TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export it with fewer faces.'
@@ -243,12 +244,14 @@ def from_3mf(path):
             models = [n for n in pack.namelist() if n.lower().endswith('.model')]
             main = next((n for n in models if n.lower().lstrip('/') == '3d/3dmodel.model'), None) or models[0]
             left, named = MOST_BYTES, 0
-            looks = looks_of(pack)
-            volumes = volumes_of(pack, looks)
+            filaments = filaments_of(pack)
+            looks = looks_of(pack, filaments)
+            volumes = volumes_of(pack, looks, filaments)
             for name in models:
                 with pack.open(name) as file:
                     model = Model(name, objects, tints, build if name == main else [])
                     model.volumes = volumes if name == main else {}
+                    tints[name, PAINTED] = filaments
                     model.named = named
                     left, named = model.read(file, left), model.named
                 if name == main:
@@ -262,6 +265,8 @@ def from_3mf(path):
 
 
 NEGATIVE, SETTING = 'negative', 'setting'
+PAINTED = 'painted'
+"""Stands for the filaments among a model's groups of colours"""
 
 
 def kind_of(said):
@@ -270,55 +275,72 @@ def kind_of(said):
     return NEGATIVE if 'negative' in said else SETTING if re.search('modifier|support', said) else ''
 
 
-def volumes_of(pack, looks):
+def text_of(pack, name):
+    if name not in pack.namelist():
+        return ''
+    with pack.open(name) as file:
+        return file.read(1 << 22).decode('utf-8', 'replace')
+
+
+def value(text, key):
+    found = re.search(rf"""key="{key}" value=(["'])(.*?)\1""", text)
+    return html.unescape(found[2]) if found else ''
+
+
+def filaments_of(pack):
+    """The colours of the filaments that the file's maker had in the slicer."""
+    bambu = re.search(
+        r'"filament_colou?r"\s*:\s*\[([^\]]*)\]', text_of(pack, 'Metadata/project_settings.config')
+    )
+    if bambu:
+        return [c.lower() for c in re.findall(r'"(#[0-9a-fA-F]{6})', bambu[1])]
+    prusa = text_of(pack, 'Metadata/Slic3r_PE.config')
+    rows = [
+        re.search(rf'^; {key} = (.*)$', prusa, re.MULTILINE) for key in ('extruder_colour', 'filament_colour')
+    ]
+    extruders, spools = ([c.strip('" \r').lower() for c in row[1].split(';')] if row else [] for row in rows)
+    # A single one has PrusaSlicer's orange, whatever it is printed in.
+    found = [own or spool for own, spool in zip_longest(extruders, spools, fillvalue='')]
+    return found if len(found) > 1 else []
+
+
+def tint_of(filaments, *said):
+    """`said`: the number of a part's filament, or else its object's."""
+    number = next((n for n in said if n not in ('', '0')), '')
+    i = int(number) - 1 if number.isdecimal() else -1
+    return filaments[i] if 0 <= i < len(filaments) and re.fullmatch('#[0-9a-f]{6}', filaments[i]) else None
+
+
+def volumes_of(pack, looks, filaments):
     """PrusaSlicer's way, and ours, to tell an object's parts: {object: [(name, first face, last face)]}. What they are
     goes to `looks`."""
-    name = 'Metadata/Slic3r_PE_model.config'
-    if name not in pack.namelist():
-        return {}
-    with pack.open(name) as file:
-        text = file.read(1 << 22).decode('utf-8', 'replace')
     out = {}
-    for one in text.split('<object id="')[1:]:
+    for one in text_of(pack, 'Metadata/Slic3r_PE_model.config').split('<object id="')[1:]:
         id_ = one.partition('"')[0]
+        own, *inside = one.partition('</object>')[0].split('<volume ')
         out[id_] = volumes = []
-        for volume in one.partition('</object>')[0].split('<volume ')[1:]:
+        for volume in inside:
+            volume = volume.partition('</volume>')[0]
             faces = re.match(r'firstid="(\d+)" lastid="(\d+)">', volume)
-            named = re.search(r"""key="name" value=(["'])(.*?)\1""", volume.partition('</volume>')[0])
-            kind = re.search('key="volume_type" value="(\\w+)"', volume.partition('</volume>')[0])
             if faces:
-                looks[id_, f'{id_} {len(volumes)}'] = '', None, kind_of(kind[1] if kind else '')
-                volumes.append((html.unescape(named[2]) if named else '', int(faces[1]), int(faces[2])))
+                tint = tint_of(filaments, value(volume, 'extruder'), value(own, 'extruder'), '1')
+                looks[id_, f'{id_} {len(volumes)}'] = '', tint, kind_of(value(volume, 'volume_type'))
+                # An object of one part isn't taken apart.
+                looks[id_, id_] = '', tint, ''
+                volumes.append((value(volume, 'name'), int(faces[1]), int(faces[2])))
     return out
 
 
-def looks_of(pack):
+def looks_of(pack, filaments):
     """Bambu Studio's way to tell an object's parts, each on a filament: {(object, part): (name, its colour, its kind)}."""
-    there = pack.namelist()
-
-    def text_of(name):
-        if name not in there:
-            return ''
-        with pack.open(name) as file:
-            return file.read(1 << 22).decode('utf-8', 'replace')
-
-    def value(text, key):
-        found = re.search(rf"""key="{key}" value=(["'])(.*?)\1""", text)
-        return html.unescape(found[2]) if found else ''
-
-    tints = re.search(r'"filament_colou?r"\s*:\s*\[([^\]]*)\]', text_of('Metadata/project_settings.config'))
-    tints = re.findall(r'"(#[0-9a-fA-F]{6})', tints[1]) if tints else []
     out = {}
-    for one in text_of('Metadata/model_settings.config').split('<object id="')[1:]:
+    for one in text_of(pack, 'Metadata/model_settings.config').split('<object id="')[1:]:
         own, *inside = one.partition('</object>')[0].split('<part id="')
         for part in inside:
-            filament = value(part, 'extruder') or value(own, 'extruder')
-            i = int(filament) - 1 if filament.isdecimal() else -1
-            tint = tints[i].lower() if 0 <= i < len(tints) else None
             kind = re.match(r'\d+" subtype="(\w+)"', part)
             out[own.partition('"')[0], part.partition('"')[0]] = (
                 value(part, 'name'),
-                tint,
+                tint_of(filaments, value(part, 'extruder'), value(own, 'extruder')),
                 kind_of(kind[1] if kind else ''),
             )
     return out
@@ -333,12 +355,12 @@ class Model:
         self.group, self.volumes, self.unit = None, {}, None
         # What its maker has switched off in the slicer.
         self.idle = []
-        self.named = 0
+        self.named = self.brushed = 0
         self.fresh({})
 
     def fresh(self, here):
         self.here, self.points, self.faces, self.paint, self.kids = here, array('d'), array('q'), [], []
-        self.last = None
+        self.last, self.strokes = None, {}
 
     def read(self, file, left):
         parser = ParserCreate()
@@ -346,7 +368,7 @@ class Model:
         parser.StartDoctypeDeclHandler = self.refuse
         while data := file.read(1 << 20):
             left -= len(data)
-            faces = max(len(self.points), len(self.faces)) / 3
+            faces = max(len(self.points), len(self.faces)) / 3 + self.brushed
             if left < 0 or faces > MOST_FACES or self.named > MOST_PLACED:
                 raise Refused(TOO_BIG)
             parser.Parse(data, False)
@@ -363,6 +385,10 @@ class Model:
         elif tag == 'triangle':
             self.faces.extend((int(get['v1']), int(get['v2']), int(get['v3'])))
             paint = get.get('pid') or self.here.get('pid'), get.get('p1') or self.here.get('pindex') or '0'
+            brush = get.get('paint_color') or get.get('slic3rpe:mmu_segmentation')
+            if brush and self.tints[self.name, PAINTED]:
+                self.strokes[len(self.paint)] = brush
+                self.brushed += len(brush)
             # Most faces look like the one before.
             self.last = self.last if paint == self.last else paint
             self.paint.append(self.last)
@@ -394,14 +420,15 @@ class Model:
                 for i, (label, first, last) in enumerate(ranges):
                     used, own = np.unique(faces[first : last + 1], return_inverse=True)
                     paint = self.paint[first : last + 1]
-                    shape = mesh_of(points[used], own.reshape(-1, 3), paint, self.tints, self.name)
+                    strokes = {i - first: code for i, code in self.strokes.items() if first <= i <= last}
+                    shape = mesh_of(points[used], own.reshape(-1, 3), paint, strokes, self.tints, self.name)
                     self.objects[(home, f'{id_} {i}')] = (label, shape, [])
                     self.kids.append(((home, f'{id_} {i}'), np.eye(4)))
                 shape = None
             elif 'support' in self.here.get('type', ''):
                 shape = None
             else:
-                shape = mesh_of(points, faces, self.paint, self.tints, self.name)
+                shape = mesh_of(points, faces, self.paint, self.strokes, self.tints, self.name)
             self.objects[(home, id_)] = (self.here.get('name', ''), shape, self.kids)
             self.fresh({})
 
@@ -413,13 +440,15 @@ def matrix(text):
     return m
 
 
-def mesh_of(points, faces, paint, tints, name):
+def mesh_of(points, faces, paint, strokes, tints, name):
     if not len(faces):
         return None
     if faces.min() < 0 or faces.max() >= len(points):
         raise ValueError('a face without its point')
+    if strokes:
+        points, faces, paint = brushed.split(points, faces, paint, strokes, lambda n: (PAINTED, str(n - 1)))
     palette, seen = {}, {}
-    for key in set(paint):
+    for key in dict.fromkeys(paint):
         group = tints.get((name, key[0]), [])
         i = int(key[1])
         color = group[i] if i < len(group) else colors.PLAIN
@@ -451,8 +480,13 @@ def placed(objects, build, looks):
         if own and kind == NEGATIVE:
             away.append(own[0].moved(m))
         elif own:
-            palette = [tint] if tint and own[1] == [colors.PLAIN] else own[1]
-            out.append((label, own[0].moved(m), palette))
+            shape, palette = own[0].moved(m), own[1]
+            if tint and colors.PLAIN in palette:
+                # What isn't painted has the part's filament, which may be painted elsewhere too.
+                names = [tint if c == colors.PLAIN else c for c in palette]
+                palette = [*dict.fromkeys(names)]
+                shape.colors = np.array([palette.index(c) for c in names], np.int32)[shape.colors]
+            out.append((label, shape, palette))
         for child, where in kids:
             place(child, m @ where, label, depth + 1, looks.get((key[1], child[1]), look), away)
 

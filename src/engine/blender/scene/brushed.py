@@ -1,0 +1,70 @@
+"""What a slicer's brush painted. A face that is painted in part is told as halves of halves, which become faces here."""
+
+import numpy as np
+
+
+def split(points, faces, looks, codes, look_of):
+    """`looks`: what each face looks like; `codes`: {face: what the slicer says of it}; `look_of`: what a filament, from 1
+    on, looks like. Gives points, faces and looks anew."""
+    points, middles = points.tolist(), {}
+
+    def middle(a, b):
+        key = (a, b) if a < b else (b, a)
+        if key not in middles:
+            middles[key] = len(points)
+            points.append([(p + q) / 2 for p, q in zip(points[a], points[b])])
+        return middles[key]
+
+    cut, left = set(), []
+    for face, code in codes.items():
+        try:
+            parts = strokes(code, faces[face].tolist(), middle)
+        except (IndexError, ValueError):
+            # A brush that a newer slicer has.
+            continue
+        cut.add(face)
+        left += [(part, look_of(filament) if filament else looks[face]) for part, filament in parts]
+    # A face beside one that was split has its new corners too, or there would be a gap.
+    halved = np.array([*middles], np.int64).reshape(-1, 2)
+    sides = np.sort(faces[:, [[0, 1], [1, 2], [2, 0]]], 2) @ (len(points), 1)
+    beside = np.isin(sides, halved @ (len(points), 1)).any(1)
+    beside[[*cut]] = False
+    left += [(faces[i].tolist(), looks[i]) for i in np.flatnonzero(beside)]
+    beside[[*cut]] = True
+    whole = np.flatnonzero(~beside)
+    made, own = [], [looks[i] for i in whole]
+    while left:
+        (a, b, c), look = left.pop()
+        for p, q, r in ((a, b, c), (b, c, a), (c, a, b)):
+            m = middles.get((p, q) if p < q else (q, p))
+            if m is not None:
+                left += [((p, m, r), look), ((m, q, r), look)]
+                break
+        else:
+            made.append((a, b, c))
+            own.append(look)
+    return np.array(points), np.concatenate([faces[whole], np.array(made, faces.dtype).reshape(-1, 3)]), own
+
+
+def strokes(code, face, middle):
+    """[(corners, filament)], 0 where nothing is painted. Read from its end, each digit splits one to three sides of
+    what comes next, or paints it."""
+    digits = [int(digit, 16) for digit in code]
+    left, out = [face], []
+    while left:
+        digit, (a, b, c) = digits.pop(), left.pop()
+        sides, which = digit & 3, digit >> 2
+        if not sides:
+            out.append(((a, b, c), which if which < 3 else 3 + digits.pop()))
+            continue
+        a, b, c = ((a, b, c), (b, c, a), (c, a, b))[which]
+        if sides == 1:
+            m = middle(b, c)
+            left += [(a, b, m), (m, c, a)]
+        elif sides == 2:
+            m, n = middle(a, b), middle(a, c)
+            left += [(a, m, n), (m, b, n), (b, c, n)]
+        else:
+            m, n, o = middle(a, b), middle(b, c), middle(c, a)
+            left += [(a, m, o), (m, b, n), (n, c, o), (m, n, o)]
+    return out
