@@ -1,13 +1,18 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { isRunning } from './is_running.js';
+import { PLAT } from './platform.js';
 
 /** In a work folder: the number of the process that works there. Without it another Pelmora may take the folder away. */
 export const OWNER = 'owner';
 const LEFT_AFTER = 12 * 3_600_000;
+
+/** A temporary folder that is always found again. Linux has one place for all its users' folders, which nobody shares. */
+export const ownTemp = (name: string): string =>
+  join(tmpdir(), PLAT === 'linux' ? `${name}-${userInfo().uid}` : name);
 
 /** The path of a work folder that isn't there yet; `name` begins its name, such as "plm-motion-". */
 export function workPath(name: string, dir = tmpdir()): string {

@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto';
 import { constants, existsSync, lstatSync, mkdirSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { copyFile, mkdir, rename, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
 import { extname, join } from 'node:path';
 import { DELAYS, whileHeld } from '../../base/back/copy_out.js';
 import type { Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
+import { ownTemp } from '../../base/back/work_folder.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
 import { isRecord } from '../../base/core/result.js';
 import { renamed } from '../../base/core/task_name.js';
@@ -16,11 +16,11 @@ export const PRINTABLE = /\.(?:3mf|stl|obj)$/i;
 const DEVICE = /^(?:con|prn|aux|nul|com\d|lpt\d)$/i;
 const isDevice = (name: string) => DEVICE.test(name.split('.')[0]!.trim());
 
-const SLICER_DIR = join(tmpdir(), 'pelmora-slicer');
+const SLICER_DIR = ownTemp('pelmora-slicer');
 
 /** The path of a new print file for a slicer, in a folder of its own. */
 export function slicerFile(title: string, ext: string): string {
-  mkdirSync(SLICER_DIR, { recursive: true });
+  mkdirSync(SLICER_DIR, { recursive: true, mode: 0o700 });
   sweep();
   const folder = join(SLICER_DIR, randomBytes(4).toString('hex'));
   mkdirSync(folder);

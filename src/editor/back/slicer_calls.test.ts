@@ -10,11 +10,11 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
+import { ownTemp } from '../../base/back/work_folder.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
 import { realSlicer } from '../../engine/fixtures/real_slicer.js';
@@ -35,7 +35,7 @@ vi.mock('node:worker_threads', () => ({
   },
 }));
 
-const HANDOFFS = join(tmpdir(), 'pelmora-slicer');
+const HANDOFFS = ownTemp('pelmora-slicer');
 const STL = 'solid x\nfacet\nvertex 0 0 0\nvertex 9 0 0\nvertex 0 9 0\nendfacet';
 
 /** Slicers that write down what they were started with. */

@@ -1,7 +1,6 @@
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import { answer, type ModuleContext } from '../../base/back/context.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
+import { ownTemp } from '../../base/back/work_folder.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, text } from '../../base/core/read.js';
 import { PRINTER_PROGRESS, type PrinterAnswer, type PrinterCalls } from '../core/channels.js';
@@ -34,7 +33,7 @@ export function register(ctx: ModuleContext): void {
   const saved = new SavedPrinters(ctx);
   const seen = new SeenCertificates();
   const prints = new Prints(ctx, (id) => saved.find(id) !== undefined);
-  const jobs = new PrintJobs(join(tmpdir(), 'pelmora-print'));
+  const jobs = new PrintJobs(ownTemp('pelmora-print'));
   const printers = new PrinterOperations(saved, seen, prints, ctx.log);
   const slicing = new Slicing(ctx, saved, jobs);
   void jobs.sweep();

@@ -1,14 +1,14 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, describe, expect, test, vi } from 'vitest';
 import type { ModuleContext } from '../../base/back/context.js';
+import { ownTemp } from '../../base/back/work_folder.js';
 import { zip } from '../../base/back/zip.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { installSlicer, printerModule } from '../fixtures/printer_module.js';
 import { PRINTERS } from '../core/tables.js';
 
-const JOBS = join(tmpdir(), 'pelmora-print');
+const JOBS = ownTemp('pelmora-print');
 const folders = () => (existsSync(JOBS) ? readdirSync(JOBS) : []);
 afterEach(() => vi.unstubAllEnvs());
 

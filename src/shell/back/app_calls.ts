@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import { hostname } from 'node:os';
-import { join } from 'node:path';
 import { answerPage, type Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { userErr } from '../../base/back/plain_errors.js';
+import { ownTemp } from '../../base/back/work_folder.js';
 import { text } from '../../base/core/read.js';
 import type { DesktopHost } from '../../desktop/back/api.js';
 import { enabled as reportAiEnabled } from '../../report_ai/back/api.js';
@@ -36,8 +36,7 @@ export function answerApp(
       if (typeof url === 'string' && url.startsWith('https://')) await host.openExternal(url);
     },
     showFile(path) {
-      const temp = host.path('temp');
-      const roots = [folders.PELMORA(), join(temp, 'pelmora-slicer'), join(temp, 'pelmora-print')];
+      const roots = [folders.PELMORA(), ownTemp('pelmora-slicer'), ownTemp('pelmora-print')];
       const real = roots.map((root) => inDir(root, path)).find((found) => found !== null);
       if (!real || !existsSync(real)) return { ok: false };
       host.showInFolder(real);
