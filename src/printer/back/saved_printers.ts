@@ -275,7 +275,9 @@ export class SavedPrinters {
       return this.ctx.seal.unseal(Buffer.from(secret, 'base64'));
     } catch {
       throw new UserError(
-        sysText`The saved code can't be read on this PC anymore. Edit the printer and type it again.`,
+        this.ctx.seal.available()
+          ? sysText`The saved code can't be read on this PC anymore. Edit the printer and type it again.`
+          : words().printerVault,
       );
     }
   }
