@@ -1,6 +1,7 @@
 import { stem } from '../../base/core/find.js';
 import { attempt } from '../../base/page/attempt.js';
 import { calls } from '../../base/page/bridge.js';
+import { keep, kept } from '../../base/page/kept.js';
 import type { RunningJob } from '../../office/core/job.js';
 import { plainText } from '../../office/core/md.js';
 import type { ResearchSource } from '../../office/core/state.js';
@@ -211,8 +212,14 @@ interface Found {
   stopped?: boolean;
 }
 
-/** Asked again on the same morning, or tried again, it isn't paid for again. */
-let latest: { questions: string; at: number; trend: Trend } | null = null;
+interface Latest {
+  questions: string;
+  at: number;
+  trend: Trend;
+}
+
+/** Asked again on the same morning, or after Pelmora was closed in the middle of a plan, it isn't paid for again. */
+const LATEST = 'pelmora.trend';
 const STILL_NEW_MS = 6 * 3_600_000;
 
 async function lookUp(
@@ -222,6 +229,7 @@ async function lookUp(
   questions: string[],
   products: boolean,
 ): Promise<Found> {
+  const latest = kept(LATEST) as Latest | null;
   if (latest?.questions === questions.join('\n') && Math.abs(Date.now() - latest.at) < STILL_NEW_MS)
     return { cost: 0, trend: latest.trend };
   const asked = { questions, products, jobId, ...askedFor(m.office, id) };
@@ -236,7 +244,7 @@ async function lookUp(
     };
   const text = trendShort(withoutMarks(found.answers[0]?.text));
   const trend = { brief: found.brief, text, sources: found.sources.slice(0, 8) };
-  latest = { questions: questions.join('\n'), at: Date.now(), trend };
+  keep(LATEST, { questions: questions.join('\n'), at: Date.now(), trend } satisfies Latest);
   return { cost, trend };
 }
 
