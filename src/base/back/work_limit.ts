@@ -14,3 +14,10 @@ export function workLimit(over: () => void, ms: number, step = STEP): NodeJS.Tim
   }, ms / left);
   return timer;
 }
+
+/** The same as a signal, for a request: what is paid for may have been answered meanwhile. */
+export function workSignal(ms: number): AbortSignal {
+  const limit = new AbortController();
+  workLimit(() => limit.abort(), ms).unref();
+  return limit.signal;
+}

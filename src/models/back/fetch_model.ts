@@ -1,5 +1,6 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { pause, stopError } from '../../base/back/stopped.js';
+import { workSignal } from '../../base/back/work_limit.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { inspect } from './import3d.js';
 
@@ -47,7 +48,7 @@ class Broken extends PlainError {}
 
 /** Brings a model that a service made for the owner into `file`, and gives its bytes. */
 export async function fetchModel(link: string, file: string, options: ModelDownload = {}): Promise<Buffer> {
-  const limit = AbortSignal.timeout(options.timeout ?? 300_000);
+  const limit = workSignal(options.timeout ?? 300_000);
   const signal = options.signal ? AbortSignal.any([options.signal, limit]) : limit;
   for (let tries = 1; ; tries++) {
     try {

@@ -10,6 +10,7 @@ import {
   webPageFor,
   type HttpAnswer,
 } from '../../ai/back/api.js';
+import { workSignal } from '../../base/back/work_limit.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { ResearchError } from '../core/failure.js';
 import type { Asked } from './asked.js';
@@ -51,7 +52,7 @@ export async function postJSON<const Body extends object>(
 ): Promise<Fields> {
   if (isPackaged() && !url.startsWith('https://'))
     throw new ResearchError('http', "The research service address isn't secure.");
-  const limit = AbortSignal.timeout(timeout);
+  const limit = workSignal(timeout);
   const unreached = () =>
     new ResearchError('offline', "Couldn't reach the research service. Check your internet connection.");
   const noAnswer = () =>

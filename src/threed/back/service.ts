@@ -10,7 +10,7 @@ import {
   type HttpAnswer,
 } from '../../ai/back/api.js';
 import { STOPPED } from '../../base/back/stopped.js';
-import { workLimit } from '../../base/back/work_limit.js';
+import { workLimit, workSignal } from '../../base/back/work_limit.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
@@ -52,7 +52,7 @@ export async function ask(
   key: string,
   { body, signal, timeout }: { body?: object; signal?: AbortSignal; timeout: number },
 ): Promise<Answer> {
-  const limit = AbortSignal.timeout(timeout);
+  const limit = workSignal(timeout);
   const unreached = () =>
     new ServiceError(`Couldn't reach ${NAMES[service]}. Check your internet connection.`, { network: true });
   let answer: HttpAnswer;

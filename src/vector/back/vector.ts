@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Worker } from 'node:worker_threads';
 import { stopError } from '../../base/back/stopped.js';
+import { workLimit } from '../../base/back/work_limit.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { unpackError } from '../../base/core/thread_error.js';
 import type { RecipeReply, StudioJob } from '../../studio/core/recipe_reply.js';
@@ -81,7 +82,7 @@ export function runWorker(
     };
     const fail = (error: Error) => settle(() => reject(error));
     const stop = () => fail(stopError());
-    const timer = setTimeout(() => fail(new PlainError(TOO_LONG)), timeout);
+    const timer = workLimit(() => fail(new PlainError(TOO_LONG)), timeout);
     signal.addEventListener('abort', stop);
     worker.on('message', (message: TraceMessage) => {
       if (message.type === 'done') settle(() => resolve(message.r));

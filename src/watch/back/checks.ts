@@ -3,6 +3,7 @@ import { PROV } from '../../ai/core/providers.js';
 import type { AiResult } from '../../ai/core/request.js';
 import type { ModuleContext } from '../../base/back/context.js';
 import { Jobs } from '../../base/back/jobs.js';
+import { workLimit } from '../../base/back/work_limit.js';
 import { imageSize } from '../../base/core/picture_size.js';
 import { count, fields, text } from '../../base/core/read.js';
 import type { OfficeMoney } from '../../office/back/api.js';
@@ -125,7 +126,7 @@ export class Checks {
   }
 
   private async send({ target, provider, rates, request }: Wanted): Promise<CheckAnswer> {
-    const late = setTimeout(() => this.jobs.stop(target), PATIENCE);
+    const late = workLimit(() => this.jobs.stop(target), PATIENCE);
     const count = (used: Partial<AiResult>) => {
       const tokens = tokensOf(used);
       // The service may have put another model in the place of one that it has ended.
