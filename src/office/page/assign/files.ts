@@ -97,7 +97,7 @@ async function addBatch(files: File[]): Promise<void> {
     empty.length > 0 && `There's nothing in ${empty.join(', ')}. Download or save it again, then attach it.`,
     long.length > 0 &&
       `${long.join(', ')}: agents read only the beginning of a text this long. Attach the part that matters, or split it over several tasks.`,
-    tooMuch && 'Attachments are limited to 20 MB per task.',
+    tooMuch && `Attachments are limited to ${MAX_ATTACH / 2 ** 20} MB per task.`,
   ].filter(Boolean);
   const instead =
     replaced.length > 0 &&

@@ -9,7 +9,7 @@ import { S } from '../state/office.js';
 import type { Step } from './step.js';
 
 /** The agent whose picture stands for a kind of business. */
-const WZ_ICON: Partial<Record<BusinessType, string>> = {
+const WZ_ICON: Record<BusinessType, string> = {
   contractor: '02',
   printing3d: '04',
   realestate: '05',
@@ -65,7 +65,7 @@ export function openBusinessStep(): void {
       h(
         'label.choice',
         h('input', { type: 'radio', name: 'wzType', value: type, checked: type === proposed }),
-        h('img.portrait', { src: pic(WZ_ICON[type as BusinessType] ?? '01'), alt: '' }),
+        h('img.portrait', { src: pic(WZ_ICON[type as BusinessType]), alt: '' }),
         label,
       ),
     ),
