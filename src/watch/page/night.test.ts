@@ -553,6 +553,19 @@ test('a stop that the printer never heard ends with the auto-stop, and comes bac
   expect(stops).toEqual([ruby.id]);
 });
 
+test('auto-stop that is switched on after an alert looks again first: the print may have been mended', async () => {
+  const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
+  await begin([ruby], { targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } } });
+  await pass(10 * MIN);
+  ruby.verdict = fine;
+  const { askAutoStop } = await import('./actions.js');
+  const { own, targets } = await import('./state.js');
+  own.office.confirm = () => Promise.resolve(true);
+  await askAutoStop(targets()[0]!, true);
+  await pass(HOUR);
+  expect(stops).toEqual([]);
+});
+
 test("the owner's stop reaches the printer, whatever the AI sees meanwhile", async () => {
   const ruby = camera(1, 'Ruby', { verdict: () => ['failed', 'spaghetti', 0.9] });
   const { run } = await begin([ruby], {
