@@ -50,7 +50,7 @@ export function isPhoto(file: Pick<Attachment, 'mime'>): boolean {
   return file.mime === 'image/png' || file.mime === 'image/jpeg';
 }
 
-/** Empty, or why Meshy can't make a model of them: it gets one picture, and the others would be left out without a word. */
+/** Empty, or why Meshy can't make a model of them: it gets one picture, and the others would silently be left out. */
 export const meshyProblem = (files: readonly unknown[]): string =>
   files.length > 1
     ? 'Meshy makes a 3D model of one picture. Remove the other files, or pick "Use it as a reference": the 3D designer looks at all of them.'

@@ -52,8 +52,8 @@ export function paidPart(task: string): { prompt: string; id: string } | undefin
 export const partArrived = (task: string): void => paidFor.drop(orderOf(task));
 
 /**
- * Lets Tripo make a mesh from a description. The same one goes on from its order until `partArrived`. Every failure says what
- * Tripo bills for it: an accepted order costs, whoever gives up on it.
+ * Lets Tripo make a mesh from a description. The same one goes on from its order until `partArrived`. Every failure
+ * says what Tripo bills for it: an accepted order costs, whoever gives up on it.
  */
 export async function tripoMesh(
   key: string,
