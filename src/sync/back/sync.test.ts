@@ -618,3 +618,16 @@ test('a wrong code, an unknown one and a server that is away each say so, and ch
   services.always('maker', null);
   expect([a.vault, a.prefs, existsSync(join(a.dir, 'sync'))]).toEqual(['', {}, false]);
 });
+
+test('a laptop that lost its network, and slept, soon syncs again on waking', async () => {
+  const a = computer('aaaa');
+  a.sync.startOver();
+  await a.sync.now();
+  a.sync.start();
+  services.always('maker', { lost: 'before' });
+  await a.sync.now();
+  a.slept = 8 * 3_600_000;
+  await a.sync.now();
+  services.always('maker', null);
+  expect(a.waits).toBeLessThan(5 * 60_000);
+});

@@ -82,6 +82,7 @@ export function createSync(options: SyncOptions) {
   let running = false;
   /** When passes began to fail; 0 while they don't. */
   let failing = 0;
+  let waited = 0;
 
   let trouble = '';
   let asksOwner = false;
@@ -170,10 +171,14 @@ export function createSync(options: SyncOptions) {
     return current.order(id);
   }
 
-  /** Twice as long each time, however often the owner's work asks for a pass in between. */
+  /**
+   * Twice as long each time, however often the owner's work asks for a pass in between. A night's sleep is no reason to
+   * wait: on waking the network is a moment late.
+   */
   function longer(): number {
-    failing ||= now();
-    return Math.min(LONGEST_WAIT, Math.max(2 * MINUTE, now() - failing));
+    if (!failing) [failing, waited] = [now(), MINUTE];
+    waited = Math.min(LONGEST_WAIT, 2 * waited, Math.max(2 * MINUTE, now() - failing));
+    return waited;
   }
 
   function next(ms: number): void {
