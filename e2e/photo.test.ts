@@ -90,6 +90,20 @@ test('a photo of one product comes back as a cut-out and a white listing photo, 
   const alone = await sharp(join(dirname(made.path), 'cutout.png')).metadata();
   expect(alone.hasAlpha).toBe(true);
   expect(Math.abs(alone.width - 320)).toBeLessThan(30);
+
+  // A black mug that was cut out before: there is black all around it, too, where nothing is.
+  const mug = await sharp({ create: { width: 300, height: 500, channels: 4, background: '#000' } })
+    .extend({ top: 200, bottom: 200, left: 450, right: 450, background: '#0000' })
+    .png()
+    .toBuffer();
+  writeFileSync(join(folder, 'cut out.png'), mug);
+  const again = await app.page.evaluate(
+    (path) => plm.z48.call('z48:photo:cutout', path),
+    join(folder, 'cut out.png'),
+  );
+  expect(again).toMatchObject({ ok: true });
+  const kept = await sharp(join(dirname((again as { path: string }).path), 'cutout.png')).metadata();
+  expect(Math.abs(kept.width - 320)).toBeLessThan(30);
 });
 
 /**

@@ -27,6 +27,8 @@ const EDGES = 1200;
 const SOLID = 24;
 const LEAST_AREA = 64;
 const WHOLE = 225;
+/** A color's red, green and blue together, from which on it is lost on white. */
+const PALE = 540;
 /** Marketplaces take photos under 1 MB best. */
 const MOST_BYTES = 1000 * 1024;
 const QUALITIES = [0.92, 0.86, 0.8, 0.72];
@@ -52,7 +54,7 @@ export async function cutout(job: CutoutJob, say: (text: string) => void): Promi
   const model = await loadModel(job);
   say('Finding your product');
   const [sw, sh] = size;
-  const input = toTensor(pixelsOf(drawn(photo.canvas, sw, sh)), sw, sh, mean, std);
+  const input = toTensor(pixelsOf(laid(photo, sw, sh)), sw, sh, mean, std);
   const from = performance.now();
   const found = await model.run(input, sw, sh);
   const ms = performance.now() - from;
@@ -90,6 +92,16 @@ export async function cutout(job: CutoutJob, say: (text: string) => void): Promi
   };
 }
 
+/** The photo on a ground that its product stands out from: what is see-through is black to the photo AI. */
+function laid({ canvas }: Canvas, width: number, height: number): Canvas {
+  const [red = 0, green = 0, blue = 0] = pixelsOf(drawn(canvas, 1, 1));
+  const made = newCanvas(width, height);
+  made.ctx.fillStyle = red + green + blue > PALE ? '#404040' : '#ffffff';
+  made.ctx.fillRect(0, 0, width, height);
+  made.ctx.drawImage(canvas, 0, 0, width, height);
+  return made;
+}
+
 /** Clears everything but the product, and tells where it lies. */
 function cut(photo: Canvas, mask: Uint8ClampedArray, sw: number, sh: number): Box {
   const { width: W, height: H } = photo.canvas;
@@ -98,7 +110,7 @@ function cut(photo: Canvas, mask: Uint8ClampedArray, sw: number, sh: number): Bo
   const k = Math.min(1, EDGES / Math.max(W, H));
   const [ew, eh] = [W, H].map((side) => Math.max(1, Math.round(side * k))) as [number, number];
   const rough = pixelsOf(drawn(fromPixels(small, sw, sh).canvas, ew, eh));
-  const followed = followEdges(rough, pixelsOf(drawn(photo.canvas, ew, eh)), ew, eh);
+  const followed = followEdges(rough, pixelsOf(laid(photo, ew, eh)), ew, eh);
   const whole = pixelsOf(drawn(fromPixels(followed, ew, eh).canvas, W, H));
   const alpha = new Uint8ClampedArray(W * H);
   for (let i = 0; i < alpha.length; i++) alpha[i] = whole[i * 4 + 3]!;
