@@ -11,7 +11,7 @@ export const ASKED = any(
 
 /** What stands in the shop's own books, or in nobody's. */
 const OWN = any(
-  String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have\b(?! to\b)|costs? us\b|(?:is|are) left\b|what['’]?s left|status of\b|my (?:list|calendar)|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|(?:our|my) (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
+  String.raw`owes?\b|(?:did|have|had|were) (?:we|i)\b|do (?:we|i) have\b(?! to\b)|costs? us\b|(?:is|are) left\b|what['’]?s left|status of\b|my (?:list|calendar)|take us\b|(?:do|are) we (?:make|earn|spend|sell)\b|of our\b|what sold (?:\w+ )?(?:this|last) (?:week|month|year)\b(?! on\b)|(?:our|my) (?:\w+ )?(?:best|most|own|jobs?|orders?|stock|showings?|prices?|costs?)\b`,
   String.raw`(?:how many|which|when|where)\b[^.?!\n]{0,30}\b(?:orders?|invoices?|parcels?|showings?|spools?|closing)\b`,
   String.raw`latest (?:invoice|draft|version|order|offer)|(?:what|how) (?:do|should|can) i (?:tell|say|write|post|answer|reply|word|phrase|explain|announce)|(?:polite|nice|friendl\w+|better|shorter) (?:way|word)`,
   'schuldet|haben wir|unsere? (?:preise?|kosten|aufträge)|nos debe|nuestr[oa]s? |nous doit|nos (?:prix|commandes)|avons-nous|ci deve|nos deve',
@@ -69,6 +69,13 @@ const OTHERS_DO =
   /(?:[Ww]hat time|[Ww]hen) (?:does|do|is) (?:the )?(?:[\p{Ll} ]+ in )?\p{Lu}[^.?!\n]*\b(?:open|close|start)/u;
 const CHECK = /^\s*check (?:if|whether)\b/i;
 
+/** "Buyer wrote: do you ship to Canada? say yes": what customers ask, the shop itself answers. */
+const TO_ANSWER = any(
+  String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b`,
+  String.raw`(?:wrote|writes|says?|asks|asked)\s*:|(?:buyer|customer|client|msg|message|question|e-?mail|text)\b[^.:?!\n]{0,20}:`,
+);
+const OF_THE_SHOP = any(String.raw`(?:you|your|it)\b|how (?:much|tall|big|large|wide|long) (?:is|are)\b`);
+
 /** "Tell Marcus how long a mortgage usually takes" */
 const TOLD =
   /\b(?:(?:how (?:long|much|many|often)|what|which|whether)\b[^.?!\n]*\b(?:usually|normally|typically|currently|takes?|costs?|lasts?)|difference between)\b[^.?!\n]*/i;
@@ -93,8 +100,9 @@ export function asksOutside(ask: string): boolean {
     return true;
   const told = TOLD.exec(ask)?.[0];
   if (told && !/\bthe (?!difference)/i.test(told) && isGeneral(told)) return true;
+  const toAnswer = TO_ANSWER.test(ask);
   return sentences
-    .filter((sentence) => !WRITING.test(sentence))
+    .filter((sentence) => !WRITING.test(sentence) && !(toAnswer && OF_THE_SHOP.test(sentence)))
     .some(
       (sentence) =>
         ELSEWHERE.test(sentence) ||
