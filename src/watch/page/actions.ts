@@ -66,8 +66,8 @@ export async function askAutoStop(target: TargetView, on: boolean): Promise<void
   const rt = run(target.id);
   // Also what the owner asked for and the printer never heard.
   if (!on) rt.seen = { ...rt.seen, asked: false };
-  // The print may have been mended since its alert.
-  else if (!rt.seen.asked) rt.seen = afresh(rt.seen, Date.now());
+  // The print may have been mended since its alert. What looks fine already needs no fresh look.
+  else if (!rt.seen.asked && rt.seen.looks !== 'fine') rt.seen = afresh(rt.seen, Date.now());
   await setTarget(target.id, { autoStop: on });
   redraw();
 }

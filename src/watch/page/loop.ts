@@ -250,7 +250,9 @@ async function askStatus(id: string): Promise<void> {
     rt.seen = { ...rt.seen, looks, vouched };
     if (vouched) rt.sched = { ...rt.sched, lastAi: Date.now() };
   }
-  if (now.print !== before.print) Object.assign(rt, NEW_PRINT, { begun: Date.now() });
+  if (now.print !== before.print)
+    // One that had failed before a restart isn't heating up.
+    Object.assign(rt, NEW_PRINT, { begun: rt.seen.looks === 'told' ? 0 : Date.now() });
   else if (before.paused && !now.paused)
     // What was mended needs a while to look so: the next look comes after a whole interval.
     Object.assign(rt, { refGray: null, last: null, sched: { ...rt.sched, lastAi: Date.now() } });

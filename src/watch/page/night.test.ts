@@ -564,6 +564,10 @@ test('auto-stop that is switched on after an alert looks again first: the print 
   await askAutoStop(targets()[0]!, true);
   await pass(HOUR);
   expect(stops).toEqual([]);
+  // By now it is known to be fine: switched on anew, nobody is sent to the printer again.
+  await askAutoStop(targets()[0]!, true);
+  const buttons = await firstTile();
+  expect(buttons()).not.toContain('Stop the print');
 });
 
 test("the owner's stop reaches the printer, whatever the AI sees meanwhile", async () => {
@@ -637,11 +641,18 @@ test('a small print that still heats up may have an empty plate at 10 %', async 
     ruby.verdict = () => (isFailure ? ['failed', 'nothing_printing', 0.9] : fine());
     return answered(request);
   });
-  await begin([ruby]);
+  const off = { targets: { [ruby.id]: { on: true, cam: 'printer', autoStop: false } } };
+  await begin([ruby], off);
   await pass(14 * MIN);
-  expect(stops).toEqual([]);
+  expect(failed).toEqual(new Set());
   await pass(10 * MIN);
-  expect(stops).toEqual([ruby.id]);
+  expect(failed).toEqual(new Set([printOn(ruby.id)]));
+  // One that was knocked off the plate isn't fine again because the computer was restarted.
+  restart();
+  await begin([ruby], off);
+  await pass(HOUR);
+  expect(failed).toEqual(new Set([printOn(ruby.id)]));
+  expect(watch.notices).toHaveLength(1);
 });
 
 test('a print goes on being watched while its printer can’t say what it is doing', async () => {
