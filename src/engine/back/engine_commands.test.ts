@@ -559,6 +559,30 @@ test.each([
     [['#ffffff', '#e11d48']],
     10,
   ],
+  [
+    'another filament from a height on in Bambu Studio',
+    {
+      ...BAMBU,
+      'Metadata/model_settings.config':
+        '<config><plate><metadata key="plater_id" value="2"/><model_instance><metadata key="object_id" value="1"/></model_instance></plate></config>',
+      'Metadata/custom_gcode_per_layer.xml':
+        '<custom_gcodes_per_layer><plate><plate_info id="1"/><layer top_z="1" type="2" extruder="1" color="#000000"/></plate><plate><plate_info id="2"/><layer top_z="3.2" type="2" extruder="2" color="#E11D48" gcode="tool_change"/><mode value="MultiAsSingle"/></plate></custom_gcodes_per_layer>',
+    },
+    '',
+    [['#c9c4b8', '#e11d48']],
+    10,
+  ],
+  [
+    'another filament from a height on in PrusaSlicer',
+    {
+      'Metadata/Slic3r_PE.config': '; first_layer_height = 0.3\n; layer_height = 0.1\n',
+      'Metadata/Prusa_Slicer_custom_gcode_per_print_z.xml':
+        '<custom_gcodes_per_print_z bed_idx="0"><code print_z="2" type="1" extruder="1" color="" gcode="M601"/><code print_z="3.1" type="0" extruder="1" color="#E11D48" extra="" gcode="M600"/><code print_z="9.1" type="0" extruder="1" color="#000000"/><mode value="SingleExtruder"/></custom_gcodes_per_print_z>',
+    },
+    '',
+    [['#c9c4b8', '#e11d48']],
+    10,
+  ],
   ['a brush that nobody knows', BAMBU, 'paint_color="Z3"', [['#c9c4b8']], 4],
 ])('of a 3MF that was painted in a slicer, colors stay: %s', async (_, settings, brush, colors, faces) => {
   const corners = ['0,0,0', '9,0,0', '0,9,0', '0,0,9'].map((at) => at.split(','));

@@ -18,7 +18,7 @@ import bpy
 import numpy as np
 from wire import Refused
 
-from . import brushed, colors, mend, parts, stl, surface, textures
+from . import brushed, colors, layered, mend, parts, stl, surface, textures
 
 DAMAGED = 'This file looks damaged. Export it again from the program it came from.'
 TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export it with fewer faces.'
@@ -31,6 +31,7 @@ MOST_PLACED = 50_000
 """Objects, those inside others counted each time: a small file may name millions that are empty."""
 MOST_COLORS = 16
 """No printer takes more filaments, and a small file may name thousands, each of which costs Blender time."""
+MOST_CHANGES = 100
 
 
 def parts_of(path, fmt, name):
@@ -247,6 +248,7 @@ def from_3mf(path):
             filaments = filaments_of(pack)
             looks = looks_of(pack, filaments)
             volumes = volumes_of(pack, looks, filaments)
+            changes = changes_of(pack, filaments)
             for name in models:
                 with pack.open(name) as file:
                     model = Model(name, objects, tints, build if name == main else [])
@@ -259,9 +261,8 @@ def from_3mf(path):
     except (zipfile.BadZipFile, ExpatError, IndexError, KeyError, ValueError, OverflowError, EOFError):
         raise Refused(DAMAGED) from None
     scale = np.diag([unit, unit, unit, 1.0])
-    return placed(
-        objects, [(k, scale @ m) for k, m in build or idle or [(k, np.eye(4)) for k in objects]], looks
-    )
+    build = [(k, scale @ m) for k, m in build or idle or [(k, np.eye(4)) for k in objects]]
+    return placed(objects, build, looks, changes)
 
 
 NEGATIVE, SETTING = 'negative', 'setting'
@@ -343,6 +344,38 @@ def looks_of(pack, filaments):
                 tint_of(filaments, value(part, 'extruder'), value(own, 'extruder')),
                 kind_of(kind[1] if kind else ''),
             )
+    return out
+
+
+def changes_of(pack, filaments):
+    """Where the filament is changed while it prints: {object, or '' for all: [(height, colour)]}."""
+    settings = text_of(pack, 'Metadata/project_settings.config') or text_of(pack, 'Metadata/Slic3r_PE.config')
+    layer = re.search(r'(?:"|; )layer_height(?:": "| = )([0-9.]+)', settings)
+    plates = {
+        value(plate, 'plater_id'): re.findall(r'key="object_id" value="(\d+)"', plate)
+        for plate in text_of(pack, 'Metadata/model_settings.config').split('<plate>')[1:]
+    }
+    out = {}
+    for plate in [
+        text_of(pack, 'Metadata/Prusa_Slicer_custom_gcode_per_print_z.xml').partition('</custom')[0],
+        *text_of(pack, 'Metadata/custom_gcode_per_layer.xml').split('<plate>')[1:],
+    ]:
+        found = []
+        for row in re.findall(r'<(?:code|layer) ([^>]*)>', plate):
+            get = dict(re.findall(r'(\w+)="([^"]*)"', row))
+            color = get.get('color', '')[:7].lower()
+            if get.get('type') == '2':
+                color = tint_of(filaments, get.get('extruder', '')) or color
+            # 0 is another filament by hand, 2 by the printer; the others are pauses and the like.
+            if get.get('type') in ('0', '2') and re.fullmatch('#[0-9a-f]{6}', color):
+                # Told is the top of the first layer in the new colour.
+                top = float(get.get('print_z') or get['top_z'])
+                found.append((top - float(layer[1] if layer else 0.2), color))
+        number = re.search(r'<plate_info id="(\d+)"', plate)
+        # With a printer of several extruders, a change is one extruder's alone.
+        if found and 'MultiExtruder' not in plate:
+            for id_ in plates.get(number[1], []) if number else ['']:
+                out[id_] = sorted(found)[:MOST_CHANGES]
     return out
 
 
@@ -459,7 +492,7 @@ def mesh_of(points, faces, paint, strokes, tints, name):
     return shape.welded(1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6)), [*palette]
 
 
-def placed(objects, build, looks):
+def placed(objects, build, looks, changes):
     """Every object where it stands. A few that hold each other can stand for billions."""
     out, count, faces = [], 0, 0
 
@@ -495,6 +528,8 @@ def placed(objects, build, looks):
         place(key, m, '', 0, looks.get((key[1], key[1]), ('', None, '')), away)
         if away:
             out[first:] = [(label, without(shape, away), palette) for label, shape, palette in out[first:]]
+        if heights := changes.get(key[1], changes.get('')):
+            out[first:] = [(label, *layered.colored(*rest, heights)) for label, *rest in out[first:]]
     return out
 
 

@@ -1,0 +1,51 @@
+"""Filaments that are changed at a height, as signs and layered pictures are printed."""
+
+import numpy as np
+
+from . import surface
+
+FINE = 300_000
+"""A surface of more triangles, such as a picture in relief, has them so small that no border between them is seen."""
+
+
+def colored(shape, palette, changes):
+    """`changes`: (height, colour), from the lowest up. The surface stays whole; faces that reach across are cut there."""
+    faces, owner = shape.triangles()
+    shape, names = surface.from_triangles(shape.points, faces, shape.colors[owner]), [*palette]
+    for height, color in changes:
+        if height >= shape.points[:, 2].max() - 1e-4:
+            break
+        shape, above = cut(shape, height)
+        if color not in names:
+            names.append(color)
+        shape.colors[above] = names.index(color)
+    used, shape.colors = np.unique(shape.colors, return_inverse=True)
+    # Beside a cut, both faces made a point of their own.
+    return shape.welded(1e-6 * float(np.ptp(shape.points, axis=0).max())), [names[i] for i in used]
+
+
+def cut(shape, height):
+    """The same with no large triangle on both sides of the height, and which are above."""
+    points, t, tints = shape.points, shape.corners.reshape(-1, 3), shape.colors
+    away = points[:, 2] - height
+    away[np.abs(away) < 1e-4] = 0
+    while len(t) < FINE:
+        across = away[t] * away[np.roll(t, -1, 1)] < 0
+        hit = np.flatnonzero(across.any(1))
+        if not len(hit):
+            break
+        side = across[hit].argmax(1)
+        a, b, c = (t[hit, (side + i) % 3].astype(np.int64) for i in range(3))
+        edges, middle = np.unique(np.minimum(a, b) * len(points) + np.maximum(a, b), return_inverse=True)
+        p, q = edges // len(points), edges % len(points)
+        share = (away[p] / (away[p] - away[q]))[:, None]
+        middle += len(points)
+        points = np.concatenate([points, points[p] + share * (points[q] - points[p])])
+        away = np.concatenate([away, np.zeros(len(edges))])
+        t = np.concatenate([t, np.stack([middle, b, c], 1)])
+        t[hit] = np.stack([a, middle, c], 1)
+        tints = np.concatenate([tints, tints[hit]])
+    shape = surface.from_triangles(points, t, tints)
+    # At the height itself, a top was printed before the change, and an underside after it.
+    under = (away[t] == 0).all(1) & (shape.normals()[:, 2] < 0)
+    return shape, (away[t].mean(1) > 0) | under
