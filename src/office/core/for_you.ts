@@ -15,9 +15,12 @@ export interface Answer {
   isMarked?: true;
 }
 
-/** At the start or end of a line: within one, a sentence speaks of them. */
+/** At the start or end of a line, after "Text:" or before "For you:". Elsewhere a sentence speaks of them. */
 const [TAG, FENCED] = ((tag: string) => [
-  new RegExp(`^[ \\t>*_\`]*${tag}(?:[ \\t*_\`]*$)?|${tag}[ \\t*_\`]*$`, 'gim'),
+  new RegExp(
+    `^[ \\t>*_\`]*${tag}(?:[ \\t*_\`]*$)?|(?<=:[ \\t*_]*)${tag}|${tag}(?:[ \\t*_\`]*$|(?=[ \\t*_]*for you\\b))`,
+    'gim',
+  ),
   // Code around them would come apart.
   new RegExp(`^\`\`\`(\\w*)\\n(${tag})\\n([^]*?)\\n(${tag})\\n\`\`\`$`, 'gim'),
 ])('(?:\\\\?<|&lt;) ?/? ?send(?: [^<>\\n]*)?\\\\?(?:>|&gt;)');
@@ -121,7 +124,9 @@ const says = (line: string): boolean => /[\p{L}\p{N}]/u.test(line);
 function told(part: string): string {
   const lines = part.split('\n');
   const from = lines.findIndex((line) => says(line) && !HEADS_NOTES.test(line));
-  return from < 0 ? '' : lines.slice(from, lines.findLastIndex(says) + 1).join('\n');
+  if (from < 0) return '';
+  const notes = lines.slice(from, lines.findLastIndex(says) + 1).join('\n');
+  return notes.replace(/^\W*for you\W*:[\s*_]*/i, '');
 }
 
 const joined = (parts: readonly string[]): string =>

@@ -19,6 +19,7 @@ test.each([
     ANN,
     'Call her.',
   ],
+  ['all on one line', "Here's the text: <send>Hi Ann!</send> **For you:** Call her.", 'Hi Ann!', 'Call her.'],
   ['a block of code around them', `\`\`\`\n<send>\n${ANN}\n</send>\n\`\`\``, ANN, ''],
   [
     'a page in code',
