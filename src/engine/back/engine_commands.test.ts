@@ -15,7 +15,8 @@ const { send, refused, apply, printed, file } = await openScene();
 const box = { op: 'add', shape: 'box', size: [20, 30, 40], at: [0, 0, 0], color: '#d9402f' } as const;
 const ball = { ...box, shape: 'sphere', at: [40, 0, 0], color: '#2f6fd9' } as const;
 const folder = (name: string) => {
-  mkdirSync(file(name));
+  // A test whose engine died begins anew.
+  mkdirSync(file(name), { recursive: true });
   return file(name);
 };
 
