@@ -42,6 +42,10 @@ it.each([
     'What does buttercream cost? For the cafe of Marlow and Finch',
     'What does buttercream cost? For the cafe of [name] and [name]',
   ],
+  [
+    'what is a perm for kim, at her house 22 willow bend? shipping to 301 quail run?',
+    'what is a perm for [name], at her house [address]? shipping to [address]?',
+  ],
   ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
   ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on [address]'],
   [
