@@ -4,8 +4,7 @@ const STREET =
 const MEASURED =
   'sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|x|minutes?|hours?|days?|an?|the|of|in|on|for|and|to|per|by';
 /** Words of their own, too: they end a street's name only where an address is likely. */
-const ALSO_STREET =
-  'bend|cove|creek|crossing|glen|grove|heights|hill|knoll|landing|manor|pass|path|pike|point|run|springs|view|vista|woods';
+const ALSO_STREET = String.raw`bend|cove|creek|crossing|glen|grove|heights|hill|knoll|landing|manor|pike|springs|view|vista|(?:pass|path|point|run|woods)(?= in\b|[,.?!\n]|$)`;
 const ADDRESS = new RegExp(
   [
     String.raw`\b\d+ (?:bis|ter) (?:rue|avenue|boulevard|impasse|chemin|place|allée|quai) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
