@@ -12,7 +12,7 @@ nike|adidas|puma|levi['’]?s|michael kors|kate spade|ralph lauren|calvin klein|
 
 /** Makes and programs that come up in any talk of the day's work: naming one is no question to the web. */
 const MAKES = `
-olaplex|redken|wella|schwarzkopf|paul mitchell|aveda|k[ée]rastase|moroccanoil|opi|dermalogica|botox|dysport|juv[ée]derm|hydrafacial|fresha|vagaro|booksy|glossgenius|mindbody
+olaplex|redken|wella|schwarzkopf|paul mitchell|aveda|k[ée]rastase|moroccanoil|opi|dermalogica|botox|dysport|juv[ée]derm|hydrafacial|fresha|vagaro|booksy|glossgenius|mindbody|joico|pravana|groupon|marmalead|erank|hatchbox
 zinsser|kilz|quikrete|graco|hardieplank|romex|pex|durock|schluter|matterport|docusign|dotloop|airdna|homelight|opendoor|offerpad|trulia|kvcore|realtor\\.com
 shipstation|easypost|sendle|evri|dpd|gls|pirate ?ship|faire|thredup|depop|poshmark|mercari|vinted|whatnot|adwords|webflow|semrush|ahrefs|clickup|monday\\.com|airtable|zapier|hotjar|turbotax|freshbooks|adp|doordash|uber ?eats|uber|lyft|grubhub|instacart|roomba|nespresso|keurig
 vaillant|viessmann|worcester bosch|baxi|daikin|grohe|k[äa]rcher|henry hoovers?|dulux|andis(?= blades?| clippers?)|wahl(?= clippers?| trimmers?)|rofco|kitchenaid|kenwood|shimano|sram|fujifilm|leica|janome|bernina|epson|lightroom
@@ -69,7 +69,7 @@ export const TRADE: ReadonlySet<string> = new Set(
     'keychain keychains petg pla asa tpu diy seo ppc crm roi kpi pdf qr hvac pvc osb mdf voc sqft ft lb lbs oz kg cm km vs ok usb stl dxf svg png jpg qty usd ' +
     'eur gbp msrp sku skus gpu cpu tshirt tshirts keycap keycaps koozie koozies polaroid polaroids lightsaber lightsabers onesie onesies scifi headwear lan ' +
     'sanders balls butt flange hell knob nude panties pawn screwing sex sexy shag escort cosplay powerwash powerwashing softwash sq sqm dropshipping dropship ' +
-    'whitepaper backlink backlinks cma mls reno renos adu onboarding wifi pilates balayage babylights foilyage microblading microneedling dermaplaning pedi ' +
+    'whitepaper backlink backlinks cma mls reno renos adu onboarding wifi pilates balayage ppd locs offsite haworthia babylights foilyage microblading microneedling dermaplaning pedi ' +
     'pedis blowdry browlift lashlift haircare skinfade deckover polyaspartic skimcoat minisplit minisplits heatpump heatpumps cpvc lvp lvt xeriscaping regrout ' +
     'regrouting recaulk hardscape hardscaping ev evs rrp epa osha heloc helocs firpta piti apr apy str strs llc llcs dba ein nar fsbo arv walkthrough ' +
     'walkthroughs preapproval refi homebuying coworking coliving ioss gpsr eori gtin gtins upc upcs asin asins fba fbm aov ltv roas cpm cpc ctr cac cpa ' +
