@@ -46,6 +46,14 @@ it.each([
     'what is a perm for kim, at her house 22 willow bend? shipping to 301 quail run?',
     'what is a perm for [name], at her house [address]? shipping to [address]?',
   ],
+  [
+    'olive from number 9 wants a mug, what do they cost? and what does it cost to send one to grace on friday, or to paris',
+    '[name] from number 9 wants a mug, what do they cost? and what does it cost to send one to [name] on friday, or to paris',
+  ],
+  [
+    'does harry need a permit for a shed at flat 3 holly court? does a rose need feeding, or an oak table oil',
+    'does [name] need a permit for a shed at [address]? does a rose need feeding, or an oak table oil',
+  ],
   ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
   ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on [address]'],
   [

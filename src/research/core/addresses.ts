@@ -18,7 +18,7 @@ const ADDRESS = new RegExp(
     // "Frau Demirel in der Wolfsschlucht 9"
     String.raw`(?<=(?<!\p{L})(?:frau|herrn?|familie|fam\.) \p{L}+,? )(?:a[mn]|auf|i[mn]|unter|vor|zu[mr])(?: de[mnr])? \p{L}{3,} \d{1,3}[a-z]?\b(?!\.)`,
     String.raw`(?<=\b(?:at|by|near|off|on) )(?:(?!(?:${MEASURED})\b)[\p{L}\d'’]+ ){1,2}(?:street|road|lane|avenue|terrace|crescent|boulevard|parkway)\b`,
-    String.raw`\b(?:apt|apartment|unit|suite|flat|rural route|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))`,
+    String.raw`\b(?:apt|apartment|unit|suite|flat|rural route|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))(?:,? (?:(?!(?:${MEASURED})\b)[\p{L}'’]+ ){1,2}?(?:${STREET}|house|lodge|mansions|towers?)\b)?`,
   ].join('|'),
   'giu',
 );

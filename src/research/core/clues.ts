@@ -24,9 +24,20 @@ export const IN_STATE =
 export const TITLE =
   /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|(?:owner|contact|name)(?: is)?|called|named|husband|wife|son|daughter|sister|neighbou?r|friend|mann|sohn|tochter|bruder|schwester|mutter|vater|opa|oma|onkel|tante|hij[ao]|marido|mujer|esposa|mari|femme|fils|fille|herrn?|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
 export const DOES =
-  /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|booked|broke|brings|brought|called|came|comes|complains|complained|dropped|emailed|gave|hired|keeps|left|lives|lost|moved|texted|told|took|went|wrote|owes?|ordered|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
-/** "Mark is selling his", "Lily has twins" */
-export const IS = /^ (?:is|was|has|had|got|gets|will|can|does|did|\p{Ll}{3,}ed|and (?:her|his|their|my))\b/u;
+  /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|booked|broke|brings|brought|called|came|comes|complains|complained|dropped|emailed|gave|hired|keeps|left|lives|lost|moved|texted|told|took|went|wrote|owes?|ordered|phoned|rang|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
+/** "olive from number 9 wants", "jack next door asked" */
+export const DOES_FROM_THERE = new RegExp(
+  String.raw`^ (?:from|at|next|across|down|opposite|over)(?: [\p{L}\d]+){1,3}?${DOES.source.slice(1)}`,
+  'iu',
+);
+/** "Mark is selling his", "Lily has twins", "rose her boiler" */
+export const IS =
+  /^ (?:is|was|has|had|got|gets|will|can|does|did|(?:is|was|has|had|wo|ca|does|did)n['’]?t|\p{Ll}{3,}ed|(?:and )?(?:her|his)|and (?:their|my))\b/u;
+/** "does a rose need feeding", "can an oak table stay out" */
+export const ANY_ONE = /\b(?:can|does|is|should|will|would) an? $/i;
+/** "Ship a mug to grace", "deliver to jack on Saturday" */
+export const SENT_TO = /\b(?:deliver|mail|post|send|ship)(?:ing|s)?(?: [\p{L}\d]+){0,5} to $/iu;
+export const AFTER_SENT_TO = /^(?:[,.?!\n]|$| (?:and|at|before|by|for|from|in|next|on|this)\b)/;
 /** "What should I charge April?" */
 export const ADDRESSED = /(?:^|\s)(?:ask|charge|email|invoice|remind|repl(?:y|ies) to|tell|text|thank) $/i;
 export const AND = /^(?:and|und|et|y|e|i)$/;
@@ -54,4 +65,4 @@ export const SENTENCE = /(?:^|(?<!\b\p{L})[.!?:¿¡]\s*|[\n"“]\s*|[-*•]\s)$/
 export const BETWEEN_NAMES = /^(?:v[ao]n|de[nrl]?|d[aiou]s?|l[ae]|el|al|bin|bint|ben|zu|ter|y|e|mc|mac|st)$/i;
 /** In small letters any other word after a first name may be the last name. */
 export const AFTER_NAME =
-  /^(?:for|to|in|on|at|by|is|was|has|had|and|or|who|about|from|with|the|an?|his|her|their|my|our|as|if|that|th[ie]s|when|what|how|so|but|again|wants?|needs?|asks?|asked|says?|said|owes?|can|will|get|gets|got|per|of|does|did|be|it|i|we|you|back|\d.*)$/i;
+  /^(?:for|to|in|on|at|by|is|was|has|had|and|or|who|about|from|with|the|an?|his|her|their|my|our|as|if|that|th[ie]s|when|whats?|which|where|why|how|costs?|cheaper|better|so|but|again|wants?|needs?|asks?|asked|says?|said|owes?|can|will|get|gets|got|per|of|does|did|be|it|i|we|you|back|\d.*)$/i;

@@ -83,7 +83,7 @@ export const TRADE: ReadonlySet<string> = new Set(
 /** First names that are words, too, and read as such in small letters. */
 export const NAMES_BY_CAPITAL: ReadonlySet<string> = new Set(
   (
-    'aurora bas beau can carter cole colt cooper dakota dirk drake floor griffin harry jo joke ken lance levin madison milan neal norm norman parker pit ' +
+    'aurora bas beau can carter cole colt cooper dakota dirk drake floor griffin jo joke ken lance levin madison milan neal norm norman parker pit ' +
     'ram rex riley rik roos sander savanna sawyer troy vera viola montana blanca paz esperanza soledad florian malte reiner romain massimo vittoria'
   ).split(' '),
 );

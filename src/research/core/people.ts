@@ -4,7 +4,9 @@ import {
   ADDRESSED,
   AFTER_ADDRESS,
   AFTER_NAME,
+  AFTER_SENT_TO,
   AND,
+  ANY_ONE,
   ARTICLE,
   ASKS_WHICH,
   BEFORE_COSTS,
@@ -12,6 +14,7 @@ import {
   COMPARED,
   COSTS,
   DOES,
+  DOES_FROM_THERE,
   FIRM,
   FIRMS,
   FOR,
@@ -26,6 +29,7 @@ import {
   PRICED,
   PUBLIC,
   SENTENCE,
+  SENT_TO,
   TITLE,
   WORKED_ON,
 } from './clues.js';
@@ -161,7 +165,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
       (isFamily ||
         names.has(small) ||
         (big && NAMES_BY_CAPITAL.has(small)) ||
-        NAMES_THAT_ARE_WORDS.has(small));
+        (NAMES_THAT_ARE_WORDS.has(small) && (big || !ANY_ONE.test(before))));
     const plain = small
       .split(/[-’']/)
       .every((part) => isPlain(part) || (!big && !names.has(part) && isMadeOf(part, isWord)));
@@ -179,6 +183,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const isPart = known.some(([start, end]) => start < from && to <= end);
     const acts =
       DOES.test(after) ||
+      (isName && DOES_FROM_THERE.test(after)) ||
       (!isPart && KIN.test(after)) ||
       ADDRESSED.test(before) ||
       (begins && isName && IS.test(after));
@@ -190,7 +195,8 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
     // "Men's Haircut", "the Buyer's Agent paid"
     const isAnybody = big && (word === 'I' || (isWord(small) && !isName && !SURNAMES.has(small)));
-    const person = isWorkedFor || (!isAnybody && (acts || OWNS.test(after)));
+    const isSentTo = isName && SENT_TO.test(before) && AFTER_SENT_TO.test(after);
+    const person = isWorkedFor || (!isAnybody && (acts || isSentTo || OWNS.test(after)));
 
     const place =
       !isKnown(from, to) &&
@@ -249,7 +255,8 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
       capitals: true,
     }[reading];
     // "grant wood's porch"
-    const isLastName = isNext && !big && NAMES_THAT_ARE_WORDS.has(last.text);
+    const isLastName =
+      isNext && !big && NAMES_THAT_ARE_WORDS.has(last.text) && !ANY_ONE.test(text.slice(0, last.from));
     const gone =
       !sure &&
       (titled ||
