@@ -4,8 +4,11 @@ import numpy as np
 
 from . import surface
 
-FINE = 300_000
-"""A surface of more triangles, such as a picture in relief, has them so small that no border between them is seen."""
+LOW = 0.2
+"""Millimetres. On an edge that rises by less, nobody sees where exactly the colour changes: a picture in relief has
+hundreds of thousands of them."""
+MOST = 1_000_000
+"""Triangles, from which on none are cut"""
 
 
 def colored(shape, palette, changes):
@@ -29,8 +32,11 @@ def cut(shape, height):
     points, t, tints = shape.points, shape.corners.reshape(-1, 3), shape.colors
     away = points[:, 2] - height
     away[np.abs(away) < 1e-4] = 0
-    while len(t) < FINE:
-        across = away[t] * away[np.roll(t, -1, 1)] < 0
+    least = LOW if len(t) < MOST else np.inf
+    while True:
+        start, end = away[t], away[np.roll(t, -1, 1)]
+        # Told by the edge alone, so that the faces on both sides of it do the same.
+        across = (start * end < 0) & (np.abs(start - end) > least)
         hit = np.flatnonzero(across.any(1))
         if not len(hit):
             break
