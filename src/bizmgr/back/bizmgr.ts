@@ -4,7 +4,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { shop, shopOpen, type DayRange } from '../../money/back/api.js';
 import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import type { OrderSummary } from '../../money/core/book.js';
-import { COLUMNS, STEPS, wantedIn } from '../../money/core/orders.js';
+import { COLUMNS, isShipped, STEPS, wantedIn } from '../../money/core/orders.js';
 import { madeOf } from '../../money/core/made_for.js';
 import { withoutCodes } from '../../personalize/core/buyer_code.js';
 import { ownPrinter, printers } from '../../printer/back/api.js';
@@ -163,7 +163,7 @@ export function register(ctx: Context): void {
     const filament = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [`${line} g`] : []));
     const supplies = stock.flatMap(({ kind, line }) => (kind === 'spools' ? [] : [line]));
     const name = now.toLocaleDateString('en-US', { month: 'short' });
-    const underWay = COLUMNS.filter((step) => step !== 'shipped').flatMap((step) => {
+    const underWay = COLUMNS.filter((step) => !isShipped(step)).flatMap((step) => {
       const { length } = shop().orders.list({ status: step });
       return length > 0 ? [`${length} ${STEPS[step].word.toLowerCase()}`] : [];
     });

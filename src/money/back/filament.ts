@@ -1,5 +1,5 @@
 import type { Plate, ShopBook, ShopOrder, TakenLine } from '../core/book.js';
-import { isFinished, wantedIn, type StockKind } from '../core/orders.js';
+import { isFinished, isShipped, wantedIn, type StockKind } from '../core/orders.js';
 import { rootOf } from '../core/plate_id.js';
 import { ENDED, makesOf, type Sold } from '../core/sets.js';
 import { goingOf, printOf } from '../core/used.js';
@@ -81,7 +81,7 @@ export function withGoing(book: ShopBook, order: ShopOrder): ShopOrder {
 export function usedBefore(order: ShopOrder): ShopOrder {
   const { id, taken, file, status, items, prints = {} } = order;
   const isFinal = isFinished(status) && !file?.again;
-  const isSent = isFinal && status === 'shipped';
+  const isSent = isFinal && isShipped(status);
   const plates = file?.plates ?? [];
   const gone = taken.filter(({ kind }) => isSent || (kind === 'spools' && file !== null));
   const part = isFinal

@@ -12,7 +12,7 @@ import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import { CHANGED, madeOf, materialsOf } from '../core/made_for.js';
-import { isBefore, isOpen, type OrderItem } from '../core/orders.js';
+import { isBefore, isOpen, isShipped, type OrderItem } from '../core/orders.js';
 import { isPrinted } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
@@ -203,7 +203,7 @@ export function orderCalls(
       });
       if (plates.length === 0) throw new PlainError('This order has nothing to print.');
       const old = order.file?.plates ?? [];
-      const again = order.status === 'shipped';
+      const again = isShipped(order.status);
       const before = withGoing(shop.book, order);
       const instead = [...(order.file?.instead ?? []), ...old.slice(0, 1).map((plate) => rootOf(plate.id))];
       const { begun } = order.file ?? {};

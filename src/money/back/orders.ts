@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { dayKey } from '../../base/core/dates.js';
 import type { ShopBook, ShopOrder, TakenLine } from '../core/book.js';
 import { orderFinder } from '../core/find.js';
-import { byDate, isFinished, type OrderStatus } from '../core/orders.js';
+import { byDate, isFinished, isShipped, type OrderStatus } from '../core/orders.js';
 import { isCanceledAndMade, nextStep } from '../core/history.js';
 import { linkItems } from '../core/match.js';
 import { isPrinted } from '../core/plates.js';
@@ -128,7 +128,7 @@ export const onStep = (order: ShopOrder, step: OrderStatus, now: number): ShopOr
     ...(step === 'cancelled' ? (['status'] as const) : []),
   ],
   file: order.file && { ...order.file, again: undefined },
-  shippedOn: order.shippedOn ?? (step === 'shipped' ? dayKey(now) : null),
+  shippedOn: order.shippedOn ?? (isShipped(step) ? dayKey(now) : null),
   history: nextStep(order.history, { s: step, at: now }),
 });
 

@@ -3,7 +3,7 @@ import type { ShopBook } from '../core/book.js';
 import type { ShopPrinter, ShopState } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import { doubtsOf } from '../core/joined_order.js';
-import { byDate } from '../core/orders.js';
+import { byDate, isShipped } from '../core/orders.js';
 import { isOnPrinter } from '../core/plates.js';
 import { newerModel } from './changed_models.js';
 import type { Shop } from './shop.js';
@@ -66,9 +66,9 @@ function onBoard(orders: ShopBook['orders'], now: number): ShopBook['orders'] {
     .filter(
       ({ status, history, added, cameIn = added }) =>
         status !== 'cancelled' &&
-        (status !== 'shipped' || now - Math.max(history.at(-1)?.at ?? 0, cameIn) < TWO_WEEKS),
+        (!isShipped(status) || now - Math.max(history.at(-1)?.at ?? 0, cameIn) < TWO_WEEKS),
     )
     .sort(byDate);
   let tooMany = cards.length - MOST_CARDS;
-  return cards.filter(({ status }) => status !== 'shipped' || tooMany-- <= 0).slice(-MOST_CARDS);
+  return cards.filter(({ status }) => !isShipped(status) || tooMany-- <= 0).slice(-MOST_CARDS);
 }

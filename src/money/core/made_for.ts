@@ -1,7 +1,7 @@
 import { fnv1a } from '../../personalize/core/text.js';
 import type { AskedItem, MadeFor, MadePiece, ShopBook, ShopOrder } from './book.js';
 import type { WantedPiece } from './order_pieces.js';
-import { keyOf, refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
+import { isShipped, keyOf, refundForPieces, wantedIn, type OrderItem, type Refunded } from './orders.js';
 import { isToPrint, materialOf, nextPlate } from './plates.js';
 
 type Asking = Pick<ShopOrder, 'items' | 'note'> & Refunded;
@@ -63,7 +63,7 @@ export const CHANGED = 'The order, or one of its pieces, was changed after its f
 
 /** Whether what its file holds is still to be printed or sent. */
 export const isHeld = ({ file, status }: Pick<ShopOrder, 'file' | 'status'>): boolean =>
-  file !== null && status !== 'cancelled' && (status !== 'shipped' || file.again === true);
+  file !== null && status !== 'cancelled' && (!isShipped(status) || file.again === true);
 
 /**
  * Whether the order needs other pieces by now than its file holds, or another filament than that is for. A product that

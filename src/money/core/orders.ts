@@ -38,6 +38,8 @@ export const isFinished = (step: OrderStatus): boolean => STEPS[step].usesStock;
 export const isOpen = (step: OrderStatus): boolean => STEPS[step].icon !== null && !isFinished(step);
 export const isBefore = (step: OrderStatus, other: OrderStatus): boolean =>
   STATUSES.indexOf(step) < STATUSES.indexOf(other);
+/** Its parcel has left the shop. */
+export const isShipped = (step: OrderStatus): boolean => !isBefore(step, 'shipped');
 
 interface Dated {
   date: string;

@@ -18,6 +18,7 @@ import { PRINTERS_CHANGED } from '../../printer/core/channels.js';
 import { ANSWERS, questionOf } from '../../sync/core/question.js';
 import type { SyncState } from '../../sync/core/status.js';
 import { MONEY_EVENT, type OrderView } from '../core/channels.js';
+import { isShipped } from '../core/orders.js';
 import { boardTab } from './orders/board.js';
 import { pickOrders } from './orders/import_sheet.js';
 import { orderPanel } from './orders/order_panel.js';
@@ -63,7 +64,7 @@ own.redraw = () => {
   closer.toggleAttribute('data-escape', ST.busy === 0);
   if (!ST.d) return draw(body, el('p.message.spinner.shelf', 'Opening your shop book…'));
   const { board, low, products } = shop();
-  const open = board.filter((order) => stepOf(order) !== 'shipped').length;
+  const open = board.filter((order) => !isShipped(stepOf(order))).length;
   draw(
     body,
     tabs(

@@ -7,7 +7,7 @@ import type { OrderView } from '../../core/channels.js';
 import { doubtsOf, LOOKS_FAILED } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
 import { otherValue } from '../../core/other_value.js';
-import { COLUMNS, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
+import { COLUMNS, isShipped, isSummaryLine, STEPS, wantedOf } from '../../core/orders.js';
 import { isOnPrinter } from '../../core/plates.js';
 import { productFrom } from '../products/products.js';
 import { moneyPart } from './order_money.js';
@@ -199,7 +199,7 @@ function shipRow(order: OrderView): Drawn {
     const answer = await attempt(back.order_save({ id, tracking: typed ?? tracking }));
     if (!worked(answer)) return;
     if (ST.tracking.get(id) === typed) ST.tracking.delete(id);
-    if (step === 'shipped') await change(Promise.resolve(answer), 'Saved.');
+    if (isShipped(step)) await change(Promise.resolve(answer), 'Saved.');
     else await move(id, 'shipped');
   };
   return el(
@@ -216,7 +216,7 @@ function shipRow(order: OrderView): Drawn {
         own.redraw();
       },
     }),
-    sendButton(step === 'shipped' ? 'Save' : 'Save and mark shipped', step === 'packed' ? 'primary' : ''),
+    sendButton(isShipped(step) ? 'Save' : 'Save and mark shipped', step === 'packed' ? 'primary' : ''),
   );
 }
 
