@@ -54,6 +54,18 @@ it.each([
     'does harry need a permit for a shed at flat 3 holly court? does a rose need feeding, or an oak table oil',
     'does [name] need a permit for a shed at [address]? does a rose need feeding, or an oak table oil',
   ],
+  [
+    'what does a lock cost? mrs peacock lost her key. poppy whats good for her curls? does ms office cost more',
+    'what does a lock cost? [name] lost her key. [name] whats good for her curls? does ms office cost more',
+  ],
+  [
+    'was kostet eine markise, frau sommer fragt, meine frau auch',
+    'was kostet eine markise, frau [name] fragt, meine frau auch',
+  ],
+  [
+    'quanto costa una tenda, la signora fiore vuole il verde',
+    'quanto costa una tenda, la signora [name] vuole il verde',
+  ],
   ['Jack Cooper is asking what quartz costs', '[name] is asking what quartz costs'],
   ['What does a pump cost? For Lena Brown on 5th street', 'What does a pump cost? For [name] on [address]'],
   [

@@ -22,7 +22,10 @@ export const LANDSCAPE =
 export const IN_STATE =
   /^(?: \p{Lu}\p{Ll}+)?,? (?:A[KLRZ]|C[AOT]|D[CE]|FL|GA|HI|I[ADLN]|K[SY]|LA|M[ADEINOST]|N[CDEHJMVY]|O[HKR]|PA|RI|S[CD]|T[NX]|UT|V[AT]|W[AIVY])\b/u;
 export const TITLE =
-  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|(?:owner|contact|name)(?: is)?|called|named|husband|wife|son|daughter|sister|neighbou?r|friend|mann|sohn|tochter|bruder|schwester|mutter|vater|opa|oma|onkel|tante|hij[ao]|marido|mujer|esposa|mari|femme|fils|fille|herrn?|frau|familie|fam|kund(?:e|in)|señora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
+  /(?:^|\s)(?:mr|mrs|ms|miss|dr|prof|rev|coach|uncle|aunt|auntie|grandma|grandpa|nana|client|customer|buyer|seller|tenant|(?:owner|contact|name)(?: is)?|called|named|husband|wife|son|daughter|sister|neighbou?r|friend|mann|sohn|tochter|bruder|schwester|mutter|vater|opa|oma|onkel|tante|hij[ao]|marido|mujer|esposa|mari|femme|fils|fille|herrn?|frau|familie|fam|kund(?:e|in)|se[ñn]ora?|sra?|doña|mme|mlle|madame|monsieur|signora?|dona|pani?)[.:]? $/i;
+/** "mrs peacock", "frau sommer", not "meine frau" or "a mr and mrs sign": the next word is a name, whatever else it means. */
+export const MRS =
+  /(?:^|\s)(?:(?<!\ban? mr (?:and|&) )mrs?|herrn?|(?<!(?:^|\s)(?:(?:[dms]|ihr|kein)?eine[rn]?|ihre[rn]?|die|der|jede[rn]?) )frau|familie|mme|madame|monsieur|mevrouw|meneer|signora?|se[ñn]ora?|sra)\.? $/i;
 export const DOES =
   /^(?:['’]s|s['’])? (?:and \p{L}+ )?(?:(?:is|are|was|were) (?:also |now |still )?(?:asking|wondering|planning|looking|thinking|hoping|waiting)|(?:(?:has|had|just|also|still|already) )?(?:wants?|wanted|needs?|asks?|asked|says?|said|thinks|wonders|hopes|plans|loves|likes|booked|broke|brings|brought|called|came|comes|complains|complained|dropped|emailed|gave|hired|keeps|left|lives|lost|moved|texted|told|took|went|wrote|owes?|ordered|phoned|rang|returned|bought|paid|sent|would like|fragt|will|möchte|pregunta|quiere|veut|demande|vuole|chiede|quer|perguntou|wil|vraagt))(?!\p{L})/iu;
 /** "olive from number 9 wants", "jack next door asked" */
@@ -30,9 +33,9 @@ export const DOES_FROM_THERE = new RegExp(
   String.raw`^ (?:from|at|next|across|down|opposite|over)(?: [\p{L}\d]+){1,3}?${DOES.source.slice(1)}`,
   'iu',
 );
-/** "Mark is selling his", "Lily has twins", "rose her boiler" */
+/** "Mark is selling his", "Lily has twins", "rose her boiler", "poppy whats good for her curls" */
 export const IS =
-  /^ (?:is|was|has|had|got|gets|will|can|does|did|(?:is|was|has|had|wo|ca|does|did)n['’]?t|\p{Ll}{3,}ed|(?:and )?(?:her|his)|and (?:their|my))\b/u;
+  /^ (?:is|was|has|had|got|gets|will|can|does|did|(?:is|was|has|had|wo|ca|does|did)n['’]?t|\p{Ll}{3,}ed|(?:and )?(?:her|his)|and (?:their|my)|(?:whats?|which|how|where|when)\b[^.?!\n]* (?:s?he|hers?|his|him))\b/u;
 /** "does a rose need feeding", "can an oak table stay out" */
 export const ANY_ONE = /\b(?:can|does|is|should|will|would) an? $/i;
 /** "Ship a mug to grace", "deliver to jack on Saturday" */

@@ -32,7 +32,7 @@ const THINGS = `
 douglas fir|norway (?:maple|spruce)|leyland cypress|bermuda grass|st\\. augustine grass|madagascar vanilla|rose gold
 jack russells|(?<=\\ban? )jack russell|(?:jack russell|boston|yorkshire) terriers?|king charles(?: cavalier)? spaniels?|cavalier king charles|shih[ -]tzus?|lhasa apsos?|st\\. bernards?|great danes?|cocker spaniels?|bichon fris[ée]s?|bengal cats?|maine coons?
 victoria sponges?|bakewell tarts?|earl grey|granny smith apples?|caesar salads?|eggs benedict
-allen keys?|phillips (?:head|screws?|screwdrivers?)|murphy beds?|windsor chairs?|chesterfield sofas?|tiffany lamps?|harris tweed|peter pan collars?|jersey fabric|(?:art|craft) fairs?|george foreman grills?
+allen keys?|phillips (?:head|screws?|screwdrivers?)|murphy beds?|windsor chairs?|chesterfield sofas?|tiffany lamps?|harris tweed|peter pan collars?|jersey fabric|(?:art|craft) fairs?|george foreman grills?|(?<=\\bquanto )costa
 `;
 
 const PLACES = `
@@ -76,7 +76,7 @@ export const TRADE: ReadonlySet<string> = new Set(
     'dropshipper dropshippers plushie plushies amigurumi dtf dtg bnpl saas martech ux ui kpis aeo cms crms rfp rfps gdpr ccpa hipaa wcag deliverables llm ' +
     'infographic infographics moodboard livestream livestreams fintech crowdfunding goldendoodle goldendoodles kombucha matcha macaron macarons kettlebell ' +
     'kettlebells crossfit hiit petsitting petsitter cbd thc vape vapes vaping photobooth bbq quinceanera quinceañera rv rvs suv suvs atv ebike ebikes bluetooth ' +
-    'hdmi ssd cctv esim timesheet timesheets etc pls thx im dont isnt dj djs'
+    'hdmi ssd cctv esim timesheet timesheets etc pls thx im dont isnt dj djs ms'
   ).split(' '),
 );
 

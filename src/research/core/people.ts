@@ -24,6 +24,7 @@ import {
   KIN,
   LANDSCAPE,
   MAKE_AFTER,
+  MRS,
   OWNS,
   PLACE_AFTER,
   PRICED,
@@ -191,6 +192,14 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
       (!plain || SURNAMES.has(small)) && big && / the $/i.test(before) && WORKED_ON.test(after);
     const titled =
       !isPart && TITLE.test(before) && !/^\d/.test(word) && (big || isName || SURNAMES.has(small) || !plain);
+    const isAfterMrs =
+      !ofProducts &&
+      !isPart &&
+      MRS.test(before) &&
+      !/^\d/.test(word) &&
+      !AFTER_NAME.test(word) &&
+      !BETWEEN_NAMES.test(word) &&
+      !DOES.test(` ${text.slice(from)}`);
     const last = words.at(-1);
     const isNext = last !== undefined && text.slice(last.to, from) === ' ';
     // "Men's Haircut", "the Buyer's Agent paid"
@@ -233,6 +242,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     // "April wants", "Summer asked"
     const sure =
       !titled &&
+      !isAfterMrs &&
       !isWhole &&
       !(acts && isName) &&
       (isKnown(from, to) ||
@@ -260,6 +270,7 @@ function judged(text: string, { isWord, names }: Lexicon, reading: Reading, ofPr
     const gone =
       !sure &&
       (titled ||
+        isAfterMrs ||
         isWhole ||
         !plain ||
         (big && !begins && isCalledSo) ||
