@@ -2,6 +2,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import type { Fields, Json } from '../../base/core/result.js';
 import { canonical } from '../../sync/core/records.js';
 import type { OrderFile, Plate, ShopOrder } from './book.js';
+import type { OrderForm } from './channels.js';
 import { isCanceledAndMade, isCanceledByHand, joinedSteps, type Step } from './history.js';
 import { joinedFile } from './joined_file.js';
 import { isFinished, isStep, isSummaryLine } from './orders.js';
@@ -13,7 +14,10 @@ import { AMOUNTS, typedDiscount, type Amounts, type Numbered } from './same_orde
 /** An order as one of two computers has it. */
 type Side = Numbered & Fields;
 
-/** How the owner calls what they may have written on both computers. */
+/**
+ * How the owner calls what they may have written on both computers; what has none gives way to what was written later, without
+ * a word.
+ */
 const NAMES: Record<string, string> = {
   items: 'items',
   note: 'note',
@@ -24,7 +28,10 @@ const NAMES: Record<string, string> = {
   tax: 'sales tax',
   discount: 'discount',
   feesOverride: 'fees',
-};
+  source: '',
+  ref: '',
+  offsite: '',
+} satisfies Record<keyof Omit<OrderForm, 'id' | 'settled'>, string>;
 
 const OTHER_FILE =
   'Another computer has printed this order from another file. Compare the pieces with the order before you ship it.';
