@@ -51,12 +51,12 @@ it.each([
     '[name] from number 9 wants a mug, what do they cost? and what does it cost to send one to [name] on friday, or to paris',
   ],
   [
-    'does harry need a permit for a shed at flat 3 holly court? does a rose need feeding, or an oak table oil',
-    'does [name] need a permit for a shed at [address]? does a rose need feeding, or an oak table oil',
+    'does harry need a permit for a shed at flat 3 holly court? is 9 beech grove listed? does a rose need feeding, or an oak table oil',
+    'does [name] need a permit for a shed at [address]? is [address] listed? does a rose need feeding, or an oak table oil',
   ],
   [
     'what does a lock cost? mrs peacock lost her key. poppy whats good for her curls? does ms office cost more',
-    'what does a lock cost? [name] lost her key. [name] whats good for her curls? does ms office cost more',
+    'what does a lock cost? mrs [name] lost her key. [name] whats good for her curls? does ms office cost more',
   ],
   [
     'was kostet eine markise, frau sommer fragt, meine frau auch',

@@ -9,8 +9,8 @@ const ADDRESS = new RegExp(
   [
     String.raw`\b\d+ (?:bis|ter) (?:rue|avenue|boulevard|impasse|chemin|place|allée|quai) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`\b\d+[a-z]?(?:-\d+)? (?:[nsew]{1,2}\.? )?(?:(?!(?:${MEASURED})\b)[\p{L}\d'’.]+ ){1,3}?(?:${STREET})\b(?: (?:${STREET})\b)?\.?`,
-    // "at her house 22 willow bend"
-    String.raw`(?<=\b(?:at|to|near|from|house|home|address|lives?)[,:]? |, )\d{1,5}[a-z]? (?:(?!(?:${MEASURED}|weeks?|months?|years?|percent)\b)[\p{L}'’]+ ){1,2}(?:${ALSO_STREET})\b`,
+    // "at her house 22 willow bend", "is 9 beech grove listed"
+    String.raw`(?<=^|\b(?:at|to|near|from|if|is|does|of|house|home|address|lives?)[,:]? |, )\d{1,5}[a-z]? (?:(?!(?:${MEASURED}|weeks?|months?|years?|percent)\b)[\p{L}'’]+ ){1,2}(?:${ALSO_STREET})\b`,
     String.raw`\b[nsew]?\d+ (?:(?:old|us|state) )*(?:highway|hwy|route|county (?:road|rd) [a-z]{1,2}\b|county (?:road|rd))(?: \d+)?\b`,
     String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de(?:s|l)? )?(?:l[ao]s? )?\p{L}+,? \d+`,
     String.raw`\b\d+[a-z]?,? (?:rue|avenue|boulevard|place|impasse|chemin|allée|quai|cours) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,

@@ -76,7 +76,7 @@ export const TRADE: ReadonlySet<string> = new Set(
     'dropshipper dropshippers plushie plushies amigurumi dtf dtg bnpl saas martech ux ui kpis aeo cms crms rfp rfps gdpr ccpa hipaa wcag deliverables llm ' +
     'infographic infographics moodboard livestream livestreams fintech crowdfunding goldendoodle goldendoodles kombucha matcha macaron macarons kettlebell ' +
     'kettlebells crossfit hiit petsitting petsitter cbd thc vape vapes vaping photobooth bbq quinceanera quinceañera rv rvs suv suvs atv ebike ebikes bluetooth ' +
-    'hdmi ssd cctv esim timesheet timesheets etc pls thx im dont isnt dj djs ms'
+    'hdmi ssd cctv esim timesheet timesheets etc pls thx im dont isnt dj djs ms mrs'
   ).split(' '),
 );
 
