@@ -2,6 +2,7 @@ import { GEM_DEFAULT, GEM_LITES } from '../../ai/core/gemini.js';
 import type { Attachment } from '../../ai/core/request.js';
 import { BUILDS_3D, DRAW_KEYS, SEARCHES, type ProviderId } from '../../ai/core/providers.js';
 import { money } from '../../base/core/money.js';
+import { TRIPO_PRICE } from '../../threed/core/tripo_price.js';
 import { PROV, rateFor } from './providers.js';
 import { priceOf, type Tokens } from './spend.js';
 import type { OfficeSettings, TeamEntry } from './state.js';
@@ -90,7 +91,7 @@ export function costNote(
   }
   if (agent.t3d)
     return t3d
-      ? `Typical cost per model on ${label}: ${typical3d(settings, provider)}, plus about $0.20–$0.40 per lifelike sculpted part if you add the optional Tripo key in Settings. Big, detailed models cost more.`
+      ? `Typical cost per model on ${label}: ${typical3d(settings, provider)}, plus about ${TRIPO_PRICE} per lifelike sculpted part if you add the optional Tripo key in Settings. Big, detailed models cost more.`
       : `The 3D designer needs ${BUILDS_3D}. Pick one of those under Runs on.`;
   const typical = `Typical cost per task on ${label}: ${typicalCost(settings, agent.web, provider)}.`;
   if (!agent.web) return `${typical} Big files or very long answers cost a little more.`;

@@ -2,6 +2,7 @@ import { sysText } from '../../base/core/system_words.js';
 import { el, markup, type Drawn } from '../../base/page/draw.js';
 import { oneOpen, press, running } from '../../base/page/kit/drawn.js';
 import { PROV } from '../../ai/core/providers.js';
+import { EST_CREDITS, MESHY_PRICE } from '../../threed/core/meshy_price.js';
 import { fieldsOf } from './fields.js';
 import { stuInputHtml, thumbOf } from './inputs.js';
 import { usesAi, usesMeshy } from './make.js';
@@ -116,7 +117,7 @@ function terms(d: MakerDescriptor): string {
   const cost = usesAi(d)
     ? `Uses your ${PROV[provider].label} key: a few cents.`
     : usesMeshy(d)
-      ? 'Uses about 30 Meshy credits (roughly $0.60).'
+      ? `Uses about ${EST_CREDITS} Meshy credits (roughly ${MESHY_PRICE}).`
       : sysText`Made on this PC: free.`;
   return [d.est && `Takes ${d.est}.`, cost, 'Lands in your inbox.'].filter(Boolean).join(' ');
 }

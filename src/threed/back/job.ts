@@ -15,6 +15,7 @@ import type { Size } from '../../models/core/model.js';
 import { partsCatalogue } from '../../parts/back/api.js';
 import { designsFor } from '../../parts/core/search.js';
 import type { BuildRequest, Rates } from '../core/channels.js';
+import { TRIPO_CREDIT_USD, TRIPO_USD, USUAL_CREDITS } from '../core/tripo_price.js';
 import { ModelBuild, type BuildOptions } from './build.js';
 import type { Chat, ToolCall, ToolResult } from './chat.js';
 import { AnthropicChat } from './claude_chat.js';
@@ -24,7 +25,7 @@ import { OpenAIChat } from './openai_chat.js';
 import { ratesOf } from './request.js';
 import { ServiceError } from './service.js';
 import { tools, VIEWS } from './tools.js';
-import { download, paidPart, partArrived, tripoMesh, USUAL_CREDITS } from './tripo.js';
+import { download, paidPart, partArrived, tripoMesh } from './tripo.js';
 
 const MAX_TURNS = 34;
 const MOST_NUDGES = 2;
@@ -35,9 +36,6 @@ const LONGEST_STEP = 60_000;
 const DESIGNS = 6;
 /** Enough to judge a shape by; the owner waits for every look. */
 const LOOK_SAMPLES = 8;
-const TRIPO_CREDIT_USD = 0.01;
-/** What must be left of the budget for a sculpted part. */
-const TRIPO_USD = 0.4;
 const KEEP_GOING =
   'Keep going with the tools: build with run_blender_code, check with look, and call finish when the model is complete.';
 const AGAIN = "Your last tool call couldn't be read. Send it again as a smaller, simpler step.";

@@ -6,7 +6,7 @@ import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
 import { PlainError } from '../../base/core/plain_error.js';
-import { EST_CREDITS, MESHY_USD } from '../core/meshy_price.js';
+import { EST_CREDITS, MESHY_PRICE, MESHY_USD } from '../core/meshy_price.js';
 import { paidFor } from './paid_for.js';
 import { ask, isBlip, order, pollMs, ServiceError, standIn, timeFor } from './service.js';
 
@@ -92,7 +92,7 @@ export async function imageTo3d(
   if (signal.aborted) throw STOP();
   if (!mayPay(MESHY_USD))
     throw new PlainError(
-      "There isn't enough budget left for a Meshy model (about $0.60). Raise the limit in Settings or this agent's budget in the Team tab.",
+      `There isn't enough budget left for a Meshy model (about ${MESHY_PRICE}). Raise the limit in Settings or this agent's budget in the Team tab.`,
     );
   const id = await order('meshy', EST_CREDITS, () => begin(key, `data:${mime};base64,${data}`));
   paidFor.add(picture.data, id);

@@ -1,3 +1,5 @@
+import { TRIPO_PRICE } from '../core/tripo_price.js';
+
 /** What `look` can show. */
 export const VIEWS = ['iso', 'front', 'back', 'side', 'left', 'top', 'below'] as const;
 
@@ -44,8 +46,7 @@ const LOOK: Tool = {
 
 const SCULPT: Tool = {
   name: 'generate_detailed_mesh',
-  description:
-    'Lets an AI 3D generator sculpt a detailed, textured mesh from a description. Takes 1 to 3 minutes and costs the owner about $0.20 to $0.40. The mesh comes in as one object, scaled so that its longest side is size_mm, centered on the x and y of location with its bottom at its z.',
+  description: `Lets an AI 3D generator sculpt a detailed, textured mesh from a description. Takes 1 to 3 minutes and costs the owner about ${TRIPO_PRICE}. The mesh comes in as one object, scaled so that its longest side is size_mm, centered on the x and y of location with its bottom at its z.`,
   parameters: {
     type: 'object',
     properties: {

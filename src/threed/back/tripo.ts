@@ -2,13 +2,12 @@ import { pause, STOPPED } from '../../base/back/stopped.js';
 import { amount, fields, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { fetchModel } from '../../models/back/api.js';
+import { USUAL_CREDITS } from '../core/tripo_price.js';
 import { paidFor } from './paid_for.js';
 import { ask, isBlip, order, pollMs, ServiceError, standIn, timeFor } from './service.js';
 
 const REQUEST_MS = 60_000;
 const LONGEST_MS = 10 * 60_000;
-/** What a mesh is taken to cost when Tripo doesn't say. */
-export const USUAL_CREDITS = 20;
 const UNBILLED = ['failed', 'cancelled', 'banned', 'expired'];
 
 /** The key test. */

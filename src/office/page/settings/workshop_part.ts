@@ -1,6 +1,8 @@
 import { attempt } from '../../../base/page/attempt.js';
 import type { KeyName } from '../../../ai/core/providers.js';
 import type { EngineState } from '../../../engine/core/channels.js';
+import { EST_CREDITS, MESHY_PRICE } from '../../../threed/core/meshy_price.js';
+import { TRIPO_PRICE } from '../../../threed/core/tripo_price.js';
 import { h } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
 import { neighbours } from '../neighbours.js';
@@ -38,8 +40,8 @@ export const workshopPart = [
     tripoKey,
     h(
       'small',
-      'Gives the 3D designer lifelike sculpted parts, such as faces and animals. Tripo bills you about $0.20–$0.40 ' +
-        'per sculpted part. You can start without it. Create a key at platform.tripo3d.ai → API Keys.',
+      'Gives the 3D designer lifelike sculpted parts, such as faces and animals. Tripo bills you about ' +
+        `${TRIPO_PRICE} per sculpted part. You can start without it. Create a key at platform.tripo3d.ai → API Keys.`,
     ),
   ),
   h(
@@ -53,7 +55,8 @@ export const workshopPart = [
     meshyKey,
     h(
       'small',
-      'Turns your pictures into 3D models. Needs a paid Meshy plan; one model takes about 30 credits, roughly $0.60. ' +
+      'Turns your pictures into 3D models. Needs a paid Meshy plan; one model takes about ' +
+        `${EST_CREDITS} credits, roughly ${MESHY_PRICE}. ` +
         'Create a key at meshy.ai → Settings → API.',
     ),
   ),
