@@ -8,7 +8,8 @@ import { savedKeys } from '../state/keys.js';
 import { createKeyCheck } from './key_check.js';
 import type { Step } from './step.js';
 
-const PAID = PIDS.filter((id) => !PROV[id].free);
+/** Besides the one that newcomers start with. */
+const PAID = PIDS.filter((id) => id !== 'gemini');
 
 const paths = h(
   'div.setup-paths',
@@ -98,7 +99,7 @@ function withBold(text: string): Child[] {
 
 /** Starts with the provider that already has a key, else with the free one. */
 export function openConnectStep(saved?: ProviderId): void {
-  const paid = saved && !PROV[saved].free;
+  const paid = saved && saved !== 'gemini';
   choose(paths, paid ? 'paid' : 'free');
   choose(providers, paid ? saved : PAID[0]!);
   keyBox.value = '';
