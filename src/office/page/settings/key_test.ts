@@ -3,6 +3,7 @@ import type { Result } from '../../../base/core/result.js';
 import type { KeyTest } from '../../../shell/core/channels.js';
 import { modelName } from '../../../ai/core/models.js';
 import { gemWhy } from '../../core/gemini.js';
+import { EST_CREDITS } from '../../../threed/core/meshy_price.js';
 import { PROV } from '../../core/providers.js';
 
 /** A key test that could not even be asked is a failed one. */
@@ -31,6 +32,6 @@ export function creditLine(name: 'tripo' | 'meshy', answer: Result<KeyTest>): st
   if (!answer.ok) return answer.error ?? '';
   const { balance } = answer;
   if (typeof balance !== 'number') return 'Key works.';
-  const models = name === 'meshy' ? ` (about ${Math.floor(balance / 30)} models)` : '';
+  const models = name === 'meshy' ? ` (about ${Math.floor(balance / EST_CREDITS)} models)` : '';
   return `Key works. Balance: ${balance} credits${models}.`;
 }
