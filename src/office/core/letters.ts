@@ -8,7 +8,7 @@ const SIGN_OFF =
 const OWN_SIGN_OFF = /(?:^|\n)[ \t>*_]*\p{Lu}[\p{L}'’-]*(?: [\p{L}'’-]+){0,6},[ \t*_]*\n([^]+)$/u;
 const SENTENCE = /[!?]$|[a-z]{3,}\.$/i;
 
-const firstLine = (block: string): string => block.split('\n', 1)[0]!;
+export const firstLine = (block: string): string => block.split('\n', 1)[0]!;
 
 export const beginsLetter = (block: string): boolean =>
   SUBJECT.test(firstLine(block)) || GREETING.test(firstLine(block));

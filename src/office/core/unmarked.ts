@@ -1,6 +1,7 @@
 import {
   beginsLetter,
   beginsPaper,
+  firstLine,
   greets,
   isForCustomer,
   isName,
@@ -147,8 +148,6 @@ export function partUnmarked(text: string, task = ''): Answer {
     notes: [said, toCheck].filter(Boolean).join('\n\n'),
   };
 }
-
-const firstLine = (block: string): string => block.split('\n', 1)[0]!;
 
 /** Whether a letter begins here, with the heading or rule above it. */
 function beginsPiece(blocks: readonly string[], i: number): boolean {

@@ -16,9 +16,7 @@ import { check } from './connect_step.js';
 export async function saveChoices(final: boolean): Promise<string> {
   const { settings } = S;
   const type = await agreedType();
-  if (type !== typeOf(settings.biz)) {
-    changeType(S, type);
-  }
+  if (type !== typeOf(settings.biz)) changeType(S, type);
   settings.biz.name = nameBox.value.trim();
   settings.typePicked = true;
   settings.boss = chosenBoss('wzBoss');
