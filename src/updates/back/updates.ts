@@ -112,12 +112,14 @@ export function openUpdates(deps: Deps): Updates {
     const path = join(dir, `Pelmora-${version}${mac ? '.zip' : '.exe'}`);
     try {
       // One that wasn't installed is still good: a Mac takes none while Pelmora runs from Downloads.
-      if ((await sha512Of(path).catch(() => '')) !== file.sha512) {
+      let sha512 = await sha512Of(path).catch(() => '');
+      if (sha512 !== file.sha512) {
         await rm(dir, { recursive: true, force: true });
         await mkdir(dir, { recursive: true });
         await fetchFile(file.url, path);
+        sha512 = await sha512Of(path);
       }
-      const problem = await problemWith(version, await sha512Of(path));
+      const problem = await problemWith(version, sha512);
       if (problem === NET_PROBLEM) return log('update:', problem);
       if (problem) {
         refuse(version, file.sha512, problem);
