@@ -1,8 +1,7 @@
-import { PROV } from './providers.js';
+import { MODELS } from './models.js';
 
-/** Google's models stand in for each other, in the order in which their table has them. */
-const named = (name: RegExp): readonly string[] =>
-  Object.keys(PROV.gemini.models).filter((model) => name.test(model));
+/** Google's models stand in for each other, in the order in which Settings offers them. */
+const named = (name: RegExp): readonly string[] => MODELS.gemini.filter((model) => name.test(model));
 export const GEM_FLASH = named(/flash(?!-lite)/);
 /** Lighter and faster; never used to build 3D models. */
 export const GEM_LITES = named(/flash-lite/);
