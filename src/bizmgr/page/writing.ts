@@ -6,10 +6,9 @@ import { clean, cleanPhrase, listingText, rank } from '../../kwresearch/core/kwr
 import { checkMarket, writeListing } from '../../kwresearch/page/api.js';
 import type { LibraryPart } from '../../parts/core/catalogue.js';
 import { loadCatalogue } from '../../parts/page/api.js';
-import { cardOf } from '../core/product_card.js';
 import { weekReport } from '../core/report.js';
 import { parseScript, scriptInWords, scriptPrompt, scriptText } from '../core/script.js';
-import { changeCard } from './cards.js';
+import { cardNow, changeCard } from './cards.js';
 import { markDone } from './marks.js';
 import { back, type Manager } from './manager.js';
 
@@ -35,15 +34,15 @@ export async function doListing(m: Manager, id: string, job: RunningJob): Promis
   if ((!market.ok && market.stopped) || job.stopAsked) return { stopped: true };
   const notes = market.ok ? market.brief : '';
 
-  const cardNow = () => cardOf(m.item(job.bizFor?.card ?? ''));
-  const designNow = () => cardNow()?.design;
+  const card = () => cardNow(m, job.bizFor?.card ?? '');
+  const designNow = () => card()?.design;
   const design = designNow();
   const catalogue = design ? await loadCatalogue().catch(() => null) : null;
   const part = catalogue?.parts.find(({ id }) => id === design);
   // The idea was a pumpkin; what is sold may be a ghost.
   const keyword = cleanPhrase(part?.name ?? product);
   const ranked = rank([{ keyword, searches: null, listings: null }]);
-  const model = m.item(cardNow()?.modelUid ?? '');
+  const model = m.item(card()?.modelUid ?? '');
   const { version = 1 } = model ?? {};
   const facts = part ? factsOf(part, version > 1 ? model : undefined) : '';
   const written = await writeListing(m.office, id, { ...about, ranked, notes, facts });
