@@ -55,16 +55,20 @@ export async function newerPlate(plate: string): Promise<Plate | null> {
 const plateFolder = (plate: string): string =>
   dirname(plate).endsWith('_plates') ? dirname(dirname(plate)) : dirname(plate);
 
-/** The pieces on a plate that there is a newer version of. One piece is its own plate. */
-export async function changedPieces(plate: string): Promise<string[]> {
+/** The pieces on an order's plates that there is a newer version of. */
+export async function changedPieces(plates: readonly string[]): Promise<string[]> {
+  // All plates that were laid out together tell of the same pieces.
+  const pieces = new Set((await Promise.all(plates.map(piecesWith))).flat());
+  const changed = [...pieces].map(async (file) => ((await newerVersion(file)) ? file : []));
+  return (await Promise.all(changed)).flat();
+}
+
+/** One piece is its own plate. */
+async function piecesWith(plate: string): Promise<string[]> {
   const dir = plateFolder(plate);
   const noted = await readFile(join(dir, PIECES_FILE), 'utf8').catch(() => null);
   const pieces = noted?.split('\n').filter(Boolean) ?? [relative(dirname(dir), plate)];
-  const changed = pieces.map(async (piece) => {
-    const file = join(dirname(dir), piece);
-    return (await newerVersion(file)) ? file : [];
-  });
-  return (await Promise.all(changed)).flat();
+  return pieces.map((piece) => join(dirname(dir), piece));
 }
 
 const namesIn = async (dir: string) => new Set(await readdir(dir).catch(() => []));

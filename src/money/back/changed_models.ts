@@ -40,9 +40,9 @@ export async function mendedOrders({ orders, products }: ShopBook): Promise<stri
     (order) => isHeld(order) && order.file!.madeFor?.pieces.some(({ code }) => code !== null),
   );
   const found = held.map(async ({ id, file }) => {
-    const changed = await Promise.all(file!.plates.flatMap(({ stl }) => (stl ? changedPieces(stl) : [])));
+    const changed = await changedPieces(file!.plates.flatMap(({ stl }) => stl || []));
     // Which version of a product is sold, its seller says there.
-    return changed.flat().some((piece) => !sold.has(folderOf(piece))) ? id : [];
+    return changed.some((piece) => !sold.has(folderOf(piece))) ? id : [];
   });
   return (await Promise.all(found)).flat();
 }
