@@ -4,7 +4,7 @@ import { folderOf } from '../../models/core/model.js';
 import type { Plate, Product, ShopBook } from '../core/book.js';
 import { isHeld } from '../core/made_for.js';
 import { anew } from '../core/plate_id.js';
-import { isToPrint } from '../core/plates.js';
+import { isLeft, isToPrint } from '../core/plates.js';
 
 /** Plates that their seller has changed in the 3D Workshop before they were printed, by the ids that they had. */
 export async function changedPlates({ orders }: ShopBook): Promise<ReadonlyMap<string, Plate>> {
@@ -20,8 +20,6 @@ export async function changedPlates({ orders }: ShopBook): Promise<ReadonlyMap<s
   });
   return new Map((await Promise.all(found)).flat());
 }
-
-const isLeft = ({ state }: Plate): boolean => state !== 'printed' && state !== 'printing';
 
 /** One may have gone to its printer since they were looked for. */
 export function withPlates(book: ShopBook, changed: ReadonlyMap<string, Plate>): ShopBook {

@@ -13,7 +13,7 @@ import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import { CHANGED, madeOf, materialsOf } from '../core/made_for.js';
 import { isBefore, isOpen, isShipped, type OrderItem } from '../core/orders.js';
-import { isPrinted } from '../core/plates.js';
+import { isLeft, isPrinted } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
 import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
@@ -277,7 +277,7 @@ export function orderCalls(
       }
       if (shop.isOutdated(order)) throw new PlainError(`${CHANGED} Make the file again.`);
       const found = order.file?.plates.find((one) => one.id === plate);
-      if (!found || found.state === 'printing' || found.state === 'printed')
+      if (!found || !isLeft(found))
         throw new PlainError(
           'That plate is being printed already, or was made anew. Look at the order again.',
         );

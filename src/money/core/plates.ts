@@ -22,6 +22,9 @@ export const isOnPrinter = ({ file }: Pick<ShopOrder, 'file'>): boolean =>
 export const isHalfPrinted = (file: OrderFile | null): boolean =>
   file !== null && !isPrinted(file) && file.plates.some(({ state }) => state !== 'todo');
 
+/** Whether it may still be sent to a printer. */
+export const isLeft = ({ state }: Plate): boolean => state !== 'printed' && state !== 'printing';
+
 /** The plate to print now. One that may be printed already comes last. */
 export const nextPlate = (file: OrderFile | null): Plate | undefined =>
   (['todo', 'stopped', 'failed', 'unknown'] as const)
