@@ -48,7 +48,7 @@ export async function newerPlate(plate: string): Promise<Plate | null> {
   if (!newest || newest.version === 1) return null;
   const { plates = [newest.files] } = newest.files;
   const found = plates[Number(/^plate_(\d+)/.exec(basename(plate))?.[1] ?? 1) - 1];
-  return found && found.stl !== plate && plates.length === (await platesIn(dir)).length ? found : null;
+  return found?.stl && found.stl !== plate && plates.length === (await platesIn(dir)).length ? found : null;
 }
 
 /** Later versions keep their plates in a folder of their own. */

@@ -693,7 +693,11 @@ test('an order prints its plate as its seller changed it in the 3D Workshop', as
   rmSync(first[1]!);
   rmSync(join(dir, 'model_v2_plates'), { recursive: true });
   expect(await plates()).toEqual([join(dir, 'model_v2.stl')]);
-  version('model_v3');
+  // What to print is still being saved, or on its way from the other computer.
+  save('model_v3.blend');
+  save('model_v3.glb');
+  expect(await plates()).toEqual([join(dir, 'model_v2.stl')]);
+  save('model_v3.stl');
   expect(await plates()).toEqual([join(dir, 'model_v3.stl')]);
 });
 
