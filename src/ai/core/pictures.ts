@@ -34,11 +34,12 @@ export function shapeLike(
 /** What a picture costs at most: a photo's shape is only known once it was read. */
 export function mostFor(
   price: Readonly<Record<Shape, number>>,
-  fromPhoto: boolean,
-  ...texts: string[]
+  { task, files, changes }: { task: string; files: readonly unknown[]; changes?: unknown },
+  style: string,
 ): number {
-  const shape = named(texts);
-  return !shape && fromPhoto ? Math.max(...Object.values(price)) : price[shape ?? 'square'];
+  const shape = named([task, style]);
+  const isFromPhoto = files.length > 0 || changes !== undefined;
+  return !shape && isFromPhoto ? Math.max(...Object.values(price)) : price[shape ?? 'square'];
 }
 
 /** Pictures that a new one may be made from. */

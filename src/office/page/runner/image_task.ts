@@ -26,8 +26,7 @@ export async function runImage(agent: AgentRuntime, job: AgentJob): Promise<void
 
   const imgId = uid();
   const prompt = picturePrompt(job, me, S.settings.biz);
-  const isFromPhoto = job.files.length > 0 || job.changes !== undefined;
-  const estimate = mostFor(draws.price, isFromPhoto, job.task, me.instr);
+  const estimate = mostFor(draws.price, job, me.instr);
   const running = begin(agent, job, { imgId });
   const billed = mayBill(id, estimate, imgId);
   const start = startOf(S.inbox, job);

@@ -65,7 +65,7 @@ export function whyNotWork(
     model: () => least3d(S.settings, provider, from !== undefined),
     picture: () => {
       const { draws } = PROV[provider];
-      return draws ? mostFor(draws.price, files.length > 0 || changes !== undefined, task, agent.instr) : 0;
+      return draws ? mostFor(draws.price, { task, files, changes }, agent.instr) : 0;
     },
   };
   return keyProblem(id) || fileProblem(wants, runsOn, files) || overBudget(id, prices[kind]());
