@@ -103,8 +103,7 @@ export function register(ctx: Context): void {
       return { orders, count: all.length };
     });
     const lowStock = read('stock', [] as StockLine[], () => normLowStock(shop().lowStock()));
-    const wanted = await shop().orders.wanted();
-    const sales = read('sales', null, () => month(wanted));
+    const sales = read('sales', null, () => month(shop().orders.wanted(piecesOf)));
     return {
       ok: true,
       money: true,
@@ -181,7 +180,8 @@ export function register(ctx: Context): void {
   }
 
   async function factsFor(question: string): Promise<string> {
-    const all = shopOpen() ? month(await shop().orders.wanted()) : null;
+    const { orders } = shop();
+    const all = shopOpen() ? month(orders.wanted(await orders.pieces())) : null;
     if (!all || (isUntold(all) && all.products.length + all.filament.length === 0)) return '';
     return `${FACTS}\n${shopFacts(all, question)}`;
   }

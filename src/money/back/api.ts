@@ -40,7 +40,7 @@ interface ShopApi {
     /** Says what an order's print file has to hold, with the offers as they are saved now. */
     pieces(): Promise<PiecesOf>;
     /** How many pieces of each product open orders wait for, by its id. */
-    wanted(): Promise<ReadonlyMap<string, number>>;
+    wanted(piecesOf: PiecesOf): ReadonlyMap<string, number>;
     /** How its pieces are laid out on build plates. */
     layout(id: string): ReturnType<typeof layoutOf>;
     /** What each piece is printed of. */
@@ -64,7 +64,7 @@ const CLOSED: ShopApi = {
     one: () => undefined,
     list: () => [],
     pieces: () => Promise.resolve(() => ({ pieces: [] })),
-    wanted: () => Promise.resolve(new Map()),
+    wanted: () => new Map(),
     layout: () => ({ title: 'order', bed: null }),
     withMaterials: (pieces) => pieces.map((piece) => ({ ...piece, material: '' })),
     setStatus: () => ({ ok: false, error: CLOSED_MSG }),

@@ -72,13 +72,11 @@ export function register(ctx: Context): void {
           .slice(-5000)
           .map((order) => shop.view(order)),
       pieces: () => shop.pieces(),
-      async wanted() {
-        const piecesOf = await shop.pieces();
-        return wantedPieces(
+      wanted: (piecesOf) =>
+        wantedPieces(
           shop.book.orders.filter(({ status }) => isOpen(status)),
           piecesOf,
-        );
-      },
+        ),
       layout: (id) => layoutOf(shop.order(id), savedPrinters(log)),
       withMaterials: (pieces) => withMaterials(pieces, shop.book),
       setStatus: (id, step) => {
