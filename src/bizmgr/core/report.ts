@@ -1,3 +1,4 @@
+import { atMost } from '../../money/core/moneycalc.js';
 import { mixedSums } from '../../money/core/other_currency.js';
 import { normSummary, type ItemNumbers, type WeekNumbers } from './shop_data.js';
 import { cash, fin, plural } from './values.js';
@@ -51,7 +52,7 @@ export function weekReport(
   const { totals, items, currency = 'USD', foreign = {}, isRough } = week;
   const price = (amount: number | null) => cash(amount, currency);
   const earned = ({ profit, isRough }: { profit: number | null; isRough?: boolean }) =>
-    `${isRough ? 'at most ' : ''}${price(profit)}`;
+    atMost(price(profit), isRough);
   const sold = items.filter((item) => item.sold! > 0);
   const slow = items.filter((item) => item.sold === 0).slice(0, 5);
   const found = { ok: true as const, money: true, range, totals, items };

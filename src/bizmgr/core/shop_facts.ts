@@ -1,5 +1,6 @@
 import { stem } from '../../base/core/find.js';
 import { wordsOf } from '../../parts/core/search.js';
+import { atMost } from '../../money/core/moneycalc.js';
 import { mixedSums } from '../../money/core/other_currency.js';
 import { productName, type ItemNumbers, type StockLine, type WeekNumbers } from './shop_data.js';
 import { cash, plural } from './values.js';
@@ -69,7 +70,7 @@ export function shopFacts(month: ShopMonth, question = ''): string {
   const { days, now, before, week, products, filament, supplies, printers, underWay } = month;
   const price = (amount: number | null) => cash(amount, now.currency, '?');
   const earned = ({ profit, isRough }: { profit: number | null; isRough?: boolean }) =>
-    `${isRough ? 'at most ' : ''}${price(profit)} profit`;
+    `${atMost(price(profit), isRough)} profit`;
   const sum = ({ totals, isRough, currency = 'USD', foreign = {} }: WeekNumbers) => {
     const mixed = mixedSums(foreign, currency).join(' ');
     return `${plural(totals.orders ?? 0, 'order')}, ${price(totals.revenue)} sales, ${earned({ ...totals, isRough })}${mixed && ` (${mixed})`}`;

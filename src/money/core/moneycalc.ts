@@ -246,6 +246,9 @@ export const lacksFilament = ({ grams, hours, parts }: PieceCost, spools: readon
 export const lacksCosts = (cost: PieceCost, spools: readonly unknown[]): boolean =>
   lacksFilament(cost, spools) || cost.missing.some((kind) => kind !== 'spool');
 
+/** A profit as it is told: while costs are missing, there is less of it. */
+export const atMost = (profit: string, isRough = false): string => (isRough ? `at most ${profit}` : profit);
+
 /** `fixed`: what the marketplace takes of each piece besides its percentage. */
 export function suggestPrice(cost: number, feePct: number, markupPct: number, fixed = 0): number {
   return (cost * (1 + pos(markupPct, 1000) / 100) + pos(fixed)) / (1 - Math.min(0.6, pos(feePct, 60) / 100));

@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../base/page/draw.js';
 import { segments } from '../../base/page/kit/choose.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { card } from '../../base/page/kit/places.js';
-import { money, r2 } from '../core/moneycalc.js';
+import { atMost, money, r2 } from '../core/moneycalc.js';
 import { mixedSums } from '../core/other_currency.js';
 import type { MoneySummary, ProductNumbers } from '../core/orders.js';
 import { pickOrders } from './orders/import_sheet.js';
@@ -39,7 +39,7 @@ function moneyCard(report: MoneySummary): Drawn {
   const sold = report.perProduct.filter(({ qty }) => qty > 0).map(({ id }) => ({ productId: id }));
   const isRough = unmatched > 0 || costsMissing({ items: sold });
   const part = `${Math.round((profit / revenue) * 100)}% of money in`;
-  const known = isRough ? `at most ${part}: some costs are missing` : `${part}, before postage`;
+  const known = atMost(part, isRough) + (isRough ? ': some costs are missing' : ', before postage');
   const share = isRough && costs === 0 ? "before its costs, which aren't known yet" : known;
   return card(
     {
@@ -125,9 +125,8 @@ function saveForAccountant(): Promise<unknown> {
   return change(back.export(from, to), ({ rows, name }) => `Saved ${count(rows, 'order')} to ${name}.`);
 }
 
-/** Some of what it costs isn't known. */
-const atMost = ({ id }: ProductNumbers): string =>
-  costsMissing({ items: [{ productId: id }] }) ? 'at most ' : '';
+const earned = ({ id }: ProductNumbers, profit: number): string =>
+  atMost(money(profit), costsMissing({ items: [{ productId: id }] }));
 
 /** What the table lacks to the sums above it: items without a product, and shipping of what was given away. */
 function otherSales({ perProduct: all, items, revenue, profit }: MoneySummary): ProductNumbers {
@@ -192,9 +191,9 @@ function perProduct(report: MoneySummary): Drawn {
                 ),
                 el(
                   'td.num',
-                  el('b', { class: profit < 0 ? 'money-bad' : 'money-good' }, atMost(line), money(profit)),
+                  el('b', { class: profit < 0 ? 'money-bad' : 'money-good' }, earned(line, profit)),
                 ),
-                el('td.num', qty > 0 && [atMost(line), money(profit / qty)]),
+                el('td.num', qty > 0 && earned(line, profit / qty)),
               );
             }),
           ),
@@ -217,7 +216,7 @@ function goodToKnow({ topProducts: [best], slowProducts }: MoneySummary): Drawn 
         line(
           'star',
           'Best earner:',
-          `${best.name}, ${atMost(best)}${money(best.profit)} profit before postage from ${best.qty} sold.`,
+          `${best.name}, ${earned(best, best.profit)} profit before postage from ${best.qty} sold.`,
         ),
       still.length > 0 && line('moon', 'Not selling in this period:', `${still.join(', ')}.`),
       open > 0 && line('printer', 'Still to finish:', `${count(open, 'order')} on the board.`),
