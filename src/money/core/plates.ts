@@ -18,9 +18,12 @@ export const isPrinting = ({ status, file }: Pick<ShopOrder, 'status' | 'file'>)
 export const isOnPrinter = ({ file }: Pick<ShopOrder, 'file'>): boolean =>
   file?.plates.some(({ state }) => state === 'printing') === true;
 
+/** A plate was sent to a printer, however it came out. */
+export const isStarted = (file: OrderFile | null): file is OrderFile =>
+  file?.plates.some(({ state }) => state !== 'todo') === true;
+
 /** Its printing has begun, and not come to an end. */
-export const isHalfPrinted = (file: OrderFile | null): boolean =>
-  file !== null && !isPrinted(file) && file.plates.some(({ state }) => state !== 'todo');
+export const isHalfPrinted = (file: OrderFile | null): boolean => isStarted(file) && !isPrinted(file);
 
 /** Whether it may still be sent to a printer. */
 export const isLeft = ({ state }: Plate): boolean => state !== 'printed' && state !== 'printing';

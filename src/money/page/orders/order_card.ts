@@ -7,7 +7,7 @@ import { doubtsOf } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
 import { COLUMNS, STEPS, wantedIn, type Column } from '../../core/orders.js';
 import { otherCurrency } from '../../core/other_currency.js';
-import { nextPlate } from '../../core/plates.js';
+import { isStarted, nextPlate } from '../../core/plates.js';
 import { dragged } from './drag.js';
 import { changedWords, liveLine, unprintedWords } from './live.js';
 import { makeFile } from './make_file.js';
@@ -149,8 +149,8 @@ function pills(order: OrderView): Drawn {
 function sendRest(order: OrderView, tabindex: number): Drawn {
   const { id, file } = order;
   const printer = printerOf(order);
-  const begun = file?.plates.some(({ state }) => state !== 'todo');
-  if (!begun || !printer?.preset?.printer || !canSend(order) || ST.work.get(id)?.is === 'busy') return null;
+  if (!isStarted(file) || !printer?.preset?.printer || !canSend(order) || ST.work.get(id)?.is === 'busy')
+    return null;
   // Such a plate is sent from the panel, which tells the way that works.
   const [need] = plateNeeds(nextPlate(file)!);
   if (need) return el('p.message.warn', { key: 'need' }, NEED_WORDS[need].title);
