@@ -1,4 +1,5 @@
 import { sysText } from '../../base/core/system_words.js';
+import { freeName } from '../../base/core/free_name.js';
 import { attempt } from '../../base/page/attempt.js';
 import { h } from '../../base/page/dom.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
@@ -139,9 +140,11 @@ async function webcams(devices: MediaDevices): Promise<Webcam[]> {
     await openStream(devices, {}).then(stop, () => {});
     found = await list();
   }
+  const names: string[] = [];
   return found.map(({ deviceId, label }, i) => {
-    const same = found.slice(0, i).filter((one) => one.label === label).length;
-    return { deviceId, name: label ? `${label}${same ? ` ${same + 1}` : ''}` : `Webcam ${i + 1}` };
+    const name = freeName(label || `Webcam ${i + 1}`, names);
+    names.push(name);
+    return { deviceId, name };
   });
 }
 
