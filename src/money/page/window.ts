@@ -17,6 +17,7 @@ import { press, running } from '../../base/page/kit/drawn.js';
 import { PRINTERS_CHANGED } from '../../printer/core/channels.js';
 import { ANSWERS, questionOf } from '../../sync/core/question.js';
 import type { SyncState } from '../../sync/core/status.js';
+import { staysHere } from '../../sync/page/api.js';
 import { MONEY_EVENT, type OrderView } from '../core/channels.js';
 import { isShipped } from '../core/orders.js';
 import { boardTab } from './orders/board.js';
@@ -34,8 +35,7 @@ import { bringUnsaved, keepUnsaved } from './unsaved.js';
 const coin = h('span');
 draw(coin, sign('coin', 3));
 
-/** Not true of a shop that several computers share. */
-const here = h('span', sysText` Kept on this PC only.`);
+const here = h('span');
 
 /** Why this shop and the one on the owner's other computer differ for longer. */
 let question: SyncState['question'] = null;
@@ -60,6 +60,7 @@ bringUnsaved();
 own.redraw = () => {
   keepUnsaved();
   if (!ST.open) return;
+  here.textContent = staysHere(sysText` Kept on this PC only.`);
   own.sheet?.();
   closer.toggleAttribute('data-escape', ST.busy === 0);
   if (!ST.d) return draw(body, el('p.message.spinner.shelf', 'Opening your shop book…'));
@@ -152,7 +153,6 @@ export async function open(tab?: ShopTab): Promise<void> {
 }
 
 function hearSync(status: SyncState): void {
-  here.hidden = status.on;
   trouble = status.stuck ? status.trouble : '';
   tellGaveWay(status.gaveWay);
   const { kinds = {} } = status.question ?? {};

@@ -6,6 +6,7 @@ import { stopError, wasStopped } from '../../base/back/stopped.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { plainLetters } from '../../base/core/plain_letters.js';
 import type { RecipeFile, RecipeReply, StudioJob } from '../../studio/core/recipe_reply.js';
+import { elsewhere } from '../../sync/back/api.js';
 import type { CutoutOptions, Made } from '../core/jobs.js';
 import { BACKGROUNDS, BEST_EDGES, clamp, PRESETS } from '../core/photo_core.js';
 import { plainError } from './errors.js';
@@ -98,7 +99,7 @@ async function save(dir: string, name: string, data: Uint8Array): Promise<string
 }
 
 const madeHere = (ai: PhotoAi, choice: PhotoChoice, ms: number) =>
-  sysText`Made on this PC with ${ai.label(choice.model!)}${ms ? `, in ${timeOf(ms)}` : ''}. Nothing was uploaded.`;
+  sysText`Made on this PC with ${ai.label(choice.model!)}${ms ? `, in ${timeOf(ms)}` : ''}.${elsewhere().isOn() ? '' : ' Nothing was uploaded.'}`;
 
 async function enlarged(
   ai: PhotoAi,

@@ -3,6 +3,7 @@ import { h } from '../../base/page/dom.js';
 import { button } from '../../base/page/kit/controls.js';
 import { dialog, openOver } from '../../base/page/kit/dialog.js';
 import { onEscape } from '../../base/page/kit/escape.js';
+import { staysHere } from '../../sync/page/api.js';
 import type { PhotoPlan } from '../core/channels.js';
 
 /** Asks once for the photo AI's download; answers whether the owner agreed. */
@@ -22,7 +23,11 @@ export function askForDownload({ mb, parts }: PhotoPlan, maker: string): Promise
       body: h('div.stack', [
         h(
           'p',
-          sysText`${maker} runs on this PC, so your photos never leave it and it's free to use. The first time, Pelmora downloads the photo AI once: `,
+          staysHere(
+            sysText`${maker} runs on this PC, so your photos never leave it and it's free to use.`,
+            sysText`${maker} runs on this PC and is free to use.`,
+          ),
+          ' The first time, Pelmora downloads the photo AI once: ',
           h('b', `about ${mb} MB`),
           '.',
         ),

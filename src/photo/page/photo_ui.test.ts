@@ -11,6 +11,8 @@ const MAKERS = [
 ].map((maker) => ({ ...maker, group: 'photo', blurb: '', fields: [] }) as MakerDescriptor);
 
 const answers: Record<string, unknown> = {};
+/** Sync takes this office to the owner's other computers. */
+let isShared = false;
 let shown: PhotoForm;
 const opened: unknown[] = [];
 
@@ -56,9 +58,11 @@ beforeEach(() => {
     input() {},
     cat: () => MAKERS,
   };
-  Object.assign(globalThis, { plm: { z48: { call } }, PLM_STUDIO_API: studio });
+  const sync = { onStatus() {}, status: async () => ({ on: isShared }) };
+  Object.assign(globalThis, { plm: { z48: { call }, sync }, PLM_STUDIO_API: studio });
   document.body.innerHTML = '<div id="app"></div>';
   opened.length = 0;
+  isShared = false;
 });
 
 const plan = {
@@ -89,6 +93,15 @@ test('a photo maker asks once for the download; "Not now" starts nothing', async
   answers.plan = { ...plan, ready: true };
   expect(await photo.beforeRun(form('photo_studio'))).toEqual({});
   expect(await photo.beforeRun(form('photo_relief'))).toEqual({});
+});
+
+test.each([false, true])('photos are promised to stay here unless they sync: %s', async (on) => {
+  isShared = on;
+  const photo = await addOn({ cutout: true, enlarge: false });
+  answers.plan = plan;
+  void photo.beforeRun(form('photo_studio'));
+  await expect.poll(() => document.body.textContent).toContain('runs on this PC');
+  expect(document.body.textContent.includes('your photos never leave it')).toBe(!on);
 });
 
 test('what this version lacks is coming soon, and never stops another maker', async () => {

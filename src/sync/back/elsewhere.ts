@@ -3,6 +3,8 @@ import type { Rec } from '../core/records.js';
 
 /** What other features may ask of sync about the owner's other computers. */
 interface Elsewhere {
+  /** They get what is made here. */
+  isOn(): boolean;
   /** The order as they last sent it; null where none has it, or nothing is synced. */
   order(id: string): Promise<Rec | null>;
   /** The shop book was saved: they should hear of it soon. */
@@ -11,7 +13,12 @@ interface Elsewhere {
   mayCome(path: unknown): boolean;
 }
 
-const ALONE: Elsewhere = { order: () => Promise.resolve(null), changed() {}, mayCome: () => false };
+const ALONE: Elsewhere = {
+  isOn: () => false,
+  order: () => Promise.resolve(null),
+  changed() {},
+  mayCome: () => false,
+};
 let current = ALONE;
 
 export const elsewhere = (): Elsewhere => current;

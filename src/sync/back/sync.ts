@@ -213,6 +213,7 @@ export function createSync(options: SyncOptions) {
     },
     start(): void {
       offerElsewhere({
+        isOn: mayBeOn,
         order,
         changed: () => running && isOn() && next(AFTER_SAVE),
         mayCome: (path) => open()?.mayCome(path) ?? false,

@@ -6,6 +6,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import type { LibraryPart, PartParam } from '../../../parts/core/catalogue.js';
 import { DEFAULT_FONT, FONTS } from '../../../base/core/fonts.js';
+import { staysHere } from '../../../sync/page/api.js';
 import type { Part } from '../../core/parts.js';
 import type { Surface } from '../../core/surface.js';
 import { adjust, gestureEnds, hold, valueOf } from '../live.js';
@@ -194,6 +195,7 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
           now && el('span.clip', photoNames.get(String(now)) ?? 'Your photo'),
         ),
         'wide',
+        hint && staysHere(hint, 'Pick a photo on this computer.'),
       );
   }
 }
