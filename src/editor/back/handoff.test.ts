@@ -30,7 +30,7 @@ test('a thread writes the file, one part a colour', async () => {
   const colors = ['#FF0000', '#00FF00', '#0000FF'];
   colors.forEach((_, i) => file(`lamp.c${i}.stl`, stl(i + 1)));
   const parts = colorParts(file('lamp.stl'), colors)!;
-  expect(await to3mfFile({ parts, title: 'Lamp' }, out, undefined, thread)).toBe(true);
+  expect(await to3mfFile({ parts, title: 'Lamp' }, out, undefined, thread)).toBe(1);
   const settings = unzipEntry(readFileSync(out), 'Metadata/model_settings.config')!.toString();
   expect([...settings.matchAll(/key="name" value="(\w+)"/g)].map((m) => m[1])).toEqual([
     'Lamp',

@@ -6,8 +6,11 @@ import { zip } from '../../base/back/zip.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { unpackError, type ThreadError } from '../../base/core/thread_error.js';
 import { isRecord } from '../../base/core/result.js';
+import type { Size } from '../../models/core/model.js';
 import { colorCount, readObjParts } from '../core/color_obj.js';
 import { readStl } from '../core/stl.js';
+import { ontoPlates } from '../core/on_plate.js';
+import type { PrintModel } from '../core/print_model.js';
 import { printModel } from '../core/print_model.js';
 import { COMPONENTS, MODEL, modelTo3mf, RANGES, type Form } from '../core/threemf.js';
 import { read3mf } from '../core/threemf_reader.js';
@@ -27,34 +30,52 @@ export interface HandoffJob {
   threemf?: string;
   /** Cut pieces lie side by side in it. Each becomes an object of its own. */
   apart?: boolean;
+  /** What it is to be printed on: loose things that reach beyond it come apart, too. */
+  bed?: Size;
   /** The one that the slicer understands. */
   form?: Form;
   title?: string;
   outPath?: string;
 }
 
-export function handoffBytes(job: HandoffJob): Buffer {
-  const { stl, obj, mtl, parts = [], threemf, apart, form = 'components', title } = job;
-  if (threemf) return inForm(readFileSync(threemf), title, form);
+interface Made {
+  bytes: Buffer;
+  /** How many plates its things take. */
+  plates?: number;
+}
+
+export const handoffBytes = (job: HandoffJob): Buffer => made(job).bytes;
+
+function made(job: HandoffJob): Made {
+  const { stl, obj, mtl, parts = [], threemf, apart, bed = ENDLESS, form = 'components', title } = job;
+  if (threemf) return inForm(readFileSync(threemf), title, form, bed);
   const colors = obj
     ? readObjParts(readFileSync(obj), mtl && existsSync(mtl) ? readFileSync(mtl) : null)
     : (stl ? [{ file: stl, hex: '' }] : parts).map(({ file, hex }) => ({
         f: readStl(readFileSync(file)),
         hex,
       }));
-  return zip(modelTo3mf(printModel(colors, apart), title, form));
+  return packed(ontoPlates(printModel(colors), bed, apart), title, form);
 }
 
+const packed = (model: PrintModel, title: string | undefined, form: Form): Made => ({
+  bytes: zip(modelTo3mf(model, title, form)),
+  plates: model.plates,
+});
+
+const ENDLESS: Size = [Infinity, Infinity, Infinity];
+
 /** A 3MF of ours, its parts told in the way asked for. Any other file stays as it is. */
-function inForm(file: Buffer, title: string | undefined, form: Form): Buffer {
+function inForm(file: Buffer, title: string | undefined, form: Form, bed: Size): Made {
   try {
     const ranges = unzipEntry(file, RANGES, MOST);
     const now = ranges?.includes('<volume ') ? 'ranges' : unzipEntry(file, COMPONENTS, MOST) && 'components';
-    const model = now === form ? null : unzipEntry(file, MODEL, MOST);
+    const model = unzipEntry(file, MODEL, MOST);
     const read = model && read3mf(model, ranges);
-    return read ? zip(modelTo3mf(read, title, form)) : file;
+    const laid = read && ontoPlates(read, bed);
+    return laid && (laid !== read || now !== form) ? packed(laid, title, form) : { bytes: file };
   } catch {
-    return file;
+    return { bytes: file };
   }
 }
 
@@ -62,9 +83,12 @@ const MOST = 2 ** 30;
 const FAILED = "The model couldn't be converted.";
 const TOO_BIG = 'The model was too big to convert. Try Save STL and open that in your slicer.';
 
-export function convert(job: HandoffJob): void {
+/** Answers how many plates it takes. */
+export function convert(job: HandoffJob): number {
   try {
-    writeFileSync(job.outPath!, handoffBytes(job));
+    const { bytes, plates = 1 } = made(job);
+    writeFileSync(job.outPath!, bytes);
+    return plates;
   } catch (error) {
     throw outgrown(error) ? new PlainError(TOO_BIG) : error;
   }
@@ -75,29 +99,31 @@ function outgrown(error: unknown): boolean {
   return error instanceof RangeError || (isRecord(error) && error.code === 'ERR_STRING_TOO_LONG');
 }
 
-/** Converts on a thread of its own: a large scan takes seconds and gigabytes. Rejects with a sentence for the owner. */
+/**
+ * Converts on a thread of its own: a large scan takes seconds and gigabytes. Answers how many plates it takes, or rejects with
+ * a sentence for the owner.
+ */
 export function to3mfFile(
   job: HandoffJob,
   outPath: string,
   signal?: AbortSignal,
   thread = new URL('./handoff_worker.js', import.meta.url),
-): Promise<true> {
+): Promise<number> {
   const whole = { ...job, outPath, title: job.title || 'Model' };
   return new Promise((resolve, reject) => {
     let worker: Worker;
     try {
       worker = new Worker(thread, { workerData: whole, resourceLimits: { maxOldGenerationSizeMb: 4096 } });
     } catch {
-      convert(whole);
-      resolve(true);
+      resolve(convert(whole));
       return;
     }
     signal?.addEventListener('abort', () => {
       reject(stopError());
       void worker.terminate().then(() => rmSync(outPath, { force: true }));
     });
-    worker.on('message', ({ error }: { error?: ThreadError }) => {
-      if (!error) resolve(true);
+    worker.on('message', ({ error, plates = 1 }: { error?: ThreadError; plates?: number }) => {
+      if (!error) resolve(plates);
       else if (error.plain) reject(unpackError(error));
       else if (error.code === 'ENOENT')
         reject(new PlainError("The model file couldn't be found. Save the model again, then retry."));
@@ -106,7 +132,7 @@ export function to3mfFile(
     worker.on('error', (error: NodeJS.ErrnoException) =>
       reject(error.code === 'ERR_WORKER_OUT_OF_MEMORY' ? new PlainError(TOO_BIG) : error),
     );
-    worker.on('exit', (code) => (code ? reject(new PlainError(TOO_BIG)) : resolve(true)));
+    worker.on('exit', (code) => (code ? reject(new PlainError(TOO_BIG)) : resolve(1)));
   });
 }
 

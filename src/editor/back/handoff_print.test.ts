@@ -172,7 +172,7 @@ test('what is larger than its plate is cut into pieces that lie on it', async ()
   );
   expect(tooLarge([180, 150, 180], plates.map(laidOf))).toBe('');
   // Two signs in two pieces each, and the posts beside them.
-  expect(plates.flatMap((f) => sideBySide([{ f, hex: '' }]))).toHaveLength(6);
+  expect(plates.flatMap(sideBySide)).toHaveLength(6);
 });
 
 test('a model of two plates stays one when it is saved again, also where only its folder tells of it', async () => {

@@ -3,8 +3,7 @@ import { packError } from '../../base/core/thread_error.js';
 import { convert, type HandoffJob } from './handoff.js';
 
 try {
-  convert(workerData as HandoffJob);
-  parentPort!.postMessage({});
+  parentPort!.postMessage({ plates: convert(workerData as HandoffJob) });
 } catch (error) {
   parentPort!.postMessage({ error: packError(error) });
 }

@@ -112,6 +112,8 @@ describe('a saved model', () => {
       .poll(() => existsSync(note) && readFileSync(note, 'utf8'))
       .toBe(`${dirname(sent.file)}|${sent.file}|`);
     expect((await open({ slicer: 'bambu', files: [stl, file('plate.3mf')] })).file).toMatch(/model\.3mf$/);
+    const kit = file('kit.stl', STL + STL.replace('solid x', '').replaceAll(/vertex (\d)/g, 'vertex 60$1'));
+    expect((await open({ slicer: 'bambu', files: [kit] })).file).toMatch(/model\.3mf$/);
     expect(await open({ slicer: 'prusa', files: files.slice(0, 2) })).toEqual({
       ok: false,
       error: 'This model has no printable file yet. Save it first.',

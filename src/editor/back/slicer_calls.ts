@@ -1,6 +1,6 @@
 import { sysText } from '../../base/core/system_words.js';
 import { existsSync } from 'node:fs';
-import { copyFile, rm } from 'node:fs/promises';
+import { copyFile, readFile, rm } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { answerPage, type ModuleContext } from '../../base/back/context.js';
 import { isFile } from '../../base/back/is_file.js';
@@ -9,7 +9,12 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { piecesBeside } from '../../models/back/api.js';
+import type { Size } from '../../models/core/model.js';
+import { slicerBed } from '../../printer/back/api.js';
+import { checkPlate } from '../../printer/core/tables.js';
 import { SLICER, type SlicerAnswer } from '../core/channels.js';
+import { isSpread } from '../core/on_plate.js';
+import { readStl } from '../core/stl.js';
 import type { Form } from '../core/threemf.js';
 import { mtlOf, objColorCount, to3mfFile, type HandoffJob } from './handoff.js';
 import { keepPrintFile, PRINTABLE, slicerFile } from './handoff_files.js';
@@ -71,9 +76,9 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
       const title = (text(request.title) || 'model').slice(0, 80);
       const making = new AbortController();
       converting.add(making);
-      let file: string;
+      let made: Handed;
       try {
-        file = await (request.sid == null
+        made = await (request.sid == null
           ? fromFiles(ctx, request, title, slicer, making.signal)
           : fromEditor(ctx, request, title, slicer));
         // Stop may come when there is nothing to convert, or just after it.
@@ -85,6 +90,8 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
       } finally {
         converting.delete(making);
       }
+      const { file, plates = 1 } = made;
+      const more = plates > 1 ? { plates } : {};
       if (!slicer) {
         const folder = join(ctx.app.path('documents'), 'Pelmora', 'Print files');
         const kept = await keepPrintFile(file, folder, title, {
@@ -92,7 +99,7 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
           log: ctx.log,
         });
         const error = sysText`No slicer was found on this PC.`;
-        return { ok: false, none: true, kept: kept.ok, file: kept.ok ? kept.file : file, error };
+        return { ok: false, none: true, kept: kept.ok, file: kept.ok ? kept.file : file, error, ...more };
       }
       try {
         await launchSlicer(slicer, file);
@@ -101,7 +108,7 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
         return { ok: false, file, error: plain(error) };
       }
       ctx.log('slicer', 'opened in', slicer.id);
-      return { ok: true, name: slicer.name, file };
+      return { ok: true, name: slicer.name, file, ...more };
     },
     stop() {
       for (const making of converting) making.abort();
@@ -124,28 +131,47 @@ export function handoffExt(
 /** A print file that is kept may be opened by any slicer. */
 const formFor = (slicer?: FoundSlicer): Form => SLICERS.find(({ id }) => id === slicer?.id)?.form ?? 'ranges';
 
+interface Handed {
+  file: string;
+  plates?: number;
+}
+
+const bedOf = (given: unknown): Size => (given ? checkPlate(given) : slicerBed());
+
+/** An STL would hold them as one. */
+async function holdsSpread(stl: string, bed: Size): Promise<boolean> {
+  try {
+    return isSpread(readStl(await readFile(stl)), bed);
+  } catch {
+    // The slicer will say what it thinks of it.
+    return false;
+  }
+}
+
 async function fromEditor(
   ctx: Context,
-  { sid, base, ops = [], only }: Fields,
+  { sid, base, ops = [], only, bed: given }: Fields,
   title: string,
   slicer?: FoundSlicer,
-): Promise<string> {
+): Promise<Handed> {
+  const bed = bedOf(given);
   const session = sessionOf(ctx, sid);
   const stl = slicerFile(title, 'stl');
   if (slicer?.prefers === 'stl') {
     await session.exportStl(base, ops, stl, only);
-    return stl;
+    return { file: stl };
   }
   const { parts, apart } = await session.exportStl(base, ops, stl, only, { colors: true });
-  const ext = handoffExt(slicer, !parts && !apart);
+  const plain = handoffExt(slicer, !parts && !apart) === 'stl' && !(await holdsSpread(stl, bed));
+  const ext = plain ? 'stl' : '3mf';
   const file = stl.replace(/stl$/, ext);
   try {
     // The editor waits for it too, so that its Stop ends all of it.
-    if (ext === '3mf') {
-      const job = { ...(parts ? { parts } : { stl }), apart, title, form: formFor(slicer) };
-      await session.stoppable((signal) => to3mfFile(job, file, signal));
+    if (!plain) {
+      const job = { ...(parts ? { parts } : { stl }), apart, bed, title, form: formFor(slicer) };
+      return { file, plates: await session.stoppable((signal) => to3mfFile(job, file, signal)) };
     }
-    return file;
+    return { file };
   } finally {
     for (const left of [...(parts ?? []).map((part) => part.file), ...(ext === '3mf' ? [stl] : [])])
       await rm(left, { force: true }).catch(() => {});
@@ -154,11 +180,11 @@ async function fromEditor(
 
 async function fromFiles(
   ctx: Context,
-  { files }: Fields,
+  { files, bed: given }: Fields,
   title: string,
   slicer: FoundSlicer | undefined,
   signal: AbortSignal,
-): Promise<string> {
+): Promise<Handed> {
   const usable = list(files)
     .slice(0, 20)
     .map(ctx.inModels)
@@ -169,27 +195,29 @@ async function fromFiles(
   const found = { threemf: first('3mf'), stl: first('stl'), obj: first('obj') };
   const source = found.stl ?? found.threemf ?? found.obj;
   if (!source) throw new PlainError('This model has no printable file yet. Save it first.');
-  const job = slicer?.prefers === 'stl' ? null : jobOf(found, slicer);
+  const bed = bedOf(given);
+  const job = slicer?.prefers === 'stl' ? null : await jobOf(found, bed, slicer);
   if (job) {
     const file = slicerFile(title, '3mf');
-    await to3mfFile({ ...job, title, form: formFor(slicer) }, file, signal);
-    return file;
+    return { file, plates: await to3mfFile({ ...job, bed, title, form: formFor(slicer) }, file, signal) };
   }
   const file = slicerFile(title, extname(source).slice(1).toLowerCase());
   await copyFile(source, file);
-  return file;
+  return { file };
 }
 
 /** What a 3MF is made of; null where the file that is there will do. */
-function jobOf(
+async function jobOf(
   { threemf, stl, obj }: { threemf?: string; stl?: string; obj?: string },
+  bed: Size,
   slicer?: FoundSlicer,
-): HandoffJob | null {
+): Promise<HandoffJob | null> {
   if (threemf) return { threemf };
   const colored = obj !== undefined && objColorCount(obj) > 1;
   // A save writes the pieces of a model that was cut into a folder beside it, too.
   const apart = existsSync(piecesBeside((stl ?? obj)!));
-  if (handoffExt(slicer, !colored && !apart) === 'stl') return null;
+  if (handoffExt(slicer, !colored && !apart) === 'stl' && !(stl && (await holdsSpread(stl, bed))))
+    return null;
   if (colored) return { obj, mtl: mtlOf(obj), apart };
   return stl ? { stl, apart } : null;
 }

@@ -98,12 +98,15 @@ export interface SlicerRequest {
   only?: readonly string[];
   /** Without `sid`: the files of a saved model. */
   files?: readonly string[];
+  /** The plate that it is meant for, if not the one of the owner's usual printer. */
+  bed?: Size;
 }
 
+/** `plates`: how many it takes, if that is more than one. */
 export type SlicerAnswer =
-  | { ok: true; name: string; file: string }
+  | { ok: true; name: string; file: string; plates?: number }
   /** `none`: no slicer is here; `kept`: the print file now lies with the owner's others. */
-  | (Failure & { none?: boolean; kept?: boolean; file?: string });
+  | (Failure & { none?: boolean; kept?: boolean; file?: string; plates?: number });
 
 /** `note`: what its owner has to know of it now. `split`: they want it cut to fit instead. */
 export type HandedOver = SlicerAnswer & { note?: string; split?: boolean };

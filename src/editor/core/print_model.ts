@@ -1,7 +1,6 @@
 import { PlainError } from '../../base/core/plain_error.js';
 import { colorNames, filamentsFor, joined, type Filaments } from './filaments.js';
 import { NOTHING, type ColorTris, type TriList } from './mesh.js';
-import { sideBySide } from './side_by_side.js';
 import { weld } from './weld.js';
 
 /** A closed solid. Filaments count from 1. */
@@ -18,24 +17,24 @@ export interface PrintPart {
 export interface PrintModel {
   filaments: { name: string; hex: string }[];
   things: PrintThing[];
+  /** How many plates it is laid out on, if that is more than one. */
+  plates?: number;
 }
 
 /** What stands on the plate by itself: parts that keep their places against each other. */
-interface PrintThing {
+export interface PrintThing {
   /** Missing: called like the model. */
   name?: string;
   parts: PrintPart[];
 }
 
-/** One part a colour. `apart`: cut pieces that lie side by side, each a thing of its own. */
-export function printModel(colors: readonly ColorTris[], apart = false): PrintModel {
+/** One part a colour. */
+export function printModel(colors: readonly ColorTris[]): PrintModel {
   const filaments = filamentsFor(colors);
   const names = colorNames(filaments.hexes);
-  const things = (apart ? sideBySide([...colors]) : [colors])
-    .map((thing) => ({ parts: partsOf(thing, filaments, names) }))
-    .filter(({ parts }) => parts.length > 0);
-  if (!things.length) throw new PlainError(NOTHING);
-  return { filaments: filaments.hexes.map((hex, k) => ({ hex, name: names[k] })), things };
+  const parts = partsOf(colors, filaments, names);
+  if (!parts.length) throw new PlainError(NOTHING);
+  return { filaments: filaments.hexes.map((hex, k) => ({ hex, name: names[k] })), things: [{ parts }] };
 }
 
 function partsOf(

@@ -1,47 +1,48 @@
-import type { ColorTris } from './mesh.js';
+import type { TriList } from './mesh.js';
 
 /** In millimetres. */
 const WIDEST = 3000;
 
 /**
- * Pieces that lie on the plate in any order, each on its own. What a millimetre's raster of their shadows parts is
- * loose: all that lies 2 mm apart.
+ * Which triangles are one thing, of all that lie on the plate in any order: `at` answers a number for the place of a corner.
+ * What a millimetre's raster of their shadows parts is loose: all that lies 2 mm apart.
  */
-export function sideBySide(colors: ColorTris[]): ColorTris[][] {
+export function shadowsOf(lists: readonly TriList[]): {
+  count: number;
+  at: (x: number, y: number) => number;
+} {
   const low = [Infinity, Infinity];
   const high = [-Infinity, -Infinity];
-  for (const { f } of colors)
+  for (const f of lists)
     for (let i = 0; i < f.length; i += 3)
       for (let axis = 0; axis < 2; axis++) {
         low[axis] = Math.min(low[axis], f[i + axis]);
         high[axis] = Math.max(high[axis], f[i + axis]);
       }
-  if (!(Math.max(high[0] - low[0], high[1] - low[1]) < WIDEST)) return [colors];
+  if (!(Math.max(high[0] - low[0], high[1] - low[1]) < WIDEST)) return { count: 1, at: () => 0 };
   // An empty cell all around spares looking for the edge.
   const place = (value: number, axis: number) => value - low[axis] + 1;
   const wide = Math.floor(place(high[0], 0)) + 2;
   const cells = new Int32Array(wide * (Math.floor(place(high[1], 1)) + 2));
-  for (const { f } of colors) for (let i = 0; i < f.length; i += 9) shade(f, i, place, cells, wide);
+  for (const f of lists) for (let i = 0; i < f.length; i += 9) shade(f, i, place, cells, wide);
   const count = numbered(cells, wide);
-  if (count < 2) return [colors];
+  return { count, at: (x, y) => cells[Math.floor(place(y, 1)) * wide + Math.floor(place(x, 0))] - 1 };
+}
 
-  const pieces = Array.from({ length: count }, (): ColorTris[] => []);
-  for (const color of colors) {
-    const { f } = color;
-    const pieceOf = (i: number) =>
-      cells[Math.floor(place(f[i + 1], 1)) * wide + Math.floor(place(f[i], 0))] - 1;
-    const sizes = new Uint32Array(count);
-    for (let i = 0; i < f.length; i += 9) sizes[pieceOf(i)] += 9;
-    const parts = [...sizes].map((size) => new Float32Array(size));
-    const at = new Uint32Array(count);
-    for (let i = 0; i < f.length; i += 9) {
-      const k = pieceOf(i);
-      parts[k].set(f.subarray(i, i + 9), at[k]);
-      at[k] += 9;
-    }
-    parts.forEach((part, k) => part.length > 0 && pieces[k].push({ ...color, f: part }));
+/** The loose things among these triangles. */
+export function sideBySide(f: TriList): TriList[] {
+  const { count, at } = shadowsOf([f]);
+  if (count < 2) return [f];
+  const sizes = new Uint32Array(count);
+  for (let i = 0; i < f.length; i += 9) sizes[at(f[i], f[i + 1])] += 9;
+  const things = [...sizes].map((size) => new Float32Array(size));
+  const ends = new Uint32Array(count);
+  for (let i = 0; i < f.length; i += 9) {
+    const k = at(f[i], f[i + 1]);
+    things[k].set(f.subarray(i, i + 9), ends[k]);
+    ends[k] += 9;
   }
-  return pieces;
+  return things;
 }
 
 /** Marks the cells below a triangle with -1. */

@@ -34,8 +34,8 @@ export interface PrinterApi {
   job(id: unknown): ({ name: string; kind: 'gcode' | '3mf' } & PlateOf) | null;
   /** Throws a sentence for the owner when the file can't be read. */
   fileStats(path: string): SliceStats;
-  /** The one that the owner has. */
-  own(): { id: string; bed: Size };
+  /** The one that the owner has. `picked`: false while that is a guess. */
+  own(): { id: string; bed: Size; picked: boolean };
   presetFor(id: unknown): PresetFor | null;
 }
 
@@ -49,4 +49,11 @@ export function offerPrinters(api: PrinterApi): void {
 }
 
 /** What everything has to fit on when nobody names another printer. */
-export const ownPrinter = () => current?.own() ?? { id: OTHER, bed: PRINTERS[OTHER].bed };
+export const ownPrinter = () => current?.own() ?? { id: OTHER, bed: PRINTERS[OTHER].bed, picked: false };
+
+/** What a slicer shows things on. Until a printer was picked it may be as large as any. */
+export function slicerBed(): Size {
+  const { picked, bed } = ownPrinter();
+  const side = (axis: number) => Math.max(...Object.values(PRINTERS).map((printer) => printer.bed[axis]));
+  return picked ? bed : [side(0), side(1), side(2)];
+}

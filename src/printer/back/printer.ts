@@ -183,8 +183,8 @@ export function register(ctx: ModuleContext): void {
     },
     fileStats: sliceStats,
     own() {
-      const { printer: id } = saved.preset().last;
-      return { id, bed: saved.model(id).bed };
+      const { last, saved: picked } = saved.preset();
+      return { id: last.printer, bed: saved.model(last.printer).bed, picked };
     },
     presetFor(id) {
       const found = saved.find(id);

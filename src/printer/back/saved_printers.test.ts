@@ -183,7 +183,7 @@ test('there is one printer that everything is made to fit: the one picked last, 
   expect(await call.presets()).toMatchObject({ last: { printer: 'mk4' }, saved: true });
   expect(api.own().bed).toEqual([250, 210, 220]);
   await call.remember('generic', [180, 175, 170]);
-  expect(api.own()).toEqual({ id: 'generic', bed: [180, 175, 170] });
+  expect(api.own()).toEqual({ id: 'generic', bed: [180, 175, 170], picked: true });
   const { printers } = (await call.presets()) as { printers: { name: string }[] };
   expect(printers.map(({ name }) => name)).toContain('Other printer (180 × 175 mm)');
   expect(events.at(-1)).toEqual({ printer: 'generic', plate: [180, 175, 170], mine: null });

@@ -40,8 +40,7 @@ export interface Laid {
   pieces: () => readonly Box[];
 }
 
-export const looseIn = (f: TriList): Box[] =>
-  sideBySide([{ f, hex: '' }]).map(([piece]) => bounds(piece.f, NO_CHANGE));
+export const looseIn = (f: TriList): Box[] => sideBySide(f).map((piece) => bounds(piece, NO_CHANGE));
 
 export const laidOf = (f: TriList): Laid => ({ box: bounds(f, NO_CHANGE), pieces: () => looseIn(f) });
 

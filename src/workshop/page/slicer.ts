@@ -113,7 +113,7 @@ export async function slicers(): Promise<{ list: SlicerView[]; pick: string | nu
 }
 
 /** Hands a model to the owner's slicer and tells the first-print guide what came of it. */
-export async function handOver(request: SlicerRequest): Promise<SlicerAnswer> {
+export async function handOver(request: SlicerRequest): Promise<HandedOver> {
   const { list, pick } = await slicers();
   const slicer = list.length > 1 ? (pick ?? (await pickSlicer(list, pick))) : list[0]?.id;
   if (slicer === null) return { ok: false };
@@ -129,7 +129,10 @@ export async function handOver(request: SlicerRequest): Promise<SlicerAnswer> {
     window.dispatchEvent(new CustomEvent('plm-printfile', { detail: { kept: given.kept === true } }));
     tellNone(given);
   }
-  return given;
+  const plates = ('plates' in given && given.plates) || 1;
+  return plates > 1
+    ? { ...given, note: `Its pieces take ${plates} plates: click "Arrange" in your slicer.` }
+    : given;
 }
 
 /** The plate of each model that comes next. */
@@ -187,14 +190,14 @@ export async function openModel(model: ModelFiles, title?: string): Promise<Hand
     title: several ? `${title ?? 'Model'}, plate ${n + 1}` : title,
   });
   if (!answer.ok && !('kept' in answer && answer.kept)) return answer;
-  const notes = [thereToo(needs)];
+  const notes = [answer.note ?? '', thereToo(needs)];
   if (several) {
     const last = n + 1 === plates.length;
     next.set(blend, last ? 0 : n + 1);
     const more = last ? 'That was the last one.' : 'Click again for the next one.';
     notes.unshift(`This is plate ${n + 1} of ${plates.length}. ${more}`);
   }
-  return { ...answer, note: notes.join(' ').trim() };
+  return { ...answer, note: notes.filter(Boolean).join(' ') };
 }
 
 /** Files that are no model, in the order the caller prefers them. */

@@ -91,9 +91,10 @@ export async function openSlicer(order: OrderView, want?: 'bambu'): Promise<void
   const { ref, file } = order;
   const { stl, colored } = nextPlate(file) ?? file?.plates[0] ?? {};
   if (!stl) return;
+  const { preset } = printerOf(order) ?? {};
   const found = want
     ? (await slicersHere()).list.find(({ id }) => id === want)
-    : await usualSlicer(printerOf(order)?.preset?.printer);
+    : await usualSlicer(preset?.printer);
   const slicer = found?.id;
   if (!slicer)
     return toast(
@@ -108,6 +109,7 @@ export async function openSlicer(order: OrderView, want?: 'bambu'): Promise<void
       files: colored ? [colored, stl] : [stl],
       title: `order ${ref}`.trim(),
       slicer,
+      ...(preset?.bed && { bed: preset.bed }),
     }),
     sorry,
   );

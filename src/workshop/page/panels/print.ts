@@ -42,8 +42,9 @@ async function openSlicer(): Promise<void> {
         plm.slicer.stop(),
       );
   if ('split' in answer && answer.split) return splitForSlicer();
-  const note = editing ? thereToo(printableNow().needs) : 'note' in answer && answer.note;
-  const notes = [note, uncut()].filter(Boolean).join(' ');
+  const notes = ['note' in answer && answer.note, editing && thereToo(printableNow().needs), uncut()]
+    .filter(Boolean)
+    .join(' ');
   if (answer.ok) say(`Opened in ${answer.name}. ${notes}`.trim());
   else if ('none' in answer && answer.none) say(notes);
   else {

@@ -1,0 +1,186 @@
+import type { Size } from '../../models/core/model.js';
+import type { TriList } from './mesh.js';
+import type { PrintModel, PrintPart, PrintThing } from './print_model.js';
+import { shadowsOf } from './side_by_side.js';
+
+/** Between two pieces, with room for a brim around each. */
+const GAP = 8;
+
+interface Spot {
+  x: number;
+  y: number;
+  turned: boolean;
+}
+/** From the left front corner to the right back one. */
+type Room = [x0: number, y0: number, x1: number, y1: number];
+type Flat = readonly [wide: number, deep: number];
+
+/**
+ * The left front corners of things of these sizes, the largest first, each where it leaves the least beside it. `among`: only
+ * these of them. What finds no room is left out.
+ */
+export function onePlate(
+  sizes: readonly Flat[],
+  [wide, deep]: Flat,
+  among = sizes.map((_, i) => i),
+): Map<number, Spot> {
+  const spots = new Map<number, Spot>();
+  // What lies at the edge needs no gap beyond it. The rooms may overlap.
+  let rooms: Room[] = [[0, 0, wide + GAP, deep + GAP]];
+  for (const i of among.toSorted((a, b) => Math.max(...sizes[b]) - Math.max(...sizes[a]))) {
+    let best: (Spot & { left: number; taken: Room }) | undefined;
+    for (const turned of [false, true]) {
+      const [w, d] = (turned ? sizes[i].toReversed() : sizes[i]).map((size) => size + GAP);
+      for (const [x, y, x1, y1] of rooms) {
+        const left = Math.min(x1 - x - w, y1 - y - d);
+        if (left >= 0 && !(best && best.left <= left))
+          best = { x, y, turned, left, taken: [x, y, x + w, y + d] };
+      }
+    }
+    if (!best) continue;
+    spots.set(i, best);
+    const [a, b, c, d] = best.taken;
+    const parted = rooms.flatMap((room): Room[] => {
+      const [x0, y0, x1, y1] = room;
+      if (a >= x1 || c <= x0 || b >= y1 || d <= y0) return [room];
+      const around: Room[] = [
+        [x0, y0, a, y1],
+        [c, y0, x1, y1],
+        [x0, y0, x1, b],
+        [x0, d, x1, y1],
+      ];
+      return around.filter((one) => one[2] - one[0] > GAP && one[3] - one[1] > GAP);
+    });
+    const holds = (o: Room, r: Room) => o[0] <= r[0] && o[1] <= r[1] && o[2] >= r[2] && o[3] >= r[3];
+    rooms = parted.filter(
+      (room, k) =>
+        !parted.some((other, j) => j !== k && holds(other, room) && (j < k || !holds(room, other))),
+    );
+  }
+  return spots;
+}
+
+interface Around {
+  low: Flat;
+  size: Flat;
+}
+
+/** Corners as x, y, z, put where the spot says. */
+export function moved<T extends Float32Array | Float64Array>(
+  corners: T,
+  { low, size }: Around,
+  spot: Spot,
+): T {
+  const out = corners.slice() as T;
+  for (let i = 0; i < out.length; i += 3) {
+    const [px, py] = [corners[i] - low[0], corners[i + 1] - low[1]];
+    out[i] = spot.x + (spot.turned ? size[1] - py : px);
+    out[i + 1] = spot.y + (spot.turned ? px : py);
+  }
+  return out;
+}
+
+/**
+ * What reaches beyond the plate as it lies comes apart into its loose things, closer together: a kit, or all plates of a
+ * project. Those that don't fit on one plate lie as on others beside it. `apart`: they are things of their own anyway.
+ */
+export function ontoPlates(model: PrintModel, [wide, deep]: Size, apart = false): PrintModel {
+  const fits = (parts: readonly PrintPart[]) => isOn([wide, deep], aroundParts(parts));
+  const fitting = fits(model.things.flatMap(({ parts }) => parts));
+  const things = model.things.flatMap((thing) => (apart || !fits(thing.parts) ? looseOf(thing) : thing));
+  if (fitting || things.length < 2) return things.length > model.things.length ? { ...model, things } : model;
+  const boxes = things.map(({ parts }) => aroundParts(parts));
+  const sizes = boxes.map(({ size }) => size);
+  const plates: Map<number, Spot>[] = [];
+  for (
+    let left = sizes.map((_, i) => i);
+    left.length > 0;
+    left = left.filter((i) => !plates.at(-1)!.has(i))
+  ) {
+    const plate = onePlate(sizes, [wide, deep], left);
+    // What is larger than any plate stays as it is, by itself.
+    plates.push(plate.size > 0 ? plate : new Map([[left[0], { x: 0, y: 0, turned: false }]]));
+  }
+  const step = [0, 1].map((axis) => Math.max([wide, deep][axis], ...sizes.map((size) => size[axis])) + GAP);
+  const across = Math.ceil(Math.sqrt(plates.length));
+  plates.forEach((plate, n) => {
+    const [x0, y0] = [(n % across) * step[0], -Math.floor(n / across) * step[1]];
+    for (const [i, { x, y, turned }] of plate) {
+      const spot = { x: x0 + x, y: y0 + y, turned };
+      const parts = things[i].parts.map((part) => ({ ...part, verts: moved(part.verts, boxes[i], spot) }));
+      things[i] = { ...things[i], parts };
+    }
+  });
+  return { ...model, things, ...(plates.length > 1 && { plates: plates.length }) };
+}
+
+/** Whether loose things lie beyond the plate: as one, nobody could print them. */
+export const isSpread = (f: TriList, [wide, deep]: Size): boolean =>
+  !isOn([wide, deep], around([f])) && shadowsOf([f]).count > 1;
+
+/** Files round. */
+const SLACK = 0.01;
+const isOn = ([wide, deep]: Flat, { size }: Around) => size[0] <= wide + SLACK && size[1] <= deep + SLACK;
+
+const aroundParts = (parts: readonly PrintPart[]) => around(parts.map(({ verts }) => verts));
+
+export function around(lists: readonly (Float32Array | Float64Array)[]): Around {
+  const low: [number, number] = [Infinity, Infinity];
+  const high = [-Infinity, -Infinity];
+  for (const verts of lists)
+    for (let i = 0; i < verts.length; i += 3)
+      for (let axis = 0; axis < 2; axis++) {
+        low[axis] = Math.min(low[axis], verts[i + axis]);
+        high[axis] = Math.max(high[axis], verts[i + axis]);
+      }
+  return { low, size: [Math.max(0, high[0] - low[0]), Math.max(0, high[1] - low[1])] };
+}
+
+/** Its loose things, each with its own share of the parts. */
+function looseOf({ name, parts }: PrintThing): PrintThing[] {
+  const lists = parts.map(({ verts, tri }) => {
+    const f = new Float32Array(3 * tri.length);
+    for (let i = 0; i < f.length; i++) f[i] = verts[3 * tri[Math.floor(i / 3)] + (i % 3)];
+    return f;
+  });
+  const { count, at } = shadowsOf(lists);
+  if (count < 2) return [{ name, parts }];
+  const things = Array.from({ length: count }, (): PrintPart[] => []);
+  parts.forEach((part, i) => {
+    const f = lists[i];
+    for (const [k, share] of sharesOf(part, (t) => at(f[9 * t], f[9 * t + 1]))) things[k].push(share);
+  });
+  return things.filter((own) => own.length > 0).map((own) => ({ parts: own }));
+}
+
+/** Each corner belongs to a single thing: those that share one would be none. */
+function sharesOf(part: PrintPart, thingOf: (triangle: number) => number): [number, PrintPart][] {
+  const { verts, tri, paint } = part;
+  const shares = new Map<number, Record<'verts' | 'tri' | 'paint', number[]>>();
+  const numbers = new Int32Array(verts.length / 3).fill(-1);
+  for (let t = 0; t < tri.length / 3; t++) {
+    const [a, b, c] = tri.subarray(3 * t, 3 * t + 3);
+    // Slicers refuse a part of nothing but collapsed ones.
+    if (a === b || b === c || a === c) continue;
+    const thing = thingOf(t);
+    const share = shares.get(thing) ?? { verts: [], tri: [], paint: [] };
+    shares.set(thing, share);
+    for (const corner of [a, b, c]) {
+      if (numbers[corner] < 0) {
+        numbers[corner] = share.verts.length / 3;
+        share.verts.push(verts[3 * corner], verts[3 * corner + 1], verts[3 * corner + 2]);
+      }
+      share.tri.push(numbers[corner]);
+    }
+    if (paint) share.paint.push(paint[t]);
+  }
+  return [...shares].map(([thing, own]) => [
+    thing,
+    {
+      ...part,
+      verts: Float64Array.from(own.verts),
+      tri: Uint32Array.from(own.tri),
+      ...(paint && { paint: Uint8Array.from(own.paint) }),
+    },
+  ]);
+}
