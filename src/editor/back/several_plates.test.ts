@@ -72,7 +72,7 @@ async function opened(file: Buffer) {
   await engine.send({ cmd: 'user_import', path, fmt: '3mf', name: 'Kit' });
   await engine.send({ cmd: 'user_import_finish', scale: 1 });
   const { files } = await writeModel((cmd) => engine.send(cmd), dir);
-  await engine.quit();
+  onTestFinished(() => engine.kill());
   const session = new EditSession({ exe, src: files.blend });
   onTestFinished(() => session.kill());
   await session.open();
@@ -92,7 +92,7 @@ async function opened(file: Buffer) {
   );
   const keep = async (request: object) =>
     ((await page.call('slicer:open', { bed: [256, 256, 256], ...request })) as { file: string }).file;
-  return { files, keep };
+  return { files, keep, engine, dir };
 }
 
 const HALF = Math.SQRT1_2;
@@ -121,4 +121,21 @@ test('a project of one plate stays as it lies, and an item that is too large is 
   const large = await opened(project(PLATE, item(50, 0), item(400, 0, '3 0 0 0 3 0 0 0 1')));
   expect(over(large.files.stl!)).toBe('44 mm too wide');
   expect(printedBy(await large.keep({ files: [large.files.obj, large.files.stl] })).objects).toBe(2);
+});
+
+test('an order of a kit that reaches beyond the plate is laid out on plates, in its colors', async () => {
+  const { files, engine, dir } = await opened(project(PLATE, item(50, 0), item(357, 0), item(664, 0)));
+  const bed = { bed: 'custom', bed_w: 180, bed_d: 180, bed_h: 180, spacing: 5, rotate: true, split: false };
+  const models = [{ stl: files.stl, colored: files.obj, name: 'Kit', count: 2 }];
+  const answer = await engine.send({
+    cmd: 'studio',
+    recipe: 'batch_plate',
+    params: { ...bed, models },
+    out: dir,
+  });
+  const { plates } = answer.model as { plates: { stl: string; threemf: string }[] };
+  const printed = plates.map(({ threemf }) => printedBy(threemf));
+  expect(printed.reduce((sum, { objects }) => sum + objects, 0)).toBe(6);
+  for (const plate of printed) expect(plate).toMatchObject({ height: 7, tools: [0, 1] });
+  for (const { stl } of plates) expect(Math.max(...measured(stl).size)).toBeLessThan(180);
 });

@@ -158,13 +158,17 @@ test.each([
 });
 
 test.each([
-  ['too tall', [box([50, 50, 239])], '59 mm too tall'],
-  ['wide one way round only', [box([175, 100, 5])], ''],
-  ['loose pieces in a long row', [0, 1, 2].map((i) => box([100, 50, 5], 120 * i)), ''],
-])('what is too large for a plate is known before slicing: %s', async (_what, boxes, over) => {
+  ['too tall', [box([50, 50, 239])], { over: '59 mm too tall' }],
+  ['wide one way round only', [box([175, 100, 5])], { over: '' }],
+  [
+    'loose pieces in a long row',
+    [0, 1, 2].map((i) => box([100, 50, 5], 120 * i)),
+    { over: '', spread: true },
+  ],
+])('what is too large for a plate is known before slicing: %s', async (_what, boxes, answer) => {
   const { call, file } = withModel();
   writeFileSync(file, boxes.join(''));
-  expect(await call.about(file, [110, 180, 180])).toEqual({ ok: true, needs: [], over });
+  expect(await call.about(file, [110, 180, 180])).toEqual({ ok: true, needs: [], ...answer });
 });
 
 test('a sheet needs thickness, a box with a small hole prints', async () => {

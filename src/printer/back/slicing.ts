@@ -10,6 +10,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import type { Fields } from '../../base/core/result.js';
 import { detectSlicers, fileSlug, sessionOf, slicersOf } from '../../editor/back/api.js';
+import { isSpread } from '../../editor/core/on_plate.js';
 import { readStl } from '../../editor/core/stl.js';
 import { laidOf, tooLarge } from '../../workshop/core/fit.js';
 import {
@@ -99,8 +100,11 @@ export class Slicing {
     const bytes = await readFile(await this.stlOf([stl]));
     const { last, saved } = this.saved.preset();
     const bed = given ? checkPlate(given) : saved && this.saved.model(last.printer).bed;
-    const over = bed ? tooLarge(bed, [laidOf(readStl(bytes))]) : '';
-    return { needs: needsOfStl(bytes), over };
+    const needs = needsOfStl(bytes);
+    if (!bed) return { needs, over: '' };
+    const model = readStl(bytes);
+    const over = tooLarge(bed, [laidOf(model)]);
+    return { needs, over, ...(!over && isSpread(model, bed) && { spread: true }) };
   }
 
   private async sliceNow(request: Fields, signal: AbortSignal): Promise<SliceAnswer> {

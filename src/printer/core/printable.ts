@@ -7,6 +7,8 @@ export interface Printable {
   needs: SliceNeed[];
   /** By how much it is too large for the owner's printer: "59 mm too wide", or nothing. */
   over: string;
+  /** Its loose things fit, but not as they lie. */
+  spread?: boolean;
 }
 
 export type SavedModel = Partial<Pick<ModelFiles, 'stl' | 'plates'> & Measures>;

@@ -76,3 +76,19 @@ test.each([
   expect(run.mock.calls[0]?.[0].params?.split).toBe(split);
   expect(answer).toMatchObject({ ok: true, plates: [{ stl }] });
 });
+
+test('one kit that is wider than its plate is laid out, and nothing of it is cut', async () => {
+  const run = vi.fn(async (_request: StudioRequest) => ({
+    ok: true,
+    model: { plates: [1, 2].map((n) => ({ stl: `/run/plate_${n}.stl` })) },
+  }));
+  const call = async () => ({ ok: true, needs: [], over: '', spread: true });
+  vi.stubGlobal('plm', { studio: { run, onProgress() {} }, z48: { call } });
+  const answer = await onPlates(
+    [{ stl: '/kit.stl', name: 'Kit', count: 1 }],
+    { title: 'order 8004' },
+    () => {},
+  );
+  expect(answer).toMatchObject({ plates: [{ stl: '/run/plate_1.stl' }, { stl: '/run/plate_2.stl' }] });
+  expect(run.mock.calls[0]?.[0].params).toEqual({});
+});

@@ -59,8 +59,8 @@ async function ofOneMaterial(
   const total = pieces.reduce((sum, { count }) => sum + count, 0);
   const [{ stl, colored }] = pieces as [Piece];
   const { title, bed } = layout;
-  const split = await maySplit(pieces, layout);
-  if (total === 1 && !split) return { ok: true, plates: [{ stl, colored }] };
+  const way = await wayOnto(pieces, layout);
+  if (total === 1 && way === 'whole') return { ok: true, plates: [{ stl, colored }] };
   tell(`Arranging ${total} pieces on the build plate…`);
   const plates: Plate[] = [];
   const runs = runsOf(pieces);
@@ -71,7 +71,7 @@ async function ofOneMaterial(
         title,
         params: {
           ...(bed && { bed: 'custom', bed_w: bed[0], bed_d: bed[1], bed_h: bed[2] }),
-          ...(split && { split }),
+          ...(way === 'split' && { split: true }),
         },
         models,
       },
@@ -89,22 +89,29 @@ async function ofOneMaterial(
   return { ok: true, plates };
 }
 
-/** What is larger than the plate, the owner may have cut before anything is made of it. */
-async function maySplit(
+/**
+ * Loose things that reach beyond the plate come closer together. What is larger, the owner may have cut before anything is made
+ * of it.
+ */
+async function wayOnto(
   pieces: readonly Piece[],
   { bed, printer = 'your printer' }: Layout,
-): Promise<boolean> {
+): Promise<'whole' | 'loose' | 'split'> {
+  let way: 'whole' | 'loose' = 'whole';
   for (const { stl, name } of pieces) {
     const about = await attempt(calls<PrinterCalls>('printer').about(stl, bed));
-    if (about.ok && about.over)
-      return own.office.confirm({
+    if (about.ok && about.spread) way = 'loose';
+    if (about.ok && about.over) {
+      const agreed = await own.office.confirm({
         title: `It doesn't fit on ${printer}`,
         text: `${name} is ${about.over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`,
         yes: 'Split to fit',
         danger: false,
       });
+      return agreed ? 'split' : way;
+    }
   }
-  return false;
+  return way;
 }
 
 function runsOf(pieces: readonly Piece[]): Piece[][] {

@@ -14,6 +14,7 @@ from .shared.beds import volume
 
 COLORS = ('#3f76b5', '#f0a83a', '#4f9d69', '#c65a4a', '#8a6bc0', '#4aa3a8')
 MOST_FACES = 12_000_000
+MOST_THINGS = 500
 VIEW = (14, 50)
 
 
@@ -24,14 +25,15 @@ def run(params, out, say):
     models, shapes = [], []
     for m in p.models:
         shape = read(m)
-        cut = [] if fitting.fits(joints.box(shape), bed) else pieces_of(m, shape, bed, p.split, say)
-        # A piece has no coloured file of its own.
-        models += [{**m, 'colored': None} for _ in cut] or [m]
-        shapes += cut or [shape]
+        fits = fitting.fits(joints.box(shape), bed)
+        for row, one in [(m, shape)] if fits else pieces_of(m, shape, bed, p.split, say):
+            models.append(row)
+            shapes.append(one)
     # Those with a coloured file keep their colours, each plate also as a 3MF.
     tinted = [m.get('colored') for m in models]
     palette = []
-    looks = [in_colors(m, shape, palette) for m, shape in zip(models, shapes)] if any(tinted) else []
+    known = {}
+    looks = [in_colors(m, shape, palette, known) for m, shape in zip(models, shapes)] if any(tinted) else []
     copies = [
         (i, shapes[i].points[:, :2].max(0)) for i, m in enumerate(models) for _ in range(int(m['count']))
     ]
@@ -140,34 +142,52 @@ def in_corner(shape):
 
 
 def pieces_of(row, shape, bed, split, say):
-    """What a model that is too big comes apart into, with pegs to join it."""
+    """What a model that is too big comes apart into: its loose things, and if one of them is still too big, pieces with
+    pegs to join them."""
+    things = fitting.loose(shape, MOST_THINGS)
+    large = [thing for thing in things if not fitting.fits(joints.box(thing), bed)]
+    if not large:
+        return [({**row, 'within': joints.box(thing)}, in_corner(thing)) for thing in things]
     if not split:
-        size = shape.points.max(0)
+        size = np.ptp(large[0].points, axis=0)
+        which = 'A part of ' if len(things) > 1 else ''
         raise Refused(
-            f'"{row["name"]}" is {size[0]:.0f} × {size[1]:.0f} × {size[2]:.0f} mm: too big for that printer. '
+            f'{which}"{row["name"]}" is {size[0]:.0f} × {size[1]:.0f} × {size[2]:.0f} mm: too big for that printer. '
             'Pick a larger one, or turn on "Cut what is too big for it".'
         )
     join = joints.Joining('pegs')
+    # A piece has no coloured file of its own.
     return [
-        in_corner(piece)
+        ({**row, 'colored': None}, in_corner(piece))
         for thing, places in joints.planned(shape, bed, join.room())
         for piece in joints.divided(thing, places, join, say)
     ]
 
 
-def in_colors(row, shape, palette):
-    """Its parts as (name, Surface, filament of each triangle), lying as `read` has it."""
+def in_colors(row, shape, palette, known):
+    """Its parts as (name, Surface, filament of each triangle), lying as `read` has it. `known`: the files read so far."""
     path = row.get('colored')
     if not path:
         return [(row['name'], shape, np.zeros(len(shape.triangles()[0]), int))]
-    made = importing.parts_of(path, os.path.splitext(path)[1][1:].lower(), row['name'] or 'Model')
-    rows, found = threemf.of_parts(made)
-    palette += [c for c in found if c not in palette]
-    numbers = np.array([palette.index(c) for c in found])
-    low = np.min([p.min(0) for _, p, _, _ in rows], 0)
-    for part in made:
-        parts.remove(part)
-    return [(name, surface.from_triangles(p - low, t), numbers[slots]) for name, p, t, slots in rows]
+    if path not in known:
+        made = importing.parts_of(path, os.path.splitext(path)[1][1:].lower(), row['name'] or 'Model')
+        rows, found = threemf.of_parts(made)
+        palette += [c for c in found if c not in palette]
+        numbers = np.array([palette.index(c) for c in found])
+        low = np.min([p.min(0) for _, p, _, _ in rows], 0)
+        known[path] = [(name, p - low, t, numbers[slots]) for name, p, t, slots in rows]
+        for part in made:
+            parts.remove(part)
+    if 'within' not in row:
+        return [(name, surface.from_triangles(p, t), slots) for name, p, t, slots in known[path]]
+    low, high = row['within']
+    out = []
+    for name, p, t, slots in known[path]:
+        # Boxes around loose things don't meet.
+        own = ((p[t[:, 0]] > low - 0.05) & (p[t[:, 0]] < high + 0.05)).all(1)
+        if own.any():
+            out.append((name, surface.from_triangles(p - low, t).faces_kept(own), slots[own]))
+    return out
 
 
 def placed(shape, x, y, turn, deep=None):

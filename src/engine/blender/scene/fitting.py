@@ -22,10 +22,10 @@ def fits(box, bed):
     return any(prod(counts(way, bed)) == 1 for way in (size, size[[1, 0, 2]]))
 
 
-def loose(whole):
+def loose(whole, most=MOST_LOOSE):
     """The things that lie beside each other in one surface: [whole] when there is but one, or crumbs."""
     label = whole.apart()
-    if not 0 < label.max(initial=0) < MOST_LOOSE:
+    if not 0 < label.max(initial=0) < most:
         return [whole]
     return [whole.faces_kept(label == i) for i in range(label.max() + 1)]
 
