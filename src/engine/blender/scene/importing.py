@@ -10,6 +10,7 @@ import re
 import struct
 import zipfile
 from array import array
+from bisect import bisect_left
 from collections import Counter
 from itertools import zip_longest
 from xml.parsers.expat import ExpatError, ParserCreate
@@ -450,10 +451,12 @@ class Model:
             sizes = [last + 1 - first for _, first, last in ranges]
             # One that runs backwards would make room for others that name every face again and again.
             if 1 < len(ranges) <= MOST_APART and min(sizes) > 0 and sum(sizes) == len(faces):
+                painted = [*self.strokes]
                 for i, (label, first, last) in enumerate(ranges):
                     used, own = np.unique(faces[first : last + 1], return_inverse=True)
                     paint = self.paint[first : last + 1]
-                    strokes = {i - first: code for i, code in self.strokes.items() if first <= i <= last}
+                    here = painted[bisect_left(painted, first) : bisect_left(painted, last + 1)]
+                    strokes = {face - first: self.strokes[face] for face in here}
                     shape = mesh_of(points[used], own.reshape(-1, 3), paint, strokes, self.tints, self.name)
                     self.objects[(home, f'{id_} {i}')] = (label, shape, [])
                     self.kids.append(((home, f'{id_} {i}'), np.eye(4)))
