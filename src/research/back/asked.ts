@@ -1,11 +1,10 @@
-import { readFileSync } from 'node:fs';
-import englishWords from 'word-list';
 import { Buyers } from '../../bizmgr/core/buyer_names.js';
 import { shop } from '../../money/back/api.js';
 import { withoutCodes } from '../../personalize/core/buyer_code.js';
 import { cutTo, privateText } from '../core/clean.js';
 import { ResearchError } from '../core/failure.js';
-import { withoutPeople, type Lexicon } from '../core/people.js';
+import { withoutPeople, type Lexicon, type Weights } from '../core/people.js';
+import { readLexicon, readWeights } from './lexicon.js';
 
 declare const checked: unique symbol;
 /** A text that may go to a research service. Only `asked` makes one, and `postJSON` takes no other text of an owner's. */
@@ -21,35 +20,9 @@ export interface Question {
   products?: boolean;
 }
 
-/** Looks a word up in a sorted list. A set of them all would hold everything up for a moment, and stay in memory. */
-function inLines(list: string): (word: string) => boolean {
-  const lines = `${list.trim()}\n`;
-  return (word) => {
-    let from = 0;
-    let to = lines.length;
-    while (from < to) {
-      const start = lines.lastIndexOf('\n', ((from + to) >> 1) - 1) + 1;
-      const end = lines.indexOf('\n', start);
-      const line = lines.slice(start, end);
-      if (line === word) return true;
-      if (line < word) from = end + 1;
-      else to = start;
-    }
-    return false;
-  };
-}
-
-let lexicon: Lexicon | undefined;
+let known: { lexicon: Lexicon; weights: Weights } | undefined;
 /** Read when something is first looked up. */
-const read = (): Lexicon =>
-  (lexicon ??= {
-    isWord: inLines(readFileSync(englishWords, 'latin1')),
-    names: new Set(
-      readFileSync(new URL('./names.txt', import.meta.url), 'utf8')
-        .replace(/^#.*$/gm, '')
-        .split(/\s+/),
-    ),
-  });
+const read = () => (known ??= { lexicon: readLexicon(), weights: readWeights() });
 
 /** Everything that a research service is asked passes here, and leaves behind who it is about, where they live and how they are reached. */
 export function asked({ question, context = '', most = 300, products }: Question): Asked {
@@ -58,8 +31,10 @@ export function asked({ question, context = '', most = 300, products }: Question
       .orders.list()
       .map(({ buyer }) => buyer),
   );
+  const { lexicon, weights } = read();
   const clean = (text: string, ofProducts?: boolean) => {
-    const left = withoutPeople(buyers.without(privateText(withoutCodes(text)), '[name]'), read(), ofProducts);
+    const known = buyers.without(privateText(withoutCodes(text)), '[name]');
+    const left = withoutPeople(known, lexicon, weights, ofProducts);
     // A search for "vase for [name]" finds less than one for "vase".
     return ofProducts
       ? left.replace(/ ?(?:\b(?:by|for|from|of) )?\[(?:name|address)\](?:['’]s)?/g, '').trim()

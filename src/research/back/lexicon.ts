@@ -1,0 +1,32 @@
+import { readFileSync } from 'node:fs';
+import englishWords from 'word-list';
+import type { Lexicon, Weights } from '../core/people.js';
+
+/** Looks a word up in a sorted list. A set of them all would hold everything up for a moment, and stay in memory. */
+function inLines(list: string): (word: string) => boolean {
+  const lines = `${list.trim()}\n`;
+  return (word) => {
+    let from = 0;
+    let to = lines.length;
+    while (from < to) {
+      const start = lines.lastIndexOf('\n', ((from + to) >> 1) - 1) + 1;
+      const end = lines.indexOf('\n', start);
+      const line = lines.slice(start, end);
+      if (line === word) return true;
+      if (line < word) from = end + 1;
+      else to = start;
+    }
+    return false;
+  };
+}
+
+export function readLexicon(): Lexicon {
+  const [firstNames, names] = readFileSync(new URL('./names.txt', import.meta.url), 'utf8')
+    .split(/^#.*\n/m)
+    .filter(Boolean)
+    .map((list) => new Set(list.trim().split(/\s+/)));
+  return { isWord: inLines(readFileSync(englishWords, 'latin1')), firstNames: firstNames!, names: names! };
+}
+
+export const WEIGHTS = new URL('./people.bin', import.meta.url);
+export const readWeights = (): Weights => new Int8Array(readFileSync(WEIGHTS));
