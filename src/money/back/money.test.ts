@@ -458,6 +458,26 @@ test('of a sale typed by hand, too, a file that has it as shipped says that its 
   expect(preview.warnings).toContainEqual(expect.stringContaining('never got to Done'));
 });
 
+test('what is printed once more stays on the board: an orders file tells of its first parcel', async () => {
+  const bringIn = async (sent: string) => {
+    const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
+    const { preview } = await shop.bringIn(`${head}\n1/2/26,8001,1,Vase,1,5,${sent}`);
+    return [good(await shop.calls.orders()).orders[0]!.status, preview.warnings.join()];
+  };
+  await bringIn('');
+  const { id } = good(await shop.calls.orders()).orders[0]!;
+  const make = async () =>
+    good(await shop.calls.order_file(id, [{ stl: join(shop.dir, 'Models', 'vase', 'plate_1.stl') }])).order;
+  good(await shop.calls.plate_is(id, (await make()).file!.plates[0]!.id, 'printed'));
+  expect((await make()).status).toBe('file');
+  expect((await bringIn('1/3/26'))[0]).toBe('file');
+  const next = new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10);
+  expect(await bringIn(next)).toEqual(['shipped', expect.stringContaining('still unprinted: #8001')]);
+  // Only its label was bought.
+  await move(id, 'printing');
+  expect((await bringIn('1/3/26'))[0]).toBe('printing');
+});
+
 test('the board loses shipped orders after two weeks, never one that has work', async () => {
   const old = await order();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 14 * 86_400_000 });

@@ -1,4 +1,4 @@
-import { STATUSES, type OrderStatus } from './orders.js';
+import { isFinished, isOpen, STATUSES, type OrderStatus } from './orders.js';
 
 /** One step that an order took. */
 export interface Step {
@@ -38,6 +38,10 @@ export function isCanceledAndMade(history: History): boolean {
 /** Whether the seller has canceled it, and not just a file. */
 export const isCanceledByHand = (history: History): boolean =>
   standing(history).some(({ s, file }) => s === 'cancelled' && !file);
+
+/** When its seller went on with an order that was finished, as to print a piece once more. */
+export const reopenedAt = (history: History): number | undefined =>
+  history.findLast(({ s }, i) => i > 0 && isOpen(s) && isFinished(history[i - 1]!.s))?.at;
 
 function alone(step: Step): Step {
   const { also: _, ...rest } = step;

@@ -10,7 +10,7 @@ import {
   typedDiscount,
   typedNumber,
 } from '../../core/same_order.js';
-import { nextStep } from '../../core/history.js';
+import { nextStep, reopenedAt } from '../../core/history.js';
 import { goingBy, matcher } from '../../core/match.js';
 import { hasUsed, linkOrders, newOrderId, withRemoved, withStock } from '../orders.js';
 import type { Pace } from '../pace.js';
@@ -153,10 +153,12 @@ export function news(
 
   // Nothing that was returned is sold again, but a buyer's wish to cancel may have been refused: then it was posted later.
   const canceled = order.history.findLast(({ s }) => s === 'cancelled');
-  const revived =
-    order.status === 'cancelled' &&
-    (!free('status') || !canceled || !from.shippedOn || from.shippedOn <= dayKey(canceled.at));
-  if (from.status === 'shipped' && !isFinished(order.status) && !revived) {
+  const isSentBefore = (at: number) => !from.shippedOn || from.shippedOn <= dayKey(at);
+  const revived = order.status === 'cancelled' && (!free('status') || !canceled || isSentBefore(canceled.at));
+  // A parcel that had left, or only had its label, says nothing of what is printed since.
+  const reopened = reopenedAt(order.history);
+  const isLeft = reopened !== undefined && isSentBefore(reopened);
+  if (from.status === 'shipped' && !isFinished(order.status) && !revived && !isLeft) {
     patch.status = 'shipped';
     if (from.shippedOn) patch.shippedOn = from.shippedOn;
   }
