@@ -136,17 +136,23 @@ function fileWays(order: OrderView, printer: ShopPrinter | undefined, busy: bool
   const toPrint = printer && canSend(order);
   // Of several plates only the next one is sliced ahead.
   const sliced = file!.plates.some((plate) => plate.sliced);
+  // A plate that was changed in the 3D Workshop has lost its pieces' colors.
+  const isPlain = !next?.colored && colors.some((one) => one.includes(' + '));
+  const spoilsColors = isPlain || (toPrint && colors.length > 1);
   const spoils = canSend(order) && plateNeeds(next!).length > 0;
   const [look, anyway] = spoils ? ['block', ' anyway'] : ['primary big block', ''];
   return [
     spoils && press('Open in my slicer', () => openSlicer(order), 'primary big block', { key: 'own' }),
-    toPrint &&
-      (next!.colored || colors.length > 1) &&
+    canSend(order) &&
+      (spoilsColors || (toPrint && next!.colored)) &&
       el(
-        colors.length > 1 ? 'p.notice' : 'p.hint',
+        spoilsColors ? 'p.notice' : 'p.hint',
         { key: 'colors' },
-        colors.length > 1 && `Your buyer chose ${listed(colors)}. `,
-        'Sent from here, it prints in one color. For all its colors, open it in your slicer.',
+        spoilsColors && `Your buyer chose ${listed(colors)}. `,
+        toPrint && 'Sent from here, it prints in one color. ',
+        isPlain
+          ? 'Its file has no colors: choose them in your slicer.'
+          : 'For all its colors, open it in your slicer.',
       ),
     toPrint &&
       !sliced &&
