@@ -153,11 +153,14 @@ const tooLargeBox = dialog({
   ),
 });
 
-/** `over`: "59 mm too wide for your Prusa MINI". */
-export async function askTooLarge(over: string): Promise<Wish> {
+/** `over`: "59 mm too wide for your Prusa MINI". `what`: see whatIsLarge. */
+export async function askTooLarge(over: string, what = ''): Promise<Wish> {
   draw(
     tooLarge,
-    el('p', `It is ${over}. "Split to fit" cuts it into pieces that do fit, with pegs to join them.`),
+    el(
+      'p',
+      `${what || 'It is'} ${over}. "Split to fit" cuts ${what ? 'what is too large' : 'it'} into pieces that do fit, with pegs to join them.`,
+    ),
   );
   openOver(tooLargeBox);
   const wish = await new Promise<Wish>((done) => (wished = done));
@@ -166,9 +169,9 @@ export async function askTooLarge(over: string): Promise<Wish> {
 }
 
 /** What is larger than the owner's plate: whether they want it as it is. */
-async function wishFor(over: string): Promise<Wish> {
+async function wishFor(over: string, what?: string): Promise<Wish> {
   const known = await attempt(printer.presets());
-  return known.ok ? askTooLarge(misfit(over, printerModel(known.last.printer, known.plate))) : 'open';
+  return known.ok ? askTooLarge(misfit(over, printerModel(known.last.printer, known.plate)), what) : 'open';
 }
 
 /** What has to be set, or is wrong, in the slicer that has just opened it. */
@@ -176,14 +179,14 @@ export const thereToo = (needs: readonly SliceNeed[]): string =>
   needs.map((need) => NEED_WORDS[need].there).join(' ');
 
 /** A finished model. One that takes several prints goes plate by plate: a slicer would lay all of them on one. */
-export async function openModel(model: ModelFiles, title?: string): Promise<HandedOver> {
+export async function openModel(model: ModelFiles, title?: string, what?: string): Promise<HandedOver> {
   const { blend, plates = [] } = model;
   const several = plates.length > 1;
   const n = several ? (next.get(blend) ?? 0) : 0;
   const files = plates[n] ?? model;
   const about = files.stl ? await attempt(printer.about(files.stl)) : null;
   const { needs, over } = about?.ok ? about : { needs: [], over: '' };
-  const wish = over && !several ? await wishFor(over) : 'open';
+  const wish = over && !several ? await wishFor(over, what) : 'open';
   if (wish !== 'open') return { ok: false, split: wish === 'split' };
   const answer = await handOver({
     files: slicerFiles(files),

@@ -6,7 +6,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { neighbours } from '../../../office/page/api.js';
 import type { HandedOver, SlicerView } from '../../../editor/core/channels.js';
 import { chosenIds, modelName, uncut } from '../actions.js';
-import { fitsOrAnyway, printableNow, splitForSlicer } from '../print/fitting.js';
+import { fitsOrAnyway, printableNow, splitForSlicer, whatIsLarge } from '../print/fitting.js';
 import { goOnAt, YOUR_PRINTERS } from '../print/in_sight.js';
 import { findSlicers, make, making } from '../print/making.js';
 import { choices } from '../print/preset.js';
@@ -38,8 +38,10 @@ async function openSlicer(): Promise<void> {
   const only = onlyChosen() ? { only: chosenIds() } : {};
   const answer: HandedOver | Failure = editing
     ? await editing.make(getting, (sid, base, ops) => handOver({ sid, base, ops, title, ...only }))
-    : await wait(getting, item?.model ? openModel(item.model, title) : handOver({ files: [], title }), () =>
-        plm.slicer.stop(),
+    : await wait(
+        getting,
+        item?.model ? openModel(item.model, title, whatIsLarge()) : handOver({ files: [], title }),
+        () => plm.slicer.stop(),
       );
   if ('split' in answer && answer.split) return splitForSlicer();
   const notes = ['note' in answer && answer.note, editing && thereToo(printableNow().needs), uncut()]

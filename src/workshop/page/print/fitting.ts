@@ -2,10 +2,10 @@ import { joined as oneList } from '../../../editor/core/filaments.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import type { Printable } from '../../../printer/core/printable.js';
 import { printable } from '../../../printer/page/api.js';
-import { looseIn, misfit, tooLarge, type Laid } from '../../core/fit.js';
+import { fitOn, looseIn, misfit, tooLarge, type Laid } from '../../core/fit.js';
 import { needsOfParts, triangles } from '../../core/needs.js';
 import type { Part } from '../../core/parts.js';
-import { together, type Box } from '../../core/place.js';
+import { bounds, together, type Box } from '../../core/place.js';
 import { things } from '../../core/section.js';
 import { step } from '../actions.js';
 import { toEdit } from '../new_models.js';
@@ -49,6 +49,16 @@ export function printableNow(): Printable {
   };
 }
 
+/** "Tower is" or "2 parts are", where the others fit; empty when it is all of the model. */
+export function whatIsLarge(): string {
+  const all = printedParts();
+  const { bed } = ownPrinter();
+  const large = all.filter(({ surface, matrix }) => fitOn(bed, [bounds(surface.places, matrix)]).over);
+  if (!large.length || large.length === all.length) return '';
+  if (large.length > 1) return `${large.length} parts are`;
+  return `${'record' in large[0] ? large[0].record.name : large[0].name} is`;
+}
+
 /** Cuts what is larger than the plate; the pieces get pegs unless the owner wants something else. */
 export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<boolean> {
   const { editing, item, panel } = shop;
@@ -66,7 +76,7 @@ export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<bo
 /** Before the slicer opens what is in the editor: false when the owner would rather not print it as it is. */
 export async function fitsOrAnyway(): Promise<boolean> {
   const { over } = printableNow();
-  const wish = over ? await askTooLarge(misfit(over, ownPrinter())) : 'open';
+  const wish = over ? await askTooLarge(misfit(over, ownPrinter()), whatIsLarge()) : 'open';
   if (wish === 'split') await splitForSlicer();
   return wish === 'open';
 }

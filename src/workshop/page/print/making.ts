@@ -11,7 +11,7 @@ import { misfit } from '../../core/fit.js';
 import { chosenIds, cutHoles, uncut } from '../actions.js';
 import { toEdit } from '../new_models.js';
 import { redraw, say, shop } from '../shop.js';
-import { printableNow, splitToFit } from './fitting.js';
+import { printableNow, splitToFit, whatIsLarge } from './fitting.js';
 import { goOnAt } from './in_sight.js';
 import { fileNow, files, makeFile, pickFile, printedParts, saveFile, stopMaking } from './print_file.js';
 import {
@@ -128,7 +128,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
         { key: 'fit' },
         el(
           'p',
-          el('b', `It's ${misfit(over, ownPrinter())}.`),
+          el('b', `${whatIsLarge() || "It's"} ${misfit(over, ownPrinter())}.`),
           ' Split it into pieces that fit, or pick a larger printer.',
         ),
         press('Split to fit', splitNow, 'primary block'),
