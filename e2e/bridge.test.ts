@@ -1,4 +1,5 @@
 import { expect, it, onTestFinished } from 'vitest';
+import { KEY_NAMES } from '../src/ai/core/providers.js';
 import { openApp } from './open_app.js';
 
 it('answers the office page, and no other frame or file', async () => {
@@ -7,7 +8,7 @@ it('answers the office page, and no other frame or file', async () => {
     await app.close();
   });
   const { page } = app;
-  expect(Object.keys(await page.evaluate(() => plm.keys.status()))).toHaveLength(8);
+  expect(Object.keys(await page.evaluate(() => plm.keys.status()))).toEqual(KEY_NAMES);
 
   const refused = await page.evaluate(async () => {
     const found: string[] = [];

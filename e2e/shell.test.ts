@@ -4,6 +4,7 @@ import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { DIST } from '../build/build_app.js';
+import { KEY_NAMES } from '../src/ai/core/providers.js';
 import { tempDir } from '../src/base/fixtures/temp_dir.js';
 import type { OfficeState } from '../src/office/core/state.js';
 import { openApp, type AppOptions } from './open_app.js';
@@ -26,7 +27,7 @@ test('a key and the office survive a restart, and the key is never readable on d
   });
   await app.restart();
   const status = await app.page.evaluate(() => plm.keys.status());
-  expect(Object.entries(status)).toHaveLength(8);
+  expect(Object.keys(status)).toEqual(KEY_NAMES);
   expect(status.gemini).toBe(true);
   expect(readFileSync(join(app.dataDir, 'vault.json'), 'utf8')).not.toContain('secret');
   expect(await app.page.evaluate(() => plm.state.load())).toMatchObject({

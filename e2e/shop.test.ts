@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, onTestFinished, test } from 'vitest';
 import { stlBytes } from '../src/editor/core/stl.js';
+import { COLUMNS, STEPS } from '../src/money/core/orders.js';
 import { SAMPLES } from '../src/money/fixtures/open_shop.js';
 import { installSlicer } from '../src/printer/fixtures/printer_module.js';
 import { ownersApp } from './owner.js';
@@ -88,9 +89,9 @@ test('first day: filament, a product, a sale typed by hand, and its way over the
 
   // The card is moved, and keeps the focus on its way.
   await card.focus();
-  for (const step of ['File ready', 'Printing', 'Done', 'Packed']) {
+  for (const step of COLUMNS.slice(1, COLUMNS.indexOf('shipped'))) {
     await page.keyboard.press('Shift+ArrowRight');
-    await column(step).getByText('Ada').waitFor();
+    await column(STEPS[step].word).getByText('Ada').waitFor();
     await expect.poll(() => card.evaluate((it) => it === document.activeElement)).toBe(true);
   }
 

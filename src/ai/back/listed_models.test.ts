@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { FakeOutside } from '../fixtures/outside.js';
 import { MODELS } from '../../office/core/providers.js';
+import { PROV, PROVIDERS } from '../core/providers.js';
 import { Providers } from './ask.js';
 import type { KeyedRequest } from './request.js';
 
@@ -78,4 +79,9 @@ it("leaves the owner's own model alone, and says so when nothing is left", async
   for (const model of ['my-model', OPUS])
     await expect(start().call({ ...request, model })).rejects.toThrow("Claude doesn't recognize that model.");
   expect(asked).toEqual(['my-model', OPUS, HAIKU, SONNET]);
+});
+
+it('has no two services with a model of one name: the monthly limit finds its price by that', () => {
+  const names = PROVIDERS.flatMap((id) => Object.keys(PROV[id].models));
+  expect(names).toEqual([...new Set(names)]);
 });

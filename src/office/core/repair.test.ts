@@ -77,19 +77,19 @@ test.each([
   office.settled = ['b'];
   const places = (value: unknown, path = ''): [path: string, value: unknown][] =>
     typeof value === 'object' && value
-      ? [[path, 'whole'], ...Object.entries(value).flatMap(([key, one]) => places(one, `${path}${key}/`))]
+      ? [[path, 'whole'], ...Object.entries(value).flatMap(([key, one]) => places(one, `${path}${key}|`))]
       : [[path, value]];
 
   for (const [path] of places(office).slice(1)) {
     const saved = structuredClone(office);
-    const keys = path.split('/').slice(0, -1);
+    const keys = path.split('|').slice(0, -1);
     const last = keys.pop()!;
     const holder = keys.reduce<object>((at, key) => Reflect.get(at, key) as object, saved);
     Reflect.set(holder, last, JSON.parse(unreadable));
     const written = JSON.stringify(open(saved));
     const kept = new Map(places(JSON.parse(written)));
     // Without these nobody knows what the entry is.
-    const lost = path.replace(/(?<=^inbox\/0\/)uid\/$|(?<=^schedules\/0\/)time\/$/, '');
+    const lost = path.replace(/(?<=^inbox\|0\|)uid\|$|(?<=^schedules\|0\|)time\|$/, '');
     const changed = places(office).filter(([at, value]) => !at.startsWith(lost) && kept.get(at) !== value);
     expect([path, changed, written.includes('toString')]).toEqual([path, [], false]);
   }

@@ -8,6 +8,7 @@ import { piecePicture } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
 import type { OrderPieces } from '../../core/order_pieces.js';
 import { heldBy, isOutdated } from '../../core/made_for.js';
+import { isBefore } from '../../core/orders.js';
 import { back, own, shop } from '../state.js';
 
 const personalize = calls<PersonalizeCalls>('personalize');
@@ -48,7 +49,7 @@ export function buyerPieces(order: OrderView): Drawn {
   if (!wanted) return null;
   const { doubt } = wanted;
   const isMade = file !== null && !isOutdated(order, shop());
-  const isAsked = file ? !isMade : ['new', 'file'].includes(status);
+  const isAsked = file ? !isMade : isBefore(status, 'printing');
   const held = heldBy(order, shop());
   const pieces = (held ?? wanted.pieces).flatMap(({ code, count }) =>
     code !== null && ((doubt && !held) || count > 0) ? [{ code, count, row: rowOf(code) }] : [],

@@ -3,7 +3,7 @@ import { button, field } from '../../../base/page/kit/controls.js';
 import type { BusinessType, OfficeSettings } from '../../core/state.js';
 import { TEMPLATES, typeOf } from '../../core/templates/index.js';
 import { office } from '../actions.js';
-import { filledIn } from '../business/fields.js';
+import { ABOUT_FIELDS, filledIn } from '../business/fields.js';
 import { S } from '../state/office.js';
 import { leaveSettings } from './leave.js';
 
@@ -51,7 +51,7 @@ export function openBusiness(): void {
 export function aboutSummary(): void {
   const n = filledIn(S.settings.biz);
   summary.textContent = n
-    ? `${n} of 9 filled in. Your agents use this on every task.`
+    ? `${n} of ${ABOUT_FIELDS.length} filled in. Your agents use this on every task.`
     : 'Not filled in yet. Two minutes here makes every draft better.';
 }
 
