@@ -4,20 +4,22 @@ const STREET =
 const MEASURED =
   'sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|x|minutes?|hours?|days?|an?|the|of|in|on|for|and|to|per|by';
 /** Words of their own, too: they end a street's name only where an address is likely. */
-const ALSO_STREET = String.raw`bend|cove|creek|crossing|glen|grove|heights|hill|knoll|landing|manor|pike|springs|view|vista|(?:pass|path|point|run|woods)(?= in\b|[,.?!\n]|$)`;
+const ALSO_STREET = String.raw`bank|bend|cottages|cove|creek|crossing|glen|grove|heights|hill|knoll|landing|manor|orchard|parade|pike|rise|row|springs|view|vista|wharf|yard|(?:pass|path|point|run|woods)(?= in\b|[,.?!\n]|$)`;
 const ADDRESS = new RegExp(
   [
     String.raw`\b\d+ (?:bis|ter) (?:rue|avenue|boulevard|impasse|chemin|place|allée|quai) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`\b\d+[a-z]?(?:-\d+)? (?:[nsew]{1,2}\.? )?(?:(?!(?:${MEASURED})\b)[\p{L}\d'’.]+ ){1,3}?(?:${STREET})\b(?: (?:${STREET})\b)?\.?`,
     // "at her house 22 willow bend", "is 9 beech grove listed"
     String.raw`(?<=^|\b(?:at|to|near|from|if|is|does|of|house|home|address|lives?)[,:]? |, )\d{1,5}[a-z]? (?:(?!(?:${MEASURED}|weeks?|months?|years?|percent)\b)[\p{L}'’]+ ){1,2}(?:${ALSO_STREET})\b`,
+    // "1803 n juniper"
+    String.raw`\b\d{2,5} [nsew]{1,2}\.? (?!(?:${MEASURED})\b)\p{L}{3,}`,
     String.raw`\b[nsew]?\d+ (?:(?:old|us|state) )*(?:highway|hwy|route|county (?:road|rd) [a-z]{1,2}\b|county (?:road|rd))(?: \d+)?\b`,
     String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de(?:s|l)? )?(?:l[ao]s? )?\p{L}+,? \d+`,
-    String.raw`\b\d+[a-z]?,? (?:rue|avenue|boulevard|place|impasse|chemin|allée|quai|cours) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
+    String.raw`\b\d+[a-z]?,? (?:rue|avenue|boulevard|place(?! (?:cards?|mats?|names?|settings?))|impasse|chemin|allée|quai|cours) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gracht|gatan|gaten|vej) ?\d+\w?`,
     // "Frau Demirel in der Wolfsschlucht 9"
     String.raw`(?<=(?<!\p{L})(?:frau|herrn?|familie|fam\.) \p{L}+,? )(?:a[mn]|auf|i[mn]|unter|vor|zu[mr])(?: de[mnr])? \p{L}{3,} \d{1,3}[a-z]?\b(?!\.)`,
-    String.raw`(?<=\b(?:at|by|near|off|on) )(?:(?!(?:${MEASURED})\b)[\p{L}\d'’]+ ){1,2}(?:street|road|lane|avenue|terrace|crescent|boulevard|parkway)\b`,
+    String.raw`(?<=\b(?:at|by|near|off|on) )(?:(?!(?:${MEASURED})\b)[\p{L}\d'’]+ ){1,2}(?:street|road|lane|avenue|terrace|crescent|boulevard|parkway|hollow|drive)\b`,
     String.raw`\b(?:apt|apartment|unit|suite|flat|rural route|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))(?:,? (?:(?!(?:${MEASURED})\b)[\p{L}'’]+ ){1,2}?(?:${STREET}|house|lodge|mansions|towers?)\b)?`,
   ].join('|'),
   'giu',

@@ -1,6 +1,7 @@
+import { plainLetters } from '../../base/core/plain_letters.js';
 import { GONE, withoutAddresses } from './addresses.js';
 
-/** All know words in small letters. */
+/** All know words in small letters, and names without accents. */
 export interface Lexicon {
   /** Of English. */
   isWord: (word: string) => boolean;
@@ -32,9 +33,10 @@ const OTHER_ALPHABET = /(?!\p{Script=Latin}|\p{Script=Common})\p{L}/u;
 function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
   if (isSign(small)) return small[0]!;
   if (/^\d/.test(small)) return /\D/.test(small) ? '#x' : `#${small.length}`;
-  const name = firstNames.has(small) ? 'F' : names.has(small) ? 'L' : '';
+  const plain = plainLetters(small);
+  const name = firstNames.has(plain) ? 'F' : names.has(plain) ? 'L' : '';
   // "olivers mum"
-  const whose = name !== 'F' && small.endsWith('s') && firstNames.has(small.slice(0, -1)) ? 's' : '';
+  const whose = name !== 'F' && plain.endsWith('s') && firstNames.has(plain.slice(0, -1)) ? 's' : '';
   return `${name}${small.length === 1 || isWord(small) ? 'W' : ''}${whose}` || 'X';
 }
 
@@ -106,7 +108,7 @@ export function cluesOf(words: readonly Word[], i: number, isAfterName: boolean)
 }
 
 /** A name that stays is worse than a word that goes, unless the word is hardly a name: "fee", "12". */
-const ENOUGH = { name: -1, word: -0.5 };
+const ENOUGH = { name: -1.2, word: -1 };
 
 /** Tells of each word whether it is somebody, or where they live. */
 export function arePeople(words: readonly Word[], weights: Weights): boolean[] {
