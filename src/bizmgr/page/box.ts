@@ -272,6 +272,9 @@ function makeBox(m: Manager): () => void {
   }
 
   function assign(biz: string, task: string, words: string): void {
+    // Whoever opens the office in the morning asks for the plan that the schedule has just begun.
+    if (m.underWay((_, kind) => kind === biz))
+      return leaveTo(`${m.nameOf(MANAGER)} is already on it: ${words}. It lands in your Inbox.`);
     const answer = office.assign(MANAGER, task, [], { biz });
     if (answer === 'gone') return;
     leaveTo(

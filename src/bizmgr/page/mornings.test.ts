@@ -41,6 +41,7 @@ fakeBack({
 });
 provide({
   note: () => {},
+  showTab: () => {},
   freshResult: () => {},
   checkReview: () => {},
   confirm: () => Promise.resolve(true),
@@ -55,6 +56,7 @@ const { checkSchedules } = await import('../../office/page/schedule/check.js');
 await import('./bizmgr.js');
 await import('../../office/page/services/connect.js');
 const { Manager } = await import('./manager.js');
+const { openBox } = await import('./box.js');
 const { doIt, estimateOf } = await import('./do_it.js');
 const { boot, comesAgain, turnOn } = await import('./turning.js');
 const m = new Manager(await officeApi());
@@ -248,6 +250,19 @@ test('switched off while it makes the plan, it makes it at the next start', asyn
   await morning(new Date(2026, 11, 28, 11).getTime());
   expect(plans()).toHaveLength(before + 1);
   shop.quit();
+});
+
+test('asked for the plan that it is already making, it makes one', async () => {
+  answer = () => new Promise(() => {});
+  A['18']!.queue = [];
+  await morning(new Date(2026, 11, 29, 8, 0, 20).getTime());
+  openBox(m);
+  const now = [...document.querySelectorAll('button')].find(
+    (one) => one.textContent === "Make today's plan now",
+  );
+  now!.click();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([A['18']!.state, A['18']!.queue]).toEqual(['working', []]);
 });
 
 test('in a business whose day it cannot plan it offers to go', async () => {
