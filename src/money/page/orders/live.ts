@@ -31,6 +31,14 @@ export function liveLine(order: OrderView): Drawn {
   );
 }
 
+/** The same for what is printed once more after its order was sent. */
+export const onceMoreLine = (order: OrderView): Drawn =>
+  el(
+    'div.order-live',
+    { key: 'live' },
+    order.file!.plates.map((plate) => plateLine(order, plate, 'Once more: ')),
+  );
+
 /** Empty for the only one. What another computer prints of the order, not knowing of this file, is none of its plates. */
 export function plateName(plates: readonly Plate[], plate: Plate, isOf = false): string {
   const own = plates.filter(({ extra }) => !extra);

@@ -7,9 +7,9 @@ import { doubtsOf } from '../../core/joined_order.js';
 import { money } from '../../core/moneycalc.js';
 import { COLUMNS, STEPS, wantedIn, type Column } from '../../core/orders.js';
 import { otherCurrency } from '../../core/other_currency.js';
-import { isStarted, nextPlate } from '../../core/plates.js';
+import { isPrinting, isStarted, nextPlate } from '../../core/plates.js';
 import { dragged } from './drag.js';
-import { changedWords, liveLine, unprintedWords } from './live.js';
+import { changedWords, liveLine, onceMoreLine, unprintedWords } from './live.js';
 import { makeFile } from './make_file.js';
 import { plateNeeds } from './plate_needs.js';
 import { canSend, sendLabel, sendOrder } from './send_file.js';
@@ -70,7 +70,7 @@ export function orderCard(order: OrderView): Drawn {
       items.length > 3 && el('li', { key: 'more' }, `and ${items.length - 3} more`),
     ),
     pills(order),
-    step === 'printing' && liveLine(order),
+    step === 'printing' ? liveLine(order) : isPrinting({ ...order, status: step }) && onceMoreLine(order),
     changed && el('p.message.warn', { key: 'changed' }, changed),
     doubtsOf(order).map((doubt) => el('p.message.warn', { key: doubt }, doubt)),
     workLine(order),
