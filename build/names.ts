@@ -63,9 +63,9 @@ const someLastName = () =>
   ]);
 const someThing = () =>
   pick([
-    [0.4, () => oneOf(things)],
-    [0.25, () => oneOf(lastNames)],
-    [0.12, () => oneOf(firstNames)],
+    [0.49, () => oneOf(things)],
+    [0.2, () => oneOf(lastNames)],
+    [0.08, () => oneOf(firstNames)],
     [0.08, () => oneOf(lastNamesThatAreWords)],
     [0.15, made],
   ]);

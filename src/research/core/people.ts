@@ -107,8 +107,8 @@ export function cluesOf(words: readonly Word[], i: number, isAfterName: boolean)
   ].map((clue, which) => numberOf(`${which} ${clue}`));
 }
 
-/** A name that stays is worse than a word that goes, unless the word is hardly a name: "fee", "12". */
-const ENOUGH = { name: -1.2, word: -1 };
+/** Below nought, as a name that goes out is worse than a word that stays behind, most of all one that people are called. */
+const ENOUGH = { listed: -1.6, other: -1 };
 
 /** Tells of each word whether it is somebody, or where they live. */
 export function arePeople(words: readonly Word[], weights: Weights): boolean[] {
@@ -116,7 +116,7 @@ export function arePeople(words: readonly Word[], weights: Weights): boolean[] {
   return words.map(({ small, kind }, i) => {
     if (isSign(small)) return (isAfterName = false);
     const sum = cluesOf(words, i, isAfterName).reduce((all, clue) => all + weights[clue]!, 0) / UNIT;
-    isAfterName = OTHER_ALPHABET.test(small) || sum > ENOUGH[/^(?:W|#)/.test(kind) ? 'word' : 'name'];
+    isAfterName = OTHER_ALPHABET.test(small) || sum > ENOUGH[/^[FL]/.test(kind) ? 'listed' : 'other'];
     return isAfterName;
   });
 }
