@@ -12,7 +12,8 @@ interface Step {
 
 /**
  * The steps in the order in which they are taken. Of two computers' steps the later one stands: what is canceled must not
- * be made, and what was sent can't be canceled anymore.
+ * be made, and what was sent can't be canceled anymore. An order that is all printed goes to `done` by itself, past any step
+ * between.
  */
 export const STEPS = {
   new: { word: 'New', button: null, icon: 'sheet', usesStock: false },

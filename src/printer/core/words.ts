@@ -1,5 +1,11 @@
-import type { PrinterStatus } from './channels.js';
+import type { PrinterKind, PrinterStatus } from './channels.js';
 import type { SliceNeed } from './needs.js';
+import { KINDS, shortName } from './tables.js';
+
+export const kindName = (kind: PrinterKind): string => shortName(KINDS[kind].name);
+
+const REACHED = Object.values(KINDS).map(({ name }) => shortName(name));
+export const WHICH_WORK = `${REACHED.slice(0, -1).join(', ')} and ${REACHED.at(-1)} printers on your home network work.`;
 
 interface NeedWords {
   title: string;

@@ -5,6 +5,7 @@ import { el, type Drawn } from '../../base/page/draw.js';
 import { press } from '../../base/page/kit/drawn.js';
 import { fieldOf } from '../../base/page/kit/form.js';
 import { card } from '../../base/page/kit/places.js';
+import { WHICH_WORK } from '../../printer/core/words.js';
 import { PAUSE_WORDS } from '../core/spend.js';
 import {
   closePicker,
@@ -51,7 +52,7 @@ export function printersTab(leave: () => void): Drawn {
         { key: 'none', title: 'Add your printer first' },
         el(
           'p',
-          'Print watch uses the printers you added in the 3D Workshop: open any model, click Print, then the "Send to printer" tab and "Add printer". OctoPrint, Klipper and Bambu Lab printers on your home network work.',
+          `Print watch uses the printers you added in the 3D Workshop: open any model, click Print, then the "Send to printer" tab and "Add printer". ${WHICH_WORK}`,
         ),
         ST.usbOk && el('p', 'No connected printer? You can still watch it with a USB webcam (below).'),
       ),

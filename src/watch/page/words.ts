@@ -1,4 +1,5 @@
 import { namesOf, PROV, whoCan } from '../../ai/core/providers.js';
+import { kindName } from '../../printer/core/words.js';
 import type { VisionAi, WatchEntry } from '../core/channels.js';
 import { perHour, ratesFor } from '../core/spend.js';
 import type { Verdict } from '../core/verdict.js';
@@ -11,14 +12,9 @@ export const BLIND = `${namesOf(
   'and',
 )} can't look at pictures.`;
 
-const KIND_WORDS = {
-  octoprint: 'OctoPrint',
-  moonraker: 'Klipper',
-  bambu: 'Bambu Lab',
-  usb: 'Not connected to Pelmora',
-};
 export const kindWord = (target: TargetView): string =>
-  KIND_WORDS[target.kind] + (target.connected && usesWebcam(target) ? ' · USB webcam' : '');
+  (target.kind === 'usb' ? 'Not connected to Pelmora' : kindName(target.kind)) +
+  (target.connected && usesWebcam(target) ? ' · USB webcam' : '');
 
 export const ROW_WORDS: Record<WatchEntry['kind'], string> = {
   check: 'AI check',

@@ -3,7 +3,7 @@ import { press } from '../../../base/page/kit/drawn.js';
 import { news, nothing } from '../../../base/page/kit/news.js';
 import type { PrinterView } from '../../../printer/core/channels.js';
 import { isAlike } from '../../../printer/core/tables.js';
-import { NEED_WORDS, statusLine } from '../../../printer/core/words.js';
+import { NEED_WORDS, statusLine, WHICH_WORK } from '../../../printer/core/words.js';
 import { icon } from '../frame/icons.js';
 import { goOnAt, YOUR_PRINTERS } from './in_sight.js';
 import { choices } from './preset.js';
@@ -36,7 +36,7 @@ export function sending(toFile: () => void, make: () => unknown): Drawn {
           'span.all-kinds',
           Object.values(KINDS).map((kind) => icon(kind.icon)),
         ),
-        'OctoPrint, Klipper and Bambu Lab printers on your home network work.',
+        WHICH_WORK,
       ),
       add('primary'),
       file &&
