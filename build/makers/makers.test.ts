@@ -503,6 +503,12 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       '<style>svg .off > path{fill:none}</style><g class="off"><path d="M0 0h90v90h-90z"/></g><path d="M0 0h40v20h-40z"/>',
       '100 × 50 mm, 1 piece.',
     ],
+    // A gloss on the shape is no hole in it.
+    [
+      '',
+      '<path d="M0 0h90v90h-90z"/><g opacity=".5"><path fill="#fff" fill-opacity=".4" d="M10 10h70v70h-70z"/></g><path d="M30 30h30v30h-30z"/>',
+      '100 × 100 mm, 1 piece.',
+    ],
     // A clipping path that leads to itself in many ways.
     [
       '',

@@ -34,6 +34,20 @@ def merged(choose, *regions):
     return borders(p, t, unsplintered(keep, *splinters(p, t, neighbours(t, len(p)))))
 
 
+def painted(regions, kinds):
+    """What is seen of each kind, by its number, when the regions are painted one over the other."""
+    regions = [loops(r) for r in regions]
+    p, t = triangulate([line for r in regions for line in r])
+    if not len(t):
+        return {}
+    middle = p[t].mean(1)
+    top = np.full(len(t), -1)
+    for region, kind in zip(regions, kinds, strict=True):
+        top[inside(middle, region)] = kind
+    top = unsplintered(top, *splinters(p, t, neighbours(t, len(p))))
+    return {kind: borders(p, t, top == kind) for kind in np.unique(top[top >= 0]).tolist()}
+
+
 def union(*regions):
     """Everything that any of them covers, as one clean region."""
     return merged(lambda a: a, loops(list(regions)))

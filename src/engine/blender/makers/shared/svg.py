@@ -138,6 +138,7 @@ def shapes(path):
     try:
         reader.walk(root, np.eye(3), {'fill': 'black', 'stroke': 'none', 'stroke-width': '1'}, 0)
         reader.trim()
+        reader.blend()
     except (ValueError, IndexError, OverflowError, RecursionError, ZeroDivisionError):
         raise Refused(BAD) from None
     if sum(len(line) for _, region in reader.found for line in region) > MOST_DRAWN:
@@ -209,6 +210,21 @@ class Reader:
                 kept.append((c, region))
         self.found, self.beside = kept, not kept
 
+    def blend(self):
+        """See-through shapes in the colour that the picture shows: a shadow is no black, and a gloss no hole."""
+        boxes = np.array([work.box(region) for _, region in self.found]).reshape(-1, 4)
+        for i, (c, region) in enumerate(self.found):
+            if len(c) > 7:
+                at = middle(region)
+                near = ((boxes[:i, :2] <= at) & (boxes[:i, 2:] >= at)).all(1)
+                below = '#ffffff'
+                for k in np.flatnonzero(near)[::-1]:
+                    self.spend(STEP)
+                    if inside(at[None], self.found[k][1])[0]:
+                        below = self.found[k][0]
+                        break
+                self.found[i] = blended(c, below), region
+
     def look(self, e, above):
         out = {k: above[k] for k in INHERITED if k in above}
         own = {k: v for k, v in e.attrib.items() if k in INHERITED or k in OWN}
@@ -223,6 +239,7 @@ class Reader:
         own.update(declared(e.get('style') or ''))
         out.update({k: v for k, v in own.items() if v != 'inherit'})
         out['around'] = around | (names & self.places)
+        out['solid'] = above.get('solid', 1) * amount(out.get('opacity'))
         return out
 
     def walk(self, e, m, above, depth):
@@ -375,7 +392,7 @@ class Reader:
         if fill and tag != 'line' and amount(look.get('fill-opacity')) > 0.05:
             region = settled([place(p) for p, _ in lines if len(p) > 2], look.get('fill-rule') == 'evenodd')
             if region:
-                self.found.append((fill, region))
+                self.found.append((fill + see_through(look, 'fill-opacity'), region))
         pen = self.tint(look.get('stroke'), look)
         # CAD programs draw lines that are as thin however large the drawing is shown.
         grown = math.sqrt(abs(np.linalg.det(m[:2, :2])))
@@ -393,7 +410,7 @@ class Reader:
                         if pointed:
                             drawn += tips(place(piece), wide, length(look.get('stroke-miterlimit'), 4))
             if drawn:
-                self.found.append((pen, work.union(drawn)))
+                self.found.append((pen + see_through(look, 'stroke-opacity'), work.union(drawn)))
         if tag in ('path', 'line', 'polyline', 'polygon') and any(
             self.linked(look.get(key)) is not None for key in MARKERS
         ):
@@ -470,6 +487,30 @@ def color(value):
     if value in ('none', 'transparent'):
         return None
     return WORDS.get(value, '#444444')
+
+
+def see_through(look, own):
+    """The end of a colour that isn't solid, as style sheets write it."""
+    share = look.get('solid', 1) * amount(look.get(own))
+    return '' if share > 0.98 else f'{round(max(share, 0) * 255):02x}'
+
+
+def blended(c, below):
+    over, under = (np.array([*bytes.fromhex(tint[1:7])], float) for tint in (c, below))
+    share = int(c[7:], 16) / 255
+    return '#' + ''.join(f'{round(v):02x}' for v in over * share + under * (1 - share))
+
+
+def middle(region):
+    """A point well inside."""
+    a, b = segments(region)
+    k = np.abs(b - a)[:, 1].argmax()
+    y = (a[k, 1] + b[k, 1]) / 2
+    cut = (a[:, 1] > y) != (b[:, 1] > y)
+    a, b = a[cut], b[cut]
+    x = np.sort(a[:, 0] + (y - a[:, 1]) / (b - a)[:, 1] * (b - a)[:, 0])
+    i = 2 * np.diff(x)[::2].argmax()
+    return np.array([(x[i] + x[i + 1]) / 2, y])
 
 
 def moved(x, y):

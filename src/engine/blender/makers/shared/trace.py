@@ -134,7 +134,7 @@ def drawn(found, threshold, invert, colored):
     kinds = [bool(is_ink(c)) for c, _ in found]
     if not threshold and not colored:
         kinds = carved(found, with_pale(found, kinds, page) if page else kinds)
-    ink, tints, run, dark = [], {}, [], None
+    ink, run, dark = [], [], None
     # Neighbours of one kind go together: each union costs.
     for (c, r), now in zip([*found, (None, [])], [*kinds, None]):
         if run and now != dark:
@@ -147,14 +147,16 @@ def drawn(found, threshold, invert, colored):
         found = [(page or '#ffffff', full), *found]
     if not colored:
         return ink, []
-    for c, r in found:
-        if len({*tints, c}) > 8:
-            c = min(tints, key=lambda t: apart(t, c))
-        for other in tints:
-            if other != c and tints[other]:
-                tints[other] = work.diff(tints[other], r)
-        tints[c] = work.union(tints.get(c, []), r)
-    keep = [(c, work.inter(r, ink)) for c, r in tints.items() if r]
+    names, kinds = [], []
+    for c, _ in found:
+        if c not in names and len(names) > 7:
+            c = min(names, key=lambda t: apart(t, c))
+        elif c not in names:
+            names.append(c)
+        kinds.append(names.index(c))
+    # At once: shape by shape, a floral of a few hundred takes minutes.
+    tints = work.painted([r for _, r in found], kinds)
+    keep = [(names[i], work.inter(r, ink)) for i, r in tints.items()]
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
 
 
