@@ -333,6 +333,36 @@ test('single faces that look inwards are turned, and a hollow stays one', async 
   expect([made.open, Math.round(made.volume)]).toEqual([0, 20 ** 3 - 10 ** 3]);
 });
 
+test('faces beside another color keep their own, where a file colors its points', async () => {
+  const side = (x: number, color: string) =>
+    [0, 9].flatMap((z) => [`${x} 0 ${z} ${color}`, `${x} 9 ${z} ${color}`]);
+  const points = [
+    ...side(0, '255 0 0'),
+    ...side(9, '255 0 0'),
+    ...side(9, '0 0 255'),
+    ...side(18, '0 0 255'),
+  ];
+  const sides = [0, 8].flatMap((at) =>
+    ['0451', '2376', '0264', '1573', '0132', '4675'].map((f) =>
+      [4, ...[...f].map((n) => Number(n) + at)].join(' '),
+    ),
+  );
+  const properties = ['float x', 'float y', 'float z', 'uchar red', 'uchar green', 'uchar blue'];
+  const head = [
+    'ply',
+    'format ascii 1.0',
+    `element vertex ${points.length}`,
+    ...properties.map((property) => `property ${property}`),
+    `element face ${sides.length}`,
+    'property list uchar int vertex_indices',
+    'end_header',
+  ];
+  writeFileSync(file('two.ply'), `${[...head, ...points, ...sides].join('\n')}\n`);
+  await send('user_import', { path: file('two.ply'), fmt: 'ply', name: 'Two' });
+  await send('user_import_finish', { scale: 1 });
+  expect((await apply()).parts.map(({ colors }) => [...colors].sort())).toEqual([['#0000ff', '#ff0000']]);
+});
+
 test('a thousand objects are opened in seconds', async () => {
   const shapes = Array.from({ length: 1000 }, (_, i) => `o a${i}\nf 1 2 3`);
   writeFileSync(file('many.obj'), ['v 0 0 0', 'v 9 0 0', 'v 0 9 0', ...shapes].join('\n'));

@@ -157,6 +157,7 @@ def tidied(mesh, matrix):
     from mathutils import Matrix
 
     span = np.ptp(surface.read(mesh).points, axis=0).max()
+    by_corners(mesh)
     bm = bmesh.new()
     bm.from_mesh(mesh)
     bm.transform(Matrix(matrix.tolist()))
@@ -185,6 +186,21 @@ def tidied(mesh, matrix):
     return None, mesh
 
 
+def by_corners(mesh):
+    """Where two colours meet, a file has its points twice. Once they are one, the faces there would get some of both."""
+    layer = mesh.color_attributes[0] if mesh.color_attributes else None
+    if not layer or layer.domain != 'POINT':
+        return
+    values = np.empty(len(layer.data) * 4, np.float32)
+    layer.data.foreach_get('color', values)
+    corners = np.empty(len(mesh.loops), np.int32)
+    mesh.loops.foreach_get('vertex_index', corners)
+    while mesh.color_attributes:
+        mesh.color_attributes.remove(mesh.color_attributes[0])
+    layer = mesh.color_attributes.new('tint', 'FLOAT_COLOR', 'CORNER')
+    layer.data.foreach_set('color', values.reshape(-1, 4)[corners].ravel())
+
+
 def tints_of(mesh, shape):
     """Its colours and which each face has; those that a file gives its points become face colours."""
     layer = mesh.color_attributes[0] if mesh.color_attributes else None
@@ -194,8 +210,6 @@ def tints_of(mesh, shape):
     values = np.empty(len(layer.data) * 4, np.float32)
     layer.data.foreach_get('color_srgb', values)
     values = values.reshape(-1, 4)[:, :3]
-    if layer.domain == 'POINT':
-        values = values[shape.corners]
     tints = np.add.reduceat(values, shape.starts(), 0) / shape.sizes[:, None]
     return textures.few(tints, 8)
 
