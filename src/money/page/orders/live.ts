@@ -64,7 +64,8 @@ export function newerWords(order: OrderView): string[] {
 
 /** An orders file ships an order when its label is bought. Who moved it over Done has seen its pieces. */
 export function unprintedWords({ status, history, file }: OrderView): string {
-  if (status !== 'shipped' || isFinished(history.at(-2)?.s ?? 'new') || !isHalfPrinted(file)) return '';
+  if (status !== 'shipped' || isToPrint({ status, file })) return '';
+  if (isFinished(history.at(-2)?.s ?? 'new') || !isHalfPrinted(file)) return '';
   const { plates } = file!;
   const open = plates.flatMap(({ state }, i) => (state === 'printed' ? [] : [i + 1]));
   const which =
