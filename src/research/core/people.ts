@@ -107,16 +107,20 @@ export function cluesOf(words: readonly Word[], i: number, isAfterName: boolean)
   ].map((clue, which) => numberOf(`${which} ${clue}`));
 }
 
-/** Below nought, as a name that goes out is worse than a word that stays behind, most of all one that people are called. */
-const ENOUGH = { listed: -1.6, other: -1 };
+/**
+ * Below nought, as a name that goes out is worse than a word that stays behind, most of all one that people are called.
+ * Products are called so, too.
+ */
+const ENOUGH = { listed: -1.6, other: -1, ofProducts: 0 };
 
 /** Tells of each word whether it is somebody, or where they live. */
-export function arePeople(words: readonly Word[], weights: Weights): boolean[] {
+function arePeople(words: readonly Word[], weights: Weights, ofProducts: boolean): boolean[] {
   let isAfterName = false;
   return words.map(({ small, kind }, i) => {
     if (isSign(small)) return (isAfterName = false);
     const sum = cluesOf(words, i, isAfterName).reduce((all, clue) => all + weights[clue]!, 0) / UNIT;
-    isAfterName = OTHER_ALPHABET.test(small) || sum > ENOUGH[/^[FL]/.test(kind) ? 'listed' : 'other'];
+    const enough = ofProducts ? 'ofProducts' : /^[FL]/.test(kind) ? 'listed' : 'other';
+    isAfterName = OTHER_ALPHABET.test(small) || sum > ENOUGH[enough];
     return isAfterName;
   });
 }
@@ -127,7 +131,7 @@ export function withoutPeople(given: string, lexicon: Lexicon, weights: Weights,
   const text = withoutAddresses(/\p{Ll}/u.test(given) ? given : given.toLowerCase(), ofProducts);
   const words = wordsOf(text, lexicon);
   let left = text;
-  for (const [i, isPerson] of arePeople(words, weights).entries()) {
+  for (const [i, isPerson] of arePeople(words, weights, ofProducts).entries()) {
     const { from, to } = words[i]!;
     if (isPerson) left = left.slice(0, from) + GONE.name.repeat(to - from) + left.slice(to);
   }
