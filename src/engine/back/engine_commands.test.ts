@@ -634,6 +634,7 @@ test.each([
 test.each([
   ['an object that is switched off', '', ' printable="0"', 4],
   ['a support', ' type="support"', '', 4],
+  ["Cura's support blocker", `><metadata name="cura:anti_overhang_mesh">True</metadata`, '', 4],
   ['another object', ' type="model"', ' printable="1"', 8],
 ])('of a 3MF, %s beside the model', async (_, object, item, faces) => {
   const corners = ['0,0,0', '9,0,0', '0,9,0', '0,0,9'].map((at) => at.split(','));

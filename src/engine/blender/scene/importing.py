@@ -281,6 +281,8 @@ def from_3mf(path):
 
 
 NEGATIVE, SETTING = 'negative', 'setting'
+CURA_HELPERS = [f'cura:{kind}_mesh' for kind in ('anti_overhang', 'cutting', 'infill', 'support')]
+"""What Cura says of an object that blocks supports, is one, or has settings for another"""
 PAINTED = 'painted'
 """Stands for the filaments among a model's groups of colours"""
 
@@ -411,7 +413,7 @@ class Model:
         self.last, self.strokes = None, {}
 
     def read(self, file, left):
-        parser = ParserCreate()
+        parser = self.parser = ParserCreate()
         parser.StartElementHandler, parser.EndElementHandler = self.start, self.end
         parser.StartDoctypeDeclHandler = self.refuse
         while data := file.read(1 << 20):
@@ -445,6 +447,8 @@ class Model:
             self.fresh(get)
         elif tag == 'model':
             self.unit = get.get('unit')
+        elif tag == 'metadata' and get.get('name') in CURA_HELPERS:
+            self.parser.CharacterDataHandler = self.switch
         elif tag in ('component', 'item'):
             path = next((v for k, v in get.items() if k.rsplit(':', 1)[-1] == 'path'), self.name)
             off = get.get('printable') == '0'
@@ -455,6 +459,11 @@ class Model:
             self.group = self.tints.setdefault((self.name, get['id']), [])
         elif tag in ('base', 'color') and self.group is not None:
             self.group.append((get.get('displaycolor') or get.get('color') or colors.PLAIN)[:7].lower())
+
+    def switch(self, said):
+        self.parser.CharacterDataHandler = None
+        if said.strip().lower() == 'true':
+            self.here['type'] = 'support'
 
     def end(self, tag):
         if tag.rsplit(':', 1)[-1] == 'object':
