@@ -46,6 +46,8 @@ test('a picked photo is copied once, by its content, and goes by its own name', 
   const named = copyIn(write('photo.JPG', png()), dir);
   expect(named).toMatchObject({ ok: true, path: expect.stringMatching(/\.png$/), name: 'photo.JPG' });
 
+  expect(copyIn(write('saved from a website.jfif', png()), dir)).toMatchObject({ ok: true });
+
   const huge = png();
   new DataView(huge.buffer).setUint32(16, 10_001);
   new DataView(huge.buffer).setUint32(20, 10_000);

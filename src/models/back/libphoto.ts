@@ -17,7 +17,7 @@ export function registerPhotos(ctx: Context): void {
     async pickPhoto() {
       const [picked] = await ctx.dialogs.openFile({
         title: 'Pick a photo',
-        filters: [{ name: 'Photos (PNG, JPG)', extensions: ['png', 'jpg', 'jpeg'] }],
+        filters: [{ name: 'Photos (PNG, JPG)', extensions: ['png', 'jpg', 'jpeg', 'jfif'] }],
       });
       return picked ? copyIn(picked, dir()) : { ok: false, canceled: true };
     },

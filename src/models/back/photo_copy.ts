@@ -30,7 +30,7 @@ export function copyIn(src: unknown, dir: string, now = Date.now()): Result<{ pa
 }
 
 function checkedPhoto(src: unknown): Buffer {
-  if (typeof src !== 'string' || src.length > 4096 || !/^\.(png|jpe?g)$/i.test(extname(src)))
+  if (typeof src !== 'string' || src.length > 4096 || !/^\.(png|jpe?g|jfif)$/i.test(extname(src)))
     throw new PlainError('Pick a PNG or JPG photo.');
   const { size, file, first } = opened(src);
   if (!file) throw new PlainError('Pick a PNG or JPG photo.');

@@ -6,6 +6,7 @@ test.each([
   ['Notes.MD', '', 'text/markdown', true],
   ['prices.csv', 'application/vnd.ms-excel', 'text/csv', true],
   ['scan.PDF', '', 'application/pdf', true],
+  ['saved from a website.jfif', '', 'image/jpeg', true],
   ['script.py', 'text/x-python', 'text/x-python', true],
   ['book.xlsx', 'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet', undefined, false],
   ['photo.heic', 'image/heic', undefined, false],

@@ -24,6 +24,8 @@ const BY_EXTENSION: Readonly<Record<string, ReadType>> = {
   png: 'image/png',
   jpg: 'image/jpeg',
   jpeg: 'image/jpeg',
+  // Windows calls JPGs from websites so.
+  jfif: 'image/jpeg',
   gif: 'image/gif',
   webp: 'image/webp',
 };

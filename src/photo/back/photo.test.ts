@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, renameSync, symlinkSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
@@ -100,6 +100,7 @@ it('makes two photos of each in a folder, and names those it could not use', asy
   const folder = tempDir();
   for (const name of ['mug 10.png', 'Mug.jpg', 'mug.png', 'mug 2.png'])
     await picture(join(folder, name), 200);
+  renameSync(join(folder, 'mug 2.png'), join(folder, 'mug 2.jfif'));
   writeFileSync(join(folder, 'broken.jpg'), 'no picture');
   // A link that leads in a circle can't even be looked at.
   symlinkSync(join(folder, 'round.jpg'), join(folder, 'round.jpg'));

@@ -38,7 +38,7 @@ function isUsable(path: string): boolean {
   }
 }
 
-const PICTURE = /\.(png|jpe?g|heic|heif|avif|webp|gif|tiff?|bmp|dng)$/i;
+const PICTURE = /\.(png|jpe?g|jfif|heic|heif|avif|webp|gif|tiff?|bmp|dng)$/i;
 
 /**
  * A folder's pictures as a person would order them: photo 2 before photo 10; and how many more there are that can't be
@@ -47,7 +47,7 @@ const PICTURE = /\.(png|jpe?g|heic|heif|avif|webp|gif|tiff?|bmp|dng)$/i;
 export function listFolder(folder: string): { files: string[]; unusable: number } {
   const pictures = readdirSync(folder).filter((name) => !name.startsWith('.') && PICTURE.test(name));
   const files = pictures
-    .filter((name) => /\.(png|jpe?g)$/i.test(name) && isUsable(join(folder, name)))
+    .filter((name) => /\.(png|jpe?g|jfif)$/i.test(name) && isUsable(join(folder, name)))
     .sort(naturally.compare)
     .map((name) => join(folder, name));
   return { files, unusable: pictures.length - files.length };
