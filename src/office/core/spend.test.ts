@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { defaults } from './defaults.js';
+import { PROV } from './providers.js';
 import { addSpend, joinedMonths, limitReached, moneyLeft, priceOf, rollUsage } from './spend.js';
 import { costNote, typicalCost } from './typical_cost.js';
 import type { MonthlyUsage, OfficeState } from './state.js';
@@ -16,6 +17,7 @@ function spent(cost: number, agent = 0, agentBudget = 0): OfficeState {
 function priced(): OfficeState {
   const state = defaults(NOW);
   Object.assign(state.settings.rates, { anthropic: { in: 2, out: 10 }, openai: { in: 0.2, out: 1.2 } });
+  Object.assign(PROV.anthropic, { search: 0.01 });
   return state;
 }
 

@@ -1,6 +1,6 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
 import { base, setPackaged } from '../../ai/back/addresses.js';
 import type { ModuleContext } from '../../base/back/context.js';
@@ -12,6 +12,9 @@ import type { LookupResult, ResearchCalls } from '../core/channels.js';
 import { testKey } from './api.js';
 import { register } from './research.js';
 import { postJSON } from './send.js';
+
+// What is counted here, whatever a look-up costs by now.
+vi.mock(import('../core/price.js'), async (real) => ({ ...(await real()), LOOKUP_USD: 0.01 }));
 
 let services: Services;
 beforeAll(async () => {
