@@ -83,6 +83,19 @@ it.each([
     'What does it cost to ship to Ottawa? To [name], [address]',
   ],
   ['What does the Mikolajczak kitchen cost to paint?', 'What does the [name] kitchen cost to paint?'],
+  // In small letters only its place in the sentence tells who is meant.
+  [
+    'how much should jack pay? ask for jack at the merchants. what do 40 cupcakes for lily and jack cost',
+    'how much should [name] pay? ask for [name] at the merchants. what do 40 cupcakes for [name] and [name] cost',
+  ],
+  [
+    'what would amber owe in tax? what do bens parents pay? juniper is new here, what does a jack cost',
+    'what would [name] owe in tax? what do [name] parents pay? [name] is new here, what does a jack cost',
+  ],
+  ...[
+    'is hague blue still popular? where can i buy san marzano tomatoes by the crate',
+    'what does a stall at hyde park cost, and a vaillant service? is a lincoln welder better than a miller',
+  ].map((question) => [question, question]),
   // What it is about stays, however it is written.
   ['Do I need a permit for a deck in Tampa Bay?', 'Do I need a permit for a deck in Tampa Bay?'],
   ['What should a Photo Booth rental cost?', 'What should a Photo Booth rental cost?'],

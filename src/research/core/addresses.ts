@@ -4,7 +4,7 @@ const STREET =
 const MEASURED =
   'sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|x|minutes?|hours?|days?|an?|the|of|in|on|for|and|to|per|by';
 /** Words of their own, too: they end a street's name only where an address is likely. */
-const ALSO_STREET = String.raw`bank|bend|cottages|cove|creek|crossing|glen|grove|heights|hill|knoll|landing|manor|orchard|parade|pike|rise|row|springs|view|vista|wharf|yard|(?:pass|path|point|run|woods)(?= in\b|[,.?!\n]|$)`;
+const ALSO_STREET = String.raw`bank|bend|cottages|cove|creek|crossing|garden|glen|grove|heights|hill|knoll|landing|manor|orchard|parade|pike|rise|row|springs|view|vista|wharf|yard|(?:pass|path|point|run|woods)(?= in\b|[,.?!\n]|$)`;
 const ADDRESS = new RegExp(
   [
     String.raw`\b\d+ (?:bis|ter) (?:rue|avenue|boulevard|impasse|chemin|place|allée|quai) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,

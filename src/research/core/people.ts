@@ -18,11 +18,10 @@ export const CLUES = 1 << 17;
 export const UNIT = 32;
 
 export interface Word {
-  text: string;
   small: string;
   from: number;
   to: number;
-  /** How the word is known: as first name, last name, English word, … */
+  /** How it is known and written: "FW^" is a first name that is an English word, too, with a capital. */
   kind: string;
 }
 
@@ -35,8 +34,9 @@ function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
   if (/^\d/.test(small)) return /\D/.test(small) ? '#x' : `#${small.length}`;
   const plain = plainLetters(small);
   const name = firstNames.has(plain) ? 'F' : names.has(plain) ? 'L' : '';
-  // "olivers mum"
-  const whose = name !== 'F' && plain.endsWith('s') && firstNames.has(plain.slice(0, -1)) ? 's' : '';
+  // "olivers mum", "the henleys"
+  const one = name !== 'F' && plain.endsWith('s') ? plain.slice(0, -1) : '';
+  const whose = firstNames.has(one) ? 's' : names.has(one) ? 'z' : '';
   return `${name}${small.length === 1 || isWord(small) ? 'W' : ''}${whose}` || 'X';
 }
 
@@ -49,7 +49,7 @@ export function wordsOf(text: string, lexicon: Lexicon): Word[] {
     const word = all.replace(/(?<=.)['’]s$/i, '');
     const small = isSign(word) ? word[0]! : word.toLowerCase();
     const kind = kindOf(small, lexicon) + (word === all ? '' : '’') + (/^\p{Lu}/u.test(word) ? '^' : '');
-    return { text: word, small, from, to: from + word.length, kind };
+    return { small, from, to: from + word.length, kind };
   });
   // In another language any word is unknown.
   const unknown = words.filter(({ kind }) => kind.startsWith('X'));
@@ -67,14 +67,8 @@ const EDGE = { small: '.', kind: '.' };
 
 /** What speaks for or against a word being somebody: itself, and its neighbors as words and as kinds of words. */
 export function cluesOf(words: readonly Word[], i: number, isAfterName: boolean): number[] {
-  const [b3, b2, b1, word, a1, a2] = [-3, -2, -1, 0, 1, 2].map((by) => words[i + by] ?? EDGE) as [
-    Word,
-    Word,
-    Word,
-    Word,
-    Word,
-    Word,
-  ];
+  const at = (by: number) => words[i + by] ?? EDGE;
+  const [b3, b2, b1, word, a1, a2] = [at(-3), at(-2), at(-1), at(0), at(1), at(2)];
   const me = word.kind;
   const ending = /(?:ed|ing|s|ly|er|en|e|t)$/.exec(a1.small)?.[0] ?? '';
   return [
@@ -119,7 +113,7 @@ function arePeople(words: readonly Word[], weights: Weights, ofProducts: boolean
   return words.map(({ small, kind }, i) => {
     if (isSign(small)) return (isAfterName = false);
     const sum = cluesOf(words, i, isAfterName).reduce((all, clue) => all + weights[clue]!, 0) / UNIT;
-    const enough = ofProducts ? 'ofProducts' : /^[FL]/.test(kind) ? 'listed' : 'other';
+    const enough = ofProducts ? 'ofProducts' : /^[FLsz]/.test(kind) ? 'listed' : 'other';
     isAfterName = OTHER_ALPHABET.test(small) || sum > ENOUGH[enough];
     return isAfterName;
   });
