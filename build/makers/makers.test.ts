@@ -503,6 +503,12 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       '<style>svg .off > path{fill:none}</style><g class="off"><path d="M0 0h90v90h-90z"/></g><path d="M0 0h40v20h-40z"/>',
       '100 × 50 mm, 1 piece.',
     ],
+    // Of a drawing for lasers each line is cut once.
+    [
+      'fill="none" stroke="red" stroke-width=".05"',
+      '<path d="M0 0h90v45h-90z"/><circle cx="30" cy="20" r="9"/>',
+      '100 × 50 mm, 1 piece.',
+    ],
     // A gloss on the shape is no hole in it.
     [
       '',

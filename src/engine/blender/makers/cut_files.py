@@ -8,7 +8,7 @@ from kit.work import diff, filled, offset, size, tied, union
 
 from .shared import pictures, sheet
 from .shared.answer import asked, entry, mm, only_files
-from .shared.trace import traced
+from .shared.trace import surrounded, traced
 
 INK, LINE = '#000000', '#ff00ff'
 
@@ -17,7 +17,7 @@ def run(params, out, say):
     p = asked(params)
     say('Tracing your logo')
     logo = traced(p.image, p.detail, p.threshold, p.invert, p.size)
-    art = logo.ink
+    art = surrounded(logo.ink)
     rows = [('Logo', INK, 'fill' if p.style == 'filled' else 'line', art)]
     around = []
     if p.contour:

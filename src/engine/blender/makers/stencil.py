@@ -11,7 +11,7 @@ from kit.work import area, box, center, diff, inter, scale, size, tied, union
 
 from .shared import sheet
 from .shared.answer import asked, entry, model, skipped, untyped
-from .shared.trace import traced
+from .shared.trace import surrounded, traced
 
 
 NARROWEST = 0.6
@@ -34,7 +34,7 @@ def run(params, out, say):
     else:
         say('Tracing your picture')
         logo = traced(p.image, p.detail, p.threshold, p.invert, p.size)
-        art, note = logo.ink, logo.note
+        art, note = surrounded(logo.ink), logo.note
     say('Adding the bridges')
     w, h = size(art)
     plate = rect(w + 2 * p.margin, h + 2 * p.margin, min(4, p.margin * 0.6))

@@ -16,6 +16,7 @@ from wire import Refused
 from . import svg
 from .art import stands_out
 from .seen import FAINT, seen
+from .sheet import pieces
 from .specks import without_specks
 from .tints import apart, bright, rgb
 
@@ -33,6 +34,9 @@ MADE = 0.1
 """What is smaller in the finished piece, in mm², no blade, laser or nozzle makes"""
 CRUMB = 0.01
 """What is smaller, in mm², comes of rounding; a drawing has no other specks: its smallest dots are meant"""
+
+HAIR = 0.3
+"""Lines as thin as this, in mm, only say where to cut"""
 
 
 @dataclass
@@ -94,6 +98,20 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
     )
     fit = lambda region: work.scale(work.move(region, -x, -y), f)
     return Logo(fit(ink), [(c, fit(r)) for c, r in tints if r], note)
+
+
+def surrounded(art):
+    """What a drawing's hairlines surround, where it has nothing else: a blade would take each twice, once along either
+    side, and a printed stencil would be without a hole."""
+    rings = sorted(pieces(art), key=lambda ring: -work.area(ring[:1]))
+    out = []
+    for ring in rings:
+        a, b = segments(ring)
+        along = np.hypot(*(b - a).T).sum()
+        if len(ring) != 2 or 2 * work.area(ring) > HAIR * along:
+            return art
+        out = (work.diff if out and inside(ring[0][:1], out)[0] else work.union)(out, ring[:1])
+    return out
 
 
 def left_out(lost):
