@@ -332,7 +332,8 @@ class Reader:
         for child in e:
             self.walk(child, m, look, 1)
         self.clip(0, m, look)
-        found, lost = self.found, self.lost
+        # What half shows is seen, too.
+        found, lost = [(c[:7], part) for c, part in self.found], self.lost
         self.found, self.lost, self.clipping = outside
         self.open.pop()
         whole = local(e.tag) == 'clipPath' or look.get('mask-type') == 'alpha'
