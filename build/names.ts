@@ -7,24 +7,26 @@ import { readLexicon, WEIGHTS } from '../src/research/back/lexicon.js';
 import { withoutAddresses } from '../src/research/core/addresses.js';
 import { CLUES, cluesOf, isSign, UNIT, wordsOf } from '../src/research/core/people.js';
 
-const linesOf = (name: string) =>
-  readFileSync(join(import.meta.dirname, 'names', name), 'utf8')
-    .trim()
-    .split('\n');
-const sentences = linesOf('sentences.txt');
+const lexicon = readLexicon();
+const sentences = readFileSync(join(import.meta.dirname, 'names', 'sentences.txt'), 'utf8')
+  .trim()
+  .split('\n');
 const whole = sentences.filter((line) => !line.includes('…'));
 const questions = whole.filter((line) => !line.includes('{'));
 const parts = sentences.filter((line) => line.includes('…'));
 const things = [
-  ...linesOf('things.txt'),
-  ...sentences.flatMap((line) => Array.from(line.matchAll(/\[([^\]]+)\]/g), (thing) => thing[1]!)),
-].map((thing) => thing.toLowerCase());
+  ...lexicon.things,
+  ...sentences.flatMap((line) =>
+    Array.from(line.matchAll(/\[([^\]]+)\]/g), (thing) => thing[1]!.toLowerCase()),
+  ),
+];
 
-const lexicon = readLexicon();
 const firstNames = [...lexicon.firstNames];
 const lastNames = [...lexicon.names];
 const firstNamesThatAreWords = firstNames.filter(lexicon.isWord);
 const lastNamesThatAreWords = lastNames.filter(lexicon.isWord);
+/** "Austin", "Chelsea" */
+const firstNamesOfThings = firstNames.filter((name) => lexicon.things.has(name));
 
 /** The same on each run, so that the weights only change with the sentences. */
 let seed = 7;
@@ -50,7 +52,8 @@ function pick(chances: readonly (readonly [chance: number, make: () => string])[
 }
 const someFirstName = () =>
   pick([
-    [0.62, () => oneOf(firstNames)],
+    [0.54, () => oneOf(firstNames)],
+    [0.08, () => oneOf(firstNamesOfThings)],
     [0.22, () => oneOf(firstNamesThatAreWords)],
     [0.08, () => oneOf(lastNames)],
     [0.08, made],

@@ -20,12 +20,19 @@ function inLines(list: string): (word: string) => boolean {
   };
 }
 
+const read = (name: string) => readFileSync(new URL(name, import.meta.url), 'utf8');
+
 export function readLexicon(): Lexicon {
-  const [firstNames, names] = readFileSync(new URL('./names.txt', import.meta.url), 'utf8')
+  const [firstNames, names] = read('./names.txt')
     .split(/^#.*\n/m)
     .filter(Boolean)
     .map((list) => new Set(list.trim().split(/\s+/)));
-  return { isWord: inLines(readFileSync(englishWords, 'latin1')), firstNames: firstNames!, names: names! };
+  return {
+    isWord: inLines(readFileSync(englishWords, 'latin1')),
+    firstNames: firstNames!,
+    names: names!,
+    things: new Set(read('./things.txt').trim().replaceAll("'s", '').split('\n')),
+  };
 }
 
 export const WEIGHTS = new URL('./people.bin', import.meta.url);

@@ -8,6 +8,8 @@ export interface Lexicon {
   firstNames: ReadonlySet<string>;
   /** Last names and rare first names. */
   names: ReadonlySet<string>;
+  /** Makes, places and others that everybody knows, of one to four words. */
+  things: ReadonlySet<string>;
 }
 
 /** What each clue tells for or against a name. `node build/run.mjs names` learns it from sentences. */
@@ -21,7 +23,7 @@ export interface Word {
   small: string;
   from: number;
   to: number;
-  /** How it is known and written: "FW^" is a first name that is an English word, too, with a capital. */
+  /** How it is known and written: "KFW^" is a known thing, a first name and an English word, with a capital. */
   kind: string;
 }
 
@@ -51,6 +53,12 @@ export function wordsOf(text: string, lexicon: Lexicon): Word[] {
     const kind = kindOf(small, lexicon) + (word === all ? '' : '’') + (/^\p{Lu}/u.test(word) ? '^' : '');
     return { small, from, to: from + word.length, kind };
   });
+  for (const i of words.keys())
+    for (let length = 4; length > 0; length--) {
+      const some = words.slice(i, i + length);
+      if (lexicon.things.has(some.map(({ small }) => small).join(' ')))
+        for (const word of some) if (!word.kind.startsWith('K')) word.kind = `K${word.kind}`;
+    }
   // In another language any word is unknown.
   const unknown = words.filter(({ kind }) => kind.startsWith('X'));
   if (unknown.length * 4 > words.length) for (const word of unknown) word.kind = `Y${word.kind}`;
@@ -103,9 +111,9 @@ export function cluesOf(words: readonly Word[], i: number, isAfterName: boolean)
 
 /**
  * Below nought, as a name that goes out is worse than a word that stays behind, most of all one that people are called.
- * Products are called so, too.
+ * So are products and cities, but these are known.
  */
-const ENOUGH = { listed: -1.6, other: -1, ofProducts: 0 };
+const ENOUGH = { name: -1.6, word: -1, thing: 0 };
 
 /** Tells of each word whether it is somebody, or where they live. */
 function arePeople(words: readonly Word[], weights: Weights, ofProducts: boolean): boolean[] {
@@ -113,7 +121,9 @@ function arePeople(words: readonly Word[], weights: Weights, ofProducts: boolean
   return words.map(({ small, kind }, i) => {
     if (isSign(small)) return (isAfterName = false);
     const sum = cluesOf(words, i, isAfterName).reduce((all, clue) => all + weights[clue]!, 0) / UNIT;
-    const enough = ofProducts ? 'ofProducts' : /^[FLsz]/.test(kind) ? 'listed' : 'other';
+    // Not "Austin", nor "Emily London".
+    const isThing = ofProducts || (/^K(?!F)/.test(kind) && !isAfterName);
+    const enough = isThing ? 'thing' : /^[FLsz]|^KL/.test(kind) ? 'name' : 'word';
     isAfterName = OTHER_ALPHABET.test(small) || sum > ENOUGH[enough];
     return isAfterName;
   });
