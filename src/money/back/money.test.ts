@@ -473,18 +473,36 @@ test('what is printed once more stays on the board: an orders file tells of its 
   expect((await bringIn('1/3/26'))[0]).toBe('file');
   const next = new Date(Date.now() + 2 * 86_400_000).toISOString().slice(0, 10);
   expect(await bringIn(next)).toEqual(['shipped', expect.stringContaining('still unprinted: #8001')]);
-  // Only its label was bought.
+  // Only its label was bought, perhaps for tomorrow.
   await move(id, 'printing');
   expect((await bringIn('1/3/26'))[0]).toBe('printing');
+  expect((await bringIn(next))[0]).toBe('printing');
+});
+
+test('an order whose label was bought before it was printed is named: it goes to Shipped', async () => {
+  const day = (ago: number) => new Date(Date.now() - ago * 86_400_000).toISOString().slice(0, 10);
+  const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
+  const bringIn = async (...sent: string[]) => {
+    const rows = sent.map((date, i) => `${day(9)},${8001 + i},${i},Vase,1,5,${date}`);
+    return (await shop.bringIn([head, ...rows].join('\n'))).preview.warnings.join();
+  };
+  // Who only counts money moves no order.
+  expect(await bringIn('', '', day(1))).not.toContain('label');
+  await move(good(await shop.calls.orders('8002')).orders[0]!.id, 'done');
+  expect(await bringIn(day(0), day(0), day(1), day(1), day(8))).toContain('not printed here: #8001, #8004.');
 });
 
 test('the board loses shipped orders after two weeks, never one that has work', async () => {
   const old = await order();
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 14 * 86_400_000 });
-  await move((await order()).id, 'shipped');
+  const sent = await order();
+  await move(sent.id, 'shipped');
   vi.useRealTimers();
   const { board, orderCount, reports } = good(await shop.calls.state());
   expect([board.map(({ id }) => id), orderCount, reports.all.sales]).toEqual([[old.id], 2, 2]);
+  // Its parcel got lost.
+  good(await shop.calls.order_file(sent.id, [{ stl: join(shop.dir, 'Models', 'vase', 'plate_1.stl') }]));
+  expect(good(await shop.calls.state()).board.map(({ id }) => id)).toContain(sent.id);
 });
 
 test.each([

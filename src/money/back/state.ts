@@ -4,7 +4,7 @@ import type { ShopPrinter, ShopState } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import { doubtsOf } from '../core/joined_order.js';
 import { byDate, isShipped } from '../core/orders.js';
-import { isOnPrinter } from '../core/plates.js';
+import { isOnPrinter, isToPrint } from '../core/plates.js';
 import { newerModel } from './changed_models.js';
 import type { Shop } from './shop.js';
 import { lowStock } from './stock.js';
@@ -62,13 +62,12 @@ export async function shopState(shop: Shop, printers: ShopPrinter[]): Promise<Sh
 
 /** Where there are too many cards, shipped ones give way first: an order that still has work must not vanish. */
 function onBoard(orders: ShopBook['orders'], now: number): ShopBook['orders'] {
+  const isOver = (order: ShopBook['orders'][number]) => isShipped(order.status) && !isToPrint(order);
+  const isOld = ({ history, added, cameIn = added }: ShopBook['orders'][number]) =>
+    now - Math.max(history.at(-1)?.at ?? 0, cameIn) >= TWO_WEEKS;
   const cards = orders
-    .filter(
-      ({ status, history, added, cameIn = added }) =>
-        status !== 'cancelled' &&
-        (!isShipped(status) || now - Math.max(history.at(-1)?.at ?? 0, cameIn) < TWO_WEEKS),
-    )
+    .filter((order) => order.status !== 'cancelled' && !(isOver(order) && isOld(order)))
     .sort(byDate);
   let tooMany = cards.length - MOST_CARDS;
-  return cards.filter(({ status }) => !isShipped(status) || tooMany-- <= 0).slice(-MOST_CARDS);
+  return cards.filter((order) => !isOver(order) || tooMany-- <= 0).slice(-MOST_CARDS);
 }

@@ -35,7 +35,10 @@ import {
 } from './remarks.js';
 
 const KEPT_FOR = 3_600_000;
-const TWO_WEEKS = 14 * 86_400_000;
+const DAY = 86_400_000;
+const TWO_WEEKS = 14 * DAY;
+/** Who buys a label early sends the parcel soon after. */
+const LABEL_KEEPS = 3 * DAY;
 
 interface Kept {
   kind: ImportKind;
@@ -65,6 +68,9 @@ export class Imports {
     const currencies = new Map<string, number>();
     let unnamed = false;
     const shipped: ShopOrder[] = [];
+    const early: string[] = [];
+    const labeled: string[] = [];
+    const labelDay = dayKey(shop.now() - LABEL_KEEPS);
     const printing: string[] = [];
     const recoded: string[] = [];
     let first = '9999';
@@ -75,13 +81,19 @@ export class Imports {
       const order = incoming(from, shop.now());
       orders.push(order);
       if (from.date < first) first = from.date;
+      const isLabeled = from.status === 'shipped' && (from.shippedOn ?? labelDay) >= labelDay;
+      const ships = (known: ShopOrder) => {
+        shipped.push(known);
+        if (isHalfPrinted(known.file)) early.push(from.ref);
+        else if (isLabeled && !hasUsed(known)) labeled.push(from.ref);
+      };
       const old = known.get(numberOf(from));
       if (old) {
         const patch = news(old, order, kind, last);
         const { status } = patch;
         const added = missingLines(old, order.clean, kind).length > 0;
         if (kind === 'etsy_orders' || Object.keys(patch).length > 0 || added) count.update++;
-        if (status === 'shipped') shipped.push(old);
+        if (status === 'shipped') ships(old);
         if (status === 'cancelled' && old.file?.plates.some(({ state }) => state === 'printing'))
           printing.push(from.ref);
         // Who has corrected the note and sent the parcel has answered.
@@ -94,7 +106,7 @@ export class Imports {
       const sale = typed.get(from.ref);
       if (sale) {
         typedToo.push(from.ref);
-        if (news(sale, order, kind, last).status === 'shipped') shipped.push(sale);
+        if (news(sale, order, kind, last).status === 'shipped') ships(sale);
         continue;
       }
       const paidIn = otherCurrency(order.clean, book.settings);
@@ -107,12 +119,15 @@ export class Imports {
       count.fresh++;
       count.codes += order.clean.codes.length;
       if (from.status === 'cancelled') count.cancelled++;
+      if (isLabeled) labeled.push(from.ref);
     }
 
-    const early = shipped.filter((order) => isHalfPrinted(order.file));
     const untaken = shipped.filter(
-      (order) => !early.includes(order) && !hasUsed(order) && needs(book, order).length > 0,
+      (order) => !isHalfPrinted(order.file) && !hasUsed(order) && needs(book, order).length > 0,
     ).length;
+    const isBoardUsed = book.orders.some(({ history }) =>
+      history.some(({ s, file }) => s !== 'new' && !file),
+    );
     const range = last ? { from: first, to: last } : null;
     const { money } = shop.sums.of(book);
     return {
@@ -132,7 +147,8 @@ export class Imports {
       warnings: [
         ...[...currencies].map(([code, n]) => inOtherCurrency(code, n, book.settings.currency)),
         ...(printing.length > 0 ? [stillPrinted(printing)] : []),
-        ...(early.length > 0 ? [shippedEarly(early.map(({ ref }) => ref))] : []),
+        ...(early.length > 0 ? [shippedEarly(early, true)] : []),
+        ...(labeled.length > 0 && isBoardUsed ? [shippedEarly(labeled, false)] : []),
         ...(recoded.length > 0 ? [otherCodes(recoded)] : []),
         ...(untaken > 0 ? [stockNotTaken(untaken)] : []),
         ...file.warnings,

@@ -157,7 +157,7 @@ export function news(
   const revived = order.status === 'cancelled' && (!free('status') || !canceled || isSentBefore(canceled.at));
   // A parcel that had left, or only had its label, says nothing of what is printed since.
   const reopened = reopenedAt(order.history);
-  const isLeft = reopened !== undefined && isSentBefore(reopened);
+  const isLeft = reopened !== undefined && (isSentBefore(reopened) || from.shippedOn === order.shippedOn);
   if (from.status === 'shipped' && !isFinished(order.status) && !revived && !isLeft) {
     patch.status = 'shipped';
     if (from.shippedOn) patch.shippedOn = from.shippedOn;

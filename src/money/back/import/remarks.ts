@@ -4,7 +4,12 @@ import { CURRENCIES } from '../../core/moneycalc.js';
 export const UNNAMED =
   "Etsy's Orders file doesn't say what was sold. Also import the Order Items file for the same dates, so that each order's costs are counted.";
 
-const named = (refs: readonly string[]): string => refs.map((ref) => `#${ref}`).join(', ');
+const MOST_NAMED = 10;
+const named = (refs: readonly string[]): string =>
+  refs
+    .slice(0, MOST_NAMED)
+    .map((ref) => `#${ref}`)
+    .join(', ') + (refs.length > MOST_NAMED ? ' and more' : '');
 const orders = (n: number): string => (n === 1 ? '1 order' : `${n} orders`);
 
 /** Nothing is converted: a shop that still counts in dollars would show pounds as dollars. */
@@ -26,9 +31,12 @@ export const stillPrinted = (refs: readonly string[]): string =>
   `Canceled in this file, but being printed now: ${named(refs)}. Stop the print at its printer.`;
 
 /** The marketplaces call an order shipped as soon as its label is bought. */
-export function shippedEarly(refs: readonly string[]): string {
+export function shippedEarly(refs: readonly string[], isBegun: boolean): string {
   const [goes, it] = refs.length === 1 ? ['It goes', 'it'] : ['They go', 'them'];
-  return `Shipped in this file, but a plate is still unprinted: ${named(refs)}. ${goes} to Shipped. If you only bought the label early, move ${it} back to Printing and print the rest.`;
+  const [how, step, rest] = isBegun
+    ? ['a plate is still unprinted', 'Printing', 'the rest']
+    : ['not printed here', 'New', it];
+  return `Shipped in this file, but ${how}: ${named(refs)}. ${goes} to Shipped. If you only bought the label early, move ${it} back to ${step} and print ${rest}.`;
 }
 
 /** Lines that the book has already are never replaced: the file may be older than what the seller knows. */
