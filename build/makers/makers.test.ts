@@ -500,9 +500,10 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
     ],
     [
       'viewBox="0 0 90 90"',
-      '<style>svg .off > path{fill:none}</style><g class="off"><path d="M0 0h90v90h-90z"/></g><path d="M0 0h40v20h-40z"/>',
+      '<style>svg .off > path{fill:none} path{fill:red}</style><g class="off"><path d="M0 0h90v90h-90z"/></g><path d="M0 0h40v20h-40z"/>',
       '100 × 50 mm, 1 piece.',
     ],
+    ['viewBox="0 0 100 50"', '<rect x="75%" width="50%" height="20%"/>', '100 × 40 mm, 1 piece.'],
     // Of a drawing for lasers each line is cut once.
     [
       'fill="none" stroke="red" stroke-width=".05"',
@@ -513,6 +514,13 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
     [
       '',
       '<path d="M0 0h90v90h-90z"/><g opacity=".5"><path fill="#fff" fill-opacity=".4" d="M10 10h70v70h-70z"/></g><path d="M30 30h30v30h-30z"/>',
+      '100 × 100 mm, 1 piece.',
+    ],
+    [
+      '',
+      `<linearGradient id="g"><stop stop-color="#fff" stop-opacity=".5"/><stop stop-color="#fff" stop-opacity="0"/></linearGradient>
+       <circle r="50"/><path fill="url(#g)" d="M-30-30h25v60h-25z"/><path d="M-20-20h9v9h-9z"/>
+       <path fill="rgba(255,255,255,.2)" d="M5-30h25v60h-25z"/><path d="M11-20h9v9h-9z"/>`,
       '100 × 100 mm, 1 piece.',
     ],
     // A clipping path that leads to itself in many ways.

@@ -53,6 +53,7 @@ INHERITED = (
     'stroke-miterlimit',
     'stroke-dasharray',
     'stroke-dashoffset',
+    'paint-order',
     *MARKERS,
 )
 OWN = (
@@ -166,14 +167,15 @@ class Reader:
         self.ids = {e.get('id'): e for e in root.iter() if e.get('id')}
         self.paints = {name.lower(): name for name in self.ids}
         self.rules = {}
-        """By selector: where each rule stands among all, what it says, and what has to be around the shape."""
+        """By selector: how much each rule counts beside others, what it says, and what has to be around the shape."""
         self.places = set()
         sheets = [e.text for e in root.iter() if local(e.tag) == 'style' and e.text]
         for at, (names, rule) in enumerate(rule for sheet in sheets for rule in ruled(sheet)):
             for name in names:
                 *around, own = re.split(r'[\s>]+', name)
                 self.places.update(around)
-                self.rules.setdefault(own, []).append((at, rule, {*around}))
+                order = name.count('#'), name.count('.'), at
+                self.rules.setdefault(own, []).append((order, rule, {*around}))
         self.left = MOST_POINTS
         self.until = time.process_time() + MOST_WORK
         self.page, self.pixel = page(root)
@@ -280,7 +282,7 @@ class Reader:
         if tag in ('text', 'flowRoot', 'image'):
             words = ' '.join(''.join(e.itertext()).split())
             self.spend(len(words))
-            inked = self.clipping or self.tint(look.get('fill'), look) or self.tint(look.get('stroke'), look)
+            inked = self.clipping or self.tint('fill', look) or self.tint('stroke', look)
             if look.get('visibility') != 'hidden' and (tag == 'image' or (words and inked)):
                 self.lost.append('a picture' if tag == 'image' else f'"{words[:60]}"')
             return
@@ -355,7 +357,12 @@ class Reader:
         self.spend(len(a))
         return sized(work.inter, region, window)
 
-    def tint(self, value, look):
+    def tint(self, what, look):
+        """The colour that a shape's fill or stroke shows, if any."""
+        paint = self.paint(look.get(what), look)
+        return paint and shade(paint, look.get('solid', 1) * amount(look.get(f'{what}-opacity')))
+
+    def paint(self, value, look):
         value = (value or 'none').strip().lower()
         if value.startswith('url('):
             name = re.search(r'#([^)"\']+)', value)
@@ -373,12 +380,12 @@ class Reader:
         e = self.ids.get(name)
         if e is None or depth > 5:
             return None
-        stops = [s for s in e if local(s.tag) == 'stop']
+        stops = [{**s.attrib, **declared(s.get('style') or '')} for s in e if local(s.tag) == 'stop']
         if stops:
-            s = stops[len(stops) // 2]
-            return color(
-                {**s.attrib, **declared(s.get('style') or '')}.get('stop-color', 'black').strip().lower()
-            )
+            solid = [amount(s.get('stop-opacity')) for s in stops]
+            tints = [color(s.get('stop-color', 'black').strip().lower()) for s, on in zip(stops, solid) if on]
+            tint = tints[len(tints) // 2] if tints else None
+            return tint and shade(tint, sum(solid) / len(solid))
         link = next((v for k, v in e.attrib.items() if local(k) == 'href'), '')
         return self.gradient(link[1:], depth + 1) if link.startswith('#') else None
 
@@ -389,18 +396,19 @@ class Reader:
         self.spend(sum(len(p) for p, _ in lines))
         flip = np.diag([1, -1, 1]) @ m
         place = lambda line: line @ flip[:2, :2].T + flip[:2, 2]
-        fill = self.tint(look.get('fill'), look)
-        if fill and tag != 'line' and amount(look.get('fill-opacity')) > 0.05:
+        first = len(self.found)
+        fill = self.tint('fill', look)
+        if fill and tag != 'line':
             region = settled([place(p) for p, _ in lines if len(p) > 2], look.get('fill-rule') == 'evenodd')
             if region:
-                self.found.append((fill + see_through(look, 'fill-opacity'), region))
-        pen = self.tint(look.get('stroke'), look)
+                self.found.append((fill, region))
+        pen = self.tint('stroke', look)
         # CAD programs draw lines that are as thin however large the drawing is shown.
         grown = math.sqrt(abs(np.linalg.det(m[:2, :2])))
         wide = length(look.get('stroke-width'), 1) * (
             self.pixel if look.get('vector-effect') == 'non-scaling-stroke' else grown
         )
-        if pen and wide > 0 and amount(look.get('stroke-opacity')) > 0.05:
+        if pen and wide > 0:
             ends = 'flat' if look.get('stroke-linecap', 'butt') == 'butt' else 'round'
             pointed = look.get('stroke-linejoin', 'miter').startswith('miter')
             drawn = []
@@ -411,7 +419,9 @@ class Reader:
                         if pointed:
                             drawn += tips(place(piece), wide, length(look.get('stroke-miterlimit'), 4))
             if drawn:
-                self.found.append((pen + see_through(look, 'stroke-opacity'), work.union(drawn)))
+                self.found.append((pen, work.union(drawn)))
+        if re.match(r'\s*(markers\s+)?stroke', look.get('paint-order') or ''):
+            self.found[first:] = self.found[first:][::-1]
         if tag in ('path', 'line', 'polyline', 'polygon') and any(
             self.linked(look.get(key)) is not None for key in MARKERS
         ):
@@ -469,31 +479,31 @@ def length(value, usual=0.0, whole=None):
 
 
 def color(value):
-    if re.fullmatch(r'#([0-9a-f]{3}0|[0-9a-f]{6}00)', value):
-        return None
     if re.fullmatch(r'#[0-9a-f]{3,4}', value):
-        return '#' + ''.join(c * 2 for c in value[1:4])
+        value = '#' + ''.join(c * 2 for c in value[1:])
     if re.fullmatch(r'#[0-9a-f]{6}([0-9a-f]{2})?', value):
-        return value[:7]
-    if value.startswith('rgb'):
-        numbers = re.findall(r'[\d.]+%?', value)
-        if len(numbers) > 3 and amount(numbers[3]) < 0.02:
-            return None
-        parts = [float(n.rstrip('%')) * (2.55 if n.endswith('%') else 1) for n in numbers[:3]]
-        return '#' + ''.join(f'{min(255, max(0, round(v))):02x}' for v in parts) if len(parts) == 3 else None
-    if value.startswith('hsl'):
-        h, s, light = ([float(n) for n in NUMBER.findall(value)] + [0, 0, 0])[:3]
-        tint = colorsys.hls_to_rgb(h / 360 % 1, min(light, 100) / 100, min(s, 100) / 100)
-        return '#' + ''.join(f'{round(v * 255):02x}' for v in tint)
+        return shade(value)
+    if value.startswith(('rgb', 'hsl')):
+        parts = re.findall(r'[-\d.]+%?', value)
+        share = amount(parts[3]) if len(parts) > 3 else 1
+        if value.startswith('rgb'):
+            parts = [float(n.rstrip('%')) * (2.55 if n.endswith('%') else 1) for n in parts[:3]]
+        else:
+            h, s, light = ([float(n.rstrip('%')) for n in parts] + [0, 0, 0])[:3]
+            parts = [
+                v * 255 for v in colorsys.hls_to_rgb(h / 360 % 1, min(light, 100) / 100, min(s, 100) / 100)
+            ]
+        tint = '#' + ''.join(f'{min(255, max(0, round(v))):02x}' for v in parts)
+        return shade(tint, share) if len(parts) == 3 else None
     if value in ('none', 'transparent'):
         return None
     return WORDS.get(value, '#444444')
 
 
-def see_through(look, own):
-    """The end of a colour that isn't solid, as style sheets write it."""
-    share = look.get('solid', 1) * amount(look.get(own))
-    return '' if share > 0.98 else f'{round(max(share, 0) * 255):02x}'
+def shade(c, share=1.0):
+    """A colour that is only so solid, as style sheets write it; None for one that can't be seen."""
+    share *= int(c[7:] or 'ff', 16) / 255
+    return None if share < 0.05 else c[:7] if share > 0.98 else f'{c[:7]}{round(share * 255):02x}'
 
 
 def blended(c, below):
@@ -660,20 +670,21 @@ def outline(e, tag, page):
         if not rx or not ry:
             return []
         return [(np.stack([n('cx') + rx * np.cos(a), n('cy') + ry * np.sin(a)], 1), True)]
-    w, h = n('width'), n('height')
-    rx, ry = n('rx') or n('ry'), n('ry') or n('rx')
+    # A percentage is one of the page, not of the rectangle.
+    x, y, rx, ry, w, h = (n(name) for name in ('x', 'y', 'rx', 'ry', 'width', 'height'))
+    rx, ry = rx or ry, ry or rx
     rx, ry = min(rx, w / 2), min(ry, h / 2)
     if not w or not h:
         return []
     if not rx:
-        return [(np.array([(0, 0), (w, 0), (w, h), (0, h)]) + (n('x'), n('y')), True)]
+        return [(np.array([(0, 0), (w, 0), (w, h), (0, h)]) + (x, y), True)]
     q = np.linspace(0, np.pi / 2, 12)
     corners = [(w - rx, h - ry), (rx, h - ry), (rx, ry), (w - rx, ry)]
     line = [
         np.stack([cx + rx * np.cos(q + i * np.pi / 2), cy + ry * np.sin(q + i * np.pi / 2)], 1)
         for i, (cx, cy) in enumerate(corners)
     ]
-    return [(np.concatenate(line) + (n('x'), n('y')), True)]
+    return [(np.concatenate(line) + (x, y), True)]
 
 
 TAKES = {'m': 2, 'l': 2, 'h': 1, 'v': 1, 'c': 6, 's': 4, 'q': 4, 't': 2, 'a': 7, 'z': 0}
