@@ -62,7 +62,7 @@ async function handOver(
   if (!layout) return unmoved(note);
   const plate = await onPlates(pieces, layout, tell);
   if (!plate.ok) return unmoved(`${plate.error} Make the order's print file in My shop.`);
-  const taken = await attempt(calls<MoneyCalls>('money').order_file(id, plate.plates, madeFor));
+  const taken = await attempt(calls<MoneyCalls>('money').order_file(id, plate.plates, madeFor, 'new'));
   if (!taken.ok)
     return unmoved(`${taken.error || "The order board didn't take the file."} Make it in My shop.`);
   const count = plate.plates.length;

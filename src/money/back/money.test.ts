@@ -8,6 +8,7 @@ import { checkOffer, encodeCode } from '../../personalize/core/pcodec.js';
 import type { OrderView } from '../core/channels.js';
 import { isOutdated, madeOf } from '../core/made_for.js';
 import { r2 } from '../core/moneycalc.js';
+import type { OrderStatus } from '../core/orders.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 import { cell } from './accountant.js';
 import { shop as api } from './api.js';
@@ -477,6 +478,16 @@ test('what is printed once more stays on the board: an orders file tells of its 
   await move(id, 'printing');
   expect((await bringIn('1/3/26'))[0]).toBe('printing');
   expect((await bringIn(next))[0]).toBe('printing');
+});
+
+test('an order that was printed while its file was made on another computer keeps what it has', async () => {
+  const { id } = await order();
+  const make = (from?: OrderStatus) =>
+    shop.calls.order_file(id, [{ stl: join(shop.dir, 'Models', 'vase', 'plate_1.stl') }], undefined, from);
+  const { file } = good(await make('new')).order;
+  good(await shop.calls.plate_is(id, file!.plates[0]!.id, 'printed'));
+  expect(await make('new')).toMatchObject({ ok: false, error: expect.stringContaining('went on to "Done"') });
+  expect(good(await make('done')).order.status).toBe('file');
 });
 
 test('an order whose label was bought before it was printed is named: it goes to Shipped', async () => {

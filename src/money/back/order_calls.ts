@@ -12,7 +12,7 @@ import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import { CHANGED, madeOf, materialsOf } from '../core/made_for.js';
-import { isBefore, isOpen, isShipped, type OrderItem } from '../core/orders.js';
+import { isBefore, isOpen, isShipped, isStep, STEPS, type OrderItem } from '../core/orders.js';
 import { isLeft, isPrinted } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
@@ -182,9 +182,14 @@ export function orderCalls(
 
     order_pieces: async (id) => ({ ok: true, ...(await shop.pieces())(shop.order(id)) }),
 
-    order_file(id, made, madeFor) {
+    order_file(id, made, madeFor, from) {
       shop.store.check();
       const order = shop.order(id);
+      const { status } = order;
+      if (isStep(from) && isBefore(from, 'printing') && !isBefore(status, 'printing'))
+        throw new PlainError(
+          `This order went on to "${STEPS[status].word}" while its file was made. Make the file again only if a piece is missing.`,
+        );
       const materials = materialsOf(order.items, shop.book);
       const [only = ''] = materials;
       const plates = list(made).map((value) => {

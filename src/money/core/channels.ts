@@ -180,12 +180,14 @@ export interface MoneyCalls {
   order_pieces(id: string): Result<OrderPieces>;
   /**
    * The print file was made, with these plates; the order goes to "File ready". `madeFor`: what it
-   * holds, and what the order asked for when that began.
+   * holds, and what the order asked for when that began. `from`: the order's step then; what was printed since isn't made
+   * anew.
    */
   order_file(
     id: string,
     plates: { stl: string; colored?: string | null; material?: string }[],
     madeFor?: MadeFor,
+    from?: OrderStatus,
   ): Result<{ order: OrderView; low: LowStockItem[] }>;
   plate_sliced(
     id: string,

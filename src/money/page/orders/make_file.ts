@@ -31,7 +31,7 @@ export async function makeFile(id: string): Promise<void> {
       "The pieces couldn't be arranged on the plate.",
     );
     const made = madeOf(order, pieces, shop().products);
-    wanted(await attempt(back.order_file(id, plates, made)), "The file couldn't be made.");
+    wanted(await attempt(back.order_file(id, plates, made, order.status)), "The file couldn't be made.");
     await reload();
     return sliceNext(id, tell);
   });
