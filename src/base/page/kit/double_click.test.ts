@@ -62,6 +62,37 @@ test('a button that stays takes every click', () => {
   expect(many).toBe(3);
 });
 
+test('what the first click has opened stays open, and the next one closes it', () => {
+  let open = false;
+  const show = () =>
+    draw(
+      place,
+      press(
+        'Tools',
+        () => {
+          open = !open;
+          show();
+        },
+        '',
+        { 'aria-expanded': String(open) },
+      ),
+    );
+  show();
+  const button = place.querySelector('button')!;
+  click(button, 1);
+  click(button, 2);
+  expect(open).toBe(true);
+  click(button, 1);
+  expect(open).toBe(false);
+
+  const fold = h('details', h('summary', 'More'));
+  place.append(fold);
+  const summary = fold.querySelector('summary')!;
+  click(summary, 1);
+  click(summary, 2);
+  expect(fold.open).toBe(true);
+});
+
 test('the second click begins no field that stands where the button was, unless a field was meant', () => {
   const field = h('input');
   const isHeld = (detail: number) =>
