@@ -375,6 +375,12 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 2, 2, 1, 7, 1]);
   expect(done.at(-1)!.reply.summary).toContain('Left out of your SVG: "Café Zoë".');
 
+  // With less detail a name below its emblem can still be read.
+  const letters = [0, 1, 2].map((i) => `<path d="M${100 + 20 * i} 200h3v3h-3zm0 7h3v20h-3z"/>`).join('');
+  const smooth = await picture('smooth', `<circle cx="150" cy="90" r="90"/>${letters}`);
+  const [less] = await made([['cut_files', { image: smooth, detail: 'less' }]]);
+  expect(less!.reply.summary).toContain('7 pieces.');
+
   // Strokes of a small brown name beside a large pink shape.
   const strokes = [0, 1, 2, 3, 4].map((i) => `M${110 + 18 * i} 270v18`).join('');
   const name = await picture(

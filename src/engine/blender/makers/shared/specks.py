@@ -12,10 +12,9 @@ NOISY = 1000
 """With more specks than that a picture is a photo's noise, of which some always lies beside something thin"""
 
 
-def without_specks(height, least, dots=True):
+def without_specks(height, least):
     """`height` (above 0 where there is ink) without dots and holes of fewer than `least` pixels. Those about as wide as the lines
-    beside them are meant: the dots of an i, a full stop, the eye of an e in small words. `dots`: whether
-    they stay. Image to SVG has the same rule."""
+    beside them are meant: the dots of an i, a full stop, the eye of an e in small words. Image to SVG has the same rule."""
     ink = height > 0
     dark, light = pieces(ink), pieces(~ink)
     piece = np.where(ink, dark, light + dark.max() + 1)
@@ -31,7 +30,7 @@ def without_specks(height, least, dots=True):
     every = speck.copy()
     wide = np.where(speck, np.inf, square)
     boxes = bounds(piece, len(size))
-    small = np.flatnonzero(speck & (size >= LEAST) & dots)
+    small = np.flatnonzero(speck & (size >= LEAST))
     # The stem of an i comes before its dot.
     for i in small[np.argsort(-size[small], kind='stable')]:
         room = int(np.ceil(AWAY * size[i] ** 0.5))

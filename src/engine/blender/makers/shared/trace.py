@@ -25,7 +25,7 @@ DETAIL = {
     # pixels on the longest side, blur, how far a line may be straightened (mm of 100), smallest speck (such pixels)
     'more': (1600, 0.7, 0.03, 38),
     'normal': (1100, 0.7, 0.04, 18),
-    'less': (420, 2.2, 0.14, 90),
+    'less': (800, 1.6, 0.1, 90),
 }
 
 SPECK = 7
@@ -63,7 +63,7 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
             marks = np.argwhere(height > 0)
             wide = np.ptp(marks, 0).max() + 1 if len(marks) else 1
             least = max(speck, SPECK * grain**2, MADE * (wide / longest) ** 2)
-            return without_specks(height, least, detail != 'less')
+            return without_specks(height, least)
 
         ink, tints = seen(picture_file.read(path, 1600), size, blur, threshold, invert, colored, clean)
     if not ink:
