@@ -366,6 +366,12 @@ describe('in the shop', () => {
     const later = sample(TIKTOK).replace('09/11/2026 12:30', '09/11/2099 12:30');
     expect((await shop.bringIn(later)).preview).toMatchObject({ update: 2 });
     expect(await status()).toEqual({ 101: 'new', 102: 'shipped', 103: 'cancelled' });
+    // Made by then, it isn't made again.
+    await shop.calls.order_status((await book(({ id }) => id))[101]!, 'packed');
+    await shop.bringIn(asked);
+    expect(await status()).toMatchObject({ 101: 'cancelled' });
+    await shop.bringIn(later);
+    expect(await status()).toMatchObject({ 101: 'packed' });
   });
 
   test('TikTok: a part refund comes off the money in, and the seller hears that tax may be in it', async () => {

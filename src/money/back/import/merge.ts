@@ -165,8 +165,11 @@ export function news(
   if (from.status === 'cancelled' && order.status !== 'cancelled') patch.status = 'cancelled';
   // TikTok names a buyer's wish to cancel too. A file from after that day says whether it was refused.
   const isWanted = kind === 'tiktok' && from.status === 'new' && free('status');
-  if (order.status === 'cancelled' && isWanted && canceled && newest > dayKey(canceled.at))
-    patch.status = 'new';
+  if (order.status === 'cancelled' && isWanted && canceled && newest > dayKey(canceled.at)) {
+    const before = order.history[order.history.indexOf(canceled) - 1]?.s ?? 'new';
+    // What was made by then needn't be made again.
+    patch.status = isFinished(before) ? before : 'new';
+  }
   return patch;
 }
 
