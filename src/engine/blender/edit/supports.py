@@ -60,12 +60,11 @@ def kept(ops):
     notes = []
     before = None if any(one.get('op') == 'supports' for one in ops) else stood()
     yield notes
-    if (
-        before is None
-        or not (old := parts.every(['support']))
-        or not parts.model()
-        or (now := stood()) == before
-    ):
+    if before is None or not (old := parts.every(['support'])) or (now := stood()) == before:
+        return
+    if not now:
+        # They would print without it.
+        parts.remove(old[0])
         return
     facts = parts.facts(old[0])
     if any(parts.facts(p).get('piece') is True for p in parts.model()):
