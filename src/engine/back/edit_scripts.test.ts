@@ -478,7 +478,9 @@ test('supports follow a model that is moved and resized, and go when nothing han
   const last = more.parts.find(({ kind }) => kind === 'support')!;
   expect((await apply({ op: 'delete', ids: [last.id] })).parts).toHaveLength(2);
   await apply({ op: 'supports', on: true });
-  expect((await apply({ op: 'delete', ids: more.parts.slice(0, 2).map((part) => part.id) })).parts).toEqual([]);
+  expect((await apply({ op: 'delete', ids: more.parts.slice(0, 2).map((part) => part.id) })).parts).toEqual(
+    [],
+  );
 });
 
 test('supports lift hole blocks and screws along with the model, and a hole leaves them what they are', async () => {
