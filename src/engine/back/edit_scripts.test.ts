@@ -475,6 +475,9 @@ test('supports follow a model that is moved and resized, and go when nothing han
   expect((await apply({ op: 'xform', items })).parts[0]!.low[2]).toBeCloseTo(6);
   const more = await apply({ ...box, at: [60, 0, 0] });
   expect(more.parts.slice(0, 2).map(({ low }) => low[2])).toEqual([expect.closeTo(6), expect.closeTo(6)]);
+  // A printer would stop for another filament at every layer.
+  const { colors } = await send('stl', { path: file('held.stl'), colors: true });
+  expect(colors).toEqual(['#FFFFFF', '#D9402F']);
   const last = more.parts.find(({ kind }) => kind === 'support')!;
   expect((await apply({ op: 'delete', ids: [last.id] })).parts).toHaveLength(2);
   await apply({ op: 'supports', on: true });

@@ -12,9 +12,17 @@ MOST = 8
 def printed(part):
     """A part's surface in the world and its colours, as they are printed."""
     if not pictures(part):
-        return parts.shape(part, True), parts.palette(part)
+        return parts.shape(part, True), tints(part)
     shape, names = flattened(part, MOST)
     return shape.moved(parts.matrix(part)), names
+
+
+def tints(part):
+    """Supports print in the model's colour: for a filament of their own the printer would stop at every layer."""
+    if parts.facts(part)['kind'] == 'support' and (model := parts.model()):
+        names, used = parts.palette(model[0]), parts.shape(model[0]).colors
+        return [names[min(np.bincount(used, minlength=1).argmax(), len(names) - 1)]]
+    return parts.palette(part)
 
 
 def flatten(chosen):

@@ -73,7 +73,7 @@ def in_colors(chosen):
     for part in chosen:
         if flat_paint.pictures(part):
             return True
-        names = parts.palette(part)
+        names = flat_paint.tints(part)
         found |= {names[min(int(c), len(names) - 1)] for c in np.unique(parts.shape(part, True).colors)}
     return len(found) > 1
 
