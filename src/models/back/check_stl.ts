@@ -53,7 +53,10 @@ function countAny(piece: Buffer): number {
 
 const LOOKS = 200;
 
-/** About how large it prints, in millimetres: looks here and there, not at all of it. */
+/**
+ * About how large it prints, in millimetres: looks here and there, not at all of it. No numbers for a text that slicers
+ * don't understand, in capitals or with commas for points.
+ */
 export function stlSize(file: FileReader, { faces, kind }: ReturnType<typeof checkStl>): Size {
   const points = Array.from({ length: LOOKS }, (_, i) =>
     kind === 'binary'
@@ -70,4 +73,4 @@ const cornersOf = (face: Buffer) =>
   [12, 24, 36].map((corner) => [0, 4, 8].map((axis) => face.readFloatLE(corner + axis)));
 
 const cornersIn = (text: string) =>
-  [...text.matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)\s/gi)].map((found) => found.slice(1).map(Number));
+  [...text.matchAll(/vertex\s+(\S+)\s+(\S+)\s+(\S+)\s/g)].map((found) => found.slice(1).map(Number));

@@ -95,8 +95,14 @@ export function checkStlFile(path: string): Size {
   const fd = openSync(path, 'r');
   try {
     const file = fileReader(fd);
-    const size = stlSize(file, checkStl(file));
+    const found = checkStl(file);
+    if (found.cut) damaged('stl');
+    const size = stlSize(file, found);
     const longest = Math.max(...size);
+    if (!Number.isFinite(longest))
+      refuse(
+        "This file is written so that slicers can't read it. Open it in the 3D Workshop and save it, then pick the saved file here.",
+      );
     if (longest > 0 && longest < 1)
       refuse(
         'This model is smaller than 1 mm, so its file counts in meters or inches. Open it in the 3D Workshop, pick its size there and save it, then pick the saved file here.',

@@ -786,9 +786,16 @@ test('a product with a newer version than its orders are made from says so', asy
   for (const [size, answer] of [
     [wall, { error: expect.stringMatching(/^meters\.stl is smaller than 1 mm/) }],
     [wall.replaceAll('0.0', '0'), { ok: true, size: [8, 5, 0] }],
+    [wall.replaceAll('0.0', '8,'), { error: expect.stringMatching(/^meters\.stl is written so/) }],
+    [wall.toUpperCase(), { error: expect.stringMatching(/^meters\.stl is written so/) }],
   ] as const) {
     writeFileSync(inMeters, `solid\n${size}endsolid\n`);
     shop.pick(inMeters);
     expect(await shop.calls.product_model(vase)).toMatchObject(answer);
   }
+  // Half a download.
+  writeFileSync(inMeters, `solid\n${wall.repeat(20)}`);
+  expect(await shop.calls.product_model(vase)).toMatchObject({
+    error: expect.stringMatching(/looks damaged/),
+  });
 });
