@@ -496,7 +496,9 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
     ],
     [
       'viewBox="0 0 100 50"',
-      '<rect width="100%" height="100%" fill="snow"/><rect width="50%" height="20%" fill="midnightblue"/>',
+      `<style>.s{stop-color:snow}</style><linearGradient id="g"><stop class="s"/></linearGradient>
+       <rect width="100%" height="100%" fill="snow"/><rect width="90%" height="90%" fill="url(#g)"/>
+       <rect width="50%" height="20%" fill="midnightblue"/>`,
       '100 × 20 mm, 1 piece.',
     ],
     [

@@ -66,6 +66,8 @@ OWN = (
     'transform',
     'transform-origin',
     'vector-effect',
+    'stop-color',
+    'stop-opacity',
 )
 NAMES = """
 aliceblue f0f8ff antiquewhite faebd7 aqua 00ffff aquamarine 7fffd4 azure f0ffff beige f5f5dc
@@ -380,7 +382,7 @@ class Reader:
         e = self.ids.get(name)
         if e is None or depth > 5:
             return None
-        stops = [{**s.attrib, **declared(s.get('style') or '')} for s in e if local(s.tag) == 'stop']
+        stops = [self.look(s, {}) for s in e if local(s.tag) == 'stop']
         if stops:
             solid = [amount(s.get('stop-opacity')) for s in stops]
             tints = [color(s.get('stop-color', 'black').strip().lower()) for s, on in zip(stops, solid) if on]
