@@ -378,8 +378,17 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   // With less detail a name below its emblem can still be read.
   const letters = [0, 1, 2].map((i) => `<path d="M${100 + 20 * i} 200h3v3h-3zm0 7h3v20h-3z"/>`).join('');
   const smooth = await picture('smooth', `<circle cx="150" cy="90" r="90"/>${letters}`);
-  const [less] = await made([['cut_files', { image: smooth, detail: 'less' }]]);
+  // Black words on the white middle of a badge, which is a hole in it.
+  const badge = await picture(
+    'badge',
+    '<circle cx="150" cy="150" r="140" fill="#1c6b3c"/><circle cx="150" cy="150" r="100" fill="#fff"/><path d="M110 120h20v50h-20zm50 0h20v50h-20z"/>',
+  );
+  const [less, onWhite] = await made([
+    ['cut_files', { image: smooth, detail: 'less' }],
+    ['cut_files', { image: badge }],
+  ]);
   expect(less!.reply.summary).toContain('7 pieces.');
+  expect((await readFile(onWhite!.reply.files![0]!.path, 'utf8')).match(/M/g)).toHaveLength(4);
 
   // Strokes of a small brown name beside a large pink shape.
   const strokes = [0, 1, 2, 3, 4].map((i) => `M${110 + 18 * i} 270v18`).join('');

@@ -44,12 +44,11 @@ def carved(height, rgb, blur):
     size = np.bincount(label[art], minlength=count)
     # What reaches the outline is a part of the shape in another colour: a hole would tear the shape.
     keep = (near < 0.2 * around) & (size > 12)
+    level = np.bincount(label[art], light[art], count) / np.maximum(size, 1)
+    keep &= ~on_art(label, size, level > np.bincount(label[art], own[art], count) / np.maximum(size, 1))
     if not keep.any():
         return height
     art &= keep[label]
-    level = np.bincount(label[art], light[art], count) / np.maximum(
-        np.bincount(label[art], minlength=count), 1
-    )
     spread, weight = blurred(np.where(art, level[label], 0.0), EDGE), blurred(art.astype(float), EDGE)
     beside = weight > 1e-3
     away = spread / np.maximum(weight, 1e-9) - own
@@ -59,6 +58,27 @@ def carved(height, rgb, blur):
     edge[~strong & sure & (edge < 0)] = STRONG / 8
     out = np.where(beside, np.minimum(height, edge), height)
     return np.where(torn(out > 0, piece, inner), -STRONG, out)
+
+
+def on_art(label, size, light):
+    """Which pieces of art lie on a larger one that stands out the other way: black words on a badge's white middle."""
+    n = len(size)
+    pairs = []
+    for axis in (0, 1):
+        for way in (3 * EDGE, -3 * EDGE):
+            other = np.roll(label, way, axis)
+            out = (label >= 0) & (other != label)
+            pairs.append(label[out] * (n + 1) + other[out] + 1)
+    pairs, often = np.unique(np.concatenate(pairs), return_counts=True)
+    a, b = pairs // (n + 1), pairs % (n + 1) - 1
+    # Smaller ones lie on it, such as the eyes of letters; and along each edge are pixels of neither.
+    beside = (b < 0) | (size[b] > size[a])
+    around = np.bincount(a[beside], often[beside], n)
+    under = np.flatnonzero(beside & (b >= 0) & (light[b] != light[a]) & (often > 0.43 * around[a]))
+    out = np.zeros(n, bool)
+    for i in under[np.argsort(-size[a[under]], kind='stable')]:
+        out[a[i]] = not out[b[i]]
+    return out
 
 
 def torn(ink, before, inner):
