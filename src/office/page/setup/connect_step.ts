@@ -66,7 +66,7 @@ export const connectStep: Step = {
     h('div.setup-connect', steps, h('div.setup-get', page, h('label.field.grow', keyLabel, keyBox)), line),
   ),
   foot(ways) {
-    next.onclick = () => ways.go(4);
+    next.onclick = ways.connected;
     return [
       button('Back', () => ways.go(2)),
       h('button.link.push', { type: 'button', onclick: ways.later }, "I'll do this later"),

@@ -4,6 +4,7 @@ import type { Child } from '../../../base/page/dom.js';
 export interface Ways {
   go: (step: number) => void;
   leaveBusiness: () => void;
+  connected: () => void;
   later: () => void;
   finish: (start: boolean) => void;
 }

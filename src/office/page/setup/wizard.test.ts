@@ -85,6 +85,9 @@ test('a key that cannot be kept keeps the wizard open; two clicks hand the tasks
   await press('Connect my AI');
   await typed('AIza-a-good-long-key-0123');
   await press('Next');
+  // Closed here, Pelmora asks again, but for nothing that it was given.
+  expect(back.asked('keys.set')).toHaveLength(1);
+  expect(S.settings).toMatchObject({ setupDone: false, typePicked: true, provider: 'gemini' });
   stored = { ok: false, error: 'The vault is locked.' };
   await press('Start my team');
   expect([box.hidden, assigned.length]).toEqual([false, 0]);

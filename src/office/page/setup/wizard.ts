@@ -82,11 +82,16 @@ const ways: Ways = {
     showStep(2);
   },
 
+  connected() {
+    void connected();
+  },
+
   later() {
     void busy(async () => {
       await saveChoices(false);
       track('setup:later');
       close();
+      if (PROVIDERS.some((id) => savedKeys[id])) return;
       office.note(
         "No AI key yet, so your agents can't work. Click Settings when you're ready to connect one.",
         true,
@@ -114,6 +119,16 @@ async function busy(work: () => Promise<void>): Promise<void> {
   }
 }
 
+/** Some services show a key only once: whoever closes Pelmora on the last step would have to get another. */
+async function connected(): Promise<void> {
+  let failed = '';
+  await busy(async () => {
+    failed = await saveChoices(true);
+  });
+  showStep(4);
+  firstStep.say(failed);
+}
+
 async function finish(start: boolean): Promise<void> {
   firstStep.say('');
   const failed = await saveChoices(true);
@@ -121,6 +136,8 @@ async function finish(start: boolean): Promise<void> {
     firstStep.say(failed);
     return;
   }
+  S.settings.setupDone = true;
+  save();
   track('setup:done');
   if (start) {
     box.hidden = true;

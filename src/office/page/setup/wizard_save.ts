@@ -12,8 +12,8 @@ import { S, save } from '../state/office.js';
 import { chosenType, nameBox, shareBox } from './business_step.js';
 import { check } from './connect_step.js';
 
-/** Stores the wizard's choices, at its end the key too. Answers nothing, or why the key could not be kept. */
-export async function saveChoices(final: boolean): Promise<string> {
+/** Stores the wizard's choices, and a key that works. Answers nothing, or why the key could not be kept. */
+export async function saveChoices(connected: boolean): Promise<string> {
   const { settings } = S;
   const type = await agreedType();
   if (type !== typeOf(settings.biz)) changeType(S, type);
@@ -21,7 +21,7 @@ export async function saveChoices(final: boolean): Promise<string> {
   settings.typePicked = true;
   settings.boss = chosenBoss('wzBoss');
   settings.share = shareBox.checked;
-  const failed = final ? await connect() : '';
+  const failed = connected ? await connect() : '';
   save();
   changed('keys', 'brand', 'meter', 'team', 'agents', 'schedules', 'inbox', 'active');
   return failed;
@@ -50,6 +50,5 @@ async function connect(): Promise<string> {
   }
   await refreshKeys().catch(() => savedKeys);
   settings.provider = provider;
-  settings.setupDone = true;
   return '';
 }
