@@ -501,6 +501,10 @@ test('an order whose label was bought before it was printed is named: it goes to
   expect(await bringIn('', '', day(1))).not.toContain('label');
   await move(good(await shop.calls.orders('8002')).orders[0]!.id, 'done');
   expect(await bringIn(day(0), day(0), day(1), day(1), day(8))).toContain('not printed here: #8001, #8004.');
+  // Who reads a file once a week has sent most orders before that, and hears nothing of them.
+  const rows = Array.from({ length: 5 }, (_, i) => `${day(0)},${8101 + i},${i},Vase,1,5,${day(0)}`);
+  await shop.bringIn([head, ...rows].join('\n'));
+  expect(await bringIn(day(0), day(0), day(1), day(1), day(8), day(0))).not.toContain('label');
 });
 
 test('the board loses shipped orders after two weeks, never one that has work', async () => {

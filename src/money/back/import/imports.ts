@@ -3,8 +3,8 @@ import { dayKey } from '../../../base/core/dates.js';
 import { PlainError } from '../../../base/core/plain_error.js';
 import { fields, text } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
-import type { ShopOrder } from '../../core/book.js';
-import { isFinished, isSummaryLine, wantedIn } from '../../core/orders.js';
+import type { ShopOrder, ShopSettings } from '../../core/book.js';
+import { isFinished, isShipped, isSummaryLine, wantedIn } from '../../core/orders.js';
 import { isHalfPrinted } from '../../core/plates.js';
 import { otherCurrency } from '../../core/other_currency.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
@@ -70,6 +70,7 @@ export class Imports {
     const shipped: ShopOrder[] = [];
     const early: string[] = [];
     const labeled: string[] = [];
+    const others: ShopOrder[] = [];
     const labelDay = dayKey(shop.now() - LABEL_KEEPS);
     const printing: string[] = [];
     const recoded: string[] = [];
@@ -120,14 +121,12 @@ export class Imports {
       count.codes += order.clean.codes.length;
       if (from.status === 'cancelled') count.cancelled++;
       if (isLabeled) labeled.push(from.ref);
+      else others.push(order.clean);
     }
 
     const untaken = shipped.filter(
       (order) => !isHalfPrinted(order.file) && !hasUsed(order) && needs(book, order).length > 0,
     ).length;
-    const isBoardUsed = book.orders.some(({ history }) =>
-      history.some(({ s, file }) => s !== 'new' && !file),
-    );
     const range = last ? { from: first, to: last } : null;
     const { money } = shop.sums.of(book);
     return {
@@ -148,7 +147,9 @@ export class Imports {
         ...[...currencies].map(([code, n]) => inOtherCurrency(code, n, book.settings.currency)),
         ...(printing.length > 0 ? [stillPrinted(printing)] : []),
         ...(early.length > 0 ? [shippedEarly(early, true)] : []),
-        ...(labeled.length > 0 && isBoardUsed ? [shippedEarly(labeled, false)] : []),
+        ...(labeled.length > 0 && isMadeHere([...book.orders, ...others], book.settings)
+          ? [shippedEarly(labeled, false)]
+          : []),
         ...(recoded.length > 0 ? [otherCodes(recoded)] : []),
         ...(untaken > 0 ? [stockNotTaken(untaken)] : []),
         ...file.warnings,
@@ -247,6 +248,18 @@ export class Imports {
       .slice(0, 50)
       .map(({ ref }) => ref);
   }
+}
+
+/**
+ * Whether the seller leads nearly all orders over the board, so that one which was sent without it stands out. Who reads a
+ * file once a week has printed and sent most of them before they come in.
+ */
+function isMadeHere(orders: ShopOrder[], { started }: ShopSettings): boolean {
+  const isMoved = ({ history }: ShopOrder) => history.some(({ s, file }) => s !== 'new' && !file);
+  const last = orders
+    .filter((order) => isMoved(order) || (isShipped(order.status) && order.date >= (started ?? '')))
+    .slice(-50);
+  return last.filter(isMoved).length > last.length * 0.75;
 }
 
 /**
