@@ -527,6 +527,14 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       '<path d="M0 0h90v45h-90z"/><circle cx="30" cy="20" r="9"/>',
       '100 × 50 mm, 1 piece.',
     ],
+    // As Image to SVG writes a sticker: white fills the ring, black the white, and a line to cut along runs around them.
+    [
+      '',
+      `<g fill-rule="evenodd"><path fill="#c62828" d="M0 50A50 50 0 1 1 100 50A50 50 0 1 1 0 50ZM20 50A30 30 0 1 0 80 50A30 30 0 1 0 20 50Z"/>
+       <path fill="#fff" d="M20 50A30 30 0 1 0 80 50A30 30 0 1 0 20 50ZM40 40H60V60H40Z"/><path d="M40 40H60V60H40Z"/></g>
+       <g id="cut-line" fill="none" stroke="#ff00ff" stroke-width=".25"><path d="M-9-9H109V99Z"/></g>`,
+      '100 × 100 mm, 2 pieces.',
+    ],
     // A gloss on the shape is no hole in it.
     [
       '',

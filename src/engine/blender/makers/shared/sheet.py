@@ -99,18 +99,17 @@ def pieces(region):
     """A region's separate pieces, each with its holes."""
     from kit.plane import inside
 
-    outer = [line for line in region if work.area([line]) > 0]
-    holes = [line for line in region if work.area([line]) <= 0]
-    out = []
-    for line in outer:
-        mine = [h for h in holes if inside(h[:1], [line])[0]]
-        # Of several around it the smallest owns a hole.
-        mine = [
-            h
-            for h in mine
-            if not any(
-                o is not line and inside(h[:1], [o])[0] and work.area([o]) < work.area([line]) for o in outer
+    out = [[line] for line in region if work.area([line]) > 0]
+    sizes = np.array([work.area(piece) for piece in out])
+    boxes = np.array([work.box(piece) for piece in out]).reshape(-1, 4)
+    for hole in region:
+        if work.area([hole]) <= 0:
+            # Of several around it the smallest owns a hole.
+            around = np.flatnonzero(
+                (boxes[:, :2] <= hole.min(0)).all(1) & (boxes[:, 2:] >= hole.max(0)).all(1)
             )
-        ]
-        out.append([line, *mine])
+            for i in around[np.argsort(sizes[around])]:
+                if inside(hole[:1], out[i][:1])[0]:
+                    out[i].append(hole)
+                    break
     return out

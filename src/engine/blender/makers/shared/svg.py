@@ -32,6 +32,8 @@ HIDDEN = (
     'style',
     'script',
 )
+CUT_LINES = ('cut-line', 'Cut line')
+"""Around the stickers of Image to SVG and Cut files, and no part of their design"""
 LONG = 'That SVG has too many lines to be worked out here. Use a PNG of it.'
 BESIDE = (
     'The shapes in that SVG lie beside its page, so its picture is empty. '
@@ -251,7 +253,9 @@ class Reader:
         if depth > 60 or len(self.found) > MOST:
             raise ValueError('too deep')
         self.spend(STEP)
-        if tag in HIDDEN and depth:
+        if depth and (
+            tag in HIDDEN or e.get('id') in CUT_LINES and '#ff00ff' in {x.get('stroke') for x in e.iter()}
+        ):
             return
         look = self.look(e, above)
         if look.get('display') == 'none' or (amount(look.get('opacity')) < 0.02 and not self.clipping):

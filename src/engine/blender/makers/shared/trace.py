@@ -133,6 +133,8 @@ def drawn(found, threshold, invert, colored):
     whole = work.box([line for _, r in found for line in r])
     k = 400 / max(whole[2] - whole[0], whole[3] - whole[1], 1e-9)
     found = [(c, work.scale(r, k)) for c, r in found]
+    if not threshold and not colored:
+        found = stacked(found)
     x0, y0, x1, y1 = (v * k for v in whole)
     full = work.move(rect(x1 - x0, y1 - y0), (x0 + x1) / 2, (y0 + y1) / 2)
     first = found[0]
@@ -176,6 +178,29 @@ def drawn(found, threshold, invert, colored):
     tints = work.painted([r for _, r in found], kinds)
     keep = [(names[i], work.inter(r, ink)) for i, r in tints.items()]
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
+
+
+def stacked(found):
+    """The same picture with shapes that lie on each other, where one fills a hole of the other: so traced logos come."""
+    rows = [(c, piece) for c, r in found for piece in pieces(r)]
+    rim = lambda line: np.array((*work.box([line]), abs(work.area([line])) ** 0.5))
+    rims = np.array([rim(piece[0]) for _, piece in rows])
+    place = np.arange(len(rows), dtype=float)
+    same = True
+    for i in np.argsort(rims[:, 4]):
+        c, (outer, *holes) = rows[i]
+        kept = [outer]
+        for hole in holes:
+            own = rim(hole)
+            filling = (np.abs(rims - own) < 1).all(1)
+            # A thin outline isn't filled by what it goes around.
+            if filling.any() and rims[i, 4] - own[4] > 4:
+                place[i] = min(place[i], place[filling].min() - 1e-3)
+                same = False
+            else:
+                kept.append(hole)
+        rows[i] = c, kept
+    return found if same else [rows[i] for i in np.argsort(place, kind='stable')]
 
 
 def with_pale(found, inks, page):
