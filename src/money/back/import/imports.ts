@@ -251,7 +251,7 @@ export class Imports {
 }
 
 /**
- * Whether the seller leads nearly all orders over the board, so that one which was sent without it stands out. Who reads a
+ * Whether the seller leads most orders over the board, so that one which was sent without it stands out. Who reads a
  * file once a week has printed and sent most of them before they come in.
  */
 function isMadeHere(orders: ShopOrder[], { started }: ShopSettings): boolean {
@@ -259,7 +259,7 @@ function isMadeHere(orders: ShopOrder[], { started }: ShopSettings): boolean {
   const last = orders
     .filter((order) => isMoved(order) || (isShipped(order.status) && order.date >= (started ?? '')))
     .slice(-50);
-  return last.filter(isMoved).length > last.length * 0.75;
+  return last.filter(isMoved).length > last.length / 2;
 }
 
 /**
