@@ -63,18 +63,23 @@ def carved(height, rgb, blur):
 def on_art(label, size, light):
     """Which pieces of art lie on a larger one that stands out the other way: black words on a badge's white middle."""
     n = len(size)
+    # Along each edge are pixels of neither.
+    for _ in range(2 * EDGE):
+        for axis in (0, 1):
+            for way in (1, -1):
+                label = np.where(label < 0, np.roll(label, way, axis), label)
     pairs = []
     for axis in (0, 1):
-        for way in (3 * EDGE, -3 * EDGE):
+        for way in (1, -1):
             other = np.roll(label, way, axis)
             out = (label >= 0) & (other != label)
             pairs.append(label[out] * (n + 1) + other[out] + 1)
     pairs, often = np.unique(np.concatenate(pairs), return_counts=True)
     a, b = pairs // (n + 1), pairs % (n + 1) - 1
-    # Smaller ones lie on it, such as the eyes of letters; and along each edge are pixels of neither.
+    # Smaller ones lie on it, such as the eyes of letters.
     beside = (b < 0) | (size[b] > size[a])
     around = np.bincount(a[beside], often[beside], n)
-    under = np.flatnonzero(beside & (b >= 0) & (light[b] != light[a]) & (often > 0.43 * around[a]))
+    under = np.flatnonzero(beside & (b >= 0) & (light[b] != light[a]) & (often > 0.5 * around[a]))
     out = np.zeros(n, bool)
     for i in under[np.argsort(-size[a[under]], kind='stable')]:
         out[a[i]] = not out[b[i]]
