@@ -257,6 +257,7 @@ export class Imports {
 function isMadeHere(orders: ShopOrder[], { started }: ShopSettings): boolean {
   const isMoved = ({ history }: ShopOrder) => history.some(({ s, file }) => s !== 'new' && !file);
   const last = orders
+    .filter(({ source }) => source !== 'manual')
     .filter((order) => isMoved(order) || (isShipped(order.status) && order.date >= (started ?? '')))
     .slice(-50);
   return last.filter(isMoved).length > last.length / 2;
