@@ -149,6 +149,27 @@ test('paint prints as closed solids that fill the part together', async () => {
   expect(volumes.reduce((a, b) => a + b) / 24_000).toBeCloseTo(1, 3);
 });
 
+test("paint on a slope doesn't reach beyond the cut above it, where two pieces meet or one stands", async () => {
+  await send('reset');
+  const { parts } = await apply({ ...ball, size: [40, 40, 40] });
+  const at = [0, 0, parts[0]!.low[2] + 10];
+  const cut = await apply({ op: 'cut', ids: [parts[0]!.id], at, normal: [0, 0, 1], join: 'pegs' });
+  const { id } = cut.parts[0]!;
+  await send('mesh_get', { part: id, path: file('cap.bin') });
+  const { places, corners, sizes } = readMesh(readFileSync(file('cap.bin')));
+  const heights = Array.from(corners, (point) => places[3 * point + 2]!);
+  const face = Math.min(...heights) + 10;
+  let corner = 0;
+  const paint = Uint16Array.from(sizes, (count, i) =>
+    heights.slice(corner, (corner += count)).some((z) => z < face - 0.01) ? i % 2 : 0,
+  );
+  const blob = new Uint8Array(paint.buffer);
+  await apply({ op: 'facemat', id, colors: ['#ffffff', '#ff0000'], blob });
+  const { colors } = await send('stl', { path: file('cap.stl'), ids: [id], colors: true });
+  const red = measured(file(`cap.c${(colors as string[]).indexOf('#FF0000')}.stl`));
+  expect(red.size[2]).toBeCloseTo(10, 2);
+});
+
 test('the rounding preview writes only its part', async () => {
   await send('reset');
   const { parts } = await apply(box, ball);

@@ -12,6 +12,13 @@ from . import flat_paint, parts, surface
 
 SKIN = 0.8
 """How deep paint reaches into a part that prints in several colours."""
+THIN = 1e-3
+"""The same where there is no room for it"""
+ASLANT = 0.3
+"""At least this straight the skin's inside lies behind each face, where there is such a place"""
+ROUNDS = 20
+SLIVER = 1e-6
+"""Faces so small have no side that could be told."""
 ROW = np.dtype([('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
 
 HOLD = 'hold'
@@ -104,24 +111,20 @@ def split(shell):
     area = np.linalg.norm(normal, axis=1)
     main = max(used, key=lambda c: area[slots == c].sum())
     # Every painted point gets one place below the surface, shared by all colours around it.
-    inward = np.zeros_like(p)
-    for i in range(3):
-        np.add.at(inward, t[:, i], -normal)
-    inward /= np.maximum(np.linalg.norm(inward, axis=1, keepdims=True), 1e-12)
-    tree = BVHTree.FromPolygons(p.tolist(), t.tolist(), all_triangles=True)
-    # Corners go in aslant: further, so that the skin is as thick there.
-    steep = np.ones(len(p))
     flat = normal / np.maximum(area[:, None], 1e-12)
-    for i in range(3):
-        np.minimum.at(steep, t[:, i], -(flat * inward[t[:, i]]).sum(1))
-    depth = SKIN / np.clip(steep, 0.5, 1)
+    flat[area < SLIVER] = 0
+    inward, steep = _into(t, normal, flat, len(p))
+    # Corners go in aslant: further, so that the skin is as thick there.
+    depth = np.where(steep > 0, SKIN / np.clip(steep, 0.5, 1), THIN)
+    tree = BVHTree.FromPolygons(p.tolist(), t.tolist(), all_triangles=True)
     for i in np.unique(t[slots != main]):
         way = Vector(inward[i])
         hit = tree.ray_cast(Vector(p[i]) + way * 1e-3, way, 6 * SKIN)
         if hit[3]:
             depth[i] = min(depth[i], 0.4 * hit[3])
     n = len(p)
-    places = np.concatenate([p, p + inward * depth[:, None]])
+    # Where the surface crosses itself no way is safe. Below its foot a model couldn't be printed.
+    places = np.concatenate([p, np.clip(p + inward * depth[:, None], p.min(0), p.max(0))])
     out = {}
     painted = t[slots != main]
     for c in used:
@@ -134,6 +137,27 @@ def split(shell):
         solid = surface.from_triangles(places, faces, c)
         out[c] = solid.faces_kept(np.ones(len(faces), bool))
     return out
+
+
+def _into(t, normal, flat, count):
+    """For each point a way that leads behind all faces around it, and how straight it goes into the one it meets most
+    aslant. The large faces of a slope would lead out again below the narrow ones of the cut under it."""
+    way = np.zeros((count, 3))
+    for i in range(3):
+        np.add.at(way, t[:, i], -normal)
+    for _ in range(ROUNDS):
+        way = way / np.maximum(np.linalg.norm(way, axis=1, keepdims=True), 1e-12)
+        into = -np.einsum('ik,ijk->ij', flat, way[t])
+        short = np.where(flat.any(1)[:, None], np.maximum(ASLANT - into, 0), 0)
+        if not short.any():
+            break
+        for i in range(3):
+            np.add.at(way, t[:, i], -flat * short[:, i : i + 1])
+    way /= np.maximum(np.linalg.norm(way, axis=1, keepdims=True), 1e-12)
+    steep = np.ones(len(way))
+    for i in range(3):
+        np.minimum.at(steep, t[:, i], np.where(flat.any(1), -(flat * way[t[:, i]]).sum(1), 1))
+    return way, steep
 
 
 def _walls(t, n):
