@@ -66,7 +66,8 @@ const someLastName = () =>
   ]);
 const someThing = () =>
   pick([
-    [0.49, () => oneOf(things)],
+    [0.37, () => oneOf(things)],
+    [0.12, () => oneOf(firstNamesThatAreWords)],
     [0.2, () => oneOf(lastNames)],
     [0.08, () => oneOf(firstNames)],
     [0.08, () => oneOf(lastNamesThatAreWords)],

@@ -92,7 +92,16 @@ it.each([
     'what would amber owe in tax? what do bens parents pay? juniper is new here, what does a jack cost',
     'what would [name] owe in tax? what do [name] parents pay? [name] is new here, what does a jack cost',
   ],
+  [
+    'what do 350 invites cost for betty davis, 356 whispering pines? ms ostrander from larchmont avenue 29 wants 14 oak shelves',
+    'what do 350 invites cost for [name], [address]? ms [name] from [address] wants 14 oak shelves',
+  ],
+  [
+    'what is a roof for 14 heron cove, and shipping to 2907 fox run trl?',
+    'what is a roof for [address], and shipping to [address]?',
+  ],
   ...[
+    'how to price a logo? are art prints or wooden toys in? hardwood floor refinishing price',
     'is hague blue still popular? where can i buy san marzano tomatoes by the crate',
     'what does a stall at hyde park cost, and a vaillant service? is a lincoln welder better than a miller',
   ].map((question) => [question, question]),
@@ -219,6 +228,9 @@ it('leaves a city that a buyer is called like', () => {
   vi.spyOn(shop().orders, 'list').mockReturnValue([{ buyer: 'Austin Quill' } as OrderSummary]);
   expect(asked({ question: "What does clay cost in Austin? It's for Austin" })).toBe(
     "What does clay cost in Austin? It's for [name]",
+  );
+  expect(asked({ question: 'What does clay cost for Austin Davis?' })).toBe(
+    'What does clay cost for [name]?',
   );
   const context = 'home services business: Reinigungsfirma (in Kassel)';
   expect(asked({ question: 'Was kostet Glas?', context })).toBe(`For a ${context}: Was kostet Glas?`);

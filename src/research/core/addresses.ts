@@ -1,27 +1,27 @@
 const STREET =
-  'st|street|ave|avenue|rd|road|ln|lane|dr|drive|ct|court|cir|circle|way|blvd|boulevard|pl|place|ter|terrace|pkwy|parkway|hwy|highway|trail|close|crescent|gardens|sq|square|mews|hollow|loop|ridge';
+  'st|street|ave|avenue|rd|road|ln|lane|dr|drive|ct|court|cir|circle|way|blvd|boulevard|pl|place|ter|terrace|pkwy|parkway|hwy|highway|trail|close|crescent|gardens|sq|square|mews|hollow|loop|ridge|trl|xing|cv';
 /** "300 ft of gravel road", "20 minutes on the way" */
 const MEASURED =
   'sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|x|minutes?|hours?|days?|an?|the|of|in|on|for|and|to|per|by';
 /** Words of their own, too: they end a street's name only where an address is likely. */
-const ALSO_STREET = String.raw`bank|bend|cottages|cove|creek|crossing|garden|glen|grove|heights|hill|knoll|landing|manor|orchard|parade|pike|rise|row|springs|view|vista|wharf|yard|(?:pass|path|point|run|woods)(?= in\b|[,.?!\n]|$)`;
+const ALSO_STREET = String.raw`bend|cottages|cove|creek|crossing|glen|grove|heights|hill|knoll|landing|manor|orchard|parade|pike|rise|springs|vista|wharf|(?:bank|garden|pass|path|point|row|run|view|woods|yard)(?= in\b|[,.?!\n]|$)`;
 const ADDRESS = new RegExp(
   [
     String.raw`\b\d+ (?:bis|ter) (?:rue|avenue|boulevard|impasse|chemin|place|allée|quai) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`\b\d+[a-z]?(?:-\d+)? (?:[nsew]{1,2}\.? )?(?:(?!(?:${MEASURED})\b)[\p{L}\d'’.]+ ){1,3}?(?:${STREET})\b(?: (?:${STREET})\b)?\.?`,
     // "at her house 22 willow bend", "is 9 beech grove listed"
-    String.raw`(?<=^|\b(?:at|to|near|from|if|is|does|of|house|home|address|lives?)[,:]? |, )\d{1,5}[a-z]? (?:(?!(?:${MEASURED}|weeks?|months?|years?|percent)\b)[\p{L}'’]+ ){1,2}(?:${ALSO_STREET})\b`,
+    String.raw`(?<=^|\b(?:at|to|near|from|if|for|is|does|of|house|home|address|lives?)[,:]? |, )\d{1,5}[a-z]? (?:(?!(?:${MEASURED}|cubic|weeks?|months?|years?|percent)\b)[\p{L}'’]+ ){1,2}(?:${ALSO_STREET})\b`,
     // "the path at 808 ridgeline", not "bake at 350 degrees"
-    String.raw`(?<=\b(?:at|near) )\d{3,5} (?!(?:${MEASURED}|percent|fahrenheit|celsius|\p{L}+s)\b)\p{L}{4,}(?=[,.?!\n]|$)`,
+    String.raw`(?<=\b(?:at|near) )\d{3,5} (?!(?:${MEASURED}|percent|fahrenheit|celsius|grit|\p{L}+s)\b)\p{L}{4,}(?: (?!(?:${MEASURED})\b)\p{L}+)?(?=[,.?!\n]|$)`,
     // "1803 n juniper"
     String.raw`\b\d{2,5} [nsew]{1,2}\.? (?!(?:${MEASURED})\b)\p{L}{3,}`,
     String.raw`\b[nsew]?\d+ (?:(?:old|us|state) )*(?:highway|hwy|route|county (?:road|rd) [a-z]{1,2}\b|county (?:road|rd))(?: \d+)?\b`,
-    String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de(?:s|l)? )?(?:l[ao]s? )?\p{L}+,? \d+`,
+    String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de[ls]? |d[ao]s? )?(?:l[ao]s? )?\p{L}+,? \d+`,
     String.raw`\b\d+[a-z]?,? (?:rue|avenue|boulevard|place(?! (?:cards?|mats?|names?|settings?))|impasse|chemin|allée|quai|cours) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gracht|gatan|gaten|vej) ?\d+\w?`,
     // "Frau Demirel in der Wolfsschlucht 9"
     String.raw`(?<=(?<!\p{L})(?:frau|herrn?|familie|fam\.) \p{L}+,? )(?:a[mn]|auf|i[mn]|unter|vor|zu[mr])(?: de[mnr])? \p{L}{3,} \d{1,3}[a-z]?\b(?!\.)`,
-    String.raw`(?<=\b(?:at|by|near|off|on) )(?:(?!(?:${MEASURED})\b)[\p{L}\d'’]+ ){1,2}(?:street|road|lane|avenue|terrace|crescent|boulevard|parkway|hollow|drive)\b`,
+    String.raw`(?<=\b(?:at|by|from|near|off|on) )(?:(?!(?:${MEASURED}|flash|hard|test)\b)[\p{L}\d'’]+ ){1,2}(?:street|road|lane|avenue|terrace|crescent|boulevard|parkway|hollow|drive)\b(?: \d{1,5}[a-z]?\b(?! (?:${MEASURED})\b))?`,
     String.raw`\b(?:apt|apartment|unit|suite|flat|rural route|p\.? ?o\.? box)\.? #?\d+\w?\b(?! (?:tons?|btu|kw|bed|bath|room))(?:,? (?:(?!(?:${MEASURED})\b)[\p{L}'’]+ ){1,2}?(?:${STREET}|house|lodge|mansions|towers?)\b)?`,
   ].join('|'),
   'giu',
@@ -57,15 +57,24 @@ const STANDS_ALONE = new RegExp(
 /** The same in a product's name, where "250 Business Cards" are pieces. */
 const AT_NUMBER_IN_NAME =
   /(?<=\b(?:at|near|around) )\d{1,5}[a-z]? (?:[NSEW]\.? )?\p{Lu}\p{Ll}+(?: \p{Lu}\p{Ll}+)?|\b\d{1,5}[a-z]? [NSEW]\. \p{Lu}\p{Ll}+/gu;
-/** What buyers call themselves on marketplaces: "dragon.queen_88". */
-const HANDLE = /(?<![\p{L}\d])@[\p{L}\d][\p{L}\d_.]*|\p{L}[\p{L}\d.]*_[\p{L}\d_.]+/gu;
+/** "jan ostrander 356 whispering pines", "jan, 14 heron cove". "jan 350 wedding invites" are pieces. */
+const BESIDE_SOMEBODY = new RegExp(
+  String.raw`(?<=\0,? )(?!(?:19|20)\d\d )(?:\d{1,5}[a-z]?(?: \p{L}+){1,2} (?:${ALSO_STREET})\b|\d{2,4}[1-46-9](?: (?!(?:${MEASURED})\b)[\p{L}\0]{3,}){2}(?=[,.?!\n]|$))`,
+  'giu',
+);
+/** What buyers call themselves on marketplaces ("dragon.queen_88"), and those who were known and taken out before. */
+const HANDLE = /\[name\]|(?<![\p{L}\d])@[\p{L}\d][\p{L}\d_.]*|\p{L}[\p{L}\d.]*_[\p{L}\d_.]+/gu;
 
 /** What is taken out leaves one of these for each character, so that the words around it stay where they are. */
 export const GONE = { name: '\0', address: '\x01' };
 
+const address = (found: string) => GONE.address.repeat(found.length);
+
+/** The text from which people were taken out, without the house number and street beside them. */
+export const withoutTheirHomes = (text: string): string => text.replace(BESIDE_SOMEBODY, address);
+
 /** The text without where somebody lives, and without what buyers call themselves. */
 export function withoutAddresses(text: string, ofProducts = false): string {
-  const address = (found: string) => GONE.address.repeat(found.length);
   return [
     ABROAD,
     ADDRESS,

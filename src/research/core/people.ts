@@ -1,5 +1,5 @@
 import { plainLetters } from '../../base/core/plain_letters.js';
-import { GONE, withoutAddresses } from './addresses.js';
+import { GONE, withoutAddresses, withoutTheirHomes } from './addresses.js';
 
 /** All know words in small letters, and names without accents. */
 export interface Lexicon {
@@ -111,22 +111,29 @@ export function cluesOf(words: readonly Word[], i: number, isAfterName: boolean)
 
 /**
  * Below nought, as a name that goes out is worse than a word that stays behind, most of all one that people are called.
- * So are products and cities, but these are known.
+ * So are products and cities, but these are known. Beside one half of a name, the other needs least.
  */
-const ENOUGH = { name: -1.6, word: -1, thing: 0 };
+const ENOUGH = { name: -1.6, word: -1, thing: 0, half: -5 };
 
 /** Tells of each word whether it is somebody, or where they live. */
 function arePeople(words: readonly Word[], weights: Weights, ofProducts: boolean): boolean[] {
   let isAfterName = false;
-  return words.map(({ small, kind }, i) => {
-    if (isSign(small)) return (isAfterName = false);
+  const sums: number[] = [];
+  const are = words.map(({ small, kind }, i) => {
+    if (isSign(small)) return (isAfterName = small === GONE.name);
     const sum = cluesOf(words, i, isAfterName).reduce((all, clue) => all + weights[clue]!, 0) / UNIT;
+    sums[i] = sum;
     // Not "Austin", nor "Emily London".
-    const isThing = ofProducts || (/^K(?!F)/.test(kind) && !isAfterName);
-    const enough = isThing ? 'thing' : /^[FLsz]|^KL/.test(kind) ? 'name' : 'word';
+    const isThing = ofProducts || (/^K(?![Fs])/.test(kind) && !isAfterName);
+    const enough = isThing ? 'thing' : /^[FLsz]|^K[Ls]/.test(kind) ? 'name' : 'word';
     isAfterName = OTHER_ALPHABET.test(small) || sum > ENOUGH[enough];
     return isAfterName;
   });
+  if (ofProducts) return are;
+  // A whole name is told by one of its words: "jan mary davis".
+  const leadsTo = (i: number, by: number): boolean =>
+    are[i] || (/^K?[FL]/.test(words[i]?.kind ?? '') && sums[i]! > ENOUGH.half && leadsTo(i + by, by));
+  return are.map((_, i) => leadsTo(i, -1) || leadsTo(i, 1));
 }
 
 /** The text with "[name]" for everybody in it, and "[address]" for where they live. */
@@ -139,5 +146,7 @@ export function withoutPeople(given: string, lexicon: Lexicon, weights: Weights,
     const { from, to } = words[i]!;
     if (isPerson) left = left.slice(0, from) + GONE.name.repeat(to - from) + left.slice(to);
   }
-  return left.replace(/\0+(?:[ .,&'’-]*\0+)*/g, '[name]').replace(/\x01+(?:[ ,]*\x01+)*/g, '[address]');
+  return withoutTheirHomes(left)
+    .replace(/\0+(?:[ .,&'’-]*\0+)*/g, '[name]')
+    .replace(/\x01+(?:[ ,]*\x01+)*/g, '[address]');
 }
