@@ -1,5 +1,5 @@
 import { dayKey } from '../../base/core/dates.js';
-import type { ShopBook } from '../core/book.js';
+import type { ShopBook, ShopOrder } from '../core/book.js';
 import type { ShopPrinter, ShopState } from '../core/channels.js';
 import { FEE_DEFAULTS } from '../core/fees.js';
 import { doubtsOf } from '../core/joined_order.js';
@@ -62,8 +62,8 @@ export async function shopState(shop: Shop, printers: ShopPrinter[]): Promise<Sh
 
 /** Where there are too many cards, shipped ones give way first: an order that still has work must not vanish. */
 function onBoard(orders: ShopBook['orders'], now: number): ShopBook['orders'] {
-  const isOver = (order: ShopBook['orders'][number]) => isShipped(order.status) && !isToPrint(order);
-  const isOld = ({ history, added, cameIn = added }: ShopBook['orders'][number]) =>
+  const isOver = (order: ShopOrder) => isShipped(order.status) && !isToPrint(order);
+  const isOld = ({ history, added, cameIn = added }: ShopOrder) =>
     now - Math.max(history.at(-1)?.at ?? 0, cameIn) >= TWO_WEEKS;
   const cards = orders
     .filter((order) => order.status !== 'cancelled' && !(isOver(order) && isOld(order)))

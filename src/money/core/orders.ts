@@ -54,6 +54,15 @@ export function byDate(a: Dated, b: Dated): number {
   return a.added - b.added || (a.ref < b.ref ? -1 : Number(a.ref > b.ref));
 }
 
+const MOST_NAMED = 10;
+
+/** "#8001, #8002" */
+export const namedOrders = (refs: readonly string[]): string =>
+  refs
+    .slice(0, MOST_NAMED)
+    .map((ref) => `#${ref}`)
+    .join(', ') + (refs.length > MOST_NAMED ? ' and more' : '');
+
 /** The one line of an order whose items its file didn't name. */
 export const summaryLine = (pieces: number): string =>
   `Etsy order (${pieces} item${pieces === 1 ? '' : 's'})`;

@@ -5,7 +5,7 @@ import { fields, text } from '../../../base/core/read.js';
 import type { ImportKind, ImportPreview } from '../../core/channels.js';
 import type { ShopOrder, ShopSettings } from '../../core/book.js';
 import { isFinished, isShipped, isSummaryLine, wantedIn } from '../../core/orders.js';
-import { isHalfPrinted } from '../../core/plates.js';
+import { isHalfPrinted, isOnPrinter } from '../../core/plates.js';
 import { otherCurrency } from '../../core/other_currency.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
 import { hasUsed } from '../orders.js';
@@ -67,7 +67,7 @@ export class Imports {
     const count = { fresh: 0, update: 0, cancelled: 0, codes: 0 };
     const currencies = new Map<string, number>();
     let unnamed = false;
-    const shipped: ShopOrder[] = [];
+    let untaken = 0;
     const early: string[] = [];
     const labeled: string[] = [];
     const others: ShopOrder[] = [];
@@ -84,9 +84,11 @@ export class Imports {
       if (from.date < first) first = from.date;
       const isLabeled = from.status === 'shipped' && (from.shippedOn ?? labelDay) >= labelDay;
       const ships = (known: ShopOrder) => {
-        shipped.push(known);
         if (isHalfPrinted(known.file)) early.push(from.ref);
-        else if (isLabeled && !hasUsed(known)) labeled.push(from.ref);
+        else if (!hasUsed(known)) {
+          if (isLabeled) labeled.push(from.ref);
+          if (needs(book, known).length > 0) untaken++;
+        }
       };
       const old = known.get(numberOf(from));
       if (old) {
@@ -95,8 +97,7 @@ export class Imports {
         const added = missingLines(old, order.clean, kind).length > 0;
         if (kind === 'etsy_orders' || Object.keys(patch).length > 0 || added) count.update++;
         if (status === 'shipped') ships(old);
-        if (status === 'cancelled' && old.file?.plates.some(({ state }) => state === 'printing'))
-          printing.push(from.ref);
+        if (status === 'cancelled' && isOnPrinter(old)) printing.push(from.ref);
         // Who has corrected the note and sent the parcel has answered.
         const isSettled = old.byHand?.includes('note') && isFinished(old.status);
         const told =
@@ -124,9 +125,6 @@ export class Imports {
       else others.push(order.clean);
     }
 
-    const untaken = shipped.filter(
-      (order) => !isHalfPrinted(order.file) && !hasUsed(order) && needs(book, order).length > 0,
-    ).length;
     const range = last ? { from: first, to: last } : null;
     const { money } = shop.sums.of(book);
     return {

@@ -1,15 +1,10 @@
 import { CURRENCIES } from '../../core/moneycalc.js';
+import { namedOrders } from '../../core/orders.js';
 
 /** What the seller should know before the orders come in, because the file and the book together are less than they seem. */
 export const UNNAMED =
   "Etsy's Orders file doesn't say what was sold. Also import the Order Items file for the same dates, so that each order's costs are counted.";
 
-const MOST_NAMED = 10;
-const named = (refs: readonly string[]): string =>
-  refs
-    .slice(0, MOST_NAMED)
-    .map((ref) => `#${ref}`)
-    .join(', ') + (refs.length > MOST_NAMED ? ' and more' : '');
 const orders = (n: number): string => (n === 1 ? '1 order' : `${n} orders`);
 
 /** Nothing is converted: a shop that still counts in dollars would show pounds as dollars. */
@@ -28,7 +23,7 @@ export function stockNotTaken(n: number): string {
 
 /** Canceled on the marketplace, and a printer is at work on it. */
 export const stillPrinted = (refs: readonly string[]): string =>
-  `Canceled in this file, but being printed now: ${named(refs)}. Stop the print at its printer.`;
+  `Canceled in this file, but being printed now: ${namedOrders(refs)}. Stop the print at its printer.`;
 
 /** The marketplaces call an order shipped as soon as its label is bought. */
 export function shippedEarly(refs: readonly string[], isBegun: boolean): string {
@@ -36,9 +31,9 @@ export function shippedEarly(refs: readonly string[], isBegun: boolean): string 
   const [how, step, rest] = isBegun
     ? ['a plate is still unprinted', 'Printing', 'the rest']
     : ['not printed here', 'New', it];
-  return `Shipped in this file, but ${how}: ${named(refs)}. ${goes} to Shipped. If you only bought the label early, move ${it} back to ${step} and print ${rest}.`;
+  return `Shipped in this file, but ${how}: ${namedOrders(refs)}. ${goes} to Shipped. If you only bought the label early, move ${it} back to ${step} and print ${rest}.`;
 }
 
 /** Lines that the book has already are never replaced: the file may be older than what the seller knows. */
 export const otherCodes = (refs: readonly string[]): string =>
-  `This file has another personalization code than your book for ${named(refs)}. Ask your buyer which one is right, and paste it into the order's note (Edit order).`;
+  `This file has another personalization code than your book for ${namedOrders(refs)}. Ask your buyer which one is right, and paste it into the order's note (Edit order).`;

@@ -6,6 +6,7 @@ import { segments } from '../../../base/page/kit/choose.js';
 import { card } from '../../../base/page/kit/places.js';
 import type { ImportPreview } from '../../core/channels.js';
 import { money } from '../../core/moneycalc.js';
+import { namedOrders } from '../../core/orders.js';
 import { openSheet } from '../sheet.js';
 import { arrow } from '../signs.js';
 import { back, own, reload, shop, ST, whileBusy, worked } from '../state.js';
@@ -111,7 +112,6 @@ function notes({ cancelled, range, warnings, missing }: ImportPreview): Drawn {
       : cancelled > 1 &&
         `${cancelled} of the new orders were canceled: they're kept for your records but not counted.`;
   const [is, them] = missing.length === 1 ? ["isn't", 'it'] : ["aren't", 'them'];
-  const numbers = missing.slice(0, 10).map((ref) => `#${ref}`);
   return [
     el('p.hint', { key: 'dates' }, [dates, gone].filter(Boolean).join(' ')),
     warnings.map((words, i) => el('p.notice', { key: `warning${i}` }, words)),
@@ -119,7 +119,7 @@ function notes({ cancelled, range, warnings, missing }: ImportPreview): Drawn {
       el(
         'p.notice',
         { key: 'missing' },
-        `${count(missing.length, 'order')} you imported from an Order Items file ${is} in this Orders file. Etsy leaves canceled orders out, so check ${them} on Etsy: ${numbers.join(', ')}${missing.length > 10 ? ' and more' : ''}.`,
+        `${count(missing.length, 'order')} you imported from an Order Items file ${is} in this Orders file. Etsy leaves canceled orders out, so check ${them} on Etsy: ${namedOrders(missing)}.`,
       ),
   ];
 }
@@ -132,10 +132,7 @@ function sameSales(numbers: readonly string[], isOne: boolean, choose: (isOne: b
     {
       key: 'same',
       title: `${they} the same?`,
-      about: `${named} that you typed by hand ${numbers.length === 1 ? 'has' : 'have'} the number of an order in this file: ${numbers
-        .slice(0, 10)
-        .map((ref) => `#${ref}`)
-        .join(', ')}${numbers.length > 10 ? ' and more' : ''}.`,
+      about: `${named} that you typed by hand ${numbers.length === 1 ? 'has' : 'have'} the number of an order in this file: ${namedOrders(numbers)}.`,
     },
     segments(
       'The same?',
