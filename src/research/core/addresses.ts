@@ -12,7 +12,7 @@ const ADDRESS = new RegExp(
     // "at her house 22 willow bend", "is 9 beech grove listed"
     String.raw`(?<=^|\b(?:at|to|near|from|if|for|is|does|of|house|home|address|lives?)[,:]? |, )\d{1,5}[a-z]? (?:(?!(?:${MEASURED}|cubic|weeks?|months?|years?|percent)\b)[\p{L}'’]+ ){1,2}(?:${ALSO_STREET})\b`,
     // "the path at 808 ridgeline", not "bake at 350 degrees"
-    String.raw`(?<=\b(?:at|near) )\d{3,5} (?!(?:${MEASURED}|percent|fahrenheit|celsius|grit|\p{L}+s)\b)\p{L}{4,}(?: (?!(?:${MEASURED})\b)\p{L}+)?(?=[,.?!\n]|$)`,
+    String.raw`(?<=\b(?:at|near) )(?:\d{3,5}|\d\d(?= \p{L}+ \p{L}+(?<!s)(?:[,.?!\n]|$))) (?!(?:${MEASURED}|percent|degree|fahrenheit|celsius|grit|each|every|noon|\p{L}+s)\b)\p{L}{4,}(?: (?!(?:${MEASURED})\b)\p{L}+)?(?=[,.?!\n]|$)`,
     // "1803 n juniper"
     String.raw`\b\d{2,5} [nsew]{1,2}\.? (?!(?:${MEASURED})\b)\p{L}{3,}`,
     String.raw`\b[nsew]?\d+ (?:(?:old|us|state) )*(?:highway|hwy|route|county (?:road|rd) [a-z]{1,2}\b|county (?:road|rd))(?: \d+)?\b`,

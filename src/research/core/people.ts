@@ -74,10 +74,12 @@ function numberOf(clue: string): number {
 const EDGE = { small: '.', kind: '.' };
 
 /** What speaks for or against a word being somebody: itself, and its neighbors as words and as kinds of words. */
-export function cluesOf(words: readonly Word[], i: number, isAfterName: boolean): number[] {
+export function cluesOf(words: readonly Word[], i: number, isAfterPerson: boolean): number[] {
   const at = (by: number) => words[i + by] ?? EDGE;
   const [b3, b2, b1, word, a1, a2] = [at(-3), at(-2), at(-1), at(0), at(1), at(2)];
   const me = word.kind;
+  // Not in "jan's rose".
+  const isAfterName = isAfterPerson && !b1.kind.includes('’');
   const ending = /(?:ed|ing|s|ly|er|en|e|t)$/.exec(a1.small)?.[0] ?? '';
   return [
     '',
@@ -130,9 +132,13 @@ function arePeople(words: readonly Word[], weights: Weights, ofProducts: boolean
     return isAfterName;
   });
   if (ofProducts) return are;
-  // A whole name is told by one of its words: "jan mary davis".
+  // "jan mary davis" is told by one of the names, or by two that are likely together. "jan's rose" is no name.
+  const isName = (i: number) => /^K?[FL]/.test(words[i]?.kind ?? '') && sums[i]! > ENOUGH.half;
+  const isOwner = (i: number) => words[i]?.kind.includes('’');
+  const areTwo = (i: number) =>
+    isName(i) && isName(i + 1) && !isOwner(i) && sums[i]! + sums[i + 1]! > ENOUGH.half;
   const leadsTo = (i: number, by: number): boolean =>
-    are[i] || (/^K?[FL]/.test(words[i]?.kind ?? '') && sums[i]! > ENOUGH.half && leadsTo(i + by, by));
+    are[i] || areTwo(i) || (isName(i) && !isOwner(Math.min(i, i + by)) && leadsTo(i + by, by));
   return are.map((_, i) => leadsTo(i, -1) || leadsTo(i, 1));
 }
 
