@@ -239,6 +239,7 @@ it('leaves a city that a buyer is called like', () => {
 it('leaves products their names', () => {
   const ask = (question: string) => asked({ question, products: true });
   expect(ask('Rose Vase, Flexi Rex and Kuromi Keychain')).toBe('Rose Vase, Flexi Rex and Kuromi Keychain');
+  expect(ask('Rose Vase for Emma Davis')).toBe('Rose Vase');
   expect(ask('250 Business Cards')).toBe('250 Business Cards');
   expect(ask('name sign for Thandiwe')).toBe('name sign');
   expect(ask('house sign, 417 N. Sycamore')).toBe('house sign,');

@@ -131,12 +131,11 @@ function arePeople(words: readonly Word[], weights: Weights, ofProducts: boolean
     isAfterName = OTHER_ALPHABET.test(small) || sum > ENOUGH[enough];
     return isAfterName;
   });
-  if (ofProducts) return are;
   // "jan mary davis" is told by one of the names, or by two that are likely together. "jan's rose" is no name.
   const isName = (i: number) => /^K?[FL]/.test(words[i]?.kind ?? '') && sums[i]! > ENOUGH.half;
   const isOwner = (i: number) => words[i]?.kind.includes('’');
   const areTwo = (i: number) =>
-    isName(i) && isName(i + 1) && !isOwner(i) && sums[i]! + sums[i + 1]! > ENOUGH.half;
+    !ofProducts && isName(i) && isName(i + 1) && !isOwner(i) && sums[i]! + sums[i + 1]! > ENOUGH.half;
   const leadsTo = (i: number, by: number): boolean =>
     are[i] || areTwo(i) || (isName(i) && !isOwner(Math.min(i, i + by)) && leadsTo(i + by, by));
   return are.map((_, i) => leadsTo(i, -1) || leadsTo(i, 1));
