@@ -10,8 +10,7 @@ import type { Size } from '../../models/core/model.js';
 import { colorCount, readObjParts } from '../core/color_obj.js';
 import { readStl } from '../core/stl.js';
 import { ontoPlates } from '../core/on_plate.js';
-import type { PrintModel } from '../core/print_model.js';
-import { printModel } from '../core/print_model.js';
+import { printModel, type PrintModel } from '../core/print_model.js';
 import { COMPONENTS, MODEL, modelTo3mf, RANGES, type Form } from '../core/threemf.js';
 import { read3mf } from '../core/threemf_reader.js';
 
@@ -43,8 +42,6 @@ interface Made {
   /** How many plates its things take. */
   plates?: number;
 }
-
-export const handoffBytes = (job: HandoffJob): Buffer => made(job).bytes;
 
 function made(job: HandoffJob): Made {
   const { stl, obj, mtl, parts = [], threemf, apart, bed = ENDLESS, form = 'components', title } = job;

@@ -162,18 +162,14 @@ async function fromEditor(
     return { file: stl };
   }
   const { parts, apart } = await session.exportStl(base, ops, stl, only, { colors: true });
-  const plain = handoffExt(slicer, !parts && !apart) === 'stl' && !(await holdsSpread(stl, bed));
-  const ext = plain ? 'stl' : '3mf';
-  const file = stl.replace(/stl$/, ext);
+  if (handoffExt(slicer, !parts && !apart) === 'stl' && !(await holdsSpread(stl, bed))) return { file: stl };
+  const file = stl.replace(/stl$/, '3mf');
+  const job = { ...(parts ? { parts } : { stl }), apart, bed, title, form: formFor(slicer) };
   try {
     // The editor waits for it too, so that its Stop ends all of it.
-    if (!plain) {
-      const job = { ...(parts ? { parts } : { stl }), apart, bed, title, form: formFor(slicer) };
-      return { file, plates: await session.stoppable((signal) => to3mfFile(job, file, signal)) };
-    }
-    return { file };
+    return { file, plates: await session.stoppable((signal) => to3mfFile(job, file, signal)) };
   } finally {
-    for (const left of [...(parts ?? []).map((part) => part.file), ...(ext === '3mf' ? [stl] : [])])
+    for (const left of [...(parts ?? []).map((part) => part.file), stl])
       await rm(left, { force: true }).catch(() => {});
   }
 }

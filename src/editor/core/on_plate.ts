@@ -1,7 +1,7 @@
 import type { Size } from '../../models/core/model.js';
 import type { TriList } from './mesh.js';
 import type { PrintModel, PrintPart, PrintThing } from './print_model.js';
-import { shadowsOf } from './side_by_side.js';
+import { around, shadowsOf, type Around, type Flat } from './side_by_side.js';
 
 /** Between two pieces, with room for a brim around each. */
 const GAP = 8;
@@ -13,7 +13,6 @@ interface Spot {
 }
 /** From the left front corner to the right back one. */
 type Room = [x0: number, y0: number, x1: number, y1: number];
-type Flat = readonly [wide: number, deep: number];
 
 /**
  * The left front corners of things of these sizes, the largest first, each where it leaves the least beside it. `among`: only
@@ -58,11 +57,6 @@ export function onePlate(
     );
   }
   return spots;
-}
-
-interface Around {
-  low: Flat;
-  size: Flat;
 }
 
 /** Corners as x, y, z, put where the spot says. */
@@ -123,18 +117,6 @@ const SLACK = 0.01;
 const isOn = ([wide, deep]: Flat, { size }: Around) => size[0] <= wide + SLACK && size[1] <= deep + SLACK;
 
 const aroundParts = (parts: readonly PrintPart[]) => around(parts.map(({ verts }) => verts));
-
-export function around(lists: readonly (Float32Array | Float64Array)[]): Around {
-  const low: [number, number] = [Infinity, Infinity];
-  const high = [-Infinity, -Infinity];
-  for (const verts of lists)
-    for (let i = 0; i < verts.length; i += 3)
-      for (let axis = 0; axis < 2; axis++) {
-        low[axis] = Math.min(low[axis], verts[i + axis]);
-        high[axis] = Math.max(high[axis], verts[i + axis]);
-      }
-  return { low, size: [Math.max(0, high[0] - low[0]), Math.max(0, high[1] - low[1])] };
-}
 
 /** Its loose things, each with its own share of the parts. */
 function looseOf({ name, parts }: PrintThing): PrintThing[] {

@@ -3,6 +3,26 @@ import type { TriList } from './mesh.js';
 /** In millimetres. */
 const WIDEST = 3000;
 
+export type Flat = readonly [wide: number, deep: number];
+
+/** What corners take of the plate. */
+export interface Around {
+  low: Flat;
+  size: Flat;
+}
+
+export function around(lists: readonly (Float32Array | Float64Array)[]): Around {
+  const low: [number, number] = [Infinity, Infinity];
+  const high = [-Infinity, -Infinity];
+  for (const verts of lists)
+    for (let i = 0; i < verts.length; i += 3)
+      for (let axis = 0; axis < 2; axis++) {
+        low[axis] = Math.min(low[axis], verts[i + axis]);
+        high[axis] = Math.max(high[axis], verts[i + axis]);
+      }
+  return { low, size: [Math.max(0, high[0] - low[0]), Math.max(0, high[1] - low[1])] };
+}
+
 /**
  * Which triangles are one thing, of all that lie on the plate in any order: `at` answers a number for the place of a corner.
  * What a millimetre's raster of their shadows parts is loose: all that lies 2 mm apart.
@@ -11,19 +31,12 @@ export function shadowsOf(lists: readonly TriList[]): {
   count: number;
   at: (x: number, y: number) => number;
 } {
-  const low = [Infinity, Infinity];
-  const high = [-Infinity, -Infinity];
-  for (const f of lists)
-    for (let i = 0; i < f.length; i += 3)
-      for (let axis = 0; axis < 2; axis++) {
-        low[axis] = Math.min(low[axis], f[i + axis]);
-        high[axis] = Math.max(high[axis], f[i + axis]);
-      }
-  if (!(Math.max(high[0] - low[0], high[1] - low[1]) < WIDEST)) return { count: 1, at: () => 0 };
+  const { low, size } = around(lists);
+  if (!(Math.max(...size) < WIDEST)) return { count: 1, at: () => 0 };
   // An empty cell all around spares looking for the edge.
   const place = (value: number, axis: number) => value - low[axis] + 1;
-  const wide = Math.floor(place(high[0], 0)) + 2;
-  const cells = new Int32Array(wide * (Math.floor(place(high[1], 1)) + 2));
+  const [wide, deep] = size.map((mm) => Math.floor(mm + 1) + 2);
+  const cells = new Int32Array(wide * deep);
   for (const f of lists) for (let i = 0; i < f.length; i += 9) shade(f, i, place, cells, wide);
   const count = numbered(cells, wide);
   return { count, at: (x, y) => cells[Math.floor(place(y, 1)) * wide + Math.floor(place(x, 0))] - 1 };

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, onTestFinished, test } from 'vitest';
 import { zip } from '../../base/back/zip.js';
-import { handoffBytes } from '../../editor/back/handoff.js';
+import { convert } from '../../editor/back/handoff.js';
 import { readMesh, type ScenePart } from '../../editor/core/contract.js';
 import { printModel } from '../../editor/core/print_model.js';
 import { readStl } from '../../editor/core/stl.js';
@@ -315,7 +315,7 @@ test("opens the owner's files in their own units and finishes them in millimetre
   await send('glb', { path: file('own.glb') });
   await send('stl', { path: file('own.stl') });
   await send('obj', { path: file('own.obj') });
-  writeFileSync(file('own.3mf'), handoffBytes({ stl: file('own.stl'), title: 'Mine' }));
+  convert({ stl: file('own.stl'), title: 'Mine', outPath: file('own.3mf') });
   const sizes = { glb: [0.06, 0.03, 0.04], '3mf': [60, 30, 40], stl: [60, 30, 40], obj: [60, 30, 40] };
   for (const [fmt, size] of Object.entries(sizes)) {
     const reply = await send('user_import', { path: file(`own.${fmt}`), fmt, name: 'Mine' });

@@ -1,8 +1,8 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { joined } from '../../editor/core/filaments.js';
 import type { TriList } from '../../editor/core/mesh.js';
-import { around, moved, onePlate } from '../../editor/core/on_plate.js';
-import { sideBySide } from '../../editor/core/side_by_side.js';
+import { moved, onePlate } from '../../editor/core/on_plate.js';
+import { around, sideBySide } from '../../editor/core/side_by_side.js';
 import { readStl, stlBytes } from '../../editor/core/stl.js';
 import type { Size } from '../../models/core/model.js';
 import { UserError } from './user_error.js';
