@@ -1,3 +1,4 @@
+import { series } from '../../base/core/listed.js';
 import type { Shape } from './pictures.js';
 
 /** One model, with its estimated price in US dollars per million tokens, input and output. */
@@ -262,7 +263,7 @@ export function whoCan(can: (one: Provider) => unknown): ProviderId[] {
 /** Services as a sentence lists them: "Claude, ChatGPT or Gemini". */
 export function namesOf(ids: readonly ProviderId[], last: 'or' | 'and' = 'or'): string {
   const names = ids.map((id) => PROV[id].label);
-  return names.length > 1 ? `${names.slice(0, -1).join(', ')} ${last} ${names.at(-1)}` : (names[0] ?? '');
+  return series(names, last);
 }
 
 export const WITH_EYES = namesOf(whoCan(({ img }) => img));

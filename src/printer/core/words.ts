@@ -1,3 +1,4 @@
+import { series } from '../../base/core/listed.js';
 import type { PrinterKind, PrinterStatus } from './channels.js';
 import type { SliceNeed } from './needs.js';
 import { KINDS, shortName } from './tables.js';
@@ -5,7 +6,7 @@ import { KINDS, shortName } from './tables.js';
 export const kindName = (kind: PrinterKind): string => shortName(KINDS[kind].name);
 
 const REACHED = Object.values(KINDS).map(({ name }) => shortName(name));
-export const WHICH_WORK = `${REACHED.slice(0, -1).join(', ')} and ${REACHED.at(-1)} printers on your home network work.`;
+export const WHICH_WORK = `${series(REACHED, 'and')} printers on your home network work.`;
 
 interface NeedWords {
   title: string;
