@@ -5,12 +5,13 @@ import { printable } from '../../../printer/page/api.js';
 import { fitOn, looseIn, misfit, tooLarge, type Laid } from '../../core/fit.js';
 import { needsOfParts, triangles } from '../../core/needs.js';
 import type { Part } from '../../core/parts.js';
-import { bounds, together, type Box } from '../../core/place.js';
+import { together, type Box } from '../../core/place.js';
 import { things } from '../../core/section.js';
 import { step } from '../actions.js';
 import { toEdit } from '../new_models.js';
 import { openPanel, redraw, say, shop } from '../shop.js';
 import { askTooLarge } from '../slicer.js';
+import { boundsOf } from '../view/caches.js';
 import { choices, ownPrinter } from './preset.js';
 import { printedParts } from './print_file.js';
 
@@ -53,7 +54,7 @@ export function printableNow(): Printable {
 export function whatIsLarge(): string {
   const all = printedParts();
   const { bed } = ownPrinter();
-  const large = all.filter(({ surface, matrix }) => fitOn(bed, [bounds(surface.places, matrix)]).over);
+  const large = all.filter(({ surface, matrix }) => fitOn(bed, [boundsOf(surface, matrix)]).over);
   if (!large.length || large.length === all.length) return '';
   if (large.length > 1) return `${large.length} parts are`;
   return `${'record' in large[0] ? large[0].record.name : large[0].name} is`;
