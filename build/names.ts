@@ -1,5 +1,5 @@
 // Learns from sentences how to tell people from things that are called like them, for what look-ups leave out:
-// `node build/run.mjs names`. In names/sentences.txt "{jack}" is somebody, "[jack russell]" isn't, and "…" stands for
+// `npm run names`. In names/sentences.txt "{jack}" is somebody, "[jack russell]" isn't, and "…" stands for
 // any question. A look-up that goes wrong is mended there, by a few sentences of its kind.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';

@@ -188,6 +188,10 @@ it.each([
     '¿Cuánto cuesta una Vespa Primavera? La casa está en [address], Sevilla',
   ],
   [
+    'what does a porch cost at 1217 e 63rd? y cuánto en la calle 8 numero 215, o en la calle 5',
+    'what does a porch cost at [address]? y cuánto en la [address], o en la calle 5',
+  ],
+  [
     '¿Cuánto cuesta una cerca de madera? Es para Lucía Fernández, Calle Mayor 12',
     '¿Cuánto cuesta una cerca de madera? Es para [name], [address]',
   ],

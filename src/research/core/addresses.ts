@@ -13,10 +13,10 @@ const ADDRESS = new RegExp(
     String.raw`(?<=^|\b(?:at|to|near|from|if|for|is|does|of|house|home|address|lives?)[,:]? |, )\d{1,5}[a-z]? (?:(?!(?:${MEASURED}|cubic|weeks?|months?|years?|percent)\b)[\p{L}'’]+ ){1,2}(?:${ALSO_STREET})\b`,
     // "the path at 808 ridgeline", not "bake at 350 degrees"
     String.raw`(?<=\b(?:at|near) )(?:\d{3,5}|\d\d(?= \p{L}+ \p{L}+(?<!s)(?:[,.?!\n]|$))) (?!(?:${MEASURED}|percent|degree|fahrenheit|celsius|grit|each|every|noon|\p{L}+s)\b)\p{L}{4,}(?: (?!(?:${MEASURED})\b)\p{L}+)?(?=[,.?!\n]|$)`,
-    // "1803 n juniper"
-    String.raw`\b\d{2,5} [nsew]{1,2}\.? (?!(?:${MEASURED})\b)\p{L}{3,}`,
+    // "1803 n juniper", "1217 e 63rd"
+    String.raw`\b\d{2,5} [nsew]{1,2}\.? (?:(?!(?:${MEASURED})\b)\p{L}{3,}|\d+(?:st|nd|rd|th)\b)`,
     String.raw`\b[nsew]?\d+ (?:(?:old|us|state) )*(?:highway|hwy|route|county (?:road|rd) [a-z]{1,2}\b|county (?:road|rd))(?: \d+)?\b`,
-    String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de[ls]? |d[ao]s? )?(?:l[ao]s? )?\p{L}+,? \d+`,
+    String.raw`(?:\b\d+[a-z]?,? )?\b(?:rue|calle|viale|avenida|rua|ulica|ul\.) (?:de[ls]? |d[ao]s? )?(?:l[ao]s? )?(?:\p{L}+|\d+),? (?:(?:n[uú]mero|nr?[.º°]|#) ?)?\d+`,
     String.raw`\b\d+[a-z]?,? (?:rue|avenue|boulevard|place(?! (?:cards?|mats?|names?|settings?))|impasse|chemin|allée|quai|cours) [\p{L}'’ -]+?(?=[,.?!\n]|$)`,
     String.raw`(?<!\p{L})\p{L}+(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|straat|laan|gracht|gatan|gaten|vej) ?\d+\w?`,
     // "Frau Demirel in der Wolfsschlucht 9"

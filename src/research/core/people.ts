@@ -12,7 +12,7 @@ export interface Lexicon {
   things: ReadonlySet<string>;
 }
 
-/** What each clue tells for or against a name. `node build/run.mjs names` learns it from sentences. */
+/** What each clue tells for or against a name. `npm run names` learns it from sentences. */
 export type Weights = Readonly<ArrayLike<number>>;
 /** So many clues are told apart. */
 export const CLUES = 1 << 17;
