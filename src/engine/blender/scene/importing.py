@@ -193,12 +193,10 @@ def by_corners(mesh):
         return
     values = np.empty(len(layer.data) * 4, np.float32)
     layer.data.foreach_get('color', values)
-    corners = np.empty(len(mesh.loops), np.int32)
-    mesh.loops.foreach_get('vertex_index', corners)
     while mesh.color_attributes:
         mesh.color_attributes.remove(mesh.color_attributes[0])
     layer = mesh.color_attributes.new('tint', 'FLOAT_COLOR', 'CORNER')
-    layer.data.foreach_set('color', values.reshape(-1, 4)[corners].ravel())
+    layer.data.foreach_set('color', values.reshape(-1, 4)[surface.read(mesh).corners].ravel())
 
 
 def tints_of(mesh, shape):

@@ -9,6 +9,7 @@ import time
 import xml.etree.ElementTree as tree
 
 import numpy as np
+from figure.color import mixed
 from kit import work
 from kit.outline import rect_between, stroke
 from kit.plane import borders, inside, neighbours, segments, splinters, triangulate, unsplintered, winding
@@ -229,7 +230,7 @@ class Reader:
                     if inside(at[None], self.found[k][1])[0]:
                         below = self.found[k][0]
                         break
-                self.found[i] = blended(c, below), region
+                self.found[i] = mixed(below, c, int(c[7:], 16) / 255), region
 
     def look(self, e, above):
         out = {k: above[k] for k in INHERITED if k in above}
@@ -510,12 +511,6 @@ def shade(c, share=1.0):
     """A colour that is only so solid, as style sheets write it; None for one that can't be seen."""
     share *= int(c[7:] or 'ff', 16) / 255
     return None if share < 0.05 else c[:7] if share > 0.98 else f'{c[:7]}{round(share * 255):02x}'
-
-
-def blended(c, below):
-    over, under = (np.array([*bytes.fromhex(tint[1:7])], float) for tint in (c, below))
-    share = int(c[7:], 16) / 255
-    return '#' + ''.join(f'{round(v):02x}' for v in over * share + under * (1 - share))
 
 
 def middle(region):
