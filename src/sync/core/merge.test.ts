@@ -63,6 +63,22 @@ test.each<[string, string, Rec | null, Rec | null, Rec | null, Rec | null]>([
     { refills: { b: 9 } },
     { refills: { a: 9, b: 9 } },
   ],
+  [
+    'one more name on each',
+    'products/pd',
+    { match: ['Cup'] },
+    { match: ['Cup', 'Mug'] },
+    { match: ['Cup', 'Beaker'] },
+    { match: ['Cup', 'Beaker', 'Mug'] },
+  ],
+  [
+    'a name taken out here, one more there',
+    'products/pd',
+    { match: ['Cup', 'Mug'] },
+    { match: ['Cup'] },
+    { match: ['Cup', 'Mug', 'Jar'] },
+    { match: ['Cup', 'Mug', 'Jar'] },
+  ],
   ['counted alike on both', 'parts/pa', { counted: 50 }, { counted: 20 }, { counted: 20 }, { counted: 20 }],
   [
     'an agent with another job on each',

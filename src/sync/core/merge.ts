@@ -1,3 +1,4 @@
+import { list, text } from '../../base/core/read.js';
 import type { Json } from '../../base/core/result.js';
 import { joined } from '../../money/core/joined_order.js';
 import { membersOfResult } from '../../office/core/result_members.js';
@@ -103,7 +104,16 @@ function settle(
   field: string,
   mine: Json | undefined,
   theirs: Json | undefined,
-): number | undefined {
+): Json | undefined {
+  if (kind === 'products' && field === 'match')
+    return withAdded(list(mine).map(text), list(theirs).map(text));
   if (LATEST[kind] !== field || typeof mine !== 'number' || typeof theirs !== 'number') return undefined;
   return Math.max(mine, theirs);
+}
+
+/** What a product is also sold as: both computers go through the same new orders. Undefined where one took a name out. */
+function withAdded(mine: string[], theirs: string[]): string[] | undefined {
+  const from = mine.findIndex((name, place) => name !== theirs[place]);
+  if (from < 0 || from >= theirs.length) return undefined;
+  return [...theirs, ...mine.slice(from).filter((name) => !theirs.includes(name))];
 }
