@@ -145,18 +145,23 @@ def _into(t, normal, flat, count):
     way = np.zeros((count, 3))
     for i in range(3):
         np.add.at(way, t[:, i], -normal)
+    told = flat.any(1)
+    t, flat = t[told], flat[told]
+    left, side = t, flat
     for _ in range(ROUNDS):
         way = way / np.maximum(np.linalg.norm(way, axis=1, keepdims=True), 1e-12)
-        into = -np.einsum('ik,ijk->ij', flat, way[t])
-        short = np.where(flat.any(1)[:, None], np.maximum(ASLANT - into, 0), 0)
+        short = np.maximum(ASLANT + np.einsum('ik,ijk->ij', side, way[left]), 0)
         if not short.any():
             break
         for i in range(3):
-            np.add.at(way, t[:, i], -flat * short[:, i : i + 1])
+            np.add.at(way, left[:, i], -side * short[:, i : i + 1])
+        # Most points are done at once: all faces in each round would take seconds.
+        again = np.isin(left, left[short > 0]).any(1)
+        left, side = left[again], side[again]
     way /= np.maximum(np.linalg.norm(way, axis=1, keepdims=True), 1e-12)
     steep = np.ones(len(way))
     for i in range(3):
-        np.minimum.at(steep, t[:, i], np.where(flat.any(1), -(flat * way[t[:, i]]).sum(1), 1))
+        np.minimum.at(steep, t[:, i], -(flat * way[t[:, i]]).sum(1))
     return way, steep
 
 
