@@ -52,6 +52,16 @@ test('a figure picked alone prints with all it wears, and no adjustable change b
   await first.apply({ op: 'mod_add', id, kind: 'smooth' });
 });
 
+test('a toddler who sits there in sports clothes is cut into closed pieces', async () => {
+  await first.send('parts_starter', { starter: 'body_toddler' });
+  const { id } = (await first.apply()).parts[0]!;
+  await first.apply({ op: 'dress', id, outfit: 'sporty', colors: [] }, { op: 'pose', id, pose: 'sit' });
+  const { low, size } = await first.printed();
+  const at = [0, 0, low[2]! + 0.45 * size[2]!];
+  await first.apply({ op: 'cut', at, normal: [0, 0, 1], join: 'pegs' });
+  expect((await first.printed()).open).toBe(0);
+});
+
 test('a saved figure can be dressed and posed in another engine', async () => {
   await first.send('parts_starter', { starter: 'body_child' });
   const [figure] = (await first.apply()).parts;

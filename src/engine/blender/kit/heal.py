@@ -35,31 +35,30 @@ def without_scraps(faces, n):
     """Drops faces without area and pairs that lie on each other back to back."""
     a, b, c = faces.T
     faces = faces[(a != b) & (b != c) & (c != a)]
-    return np.delete(faces, back_to_back(faces, n), 0)
+    return np.delete(faces, doubles(faces, n)[0], 0)
 
 
-def back_to_back(faces, n):
-    """The numbers of triangles that lie on each other in pairs and hold nothing."""
-    rank = np.sort(faces, 1).astype(np.int64)
-    key = (rank[:, 0] * n + rank[:, 1]) * n + rank[:, 2] if n < 2_000_000 else None
-    if key is None:
-        return []
+def doubles(faces, n):
+    """Of faces with the same corners (all of as many): the numbers of pairs back to back, which hold nothing, and of those
+    left over that look the same way as another."""
+    # Sums of large random numbers: only faces with the same corners have the same one.
+    key = np.random.default_rng(1).integers(1 << 62, size=n)[faces].sum(1)
     order = np.argsort(key)
     double = np.nonzero(key[order][1:] == key[order][:-1])[0]
-    if not len(double):
-        return []
-    drop = set()
     groups = {}
     for i in double.tolist():
         groups.setdefault(int(key[order[i]]), set()).update((int(order[i]), int(order[i + 1])))
+    gone, again = [], []
     for group in groups.values():
         ways = {True: [], False: []}
         for f in sorted(group):
-            x, y, z = faces[f].tolist()
-            ways[(x < y) + (y < z) + (z < x) == 2].append(f)
-        for f, g in zip(ways[True], ways[False]):
-            drop |= {f, g}
-    return sorted(drop)
+            ring = faces[f].tolist()
+            first = ring.index(min(ring))
+            ways[ring[first - 1] > ring[first + 1 - len(ring)]].append(f)
+        pairs = min(map(len, ways.values()))
+        gone += ways[True][:pairs] + ways[False][:pairs]
+        again += (ways[True][pairs:] + ways[False][pairs:])[1:]
+    return gone, again
 
 
 def unpinched(points, faces):

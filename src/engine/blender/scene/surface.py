@@ -9,7 +9,7 @@ from math import radians
 import bpy
 import numpy as np
 from kit.body import Body
-from kit.heal import back_to_back, healed, renumbered
+from kit.heal import doubles, healed, renumbered
 
 SHARP = 35
 """Edges steeper than this many degrees are drawn hard."""
@@ -271,14 +271,33 @@ def _mesh(surface, name):
 
 
 def _unfolded(surface):
-    """Of two triangles back to back Blender keeps one, which tears the solid open: both go."""
-    three = np.flatnonzero(surface.sizes == 3)
-    gone = back_to_back(surface.corners[surface.starts()[three][:, None] + [0, 1, 2]], len(surface.points))
-    if not len(gone):
-        return surface
+    """Of two faces with the same corners Blender keeps one, which tears the solid open. Back to back both go; where they
+    look the same way, one gets a point in its middle."""
+    points, starts = surface.points, surface.starts()
     keep = np.ones(len(surface.sizes), bool)
-    keep[three[gone]] = False
-    return surface.faces_kept(keep, False)
+    fans = []
+    for size in np.unique(surface.sizes):
+        alike = np.flatnonzero(surface.sizes == size)
+        corners = surface.corners[starts[alike][:, None] + np.arange(size)]
+        gone, again = doubles(corners, len(points))
+        keep[alike[gone + again]] = False
+        for i in again:
+            middle = np.full(size, len(points) + len(fans))
+            fan = np.stack([corners[i], np.roll(corners[i], -1), middle], 1)
+            fans.append((points[corners[i]].mean(0), fan, np.full(size, surface.colors[alike[i]])))
+    if keep.all():
+        return surface
+    left = surface.faces_kept(keep, False)
+    if not fans:
+        return left
+    middles, triangles, colors = zip(*fans)
+    added = from_triangles([], np.concatenate(triangles), np.concatenate(colors))
+    return Surface(
+        np.concatenate([points, middles]),
+        np.concatenate([left.corners, added.corners]),
+        np.concatenate([left.sizes, added.sizes]),
+        np.concatenate([left.colors, added.colors]),
+    )
 
 
 def write(surface, name='part'):
