@@ -52,6 +52,18 @@ describe('an Image to SVG job', () => {
     expect((await sharp(made.preview).metadata()).width).toBe(1000);
   });
 
+  it("takes none of a JPG's flecks on a navy background for a color", async () => {
+    const line = (at: string) =>
+      `<path transform="${at}" d="M0 40V0l20 26L40 0v40M60 0v40h26M110 0h26M123 0v40M160 20h30M220 40l20-40 20 40M290 0v40h28M350 0v40M380 40V0l26 40V0" stroke="#fca311" stroke-width="7"/>`;
+    const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 500 250" fill="none"><rect width="500" height="250" fill="#14213d"/>
+      <path d="M50 110V30l70 80V30M170 30v80h60M260 110l40-80 40 80M380 30h80M420 30v80" stroke="#fff" stroke-width="18"/>
+      ${line('translate(40 160)')}${line('translate(40 205) scale(.6)')}</svg>`;
+    const image = join(dir, 'navy.jpg');
+    await sharp(Buffer.from(drawn)).jpeg({ quality: 75 }).toFile(image);
+    const made = await make(null, { image }, tempDir(), job(), deps);
+    expect(made.summary).toContain('2 colors: white, ');
+  });
+
   it('ends at once when stopped, and after its time', async () => {
     const stopped = job();
     stopped.say = (text) => {

@@ -11,6 +11,8 @@ const SAMPLES = 60_000;
 const ROUNDS = 12;
 /** A colour on the way between its two neighbours, this near the straight line, is only their blurred edge. */
 const FRINGE = 12;
+/** On a dark or strong background a JPG's flecks are as far from its colour. */
+const FLECKS = 20;
 
 /** Evenly spread numbers from 0 to below 1, the same for the same seed. */
 export function rng(seed: number): () => number {
@@ -223,9 +225,10 @@ function merge(
     } else {
       const isFringe = (k: number): boolean => {
         // Crumbs that a JPG leaves on the paper around the design.
-        if (background && d2(centres, k * 3, background, 0) < SAME * SAME && edge[k] * 8 > sizes[k])
-          return true;
+        const away = background ? Math.sqrt(d2(centres, k * 3, background, 0)) : Infinity;
+        if (away < SAME && edge[k] * 8 > sizes[k]) return true;
         if (edge[k] * 2 <= sizes[k]) return false;
+        if (away < FLECKS) return true;
         const touched = [...living, ...(background ? [BG] : [])]
           .filter((other) => other !== k && pairs[k * 256 + other] > 0)
           .sort((a, b) => pairs[k * 256 + b] - pairs[k * 256 + a] || a - b);
