@@ -447,7 +447,9 @@ def tiered_spice_drawer_insert(p):
     look={'tilt': 16, 'turn': -20},
 )
 def bin_lip_pantry_labels(p):
-    l, h = p.long, p.long * 0.4
+    # Their round ends reach beyond the plate.
+    l = p.long / 1.128
+    h = l * 0.4
     parts, labels = [], []
     for name in p.names:
         plate = union(rect(l, h, h * 0.3), both(move(circle(h * 0.16), l / 2, 0)))
