@@ -263,6 +263,17 @@ test('a JPG of a colored logo gives the same pieces as its PNG', async () => {
   expect(done.map(({ reply }) => /\d+ pieces?/.exec(reply.summary!)![0])).toEqual(['1 piece', '1 piece']);
 });
 
+test("a sign of a small JPG has its logo's colors alone, without the flecks around them", async () => {
+  const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 200"><rect width="400" height="200" fill="#14213d"/>
+    <path d="M40 90V30l50 60V30M130 30v60h40M200 90l30-60 30 60M300 30h50M325 30v60" stroke="#fff" stroke-width="14" fill="none"/>
+    <path d="M40 165v-30l15 20 15-20v30M95 135v30h20M140 135h20M150 135v30M185 150h25M235 165l15-30 15 30M290 135v30h22M340 135v30" stroke="#fca311" stroke-width="6" fill="none"/></svg>`;
+  const image = join(folder, 'website.jpg');
+  await sharp(Buffer.from(drawn)).jpeg({ quality: 75 }).toFile(image);
+  const [sign] = await made([['logo_maker', { kind: 'sign', image, base_color: '#14213d' }]]);
+  const print = unzipEntry(await readFile(sign!.reply.files![0]!.path), '3D/3dmodel.model', 1e8)!;
+  expect(String(print).match(/displaycolor/g)).toHaveLength(3);
+});
+
 test('a phone reads the code from a photo of the sign', async () => {
   const quality = { scale: 1, samples: 1 };
   const [sign] = await made(

@@ -41,6 +41,9 @@ def seen(rgba, size, blur, threshold, invert, colored, clean):
         far = rgba[..., 3] if clear else np.abs(rgba[..., :3] - paper).max(2)
         rgba = cropped(rgba, blurred(far, 1), colored and not clear)
     small = resized(rgba, size)
+    # How many of its pixels one of a small picture became.
+    grain = small.shape[1] / rgba.shape[1]
+    wide = max(1, int(grain))
     rgb, alpha = small[..., :3], small[..., 3]
     if threshold:
         height = threshold / 100 - blurred(rgb @ (0.299, 0.587, 0.114), blur)
@@ -50,18 +53,18 @@ def seen(rgba, size, blur, threshold, invert, colored, clean):
         # Its edge alone tells the shape: white and pale parts are meant.
         height = blurred(alpha, blur) - 0.5
     elif colored:
-        height = unlike_paper(np.abs(rgb - paper).max(2), blur)
+        height = unlike_paper(np.abs(rgb - paper).max(2), blur, wide, dirt(rgba[..., :3], paper))
     else:
         far = np.abs(rgb - paper).max(2)
         far = np.clip(far / max(np.percentile(far, 99.5), 0.08), 0, 1)
         height = inked(far, min(max(otsu(far), 0.2), 0.5), blur)
     if not threshold and not colored:
         height = carved(height, rgb, blur)
-    height = clean(-height if invert else height, small.shape[1] / rgba.shape[1])
+    height = clean(-height if invert else height, grain)
     ink = contour(height[::-1], 0, 0, 0, 1.0)
     if not colored or not ink:
         return ink, []
-    return ink, tinted(rgb, paper, height > 0, ink, blur, alpha > 0.9)
+    return ink, tinted(rgb, paper, height > 0, ink, blur, alpha > 0.9, wide)
 
 
 def unlike(rgba):
@@ -112,11 +115,11 @@ def pale_alone(soft, low, cut):
     return np.where(meant, soft - peak[piece] / 2, -1)
 
 
-def unlike_paper(far, blur):
-    """Above 0 for every colour that isn't the paper's own, however pale."""
+def unlike_paper(far, blur, wide, dirt):
+    """Above 0 for every colour that isn't the paper's own, however pale. `wide`: of one pixel of the picture."""
     soft = blurred(far, blur)
-    cut = paper_cut(soft)
-    low, high = widest(soft, 2, np.minimum), widest(soft, 2, np.maximum)
+    cut = max(paper_cut(soft), dirt)
+    low, high = widest(soft, 2 * wide, np.minimum), widest(soft, 2 * wide, np.maximum)
     # The edge of a dark shape lies halfway to the paper, not where the first grey begins.
     return soft - np.where(low < cut, np.maximum(cut, high / 2), cut)
 
@@ -124,6 +127,19 @@ def unlike_paper(far, blur):
 def paper_cut(far):
     """How far from its colour paper still is: in a photo it is uneven."""
     return np.clip(0.03 + 1.3 * np.percentile(border(far), 80), 0.045, 0.3)
+
+
+def dirt(rgb, paper):
+    """How far from paper a JPG's flecks around its art are."""
+    far = np.abs(rgb - paper).max(2)
+    art = far > 0.35
+    around = widest(art, 8, np.maximum) & ~widest(art, 2, np.maximum)
+    if not around.any():
+        return 0
+    uneven = np.max([widest(c, 1, np.maximum) - widest(c, 1, np.minimum) for c in np.moveaxis(rgb, 2, 0)], 0)
+    # What is paler than the art may still be meant.
+    uneven[widest(far, 1, np.maximum) > 0.15] = 0
+    return min(2 * np.percentile(uneven[around], 80), 0.25)
 
 
 def widest(a, reach, pick):
@@ -135,13 +151,13 @@ def widest(a, reach, pick):
     return a
 
 
-def tinted(rgb, paper, ink, whole, blur, solid):
+def tinted(rgb, paper, ink, whole, blur, solid, wide):
     """The ink by its colours. `solid`: where nothing shines through."""
     # Edge pixels mix ink and paper and would come out as colours of their own.
-    firm = blurred(ink.astype(float), 1.5) > 0.93
+    firm = blurred(ink.astype(float), 1.5 * wide) > 0.93
     firm = firm if firm.sum() > 50 else ink
     # Thin lines have no firm pixels.
-    tone = np.where(firm[..., None], rgb, strongest(rgb, paper))
+    tone = np.where(firm[..., None], rgb, strongest(rgb, paper, wide))
     sure = ink & solid if (ink & solid).any() else ink
     names = meant(*textures.few(tone[sure], 12), [paper] if solid.all() else [])
     near = nearest(tone, np.array([tint_of(name) for name in names]), paper)
@@ -199,13 +215,14 @@ def nearest(rgb, tints, paper):
     return np.argmin(away, 0)
 
 
-def strongest(rgb, paper):
+def strongest(rgb, paper, wide):
     """For each pixel the colour around it that is least like paper: the middle of its line."""
     best, far = rgb, np.abs(rgb - paper).max(2)
     h, w = far.shape
-    padded = np.pad(rgb, ((2, 2), (2, 2), (0, 0)), mode='edge')
-    for y in range(5):
-        for x in range(5):
+    reach = 2 * wide
+    padded = np.pad(rgb, ((reach, reach), (reach, reach), (0, 0)), mode='edge')
+    for y in range(0, 2 * reach + 1, wide):
+        for x in range(0, 2 * reach + 1, wide):
             other = padded[y : y + h, x : x + w]
             there = np.abs(other - paper).max(2)
             best = np.where((there > far)[..., None], other, best)
