@@ -274,6 +274,15 @@ test("a sign of a small JPG has its logo's colors alone, without the flecks arou
   expect(String(print).match(/displaycolor/g)).toHaveLength(3);
 });
 
+test('a cookie cutter goes around the pale half of a leaf, too', async () => {
+  const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>
+    <path d="M100 100h200v400h-200z" fill="#a5d6a7"/><path d="M300 100h200v400h-200z" fill="#2d6a30"/></svg>`;
+  const image = join(folder, 'halves.png');
+  await sharp(Buffer.from(drawn)).png().toFile(image);
+  const [cutter] = await made([['logo_maker', { kind: 'cookie_cutter', image }]]);
+  expect(cutter!.reply.summary).toContain('It cuts cookies of 80 × 80 mm.');
+});
+
 test('a phone reads the code from a photo of the sign', async () => {
   const quality = { scale: 1, samples: 1 };
   const [sign] = await made(

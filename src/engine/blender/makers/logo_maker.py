@@ -42,7 +42,9 @@ def run(params, out, say):
     p = asked(params)
     say('Tracing your logo')
     p.size = getattr(p, SIZES[p.kind])
-    colored = p.own_color and p.kind not in ('cookie_cutter', 'stamp')
+    # A cutter goes around all that isn't paper, pale parts too.
+    outline = p.kind == 'cookie_cutter' and p.inner == 'none'
+    colored = outline or (p.own_color and p.kind not in ('cookie_cutter', 'stamp'))
     logo = traced(p.image, p.detail, p.threshold, p.invert, 100, colored)
     say('Building it')
     title, bodies, tip, more = KINDS[p.kind](p, logo)
