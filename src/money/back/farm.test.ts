@@ -461,7 +461,7 @@ test.each([
   ],
   [
     'sent, and made once more twice',
-    ['done', 'shipped', ...Array(2).fill(['file', 'said 0', 'said 1', 'said 2']).flat()],
+    ['done', ...Array(2).fill(['shipped', 'file', 'said 0', 'said 1', 'said 2']).flat()],
     [730, 47],
   ],
   ['sent, made once more and sent again', ['done', 'shipped', 'file', 'printing', 'done'], [820, 48]],

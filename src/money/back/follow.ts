@@ -103,7 +103,8 @@ export class Follower {
     );
     const step = began && isBefore(status, 'printing') ? 'printing' : status;
     // What is printed isn't always what the order asks for by now.
-    if (step === 'printing' && isPrinted(next.file!) && !shop.isOutdated(next)) shop.move(next, 'done', true);
+    if (isPrinting({ ...next, status: step }) && isPrinted(next.file!) && !shop.isOutdated(next))
+      shop.move(next, 'done', true);
     else if (step !== status) shop.move(next, step, true);
     else {
       shop.change(changeOrder(shop.book, order, next));

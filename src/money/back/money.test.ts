@@ -516,8 +516,14 @@ test('the board loses shipped orders after two weeks, never one that has work', 
   const { board, orderCount, reports } = good(await shop.calls.state());
   expect([board.map(({ id }) => id), orderCount, reports.all.sales]).toEqual([[old.id], 2, 2]);
   // Its parcel got lost.
-  good(await shop.calls.order_file(sent.id, [{ stl: join(shop.dir, 'Models', 'vase', 'plate_1.stl') }]));
-  expect(good(await shop.calls.state()).board.map(({ id }) => id)).toContain(sent.id);
+  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+  const { file } = good(await shop.calls.order_file(sent.id, [{ stl }])).order;
+  const onBoard = async () =>
+    good(await shop.calls.state()).board.find(({ id }) => id === sent.id)?.statusWord;
+  expect(await onBoard()).toBe('Shipped');
+  // It lies there and is to be sent.
+  good(await shop.calls.plate_is(sent.id, file!.plates[0]!.id, 'printed'));
+  expect(await onBoard()).toBe('Done');
 });
 
 test.each([
@@ -598,7 +604,7 @@ test.each([
   ['one of two got lost on its way', '', 2, [2, 'shipped', 1], [3, 3, 3]],
   ['one of a set broke before it was sent', 'Set of 4', 1, [4, 'done', 1, 'done'], [5, 4, 1]],
   ['one of a set got lost on its way', 'Set of 4', 1, [4, 'shipped', 1], [5, 5, 2]],
-  ['two of a set got lost, one after the other', 'Set of 4', 1, [4, 'shipped', 1, 1], [6, 6, 3]],
+  ['two of a set got lost, one after the other', 'Set of 4', 1, [4, 'shipped', 1, 'shipped', 1], [6, 6, 3]],
   ['one of two broke, then the parcel got lost', '', 2, [2, 'done', 1, 'shipped', 2], [5, 4, 4]],
   ['one of a set broke, and later one got lost', 'Set of 4', 1, [4, 'done', 1, 'shipped', 1], [6, 5, 2]],
   ['both broke, one after the other', '', 2, [2, 'done', 1, 1, 'done'], [4, 2, 2]],
@@ -619,7 +625,7 @@ test.each([
     if (typeof event === 'string') await move(id, event);
     else {
       const piece = { code: null, name: 'vase!', productId: vase, count: Math.abs(event), design: null };
-      const madeFor = { note: '', items: [], pieces: [piece] };
+      const madeFor = { note: '', items: [{ count: qty, names: '', file: '' }], pieces: [piece] };
       const { order } = good(await shop.calls.order_file(id, [{ stl }], madeFor));
       if (event > 0) good(await shop.calls.plate_is(id, order.file!.plates[0]!.id, 'printed'));
     }

@@ -12,8 +12,8 @@ import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
 import { r2 } from '../core/moneycalc.js';
 import { CHANGED, madeOf, materialsOf } from '../core/made_for.js';
-import { isBefore, isOpen, isShipped, isStep, STEPS, type OrderItem } from '../core/orders.js';
-import { isLeft, isPrinted } from '../core/plates.js';
+import { isBefore, isShipped, isStep, STEPS, type OrderItem } from '../core/orders.js';
+import { isLeft, isPrinted, isToPrint } from '../core/plates.js';
 import { anew, rootOf } from '../core/plate_id.js';
 import { goneOn } from '../core/gone_on.js';
 import { CORRECTED, numberOf, outOf } from '../core/same_order.js';
@@ -264,7 +264,7 @@ export function orderCalls(
         const file = { ...order.file!, begun: order.file!.begun ?? shop.now() };
         order = withPrint(shop.book, { ...order, file }, good);
       }
-      const done = isPrinted(order.file!) && isOpen(order.status) && !shop.isOutdated(order);
+      const done = isPrinted(order.file!) && isToPrint(order) && !shop.isOutdated(order);
       if (done) return { ok: true, order: shop.move(order, 'done').order };
       shop.change(changeOrder(shop.book, old, order));
       follow();

@@ -5,7 +5,6 @@ import { orderFinder } from '../core/find.js';
 import { byDate, isFinished, isShipped, type OrderStatus } from '../core/orders.js';
 import { isCanceledAndMade, nextStep } from '../core/history.js';
 import { linkItems } from '../core/match.js';
-import { isPrinted } from '../core/plates.js';
 import { asRemoved, broughtBack } from '../core/removed.js';
 import { numberOf } from '../core/same_order.js';
 import { usedBy } from '../core/used.js';
@@ -33,16 +32,10 @@ export function changeOrder(book: ShopBook, old: ShopOrder, changed: ShopOrder):
 
 /** The same for one of many orders: it isn't put into the book yet. */
 export function withStock(book: ShopBook, old: ShopOrder, changed: ShopOrder): [ShopBook, ShopOrder] {
-  const printed = withPrinted(book, madeAgain(changed));
+  const printed = withPrinted(book, changed);
   const order = { ...printed, taken: takenBy(book, old, printed) };
   return [takeInstead(book, usedBy(old), usedBy(order)), order];
 }
-
-/** What was made once more for an order that is sent has used its parts and its box when all of it is printed. */
-const madeAgain = (order: ShopOrder): ShopOrder =>
-  order.file?.again && isFinished(order.status) && isPrinted(order.file)
-    ? { ...order, file: { ...order.file, again: undefined } }
-    : order;
 
 function takenBy(book: ShopBook, old: ShopOrder, order: ShopOrder): TakenLine[] {
   const [was, is] = [old, order].map(({ status, file }) => isFinished(status) && !file?.again);
