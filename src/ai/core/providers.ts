@@ -1,4 +1,4 @@
-import { series } from '../../base/core/listed.js';
+import { listed } from '../../base/core/listed.js';
 import type { Shape } from './pictures.js';
 
 /** One model, with its estimated price in US dollars per million tokens, input and output. */
@@ -260,10 +260,13 @@ export function whoCan(can: (one: Provider) => unknown): ProviderId[] {
   return PROVIDERS.filter((id) => can(PROV[id]));
 }
 
+/** Besides the one that newcomers start with. */
+export const PAID = whoCan(({ free }) => !free);
+
 /** Services as a sentence lists them: "Claude, ChatGPT or Gemini". */
 export function namesOf(ids: readonly ProviderId[], last: 'or' | 'and' = 'or'): string {
   const names = ids.map((id) => PROV[id].label);
-  return series(names, last);
+  return listed(names, last);
 }
 
 export const WITH_EYES = namesOf(whoCan(({ img }) => img));

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename, dirname } from 'node:path';
 import type { ModuleContext } from '../../base/back/context.js';
 import type { Handlers } from '../../base/core/channels.js';
+import { listed } from '../../base/core/listed.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { fields, list, text } from '../../base/core/read.js';
 import { coloredBeside } from '../../models/back/api.js';
@@ -195,7 +196,7 @@ export function orderCalls(
       const plates = list(made).map((value) => {
         const { stl, colored, material } = fields(value);
         if (material == null && materials.length > 1)
-          throw new PlainError(`These pieces need different plates: ${materials.join(' and ')}.`);
+          throw new PlainError(`These pieces need different plates: ${listed(materials)}.`);
         const path = ctx.inModels(stl);
         const inColors = colored ? ctx.inModels(colored) : path && coloredBeside(path);
         if (!path || (colored && !inColors)) throw new PlainError("That file isn't in your Models folder.");

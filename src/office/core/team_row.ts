@@ -1,4 +1,5 @@
 import type { ProviderId } from '../../ai/core/providers.js';
+import { listed } from '../../base/core/listed.js';
 import { limitText, money } from '../../base/core/money.js';
 import { IMG_PROVS, PROV, provName } from './providers.js';
 import { runsOn } from './runs_on.js';
@@ -68,9 +69,9 @@ export function setAll({ team, settings }: OfficeState, ids: string[], provider:
   const missing = [
     !web && agents.some((agent) => agent.web) && 'web search',
     !t3d && agents.some((agent) => agent.t3d) && '3D models',
-  ].filter(Boolean);
+  ].filter((one) => one !== false);
   const warning = missing.length
-    ? ` Heads up: ${label} can't do ${missing.join(' or ')}. Click those agents to pick another AI for them.`
+    ? ` Heads up: ${label} can't do ${listed(missing, 'or')}. Click those agents to pick another AI for them.`
     : '';
   return `All agents now run on ${label}.${warning}`;
 }

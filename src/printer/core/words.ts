@@ -1,4 +1,4 @@
-import { series } from '../../base/core/listed.js';
+import { listed } from '../../base/core/listed.js';
 import type { PrinterKind, PrinterStatus } from './channels.js';
 import type { SliceNeed } from './needs.js';
 import { KINDS, shortName } from './tables.js';
@@ -6,7 +6,7 @@ import { KINDS, shortName } from './tables.js';
 export const kindName = (kind: PrinterKind): string => shortName(KINDS[kind].name);
 
 const REACHED = Object.values(KINDS).map(({ name }) => shortName(name));
-export const WHICH_WORK = `${series(REACHED, 'and')} printers on your home network work.`;
+export const WHICH_WORK = `${listed(REACHED)} printers on your home network work.`;
 
 interface NeedWords {
   title: string;

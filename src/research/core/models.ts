@@ -1,4 +1,4 @@
-import { series } from '../../base/core/listed.js';
+import { listed } from '../../base/core/listed.js';
 import { cleanText } from './clean.js';
 
 /** The free model sites that Find me a model searches. */
@@ -34,7 +34,7 @@ export function siteOf(domain: string): ModelSite | undefined {
   return MODEL_SITES.find((site) => domain === site || domain.endsWith(`.${site}`));
 }
 
-const SITES_IN_WORDS = series(MODEL_SITES, 'or');
+const SITES_IN_WORDS = listed(MODEL_SITES, 'or');
 
 /** The same search as a question to an AI that looks it up. */
 export function modelQuestion(words: string): string {

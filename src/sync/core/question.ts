@@ -1,4 +1,4 @@
-import { series } from '../../base/core/listed.js';
+import { listed } from '../../base/core/listed.js';
 import type { SyncState } from './status.js';
 
 type Question = NonNullable<SyncState['question']>;
@@ -31,7 +31,7 @@ export const ANSWERS: Record<Question['side'], [label: string, choice: string][]
 /** What the owner has to decide about: "12 Inbox results and 3 files were removed on another computer." */
 export function questionOf(question: Question): string {
   const things = Object.entries(question.kinds).map(([kind, n]) => count(n, ...(KINDS[kind] ?? ['record'])));
-  return `${series(things, 'and')} were removed on ${question.side === 'there' ? 'another' : 'this'} computer.`;
+  return `${listed(things)} were removed on ${question.side === 'there' ? 'another' : 'this'} computer.`;
 }
 
 export function count(n: number, one: string, more = `${one}s`): string {

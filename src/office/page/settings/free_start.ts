@@ -1,4 +1,4 @@
-import { namesOf, PROVIDERS } from '../../../ai/core/providers.js';
+import { namesOf, PAID } from '../../../ai/core/providers.js';
 import { h } from '../../../base/page/dom.js';
 import { button } from '../../../base/page/kit/controls.js';
 import { keyBox, openKeyPage, pickTab } from './providers.js';
@@ -15,7 +15,7 @@ export const freeStart = h(
     h('li', 'Come back here and paste it in the key box.'),
   ),
   button('Get my free Gemini key', start, 'primary'),
-  h('p.hint', `Already have a ${namesOf(PROVIDERS.filter((id) => id !== 'gemini'))} key? Pick it below.`),
+  h('p.hint', `Already have a ${namesOf(PAID)} key? Pick it below.`),
 );
 
 keyBox.addEventListener('input', () => underWay(keyBox.value !== ''));

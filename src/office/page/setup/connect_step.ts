@@ -1,15 +1,12 @@
-import { namesOf, type ProviderId } from '../../../ai/core/providers.js';
+import { namesOf, PAID, type ProviderId } from '../../../ai/core/providers.js';
 import { fill, h, type Child } from '../../../base/page/dom.js';
 import { button, say } from '../../../base/page/kit/controls.js';
-import { PIDS, PROV } from '../../core/providers.js';
+import { PROV } from '../../core/providers.js';
 import { track } from '../frame/notices.js';
 import { testKey } from '../settings/key_test.js';
 import { savedKeys } from '../state/keys.js';
 import { createKeyCheck } from './key_check.js';
 import type { Step } from './step.js';
-
-/** Besides the one that newcomers start with. */
-const PAID = PIDS.filter((id) => id !== 'gemini');
 
 const paths = h(
   'div.setup-paths',
