@@ -116,18 +116,6 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
   });
 }
 
-/**
- * Bambu Studio warns about a 3MF without its own printer settings, and bringing some would replace the owner's:
- * it gets an STL where one holds all there is to tell. `simple`: one color, in one piece.
- */
-export function handoffExt(
-  slicer: Pick<FoundSlicer, 'id' | 'prefers'> | undefined,
-  simple: boolean,
-): '3mf' | 'stl' {
-  if (slicer && (slicer.prefers === 'stl' || (slicer.id === 'bambu' && simple))) return 'stl';
-  return '3mf';
-}
-
 /** A print file that is kept may be opened by any slicer. */
 const formFor = (slicer?: FoundSlicer): Form => SLICERS.find(({ id }) => id === slicer?.id)?.form ?? 'ranges';
 
@@ -138,13 +126,17 @@ interface Handed {
 
 const bedOf = (given: unknown): Size => (given ? checkPlate(given) : slicerBed());
 
-/** An STL would hold them as one. */
-async function holdsSpread(stl: string, bed: Size): Promise<boolean> {
+/**
+ * Bambu Studio warns about a 3MF without its own printer settings, and bringing some would replace the owner's: it gets
+ * what is one piece of one color as an STL, unless that would hold loose things for several plates as one.
+ */
+async function staysStl(stl: string, bed: Size, slicer?: FoundSlicer): Promise<boolean> {
+  if (slicer?.id !== 'bambu') return false;
   try {
-    return isSpread(readStl(await readFile(stl)), bed);
+    return !isSpread(readStl(await readFile(stl)), bed);
   } catch {
     // The slicer will say what it thinks of it.
-    return false;
+    return true;
   }
 }
 
@@ -162,7 +154,7 @@ async function fromEditor(
     return { file: stl };
   }
   const { parts, apart } = await session.exportStl(base, ops, stl, only, { colors: true });
-  if (handoffExt(slicer, !parts && !apart) === 'stl' && !(await holdsSpread(stl, bed))) return { file: stl };
+  if (!parts && !apart && (await staysStl(stl, bed, slicer))) return { file: stl };
   const file = stl.replace(/stl$/, '3mf');
   const job = { ...(parts ? { parts } : { stl }), apart, bed, title, form: formFor(slicer) };
   try {
@@ -209,11 +201,8 @@ async function jobOf(
   slicer?: FoundSlicer,
 ): Promise<HandoffJob | null> {
   if (threemf) return { threemf };
-  const colored = obj !== undefined && objColorCount(obj) > 1;
   // A save writes the pieces of a model that was cut into a folder beside it, too.
   const apart = existsSync(piecesBeside((stl ?? obj)!));
-  if (handoffExt(slicer, !colored && !apart) === 'stl' && !(stl && (await holdsSpread(stl, bed))))
-    return null;
-  if (colored) return { obj, mtl: mtlOf(obj), apart };
-  return stl ? { stl, apart } : null;
+  if (obj !== undefined && objColorCount(obj) > 1) return { obj, mtl: mtlOf(obj), apart };
+  return stl && (apart || !(await staysStl(stl, bed, slicer))) ? { stl, apart } : null;
 }
