@@ -5,7 +5,7 @@ import './stock/stock.css';
 import './products/products.css';
 import './settings.css';
 import { dayKey } from '../../base/core/dates.js';
-import { listed } from '../../base/core/listed.js';
+import { someOf } from '../../base/core/listed.js';
 import { on } from '../../base/page/bridge.js';
 import { h } from '../../base/page/dom.js';
 import { draw, el, type Drawn } from '../../base/page/draw.js';
@@ -132,13 +132,13 @@ function banner(): Drawn {
     );
   if (trouble) return strip('', 'Not in sync with your other computer.', trouble);
   if (low.length === 0) return null;
-  const named = low
-    .slice(0, 4)
-    .map(({ name, left, unit }) => `${name} (${Math.round(left)} ${unit === 'g' ? 'g' : 'left'})`);
+  const named = low.map(
+    ({ name, left, unit }) => `${name} (${Math.round(left)} ${unit === 'g' ? 'g' : 'left'})`,
+  );
   return strip(
     '',
     'Running low:',
-    el('span', named.join(', ') + (low.length > 4 ? ` and ${low.length - 4} more` : '')),
+    el('span', someOf(named)),
     ST.tab !== 'stock' && press('See stock', () => show({ tab: 'stock', order: null }), 'small'),
   );
 }
@@ -169,7 +169,7 @@ const TOLD = 'pelmora.gaveWay';
 function tellGaveWay(gaveWay: SyncState['gaveWay']): void {
   if (!ST.open || !gaveWay || kept(TOLD) === gaveWay.file) return;
   keep(TOLD, gaveWay.file);
-  const things = listed(gaveWay.about.slice(0, 4));
+  const things = someOf(gaveWay.about);
   toast(`Changed on two computers at once: ${things}. Settings > Sync across computers says more.`, 'warn');
 }
 

@@ -1,5 +1,5 @@
 import { sysText } from '../../base/core/system_words.js';
-import { listed } from '../../base/core/listed.js';
+import { someOf } from '../../base/core/listed.js';
 import { count } from '../core/question.js';
 import type { SyncState } from '../core/status.js';
 
@@ -19,9 +19,7 @@ export function newsOf(status: SyncState, time: (ms: number) => string): { text:
   const big = tooBig
     ? sysText` ${count(tooBig, 'file')} over 250 MB ${tooBig === 1 ? 'stays' : 'stay'} on this PC only.`
     : '';
-  const { about = [] } = status.gaveWay ?? {};
-  const most = about.slice(0, 4);
-  const things = listed(about.length > 4 ? [...most, `${about.length - 4} more`] : most);
+  const things = someOf(status.gaveWay?.about ?? []);
   const other = things
     ? ` Changed on two computers at once: ${things}. What gave way is in your Pelmora folder in Documents, in "Changed on both computers".`
     : '';
