@@ -274,6 +274,37 @@ test("a sign of a small JPG has its logo's colors alone, without the flecks arou
   expect(String(print).match(/displaycolor/g)).toHaveLength(3);
 });
 
+test.each([
+  [
+    'the pale half of a leaf',
+    '100 × 88 mm, 1 piece',
+    '<path d="M60 100h240v420h-240z" fill="#a5d6a7"/><path d="M300 100h240v420h-240z" fill="#2d6a30"/>',
+  ],
+  [
+    'no ground of dark words',
+    '100 × 60 mm, 2 pieces',
+    '<circle cx="300" cy="300" r="250" fill="#f6e0b5"/><path d="M150 210h300v60h-300zM150 330h300v60h-300z" fill="#4e2a14"/>',
+  ],
+  [
+    'no ground that a word is longer than',
+    '100 × 28 mm, 1 piece',
+    '<circle cx="300" cy="300" r="130" fill="#f8bbd0"/><path d="M60 240l60 120 60-120 60 120 60-120 60 120 60-120 60 120 60-120" fill="none" stroke="#222" stroke-width="16" stroke-linejoin="round"/>',
+  ],
+  [
+    'no shadow of a letter',
+    '100 × 100 mm, 1 piece',
+    '<path d="M112 112h400v60h-170v340h-60v-340h-170z" fill="#ccc"/><path d="M100 100h400v60h-170v340h-60v-340h-170z" fill="#222"/>',
+  ],
+])('in one color a logo has %s, drawn or as a picture', async (_, said, drawn) => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>${drawn}</svg>`;
+  const [image, png, jpg] = ['svg', 'png', 'jpg'].map((kind) => join(folder, `pale.${kind}`));
+  await writeFile(image!, svg);
+  await sharp(Buffer.from(svg)).png().toFile(png!);
+  await sharp(Buffer.from(svg)).resize(420).jpeg({ quality: 75 }).toFile(jpg!);
+  const done = await made([image, png, jpg].map((image) => ['cut_files', { image }]));
+  expect(done.map(({ reply }) => reply.summary!.split('.')[0])).toEqual([said, said, said]);
+});
+
 test('a cookie cutter goes around the pale half of a leaf, too', async () => {
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>
     <path d="M100 100h200v400h-200z" fill="#a5d6a7"/><path d="M300 100h200v400h-200z" fill="#2d6a30"/></svg>`;
@@ -510,7 +541,7 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
     [
       'width="20mm" height="10mm" viewBox="0 0 10 10"',
       '<path d="M-9 0h90v5h-90z"/>',
-      '100 × 25 mm, 1 piece.',
+      '100 × 28 mm, 1 piece.',
     ],
     ['width="50" height="50"', '<path d="M60 0h9v9"/>', 'lie beside its page'],
     // A frame's corners are pointed, unless the drawing has them round.
@@ -521,7 +552,7 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       `<style>@import url("https://fonts.example/css?family=A;display=swap");.a{fill:none}
        @media (prefers-color-scheme:dark){.b{fill:none}}</style>
        <path class="a" d="M0 0h90v90h-90z"/><path class="b" d="M0 0h40v10h-40z"/><path fill="#00000000" d="M0 0h90v90h-90z"/>`,
-      '100 × 25 mm, 1 piece.',
+      '100 × 28 mm, 1 piece.',
     ],
     [
       'viewBox="0 0 100 50"',

@@ -8,10 +8,8 @@ from scene import textures
 
 from .art import carved, pieces
 from .grid import blurred, resized
+from .pale import BESIDE, FAINT, behind, widest
 from .tints import apart
-
-FAINT = 0.16
-"""What stands out less from the paper is its shade or a poor copy's dirt"""
 
 
 def otsu(values, weights=None):
@@ -97,22 +95,34 @@ def cropped(rgba, far, pale):
 def inked(far, cut, blur):
     """Above 0 where there is ink. A thin line is paler than the cut; it counts where it stands out from its surroundings."""
     soft = blurred(far, blur)
-    low, high = widest(soft, 4, np.minimum), widest(soft, 4, np.maximum)
+    low, high = widest(soft, BESIDE, np.minimum), widest(soft, BESIDE, np.maximum)
     # The edge of a pale shape under dark art stands out as well, but it is no line.
-    thin = soft - widest(low, 4, np.maximum)
+    thin = soft - widest(low, BESIDE, np.maximum)
     fine = np.minimum.reduce([soft - (low + high) / 2, high - low - FAINT, thin - FAINT / 2])
-    return np.maximum.reduce([soft - cut, fine, pale_alone(soft, low, cut)])
+    # Of the thin lines only those on a pale ground tell that it is one.
+    dark = (soft > cut + 0.04) | (fine > 0) & (low > FAINT)
+    return np.maximum.reduce([soft - cut, fine, with_pale(soft, low, high, dark, cut)])
 
 
-def pale_alone(soft, low, cut):
-    """Above 0 on pale shapes that stand by themselves: they are meant as a whole, and only their edge would stand out."""
-    piece = pieces(soft > FAINT)
-    peak = np.zeros(piece.max() + 2)
-    np.maximum.at(peak, piece, soft)
-    solid = np.zeros(len(peak), bool)
-    solid[piece[low > 0.7 * peak[piece]]] = True
-    meant = (solid & (peak < cut))[piece] & (piece >= 0)
-    return np.where(meant, soft - peak[piece] / 2, -1)
+def with_pale(soft, low, high, dark, cut):
+    """Above 0 on the pale parts that are meant."""
+    part = pieces((soft > FAINT) & (high < cut) & ~dark)
+    count = part.max() + 1
+    if not count:
+        return np.full(soft.shape, -1.0)
+    solid = (part >= 0) & (low > FAINT)
+    size = np.bincount(part[solid], minlength=count)
+    level = np.bincount(part[solid], soft[solid], count) / np.maximum(size, 1)
+    # A blurred shadow has no edge.
+    rim = (part >= 0) & (widest(soft, 1, np.minimum) < FAINT)
+    sharp = np.bincount(part[rim], (high - low > 0.6 * level[part])[rim], count)
+    keep = (size > 0) & (sharp >= 0.5 * np.bincount(part[rim], minlength=count))
+    part = np.where(keep[part] & (part >= 0), part, -1)
+    if not keep.any():
+        return np.full(soft.shape, -1.0)
+    keep &= ~behind(part, count, dark, soft < 0.75 * FAINT)
+    near = widest(part, BESIDE + 2, np.maximum)
+    return np.where((near >= 0) & keep[near], soft - level[near] / 2, -1)
 
 
 def unlike_paper(far, blur, wide, dirt):
@@ -140,15 +150,6 @@ def dirt(rgb, paper):
     # What is paler than the art may still be meant.
     uneven[widest(far, 1, np.maximum) > 0.15] = 0
     return min(2 * np.percentile(uneven[around], 80), 0.25)
-
-
-def widest(a, reach, pick):
-    """The lowest or highest value around each pixel."""
-    for axis in (0, 1):
-        n = a.shape[axis]
-        padded = np.pad(a, [(reach, reach) if i == axis else (0, 0) for i in (0, 1)], mode='edge')
-        a = pick.reduce([np.take(padded, np.arange(n) + i, axis) for i in range(2 * reach + 1)])
-    return a
 
 
 def tinted(rgb, paper, ink, whole, blur, solid, wide):

@@ -15,7 +15,8 @@ from wire import Refused
 
 from . import svg
 from .art import stands_out
-from .seen import FAINT, seen
+from .pale import FAINT, behind
+from .seen import seen
 from .sheet import pieces
 from .specks import without_specks
 from .tints import apart, bright, rgb
@@ -205,12 +206,22 @@ def stacked(found):
 
 def with_pale(found, inks, page):
     """Pale shapes are meant too, unless they lie behind ink."""
-    out = list(inks)
-    for i, (c, r) in enumerate(found):
-        if not inks[i] and np.abs(rgb(c) - rgb(page)).max() > FAINT:
-            over = (other for (_, other), ink in zip(found[i + 1 :], inks[i + 1 :]) if ink)
-            out[i] = not any(inside(along(other, 40), r).mean() > 0.5 for other in over)
-    return out
+    away = [np.abs(rgb(c) - rgb(page)).max() for c, _ in found]
+    pale = [not ink and far > FAINT * max(away) for far, ink in zip(away, inks)]
+    if not any(pale):
+        return inks
+    x0, y0, x1, y1 = work.box([line for _, r in found for line in r])
+    xs, ys = np.arange(x0 - 2, x1 + 2, 0.5), np.arange(y0 - 2, y1 + 2, 0.5)
+    paper, dark = -1, len(found)
+    grid = np.full((len(ys), len(xs)), paper)
+    for i, (_, r) in enumerate(found):
+        left, low, right, high = work.box(r)
+        rows, columns = slice(*np.searchsorted(ys, (low, high))), slice(*np.searchsorted(xs, (left, right)))
+        x, y = np.meshgrid(xs[columns], ys[rows])
+        on = inside(np.column_stack([x.ravel(), y.ravel()]), r).reshape(x.shape)
+        grid[rows, columns][on] = dark if inks[i] else i if pale[i] else paper
+    out = behind(np.where(grid < dark, grid, -1), dark, grid == dark, grid == paper, 1)
+    return [ink or (here and not hidden) for ink, here, hidden in zip(inks, pale, out)]
 
 
 def carved(found, inks):
