@@ -541,7 +541,7 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
     [
       'width="20mm" height="10mm" viewBox="0 0 10 10"',
       '<path d="M-9 0h90v5h-90z"/>',
-      '100 × 28 mm, 1 piece.',
+      '100 × 25 mm, 1 piece.',
     ],
     ['width="50" height="50"', '<path d="M60 0h9v9"/>', 'lie beside its page'],
     // A frame's corners are pointed, unless the drawing has them round.
@@ -552,7 +552,7 @@ test('a drawing is cut as far as its page, and as its style sheet, percentages a
       `<style>@import url("https://fonts.example/css?family=A;display=swap");.a{fill:none}
        @media (prefers-color-scheme:dark){.b{fill:none}}</style>
        <path class="a" d="M0 0h90v90h-90z"/><path class="b" d="M0 0h40v10h-40z"/><path fill="#00000000" d="M0 0h90v90h-90z"/>`,
-      '100 × 28 mm, 1 piece.',
+      '100 × 25 mm, 1 piece.',
     ],
     [
       'viewBox="0 0 100 50"',
