@@ -98,6 +98,7 @@ put('Tag', design('name_keychain', name='Luna'), x=60, finish='silk')`;
   expect((await printed()).open).toBe(0);
   for (const [wrong, why] of [
     ["figure('yeti')", /There are: dog, cat/],
+    ["cake(press_lid(circle(20)), {'lid': '#ffffff'})", /colors lack these layers: Lid$/],
     ["design('no_such')", /no design called no_such/],
     ["design('litho_cylinder_lamp', photo='/etc/passwd')", /no setting called photo/],
   ] as const)

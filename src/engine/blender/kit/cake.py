@@ -63,6 +63,8 @@ def cake(layers, colors):
     p, t = triangulate([r for l in layers for r in l[0]], *guides(layers))
     levels = np.unique(np.round([z for l in layers for z in l[1:3]], 4).astype(float))
     names = list(colors)
+    if missing := {name for *_, name, _ in layers} - {None, *names}:
+        raise ValueError(f'The colors lack these layers: {", ".join(sorted(missing))}')
     middle = p[t].mean(1)
     beside = neighbours(t, len(p))
     thin = splinters(p, t, beside)
