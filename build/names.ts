@@ -1,18 +1,22 @@
-// Learns from sentences how to tell people from things that are called like them, for what look-ups leave out:
-// `npm run names`. In names/sentences.txt "{jack}" is somebody, "[jack russell]" isn't, and "…" stands for
-// any question. A look-up that goes wrong is mended there, by a few sentences of its kind.
+// Learns from sentences how to tell people from things that are called like them, and addresses from numbers of things,
+// for what look-ups leave out: `npm run names`. In names/sentences.txt "{jack}" is somebody, "[jack russell]" isn't,
+// "<12 oak>" is where somebody lives, and "…" stands for any question. A look-up that goes wrong is mended there, by a few
+// sentences of its kind.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { readLexicon, WEIGHTS } from '../src/research/back/lexicon.js';
-import { withoutAddresses } from '../src/research/core/addresses.js';
-import { CLUES, cluesOf, isSign, UNIT, wordsOf } from '../src/research/core/people.js';
+import { CLUES, cluesOf, cut, GONE, isSign, UNIT, wordsOf } from '../src/research/core/words.js';
 
 const lexicon = readLexicon();
-const sentences = readFileSync(join(import.meta.dirname, 'names', 'sentences.txt'), 'utf8')
-  .trim()
-  .split('\n');
+const readList = (name: string) => readFileSync(join(import.meta.dirname, 'names', name), 'utf8').trim();
+const sentences = readList('sentences.txt').split('\n');
+const [streets, rues, streetsAbroad] = readList('streets.txt')
+  .split(/(?:^#.*\n)+/m)
+  .filter(Boolean)
+  .map((list) => list.trim().split(/,\s+/));
 const whole = sentences.filter((line) => !line.includes('…'));
-const questions = whole.filter((line) => !line.includes('{'));
+const questions = whole.filter((line) => !/[{<]/.test(line));
+const longQuestions = questions.filter((line) => line.split(' ').length > 5);
 const parts = sentences.filter((line) => line.includes('…'));
 const things = [
   ...lexicon.things,
@@ -31,7 +35,7 @@ const firstNamesOfThings = firstNames.filter((name) => lexicon.things.has(name))
 /** The same on each run, so that the weights only change with the sentences. */
 let seed = 7;
 const random = () => (seed = (seed * 48271) % 0x7fffffff) / 0x7fffffff;
-const oneOf = <T>(all: readonly T[]): T => all[Math.floor(random() * all.length)]!;
+const oneOf = <T>(all: ArrayLike<T>): T => all[Math.floor(random() * all.length)]!;
 const shuffled = <T>(all: T[]): T[] => {
   for (let i = all.length - 1; i > 0; i--) {
     const j = Math.floor(random() * (i + 1));
@@ -74,6 +78,66 @@ const someThing = () =>
     [0.15, made],
   ]);
 
+const digits = (length: number) =>
+  Array.from({ length }, (_, i) => Math.floor(random() * (i ? 10 : 9)) + (i ? 0 : 1)).join('');
+/** Now and then it looks like a year. */
+const year = () => oneOf(['19', '20', '20']) + digits(2);
+const houseNumber = () =>
+  pick([
+    [0.85, () => digits(oneOf([1, 2, 2, 2, 3, 3, 3, 4, 4, 4, 5]))],
+    [0.1, year],
+    [0.05, () => digits(2) + oneOf('abc')],
+  ]);
+const someStreet = () =>
+  pick([
+    [0.4, () => oneOf(streets!)],
+    [0.25, () => oneOf(lastNames)],
+    [0.1, () => oneOf(lastNamesThatAreWords)],
+    [0.1, () => oneOf(firstNames)],
+    [0.12, made],
+    [0.03, () => `${oneOf([2, 4, 5, 6, 7, 8, 9, 11, 14, 20, 35, 46])}th`],
+  ]);
+const SORTS =
+  'street st st. avenue ave road rd lane ln drive dr court ct way blvd close place pl terrace circle trail pkwy parkway ' +
+  'crescent gardens mews square loop ridge hollow bend cove grove hill run creek crossing point view heights rise walk row';
+const sorts = SORTS.split(' ');
+const ROOMS = ['apt', 'apt', 'unit', 'suite', 'flat'];
+const mostly = (chance: number, make: () => string) => (random() < chance ? make() : '');
+/** An address of the same kind: "12 oak", "12 rue du bac", "lindenweg 12". */
+function homeLike(given: string): string {
+  const rue = /^\d+(?: bis)? (rue|avenue|cours|place|quai|chemin|allée|bd|route|impasse) /i.exec(given)?.[1];
+  if (rue)
+    return `${houseNumber()} ${random() < 0.5 ? 'rue' : rue} ${random() < 0.7 ? oneOf(rues!) : oneOf(lastNames)}`;
+  if (/\p{L}\D* \d+\w?$/u.test(given) && !/\b(?:apt|suite|highway|road|box|h|hwy|unit|flat)\b/.test(given))
+    return `${oneOf(streetsAbroad!)} ${houseNumber()}`;
+  if (!/^\d+\w? \p{L}+(?: \p{L}+)?$/u.test(given))
+    return given.replace(/\d+/g, ({ length }) => digits(length));
+  const side = mostly(0.1, () => `${oneOf('nsew')} `);
+  const second = mostly(0.1, () => ` ${oneOf(streets!)}`);
+  const sort = mostly(0.35, () => ` ${oneOf(sorts)}`);
+  const room = mostly(0.06, () => `${oneOf([' ', ', '])}${oneOf(ROOMS)} ${digits(1)}`);
+  return `${houseNumber()} ${side}${someStreet()}${second}${sort}${room}`;
+}
+
+/** Words that name no street. */
+const otherWords = questions
+  .join(' ')
+  .match(/\b[a-z]{4,}\b/g)!
+  .filter((word) => !streets!.includes(word));
+const plurals = otherWords.filter((word) => /[^sui]s$/.test(word));
+/** "12 chairs", "40 yard dumpster" */
+const quantities = questions.flatMap((line) => line.match(/\b\d+ \p{Ll}+(?: \p{Ll}+)?/gu) ?? []);
+/** The same with other numbers, of other things. */
+const withOtherNumbers = (text: string) =>
+  text
+    .replace(/(?<=\b\d+ )\p{Ll}{3,}\b/gu, (thing) =>
+      random() < 0.7 ? thing : oneOf(random() < 0.5 ? plurals : otherWords),
+    )
+    .replace(/\b\d+\b/g, (number) => {
+      if (/^(?:19|20)\d\d$/.test(number)) return year();
+      return random() < 0.6 ? digits(number.length) : number;
+    });
+
 const withCapitals = (text: string) =>
   text.replace(/(?<![\p{L}'’])\p{Ll}(?=\p{L}{2})/gu, (letter) => letter.toUpperCase());
 
@@ -83,82 +147,122 @@ const typed = (line: string) =>
     [0.4, () => line],
     [0.15, () => line.toLowerCase()],
     [0.2, () => line.toLowerCase().replaceAll("}'s", '}s')],
-    [0.25, () => line.replace(/[{[][^}\]]+|^\p{Ll}{3}/gu, withCapitals)],
+    [0.25, () => line.replace(/[{[<][^}\]>]+|^\p{Ll}{3}/gu, withCapitals)],
   ]);
 
+type Span = [from: number, to: number];
 interface Sentence {
   text: string;
-  people: [from: number, to: number][];
+  people: Span[];
+  homes: Span[];
 }
 
 /** The sentence, or the same about others. */
 function read(line: string, isAboutOthers = false): Sentence {
-  const people: Sentence['people'] = [];
+  const people: Span[] = [];
+  const homes: Span[] = [];
   let text = '';
   let at = 0;
-  for (const { 0: all, 1: person, 2: thing, index } of line.matchAll(/\{([^}]+)\}|\[([^\]]+)\]/g)) {
-    const given = person ?? thing!;
-    const like = (other: string) => (/^\p{Lu}/u.test(given) ? withCapitals(other) : other);
-    text += line.slice(at, index);
+  const between = (to?: number) => {
+    const plain = line.slice(at, to);
+    text += isAboutOthers ? withOtherNumbers(plain) : plain;
+  };
+  for (const { 0: all, 1: person, 2: thing, 3: home, index } of line.matchAll(
+    /\{([^}]+)\}|\[([^\]]+)\]|<([^>]+)>/g,
+  )) {
+    const given = person ?? thing ?? home!;
+    const like = (other: string) => (/(?<!\p{L})\p{Lu}/u.test(given) ? withCapitals(other) : other);
+    between(index);
     at = index + all.length;
     const from = text.length;
     let names = 0;
-    if (!isAboutOthers || (person && /\d/.test(person))) text += given;
+    if (!isAboutOthers) text += given;
     else if (thing) text += like(someThing());
-    else text += given.replace(/[\p{L}'’-]{2,}/gu, () => like(names++ ? someLastName() : someFirstName()));
+    // Of two that stand in the same place, the words behind the number tell which is an address.
+    else if (home && random() < 0.4) {
+      text += withOtherNumbers(oneOf(quantities));
+      continue;
+    } else if (home) text += like(homeLike(home));
+    else
+      text += given
+        .replace(/[\p{L}'’-]{2,}/gu, () => like(names++ ? someLastName() : someFirstName()))
+        .replace(/(?<= )\p{Ll}$/u, () => oneOf('bcdfghjklmnprstvw'));
     if (person) people.push([from, text.length]);
+    if (home) homes.push([from, text.length]);
   }
-  return { text: text + line.slice(at), people };
+  between();
+  return { text, people, homes };
 }
 
-const COPIES = 2;
+/** Streets are many, and told by fewer sentences. */
+const copiesOf = (line: string, ofHomes: boolean) =>
+  !ofHomes ? 2 : /<[^>]*\d/.test(line) ? 16 : /[<\d]/.test(line) ? 4 : 1;
 const times = (count: number, make: () => Sentence) => Array.from({ length: count }, make);
-const corpus = (): Sentence[] => [
+const corpus = (ofHomes: boolean): Sentence[] => [
   ...whole.flatMap((line) =>
-    /[{[]/.test(line) ? [read(line), ...times(COPIES, () => read(typed(line), true))] : read(typed(line)),
+    /[{[<\d]/.test(line)
+      ? [read(line), ...times(copiesOf(line, ofHomes), () => read(typed(line), true))]
+      : read(typed(line)),
   ),
   ...parts.flatMap((line) =>
-    times(2 * COPIES, () => {
-      const question = oneOf(questions).replace(/[.?!]$/, '');
+    times(2 * copiesOf(line, ofHomes), () => {
+      const question = oneOf(longQuestions).replace(/[.?!]$/, '');
       return read(typed(line.replace('…', question)), true);
     }),
   ),
 ];
 
-const examplesIn = ({ text, people }: Sentence) => {
-  const words = wordsOf(withoutAddresses(text), lexicon);
-  let isPerson = false;
-  return words.map(({ small, from, to }, i) => {
-    const clues = cluesOf(words, i, isPerson);
-    // "olivers" is one word.
-    isPerson = !isSign(small) && people.some(([start, end]) => start <= from && to <= end + 1);
-    return { clues, isPerson };
-  });
-};
-
-// Logistic regression with a step of its own for each clue (Adagrad), each round about other people. The later rounds'
-// mean depends less on whom they were about.
-const ROUNDS = 14;
-const weights = new Float64Array(CLUES);
-const steps = new Float64Array(CLUES);
-const sums = new Float64Array(CLUES);
-for (let round = 1; round <= ROUNDS; round++) {
-  for (const { clues, isPerson } of shuffled(corpus().flatMap(examplesIn))) {
-    const sum = clues.reduce((all, clue) => all + weights[clue]!, 0);
-    // A name that goes out is worse than a word that stays behind.
-    const wrong = (1 / (1 + Math.exp(-sum)) - Number(isPerson)) * (isPerson ? 2 : 1);
-    if (Math.abs(wrong) < 0.001) continue;
-    for (const clue of clues) {
-      const slope = wrong + 0.01 * weights[clue]!;
-      steps[clue]! += slope ** 2;
-      weights[clue]! -= (0.1 * slope) / Math.sqrt(steps[clue]! + 0.0001);
-    }
-  }
-  if (round > ROUNDS / 2) for (const [clue, weight] of weights.entries()) sums[clue]! += weight;
+interface Example {
+  clues: number[];
+  isOne: boolean;
 }
-const mean = (sum: number) => Math.round((sum / (ROUNDS / 2)) * UNIT);
-writeFileSync(
-  WEIGHTS,
-  Int8Array.from(sums, (sum) => Math.max(-127, Math.min(127, mean(sum)))),
-);
+function examplesOf(text: string, spans: readonly Span[], withSigns = false): Example[] {
+  const words = wordsOf(text, lexicon);
+  let isOne = false;
+  return words.map(({ small, from, to }, i) => {
+    const clues = cluesOf(words, i, isOne);
+    // "olivers" is one word.
+    isOne = isSign(small)
+      ? withSigns && spans.some(([start, end]) => start < from && to <= end)
+      : spans.some(([start, end]) => start <= from && to <= end + 1);
+    return { clues, isOne };
+  });
+}
+const peopleIn = ({ text, people, homes }: Sentence) => {
+  const left = homes.reduce((all, [from, to]) => cut(all, from, to, GONE.address), text);
+  return examplesOf(left, people);
+};
+const homesIn = ({ text, homes }: Sentence) =>
+  /\d/.test(text) || homes.length || random() < 0.6 ? examplesOf(text, homes, true) : [];
+
+const ROUNDS = 14;
+/**
+ * Logistic regression with a step of its own for each clue (Adagrad), each round about others. The later rounds' mean
+ * depends less on whom they were about.
+ */
+function learn(ofHomes: boolean): Int8Array {
+  const weights = new Float64Array(CLUES);
+  const steps = new Float64Array(CLUES);
+  const sums = new Float64Array(CLUES);
+  for (let round = 1; round <= ROUNDS; round++) {
+    for (const { clues, isOne } of shuffled(corpus(ofHomes).flatMap(ofHomes ? homesIn : peopleIn))) {
+      const sum = clues.reduce((all, clue) => all + weights[clue]!, 0);
+      // What goes out is worse than a word that stays behind.
+      const wrong = (1 / (1 + Math.exp(-sum)) - Number(isOne)) * (isOne ? 2 : 1);
+      if (Math.abs(wrong) < 0.001) continue;
+      for (const clue of clues) {
+        const slope = wrong + 0.01 * weights[clue]!;
+        steps[clue]! += slope ** 2;
+        weights[clue]! -= (0.1 * slope) / Math.sqrt(steps[clue]! + 0.0001);
+      }
+    }
+    if (round > ROUNDS / 2) for (const [clue, weight] of weights.entries()) sums[clue]! += weight;
+  }
+  const mean = (sum: number) => Math.round((sum / (ROUNDS / 2)) * UNIT);
+  return Int8Array.from(sums, (sum) => Math.max(-127, Math.min(127, mean(sum))));
+}
+const learned = new Int8Array(2 * CLUES);
+learned.set(learn(false));
+learned.set(learn(true), CLUES);
+writeFileSync(WEIGHTS, learned);
 console.log(`Learned from ${sentences.length} sentences.`);

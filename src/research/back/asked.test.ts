@@ -187,9 +187,18 @@ it.each([
     '¿Cuánto cuesta una Vespa Primavera? La casa está en Plaza Nueva 3, Sevilla',
     '¿Cuánto cuesta una Vespa Primavera? La casa está en [address], Sevilla',
   ],
+  // Hurried owners leave out what sort of street it is. Other numbers stay.
+  [
+    'jose needs drywall patched at 512 oak, price? going to 1120 maple tmrw, and sod over on 44 elm',
+    '[name] needs drywall patched at [address], price? going to [address] tmrw, and sod over on [address]',
+  ],
+  ...[
+    'is 300 ft of gravel enough, at 120 psi? bake at 350 degrees for 20 minutes',
+    'what do 250 business cards cost, and brake pads for a 2019 ford transit',
+  ].map((question) => [question, question]),
   [
     'what does a porch cost at 1217 e 63rd? y cuánto en la calle 8 numero 215, o en la calle 5',
-    'what does a porch cost at [address]? y cuánto en la [address], o en la calle 5',
+    'what does a porch cost at [address]? y cuánto en la [address], o en la [address]',
   ],
   [
     '¿Cuánto cuesta una cerca de madera? Es para Lucía Fernández, Calle Mayor 12',

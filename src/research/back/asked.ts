@@ -3,7 +3,8 @@ import { shop } from '../../money/back/api.js';
 import { withoutCodes } from '../../personalize/core/buyer_code.js';
 import { cutTo, privateText } from '../core/clean.js';
 import { ResearchError } from '../core/failure.js';
-import { withoutPeople, type Lexicon, type Weights } from '../core/people.js';
+import { withoutPeople, type Learned } from '../core/people.js';
+import type { Lexicon } from '../core/words.js';
 import { readLexicon, readWeights } from './lexicon.js';
 
 declare const checked: unique symbol;
@@ -20,9 +21,9 @@ export interface Question {
   products?: boolean;
 }
 
-let known: { lexicon: Lexicon; weights: Weights } | undefined;
+let known: { lexicon: Lexicon; learned: Learned } | undefined;
 /** Read when something is first looked up. */
-const read = () => (known ??= { lexicon: readLexicon(), weights: readWeights() });
+const read = () => (known ??= { lexicon: readLexicon(), learned: readWeights() });
 
 /** Everything that a research service is asked passes here, and leaves behind who it is about, where they live and how they are reached. */
 export function asked({ question, context = '', most = 300, products }: Question): Asked {
@@ -31,10 +32,10 @@ export function asked({ question, context = '', most = 300, products }: Question
       .orders.list()
       .map(({ buyer }) => buyer),
   );
-  const { lexicon, weights } = read();
+  const { lexicon, learned } = read();
   const clean = (text: string, ofProducts?: boolean) => {
     const known = buyers.without(privateText(withoutCodes(text)), '[name]');
-    const left = withoutPeople(known, lexicon, weights, ofProducts);
+    const left = withoutPeople(known, lexicon, learned, ofProducts);
     // A search for "vase for [name]" finds less than one for "vase".
     return ofProducts
       ? left.replace(/ ?(?:\b(?:by|for|from|of) )?\[(?:name|address)\](?:['’]s)?/g, '').trim()

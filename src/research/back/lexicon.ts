@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import englishWords from 'word-list';
-import type { Lexicon, Weights } from '../core/people.js';
+import type { Learned } from '../core/people.js';
+import { CLUES, type Lexicon } from '../core/words.js';
 
 /** Looks a word up in a sorted list. A set of them all would hold everything up for a moment, and stay in memory. */
 function inLines(list: string): (word: string) => boolean {
@@ -36,4 +37,7 @@ export function readLexicon(): Lexicon {
 }
 
 export const WEIGHTS = new URL('./people.bin', import.meta.url);
-export const readWeights = (): Weights => new Int8Array(readFileSync(WEIGHTS));
+export function readWeights(): Learned {
+  const both = new Int8Array(readFileSync(WEIGHTS));
+  return { people: both.subarray(0, CLUES), addresses: both.subarray(CLUES) };
+}
