@@ -305,13 +305,15 @@ test.each([
   expect(done.map(({ reply }) => reply.summary!.split('.')[0])).toEqual([said, said, said]);
 });
 
-test('a cookie cutter goes around the pale half of a leaf, too', async () => {
+test('a cookie cutter goes around the pale parts, too, also below words that are embossed', async () => {
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>
-    <path d="M100 100h200v400h-200z" fill="#a5d6a7"/><path d="M300 100h200v400h-200z" fill="#2d6a30"/></svg>`;
+    <path d="M100 100h200v400h-200z" fill="#a5d6a7"/><path d="M300 100h200v400h-200zM130 250h140v60h-140z" fill="#2d6a30"/></svg>`;
   const image = join(folder, 'halves.png');
   await sharp(Buffer.from(drawn)).png().toFile(image);
-  const [cutter] = await made([['logo_maker', { kind: 'cookie_cutter', image }]]);
-  expect(cutter!.reply.summary).toContain('It cuts cookies of 80 × 80 mm.');
+  const done = await made(
+    ['none', 'press'].map((inner) => ['logo_maker', { kind: 'cookie_cutter', inner, image }]),
+  );
+  for (const { reply } of done) expect(reply.summary).toContain('It cuts cookies of 80 × 80 mm.');
 });
 
 test('a phone reads the code from a photo of the sign', async () => {

@@ -42,10 +42,9 @@ def run(params, out, say):
     p = asked(params)
     say('Tracing your logo')
     p.size = getattr(p, SIZES[p.kind])
-    # A cutter goes around all that isn't paper, pale parts too.
-    outline = p.kind == 'cookie_cutter' and p.inner == 'none'
-    colored = outline or (p.own_color and p.kind not in ('cookie_cutter', 'stamp'))
-    logo = traced(p.image, p.detail, p.threshold, p.invert, 100, colored)
+    cutter = p.kind == 'cookie_cutter'
+    colored = p.own_color and not cutter and p.kind != 'stamp'
+    logo = traced(p.image, p.detail, p.threshold, p.invert, 100, colored, around=cutter)
     say('Building it')
     title, bodies, tip, more = KINDS[p.kind](p, logo)
     return model(out, bodies, title, tip + unseen(bodies) + logo.note, say, look='logo', **more)
@@ -99,7 +98,8 @@ def layers_of(p, rows, z0, z1, **how):
 
 
 def cookie_cutter(p, logo):
-    shape = center(mirror(to(whole(logo.ink, 3.5), p.size)))
+    outline = whole(logo.around, 3.5 * max(size(logo.around)) / 100)
+    shape = center(mirror(to(outline, p.size)))
     h, edge = p.cutter_height, p.wall
     around = lambda by: diff(offset(shape, by), shape)
     body = cake(
@@ -117,9 +117,8 @@ def cookie_cutter(p, logo):
     show = body
     if p.inner != 'none':
         # What faces the dough is the mirror image, like the cutter itself.
-        art = center(mirror(logo.ink))
-        k = p.size / max(size(whole(logo.ink, 3.5)))
-        art = scale(art, k)
+        middle = np.add(box(outline)[:2], box(outline)[2:]) / 2
+        art = scale(mirror(move(logo.ink, *-middle)), p.size / max(size(outline)))
         x0, y0, x1, y1 = box(shape)
         plate = offset(shape, -0.7)
         art = bolder(art, 1.2)

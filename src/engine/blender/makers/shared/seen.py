@@ -26,9 +26,9 @@ def otsu(values, weights=None):
     return float(edges[1:][best].mean())
 
 
-def seen(rgba, size, blur, threshold, invert, colored, clean):
-    """The ink, and [(colour, region)] when colours are wanted: the first is all of it, the others lie on it and reach over its edge.
-    `clean` takes the specks out."""
+def seen(rgba, size, blur, threshold, invert, colored, around, clean):
+    """The ink; [(colour, region)] when colours are wanted: the first is all of it, the others lie on it and reach over its edge; and
+    all that isn't paper, when that is wanted `around` the ink. `clean` takes the specks out."""
     rgba = rgba.astype(np.float64)
     clear = (rgba[..., 3] < 0.5).mean() > 0.01
     # What is see-through has no colour of its own that could bleed into edges.
@@ -37,7 +37,7 @@ def seen(rgba, size, blur, threshold, invert, colored, clean):
     paper = behind if clear else np.median(border(rgba[..., :3]), 0)
     if not threshold and not invert:
         far = rgba[..., 3] if clear else np.abs(rgba[..., :3] - paper).max(2)
-        rgba = cropped(rgba, blurred(far, 1), colored and not clear)
+        rgba = cropped(rgba, blurred(far, 1), (colored or around) and not clear)
     small = resized(rgba, size)
     # How many of its pixels one of a small picture became.
     grain = small.shape[1] / rgba.shape[1]
@@ -50,10 +50,12 @@ def seen(rgba, size, blur, threshold, invert, colored, clean):
     elif clear:
         # Its edge alone tells the shape: white and pale parts are meant.
         height = blurred(alpha, blur) - 0.5
-    elif colored:
-        height = unlike_paper(np.abs(rgb - paper).max(2), blur, wide, dirt(rgba[..., :3], paper))
     else:
         far = np.abs(rgb - paper).max(2)
+        if colored or around:
+            height = unlike_paper(far, blur, wide, dirt(rgba[..., :3], paper))
+    beyond = contour(clean(-height if invert else height, grain)[::-1], 0, 0, 0, 1.0) if around else []
+    if not (threshold or clear or colored):
         far = np.clip(far / max(np.percentile(far, 99.5), 0.08), 0, 1)
         height = inked(far, min(max(otsu(far), 0.2), 0.5), blur)
     if not threshold and not colored:
@@ -61,8 +63,8 @@ def seen(rgba, size, blur, threshold, invert, colored, clean):
     height = clean(-height if invert else height, grain)
     ink = contour(height[::-1], 0, 0, 0, 1.0)
     if not colored or not ink:
-        return ink, []
-    return ink, tinted(rgb, paper, height > 0, ink, blur, alpha > 0.9, wide)
+        return ink, [], beyond
+    return ink, tinted(rgb, paper, height > 0, ink, blur, alpha > 0.9, wide), beyond
 
 
 def unlike(rgba):

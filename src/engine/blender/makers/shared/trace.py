@@ -46,9 +46,11 @@ class Logo:
     colors: list
     note: str = ''
     """What the owner has to know, after a blank"""
+    around: list | None = None
+    """All that isn't paper, also the pale ground of dark words"""
 
 
-def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colored=False):
+def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colored=False, around=False):
     size, blur, off, speck = DETAIL.get(detail, DETAIL['normal'])
     note = ''
     drawing = path.lower().endswith('.svg')
@@ -57,6 +59,7 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
         shapes, lost = svg.shapes(path)
         note = left_out(lost)
         ink, tints = drawn(shapes, threshold, invert, colored)
+        beyond = drawn(shapes, threshold, invert, True)[0] if around else []
     else:
 
         def clean(height, grain):
@@ -66,7 +69,8 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
             least = max(speck, SPECK * grain**2, MADE * (wide / longest) ** 2)
             return without_specks(height, least)
 
-        ink, tints = seen(picture_file.read(path, 1600), size, blur, threshold, invert, colored, clean)
+        rgba = picture_file.read(path, 1600)
+        ink, tints, beyond = seen(rgba, size, blur, threshold, invert, colored, around, clean)
     if not ink:
         raise Refused(NOTHING)
     x0, y0, x1, y1 = work.box(ink)
@@ -98,7 +102,7 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
         np.add(*p) / 2 for p in ((work.box(ink)[0], work.box(ink)[2]), (work.box(ink)[1], work.box(ink)[3]))
     )
     fit = lambda region: work.scale(work.move(region, -x, -y), f)
-    return Logo(fit(ink), [(c, fit(r)) for c, r in tints if r], note)
+    return Logo(fit(ink), [(c, fit(r)) for c, r in tints if r], note, fit(placed(beyond)))
 
 
 def surrounded(art):
