@@ -76,7 +76,7 @@ export function setRole(): void {
 function showCost(): void {
   const id = chosenAgent();
   if (form.asksMeshy()) {
-    form.costLine.textContent = `Meshy makes a 3D model of one picture for about ${money(MESHY_USD)}.`;
+    form.costLine.textContent = `Meshy makes a 3D model of one picture for about ${money(MESHY_USD)}. It sees only the picture: your words set just the size.`;
     return;
   }
   const price = id && priceOfFiles(id, pending);

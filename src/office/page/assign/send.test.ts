@@ -140,7 +140,9 @@ test('Meshy makes a model of one picture, at its own price: no other is left out
   await addFiles([file('front.jpg'), file('back.jpg')]);
   form.pictureUse.value = 'meshy';
   form.pictureUse.dispatchEvent(new Event('change'));
-  expect(form.costLine.textContent).toBe('Meshy makes a 3D model of one picture for about 60¢.');
+  expect(form.costLine.textContent).toMatch(
+    /^Meshy makes a 3D model of one picture for about 60¢\. It sees only the picture/,
+  );
   form.taskBox.value = 'Our dog';
   await send();
   expect([sent, note()]).toEqual([[], expect.stringContaining('Remove the other files')]);
