@@ -470,6 +470,29 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   expect(white!.reply.summary).toContain('white hardly shows on this base: pick another base color.');
 });
 
+test("a house number's dark plate belongs to it, and its white digits show on a white base; a page is paper", async () => {
+  const signs = [10, 0].map(async (gap): Promise<[string, Values]> => {
+    const image = join(folder, `gap${gap}.svg`);
+    const ground = `<rect x="${gap}" y="${gap}" width="${300 - 2 * gap}" height="${200 - 2 * gap}" fill="#14213d"/>`;
+    const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 200">${ground}<path d="M120 60h60v80h-60z" fill="#fff"/></svg>`;
+    await writeFile(image, svg);
+    return ['logo_maker', { kind: 'sign', image }];
+  });
+  const [plate, page] = await made(await Promise.all(signs));
+  expect(readFileSync(plate!.reply.model!.glb!).includes('Logo color 2')).toBe(true);
+  expect(plate!.reply.summary).not.toContain('base color');
+  expect(page!.reply.summary).toContain('white hardly shows on this base');
+});
+
+test('a ring says when its engraving is too small to be read', async () => {
+  const [usual, thin] = await made([
+    ['ring_maker', { engrave: 'Forever' }],
+    ['ring_maker', { engrave: 'Forever', style: 'stackable' }],
+  ]);
+  expect(usual!.reply.summary).not.toContain('letters');
+  expect(thin!.reply.summary).toContain('letters are only 1.1 mm high');
+});
+
 test('a drawing is cut as its clipping paths and masks show it, and what the lines cannot follow is named', async () => {
   const big = '<path d="M-900 900 0-900 900 900z"';
   const window = (inner: string, more = '') => `<clipPath id="w" ${more}>${inner}</clipPath>`;

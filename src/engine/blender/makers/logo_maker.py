@@ -47,17 +47,28 @@ def run(params, out, say):
     logo = traced(p.image, p.detail, p.threshold, p.invert, 100, colored, around=cutter)
     say('Building it')
     title, bodies, tip, more = KINDS[p.kind](p, logo)
-    return model(out, bodies, title, tip + unseen(bodies) + logo.note, say, look='logo', **more)
+    return model(out, bodies, title, tip + unseen(bodies, logo) + logo.note, say, look='logo', **more)
 
 
-def unseen(bodies):
+def unseen(bodies, logo):
     """A word about art in its base's colour: a white logo comes from a coloured page, and bases are white at first."""
     tints = {body.name: body.color for body in bodies}
     base = tints.pop('Base', None)
-    lost = base and next((c for c in tints.values() if apart(c, base) < SAME), None)
+    if not base:
+        return ''
+    regions = dict(logo.colors)
+    clear = [line for c, r in logo.colors if apart(c, base) >= SAME for line in r]
+    alike = (c for c in tints.values() if apart(c, base) < SAME)
+    lost = next((c for c in alike if not framed(regions.get(c, []), clear)), None)
     if not lost:
         return ''
     return f" The logo's {named(lost).lower()} hardly shows on this base: pick another base color."
+
+
+def framed(region, others):
+    """White letters on a badge show on any base."""
+    around = diff(offset(region, 0.5), region) if region and others else []
+    return area(inter(around, others)) > 0.7 * area(around) if around else False
 
 
 def whole(region, reach):

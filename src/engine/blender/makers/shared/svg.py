@@ -121,7 +121,7 @@ MOST_TRIANGLES = 500_000
 
 def shapes(path):
     """[(colour, region)] in painting order, y upwards, in the drawing's own units; and what the picture shows but the
-    regions don't follow, like live text, photos and masks."""
+    regions don't follow, like live text, photos and masks; and the page's lowest and highest corner, if it has an end."""
     with open(path, 'rb') as file:
         data = file.read()
     text = decoded(data)
@@ -151,7 +151,7 @@ def shapes(path):
         raise Refused(LONG)
     if not reader.found:
         raise Refused(BESIDE if reader.beside else EMPTY)
-    return reader.found, reader.lost
+    return reader.found, reader.lost, reader.page
 
 
 def decoded(data):

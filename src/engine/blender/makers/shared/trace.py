@@ -56,10 +56,10 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
     drawing = path.lower().endswith('.svg')
     if drawing:
         off /= 3
-        shapes, lost = svg.shapes(path)
+        shapes, lost, sheet = svg.shapes(path)
         note = left_out(lost)
-        ink, tints = drawn(shapes, threshold, invert, colored)
-        beyond = drawn(shapes, threshold, invert, True)[0] if around else []
+        ink, tints = drawn(shapes, threshold, invert, colored, sheet)
+        beyond = drawn(shapes, threshold, invert, True, sheet)[0] if around else []
     else:
 
         def clean(height, grain):
@@ -133,7 +133,7 @@ def left_out(lost):
     return f' Left out of your SVG: {named}. {how}'
 
 
-def drawn(found, threshold, invert, colored):
+def drawn(found, threshold, invert, colored, sheet):
     """Ink is what isn't paper: the dark part of the drawing, or all of it when it is light throughout."""
     whole = work.box([line for _, r in found for line in r])
     k = 400 / max(whole[2] - whole[0], whole[3] - whole[1], 1e-9)
@@ -145,6 +145,8 @@ def drawn(found, threshold, invert, colored):
     first = found[0]
     # A rectangle below everything else is the page.
     page = first[0] if len(found) > 1 and work.area(first[1]) > 0.97 * work.area(full) else None
+    if page and colored and plate(page, whole, sheet):
+        page = None
     if page:
         found = found[1:]
     if threshold:
@@ -183,6 +185,14 @@ def drawn(found, threshold, invert, colored):
     tints = work.painted([r for _, r in found], kinds)
     keep = [(names[i], work.inter(r, ink)) for i, r in tints.items()]
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
+
+
+def plate(c, box, sheet):
+    """Whether a rectangle below all art is a house number's plate, not paper: its colour ends before the page does."""
+    if sheet is None or np.abs(rgb(c) - 1).max() < FAINT:
+        return False
+    (low, high), (start, end) = np.reshape(box, (2, 2)), sheet
+    return bool((np.minimum(low - start, end - high) > 1e-3 * (end - start).max()).all())
 
 
 def stacked(found):
