@@ -9,7 +9,7 @@ from kit.solid import lathe, loft, pull, slab
 from kit.work import diff, inter, move, offset, soften, union
 from scene import solid
 
-from .shared.answer import asked, body_of, model, surface_of
+from .shared.answer import asked, body_of, count, model, surface_of
 
 GRID, UNIT = 42.0, 7.0
 FOOT = 4.75
@@ -164,7 +164,7 @@ def cable_clip(p):
     return (
         'Cable clip',
         bodies,
-        f'For {n} cables of {d:g} mm. {tip} Print it on its side, with a brim.',
+        f'For {count(n, "cable")} of {d:g} mm. {tip} Print it on its side, with a brim.',
         {'show': show, 'shot': {'view': (24, 24)}},
     )
 

@@ -24,6 +24,8 @@ HAND = 4.0
 """Centimetres that a closed bangle needs more than the wrist, to slip over the hand"""
 OPENING = 28.0
 GOLD = '#d9a63a'
+READABLE = {'fdm': 2.0, 'resin': 1.0}
+"""Capitals of an engraving; lower ones close"""
 
 
 def inside(p):
@@ -47,7 +49,8 @@ def run(params, out, say):
     r = d / 2
     color = GOLD
     say('Bending the band')
-    bodies = [band(p, r, wide, thick, color, fdm)]
+    letters, high = engraving(p, r, wide)
+    bodies = [band(p, r, wide, thick, color, fdm, letters)]
     gem = []
     if small and p.style == 'signet':
         bodies.append(signet(p, r, wide, thick, color))
@@ -66,9 +69,14 @@ def run(params, out, say):
         tip = f'Print it lying flat in 0.12 mm layers{held}.'
     if gem:
         tip += f' Made for a {p.stone_mm:g} mm stone; glue it in or press the prongs over it.'
+    if letters and high < READABLE[p.printer]:
+        tip += f' The engraved letters are only {high:.1f} mm high and may not be readable: make the band wider, or use fewer letters.'
     tip += skipped(p.engrave + (p.signet_text if small and p.style == 'signet' else ''))
     title = f'{name}, {sizes[p.size_system]}' if small else name
-    show = [turned(b, 'x', -78) for b in [*bodies, *gem]] if small else bodies
+    # What is engraved inside shows on the far side.
+    hidden = letters and not outside(p) and len(bodies) == 1
+    show = [turned(b, 'z', 180 if hidden else 0) for b in [*bodies, *gem]]
+    show = [turned(b, 'x', -78) for b in show] if small else show
     return model(
         out,
         bodies,
@@ -81,25 +89,33 @@ def run(params, out, say):
     )
 
 
-def band(p, r, wide, thick, color, fdm):
+def outside(p):
+    return p.engrave_where == 'outside' or p.kind == 'cuff'
+
+
+def engraving(p, r, wide):
+    """Its letters, and how high their capitals are."""
+    words = p.engrave.strip()
+    long = 2 * np.pi * r
+    room = long - OPENING - wide if p.kind == 'cuff' else long * 0.94
+    most = min(wide * 0.55, 9)
+    letters = text(words, most, p.font, fit=(room, wide * 0.66)) if words else []
+    return letters, letters and most * size(letters)[0] / size(text(words, most, p.font))[0]
+
+
+def band(p, r, wide, thick, color, fdm, letters):
     """Inside exactly round; comfort, twist and braid only change what lies outside it."""
     one = bent(p, r, wide, thick, color) if p.kind == 'cuff' else smooth(p, r, wide, thick, color, fdm)
-    words = p.engrave.strip()
-    if words:
-        long = 2 * np.pi * r
+    if letters:
         deep = min(0.5 if fdm else 0.3, thick * 0.4)
-        room = long - OPENING - wide if p.kind == 'cuff' else long * 0.94
-        letters = text(words, min(wide * 0.55, 9), p.font, fit=(room, wide * 0.66))
-        if letters:
-            # A twisted band is thinner between its strands: there the letters go deeper.
-            if p.style in ('twisted', 'braided'):
-                deep = max(deep, thick * 0.55)
-            outside = p.engrave_where == 'outside' or p.kind == 'cuff'
-            layer = (
-                (letters, thick - deep, thick + 1, 'Cut') if outside else (mirror(letters), -1, deep, 'Cut')
-            )
-            cut = wrapped([layer], {'Cut': color}, r, 0, 0.6 if r < 15 else 1.2, 0)
-            one = body_of(solid.combine(surface_of(one), [surface_of(cut)], 'difference'), 'Band', color)
+        # A twisted band is thinner between its strands: there the letters go deeper.
+        if p.style in ('twisted', 'braided'):
+            deep = max(deep, thick * 0.55)
+        layer = (
+            (letters, thick - deep, thick + 1, 'Cut') if outside(p) else (mirror(letters), -1, deep, 'Cut')
+        )
+        cut = wrapped([layer], {'Cut': color}, r, 0, 0.6 if r < 15 else 1.2, 0)
+        one = body_of(solid.combine(surface_of(one), [surface_of(cut)], 'difference'), 'Band', color)
     return one.turned('z', -90)
 
 
