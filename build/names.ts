@@ -84,14 +84,16 @@ const digits = (length: number) =>
 const year = () => oneOf(['19', '20', '20']) + digits(2);
 const houseNumber = () =>
   pick([
-    [0.85, () => digits(oneOf([1, 2, 2, 2, 3, 3, 3, 4, 4, 4, 5]))],
-    [0.1, year],
+    [0.91, () => digits(oneOf([1, 2, 2, 2, 3, 3, 3, 4, 4, 4, 5]))],
+    [0.04, year],
     [0.05, () => digits(2) + oneOf('abc')],
   ]);
 const someStreet = () =>
   pick([
     [0.4, () => oneOf(streets!)],
-    [0.25, () => oneOf(lastNames)],
+    // "14 salem"
+    [0.05, () => oneOf(things)],
+    [0.2, () => oneOf(lastNames)],
     [0.1, () => oneOf(lastNamesThatAreWords)],
     [0.1, () => oneOf(firstNames)],
     [0.12, made],

@@ -14,7 +14,7 @@ export interface Lexicon {
 /** What each clue tells for or against a word. `npm run names` learns it from sentences. */
 export type Weights = Readonly<ArrayLike<number>>;
 /** So many clues are told apart. */
-export const CLUES = 1 << 17;
+export const CLUES = 1 << 18;
 /** Weights are kept as whole numbers. */
 export const UNIT = 32;
 
