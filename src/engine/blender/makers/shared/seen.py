@@ -32,9 +32,9 @@ def seen(rgba, size, blur, threshold, invert, colored, around, clean):
     rgba = rgba.astype(np.float64)
     clear = (rgba[..., 3] < 0.5).mean() > 0.01
     # What is see-through has no colour of its own that could bleed into edges.
-    behind = unlike(rgba) if clear and colored else np.ones(3)
-    rgba[..., :3] = rgba[..., :3] * rgba[..., 3:] + behind * (1 - rgba[..., 3:])
-    paper = behind if clear else np.median(border(rgba[..., :3]), 0)
+    backing = unlike(rgba) if clear and colored else np.ones(3)
+    rgba[..., :3] = rgba[..., :3] * rgba[..., 3:] + backing * (1 - rgba[..., 3:])
+    paper = backing if clear else np.median(border(rgba[..., :3]), 0)
     if not threshold and not invert:
         far = rgba[..., 3] if clear else np.abs(rgba[..., :3] - paper).max(2)
         rgba = cropped(rgba, blurred(far, 1), (colored or around) and not clear)
