@@ -181,7 +181,7 @@ function read(line: string, isAboutOthers = false): Sentence {
     if (!isAboutOthers) text += given;
     else if (thing) text += like(someThing());
     // Of two that stand in the same place, the words behind the number tell which is an address.
-    else if (home && random() < 0.4) {
+    else if (home && random() < 0.25) {
       text += withOtherNumbers(oneOf(quantities));
       continue;
     } else if (home) text += like(homeLike(home));
