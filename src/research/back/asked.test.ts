@@ -253,7 +253,13 @@ it('leaves products their names', () => {
   const ask = (question: string) => asked({ question, products: true });
   expect(ask('Rose Vase, Flexi Rex and Kuromi Keychain')).toBe('Rose Vase, Flexi Rex and Kuromi Keychain');
   expect(ask('Rose Vase for Emma Davis')).toBe('Rose Vase');
-  expect(ask('250 Business Cards')).toBe('250 Business Cards');
+  for (const name of [
+    '250 Business Cards',
+    'Flexi Dragon 12 Inch',
+    'Raspberry Pi 4 Case',
+    'Set of 6 Oak Coasters',
+  ])
+    expect(ask(name)).toBe(name);
   expect(ask('name sign for Thandiwe')).toBe('name sign');
   expect(ask('house sign, 417 N. Sycamore')).toBe('house sign,');
 });

@@ -39,10 +39,17 @@ function partsIn(words: readonly Word[], weights: Weights): readonly Word[] {
 }
 
 /** The text without where somebody lives. */
-export function withoutAddresses(text: string, lexicon: Lexicon, weights: Weights): string {
+export function withoutAddresses(
+  text: string,
+  lexicon: Lexicon,
+  weights: Weights,
+  ofProducts: boolean,
+): string {
+  const words = wordsOf(text, lexicon);
+  // "Flexi Dragon 12 Inch" has capitals like a street.
+  if (ofProducts) for (const word of words) word.kind = word.kind.replace('^', '');
   let left = text;
-  for (const { from, to } of partsIn(wordsOf(text, lexicon), weights))
-    left = cut(left, from, to, GONE.address);
+  for (const { from, to } of partsIn(words, weights)) left = cut(left, from, to, GONE.address);
   return left
     .replace(/\x01+(?: \x01+)*/g, (gone, from: number) => {
       // A number alone is none: "she is 82".

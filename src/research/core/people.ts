@@ -44,10 +44,12 @@ function arePeople(words: readonly Word[], weights: Weights, ofProducts: boolean
 export function withoutPeople(given: string, lexicon: Lexicon, learned: Learned, ofProducts = false): string {
   // Typed with Caps Lock on.
   const small = /\p{Ll}/u.test(given) ? given : given.toLowerCase();
-  let left = withoutAddresses(small.replace(/[\0\x01]/g, ' '), lexicon, learned.addresses).replace(
-    HANDLE,
-    (found) => GONE.name.repeat(found.length),
-  );
+  let left = withoutAddresses(
+    small.replace(/[\0\x01]/g, ' '),
+    lexicon,
+    learned.addresses,
+    ofProducts,
+  ).replace(HANDLE, (found) => GONE.name.repeat(found.length));
   const words = wordsOf(left, lexicon);
   for (const [i, isPerson] of arePeople(words, learned.people, ofProducts).entries())
     if (isPerson) left = cut(left, words[i]!.from, words[i]!.to, GONE.name);
