@@ -48,14 +48,13 @@ export function withoutAddresses(
   const words = wordsOf(text, lexicon);
   // "Flexi Dragon 12 Inch" has capitals like a street.
   if (ofProducts) for (const word of words) word.kind = word.kind.replace('^', '');
-  let left = text;
+  let left = text.replace(SURELY, (found) => GONE.address.repeat(found.length));
   for (const { from, to } of partsIn(words, weights)) left = cut(left, from, to, GONE.address);
   return left
     .replace(/\x01+(?: \x01+)*/g, (gone, from: number) => {
       // A number alone is none: "she is 82".
       const was = text.slice(from, from + gone.length);
-      return /\p{L}{3}|\d.* .*\d/u.test(was) ? gone : was;
+      return /\p{L}{3}| \p{L}{2}|\d.* .*\d/u.test(was) ? gone : was;
     })
-    .replace(SURELY, (found) => GONE.address.repeat(found.length))
     .replace(POSTCODE, (found) => GONE.address.repeat(found.length));
 }
