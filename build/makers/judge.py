@@ -195,9 +195,13 @@ def stencil(reply, job):
 
 
 def sign(reply, job):
-    if job['params']['kind'] != 'cake_topper':
-        return []
+    p = job['params']
     shape = read_stl(reply['model']['stl'])
+    if p['kind'] == 'keychain' and p['style'] == 'letters' and p['font'] != 'great-vibes':
+        held = [line for line in offset(sole(shape), -0.1) if area([line]) > 1]
+        return [] if len(held) == 1 else ['hangs on thin necks']
+    if p['kind'] != 'cake_topper':
+        return []
     pieces = shape.shells().max() + 1
     if pieces > 1:
         return [f'falls into {pieces} pieces']

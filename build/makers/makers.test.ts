@@ -222,6 +222,14 @@ test('letters without a plate are held together below, not by a bar between the 
   expect(letters).toBe(2);
 });
 
+test('no keychain of letters alone hangs on a spot where two of them only just touch', async () => {
+  const names = { montserrat: 'Charlotte', 'permanent-marker': 'Emma', 'roboto-slab': 'Mr. Fox 24' };
+  const done = await made(
+    Object.entries(names).map(([font, text]) => ['name_sign', { text, font, style: 'letters' }]),
+  );
+  expect(done.map(({ faults }) => faults)).toEqual([[], [], []]);
+});
+
 test('a name says which of its characters could not be made', async () => {
   const [heart, party, plain] = await made([
     ['name_sign', { text: 'Ava ❤️' }],
