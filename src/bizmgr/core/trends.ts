@@ -1,4 +1,5 @@
 import { withoutCites } from '../../research/core/brief.js';
+import { cutTo } from '../../research/core/clean.js';
 import { productsIn } from '../../research/core/wants.js';
 import { txt } from './values.js';
 
@@ -9,7 +10,7 @@ export function trendQuestions(
   best: readonly string[] = [],
 ): string[] {
   const own = best.length ? best.slice(0, 4).join('; ') : productsIn(biz?.services);
-  const shop = own ? ` that go with what this shop sells (${own.slice(0, 100)})` : '';
+  const shop = own ? ` that go with what this shop sells (${cutTo(own, 100)})` : '';
   return [
     `Which ${prints ? '3D printed products' : 'products'}${shop} are selling well or trending on Etsy and TikTok Shop this month? Give 5 ideas, each with its usual price and a short reason.`,
   ];

@@ -1,6 +1,15 @@
 import { expect, it, vi } from 'vitest';
+import { RULES } from '../../base/core/markets.js';
+import { trendQuestions } from '../../bizmgr/core/trends.js';
 import { shop } from '../../money/back/api.js';
 import type { OrderSummary } from '../../money/core/book.js';
+import { LIBRARY } from '../../office/core/library/index.js';
+import { PRINTERS } from '../../printer/core/tables.js';
+import { marketQuestions } from '../core/market.js';
+import { modelQuestion, modelWords } from '../core/models.js';
+import { printQuestion } from '../core/print_help.js';
+import { reportQuestions, TOPICS } from '../core/report.js';
+import { questionsOf } from '../core/wants.js';
 import { asked } from './asked.js';
 
 it.each([
@@ -262,6 +271,30 @@ it('leaves products their names', () => {
     expect(ask(name)).toBe(name);
   expect(ask('name sign for Thandiwe')).toBe('name sign');
   expect(ask('house sign, 417 N. Sycamore')).toBe('house sign,');
+});
+
+it("sends Pelmora's own questions whole, and of an owner's words in them what is nobody's", () => {
+  const help = (problem: string, printer = '', material = '') =>
+    printQuestion({ problem, printer, material });
+  const lost = [
+    ...Object.values(PRINTERS).map(({ name }) => help('the corners lift', name, 'ABS / ASA')),
+    help('the corners lift'),
+    ...Object.keys(RULES).flatMap((place) => marketQuestions('Rose Vase', place)),
+    modelQuestion('phone stand'),
+    modelWords('phone stand'),
+    ...TOPICS.flatMap(({ key }) => reportQuestions({ topic: key, custom: 'New candle laws' }, 'Flexi Rex')),
+    ...[true, false].flatMap((prints) => trendQuestions({ services: 'Rose Vase $12' }, prints)),
+    ...Object.values(LIBRARY)
+      .flatMap((tasks) => Object.values(tasks).flat())
+      .flatMap(({ text }) => questionsOf({ task: `${text}Stone lamps`, files: [] })),
+  ].filter((question) => asked({ question, products: true, most: 2000 }) !== question);
+  expect(lost).toEqual([]);
+
+  const long = asked({ question: help('it cracks. '.repeat(40), 'Creality K1 / K1C', 'PLA') });
+  expect(long).toMatch(/cracks.* on a Creality K1 \/ K1C with PLA: .* 3D printing problem$/);
+  expect(asked({ question: help('the sign for emma davis cracks', 'Prusa MINI') })).toMatch(
+    /^the sign for \[name\] cracks on a Prusa MINI: /,
+  );
 });
 
 it('sends nothing when only people are left, or an alphabet in which nobody can be told', () => {

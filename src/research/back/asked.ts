@@ -4,8 +4,10 @@ import { withoutCodes } from '../../personalize/core/buyer_code.js';
 import { cutTo, privateText } from '../core/clean.js';
 import { ResearchError } from '../core/failure.js';
 import { withoutPeople, type Learned } from '../core/people.js';
+import { MOST_ASKED } from '../core/question.js';
 import type { Lexicon } from '../core/words.js';
 import { readLexicon, readWeights } from './lexicon.js';
+import { changeTyped } from './own_words.js';
 
 declare const checked: unique symbol;
 /** A text that may go to a research service. Only `asked` makes one, and `postJSON` takes no other text of an owner's. */
@@ -26,7 +28,7 @@ let known: { lexicon: Lexicon; learned: Learned } | undefined;
 const read = () => (known ??= { lexicon: readLexicon(), learned: readWeights() });
 
 /** Everything that a research service is asked passes here, and leaves behind who it is about, where they live and how they are reached. */
-export function asked({ question, context = '', most = 300, products }: Question): Asked {
+export function asked({ question, context = '', most = MOST_ASKED, products }: Question): Asked {
   const buyers = new Buyers(
     shop()
       .orders.list()
@@ -42,7 +44,10 @@ export function asked({ question, context = '', most = 300, products }: Question
       : left;
   };
   const about = cutTo(clean(context, true), 80);
-  const what = cutTo(clean(question, products), most);
+  const what = cutTo(
+    changeTyped(question, (typed) => clean(typed, products)),
+    most,
+  );
   if (!/\p{L}{2}/u.test(what.replace(/\[\w+\]/g, '')))
     throw new ResearchError(
       'empty',

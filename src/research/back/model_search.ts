@@ -1,5 +1,12 @@
 import { base } from '../../ai/back/api.js';
-import { MODEL_SITES, modelQuestion, MOST_MODELS, rowsOf, type FoundModel } from '../core/models.js';
+import {
+  MODEL_SITES,
+  modelQuestion,
+  modelWords,
+  MOST_MODELS,
+  rowsOf,
+  type FoundModel,
+} from '../core/models.js';
 import { ResearchError } from '../core/failure.js';
 import { asked } from './asked.js';
 import { geminiLookup } from './gemini_lookup.js';
@@ -23,7 +30,7 @@ export async function perplexityModels(
   const headers = { authorization: `Bearer ${key}` };
   const options = { timeout: SEARCH_MS, signal };
   const search = {
-    query: asked({ question: `${words} 3D printable model`, products: true }),
+    query: asked({ question: modelWords(words), products: true }),
     max_results: MOST_MODELS,
     search_domain_filter: MODEL_SITES,
   };

@@ -36,6 +36,8 @@ export function siteOf(domain: string): ModelSite | undefined {
 
 const SITES_IN_WORDS = listed(MODEL_SITES, 'or');
 
+export const modelWords = (words: string): string => `${words} 3D printable model`;
+
 /** The same search as a question to an AI that looks it up. */
 export function modelQuestion(words: string): string {
   return `Find free 3D printable models matching "${words}" on ${SITES_IN_WORDS}. List up to 8, one per line, exactly as: TITLE | FULL PAGE URL | LICENSE (or "unknown"). Only real model pages you found.`;

@@ -1,5 +1,7 @@
 import { CHIEF } from '../../office/core/desks.js';
 import type { TeamEntry } from '../../office/core/state.js';
+import { cutTo } from './clean.js';
+import { MOST_ASKED } from './question.js';
 
 /** Who answers print help; `ids` are in desk order. */
 export function printHelper(team: Record<string, TeamEntry>, ids: readonly string[]): string | undefined {
@@ -29,6 +31,8 @@ export function printTask({ problem, printer, material }: PrintProblem): string 
 }
 
 export function printQuestion({ problem, printer, material }: PrintProblem): string {
-  const on = (printer && ` on a ${printer}`) + (material && ` with ${material}`);
-  return `${problem.slice(0, 400)}${on}: most likely causes and step-by-step fixes for this 3D printing problem`;
+  // "Other printer (300 × 300 mm)" tells the web nothing.
+  const on = printer && !printer.startsWith('Other ') && ` on a ${printer}`;
+  const around = `${on || ''}${material && ` with ${material}`}: most likely causes and step-by-step fixes for this 3D printing problem`;
+  return cutTo(problem, MOST_ASKED - around.length) + around;
 }

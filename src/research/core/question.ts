@@ -1,3 +1,6 @@
+/** The longest question sent. */
+export const MOST_ASKED = 300;
+
 const INSTRUCTIONS =
   'You research facts on the web for a small business. Answer in plain text, under 250 words: the key facts, numbers, prices, dates and names that help with the request, most useful first. Say when something is uncertain or differs by region. No preamble.';
 

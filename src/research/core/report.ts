@@ -1,6 +1,7 @@
 import type { JobExtra } from '../../office/core/job.js';
 import type { BusinessProfile, BusinessType, Schedule } from '../../office/core/state.js';
 
+import { cutTo } from './clean.js';
 import { productsIn } from './wants.js';
 
 interface Topic {
@@ -64,7 +65,7 @@ export function isReport(schedule: Schedule): schedule is WeeklyReport {
 }
 
 /** The first topic also stands for one that only another version knows. */
-function topicOf({ topic }: WeeklyReport['research']): Topic {
+function topicOf({ topic }: Pick<WeeklyReport['research'], 'topic'>): Topic {
   return TOPICS.find(({ key }) => key === topic) ?? TOPICS[0]!;
 }
 
@@ -76,6 +77,20 @@ export function reportTask(about: WeeklyReport['research']): string {
   return `Weekly research report: ${reportLabel(about)}`;
 }
 
+/** What is looked up for it, for a seller of these products. */
+export function reportQuestions(
+  about: Pick<WeeklyReport['research'], 'topic' | 'custom'>,
+  own: string,
+): string[] {
+  const products = cutTo(own, 130) || 'products like mine';
+  const seller = own && `, for a seller of ${cutTo(own, 70)}`;
+  return about.topic === 'custom'
+    ? [
+        `${cutTo((about.custom ?? '').trim(), 160)}${seller}: what is new in the last weeks, with dates, numbers and prices?`,
+      ]
+    : topicOf(about).questions.map((question) => question.replace('{products}', () => products));
+}
+
 /** What a run of the report adds to its task; nothing for any other schedule. */
 export function reportExtra(
   schedule: Schedule,
@@ -85,16 +100,10 @@ export function reportExtra(
   if (!isReport(schedule)) return undefined;
   const { research } = schedule;
   const own = best.slice(0, 4).join(', ') || productsIn(biz?.services);
-  const products = own.slice(0, 130) || 'products like mine';
-  const seller = own ? `, for a seller of ${own.slice(0, 70)}` : '';
-  const asked = `${(research.custom ?? '').trim().slice(0, 160)}${seller}: what is new in the last weeks, with dates, numbers and prices?`;
   return {
     research: true,
     report: true,
-    rsQuestions:
-      research.topic === 'custom'
-        ? [asked]
-        : topicOf(research).questions.map((question) => question.replace('{products}', products)),
+    rsQuestions: reportQuestions(research, own),
     prompt: `${reportTask(research)}. Write a short report: what's new this week, the top findings with numbers and prices, and 3 practical ideas for my business. Set prices you found beside mine.`,
   };
 }
