@@ -226,6 +226,16 @@ def tied(region, wide=2.0):
     return union(region, bridges) if bridges else region
 
 
+def firm(region, wide=1.5):
+    """Letters that only just touch would break apart there: all is held by something so `wide`, or half as wide as the
+    strokes of a thin lettering."""
+    around = sum(np.hypot(*(line - np.roll(line, 1, 0)).T).sum() for line in region)
+    wide = min(wide, area(region) / around)
+    # The smallest are tips of letters.
+    cores = [line for line in offset(region, -wide / 2) if not 0 < area([line]) < 0.15]
+    return union(region, offset(tied(cores, 0.2), wide / 2))
+
+
 def bridge(a, b, wide):
     """How good the best bridge between two regions is (less is better), and its ends."""
     p, q = np.concatenate(a), np.concatenate(b)

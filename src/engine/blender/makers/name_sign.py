@@ -12,11 +12,11 @@ from kit.props import key_ring
 from kit.solid import loft
 from kit.text import text
 from kit.work import (
-    area,
     box,
     center,
     diff,
     filled,
+    firm,
     inter,
     move,
     offset,
@@ -38,10 +38,6 @@ READABLE = 6.0
 """Capitals of a keychain; in lower ones a nozzle closes the small letters"""
 LEGIBLE = 16.0
 """Capitals of a cake topper"""
-FIRM = 1.5
-"""So wide is at least what holds a keychain's letters together"""
-CORE = 0.15
-"""Smaller ones, in mm², are tips of letters"""
 POST = 3.0
 """What carries a cake topper's upper lines"""
 
@@ -132,14 +128,6 @@ def keychain(p, words):
     at = (np.array(box(hole)[:2]) + box(hole)[2:]) / 2
     show = [*bodies, *as_list(key_ring(at[0], at[1], THICK / 2))]
     return bodies, show, tip, {'view': (14, 50)}
-
-
-def firm(plate):
-    """Letters that only just touch would break apart there. What holds a thin lettering is half as wide as its strokes."""
-    around = sum(np.hypot(*(line - np.roll(line, 1, 0)).T).sum() for line in plate)
-    least = min(FIRM, area(plate) / around)
-    cores = [line for line in offset(plate, -least / 2) if not 0 < area([line]) < CORE]
-    return union(plate, offset(tied(cores, 0.2), least / 2))
 
 
 def as_list(bodies):

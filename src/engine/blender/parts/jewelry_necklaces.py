@@ -11,7 +11,7 @@ from kit.place import moved, turned
 from kit.solid import ball
 from kit.stars import constellation
 from kit.text import text
-from kit.work import box, diff, inter, move, offset, ring, soften, tied, union
+from kit.work import box, diff, firm, inter, move, offset, ring, soften, tied, union
 
 from .registry import part
 from .settings import color, font, number, select
@@ -50,7 +50,7 @@ def script_name_necklace(p):
     word = text(p.name, 17, p.font, fit=(p.long - 4, p.long * 0.46), thick=0.35, fill=True) or shape(
         'heart', 16
     )
-    word = tied(word, 2)
+    word = firm(tied(word, 2))
     points = np.concatenate(word)
     left, right = points[points[:, 0].argmin()], points[points[:, 0].argmax()]
 
