@@ -101,7 +101,7 @@ const someStreet = () =>
   ]);
 const SORTS =
   'street st st. avenue ave road rd lane ln drive dr court ct way blvd close place pl terrace circle trail pkwy parkway ' +
-  'crescent gardens mews square loop ridge hollow bend cove grove hill run creek crossing point view heights rise walk row';
+  'crescent gardens mews square loop ridge hollow bend cove grove hill run creek crossing point view heights rise walk row trl cir';
 const sorts = SORTS.split(' ');
 const ROOMS = ['apt', 'apt', 'unit', 'suite', 'flat'];
 const mostly = (chance: number, make: () => string) => (random() < chance ? make() : '');
@@ -115,7 +115,7 @@ function homeLike(given: string): string {
   if (!/^\d+\w? \p{L}+(?: \p{L}+)?$/u.test(given))
     return given.replace(/\d+/g, ({ length }) => digits(length));
   const side = mostly(0.1, () => `${oneOf('nsew')} `);
-  const second = mostly(0.1, () => ` ${oneOf(streets!)}`);
+  const second = mostly(0.16, () => ` ${oneOf(streets!)}`);
   const sort = mostly(0.35, () => ` ${oneOf(sorts)}`);
   const room = mostly(0.06, () => `${oneOf([' ', ', '])}${oneOf(ROOMS)} ${digits(1)}`);
   return `${houseNumber()} ${side}${someStreet()}${second}${sort}${room}`;

@@ -204,6 +204,8 @@ it.each([
   ...[
     'is 300 ft of gravel enough, at 120 psi? bake at 350 degrees for 20 minutes',
     'what do 250 business cards cost, and brake pads for a 2019 ford transit',
+    'what do 500 business cards on 16 pt stock cost, 300 rose petals and 4 tires 225 65 r17',
+    'is a 10 inch blade ok at 2000 rpm, is 12 awg enough for a shed, and m4 x 20 bolts',
   ].map((question) => [question, question]),
   [
     'what does a porch cost at 1217 e 63rd? y cuánto en la calle 8 numero 215, o en la calle 5',

@@ -9,7 +9,7 @@ const SURELY =
   /\b\d+[a-z]? (?:(?!(?:sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|x|minutes?|hours?|days?|an?|the|of|in|on|for|and|to|per|by)\b)[\p{L}\d'’.]+ ){1,3}?(?:street|st|avenue|ave|road|rd|lane|ln|drive|dr|court|ct|boulevard|blvd|way|terrace|ter|parkway|pkwy)\b/giu;
 
 /** Above nought for a number, as an address that goes out is worse than a number that stays behind. */
-const ENOUGH = 2;
+const ENOUGH = 2.4;
 
 interface Row {
   chance: number;
