@@ -970,6 +970,7 @@ def tiny_wheelbarrow_planter(p):
         stroke([(-62, 15), (24, 21), (82, 42)], [5, 6, 6]),
         stroke([(12, 20), (20, 2.6)], 5.2),
         move(rect(13, 4, 1.4), 20, 2),
+        move(circle(5.2), -58, 15.4),
     )
     beam = diff(soften(beam, 0, 2), move(circle(2.5), -58, 15.4))
     flat = cake([(beam, 0, 5, 'Beams', {'top': 0.8, 'foot': 0.3})], {'Beams': p.wood})

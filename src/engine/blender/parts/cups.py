@@ -11,7 +11,7 @@ from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
 from kit.text import text
-from kit.work import both, box, diff, filled, inter, move, offset, rim, soften, spin, tied, union
+from kit.work import both, box, diff, filled, firm, inter, move, offset, rim, soften, spin, tied, union
 
 from .registry import part
 from .settings import color, font, number, select
@@ -195,7 +195,7 @@ def name_bottle_stopper(p):
     sign = cake(
         [
             (
-                tied(union(word, foot, move(rect(min(x1 - x0, 44), 3.4, 1.6), 0, y0 + 1.8)), 4),
+                firm(tied(union(word, foot, move(rect(min(x1 - x0, 44), 3.4, 1.6), 0, y0 + 1.8)), 4)),
                 0,
                 6.4,
                 'Word',

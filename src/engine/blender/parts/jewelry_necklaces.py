@@ -62,12 +62,15 @@ def script_name_necklace(p):
     spots = [corner(-1) + (-0.6, 1.6), corner(1) + (0.6, 1.6)]
     layers = [(union(word, *[move(circle(2.4), *q) for q in spots]), 0, 2.4, 'Name', {'top': 0.5})]
     if p.extra != 'none':
-        # It hangs clear of the name, or it would read as one more letter.
+        # It hangs clear of the name, tails too, or it would read as one more letter.
         low = points[np.abs(points[:, 0]) < 5.5]
         x, y = min(low if len(low) else points, key=lambda q: q[1])
+        top = points[np.abs(points[:, 0] - x) < 6][:, 1].min()
+        # Its arm reaches down into it: a heart's notch lies deep.
+        arm = rect(1.9, y - top + 8)
         layers += [
-            (move(rect(1.9, 4.4), x, y - 1), 0, 2, 'Name'),
-            (move(shape(p.extra, 9), x, y - 6.6), 0, 2.4, 'Charm', {'top': 0.5}),
+            (move(arm, x, (y + top) / 2 - 2.8), 0, 2, 'Name'),
+            (move(shape(p.extra, 9), x, top - 6.6), 0, 2.4, 'Charm', {'top': 0.5}),
         ]
     holes = union(*[move(circle(1.1), *q) for q in spots])
     out = cake([*layers, (holes, -1, 9, None)], {'Name': p.name_color, 'Charm': p.charm})

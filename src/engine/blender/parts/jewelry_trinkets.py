@@ -12,7 +12,22 @@ from kit.outlines import drawing, shape
 from kit.place import moved, row, stand, turned
 from kit.solid import ball, lathe, tube
 from kit.text import text
-from kit.work import both, box, diff, filled, inter, mirror, move, offset, ring, soften, spin, tied, union
+from kit.work import (
+    both,
+    box,
+    diff,
+    filled,
+    firm,
+    inter,
+    mirror,
+    move,
+    offset,
+    ring,
+    soften,
+    spin,
+    tied,
+    union,
+)
 
 from .registry import part
 from .settings import color, font, number, select
@@ -295,7 +310,7 @@ def name_bag_charm(p):
     word = union(*letters)
     flower = move(shape('flower', p.high * 0.95), 0, step * 0.95)
     plate = filled(soften(offset(union(word, flower), 3.2), 0, 4))
-    plate = tied(plate, 9)
+    plate = firm(tied(plate, 9), 7)
     top = box(plate)[3]
     eye = move(circle(5), 0, top + 1.6)
     out = cake(
