@@ -61,8 +61,10 @@ def decorative_hair_comb(p):
     comb = union(spine, *teeth, *[move(circle(2.5), x, -1) for x in np.linspace(-w / 2 + 2, w / 2 - 2, n)])
     layers = [(comb, 0, 2.8, 'Comb', {'top': 0.7})]
     k = w / 78
+    # Its stem holds it behind the flowers.
+    leaf = union(shape('leaf', 99, 20 * k), stroke([(0, -4 * k), (0, -13 * k)], 2.6))
     leaves = [
-        move(spin(shape('leaf', 99, 20 * k), a), x * k, y * k)
+        move(spin(leaf, a), x * k, y * k)
         for x, y, a in ((-38, 9, 60), (-22, 18, 30), (22, 18, -30), (38, 9, -60), (-6, 24, 12), (9, 23, -14))
     ]
     layers.append((union(*leaves), 0, 4, 'Leaves', {'top': 0.4}))

@@ -9,7 +9,7 @@ from kit.outlines import shape
 from kit.place import moved, row, turned
 from kit.solid import block, lathe
 from kit.text import text
-from kit.work import center, diff, move, offset, soften, union
+from kit.work import center, diff, move, offset, scale, soften, union
 
 from .registry import part
 from .settings import check, color, number
@@ -53,7 +53,11 @@ def fraction_circles(p):
                 fit=(r * (0.9 if n < 3 else 0.5), 20 if n < 3 else 10),
                 thick=0.45,
             )
-            marks += move(word, far * np.cos(mid), far * np.sin(mid))
+            # Over the gap it would glue two pieces together.
+            at, room = (far * np.cos(mid), far * np.sin(mid)), offset(one, -0.6)
+            while diff(move(word, *at), room):
+                word = scale(word, 0.92)
+            marks += move(word, *at)
         name = f'Circle {n}'
         one = cake(
             [
