@@ -9,7 +9,7 @@ from kit.outlines import shape
 from kit.pets import fish, pane, shrimp
 from kit.place import moved, row, stand, turned
 from kit.solid import ball, lathe, loft, tube
-from kit.work import diff, inter, move, offset, soften, union
+from kit.work import diff, inter, move, offset, rim, soften, union
 
 from .registry import part
 from .settings import color, number, select
@@ -74,7 +74,8 @@ def fish_feeding_ring(p):
     r = p.wide / 2
     region = circle(r) if p.form == 'round' else soften(shape(p.form, p.wide * 1.08), 5, 5)
     band = diff(region, offset(region, -8))
-    back = max(q[:, 1].max() for q in region)
+    # Above a heart's notch nothing would hold it.
+    back = rim(region, np.zeros(1), max)[0]
     lug = move(circle(8), 0, back + 3)
     ring = cake(
         [

@@ -153,6 +153,7 @@ def mini_catapult(p):
         move(polygon([(-4, 0), (16, 0), (12, 50), (3, 50)]), -2, 2),
         stroke([(34, 2), (8, 36)], 6),
         stroke([(-34, 2), (4, 36)], 6),
+        move(circle(7), -6, 12),
     )
     holes = union(move(circle(3.3), -30, 0), move(circle(3.3), 30, 0), move(circle(3.3), -6, 12))
     wall = cake(
@@ -173,7 +174,7 @@ def mini_catapult(p):
         {'Wheels': p.wheels},
     )
     axle = cake([(rect(64, 6, 2), 0, 5.2, 'Wheels', {'top': 0.8, 'foot': 0.6})], {'Wheels': p.wheels})
-    spoon = union(rect(86, 8, 3), move(circle(12), 42, 0))
+    spoon = union(rect(86, 8, 3), move(circle(12), 42, 0), move(circle(6.5), -30, 0))
     arm = cake(
         [
             (soften(spoon, 0, 4), 0, 7, 'Arm', {'top': 1, 'foot': 0.4}),
@@ -187,7 +188,7 @@ def mini_catapult(p):
     for i in range(4):
         flat += moved(wheel, 62 + 30 * (i % 2), 4 + 30 * (i // 2))
     for i in range(3):
-        flat += moved(axle, 76, 66 + 10 * i)
+        flat += moved(axle, 82, 66 + 10 * i)
     flat += moved(beam, -30, -42) + moved(beam, 6, -42)
     show = []
     for y in (-15, 15):
