@@ -288,7 +288,11 @@ class Work {
     const { maker, dir, job, request } = this;
     const deps = { aiDownload: request.aiDownload === true };
     if (maker.local === 'photo') return photo.make(maker, params, dir, job, { ...deps, batch });
-    if (maker.local !== 'vector') return this.recipe(params);
+    if (maker.local !== 'vector') {
+      const { image } = params;
+      const traced = maker.accept === 'logo' && typeof image === 'string' && !image.endsWith('.svg');
+      return this.recipe(traced ? { ...params, image: await vector.evenPicture(image) } : params);
+    }
     const cleaner = params.preclean === true && (await photo.preclean(String(params.image), dir, job, deps));
     return vector.make(maker, { ...params, ...(cleaner && { image: cleaner }) }, dir, job);
   }

@@ -1,1 +1,2 @@
+export { evenPicture } from './even_picture.js';
 export { make } from './vector.js';

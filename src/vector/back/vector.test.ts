@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { beforeAll, describe, expect, it } from 'vitest';
 import { tracers } from '../../../build/tracers.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import { evenPicture } from './even_picture.js';
 import { decode, make, readTracers, type VectorDeps } from './vector.js';
 
 const dir = tempDir();
@@ -106,4 +107,18 @@ it('decodes a large sideways photo small, as stored, with its orientation', asyn
     .jpeg()
     .toFile(photo);
   expect(await decode(photo)).toMatchObject({ w: 2000, h: 1500, orientation: 6 });
+});
+
+it('evens the light on a photographed drawing, and leaves it lying as it was', async () => {
+  const light = `<svg width="400" height="200"><linearGradient id="l"><stop stop-color="#f4f2ee"/><stop offset="1" stop-color="#a9a7a4"/></linearGradient>
+    <path d="M0 0h400v200H0z" fill="url(#l)"/><path d="M100 60h200v80H100z" fill="#222"/></svg>`;
+  const photo = join(tempDir(), 'input.jpg');
+  await sharp(Buffer.from(light)).withMetadata({ orientation: 6 }).jpeg().toFile(photo);
+  const even = sharp(await evenPicture(photo));
+  expect(await even.metadata()).toMatchObject({ width: 400, height: 200, orientation: 6 });
+  const { data } = await even.raw().toBuffer({ resolveWithObject: true });
+  const [left, middle, right] = [10, 200, 390].map((x) => data[(100 * 400 + x) * 4]!);
+  expect(Math.abs(left! - right!)).toBeLessThan(6);
+  expect(middle).toBeLessThan(60);
+  expect(await evenPicture(logo)).toBe(logo);
 });

@@ -114,6 +114,17 @@ describe('Image to SVG', () => {
     ]);
   });
 
+  it('leaves out all of the paper of a photographed drawing, which is darker on one side, and keeps its pale colours', () => {
+    const photo = boxes(400, 300, WHITE, [60, 60, 120, 160, BLUE], [230, 60, 120, 160, [247, 198, 208]]);
+    for (let i = 0; i < photo.rgba.length; i += 4) {
+      const [x, y] = [(i / 4) % 400, Math.floor(i / 1600)];
+      const light = 0.95 - 0.3 * (x / 400) ** 2 - 0.1 * (y / 300);
+      for (let c = 0; c < 3; c++) photo.rgba[i + c] *= light;
+    }
+    const { stats } = vectorize(photo, { size: 290 }, env());
+    expect(stats).toMatchObject({ colors: 2, shapes: 2, size_mm: [290, 160] });
+  });
+
   it('keeps the dot of a small i and the eye of a small letter, not dust as small', () => {
     const black: Rgb = [20, 20, 20];
     const picture = boxes(

@@ -5,6 +5,7 @@ import { findBackground } from './background.js';
 import { colourName, hex, type Rgb } from './colour.js';
 import { writeDxf, writeSvg, type ColourLayer, type CutLine } from './files.js';
 import { BG, boundsOf, cut as cutOut, despeckle, dropTinyColours, LEAST, smoothLabels } from './labels.js';
+import { evenLight } from './light.js';
 import { DETAIL, options, PRESETS } from './options.js';
 import { orient } from './orientation.js';
 import { polygons, previewPixels, printPixels } from './paint.js';
@@ -66,7 +67,8 @@ export function vectorize(input: VectorizeInput, opts: unknown, env: VectorizeEn
   say('Finding the background and colors');
   // Enlarging widens the blur at edges.
   const enlarged = Math.max(1, W / picture.w);
-  const soft = blurRGBA(working, W, H, Math.round(detail.blur * Math.sqrt(enlarged)));
+  const blurred = blurRGBA(working, W, H, Math.round(detail.blur * Math.sqrt(enlarged)));
+  const soft = o.background === 'remove' ? evenLight(blurred, W, H) : blurred;
   const background = findBackground(soft, W, H);
   const found = quantize(
     soft,

@@ -1,0 +1,104 @@
+import { CLEAR } from './background.js';
+
+/** Samples along each side of the picture. */
+const GRID = 96;
+/** So many of them on each side are the border. */
+const WIDE = 2;
+const BORDER = GRID ** 2 - (GRID - 2 * WIDE) ** 2;
+/** How far from its paper's colour a sample may be, in the worst of its channels: closer with every look. */
+const LOOKS = [80, 40, 20, 20, 14, 14, 14];
+/** The looks at the picture's border alone, where there is paper in any case. */
+const OUTSIDE = 3;
+/** Light makes all colours of the paper darker alike, and never so much. */
+const [TINT, DARKEST, EVEN] = [0.1, 0.35, 0.96];
+
+/** Pixels on each side of a block that has one light. */
+const BLOCK = 8;
+
+type Surface = (x: number, y: number) => number;
+
+/**
+ * Evens out the light on a photographed drawing: its paper is always darker on one side, and part of it would pass for a
+ * colour of the design. Any other picture stays as it is.
+ */
+export function evenLight(rgba: Uint8Array, w: number, h: number): Uint8Array {
+  const paper = paperOf(rgba, w, h);
+  if (!paper) return rgba;
+  const places = [-1, -0.5, 0, 0.5, 1].flatMap((y) => [-1, -0.5, 0, 0.5, 1].map((x) => [x, y] as const));
+  const best = paper.map((channel) => Math.max(...places.map(([x, y]) => channel(x, y))));
+  const light = places.map(([x, y]) => paper.map((channel, c) => channel(x, y) / best[c]!));
+  const darkest = Math.min(...light.flat());
+  const isLight = light.every((parts) => Math.max(...parts) - Math.min(...parts) < TINT);
+  if (!isLight || darkest < DARKEST || darkest > EVEN) return rgba;
+
+  const out = new Uint8ClampedArray(rgba);
+  for (let top = 0; top < h; top += BLOCK)
+    for (let left = 0; left < w; left += BLOCK) {
+      const more = paper.map(
+        (channel, c) => best[c]! / channel((2 * left + BLOCK) / w - 1, (2 * top + BLOCK) / h - 1),
+      );
+      for (let y = top; y < Math.min(h, top + BLOCK); y++)
+        for (let x = left; x < Math.min(w, left + BLOCK); x++)
+          for (let c = 0, i = (y * w + x) * 4; c < 3; c++) out[i + c] = rgba[i + c] * more[c]!;
+    }
+  return new Uint8Array(out.buffer);
+}
+
+/** What the empty paper looks like at each place, from -1 to 1 on both sides; nothing when the border shows no paper. */
+function paperOf(rgba: Uint8Array, w: number, h: number): Surface[] | null {
+  const samples = Array.from({ length: GRID * GRID }, (_, n) => {
+    const [column, row] = [n % GRID, Math.floor(n / GRID)];
+    const [x, y] = [Math.floor(((column + 0.5) * w) / GRID), Math.floor(((row + 0.5) * h) / GRID)];
+    const isOutside = Math.min(column, row, GRID - 1 - column, GRID - 1 - row) < WIDE;
+    return { x: (2 * x) / w - 1, y: (2 * y) / h - 1, i: (y * w + x) * 4, isOutside };
+  }).filter(({ i }) => rgba[i + 3] >= CLEAR);
+  const border = samples.filter(({ isOutside }) => isOutside);
+
+  let found = [0, 1, 2].map((c): Surface => {
+    const middle = border.map(({ i }) => rgba[i + c]).toSorted((a, b) => a - b)[border.length >> 1]!;
+    return () => middle;
+  });
+  for (const [look, far] of LOOKS.entries()) {
+    const used = (look < OUTSIDE ? border : samples).filter(({ x, y, i }) =>
+      found.every((channel, c) => Math.abs(channel(x, y) - rgba[i + c]) <= far),
+    );
+    if (used.filter(({ isOutside }) => isOutside).length < 0.6 * BORDER) return null;
+    found = [0, 1, 2].map((c) => surface(used.map(({ x, y, i }) => [x, y, rgba[i + c]])));
+  }
+  return found;
+}
+
+/** x and y to the powers 0 to 4 together: light has no sharper turns. */
+const POWERS = [0, 1, 2, 3, 4].flatMap((sum) =>
+  Array.from({ length: sum + 1 }, (_, y) => [sum - y, y] as const),
+);
+const terms = (x: number, y: number): number[] => POWERS.map(([a, b]) => x ** a * y ** b);
+/** Keeps the surface flat where a large design leaves no paper to be seen. */
+const FLAT = 1e-3;
+
+/** The smooth surface that comes nearest to the values, by least squares. */
+function surface(values: readonly (readonly [x: number, y: number, value: number])[]): Surface {
+  const size = POWERS.length;
+  const rows = POWERS.map(([a, b], r) => {
+    const row = new Float64Array(size + 1);
+    if (a + b > 2) row[r] = FLAT * values.length;
+    return row;
+  });
+  for (const [x, y, value] of values) {
+    const at = [...terms(x, y), value];
+    for (let r = 0; r < size; r++) for (let c = 0; c <= size; c++) rows[r]![c] += at[r]! * at[c]!;
+  }
+  for (const [r, row] of rows.entries()) {
+    const pivot = row[r] || 1;
+    for (let c = 0; c <= size; c++) row[c] /= pivot;
+    for (const other of rows) {
+      const part = other[r];
+      if (other !== row) for (let c = 0; c <= size; c++) other[c] -= part * row[c];
+    }
+  }
+  return (x, y) =>
+    Math.min(
+      255,
+      terms(x, y).reduce((sum, term, r) => sum + term * rows[r]![size], 0),
+    );
+}
