@@ -35,7 +35,7 @@ THICK = 3.0
 LOOP = 2.3
 """Radius of the hole for a key ring"""
 READABLE = 6.0
-"""Capitals of a keychain; in lower ones a nozzle closes the small letters"""
+"""Capitals; in lower ones a nozzle closes the small letters"""
 LEGIBLE = 16.0
 """Capitals of a cake topper"""
 POST = 3.0
@@ -119,15 +119,21 @@ def keychain(p, words):
     elif p.border:
         layers.append((diff(offset(plate, 1.4), hole), 0, 1.2, 'Base'))
     bodies = cake(layers, {'Base': p.base_color, 'Text': p.text_color})
-    tip = 'Print it flat; it takes a normal key ring.'
-    high = 100 * size(name)[0] / size(text(words, 100, p.font))[0]
-    if high < READABLE:
-        longer = min(int(np.ceil(p.kc_width * READABLE / high / 5)) * 5, 120)
-        more = f'make it {longer} mm long, or ' if longer > p.kc_width else ''
-        tip += f' Its letters are only {high:.1f} mm high and may run together: {more}use a shorter name.'
+    tip = 'Print it flat; it takes a normal key ring.' + too_small(
+        words, p.font, name, p.kc_width, 120, 'long'
+    )
     at = (np.array(box(hole)[:2]) + box(hole)[2:]) / 2
     show = [*bodies, *as_list(key_ring(at[0], at[1], THICK / 2))]
     return bodies, show, tip, {'view': (14, 50)}
+
+
+def too_small(words, face, drawn, wide, widest, way='wide'):
+    high = 100 * size(drawn)[0] / size(text(words, 100, face))[0]
+    if high >= READABLE:
+        return ''
+    wider = min(int(np.ceil(wide * READABLE / high / 10)) * 10, widest)
+    more = f'make it {wider} mm {way}, or ' if wider > wide else ''
+    return f' Its letters are only {high:.1f} mm high and may run together: {more}use fewer letters.'
 
 
 def as_list(bodies):
@@ -157,6 +163,7 @@ def sign(p, words):
             name = scale(name, (wide - 34) / wide_free)
         holes = [move(circle(2.3), x, 0) for x in (-wide / 2 + 8, wide / 2 - 8)]
     thick = 4.0
+    small = too_small(words, p.font, name, wide, 300)
     plate = rect(wide, high, r)
     layers = [
         (plate, 0, thick, 'Base', {'top': 0.8, 'foot': 0.4}),
@@ -173,9 +180,10 @@ def sign(p, words):
             if holes
             else 'Hang it with tape, or lean it on a shelf.'
         )
+        tip += small
         return bodies, moved(turned(bodies, 'x', 82), 0, 0, high / 2), tip, {'view': (16, 12)}
     foot, show = stand_for(wide, high, thick, p.base_color, bodies)
-    return bodies + foot, show, 'Push the sign into the groove of its stand.', {'view': (18, 14)}
+    return bodies + foot, show, 'Push the sign into the groove of its stand.' + small, {'view': (18, 14)}
 
 
 def topper(p, words):
@@ -244,7 +252,8 @@ def name_plate(p, words):
     return (
         bodies,
         None,
-        'It stands on your desk and prints as it stands, without supports.',
+        'It stands on your desk and prints as it stands, without supports.'
+        + too_small(words, p.font, name, wide, 280),
         {'view': (18, 16)},
     )
 

@@ -48,7 +48,8 @@ def count(n, word):
 
 def file_name(text, ending):
     """A name that every system takes."""
-    name = re.sub(r'[^\w -]+', '', text.replace('\n', ' ')).strip()[:50].strip() or 'Model'
+    # "Zoë & Max" has one blank in the middle, not two.
+    name = ' '.join(re.sub(r'[^\w\s-]+', '', text).split())[:50].strip() or 'Model'
     # Windows keeps these names for devices. Con is also a person's.
     if re.fullmatch(r'con|prn|aux|nul|(?:com|lpt)\d', name, re.I):
         name += ' model'
