@@ -303,6 +303,11 @@ test.each([
     '100 × 100 mm, 1 piece',
     '<path d="M112 112h400v60h-170v340h-60v-340h-170z" fill="#ccc"/><path d="M100 100h400v60h-170v340h-60v-340h-170z" fill="#222"/>',
   ],
+  [
+    'the pale cake below a cherry, and a pale face around its eyes',
+    '100 × 45 mm, 2 pieces',
+    '<path d="M50 180h200v200h-200z" fill="#f7b7d2"/><circle cx="150" cy="180" r="25" fill="#a01040"/><circle cx="450" cy="270" r="100" fill="#fde0c4"/><path d="M400 240h25v25h-25zM475 240h25v25h-25z" fill="#4a2c1a"/>',
+  ],
 ])('in one color a logo has %s, drawn or as a picture', async (_, said, drawn) => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>${drawn}</svg>`;
   const [image, png, jpg] = ['svg', 'png', 'jpg'].map((kind) => join(folder, `pale.${kind}`));
@@ -311,6 +316,42 @@ test.each([
   await sharp(Buffer.from(svg)).resize(420).jpeg({ quality: 75 }).toFile(jpg!);
   const done = await made([image, png, jpg].map((image) => ['cut_files', { image }]));
   expect(done.map(({ reply }) => reply.summary!.split('.')[0])).toEqual([said, said, said]);
+});
+
+test.each([
+  [
+    'a name without the ground that it reaches over',
+    '100 × 28 mm, 1 piece',
+    '<circle cx="300" cy="300" r="130" fill="#d4a64a"/><path d="M60 240l60 120 60-120 60 120 60-120 60 120 60-120 60 120 60-120" fill="none" stroke="#14213d" stroke-width="16" stroke-linejoin="round"/>',
+    1,
+  ],
+  [
+    'white words on two halves',
+    '100 × 50 mm, 1 piece',
+    '<path d="M100 200h200v200h-200z" fill="#2a9d8f"/><path d="M300 200h200v200h-200z" fill="#264653"/><path d="M180 270h50v60h-50zM350 270h50v60h-50z" fill="#fff"/>',
+    3,
+  ],
+  [
+    'petals that are half see-through',
+    '100 × 50 mm, 1 piece',
+    '<path d="M100 200h220v200h-220z" fill="#9b72b0" fill-opacity=".35"/><path d="M280 200h220v200h-220z" fill="#9b72b0" fill-opacity=".35"/>',
+    1,
+  ],
+  [
+    'the eyes of letters that have an outline of their own color',
+    '100 × 100 mm, 1 piece',
+    '<path d="M100 100h400v400h-400zM200 200v200h200v-200z" fill="#333" stroke="#333" stroke-width="2"/>',
+    2,
+  ],
+])('in one color a see-through logo has %s', async (_, said, drawn, outlines) => {
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600">${drawn}</svg>`;
+  const [image, png] = ['svg', 'png'].map((kind) => join(folder, `clear.${kind}`));
+  await writeFile(image!, svg);
+  await sharp(Buffer.from(svg)).png().toFile(png!);
+  const done = await made([image, png].map((image) => ['cut_files', { image }]));
+  expect(done.map(({ reply }) => reply.summary!.split('.')[0])).toEqual([said, said]);
+  for (const { reply } of done)
+    expect((await readFile(reply.files![0]!.path, 'utf8')).match(/M/g)).toHaveLength(outlines);
 });
 
 test('a cookie cutter goes around the pale parts, too, also below words that are embossed', async () => {
@@ -433,7 +474,7 @@ test('a logo keeps its white and pale parts, its accents, and tells which text i
   ];
   const done = await made(images.map((image) => ['cut_files', { image }]));
   const outlines = done.map(async ({ reply }) => (await readFile(reply.files![0]!.path, 'utf8')).match(/M/g));
-  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 2, 2, 1, 7, 1]);
+  expect((await Promise.all(outlines)).map((found) => found?.length)).toEqual([1, 1, 1, 4, 2, 2, 2, 2, 7, 1]);
   expect(done.at(-1)!.reply.summary).toContain('Left out of your SVG: "Café Zoë".');
 
   // With less detail a name below its emblem can still be read.

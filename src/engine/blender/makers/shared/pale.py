@@ -1,9 +1,10 @@
-"""Which pale parts of a logo are meant when it is made in one colour: a leaf's light half is, the ground of dark words isn't,
-or they would drown in it. Drawings and pictures of the same logo ask here."""
+"""Which pale parts of a logo are meant when it is made in one colour: a leaf's light half is, and the cake below a cherry; the
+ground of dark words isn't, or they would drown in it. Drawings and pictures of the same logo ask here."""
 
 import numpy as np
+from scene.surface import linked
 
-from .art import pieces
+from .art import STRONG, pieces
 
 FAINT = 0.16
 """What stands out less from the paper is its shade or a poor copy's dirt"""
@@ -11,16 +12,57 @@ BESIDE = 4
 """Pixels over which an edge goes from one colour to the next"""
 SPECK = 12
 """So few pixels are no art"""
+OVER, ON = 3, 1.5
+"""How much the outline of art counts that reaches over its ground, and can't become a hole in it, and of art that lies on it,
+against the ground's own: a face has eyes, but a ground has words"""
 
 
-def behind(part, count, dark, paper, soft=BESIDE):
+def otsu(values):
+    """The cut that parts the values best into two kinds."""
+    n, edges = np.histogram(values, 128, (0, 1))
+    middle = (edges[1:] + edges[:-1]) / 2
+    low = np.cumsum(n)
+    high = low[-1] - low
+    sums = np.cumsum(n * middle)
+    with np.errstate(divide='ignore', invalid='ignore'):
+        between = low * high * (sums / low - (sums[-1] - sums) / high) ** 2
+    between = np.nan_to_num(between)
+    best = np.flatnonzero(between >= between.max() * 0.9999)
+    return float(edges[1:][best].mean())
+
+
+def gap(values):
+    """As `otsu`, but never in the middle of one of the colours."""
+    cut = np.clip(otsu(values), 0.2, 0.5)
+    at = np.linspace(cut - 0.1, cut + 0.1, 21)
+    near = [(np.abs(values - level) < 0.03).sum() for level in at]
+    return float(at[np.argmin(near + 1e-3 * len(values) * np.abs(at - cut))])
+
+
+def crossed(light, ink, soft=BESIDE):
+    """Where the ink is only the ground of darker art that reaches over it, such as a sun behind a bicycle: that would drown."""
+    cut = otsu(light[ink])
+    low = widest(light, soft, np.minimum)
+    part = pieces(ink & (low > cut))
+    count = part.max() + 1
+    dark = ink & (light < cut)
+    if not count or not dark.any():
+        return np.zeros(ink.shape, bool), cut
+    on = part >= 0
+    level = np.bincount(part[on], light[on], count) / np.bincount(part[on], minlength=count)
+    out = behind(part, count, dark, ~ink, soft, holes=True) & (level - np.median(light[dark]) > STRONG)
+    near = widest(part, soft + 2, np.maximum)
+    return ~dark & (near >= 0) & out[near], cut
+
+
+def behind(part, count, dark, paper, soft=BESIDE, holes=False):
     """Whether each pale part, by its number below `count` on the grid `part` (-1 elsewhere), only lies behind the dark art.
-    What is none of the three is the edge between them, `soft` pixels wide."""
+    What is none of the three is the edge between them, `soft` pixels wide. `holes`: what lies inside becomes one."""
     rim = (part >= 0) & (widest(part, 1, np.minimum) < part)
     size, length = (np.bincount(part[where], minlength=count) for where in (part >= 0, rim))
     touching = np.bincount(part[rim & widest(dark, soft + 2, np.maximum)], minlength=count)
     # Dark art has it as a hole.
-    out = touching > 0.7 * length
+    out = (touching > 0.7 * length) & (not holes)
     if not dark.any():
         return out
     art = pieces(dark)
@@ -33,25 +75,33 @@ def behind(part, count, dark, paper, soft=BESIDE):
     for reach in (1, 2, 3, 4, 4, 4):
         near = np.where(paper | (near >= 0), near, widest(near, reach, np.maximum))
     free = edge & ~widest(paper, soft, np.maximum)
-    on = free & (near >= 0)
-    pairs, often = np.unique((art * count + near)[on & (bulk[art] > SPECK)], return_counts=True)
+    pairs, often = np.unique(
+        (art * count + near)[free & (near >= 0) & (bulk[art] > SPECK)], return_counts=True
+    )
     a, p = pairs // count, pairs % count
-    out[p[often > 0.5 * around[a]]] = True
     # The shadow of letters: thin strips all along them.
     total = lambda of: np.maximum(np.bincount(a, of[p], len(bulk)), 1)
-    strip = total(size) / total(length) < 0.55 * bulk / around
+    strip = total(size) / total(length) < 0.4 * bulk / around
     out[p[(strip & (total(touching) > 0.35 * total(length)))[a]]] = True
-    # Words that are longer than their ground have it on both sides of their lines, or in the eyes of their letters.
-    crossed = np.zeros(dark.shape, bool)
+
+    # Lines part their ground.
+    ground, between = np.arange(count), np.zeros(dark.shape, bool)
     for axis in (0, 1):
         one, other, apart = flanks(part, paper, axis)
-        same = (one == other) | out[one] | out[other]
-        narrow = apart < 0.3 * np.maximum(size[one], size[other]) ** 0.5
-        crossed |= edge & (one >= 0) & (other >= 0) & same & narrow
-    lost = np.bincount(art[crossed], minlength=len(bulk)) / around
-    longer = np.bincount(art[free], minlength=len(bulk)) < 0.9 * around
-    out[p[((lost > 0.08) & longer)[a]]] = True
-    return out
+        both = free & (one >= 0) & (other >= 0) & (apart < 0.3 * np.maximum(size[one], size[other]) ** 0.5)
+        between |= both
+        ground = linked(count, np.r_[np.arange(count), one[both]], np.r_[ground, other[both]])
+    # What would drown, against what would be lost without the ground.
+    on, across = (np.bincount(art[where], minlength=len(bulk)) for where in (free, between))
+    inside = on > 0.82 * around
+    # A shadow has its letters on one side.
+    over = ~inside & (across > np.maximum(0.5 * on, 0.08 * around))
+    seen = np.bincount(ground, length - touching, count)
+    long = over[a] & (around[a] > 0.35 * seen[ground[p]])
+    words = np.bincount(ground[p], long, count) > 0
+    within = inside[a] & (words[ground[p]] | (not holes))
+    drowned = np.bincount(ground[p], often * np.where(long, OVER, np.where(within, ON, over[a])), count)
+    return out | (drowned > seen)[ground]
 
 
 def flanks(part, paper, axis):

@@ -6,24 +6,10 @@ import numpy as np
 from kit.outline import contour
 from scene import textures
 
-from .art import carved, pieces
+from .art import LIGHTNESS, carved, pieces
 from .grid import blurred, resized
-from .pale import BESIDE, FAINT, behind, widest
+from .pale import BESIDE, FAINT, behind, crossed, gap, widest
 from .tints import apart
-
-
-def otsu(values, weights=None):
-    """The cut that parts the values best into two kinds."""
-    n, edges = np.histogram(values, 128, (0, 1), weights=weights)
-    middle = (edges[1:] + edges[:-1]) / 2
-    low = np.cumsum(n)
-    high = low[-1] - low
-    sums = np.cumsum(n * middle)
-    with np.errstate(divide='ignore', invalid='ignore'):
-        between = low * high * (sums / low - (sums[-1] - sums) / high) ** 2
-    between = np.nan_to_num(between)
-    best = np.flatnonzero(between >= between.max() * 0.9999)
-    return float(edges[1:][best].mean())
 
 
 def seen(rgba, size, blur, threshold, invert, colored, around, clean):
@@ -33,11 +19,12 @@ def seen(rgba, size, blur, threshold, invert, colored, around, clean):
     clear = (rgba[..., 3] < 0.5).mean() > 0.01
     # What is see-through has no colour of its own that could bleed into edges.
     backing = unlike(rgba) if clear and colored else np.ones(3)
-    rgba[..., :3] = rgba[..., :3] * rgba[..., 3:] + backing * (1 - rgba[..., 3:])
+    under = np.where(even(rgba[..., 3])[..., None], 1, backing)
+    rgba[..., :3] = rgba[..., :3] * rgba[..., 3:] + under * (1 - rgba[..., 3:])
     paper = backing if clear else np.median(border(rgba[..., :3]), 0)
     if not threshold and not invert:
         far = rgba[..., 3] if clear else np.abs(rgba[..., :3] - paper).max(2)
-        rgba = cropped(rgba, blurred(far, 1), (colored or around) and not clear)
+        rgba = cropped(rgba, blurred(far, 1), not clear)
     small = resized(rgba, size)
     # How many of its pixels one of a small picture became.
     grain = small.shape[1] / rgba.shape[1]
@@ -48,8 +35,8 @@ def seen(rgba, size, blur, threshold, invert, colored, around, clean):
         if clear:
             height = np.minimum(height, blurred(alpha, blur) - 0.5)
     elif clear:
-        # Its edge alone tells the shape: white and pale parts are meant.
-        height = blurred(alpha, blur) - 0.5
+        # Its edge alone tells the shape: white and pale parts are meant, and half see-through ones, but no shadow.
+        height = inked(alpha, 0.5, blur)
     else:
         far = np.abs(rgb - paper).max(2)
         if colored or around:
@@ -57,14 +44,22 @@ def seen(rgba, size, blur, threshold, invert, colored, around, clean):
     beyond = contour(clean(-height if invert else height, grain)[::-1], 0, 0, 0, 1.0) if around else []
     if not (threshold or clear or colored):
         far = np.clip(far / max(np.percentile(far, 99.5), 0.08), 0, 1)
-        height = inked(far, min(max(otsu(far), 0.2), 0.5), blur)
+        height = inked(far, gap(far), blur)
     if not threshold and not colored:
+        light = 1 - np.abs(blurred((rgb - paper) @ LIGHTNESS, blur))
+        ground, cut = crossed(light, height > 0)
+        height = np.where(ground, np.minimum(height, cut - light), height)
         height = carved(height, rgb, blur)
     height = clean(-height if invert else height, grain)
     ink = contour(height[::-1], 0, 0, 0, 1.0)
     if not colored or not ink:
         return ink, [], beyond
-    return ink, tinted(rgb, paper, height > 0, ink, blur, alpha > 0.9, wide), beyond
+    return ink, tinted(rgb, paper, height > 0, ink, blur, (alpha > 0.9) | even(alpha), wide), beyond
+
+
+def even(alpha):
+    """Where something half see-through has a colour of its own, the one that it shows on white."""
+    return (alpha > FAINT) & (widest(alpha, 2, np.maximum) - widest(alpha, 2, np.minimum) < 0.1)
 
 
 def unlike(rgba):
@@ -101,8 +96,8 @@ def inked(far, cut, blur):
     # The edge of a pale shape under dark art stands out as well, but it is no line.
     thin = soft - widest(low, BESIDE, np.maximum)
     fine = np.minimum.reduce([soft - (low + high) / 2, high - low - FAINT, thin - FAINT / 2])
-    # Of the thin lines only those on a pale ground tell that it is one.
-    dark = (soft > cut + 0.04) | (fine > 0) & (low > FAINT)
+    # Of the thin lines only those well inside a pale ground tell that it is one: a pale letter's own lines do not.
+    dark = (soft > cut + 0.04) | (fine > 0) & (widest(low, BESIDE, np.minimum) > FAINT)
     return np.maximum.reduce([soft - cut, fine, with_pale(soft, low, high, dark, cut)])
 
 
@@ -118,7 +113,7 @@ def with_pale(soft, low, high, dark, cut):
     # A blurred shadow has no edge.
     rim = (part >= 0) & (widest(soft, 1, np.minimum) < FAINT)
     sharp = np.bincount(part[rim], (high - low > 0.6 * level[part])[rim], count)
-    keep = (size > 0) & (sharp >= 0.5 * np.bincount(part[rim], minlength=count))
+    keep = (size > 0) & (sharp >= 0.3 * np.bincount(part[rim], minlength=count))
     part = np.where(keep[part] & (part >= 0), part, -1)
     if not keep.any():
         return np.full(soft.shape, -1.0)

@@ -15,7 +15,7 @@ from wire import Refused
 
 from . import svg
 from .art import stands_out
-from .pale import FAINT, behind
+from .pale import FAINT, behind, crossed
 from .seen import seen
 from .sheet import pieces
 from .specks import without_specks
@@ -160,7 +160,7 @@ def drawn(found, threshold, invert, colored, sheet):
         is_ink = lambda c: True
     kinds = [bool(is_ink(c)) for c, _ in found]
     if not threshold and not colored:
-        kinds = carved(found, with_pale(found, kinds, page) if page else kinds)
+        kinds = carved(found, with_pale(found, kinds, page))
     ink, run, dark = [], [], None
     # Neighbours of one kind go together: each union costs.
     for (c, r), now in zip([*found, (None, [])], [*kinds, None]):
@@ -200,6 +200,7 @@ def stacked(found):
     rows = [(c, piece) for c, r in found for piece in pieces(r)]
     rim = lambda line: np.array((*work.box([line]), abs(work.area([line])) ** 0.5))
     rims = np.array([rim(piece[0]) for _, piece in rows])
+    solid = np.array([abs(work.area(piece)) for _, piece in rows]) > 0.5 * rims[:, 4] ** 2
     place = np.arange(len(rows), dtype=float)
     same = True
     for i in np.argsort(rims[:, 4]):
@@ -207,7 +208,7 @@ def stacked(found):
         kept = [outer]
         for hole in holes:
             own = rim(hole)
-            filling = (np.abs(rims - own) < 1).all(1)
+            filling = solid & (np.abs(rims - own) < 1).all(1)
             # A thin outline isn't filled by what it goes around.
             if filling.any() and rims[i, 4] - own[4] > 4:
                 place[i] = min(place[i], place[filling].min() - 1e-3)
@@ -219,44 +220,68 @@ def stacked(found):
 
 
 def with_pale(found, inks, page):
-    """Pale shapes are meant too, unless they lie behind ink."""
-    away = [np.abs(rgb(c) - rgb(page)).max() for c, _ in found]
+    """Pale shapes are meant too; what lies behind darker art isn't."""
+    white = page or '#ffffff'
+    away = [np.abs(rgb(c) - rgb(white)).max() for c, _ in found]
     pale = [not ink and far > FAINT * max(away) for far, ink in zip(away, inks)]
-    if not any(pale):
-        return inks
+    last = len(found)
+    grid = on_grid(found)
+    dark = np.append(inks, False)[grid]
+    if any(pale):
+        meant = np.append(pale, False)[grid]
+        out = behind(np.where(meant, grid, -1), last, dark, ~dark & ~meant, 1)
+        inks = [ink or (here and not hidden) for ink, here, hidden in zip(inks, pale, out)]
+        dark = np.append(inks, False)[grid]
+    light = np.array([1 - abs(bright(c) - bright(white)) for c, _ in found] + [1])[grid]
+    ground = crossed(light, dark, 1)[0]
+    count = lambda where: np.bincount(grid[where & (grid >= 0)], minlength=last)
+    return [ink and not gone for ink, gone in zip(inks, count(ground) > 0.5 * count(dark))]
+
+
+def on_grid(found):
+    """The number of the shape that shows at each place, -1 where there is none."""
     x0, y0, x1, y1 = work.box([line for _, r in found for line in r])
     xs, ys = np.arange(x0 - 2, x1 + 2, 0.5), np.arange(y0 - 2, y1 + 2, 0.5)
-    paper, dark = -1, len(found)
-    grid = np.full((len(ys), len(xs)), paper)
+    grid = np.full((len(ys), len(xs)), -1)
     for i, (_, r) in enumerate(found):
         left, low, right, high = work.box(r)
         rows, columns = slice(*np.searchsorted(ys, (low, high))), slice(*np.searchsorted(xs, (left, right)))
         x, y = np.meshgrid(xs[columns], ys[rows])
-        on = inside(np.column_stack([x.ravel(), y.ravel()]), r).reshape(x.shape)
-        grid[rows, columns][on] = dark if inks[i] else i if pale[i] else paper
-    out = behind(np.where(grid < dark, grid, -1), dark, grid == dark, grid == paper, 1)
-    return [ink or (here and not hidden) for ink, here, hidden in zip(inks, pale, out)]
+        grid[rows, columns][inside(np.column_stack([x.ravel(), y.ravel()]), r).reshape(x.shape)] = i
+    return grid
 
 
 def carved(found, inks):
     """Whether each shape is ink once art that lies on a solid shape counts as holes in it (see art.py)."""
     boxes = np.array([work.box(r) for _, r in found])
     strong = lambda i, k: stands_out(bright(found[i][0]), bright(found[k][0]))
+    lighter = lambda i, k: bright(found[i][0]) > bright(found[k][0])
     out = []
     for i, (_, r) in enumerate(found):
         points = along(r, 80)
         near = (boxes[:, :2] < boxes[i, 2:]) & (boxes[:, 2:] > boxes[i, :2])
         near = np.flatnonzero(near.all(1))
-        below = next((k for k in near[::-1] if k < i and inside(points, found[k][1]).mean() > 0.5), None)
+        share = {}
+        for k in near[near < i][::-1]:
+            share[k] = inside(points, found[k][1]).mean()
+            if sum(share.values()) > 0.95:
+                break
+        # White words may lie on two halves.
+        below = next((k for k in share if share[k] > 0.5), None)
+        if below is None and sum(share.values()) > 0.8:
+            below = max(share, key=share.get)
         if below is not None:
-            under = found[below][1]
+            halves = [found[k][1] for k in share if share[k] > 0.1]
+            under = work.union(*halves) if len(halves) > 1 else halves[0]
             # A hole along the outline would tear the shape.
-            beside = ~inside(points, under) | (distance(points, under, 9) < 2)
-            art = strong(i, below) and beside.mean() < 0.3
+            beside = (~inside(points, under) | (distance(points, under, 9) < 2)).mean()
+            art = strong(i, below) and (beside < 0.3 or beside > 0.95 and len(r) > 1 and lighter(i, below))
             out.append(not art if out[below] else art or inks[i])
             continue
         # The white inside of an outline that is drawn over its edge.
-        outlined = any(strong(i, k) and inside(points, found[k][1]).mean() > 0.8 for k in near if k > i)
+        outlined = any(
+            strong(i, k) and lighter(i, k) and inside(points, found[k][1]).mean() > 0.8 for k in near if k > i
+        )
         out.append(inks[i] and not outlined)
     return out
 
