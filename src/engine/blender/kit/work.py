@@ -230,7 +230,7 @@ def firm(region, wide=1.5):
     """Letters that only just touch would break apart there: all is held by something so `wide`, or half as wide as the
     strokes of a thin lettering."""
     around = sum(np.hypot(*(line - np.roll(line, 1, 0)).T).sum() for line in region)
-    wide = min(wide, area(region) / around)
+    wide = min(wide, area(region) / max(around, 1e-9))
     # The smallest are tips of letters.
     cores = [line for line in offset(region, -wide / 2) if not 0 < area([line]) < 0.15]
     return union(region, offset(tied(cores, 0.2), wide / 2))

@@ -11,7 +11,7 @@ from kit.photo import dimmed, litho_panel, litho_plate
 from kit.photo import photo as picture
 from kit.place import lit, moved, row, stand, turned
 from kit.text import text
-from kit.work import box, diff, inter, move, offset, ring, size, soften, spin, tied, union
+from kit.work import box, diff, firm, inter, move, offset, ring, size, soften, spin, tied, union
 
 from .registry import part
 from .settings import color, font, number, photo, select
@@ -349,7 +349,7 @@ def litho_name_night_light(p):
     word = text(p.name, 26, p.font, fit=(w * 0.84, 30), thick=0.3)
     if not word:
         return bodies, show
-    word = tied(word, 4)
+    word = firm(tied(word, 4))
     low = box(word)[1]
     letters = scrapless(
         cake(

@@ -14,6 +14,7 @@ from kit.work import (
     box,
     both,
     diff,
+    firm,
     inter,
     mirror,
     move,
@@ -48,7 +49,7 @@ from .settings import text as words
     look={'turn': -20, 'tilt': 14},
 )
 def name_script_sign(p):
-    word = tied(text(p.name, 60, p.font, fit=(p.long - 14, 90), thick=0.8), 5)
+    word = firm(tied(text(p.name, 60, p.font, fit=(p.long - 14, 90), thick=0.8), 5))
     low = box(word)[1]
     slot = p.deep + 14
     sign = cake([(word, 0, p.deep, 'Letters', {'top': 1.2})], {'Letters': p.letters})
