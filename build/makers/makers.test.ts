@@ -533,13 +533,18 @@ test("a house number's dark plate belongs to it, and its white digits show on a 
   expect(page!.reply.summary).toContain('white hardly shows on this base');
 });
 
-test('a ring says when its engraving is too small to be read', async () => {
-  const [usual, thin] = await made([
+test('rings, signs and name plates say when their letters are too small to be read', async () => {
+  const long = 'Please ring the bell twice and wait for us';
+  const done = await made([
     ['ring_maker', { engrave: 'Forever' }],
+    ['name_sign', { kind: 'sign', text: long, sign_width: 250 }],
     ['ring_maker', { engrave: 'Forever', style: 'stackable' }],
+    ['name_sign', { kind: 'sign', text: long, sign_width: 100, mount: 'stand' }],
+    ['name_sign', { kind: 'name_plate', text: long, plate_width: 120 }],
   ]);
-  expect(usual!.reply.summary).not.toContain('letters');
-  expect(thin!.reply.summary).toContain('letters are only 1.1 mm high');
+  const small = done.map(({ reply }) => reply.summary.includes('letters are only'));
+  expect(small).toEqual([false, false, true, true, true]);
+  expect(done[2]!.reply.summary).toContain('1.1 mm high');
 });
 
 test('a drawing is cut as its clipping paths and masks show it, and what the lines cannot follow is named', async () => {
