@@ -542,7 +542,7 @@ test('rings, signs and name plates say when their letters are too small to be re
     ['name_sign', { kind: 'sign', text: long, sign_width: 100, mount: 'stand' }],
     ['name_sign', { kind: 'name_plate', text: long, plate_width: 120 }],
   ]);
-  const small = done.map(({ reply }) => reply.summary.includes('letters are only'));
+  const small = done.map(({ reply }) => reply.summary?.includes('letters are only'));
   expect(small).toEqual([false, false, true, true, true]);
   expect(done[2]!.reply.summary).toContain('1.1 mm high');
 });
