@@ -125,6 +125,18 @@ describe('Image to SVG', () => {
     expect(stats).toMatchObject({ colors: 2, shapes: 2, size_mm: [290, 160] });
   });
 
+  it('keeps the half see-through part of a design as it looks on white, and makes no shape of a soft shadow', () => {
+    const picture = boxes(400, 200, [0, 0, 0], [50, 50, 100, 100, RED], [200, 50, 150, 100, BLUE]);
+    for (let i = 0; i < 400 * 200; i++) {
+      const [x, y] = [i % 400, Math.floor(i / 400)];
+      const fromRed = Math.hypot(Math.max(50 - x, 0, x - 149), Math.max(50 - y, 0, y - 149));
+      const isBlue = x >= 200 && x < 350 && y >= 50 && y < 150;
+      if (fromRed > 0) picture.rgba[4 * i + 3] = isBlue ? 102 : Math.max(0, 190 - 6 * fromRed);
+    }
+    const { stats } = vectorize(picture, {}, env());
+    expect(stats).toMatchObject({ palette: ['#a5bde9', '#dc1e28'], shapes: 2 });
+  });
+
   it('keeps the dot of a small i and the eye of a small letter, not dust as small', () => {
     const black: Rgb = [20, 20, 20];
     const picture = boxes(

@@ -11,6 +11,7 @@ import { orient } from './orientation.js';
 import { polygons, previewPixels, printPixels } from './paint.js';
 import { EMPTY_MSG, quantize } from './quantize.js';
 import { summaryOf, type VectorizeResult } from './result.js';
+import { solid } from './see_through.js';
 import { flattenSub, mapSub, polyArea, type SubPath } from './shapes.js';
 import { blurRGBA, resample, workingSize } from './soften.js';
 import { stickerMask } from './sticker.js';
@@ -62,7 +63,8 @@ export function vectorize(input: VectorizeInput, opts: unknown, env: VectorizeEn
 
   const picture = upright(input, say);
   const [W, H] = workingSize(picture.w, picture.h);
-  const working = resample(picture.rgba, picture.w, picture.h, W, H);
+  const drawn = solid(picture.rgba, picture.w, picture.h);
+  const working = resample(drawn, picture.w, picture.h, W, H);
 
   say('Finding the background and colors');
   // Enlarging widens the blur at edges.
