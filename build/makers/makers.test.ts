@@ -338,6 +338,12 @@ test.each([
     1,
   ],
   [
+    'a white letter with an eye whole on its badge',
+    '100 × 100 mm, 2 pieces',
+    '<circle cx="300" cy="300" r="240" fill="#2d7a46"/><path d="M296 331Q289 331 285 327Q281 323 281 315Q281 309 284 301Q286 293 292 287Q298 282 307 282Q317 282 317 291Q317 296 314 301Q311 305 306 308Q301 310 296 311Q295 313 295 314Q295 322 301 322Q304 322 307 320Q310 319 312 317Q310 331 296 331ZM296 306Q300 306 303 304Q306 302 308 298Q310 294 310 291Q310 287 308 287Q304 287 301 293Q298 299 296 306Z" fill="#fff"/>',
+    3,
+  ],
+  [
     'the eyes of letters that have an outline of their own color',
     '100 × 100 mm, 1 piece',
     '<path d="M100 100h400v400h-400zM200 200v200h200v-200z" fill="#333" stroke="#333" stroke-width="2"/>',

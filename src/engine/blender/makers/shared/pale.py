@@ -62,7 +62,8 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
     size, length = (np.bincount(part[where], minlength=count) for where in (part >= 0, rim))
     touching = np.bincount(part[rim & widest(dark, soft + 2, np.maximum)], minlength=count)
     # Dark art has it as a hole.
-    out = (touching > 0.7 * length) & (not holes)
+    enclosed = touching > 0.7 * length
+    out = enclosed & (not holes)
     if not dark.any():
         return out
     art = pieces(dark)
@@ -79,10 +80,10 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
         (art * count + near)[free & (near >= 0) & (bulk[art] > SPECK)], return_counts=True
     )
     a, p = pairs // count, pairs % count
-    # The shadow of letters: thin strips all along them.
+    # The shadow of letters: thin strips all along them. Pale letters on a badge are such strips along their own eyes.
     total = lambda of: np.maximum(np.bincount(a, of[p], len(bulk)), 1)
     strip = total(size) / total(length) < 0.4 * bulk / around
-    out[p[(strip & (total(touching) > 0.35 * total(length)))[a]]] = True
+    out[p[(strip & (total(touching) > 0.35 * total(length)))[a] & ~(holes & enclosed[p])]] = True
 
     # Lines part their ground.
     ground, between = np.arange(count), np.zeros(dark.shape, bool)

@@ -271,11 +271,13 @@ def carved(found, inks):
         if below is None and sum(share.values()) > 0.8:
             below = max(share, key=share.get)
         if below is not None:
-            halves = [found[k][1] for k in share if share[k] > 0.1]
-            under = work.union(*halves) if len(halves) > 1 else halves[0]
-            # A hole along the outline would tear the shape.
-            beside = (~inside(points, under) | (distance(points, under, 9) < 2)).mean()
-            art = strong(i, below) and (beside < 0.3 or beside > 0.95 and len(r) > 1 and lighter(i, below))
+            art = strong(i, below)
+            if art:
+                halves = [found[k][1] for k in share if share[k] > 0.1]
+                under = work.union(*halves) if len(halves) > 1 else halves[0]
+                # A hole along the outline would tear the shape.
+                beside = (~inside(points, under) | (distance(points, under, 9) < 2)).mean()
+                art = beside < 0.3 or beside > 0.95 and len(r) > 1 and lighter(i, below)
             out.append(not art if out[below] else art or inks[i])
             continue
         # The white inside of an outline that is drawn over its edge.
