@@ -10,7 +10,9 @@ const LOOKS = [80, 40, 20, 20, 14, 14, 14];
 /** The looks at the picture's border alone, where there is paper in any case. */
 const OUTSIDE = 3;
 /** Light makes all colours of the paper darker alike, and never so much. */
-const [TINT, DARKEST, EVEN] = [0.1, 0.35, 0.96];
+const [TINT, DARKEST] = [0.1, 0.35];
+/** By so little, of 255, even a flat page differs in a JPG. */
+const EVEN = 10;
 
 /** Pixels on each side of a block that has one light. */
 const BLOCK = 8;
@@ -28,8 +30,9 @@ export function evenLight(rgba: Uint8Array, w: number, h: number): Uint8Array {
   const best = paper.map((channel) => Math.max(...places.map(([x, y]) => channel(x, y))));
   const light = places.map(([x, y]) => paper.map((channel, c) => channel(x, y) / best[c]!));
   const darkest = Math.min(...light.flat());
+  const drop = Math.max(...light.flatMap((parts) => parts.map((part, c) => best[c]! * (1 - part))));
   const isLight = light.every((parts) => Math.max(...parts) - Math.min(...parts) < TINT);
-  if (!isLight || darkest < DARKEST || darkest > EVEN) return rgba;
+  if (!isLight || darkest < DARKEST || drop < EVEN) return rgba;
 
   const out = new Uint8ClampedArray(rgba);
   for (let top = 0; top < h; top += BLOCK)
