@@ -5,6 +5,7 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { readLexicon, WEIGHTS } from '../src/research/back/lexicon.js';
+import { SORTS } from '../src/research/core/addresses.js';
 import { CLUES, cluesOf, cut, GONE, isSign, UNIT, wordsOf } from '../src/research/core/words.js';
 
 const lexicon = readLexicon();
@@ -78,6 +79,13 @@ const someThing = () =>
     [0.15, made],
   ]);
 
+const someTown = () =>
+  pick([
+    [0.4, () => oneOf(lastNames)],
+    [0.3, () => oneOf(things)],
+    [0.3, () => made() + oneOf(['', 'ton', 'ville', 'field', 'ford'])],
+  ]);
+
 const digits = (length: number) =>
   Array.from({ length }, (_, i) => Math.floor(random() * (i ? 10 : 9)) + (i ? 0 : 1)).join('');
 /** Now and then it looks like a year. */
@@ -99,9 +107,6 @@ const someStreet = () =>
     [0.12, made],
     [0.03, () => `${oneOf([2, 4, 5, 6, 7, 8, 9, 11, 14, 20, 35, 46])}th`],
   ]);
-const SORTS =
-  'street st st. avenue ave road rd lane ln drive dr court ct way blvd close place pl terrace circle trail pkwy parkway ' +
-  'crescent gardens mews square loop ridge hollow bend cove grove hill run creek crossing point view heights rise walk row trl cir';
 const sorts = SORTS.split(' ');
 const ROOMS = ['apt', 'apt', 'unit', 'suite', 'flat'];
 const mostly = (chance: number, make: () => string) => (random() < chance ? make() : '');
@@ -149,7 +154,8 @@ const typed = (line: string) =>
     [0.4, () => line],
     [0.15, () => line.toLowerCase()],
     [0.2, () => line.toLowerCase().replaceAll("}'s", '}s')],
-    [0.25, () => line.replace(/[{[<][^}\]>]+|^\p{Ll}{3}/gu, withCapitals)],
+    [0.22, () => line.replace(/[{[<][^}\]>]+|^\p{Ll}{3}/gu, withCapitals)],
+    [0.03, () => line.replace(/\{[^}]+/g, (name) => name.toUpperCase())],
   ]);
 
 type Span = [from: number, to: number];
@@ -173,7 +179,10 @@ function read(line: string, isAboutOthers = false): Sentence {
     /\{([^}]+)\}|\[([^\]]+)\]|<([^>]+)>/g,
   )) {
     const given = person ?? thing ?? home!;
-    const like = (other: string) => (/(?<!\p{L})\p{Lu}/u.test(given) ? withCapitals(other) : other);
+    const like = (other: string) => {
+      if (/\p{Lu}{2}/u.test(given) && !/\p{Ll}/u.test(given)) return other.toUpperCase();
+      return /(?<!\p{L})\p{Lu}/u.test(given) ? withCapitals(other) : other;
+    };
     between(index);
     at = index + all.length;
     const from = text.length;
@@ -191,6 +200,8 @@ function read(line: string, isAboutOthers = false): Sentence {
         .replace(/(?<= )\p{Ll}$/u, () => oneOf('bcdfghjklmnprstvw'));
     if (person) people.push([from, text.length]);
     if (home) homes.push([from, text.length]);
+    if (home && isAboutOthers && !/^(?:,| in )/.test(line.slice(at)) && random() < 0.15)
+      text += `, ${like(someTown())}`;
   }
   between();
   return { text, people, homes };
@@ -237,7 +248,7 @@ const peopleIn = ({ text, people, homes }: Sentence) => {
 const homesIn = ({ text, homes }: Sentence) =>
   /\d/.test(text) || homes.length || random() < 0.6 ? examplesOf(text, homes, true) : [];
 
-const ROUNDS = 14;
+const ROUNDS = 20;
 /**
  * Logistic regression with a step of its own for each clue (Adagrad), each round about others. The later rounds' mean
  * depends less on whom they were about.

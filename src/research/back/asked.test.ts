@@ -114,6 +114,14 @@ it.each([
     'is hague blue still popular? where can i buy san marzano tomatoes by the crate',
     'what does a stall at hyde park cost, and a vaillant service? is a lincoln welder better than a miller',
   ].map((question) => [question, question]),
+  [
+    "is 48 Dock Road, Stockport in a flood zone? i've to tell Nadia, shes 84 and had LASIK. what fits carlos's 1972 Fender",
+    "is [address], Stockport in a flood zone? i've to tell [name], shes 84 and had LASIK. what fits [name]'s 1972 Fender",
+  ],
+  [
+    'my boiler shows E18, the wall is 1.8m high. is a Rock n Play safe, and ring size M?',
+    'my boiler shows E18, the wall is 1.8m high. is a Rock n Play safe, and ring size M?',
+  ],
   // What it is about stays, however it is written.
   ['Do I need a permit for a deck in Tampa Bay?', 'Do I need a permit for a deck in Tampa Bay?'],
   ['What should a Photo Booth rental cost?', 'What should a Photo Booth rental cost?'],

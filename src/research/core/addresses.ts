@@ -1,15 +1,42 @@
-import { cut, GONE, sumOf, wordsOf, type Lexicon, type Weights, type Word } from './words.js';
+import { cut, GONE, isSign, sumOf, wordsOf, type Lexicon, type Weights, type Word } from './words.js';
 
 /** "LS1 6DT", "K1P 5K6", "Akron, OH 44301", "10115 Berlin", "3511 AH Utrecht" */
 const POSTCODE =
   /\b[A-Z]{1,2}\d[A-Z\d]? \d[A-Z]{2}\b|\b[A-Z]\d[A-Z] ?\d[A-Z]\d\b|\b(?!19|20)\d{4} [A-Z]{2}(?= \p{Lu}\p{Ll})|(?<=\b[A-Z]{2},? )\d{5}(?:-\d{4})?\b|\b\d{5}(?= \p{Lu}\p{Ll})/gu;
 
+/** What a street is called besides its name. */
+export const SORTS =
+  'street st st. avenue ave road rd lane ln drive dr court ct way blvd close place pl terrace circle trail pkwy parkway ' +
+  'crescent gardens mews square loop ridge hollow bend cove grove hill run creek crossing point view heights rise walk row trl cir';
+const SORT = new RegExp(
+  `\\b(?:${SORTS.replaceAll(' ', '|')}|boulevard|house|valley|rue|quai|calle|via)\\b|(?:str|stra(?:ß|ss)e|weg|gasse|platz|allee|straat|laan)(?!\\p{L})`,
+  'iu',
+);
+/** Words and units that name no street. */
+const LITTLE =
+  '(?:an?|and|at|but|by|for|from|if|in|is|it|of|on|or|per|so|that|the|to|was|what|which|who|will|with|x|' +
+  'sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|minutes?|hours?|days?|weeks?|years?|yrs?|pcs|pieces?|grade|degrees?|rpm|psi|mph|awg|volts?|watts?|amps?)';
+const LITTLES = new RegExp(`\\b${LITTLE}\\b`, 'gi');
+
+/** Whether it may be one, though it looks so: "84 and", "pack n play" and "a 1964 gibson" are none. */
+function mayBeHome(text: string, before: string): boolean {
+  if (SORT.test(text)) return true;
+  const isModel = /(?:\ban?|['’]s) $/i.test(before) && /^(?:\D|(?:19|20)\d\d\b)/.test(text);
+  return /\d/.test(text) && !isModel && /\p{L}{3}| \p{L}{2}|\d.* .*\d/u.test(text.replace(LITTLES, ''));
+}
+
 /** What `weights` may miss in a sentence of a new kind. */
-const SURELY =
-  /\b\d+[a-z]? (?:(?!(?:sq|ft|feet|foot|inch|mm|cm|mi|miles?|tons?|x|minutes?|hours?|days?|an?|the|of|in|on|for|and|to|per|by)\b)[\p{L}\d'’.]+ ){1,3}?(?:street|st|avenue|ave|road|rd|lane|ln|drive|dr|court|ct|boulevard|blvd|way|terrace|ter|parkway|pkwy)\b/giu;
+const SURELY = new RegExp(
+  `\\b\\d+[a-z]? (?:(?!${LITTLE}\\b)[\\p{L}\\d'’.]+ ){1,3}?` +
+    '(?:street|st|avenue|ave|road|rd|lane|ln|drive|dr|court|ct|boulevard|blvd|way|terrace|ter|parkway|pkwy)\\b|' +
+    // "Berliner Allee 102", "rua das Flores 120"
+    '\\b\\p{L}{3,}er (?:allee|platz|stra(?:ß|ss)e|str\\.?|weg) \\d+[a-z]?\\b|' +
+    '\\b(?:avenida|calle|rua) (?:\\p{L}+ ){1,3}\\d+\\b',
+  'giu',
+);
 
 /** Above nought for a number, as an address that goes out is worse than a number that stays behind. */
-const ENOUGH = 2.4;
+const ENOUGH = 2.6;
 
 interface Row {
   chance: number;
@@ -24,7 +51,8 @@ function partsIn(words: readonly Word[], weights: Weights): readonly Word[] {
   let one: Row = { chance: -Infinity, parts: [] };
   for (const [i, word] of words.entries()) {
     const enough = /^\d/.test(word.small) ? ENOUGH : 0;
-    const afterNone = sumOf(weights, words, i, false) + enough;
+    // None begins with a sign.
+    const afterNone = isSign(word.small) ? -9 : sumOf(weights, words, i, false) + enough;
     const afterOne = sumOf(weights, words, i, true) + enough;
     const and = (row: Row, sum: number, part: readonly Word[]): Row => ({
       chance: row.chance - Math.log1p(Math.exp(part.length ? -sum : sum)),
@@ -47,14 +75,16 @@ export function withoutAddresses(
 ): string {
   const words = wordsOf(text, lexicon);
   // "Flexi Dragon 12 Inch" has capitals like a street.
-  if (ofProducts) for (const word of words) word.kind = word.kind.replace('^', '');
+  if (ofProducts) for (const word of words) word.kind = word.kind.replace(/\^+/, '');
   let left = text.replace(SURELY, (found) => GONE.address.repeat(found.length));
   for (const { from, to } of partsIn(words, weights)) left = cut(left, from, to, GONE.address);
-  return left
-    .replace(/\x01+(?: \x01+)*/g, (gone, from: number) => {
-      // A number alone is none: "she is 82".
-      const was = text.slice(from, from + gone.length);
-      return /\p{L}{3}| \p{L}{2}|\d.* .*\d/u.test(was) ? gone : was;
-    })
-    .replace(POSTCODE, (found) => GONE.address.repeat(found.length));
+  return (
+    left
+      // With the "3/" of "3/56 Wattle Avenue", and the whole of "W6789 County Road B".
+      .replace(/(?:\b\d+[a-z]?\/|\b[nesw]\d{3,} )?\x01+(?: \x01+)*/gi, (gone, from: number) => {
+        const was = text.slice(from, from + gone.length);
+        return mayBeHome(was, text.slice(0, from)) ? GONE.address.repeat(gone.length) : was;
+      })
+      .replace(POSTCODE, (found) => GONE.address.repeat(found.length))
+  );
 }

@@ -12,22 +12,32 @@ export interface Learned {
 
 /**
  * Below nought, as a name that goes out is worse than a word that stays behind, most of all one that people are called.
- * So are products and cities, but these are known. Beside one half of a name, the other needs least.
+ * Beside one half of a name, the other needs least.
  */
-const ENOUGH = { name: -1.6, word: -1, thing: 0, half: -5 };
+const ENOUGH = { firstName: -3, name: -1.6, unknown: -1, word: 0, product: -0.3, half: -6 };
+
+function enoughFor({ small, kind }: Word, isAfterName: boolean, isAfterHome: boolean): number {
+  if (/^F’?\^/.test(kind)) return ENOUGH.firstName;
+  // Not "Austin" nor "LASIK", and in "12 Oak St, Norwich" it is a town, but "Emily London" is somebody.
+  const isThing =
+    small.length === 1 || /^K(?![Fs])|^Y?X\^\^/.test(kind) || (isAfterHome && !kind.startsWith('F'));
+  if (isThing && !isAfterName) return ENOUGH.word;
+  if (small.length === 1 || /^(?:[FLsz]|K[Ls]|X’?\^)/.test(kind)) return ENOUGH.name;
+  // In other languages too many words are unknown.
+  return /^(?:W(?![sz])|Y)/.test(kind) ? ENOUGH.word : ENOUGH.unknown;
+}
 
 /** Tells of each word whether it is somebody, or where they live. */
 function arePeople(words: readonly Word[], weights: Weights, ofProducts: boolean): boolean[] {
   let isAfterName = false;
   const sums: number[] = [];
   const are = words.map(({ small, kind }, i) => {
-    if (isSign(small)) return (isAfterName = small === GONE.name);
+    if (isSign(small) || kind.startsWith('#')) return (isAfterName = small === GONE.name);
     const sum = sumOf(weights, words, i, isAfterName);
     sums[i] = sum;
-    // Not "Austin", nor "Emily London".
-    const isThing = ofProducts || (/^K(?![Fs])/.test(kind) && !isAfterName);
-    const enough = isThing ? 'thing' : /^[FLsz]|^K[Ls]/.test(kind) ? 'name' : 'word';
-    isAfterName = OTHER_ALPHABET.test(small) || sum > ENOUGH[enough];
+    const isAfterHome = words[i - 1]?.small === ',' && words[i - 2]?.small === GONE.address;
+    const enough = ofProducts ? ENOUGH.product : enoughFor(words[i]!, isAfterName, isAfterHome);
+    isAfterName = OTHER_ALPHABET.test(small) || sum > enough;
     return isAfterName;
   });
   // "jan mary davis" is told by one of the names, or by two that are likely together. "jan's rose" is no name.

@@ -22,7 +22,10 @@ export interface Word {
   small: string;
   from: number;
   to: number;
-  /** How it is known and written: "KFW^" is a known thing, a first name and an English word, with a capital. */
+  /**
+   * How it is known and written: "KFW^" is a known thing, a first name and an English word, with a capital. "^^" has no
+   * small letters, "#" is a number or a code.
+   */
   kind: string;
 }
 
@@ -39,6 +42,8 @@ function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
   // "2019", "22a", "5th", "14k"
   if (/^(?:19|20)\d\d$/.test(small)) return '#year';
   if (/^\d/.test(small)) return `#${/^\d+[a-f]?$/.test(small) ? small.length : small.replace(/\d+/g, '')}`;
+  // "e24", "f-150", but not "mike92"
+  if (/^\p{L}{1,3}-?\d/u.test(small)) return '#code';
   const plain = plainLetters(small);
   const name = firstNames.has(plain) ? 'F' : names.has(plain) ? 'L' : '';
   // "olivers mum", "the henleys"
@@ -50,12 +55,14 @@ function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
 /** Words, signs, and what was already taken out. */
 export function wordsOf(text: string, lexicon: Lexicon): Word[] {
   const found = text.matchAll(
-    /\[\w+\]|\b\p{Lu}\.(?= ?\p{Lu})|[\p{L}\p{M}\d]+(?:[’'-][\p{L}\p{M}\d]+)*|\0+|\x01+(?:[ ,]*\x01+)*|[^\s\p{L}\p{M}\d]/gu,
+    /\[\w+\]|\b\d+(?:[.,]\d+)+\p{L}*|\b\p{Lu}\.(?= ?\p{Lu})|[\p{L}\p{M}\d]+(?:[’'-][\p{L}\p{M}\d]+)*|\0+|\x01+(?:[ ,]*\x01+)*|[^\s\p{L}\p{M}\d]/gu,
   );
   const words = Array.from(found, ({ 0: all, index: from }) => {
-    const word = all.replace(/(?<=.)['’]s$/i, '');
+    // "i've", "jack'll"
+    const word = all.replace(/(?<=.)['’](?:s|m|d|ve|ll|re)$/i, '');
     const small = isSign(word) ? word[0]! : word.toLowerCase();
-    const kind = kindOf(small, lexicon) + (word === all ? '' : '’') + (/^\p{Lu}/u.test(word) ? '^' : '');
+    const capitals = /^\p{Lu}{2,}$/u.test(word) ? '^^' : /^\p{Lu}/u.test(word) ? '^' : '';
+    const kind = kindOf(small, lexicon) + (/['’]s$/i.test(all) ? '’' : '') + capitals;
     return { small, from, to: from + word.length, kind };
   });
   for (const i of words.keys())
