@@ -59,7 +59,7 @@ def traced(path, detail='normal', threshold=0, invert=False, longest=100.0, colo
         shapes, lost, sheet = svg.shapes(path)
         note = left_out(lost)
         ink, tints = drawn(shapes, threshold, invert, colored, sheet)
-        beyond = drawn(shapes, threshold, invert, True, sheet)[0] if around else []
+        beyond = drawn(shapes, threshold, invert, True, sheet, False)[0] if around else []
     else:
 
         def clean(height, grain):
@@ -133,8 +133,8 @@ def left_out(lost):
     return f' Left out of your SVG: {named}. {how}'
 
 
-def drawn(found, threshold, invert, colored, sheet):
-    """Ink is what isn't paper: the dark part of the drawing, or all of it when it is light throughout."""
+def drawn(found, threshold, invert, colored, sheet, tints=True):
+    """Ink is what isn't paper: the dark part of the drawing, or all of it when it is light throughout. `tints`: with its colours."""
     whole = work.box([line for _, r in found for line in r])
     k = 400 / max(whole[2] - whole[0], whole[3] - whole[1], 1e-9)
     found = [(c, work.scale(r, k)) for c, r in found]
@@ -165,14 +165,14 @@ def drawn(found, threshold, invert, colored, sheet):
     # Neighbours of one kind go together: each union costs.
     for (c, r), now in zip([*found, (None, [])], [*kinds, None]):
         if run and now != dark:
-            ink = work.union(ink, *run) if dark else (work.diff(ink, work.union(*run)) if ink else [])
+            ink = joined([ink, *run]) if dark else (work.diff(ink, joined(run)) if ink else [])
             run = []
         dark = now
         run.append(r)
     if invert:
         ink = work.diff(full, ink) if ink else full
         found = [(page or '#ffffff', full), *found]
-    if not colored:
+    if not (colored and tints):
         return ink, []
     names, kinds = [], []
     for c, _ in found:
@@ -182,9 +182,16 @@ def drawn(found, threshold, invert, colored, sheet):
             names.append(c)
         kinds.append(names.index(c))
     # At once: shape by shape, a floral of a few hundred takes minutes.
-    tints = work.painted([r for _, r in found], kinds)
-    keep = [(names[i], work.inter(r, ink)) for i, r in tints.items()]
+    shown = work.painted([r for _, r in found], kinds)
+    keep = [(names[i], work.inter(r, ink)) for i, r in shown.items()]
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
+
+
+def joined(regions, most=16):
+    """Their union, in portions: of a thousand shapes that lie on each other it takes a tenth of the time."""
+    while len(regions) > most:
+        regions = [work.union(*regions[i : i + most]) for i in range(0, len(regions), most)]
+    return work.union(*regions)
 
 
 def plate(c, box, sheet):
