@@ -63,9 +63,12 @@ const someFirstName = () =>
     [0.08, () => oneOf(lastNames)],
     [0.08, made],
   ]);
+/** "Bart de Wit" */
+const PARTICLES = ['de', 'van', 'van der', 'van den', 'von', 'de la', 'del', 'da', 'di', 'el', 'al', 'st.'];
 const someLastName = () =>
   pick([
-    [0.5, () => oneOf(lastNames)],
+    [0.46, () => oneOf(lastNames)],
+    [0.04, () => `${oneOf(PARTICLES)} ${oneOf(lastNames)}`],
     [0.3, () => oneOf(lastNamesThatAreWords)],
     [0.2, made],
   ]);

@@ -7,7 +7,8 @@ const POSTCODE =
 /** What a street is called besides its name. */
 export const SORTS =
   'street st st. avenue ave road rd lane ln drive dr court ct way blvd close place pl terrace circle trail pkwy parkway ' +
-  'crescent gardens mews square loop ridge hollow bend cove grove hill run creek crossing point view heights rise walk row trl cir';
+  'crescent gardens mews square loop ridge hollow bend cove grove hill run creek crossing point view heights rise walk row trl cir ' +
+  'gate quay wharf parade';
 const SORT = new RegExp(
   `\\b(?:${SORTS.replaceAll(' ', '|')}|boulevard|house|valley|rue|quai|calle|via)\\b|(?:str|stra(?:ß|ss)e|weg|gasse|platz|allee|straat|laan)(?!\\p{L})`,
   'iu',
