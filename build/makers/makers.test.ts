@@ -360,6 +360,31 @@ test.each([
     expect((await readFile(reply.files![0]!.path, 'utf8')).match(/M/g)).toHaveLength(outlines);
 });
 
+test('a mailer box holds what was typed once it is folded, and its tabs meet their slots', async () => {
+  const box = { style: 'mailer', length: 200, width: 150, height: 60, thickness: 3 };
+  const { reply } = (await made([['packaging', box]]))[0]!;
+  const svg = await readFile(reply.files![0]!.path, 'utf8');
+  const linesOf = (color: string) =>
+    Array.from(svg.matchAll(new RegExp(`stroke="${color}".* d="([^"]+)"`, 'g')))
+      .flatMap(([, d]) => d!.split('M').slice(1))
+      .map((line) => line.match(/[\d.]+ [\d.]+/g)!.map((point) => point.split(' ').map(Number)));
+  const span = (line: number[][], axis: number) => {
+    const all = line.map((point) => point[axis]!);
+    return { middle: (Math.min(...all) + Math.max(...all)) / 2, long: Math.max(...all) - Math.min(...all) };
+  };
+  // Of both side walls: where the inner layer begins, where the outer one ends, and its foot.
+  const [inner, top, foot, otherFoot] = linesOf('#0000ff')
+    .filter((line) => span(line, 0).long < 1 && span(line, 1).long > box.width - 1)
+    .map((line) => span(line, 0).middle)
+    .toSorted((a, b) => a - b);
+  const stands = [foot! + top! - inner!, otherFoot! - top! + inner!];
+  expect(stands[1]! - stands[0]! - box.thickness).toBeGreaterThan(box.length);
+  const slots = linesOf('#ff0000').filter((line) => span(line, 0).long < 5);
+  expect(slots).toHaveLength(4);
+  for (const slot of slots)
+    expect(Math.min(...stands.map((at) => Math.abs(at - span(slot, 0).middle)))).toBeLessThan(0.2);
+});
+
 test('a cookie cutter goes around the pale parts, too, also below words that are embossed', async () => {
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>
     <path d="M100 100h200v400h-200z" fill="#a5d6a7"/><path d="M300 100h200v400h-200zM130 250h140v60h-140z" fill="#2d6a30"/></svg>`;

@@ -135,9 +135,12 @@ def tuck_end(p):
 def mailer(p):
     """Roll end, front tuck: walls of two layers, a hinged lid with ears."""
     t = p.thickness
-    long, wide, high = p.length + 2 * t, p.width + 2 * t, p.height + t
-    net = Net()
     roll = 2 * t + 0.5
+    # Lines run in the middle of the board. Beside what is packed stand both layers of a side wall, with a flap
+    # between them, and the lid's ear; in front of it the lid's flap.
+    beside = roll + t + 0.5
+    long, wide, high = p.length + 2 * beside + t, p.width + 2 * t + 0.5, p.height + t
+    net = Net()
     ear = min(high * 0.9, wide * 0.3)
     # The base, and what stands up around it.
     net.box(0, 0, long, wide)
@@ -161,7 +164,7 @@ def mailer(p):
                 (c + side * t * 1.5, y + tab / 2 - 1),
                 (c + side * t * 1.5, y - tab / 2 + 1),
             )
-            slot = x - side * t
+            slot = x - side * (roll - t / 2 - 0.1)
             net.cut(
                 (slot, y - tab / 2 - 0.4),
                 (slot, y + tab / 2 + 0.4),
@@ -170,8 +173,8 @@ def mailer(p):
                 (slot, y - tab / 2 - 0.4),
             )
         # Flaps of front and back wall go between the side wall's two layers.
-        flap = min(high * 0.95, wide / 2 - 2)
-        for y0, y1 in ((-high + 0.5, -0.8), (wide + 0.8, wide + high - 0.5)):
+        flap, play = min(high * 0.95, wide / 2 - 2), t / 2 + 0.5
+        for y0, y1 in ((-high + play, -play), (wide + play, wide + high - play)):
             s = min(4, high / 5)
             net.panel(
                 (x, y0),
@@ -180,29 +183,29 @@ def mailer(p):
                 (x + side * flap, y0 + (s if y1 < wide else 0)),
             )
             net.crease((x, y0), (x, y1))
-    # The lid, its front flap that tucks in, and ears at both sides.
-    y = wide + high
-    net.box(0.5, y, long - 0.5, y + wide + t)
-    net.crease((0.5, y), (long - 0.5, y))
-    top = y + wide + t
+    # The lid, which lies between the side walls, its front flap that tucks in, and ears at both sides.
+    y, left, right = wide + high, beside, long - beside
+    top = y + wide - t - 0.3
+    net.box(left, y, right, top)
+    net.crease((left, y), (right, y))
     s = min(high * 0.5, long / 5)
     net.panel(
-        (1.5, top),
-        (long - 1.5, top),
-        (long - 1.5, top + high * 0.5),
-        (long - 1.5 - s, top + high - t),
-        (1.5 + s, top + high - t),
-        (1.5, top + high * 0.5),
+        (left + 1, top),
+        (right - 1, top),
+        (right - 1, top + high * 0.5),
+        (right - 1 - s, top + high - t),
+        (left + 1 + s, top + high - t),
+        (left + 1, top + high * 0.5),
     )
-    net.crease((1.5, top), (long - 1.5, top))
-    for side, x in ((-1, 0.5), (1, long - 0.5)):
+    net.crease((left + 1, top), (right - 1, top))
+    for side, x in ((-1, left), (1, right)):
         net.panel(
             (x, y + wide * 0.25),
-            (x, top - 1),
-            (x + side * ear, top - ear * 0.4),
+            (x, top - t),
+            (x + side * ear, top - t - ear * 0.4),
             (x + side * ear, y + wide * 0.25 + ear * 0.6),
         )
-        net.crease((x, y + wide * 0.25), (x, top - 1))
+        net.crease((x, y + wide * 0.25), (x, top - t))
     return [('Mailer box', net)]
 
 
