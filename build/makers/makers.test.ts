@@ -360,29 +360,51 @@ test.each([
     expect((await readFile(reply.files![0]!.path, 'utf8')).match(/M/g)).toHaveLength(outlines);
 });
 
+/** Of a box to fold: its lines in this color, each as its corners. */
+async function linesOf(path: string, color: string): Promise<number[][][]> {
+  const svg = await readFile(path, 'utf8');
+  return Array.from(svg.matchAll(new RegExp(`stroke="${color}".* d="([^"]+)"`, 'g')))
+    .flatMap(([, d]) => d!.split('M').slice(1))
+    .map((line) => line.match(/[\d.]+ [\d.]+/g)!.map((point) => point.split(' ').map(Number)));
+}
+
+function span(line: number[][], axis: number): { middle: number; long: number } {
+  const all = line.map((point) => point[axis]!);
+  return { middle: (Math.min(...all) + Math.max(...all)) / 2, long: Math.max(...all) - Math.min(...all) };
+}
+
 test('a mailer box holds what was typed once it is folded, and its tabs meet their slots', async () => {
   const box = { style: 'mailer', length: 200, width: 150, height: 60, thickness: 3 };
   const { reply } = (await made([['packaging', box]]))[0]!;
-  const svg = await readFile(reply.files![0]!.path, 'utf8');
-  const linesOf = (color: string) =>
-    Array.from(svg.matchAll(new RegExp(`stroke="${color}".* d="([^"]+)"`, 'g')))
-      .flatMap(([, d]) => d!.split('M').slice(1))
-      .map((line) => line.match(/[\d.]+ [\d.]+/g)!.map((point) => point.split(' ').map(Number)));
-  const span = (line: number[][], axis: number) => {
-    const all = line.map((point) => point[axis]!);
-    return { middle: (Math.min(...all) + Math.max(...all)) / 2, long: Math.max(...all) - Math.min(...all) };
-  };
+  const path = reply.files![0]!.path;
   // Of both side walls: where the inner layer begins, where the outer one ends, and its foot.
-  const [inner, top, foot, otherFoot] = linesOf('#0000ff')
+  const [inner, top, foot, otherFoot] = (await linesOf(path, '#0000ff'))
     .filter((line) => span(line, 0).long < 1 && span(line, 1).long > box.width - 1)
     .map((line) => span(line, 0).middle)
     .toSorted((a, b) => a - b);
   const stands = [foot! + top! - inner!, otherFoot! - top! + inner!];
   expect(stands[1]! - stands[0]! - box.thickness).toBeGreaterThan(box.length);
-  const slots = linesOf('#ff0000').filter((line) => span(line, 0).long < 5);
+  const slots = (await linesOf(path, '#ff0000')).filter((line) => span(line, 0).long < 5);
   expect(slots).toHaveLength(4);
   for (const slot of slots)
     expect(Math.min(...stands.map((at) => Math.abs(at - span(slot, 0).middle)))).toBeLessThan(0.2);
+});
+
+test('a tray slides into its sleeve, though tabs are glued to the inside of its walls', async () => {
+  const box = { style: 'sleeve', length: 120, width: 80, height: 30, thickness: 0.5 };
+  const { reply } = (await made([['packaging', box]]))[0]!;
+  const [sleeve, tray] = await Promise.all([0, 2].map((i) => linesOf(reply.files![i]!.path, '#0000ff')));
+  const apart = (lines: number[][][]): number => {
+    const [first, second] = lines
+      .filter((line) => span(line, 0).long > box.length)
+      .map((line) => span(line, 1).middle)
+      .toSorted((a, b) => a - b);
+    return second! - first!;
+  };
+  const end = tray!.find((line) => span(line, 0).long < 0.1 && span(line, 1).long > 70)!;
+  const wide = Math.max(apart(tray!), span(end, 1).long + 2 * box.thickness);
+  expect(wide - 2 * box.thickness).toBeGreaterThanOrEqual(box.width);
+  expect(apart(sleeve!) - wide - 2 * box.thickness).toBeGreaterThan(0.5);
 });
 
 test('a cookie cutter goes around the pale parts, too, also below words that are embossed', async () => {
@@ -562,6 +584,36 @@ test("a house number's dark plate belongs to it, and its white digits show on a 
   expect(readFileSync(plate!.reply.model!.glb!).includes('Logo color 2')).toBe(true);
   expect(plate!.reply.summary).not.toContain('base color');
   expect(page!.reply.summary).toContain('white hardly shows on this base');
+});
+
+test("a sign's raised border leaves the edge free that its stand takes", async () => {
+  const sign = { kind: 'sign', text: 'Smith', sign_width: 180, mount: 'stand', border: true };
+  const points = readStl(readFileSync((await made([['name_sign', sign]]))[0]!.reply.model!.stl!));
+  const corners = Array.from({ length: points.length / 3 }, (_, i) => points.slice(3 * i, 3 * i + 3));
+  // Only the sign is wider than its stand, which lies before it.
+  const edge = Math.min(...corners.filter(([x]) => Math.abs(x!) > 70).map(([, y]) => y!));
+  const raised = Array.from({ length: corners.length / 3 }, (_, i) => corners.slice(3 * i, 3 * i + 3)).filter(
+    (triangle) => triangle.every(([, y, z]) => z! > 4.5 && y! > edge && y! < edge + 7),
+  );
+  expect(raised).not.toEqual([]);
+  const held = raised.filter((triangle) => {
+    const xs = triangle.map(([x]) => x!);
+    return Math.min(...xs) < 55 && Math.max(...xs) > -55;
+  });
+  expect(held).toEqual([]);
+});
+
+test("a relief's keyhole has room for a screw's head", async () => {
+  const { reply } = (await made([['photo_relief', { hang: 'keyhole' }]]))[0]!;
+  const points = readStl(readFileSync(reply.model!.stl!));
+  const flat = new Set<number>();
+  for (let i = 0; i < points.length; i += 9) {
+    const [x, , z] = points.slice(i, i + 3);
+    const level = [5, 8].every((k) => Math.abs(points[i + k]! - z!) < 0.001);
+    if (level && Math.abs(x!) < 4.4 && z! > 0.5 && z! < 4.5) flat.add(Math.round(z! * 10) / 10);
+  }
+  const [floor, ceiling] = [...flat].toSorted((a, b) => a - b);
+  expect(ceiling! - floor!).toBeGreaterThan(2.7);
 });
 
 test('rings, signs and name plates say when their letters are too small to be read', async () => {

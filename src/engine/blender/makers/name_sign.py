@@ -29,7 +29,7 @@ from kit.work import (
 )
 
 from .shared.answer import asked, model, skipped, untyped
-from .shared.stand import stand_for
+from .shared.stand import length, stand_for
 
 THICK = 3.0
 LOOP = 2.3
@@ -170,7 +170,10 @@ def sign(p, words):
         (name, thick, thick + p.letters, 'Text', {'top': 0.3}),
     ]
     if p.border:
-        layers.append((diff(offset(plate, -2.5), offset(plate, -4.5)), thick, thick + p.letters, 'Text'))
+        # It stops where the stand's groove takes the plate, which has no room for it.
+        groove = move(rect(length(wide) + 4, 16), 0, -high / 2) if p.mount == 'stand' else []
+        border = diff(offset(plate, -2.5), union(offset(plate, -4.5), groove))
+        layers.append((border, thick, thick + p.letters, 'Text'))
     for h in holes:
         layers += [(h, 0, 99, None), (offset(h, 2), thick - 2, 99, None)]
     bodies = cake(layers, {'Base': p.base_color, 'Text': p.text_color})

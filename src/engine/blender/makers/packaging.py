@@ -82,7 +82,8 @@ class Net:
 def tuck_end(p):
     """Reverse tuck end: back, side, front, side; the top closes to the front, the bottom to the back."""
     t = p.thickness
-    long, wide, high = p.length + t, p.width + t, p.height + 2 * t
+    # Lines run in the middle of the board; above and below what is packed lie a lid and the flaps under it.
+    long, wide, high = p.length + t, p.width + t, p.height + 3 * t
     glue = min(15, wide * 0.8)
     tuck = min(max(wide * 0.28, 9), 16)
     dust = min(wide * 0.75, long / 2 - 1)
@@ -99,30 +100,32 @@ def tuck_end(p):
     def closure(a, b, y, way):
         """A lid with its tuck; corners rounded by a slant, and a hair narrower than the box."""
         g = 0.6 + t / 2
-        net.panel((a + g, y), (b - g, y), (b - g, y + way * wide), (a + g, y + way * wide))
+        # Its tuck goes down behind the wall.
+        edge = y + way * (wide - t)
+        net.panel((a + g, y), (b - g, y), (b - g, edge), (a + g, edge))
         s = min(tuck * 0.6, (b - a) / 4)
-        far = y + way * (wide + tuck)
+        far = edge + way * tuck
         net.panel(
-            (a + g, y + way * wide),
-            (b - g, y + way * wide),
+            (a + g, edge),
+            (b - g, edge),
             (b - g, far - way * s),
             (b - g - s, far),
             (a + g + s, far),
             (a + g, far - way * s),
         )
         net.crease((a + g, y), (b - g, y))
-        net.crease((a + g, y + way * wide), (b - g, y + way * wide))
+        net.crease((a + g, edge), (b - g, edge))
 
     def dust_flap(a, b, y, way):
-        s = min(4, (b - a) / 6)
+        s, g = min(4, (b - a) / 6), 0.3 + t / 2
         net.panel(
-            (a + 0.5, y),
-            (b - 0.5, y),
+            (a + g, y),
+            (b - g, y),
             (b - s, y + way * dust),
             (a + s * 2, y + way * dust),
-            (a + 0.5, y + way * s * 2),
+            (a + g, y + way * s * 2),
         )
-        net.crease((a + 0.5, y), (b - 0.5, y))
+        net.crease((a + g, y), (b - g, y))
 
     closure(x[0], x[1], high, 1)
     closure(x[2], x[3], 0, -1)
@@ -212,7 +215,8 @@ def mailer(p):
 def sleeve(p):
     """A tray with glued corners, and a sleeve that slides over it along the length."""
     t = p.thickness
-    long, wide, high = p.length + t, p.width + t, p.height + t
+    # The end walls' tabs are glued to the long walls' insides.
+    long, wide, high = p.length + t, p.width + 3 * t, p.height + t
     tray = Net()
     tray.box(0, 0, long, wide)
     for y0, y1 in ((-high, 0), (wide, wide + high)):
@@ -221,9 +225,9 @@ def sleeve(p):
         tray.crease((0, y), (long, y))
     tab = min(high * 0.9, wide / 2 - 1, 18)
     for side, x in ((-1, 0.0), (1, long)):
-        tray.box(min(x, x + side * high), 0, max(x, x + side * high), wide)
-        tray.crease((x, 0), (x, wide))
-        for y, way in ((0, -1), (wide, 1)):
+        tray.box(min(x, x + side * high), t, max(x, x + side * high), wide - t)
+        tray.crease((x, t), (x, wide - t))
+        for y, way in ((t, -1), (wide - t, 1)):
             s = min(tab * 0.4, high * 0.3)
             a, b = x + side * 0.5, x + side * (high - 0.5)
             tray.panel((a, y), (b, y), (b - side * s, y + way * tab), (a + side * s * 0.3, y + way * tab))

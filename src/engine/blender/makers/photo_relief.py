@@ -54,7 +54,8 @@ def run(params, out, say):
         rim = np.clip((d - 0.85 * step) / 2.5, 0, 1) ** 0.7
         return p.depth * rim * (top * (1 - v) + (relief[b + 1, a] * (1 - u) + relief[b + 1, a + 1] * u) * v)
 
-    back = max(p.base, 3.4) if p.hang == 'keyhole' else p.base
+    # Behind the slot there is room for a 4 mm screw's head.
+    back = max(p.base, 5.0) if p.hang == 'keyhole' else p.base
     inner = offset(plate, -max(2.5, p.width * 0.035)) if p.frame else plate
     layers = []
     if p.frame:
@@ -82,7 +83,7 @@ def run(params, out, say):
     }
     hang = {
         'none': 'Lean it on a shelf.',
-        'keyhole': 'It hangs on one screw.',
+        'keyhole': 'It hangs on one 4 mm screw.',
         'loop': 'Hang it on a ribbon.',
     }[p.hang]
     show = moved(turned(bodies, 'x', 78), 0, 0, high / 2)

@@ -7,9 +7,14 @@ from kit.place import moved, turned
 from kit.work import diff, soften
 
 
+def length(wide):
+    """How much of a plate's lower edge stands in the groove."""
+    return min(wide * 0.62, 160)
+
+
 def stand_for(wide, high, thick, color, bodies, lean=12):
     """A separate foot with a groove that holds a plate leaning back: (foot beside the plate, the two assembled)."""
-    long, deep = min(wide * 0.62, 160), max(28, high * 0.42)
+    long, deep = length(wide), max(28, high * 0.42)
     t = thick + 0.3
     tan = np.tan(np.radians(lean))
     # Seen from the side; the groove leans like the plate, and the front is low, so that it hides no words.
