@@ -57,7 +57,11 @@ describe('the jobs of the cut-file worker', () => {
 
   it('make all the files of a design', () => {
     const made = ask('files', 'bday-cake-name', { name: 'Zoë', candles: 2 }, 100);
-    expect(made).toMatchObject({ seq: 7, ok: true, r: { base: 'zoe-birthday-cake-with-a-name', dpi: 300 } });
+    expect(made).toMatchObject({
+      seq: 7,
+      ok: true,
+      r: { base: 'zoe-2-birthday-cake-with-a-name', dpi: 300 },
+    });
     const { svg, dxf, png, how } = (made as { r: Record<string, string> }).r;
     expect(check(svg).ok).toBe(true);
     expect(dxf.endsWith('0\r\nEOF\r\n')).toBe(true);

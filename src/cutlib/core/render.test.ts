@@ -85,6 +85,8 @@ describe('rendering', () => {
 
   it('names the files after the words and the template', () => {
     expect(render('bday-crown-name', { name: 'Zoë & Co' }).base).toBe('zoe-co-crown-with-a-name');
-    expect(render('bday-big-number-topper').base).toBe('big-number-cake-topper');
+    // A wedding has a dozen of them.
+    expect(render('wed-table-number', { num: 7 }).base).toBe('table-7-table-number-sign');
+    expect(render('bday-big-number-topper', { age: 7 }).base).toBe('7-big-number-cake-topper');
   });
 });

@@ -137,9 +137,11 @@ function warnings(words: readonly SetWords[], made: readonly MadeLayer[], least:
   return found;
 }
 
-function baseName(template: Template, values: Values): string {
-  const words = template.fields.find((field) => field.type === 'text' && values[field.key] !== '');
-  return slug(plainLetters(words ? `${values[words.key]} ${template.name}` : template.name), 40);
+function baseName({ fields, name }: Template, values: Values): string {
+  const words = fields.find(({ type, key }) => type === 'text' && values[key] !== '');
+  const numbers = fields.filter(({ type }) => type === 'number');
+  const typed = [...(words ? [words] : []), ...numbers].map(({ key }) => values[key]);
+  return slug(plainLetters([...typed, name].join(' ')), 40);
 }
 
 function slug(text: string, max = 24): string {
