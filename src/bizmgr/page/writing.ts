@@ -1,3 +1,4 @@
+import { modelSize } from '../../base/core/model_size.js';
 import { attempt } from '../../base/page/attempt.js';
 import type { RunningJob } from '../../office/core/job.js';
 import type { InboxItem } from '../../office/core/state.js';
@@ -21,7 +22,7 @@ function factsOf({ name, blurb = '', note, params }: LibraryPart, changed?: Inbo
   );
   const size = changed?.model?.size;
   const told = changed
-    ? size && `It is ${size.map((mm) => Math.round(mm)).join(' × ')} mm (width × depth × height).`
+    ? size && `It is ${modelSize(size)} (width × depth × height).`
     : sizes.length > 0 && `As it comes: ${sizes.join(', ')}.`;
   return [`${name}. ${blurb}`, note, told].filter(Boolean).join(' ');
 }

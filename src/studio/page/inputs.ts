@@ -1,4 +1,5 @@
 import { shortDate } from '../../base/core/dates.js';
+import { modelSize } from '../../base/core/model_size.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { plainly } from '../../base/page/attempt.js';
@@ -161,7 +162,6 @@ function models(view: StudioView, changed: () => void): Drawn {
       found.map((item) => {
         const { uid, model, at } = item;
         const picked = several ? view.models.has(uid) : view.model === uid;
-        const size = model?.size?.map((mm) => Math.round(mm)).join('×');
         return el(
           'div.choice',
           { key: uid },
@@ -177,7 +177,10 @@ function models(view: StudioView, changed: () => void): Drawn {
           el(
             'span.grow',
             el('b.clip', nameOf(item).slice(0, 90)),
-            el('small.hint', [shortDate(at), size && `${size} mm`].filter(Boolean).join(' · ')),
+            el(
+              'small.hint',
+              [shortDate(at), model?.size && modelSize(model.size)].filter(Boolean).join(' · '),
+            ),
           ),
           several && picked && howMany(view, uid, changed),
         );

@@ -1,3 +1,4 @@
+import { modelSize } from '../../../base/core/model_size.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -202,8 +203,7 @@ function modelRow(id: string | null, { model, modelName }: Pick<Product, 'model'
       press(model ? 'Change file' : 'Pick the STL file', () =>
         change(back.product_model(id), ({ modelName: name, size }) => {
           // A file that counts in inches says 3 where 76 mm are meant.
-          const sides = size.map((mm) => `${+mm.toFixed(mm < 10 ? 1 : 0)}`).join(' × ');
-          return `Using ${name}. It prints about ${sides} mm large.`;
+          return `Using ${name}. It prints about ${modelSize(size)} large.`;
         }),
       ),
   );

@@ -1,3 +1,4 @@
+import { modelSize } from '../../../base/core/model_size.js';
 import { el, markup, type Drawn } from '../../../base/page/draw.js';
 import { phoneKind } from '../../../phone/core/file_kinds.js';
 import { printTrouble } from '../../../printer/core/printable.js';
@@ -55,7 +56,7 @@ function facts(model: InboxItem['model']): Drawn {
     printable(model, () => changed('inbox')),
   );
   const known = [
-    size && `${size.map((mm) => Math.round(mm)).join(' × ')} mm`,
+    size && modelSize(size),
     faces != null && `${Number(faces).toLocaleString('en-US')} faces`,
     plates.length > 1 && `${plates.length} prints, one for each plate`,
     stl &&

@@ -1,3 +1,4 @@
+import { modelSize } from '../../../base/core/model_size.js';
 import { sysText } from '../../../base/core/system_words.js';
 import { draw, el, type Drawn } from '../../../base/page/draw.js';
 import { moveAlong } from '../../../base/page/kit/choose.js';
@@ -167,11 +168,7 @@ function viewPart(): Drawn {
     'div.ws-view',
     { key: 'view' },
     place,
-    el(
-      'p#wsDims.num',
-      { key: 'dims', hidden: !size },
-      size && `${size.map((mm) => +mm.toFixed(mm < 10 ? 1 : 0)).join(' × ')} mm`,
-    ),
+    el('p#wsDims.num', { key: 'dims', hidden: !size }, size && modelSize(size)),
     !canShow() &&
       el('p.ws-caption', sysText`This PC can't show 3D. Update its graphics driver and try again.`),
     starting && el('p.ws-caption', { key: 'starting' }, 'Starting the 3D engine…'),

@@ -1,5 +1,6 @@
 """What a maker gives back: the model with its files, or files alone, and the sentence that goes with them."""
 
+import math
 import os
 import re
 from types import SimpleNamespace
@@ -36,10 +37,14 @@ def skipped(words):
 
 
 def mm(*sizes):
-    """'60 × 25 × 3 mm'"""
-    return (
-        ' × '.join(f'{v:.0f}' if v >= 10 or abs(v - round(v)) < 0.05 else f'{v:.1f}' for v in sizes) + ' mm'
-    )
+    """'60 × 25 × 4.2 mm', as the page says it (`modelSize`)."""
+    return ' × '.join(f'{halved_up(v):g}' for v in sizes) + ' mm'
+
+
+def halved_up(v):
+    # Python's own rounding makes 72 of 72.5, and what was measured is never quite 72.5.
+    step = 1 if v >= 10 else 0.1
+    return round(math.floor(round(v, 2) / step + 0.5) * step, 1)
 
 
 def count(n, word):
