@@ -140,6 +140,8 @@ test('a single letter or number is no taller than its bed', async () => {
   const high = done.map(({ reply }) => Number(/× ([\d.]+) ×/.exec(reply.summary!)?.[1]));
   expect(high[0]).toBeLessThan(50);
   expect(high[1]).toBeLessThan(180);
+  expect(done[0]!.reply.summary).toContain(' long, not 60,');
+  expect(done[1]!.reply.summary).toContain(' wide, not 130,');
 });
 
 test('a cake topper typed on one line gets letters to read from across the table', async () => {

@@ -28,7 +28,7 @@ from kit.work import (
     union,
 )
 
-from .shared.answer import asked, model, skipped, untyped
+from .shared.answer import asked, mm, model, skipped, untyped
 from .shared.stand import length, stand_for
 
 THICK = 3.0
@@ -122,6 +122,7 @@ def keychain(p, words):
     tip = 'Print it flat; it takes a normal key ring.' + too_small(
         words, p.font, name, p.kc_width, 120, 'long'
     )
+    tip += too_tall(plate, p.kc_width, 'long')
     at = (np.array(box(hole)[:2]) + box(hole)[2:]) / 2
     show = [*bodies, *as_list(key_ring(at[0], at[1], THICK / 2))]
     return bodies, show, tip, {'view': (14, 50)}
@@ -134,6 +135,13 @@ def too_small(words, face, drawn, wide, widest, way='wide'):
     wider = min(int(np.ceil(wide * READABLE / high / 10)) * 10, widest)
     more = f'make it {wider} mm {way}, or ' if wider > wide else ''
     return f' Its letters are only {high:.1f} mm high and may run together: {more}use fewer letters.'
+
+
+def too_tall(drawn, typed, way='wide'):
+    got = size(drawn)[0]
+    if got > 0.95 * typed:
+        return ''
+    return f' It is {mm(got)} {way}, not {typed:g}, or its letters would be too tall.'
 
 
 def as_list(bodies):
@@ -218,6 +226,7 @@ def topper(p, words):
     tip = 'One piece; print it lying flat, in a food-safe filament.'
     if words != typed:
         tip += ' Its words are on several lines, so that they are large enough: press Enter in the text to choose where each begins.'
+    tip += too_tall(whole, p.topper_width)
     return bodies, moved(turned(bodies, 'x', 90), 0, 0, high / 2), tip, {'view': (14, 6)}
 
 
