@@ -40,6 +40,8 @@ export interface Things {
   tower: Thing;
   helmet: Thing;
   mascot: Thing;
+  /** Its ears are much higher than its head. */
+  hare: Thing;
   badge: Thing;
   flower: Thing;
   /** Too big for any printer. */

@@ -190,8 +190,12 @@ def plates(reply, job):
 
 
 def stencil(reply, job):
-    pieces = read_stl(reply['model']['stl']).shells().max() + 1
-    return [] if pieces == 1 else [f'falls into {pieces} pieces']
+    shape = read_stl(reply['model']['stl'])
+    pieces = shape.shells().max() + 1
+    if pieces > 1:
+        return [f'falls into {pieces} pieces']
+    held = [line for line in offset(sole(shape), -0.35) if area([line]) > 0.6]
+    return [] if len(held) == 1 else ['hangs on thin bridges']
 
 
 def sign(reply, job):
@@ -227,6 +231,24 @@ def written(reply, job):
     rest = [parts.shape(part, True) for part in parts.printed() if parts.facts(part)['name'] != 'Text']
     held = sum(solid.overlap(body, words[0]) for body in loose(surface.merged(rest)))
     return [] if held == 1 else [f'is written on {held} bodies']
+
+
+def charm(reply, job):
+    if job['params']['kind'] != 'bag_charm':
+        return []
+    loop = next(part for part in parts.printed() if parts.facts(part)['name'] == 'Loop')
+    figure = [parts.shape(part, True) for part in parts.printed() if part is not loop]
+    held = any(solid.overlap(parts.shape(loop, True), shape) for shape in figure)
+    return [] if held else ['its loop hangs in the air']
+
+
+def lamp(reply, job):
+    """Measured around its axis, above the arms that hold the lamp."""
+    p = read_stl(reply['model']['stl']).points
+    free = 2 * np.hypot(p[:, 0], p[:, 1])[p[:, 2] > 4].min()
+    if job['params']['mode'] != 'shade' or free > 69:
+        return []
+    return [f'takes neither bulb nor hand through {free:.0f} mm']
 
 
 def tree(shape, angle=0.0, up=0.0, out=0.0):
@@ -285,6 +307,7 @@ def cut_files(reply, job):
 PROMISES = {
     'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
     'fix_model': drained, 'cut_files': cut_files, 'name_sign': sign, 'add_text': written,
+    'charm_bobble': charm, 'vase_lamp': lamp,
 }  # fmt: skip
 
 

@@ -59,6 +59,8 @@ test('what the cards promise, measured on the files', async () => {
   const done = await made([
     ['name_sign', { text: 'Zoë' }],
     ['ring_maker', { size_us: '7' }],
+    ['vase_lamp', { mode: 'shade' }],
+    ['charm_bobble', { mesh: samples.things.hare.glb }],
     ['thread_maker', {}],
     ['batch_plate', {}],
     ['split_model', { bed: 'mini', connector: 'dovetail' }],
@@ -252,7 +254,9 @@ test('a stencil keeps the eyes of small letters, or says how long it must be', a
     stencil('HOME SWEET HOME', 30),
     stencil('Please do not block the driveway', 150),
     stencil('Please do not block the driveway', 60, 'great-vibes'),
+    stencil('Fresh Bread\nDaily', 80, 'lobster'),
   ]);
+  expect(done.flatMap(({ faults }) => faults)).toEqual([]);
   const said = done.map(({ reply }) => reply.summary!);
   expect(said[0]).toContain(' 4 bridges hold the inner pieces. Print it flat, or cut the film.');
   expect(said[1]).toContain(' 26 bridges hold the inner pieces. Print it flat, or cut the film.');

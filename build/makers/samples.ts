@@ -95,7 +95,7 @@ export function jobOf(
     params.image = given.image ?? usual;
   }
   if (maker.pre === 'qr') params.qr = makeQr(values);
-  if (maker.pre === 'meshy') params.mesh = things.mascot.glb;
+  if (maker.pre === 'meshy') params.mesh = given.mesh ?? things.mascot.glb;
   if (maker.pre === 'terrain') {
     Object.assign(params, things.land);
     told = String(values.place);

@@ -2,8 +2,8 @@
 
 import numpy as np
 from kit.solid import tube
-from scene import parts, slice
-from scene.rays import room
+from scene import importing, parts, slice
+from scene.rays import Rays, room
 
 from .shared import pieces
 from .shared.answer import asked, model, parted, skipped
@@ -14,6 +14,8 @@ SUNK = 0.5
 """How deep a figure stands in its base, so that both print as one"""
 NOD = 1.2
 """The head's play above the body"""
+WIRE = 1.25
+"""Half of a loop's thickness"""
 
 
 def run(params, out, say):
@@ -24,20 +26,35 @@ def run(params, out, say):
 
 def charm(p, out, say):
     """The loop counts for its height, as it hangs."""
-    r = p.hole / 2 + 1.25
-    made = brought(p.mesh, p.charm_height - 2 * r + 1.4)
+    made = brought(p.mesh, p.charm_height)
     shape, palette = sound(made)
-    top = shape.points[:, 2].max()
-    crown = shape.points[shape.points[:, 2] > top - 0.035 * np.ptp(shape.points[:, 2])]
-    x, y = (crown[:, :2].min(0) + crown[:, :2].max(0)) / 2
+    x, y, top = crown(shape)
+    k = min(1, (p.charm_height - p.hole - 2 * WIRE) / top)
+    importing.scaled(made, k)
+    x, y, top = x * k, y * k, top * k
+    r = p.hole / 2 + WIRE
     a = np.linspace(0, 2 * np.pi, 40, endpoint=False)
-    path = np.column_stack([x + r * np.cos(a), np.full(40, y), top - 1.4 + r + r * np.sin(a)])
+    path = np.column_stack([x + r * np.cos(a), np.full(40, y), top + r - WIRE + r * np.sin(a)])
     # It reaches into the head as far as it takes to hold.
-    loop = tube('Loop', main_color(shape, palette), path, 1.25, 16, closed=True)
-    root = tube('Loop', loop.color, [(x, y, top - 3.5), (x, y, top + 0.2)], 1.9)
+    loop = tube('Loop', main_color(shape, palette), path, WIRE, 16, closed=True)
+    root = tube('Loop', loop.color, [(x, y, top - 3.5), (x, y, top)], 1.9)
     parted([loop, root])
     tip = f'The loop takes a {p.hole:g} mm ring or cord. Print it with tree supports.'
     return model(out, None, 'Bag charm', tip, say, look='scenes', shot={'view': (16, 10)})
+
+
+def crown(shape):
+    """The top of the head, which may lie between two ears or beside a raised hand."""
+    low, up = shape.points.min(0), np.array([0, 0, 1.0])
+    high = np.ptp(shape.points[:, 2])
+    found = []
+    for share in np.linspace(0.04, 0.4, 10):
+        at = (0, 0, low[2] + high * (1 - share))
+        found += slice.spots(slice.halves(shape, at, up)[0], at, up, 1)
+    found.append((shape.points[shape.points[:, 2].argmax()], 0.0))
+    broad = max(free for _, free in found) / 2
+    spot = next(spot for spot, free in found if free >= broad)
+    return *spot[:2], spot[2] + Rays(shape, up).hits(spot)[0].max(initial=0)
 
 
 def figurine(p, out, say):

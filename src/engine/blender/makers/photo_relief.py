@@ -6,7 +6,7 @@ from kit.cake import cake
 from kit.outline import circle, rect
 from kit.outlines import shape
 from kit.place import moved, turned
-from kit.work import box, fit, move, offset, ring, size, union
+from kit.work import box, diff, fit, move, offset, ring, size, union
 
 from .shared.answer import asked, model
 from .shared.finish import strip
@@ -64,7 +64,9 @@ def run(params, out, say):
         layers.append((inner, back + 0.01, back + p.depth + 5, None))
     layers.append((inner, 0, back, 'Relief', {'lift': lift, 'grid': step}))
     if p.hang == 'keyhole':
-        y = high * (0.2 if p.shape == 'heart' else 0.32)
+        # A heart's notch and a low plate's edge come close.
+        edge = box(diff(move(rect(9, high), 0, high / 2), plate))[1]
+        y = min(high * 0.32, edge - 9.3)
         hole, slot = move(circle(4.3), 0, y - 5), move(rect(4.6, 10, 2.3), 0, y)
         room = union(hole, move(rect(8.6, 10 + 4.3, 4.3), 0, y))
         layers += [(union(hole, slot), 0, 1.2, None), (room, 1.2, back - 0.8, None)]

@@ -22,6 +22,8 @@ PROFILES = {
 }
 E27 = 20.3
 """Radius of the hole that the ring of an E27 lamp holder clamps"""
+OPENING = 35.0
+"""Radius that a shade keeps free: a bulb goes in through it, and the hand that turns the holder's ring"""
 
 
 def run(params, out, say):
@@ -33,20 +35,29 @@ def run(params, out, say):
     ribs, deep = round(p.ribs), p.rib_depth if round(p.ribs) else 0
     widest = max(p.width / 2 - deep / 2, 8)
     r, z = line[:, 0] * widest / line[:, 0].max(), line[:, 1] * p.height
+    wider = False
     if shade:
         # The end that holds the lamp lies on the plate.
-        r = np.maximum(r, E27 + 8) if r[0] < E27 + 8 else r
+        least = OPENING + 1.4 * p.wall + p.rib_depth / 2
+        least /= np.cos(np.pi / corners(p)) if p.faceted else 1
+        wider, slim = least > widest, r.min()
+        widest = max(widest, least)
+        # The whole form becomes less slim, not its neck alone.
+        r = widest - (r.max() - r) * min(1, (widest - least) / max(r.max() - slim, 1e-9))
     twist = np.radians(p.twist) / p.height
     belly = z[r.argmax()]
 
-    def shape(inset):
+    def shape(inset, slope=0):
+        """`slope`: how much the radius grows for each mm of height; a slanted wall is wider across."""
+
         def mod(a, q, h):
-            out_ = q
-            if deep:
-                # Round ribs with sharp valleys between them: they catch the light. At the widest place one points to the
-                # side, so that the vase measures what was asked for.
-                out_ = out_ + deep * (np.abs(np.cos(ribs / 2 * (a + twist * (h - belly)))) - 0.5)
-            return np.maximum(out_ - inset, 2)
+            # Round ribs with sharp valleys between them: they catch the light. At the widest place one points to the
+            # side, so that the vase measures what was asked for.
+            wave = ribs / 2 * (a + twist * (h - belly))
+            out_ = q + deep * (np.abs(np.cos(wave)) - 0.5)
+            # In a deep rib's valley the wall would fill up.
+            flank = np.minimum(deep * ribs / 2 * np.abs(np.sin(wave)) / np.maximum(out_, 2), 1)
+            return np.maximum(out_ - inset * np.sqrt(1 + slope**2 + flank**2), 2)
 
         return mod
 
@@ -64,6 +75,8 @@ def run(params, out, say):
         bodies += [holder(np.interp(0, z, r) - p.wall - deep / 2 + 0.8, p.color)]
         show = turned(bodies, 'x', 180)
         tip = 'It fits an E27 holder with a clamping ring. Use an LED bulb. Print it as it lies, without supports.'
+        if wider:
+            tip += ' It is wider than you asked for, so that a bulb and your hand fit in.'
     else:
         # The slicer makes it hollow; the picture shows what comes off the printer.
         show = [made(p.wall)]
@@ -94,11 +107,10 @@ def turned_wall(p, outside, shape, sides, wall, shade):
     a = np.arange(sides) * 2 * np.pi / sides
     rings = [ring(a, shape(0)(a, np.full(sides, r), h), h) for r, h in outside]
     floor = 0 if shade else wall * 1.3
-    inner = [
-        (np.interp(h, outside[:, 1], outside[:, 0]), h)
-        for h in np.append(outside[outside[:, 1] > floor][::-1, 1], floor)
-    ]
-    rings += [ring(a, shape(wall)(a, np.full(sides, r), h), h) for r, h in inner]
+    slopes = np.gradient(outside[:, 0], outside[:, 1])
+    for h in np.append(outside[outside[:, 1] > floor][::-1, 1], floor):
+        r, slope = (np.interp(h, outside[:, 1], of) for of in (outside[:, 0], slopes))
+        rings.append(ring(a, shape(wall, slope)(a, np.full(sides, r), h), h))
     if not shade:
         rings = [ring(a, np.zeros(sides), 0), *rings, ring(a, np.zeros(sides), floor)]
     points = np.concatenate(rings)
@@ -109,9 +121,13 @@ def ring(a, r, h):
     return np.column_stack([r * np.cos(a), r * np.sin(a), np.full(len(a), float(h))])
 
 
+def corners(p):
+    return int(np.clip(round(p.ribs) or 9, 5, 24))
+
+
 def faceted(p, r, z, twist, wall, shade):
     """Few corners and few rings, each turned by half a side against the last: big flat triangles."""
-    sides = int(np.clip(round(p.ribs) or 9, 5, 24))
+    sides = corners(p)
     levels = np.linspace(0, p.height, max(4, round(p.height / max(p.width, 40) * 5)) + 1)
     half = np.pi / sides
     a = np.arange(sides) * 2 * half
