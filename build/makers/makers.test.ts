@@ -424,6 +424,27 @@ test('a cookie cutter goes around the pale parts, too, also below words that are
   for (const { reply } of done) expect(reply.summary).toContain('It cuts cookies of 80 × 80 mm.');
 });
 
+test('of a single line of words an embosser presses whole letters, and a stamp has a handle that holds', async () => {
+  const bars = [0, 1, 2, 3, 4].map((i) => `M${100 + 100 * i} 100v100`).join('');
+  const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 300"><path d="${bars}" stroke="#222" stroke-width="40"/></svg>`;
+  const image = join(folder, 'line.svg');
+  await writeFile(image, drawn);
+  const [cookie, stamp] = await made([
+    ['logo_maker', { kind: 'cookie_cutter', inner: 'press', image }],
+    ['logo_maker', { kind: 'stamp', image }],
+  ]);
+  /** How wide and deep what lies at this height is. */
+  const size = ({ reply }: Done, height: number) => {
+    const points = readStl(readFileSync(reply.model!.stl!));
+    const there = (way: number) =>
+      Array.from(points).filter((_, i) => i % 3 === way && Math.abs(points[i - way + 2]! - height) < 0.01);
+    return [0, 1].map((way) => Math.max(...there(way)) - Math.min(...there(way)));
+  };
+  const [long, high] = size(cookie!, 5.5);
+  expect(high! / long!).toBeCloseTo(100 / 440, 2);
+  expect(size(stamp!, 34.9)[0]).toBeGreaterThan(9.9);
+});
+
 test('a phone reads the code from a photo of the sign', async () => {
   const quality = { scale: 1, samples: 1 };
   const [sign] = await made(

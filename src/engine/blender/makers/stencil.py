@@ -1,21 +1,22 @@
 """A stencil without loose pieces: what would fall out hangs on bridges."""
 
 import os
+from itertools import combinations
 
 import numpy as np
 from kit.cake import cake
 from kit.outline import polygon, rect
-from kit.plane import inside
+from kit.plane import distance, inside
 from kit.text import text
-from kit.work import area, box, center, diff, inter, scale, size, tied, union
+from kit.work import area, box, center, diff, inter, offset, scale, size, tied, union
 
 from .shared import sheet
 from .shared.answer import asked, entry, model, skipped, untyped
 from .shared.trace import surrounded, traced
 
 
-NARROWEST = 0.6
-"""A bridge that film and filament still make, in mm"""
+NARROWEST = 0.8
+"""What a bridge needs to hold, in mm: two lines of a usual nozzle"""
 LEAST = 0.6
 """The smallest piece that such a bridge can hold, in mm²"""
 LONGEST = 400
@@ -84,7 +85,7 @@ def held(plate, art, wide):
             pieces = [piece for piece in pieces if not any(piece is one for one in small)]
             film = [line for piece in pieces for line in piece]
         if len(pieces) == 1:
-            return film, count, lost
+            return firmer(film), count, lost
         strips = []
         for piece in pieces[1:]:
             # The eye of a small letter has to stay open beside its bridge.
@@ -92,7 +93,29 @@ def held(plate, art, wide):
             strips += found
             count += len(found)
         film = union(film, inter(strips, plate)) if strips else tied(film, wide)
-    return tied(film, wide), count, lost
+    return firmer(tied(film, wide)), count, lost
+
+
+def firmer(film):
+    """What hangs on less than a bridge, such as the inside of an e beside its narrow mouth, gets that much right there."""
+    half = NARROWEST / 2 - 0.02
+    for _ in range(3):
+        found = [core for core in sheet.pieces(offset(film, -half)) if area(core) > LEAST / 2]
+        solid = [offset(core, half + 0.05) for core in found]
+        necks = [neck for a, b in combinations(solid, 2) if near(a, b) for neck in inter(film, inter(a, b))]
+        for part in sheet.pieces(diff(film, union(*solid))) if len(solid) > 1 else []:
+            points = np.concatenate(part)
+            if sum(near(part, core) and distance(points, core, 0.1).min() < 0.02 for core in solid) > 1:
+                necks += part
+        if not necks:
+            break
+        film = union(film, offset(union(necks), NARROWEST / 4))
+    return film
+
+
+def near(a, b):
+    a, b = box(a), box(b)
+    return a[0] <= b[2] and b[0] <= a[2] and a[1] <= b[3] and b[1] <= a[3]
 
 
 def across(piece, film, wide):
