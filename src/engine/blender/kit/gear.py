@@ -52,13 +52,15 @@ def faced(bodies, y=0.0, z=0.0):
     return [b.turned('x', -90).turned('y', 180).moved(0, y, z) for b in bodies]
 
 
-def bored(name, tint, region, wide, holes, x=0.0, **how):
-    """Like `side`, with round holes that cross the drawing: (at, radius, from, to, 'y' or 'z').
+def bores(wide, holes):
+    """Cake layers that cut round holes across the drawing: (at, radius, from, to, 'y' or 'z').
 
-    'y': through the drawing from front to back at height `at`; 'z': upwards at depth `at`. Always mid-width.
+    'y': through the drawing from front to back at height `at`; 'z': upwards at depth `at`. Mid-width, or as far beside
+    it as a sixth number says.
     """
-    layers = [(region, 0, wide, name, how)]
-    for at, radius, low, high, way in holes:
+    layers = []
+    for at, radius, low, high, way, *beside in holes:
+        mid = wide / 2 + sum(beside)
         edges = np.linspace(-1.38, 1.38, 19) * radius
         for a, b in zip(edges, edges[1:]):
             # Pointed at both ends: whichever way the piece lies, the hole's ceiling holds.
@@ -66,7 +68,13 @@ def bored(name, tint, region, wide, holes, x=0.0, **how):
             half = np.sqrt(radius**2 - at_**2) if at_ < radius * 0.7 else radius * 1.414 - at_
             cut = rect(high - low, 2 * half) if way == 'y' else rect(2 * half, high - low)
             to = ((low + high) / 2, at) if way == 'y' else (at, (low + high) / 2)
-            layers.append((work.move(cut, *to), wide / 2 + a, wide / 2 + b, None))
+            layers.append((work.move(cut, *to), mid + a, mid + b, None))
+    return layers
+
+
+def bored(name, tint, region, wide, holes, x=0.0, slots=(), **how):
+    """Like `side`, with `bores`; slots are more layers to cut."""
+    layers = [(region, 0, wide, name, how), *slots, *bores(wide, holes)]
     return [b.turned('x', 90).turned('z', 90).moved(x - wide / 2) for b in cake(layers, {name: tint})]
 
 

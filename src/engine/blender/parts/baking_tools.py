@@ -213,14 +213,16 @@ def roller(long, radius, layers, tint, ink, ends):
     axle = lathe(
         'Handle',
         ends,
-        [(0, 0), *curve(grip[1:-1], 5).tolist(), (4, 38), (4, 38 + long + 2), (0, 38 + long + 2)],
+        [(0, 0), *curve(grip[1:-1], 5).tolist(), (4, 38), (4, 46.4 + long), (0, 46.4 + long)],
         48,
     )
-    cap = lathe('Handle', ends, [(0, 0), *curve(grip[1:-1], 5).tolist(), (4.2, 38), (4.2, 30), (0, 30)], 48)
+    cap = lathe(
+        'Handle', ends, [(0, 0), *curve(grip[1:-1], 5).tolist(), (4.12, 38), (4.12, 29.8), (0, 29.8)], 48
+    )
     lying = lambda b: turned(b, 'y', 90)
     show = lying(
         moved([core, *band], 0, 0, -long / 2)
-        + [axle.moved(0, 0, -38 - long / 2), cap.turned('x', 180).moved(0, 0, long / 2 + 38)]
+        + [axle.moved(0, 0, -38 - long / 2), cap.turned('x', 180).moved(0, 0, long / 2 + 38.6)]
     )
     return row([[core, *band], [axle], [cap]], 10), moved(show, 0, 0, radius)
 

@@ -350,6 +350,16 @@ def horn_tie_down_cleat(p):
         font(default='roboto-slab'),
         select('receiver', 'Receiver', 'two', {'small': '1 1/4 in', 'two': '2 in', 'big': '2 1/2 in'}),
         select('style', 'Shape', 'shield', {'shield': 'Shield', 'round': 'Round', 'square': 'Square'}),
+        number(
+            'pin',
+            'Pin behind the opening',
+            64,
+            30,
+            90,
+            1,
+            'mm',
+            hint="From the receiver's opening to the middle of its pin hole.",
+        ),
         number('wide', 'Width', 100, 85, 150, 5, 'mm'),
         color('cover', 'Cover', NIGHT),
         color('ink', 'Letter and rim', MUSTARD),
@@ -387,17 +397,17 @@ def initial_tow_hitch_cover(p):
     )
     # The picture is sunk into the lower face, the plug for the receiver rises from its back.
     hole = 8.2 if p.receiver != 'small' else 6.8
-    plug = rect(tube_, tube_, 5)
+    plug, at = rect(tube_, tube_, 5), 7 + p.pin
     body = cake(
         [
             (face, 0, 7, 'Cover', {'foot': 0.6}),
             *sunk(mirror(union(rim, letter)), 'Letters'),
-            (diff(plug, rect(tube_ - 8, tube_ - 8, 2)), 7, 56, 'Cover', {'top': 1}),
+            (diff(plug, rect(tube_ - 8, tube_ - 8, 2)), 7, at + 18, 'Cover', {'top': 1}),
             *[
                 (
                     rect(200, 2 * np.sqrt(max(hole**2 - (q + 0.5 - hole) ** 2, 0.2))),
-                    32 + q - hole,
-                    33 + q - hole,
+                    at + q - hole,
+                    at + 1 + q - hole,
                     None,
                 )
                 for q in range(int(2 * hole))

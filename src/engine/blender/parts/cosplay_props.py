@@ -8,7 +8,7 @@ from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import emblem, shape
 from kit.place import grounded, moved, scaled, stand, turned
 from kit.solid import ball, lathe, rod, tube
-from kit.work import diff, inter, move, offset, soften, spin
+from kit.work import diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -148,8 +148,8 @@ def spiral_wood_look_wand(p):
     name='Fantasy sword in pieces',
     cat='cosplay',
     sub='Props',
-    blurb='A sword of nearly a yard from a usual printer: blade pieces plug together, guard and grip slide on.',
-    note='Glue the joints; a 6 mm dowel in the channel makes it stiff. Edges stay blunt: it is a costume piece. Supports help in the channel.',
+    blurb='A sword of nearly a yard from a usual printer: blade pieces plug together, a tongue joins the grip through the guard.',
+    note='Glue the joints. Edges stay blunt: it is a costume piece. Supports help in the pockets.',
     settings=[
         number('pieces', 'Blade pieces', 3, 2, 4),
         number('each', 'Length of a piece', 200, 120, 225, 5, 'mm'),
@@ -203,7 +203,9 @@ def segmented_fantasy_sword(p):
         pieces.append(one + deco)
         show += moved(one + deco, i * L)
     hilt = []
-    wing = half_guard(w)
+    # Blade and grip meet straight faces.
+    face, back = w * 0.12, -w * 0.46
+    wing = diff(half_guard(w), move(rect(w, w + 0.6), face + w / 2, 0), move(rect(w, 25), back - w / 2, 0))
     hilt += cake(
         [
             (wing, 0, 16, 'Guard', {'top': 2.5, 'foot': 1}),
@@ -215,13 +217,18 @@ def segmented_fantasy_sword(p):
                 'Guard',
                 {'top': 0.8},
             ),
-            (move(rect(2 * tongue, w * 0.42 + 0.5), w * 0.26, 0), -1, 4.4, None),
+            (rect(9 * w, w * 0.42 + 0.5), -1, 4.4, None),
         ],
         {'Guard': p.guard, 'Runes': p.gem},
     )
     long = 120
+    reach = face - back + tongue - 0.5
     grip = cake(
-        [(move(rect(long, 24, 6), -long / 2, 0), 0, 17, 'Grip', {'top': 5, 'foot': 2})], {'Grip': p.grip}
+        [
+            (move(rect(long, 24, 6), -long / 2, 0), 0, 17, 'Grip', {'top': 5, 'foot': 2}),
+            (union(move(rect(reach, w * 0.42), reach / 2 + 0.2, 0), rect(16, 18)), 0, 4, 'Grip'),
+        ],
+        {'Grip': p.grip},
     )
     wraps = cake(
         [
@@ -242,13 +249,13 @@ def segmented_fantasy_sword(p):
         ],
         {'Guard': p.guard, 'Runes': p.gem},
     )
-    handle = moved(grip + wraps + knob, -w * 0.34)
+    handle = moved(grip + wraps + knob, back - 0.2)
     flat = (
         [b for i, q in enumerate(pieces) for b in moved(q, -L / 2, i * (w + 6))]
         + moved(turned(hilt, 'z', 90), 0, -w * 0.95)
-        + moved(handle, 110, -w * 1.9 - 8)
+        + moved(handle, 50, -w * 1.9 - 8)
     )
-    both_ = moved(show, w * 0.14, 0, 3) + hilt + handle
+    both_ = moved(show, face + 0.2) + hilt + handle
     return flat, both_
 
 

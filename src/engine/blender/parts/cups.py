@@ -66,11 +66,12 @@ def tumbler(foot=36.0, top=46.0, high=175.0, color=LILAC, straw=RED):
 )
 def tumbler_wall_shelf(p):
     w, r = p.wide, p.wide / 2 + 1
-    step = w + 18
+    # A tumbler is up to 22 mm wider above its ring; there it mustn't touch the wall plate or its neighbor.
+    step = min(w + 30, 124)
     long = step * p.count + 4
     at = [(i - (p.count - 1) / 2) * step for i in range(p.count)]
-    deep = w + 14
-    plate = diff(move(rect(long, deep, 14), 0, -deep / 2), *[move(circle(r), x, -deep / 2 - 1) for x in at])
+    y, deep = -w / 2 - 18, w + 26
+    plate = diff(move(rect(long, deep, 14), 0, -deep / 2), *[move(circle(r), x, y) for x in at])
     plate = union(plate, move(rect(long, 8), 0, -4))
     shelf = cake([(plate, 0, 7, 'Shelf', {'top': 2, 'foot': 0.8})], {'Shelf': p.shelf})
     back = diff(move(rect(long, 46, 6), 0, 23), screw_holes((-long / 2 + 14, 32), (long / 2 - 14, 32)))
@@ -80,9 +81,9 @@ def tumbler_wall_shelf(p):
         # In front of the back, in view from the side.
         out += [b.scaled(1, -1, 1) for b in side('Shelf', p.shelf, polygon([(0, 5), (34, 5), (0, 40)]), 5, x)]
     cups = [
-        b.moved(x, -deep / 2 - 1, -95)
+        b.moved(x, y, -73)
         for x, tint in zip(at, (TEAL, BLUSH, MUSTARD))
-        for b in tumbler(w / 2 - 1.5, w / 2 + 7, 180, tint, CREAM)
+        for b in tumbler(w / 2 - 1.5, w / 2 + 10.5, 180, tint, CREAM)
     ]
     return out, out + cups
 

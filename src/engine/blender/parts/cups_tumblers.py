@@ -55,20 +55,20 @@ def tumbler_sleeve_handle(p):
     bead = lathe(
         'Sleeve', p.sleeve, [(r1, h - 6), (r1 + t, h - 6), (r1 + t + 1.6, h - 3), (r1 + t, h), (r1, h)], 96
     )
-    # The handle leaves the wall at 45 degrees, so that it prints standing.
+    # The handle leaves the wall at 45 degrees, so that it prints standing. Its ends must not reach the tumbler.
     path = curve(
         [
-            (wall(8) + 1, 0, 8),
+            (wall(8) + 8.3, 0, 8),
             (wall(8) + 24, 0, 30),
             (wall(h) + 34, 0, h * 0.6),
             (wall(h) + 24, 0, h - 10),
-            (wall(h) + 1, 0, h - 7),
+            (wall(h) + 7.3, 0, h - 7),
         ],
         10,
     )
     handle = tube('Sleeve', p.sleeve, path, [8, 6.5, 7, 6.5, 7], 28)
     out = [*grip, *floor, bead, handle]
-    return out, out + moved(tumbler(r0 - 1, max(r1 + 2, 45), 185, CREAM, RED), 0, 0, 3)
+    return out, out + moved(tumbler(r0 - 1.2, max(r1 + 2, 45), max(185, h / 0.42), CREAM, RED), 0, 0, 3)
 
 
 @part(
@@ -473,9 +473,8 @@ def straw_tip_covers(p):
     k = s / 22
 
     def socket(name, tint, deep=15):
-        return lathe(
-            name, tint, [(r, 0), (r + 1.8, 0), (r + 1.8, deep + 1.8), (0, deep + 1.8), (0, deep)], 40
-        )
+        line = [(r, 0), (r + 1.8, 0), (r + 1.8, deep + 1.8), (0, deep + 1.8), (0, deep), (r, deep)]
+        return lathe(name, tint, line, 40)
 
     hat = [
         socket('Cream', CREAM, 12),
@@ -509,7 +508,7 @@ def straw_tip_covers(p):
             thick / 2,
             -low + 8,
         )
-        return one + [socket(name, tint, 11)]
+        return one + [socket(name, tint, 8)]
 
     petals = lambda t: [(circle(3.6 * k), t, t + 1.4, 'Cream', {'lift': dome(1)})]
     face = lambda t: [
@@ -524,5 +523,7 @@ def straw_tip_covers(p):
     for i, (one, tint) in enumerate(zip(sets, (TEAL, MUSTARD, CREAM, NIGHT))):
         high = 44 + (i % 2) * 10
         x = (i - 1.5) * (s * 1.2 + 3)
-        show += moved(one, x, 0, high - 11) + [rod('Straw', tint, (x, 0, 0), (x, 0, high), p.straw / 2)]
+        show += moved(one, x, 0, high - (7.8 if i else 11)) + [
+            rod('Straw', tint, (x, 0, 0), (x, 0, high), p.straw / 2)
+        ]
     return row(sets, 5), show

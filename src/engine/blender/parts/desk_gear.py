@@ -1,7 +1,7 @@
 """Around the desk: drawers, clamps, readers' helpers, routers and laptops."""
 
 import numpy as np
-from kit import props
+from kit import gear, props
 from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import hinge
@@ -90,8 +90,18 @@ def under_desk_drawer(p):
             (w / 2 + 3, h - 10),
         ]
     )
-    one = cake([(rail, 0, d - 6, 'Rails')], {'Rails': p.rails})
-    other = cake([(mirror(rail), 0, d - 6, 'Rails')], {'Rails': p.rails})
+    one, other = (
+        cake(
+            [
+                (region, 0, d - 6, 'Rails'),
+                *gear.bores(
+                    d - 6, [(s * (w / 2 + 15.5), 2.2, h - 1, h + 9, 'z', q * (d / 2 - 24)) for q in (-1, 1)]
+                ),
+            ],
+            {'Rails': p.rails},
+        )
+        for s, region in ((1, rail), (-1, mirror(rail)))
+    )
     # They stand on their ends; from there they also print best.
     up = [b.moved(0, d / 2) for b in stand(one + other)]
     desk = [block('Desk', TOP, w + 70, d + 30, 18, 2, (0, 10, h + 4))]
@@ -598,15 +608,17 @@ def pocket_card_case(p):
     look={'tilt': 46, 'turn': 18},
 )
 def dongle_case(p):
-    t, high, reach = 3.2, 15.0, 3.4
-    w = 66.0
-    l = max(p.sticks * 15 + 8, p.cards * 7 + 34) + 2 * t + 22
+    t, high, reach = 3.2, 16.0, 3.4
+    w, pitch = 72.0, 24.0
+    l = p.sticks * pitch + p.cards * 7.2 + 2 * t + 28
     outer = rect(w, l, 8)
     at = reach + w / 2
     room = offset(outer, -t)
-    y0 = l / 2 - t - 3
-    bay = [move(rect(w - 2 * t - 22, 12.6, 1.5), -8, y0 - 7 - i * 15) for i in range(p.sticks)]
-    sd = [move(rect(13, 3.2, 0.5), w / 2 - t - 8, y0 - 6 - i * 7.2) for i in range(p.cards)]
+    # Sticks lie, memory cards stand on their long edge: 24 mm high.
+    stick_y = [l / 2 - t - 2 - (i + 0.5) * pitch for i in range(p.sticks)]
+    card_y = [l / 2 - t - 5 - p.sticks * pitch - i * 7.2 for i in range(p.cards)]
+    bay = [move(rect(w - 2 * t - 3, 21.8, 1.5), 0, y) for y in stick_y]
+    sd = [move(rect(33, 3.2, 0.5), 0, y) for y in card_y]
     word = spin(text(p.text, 19, 'luckiest-guy', fit=(l - 26, 22)), 90)
     rim = diff(offset(outer, -1.1), offset(outer, -2.1))
     half_ = lambda x, layers: cake(
@@ -625,22 +637,21 @@ def dongle_case(p):
     lid = half_(-at, [(room, t, 99, None), *sunk(mirror(word), 'Letters'), (rim, high, high + 1.3, 'Case')])
     left, right = hinge(l - 22, high, p.case)
     things = []
-    for i in range(p.sticks):
-        y, tint = y0 - 7 - i * 15, (RED, INK, MUSTARD, CREAM, LILAC, NIGHT, GREEN)[i]
+    for y, tint in zip(stick_y, (RED, INK, MUSTARD, CREAM, LILAC, NIGHT, GREEN)):
         things += [
-            block('Stick', tint, 27, 11.4, 8, 2, (at - 13, y, 4.4)),
-            block('Plug', props.SILVER, 12, 9.4, 4.6, 0, (at + 6, y, 6.2)),
+            block('Stick', tint, 42, 18, 8, 2, (at - 8, y, 3.2)),
+            block('Plug', props.SILVER, 12, 12, 4.6, 0, (at + 19, y, 5)),
         ]
-    for i in range(p.cards):
+    for i, y in enumerate(card_y):
         things += [
             block(
                 'Card',
                 (NIGHT, RED, MUSTARD, INK, GREEN)[i],
-                11,
+                32,
                 2.1,
-                14,
+                24,
                 0.4,
-                (at + w / 2 - t - 8, y0 - 6 - i * 7.2, 3.4),
+                (at, y, 3.1),
             )
         ]
     things += [

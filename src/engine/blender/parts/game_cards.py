@@ -220,7 +220,7 @@ def magnet_lid_deck_box(p):
     w, h, t = SLEEVE[0] + 1, SLEEVE[1] + 2, 2.4
     ears = 8.0
     inner = rect(w, deep, 1)
-    outer = rect(w + 2 * t + 2 * ears - 8, deep + 2 * t, 5)
+    outer = rect(w + 2 * t + 2 * ears - 2, deep + 2 * t, 5)
     low = h * 0.66
     magnets = both(move(circle(3.1), w / 2 + 4.6, 0))
     neck = offset(inner, 1.3)
@@ -241,7 +241,7 @@ def magnet_lid_deck_box(p):
     )
     gold = {'Emblem': p.trim}
     front = -deep / 2 - t + 0.1
-    wide = w + 2 * t + 2 * ears - 8
+    wide = w + 2 * t + 2 * ears - 2
     frame = diff(rect(wide - 10, low - 9, 4), rect(wide - 13, low - 12, 3))
     box += stand(
         cake(
@@ -298,7 +298,7 @@ def sleeved_card_tray(p):
         {'Tray': p.tray},
     )
     tab = lambda i: soften(
-        union(move(rect(w + 2.2, 78), 0, 39), move(rect(w * 0.28, 12), (i % 3 - 1) * w * 0.33, 80)), 1.5, 1
+        union(move(rect(w + 1.4, 78), 0, 39), move(rect(w * 0.28, 12), (i % 3 - 1) * w * 0.33, 80)), 1.5, 1
     )
     flat, show = list(tray), list(tray)
     for i in range(p.dividers):
@@ -639,6 +639,7 @@ def player_board_organizer(p):
     cat='gaming',
     sub='Boards and storage',
     blurb='A tote with a handle for decks, dice, pens and the score pad. Everything comes to the table in one hand.',
+    note='Glue the handle into its slots.',
     settings=[
         number('wide', 'Width', 190, 150, 240, 5, 'mm'),
         number('deep', 'Depth', 120, 90, 170, 5, 'mm'),

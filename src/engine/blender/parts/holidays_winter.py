@@ -3,7 +3,7 @@
 import numpy as np
 from kit import field as f
 from kit.body import scrapless
-from kit.cake import cake, dome
+from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.garden import arch
 from kit.house import SNOW, chimney, drift, fir, glowing, house, mound
@@ -410,7 +410,7 @@ def reindeer_food_scoop(p):
     id='stocking_holder',
     name='Stocking holder',
     **WINTER,
-    note='Fill the foot with sand, coins or screws: it must weigh more than the stocking.',
+    note='Glue the tree to the foot and slide the hook in below. Fill the foot with sand, coins or screws: it must weigh more than the stocking.',
     look={'tilt': 16, 'turn': 24},
     blurb='Stands on the mantel and holds a full stocking by its hook: a hollow house to be filled with weight.',
     settings=[
@@ -442,10 +442,12 @@ def stocking_holder(p):
         [
             (rect(w, deep, 5), 0, 26, 'Foot', {'foot': 0.4, 'top': 0.8}),
             (offset(rect(w, deep, 5), -2.4), 2.4, 99, None),
+            (rect(18, deep - 2), 0, 8.8, 'Foot'),
+            (rect(12.6, 99), -1, 6.4, None),
         ],
         {'Foot': SNOW},
     )
-    # The hook runs under the foot and down the edge of the mantel.
+    # The hook runs in a groove under the foot and down the edge of the mantel.
     r = p.reach
     hook = stroke(
         [
@@ -466,13 +468,13 @@ def stocking_holder(p):
         ],
         {'Stocking': RED, 'Cuff': SNOW},
     )
-    mantel = [block('Mantel', WOOD, w + 120, 66, 14, 2, (0, 16, -17))]
+    mantel = [block('Mantel', WOOD, w + 120, 66, 14, 2, (0, 9, -14))]
     show = (
-        stand(front, 0, -deep / 2 + 4, -low)
+        stand(front, 0, -deep / 2 + 4, 6.6 - low)
         + moved(tank, 0, 4)
-        + moved(up, -6, -deep / 2 + 14, -1)
+        + moved(up, -6, -deep / 2 + 14, 3.1)
         + mantel
-        + moved(stand(sock), 10, -deep / 2 - r + 12, -13)
+        + moved(stand(sock), 10, -deep / 2 - r + 12, -9)
     )
     return front + moved(tank, w + 8) + moved(iron, w + 8, -deep - 6), show
 
@@ -1111,11 +1113,15 @@ def christmas_countdown_block(p):
 
     def cube(digits):
         """Digits on front, right, back, left, top and bottom."""
-        out = cake([(rect(s, s, 2), 0, s, 'Blocks', {'top': 1.2, 'foot': 0.5})], {'Blocks': p.block})
-        for i, d in enumerate(digits):
+        below = mirror(text(digits[5], s * 0.62, 'luckiest-guy'))
+        out = cake(
+            [(rect(s, s, 2), 0, s, 'Blocks', {'top': 1.2, 'foot': 0.5}), *sunk(below, 'Numbers')],
+            {'Blocks': p.block, 'Numbers': p.ink},
+        )
+        for i, d in enumerate(digits[:5]):
             glyph = cake([(text(d, s * 0.62, 'luckiest-guy'), 0, 1, 'Numbers')], {'Numbers': p.ink})
             face = stand(glyph, 0, -s / 2 + 0.3, s / 2)
-            out += turned(face, 'z', 90 * i) if i < 4 else moved(glyph, 0, 0, s - 0.3) if i == 4 else []
+            out += turned(face, 'z', 90 * i) if i < 4 else moved(glyph, 0, 0, s - 0.3)
         return out
 
     # Both carry 0, 1 and 2; the 6 is a 9 upside down.

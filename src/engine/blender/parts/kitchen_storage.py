@@ -1,6 +1,7 @@
 """Racks, dispensers and boxes for kitchen cabinets and counters."""
 
 import numpy as np
+from kit import gear
 from kit.cake import cake, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL
 from kit.household import cloth, mug, side, tin
@@ -162,16 +163,17 @@ def bag_dispenser_wall(p):
     settings=[
         number('can', 'Can width', 66, 50, 85, 1, 'mm'),
         number('long', 'Can length', 115, 60, 125, 1, 'mm'),
-        number('row', 'Cans in a row', 3, 2, 3),
+        number('row', 'Cans in a row', 3, 2, 3, hint='Of cans wider than 72 mm only two fit.'),
         color('rack', 'Rack', TEAL),
     ],
     look={'tilt': 14, 'turn': 38},
 )
 def can_dispenser(p):
     c, t = p.can + 2, 3.2
-    deep = min(c * p.row + 10, 234)
+    count = min(p.row, int(224 / c))
+    deep = c * count + 10
     fall = np.tan(np.radians(6))
-    low, up = c + 9 + deep * fall, 2 * c + 16 + deep * fall
+    low, up = c + 12 + deep * fall, 2 * c + 19 + deep * fall
     # From the side, front on the left: the upper ramp falls to the back, the lower one to the front.
     wall = union(
         stroke([(0, t), (0, c * 0.36)], t + 1),
@@ -199,14 +201,14 @@ def can_dispenser(p):
     )
     up_ = [b.turned('x', 90).turned('z', 90).moved(-high / 2) for b in rack]
     cans = []
-    for i in range(p.row):
+    for i in range(count):
         x = c / 2 + 3 + i * c
         z = 2 * t + x * fall + c / 2 - 1
         cans += [
             b.turned('y', 90).moved(-p.long / 2 + 2, x, z)
             for b in tin((RED, MUSTARD, CREAM)[i], p.can / 2, p.long - 2)
         ]
-    for i in range(p.row - 1):
+    for i in range(count - 1):
         x = c / 2 + 3 + i * c
         cans += [
             b.turned('y', 90).moved(-p.long / 2 + 2, x, low + 8 - x * fall + c / 2)
@@ -279,21 +281,24 @@ def cabinet_bag_holder(p):
     t = p.door + 0.5
     hook = soften(
         union(
-            stroke([(-4, -28), (-4, 4), (t + 3, 4), (t + 3, -24)], 5),
-            stroke([(-4, -24), (-24, -3)], 5),
-            stroke([(-4, -3), (-27, -3)], 6),
+            stroke([(-4, -33), (-4, 4), (t + 3, 4), (t + 3, -24)], 5),
+            stroke([(-4, 4), (-13, 4)], 5),
+            stroke([(-4, -29), (-24, -8.2)], 5),
+            stroke([(-4, -8.2), (-27, -8.2)], 6),
         ),
         0,
         2,
     )
+    # The frame's back slides in below the nose and drops behind a bump: the bag's weight can't tip it off.
+    hook = union(diff(hook, move(rect(10, 6.7), -11.5, -1.85)), move(rect(1.6, 2), -17, -5.2))
     clip = cake([(hook, 0, 16, 'Frame', {'top': 0.8, 'foot': 0.4})], {'Frame': p.frame})
     over = [
         b
-        for x in (-w * 0.32, w * 0.32)
+        for x in (-min(w * 0.32, w / 2 - 32), min(w * 0.32, w / 2 - 32))
         for b in [q.turned('x', 90).turned('z', 90).moved(x - 8, 8, 0) for q in clip]
     ]
     door = [
-        block('Door', '#e3cfac', w + 60, p.door, 170, 2, (0, 8 + p.door / 2 + 0.2, -168)),
+        block('Door', '#e3cfac', w + 60, p.door, 170, 2, (0, 8 + p.door / 2 + 0.2, -169)),
         block('Door', '#d6bd92', w + 20, 1, 120, 2, (0, 7.8, -160)),
     ]
     a = np.linspace(0, 2 * np.pi, 72, endpoint=False)
@@ -318,7 +323,8 @@ def cabinet_bag_holder(p):
             shape_(0.92, 6.4),
         ],
     )
-    return moved(frame, 0, d / 2) + moved(row([clip, clip], 12), 0, 0), frame + over + door + [bag]
+    hung = moved([*frame, bag], 0, 0.6, -5.1)
+    return moved(frame, 0, d / 2) + moved(row([clip, clip], 12), 0, 0), hung + over + door
 
 
 def box_and_lid(w, d, h, t, name, tint, lid_tint, art):
@@ -376,7 +382,7 @@ def cards(w, h, count, room, tabs=()):
 def recipe_card_box(p):
     cw, ch = {'3x5': (127, 76), '4x6': (152, 102)}[p.card]
     t = 2.8
-    w, d, h = cw + 5 + 2 * t, p.deep + 2 * t, ch * 0.8
+    w, d, h = cw + 5 + 2 * t, p.deep + 2 * t, ch + t + 8
     base, _ = box_and_lid(w, d, h, t, 'Box', p.box, p.lid, [])
     k = h / 80
     spoon = spin(union(stroke([(0, -26), (0, 6)], [5.4, 4]), move(circle(8, squash=1.35), 0, 17)), 28)
@@ -388,18 +394,19 @@ def recipe_card_box(p):
     crossed = union(spoon, spin(wires, -28))
     art = [a * k for a in crossed]
     base += stand(cake([(art, 0, 1.8, 'Art', {'top': 0.4})], {'Art': p.art}), 0, -d / 2 + 0.4, h * 0.45)
-    # The lid lies flat on its rim with the groove on top, filled from inside by walls at 45 degrees.
+    # The lid prints on its top; the groove for the card is deep enough to hold it and shows as a bar inside.
     lid = cake(
         [
             (rect(w + 2 * t + 0.6, d + 2 * t + 0.6, 10), 0, 15, 'Lid', {'top': 1.2}),
             (rect(w + 0.6, d + 0.6, 8), -1, 11, None),
-            (move(rect(w * 0.8, 3), 0, 2), 13.2, 20, None),
+            (move(rect(cw + 4.2, 6.4), 0, 2), 4.4, 11.5, 'Lid'),
+            (move(rect(cw + 1.6, 2.4), 0, 2), 6, 20, None),
         ],
         {'Lid': p.lid},
     )
     flat = turned(lid, 'x', 180, (0, 0, 7.5))
     card = [
-        b.turned('x', -8)
+        b.turned('x', -8, (0, -ch / 2, 0))
         for b in cake(
             [
                 (rect(cw, ch, 2), 0, 0.8, 'Card'),
@@ -416,7 +423,7 @@ def recipe_card_box(p):
             {'Card': '#fdfaf1', 'Lines': '#c98d80'},
         )
     ]
-    show = base + moved(lid, 0, 0, h - 11) + moved(stand(card), 0, 2, h + 2 + ch / 2)
+    show = base + moved(lid, 0, 0, h - 11) + moved(stand(card), 0, 1.8, h - 4.6 + ch / 2)
     return base + moved(flat, 0, d + 2 * t + 8), show
 
 
@@ -552,6 +559,7 @@ def under_cabinet_towel_brackets(p):
         1,
         9,
     )
+    leaf = inter(leaf, move(rect(200, 400), 0, -200))
     hub = move(circle(p.core / 2 - 1.5), 0, -drop)
     veins = union(
         stroke([(0, -12), (0, -drop + 14)], 1.6),
@@ -568,7 +576,11 @@ def under_cabinet_towel_brackets(p):
         {'Brackets': p.arms, 'Hubs': p.hubs},
     )
     # The foot stands across the arm; it prints upright on the bracket's edge.
-    foot = cake([(move(rect(58, 5), 0, -2.5), 5, 27, 'Brackets', {'top': 0.8})], {'Brackets': p.arms})
+    screws = [(x, 2.2, -9, 5, 'z') for x in (-22, 22)]
+    foot = cake(
+        [(move(rect(58, 5), 0, -2.5), 5, 27, 'Brackets', {'top': 0.8}), *gear.bores(32, screws)],
+        {'Brackets': p.arms},
+    )
     both_ = one + foot
     left = [b.turned('x', 90).turned('z', 90) for b in both_]
     long = 270.0

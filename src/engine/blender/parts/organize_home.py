@@ -1,7 +1,7 @@
 """For the entry, the closet, the bathroom counter and the charger."""
 
 import numpy as np
-from kit import props
+from kit import gear, props
 from kit.cake import cake
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.household import ring_prop, screw_holes, side
@@ -179,7 +179,7 @@ def phone_watch_buds_charging_station(p):
     base = rect(w, d, 24)
     px, wx, by = -48.0, 52.0, -12.0
     # The phone leans back in a groove; behind it stands a rest.
-    groove = move(rect(84, p.phone), px, by)
+    groove = move(rect(84, p.phone + 2.4), px, by)
     cable = union(
         move(rect(13, 26), px, by),
         move(rect(7, 60), px, by + 30),
@@ -344,7 +344,12 @@ def mail_and_key_wall_organizer(p):
 def cleat_rail_with_bins(p):
     # From the side, the wall at x = 0, front on the left: the rail's top leans over to the wall.
     cleat = polygon([(0, 0), (-5, 0), (-14, 9), (-14, 34), (0, 20)])
-    rail = side('Rail', p.rail_color, cleat, p.rail)
+    screws = [
+        (14, radius, -20, to, 'y', s * (p.rail / 2 - 25))
+        for s in (-1, 1)
+        for radius, to in ((2.3, 5), (4.6, -9))
+    ]
+    rail = gear.bored('Rail', p.rail_color, cleat, p.rail, screws)
     flat_rail = on_plate(turned(rail, 'x', -90))
     w, h, d = p.wide, p.high, p.wide * 0.8
     parts = []
@@ -359,7 +364,7 @@ def cleat_rail_with_bins(p):
             [(outer, 0, h, name, {'foot': 0.8, 'top': 0.8}), (offset(outer, -wall), wall, h + 9, None)],
             {name: tint},
         )
-        hook = polygon([(-0.5, h - 30), (-0.5, h), (14, h), (14, h - 16.5), (0.2, h - 2.6 - 0.2)])
+        hook = polygon([(-0.5, h - 30), (-0.5, h), (13.6, h), (13.6, h - 16.4), (0, h - 2.8)])
         dots += side(name, tint, hook, w - 12)
         parts.append(dots)
     things = [
@@ -384,7 +389,7 @@ def cleat_rail_with_bins(p):
     show = list(rail)
     for i, one in enumerate(parts):
         x = (i - (p.count - 1) / 2) * (w + 6)
-        show += moved(one + things[i % 3](), x, -14, 36 - h)
+        show += moved(one + things[i % 3](), x, -14, 36.9 - h)
     return moved(flat_rail, 0, 30) + moved(row(parts, 5), 0, -d / 2 - 6), show
 
 
@@ -794,7 +799,7 @@ def toothbrush_block_with_tray(p):
     cat='organize',
     sub='Bathroom and beauty',
     blurb='Carry sprays, sponge and cloths from room to room with one hand.',
-    note='Print the handle with five walls. Up to 3 kg.',
+    note='Print the handle with five walls and glue it between its rails. Up to 3 kg.',
     settings=[
         number('wide', 'Width', 220, 160, 245, 5, 'mm'),
         number('deep', 'Depth', 110, 100, 200, 5, 'mm'),
@@ -829,7 +834,7 @@ def handled_cleaning_caddy(p):
     wall = cake([(arch, 0, 9, 'Handle', {'top': 2.4, 'foot': 2})], {'Handle': p.handle})
     up = stand(wall, 0, 4.5)
     rail = cake(
-        [(union(*[move(rect(w - 40, 2.6), 0, s * 7.2) for s in (-1, 1)]), 2, h * 0.5, 'Box', {'top': 0.8})],
+        [(union(*[move(rect(w - 40, 2.6), 0, s * 6) for s in (-1, 1)]), 2, h * 0.5, 'Box', {'top': 0.8})],
         {'Box': p.box},
     )
     # The handle slides between two rails on the floor.

@@ -1,6 +1,7 @@
 """Pets: cats, small animals and birds."""
 
 import numpy as np
+from kit import gear
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, MUSTARD, RED, TEAL, WOOD
 from kit.flexi import flexi, joints
@@ -303,7 +304,7 @@ def cat_window_sill_brackets(p):
     cat='petgear',
     sub='Cats and small pets',
     blurb='Two brackets with a cat in each. Add a plank, and the wall becomes a climbing path.',
-    note='Screws into wood or good wall plugs. PETG, 6 walls, 50 % infill. Test with 10 kg first.',
+    note='Three 5 mm screws each, into wood or good wall plugs. PETG, 6 walls, 50 % infill. Test with 10 kg first.',
     settings=[
         number('deep', 'Shelf depth', 180, 120, 230, 5, 'mm'),
         number('high', 'Height', 130, 90, 200, 5, 'mm'),
@@ -328,7 +329,20 @@ def cat_wall_shelf_brackets(p):
         0,
         1.4,
     )
-    one = cake([(side, 0, p.wide, 'Bracket', {'top': 1, 'foot': 0.6})], {'Bracket': p.bracket})
+    # Along the wall it is wider: the screws go in beside the cat.
+    screws = [
+        (y, radius, start, 20, 'y', 9)
+        for y in (-14, -h / 2, 14 - h)
+        for radius, start in ((2.7, -9), (5, t - 3))
+    ]
+    one = cake(
+        [
+            (side, 0, p.wide, 'Bracket', {'top': 1, 'foot': 0.6}),
+            (polygon([(0, 0), (t, 0), (t, -h), (0, -h)]), 0.6, p.wide + 18, 'Bracket', {'top': 1}),
+            *gear.bores(2 * p.wide, screws),
+        ],
+        {'Bracket': p.bracket},
+    )
     place = lambda x: [b.turned('x', 90).turned('z', -90).moved(x) for b in one]
     plank = [block('Board', '#d9a86a', 280, d + 14, 16, 3, (0, -d / 2 - 4, 0), top=2)]
     return one + [b.turned('z', 180).moved(d + 8, -h - 8) for b in one], place(-74) + place(

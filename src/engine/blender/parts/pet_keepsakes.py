@@ -215,7 +215,7 @@ def cat_head_name_tag(p):
     name='Tracker collar holder',
     cat='petgear',
     sub='Tags and keepsakes',
-    blurb="Holds a coin-sized finder tag on the collar. The ring screws shut, so clever paws don't get it open.",
+    blurb="Holds a coin-sized finder tag on the collar. The cover clicks on tight, so clever paws don't get it open.",
     note='Print in PETG or TPU. Check the fit before the first walk.',
     settings=[
         number('tag', 'Tag width', 32, 25, 42, 0.5, 'mm'),
@@ -240,10 +240,10 @@ def round_tracker_collar_holder(p):
     paw = shape('paw', r * 1.25)
     cover = cake(
         [
-            (circle(out + 1.9), 0, 2, 'Ring', {'foot': 0.8}),
+            (circle(out + 2.2), 0, 2, 'Ring', {'foot': 0.8}),
             (mirror(paw), -1, 9, None),
-            (diff(circle(out + 1.9), circle(out + 0.15)), 2, 6, 'Ring'),
-            (diff(circle(out + 1.9), circle(out - 0.2)), 4.6, 5.4, 'Ring'),
+            (diff(circle(out + 2.2), circle(out + 0.5)), 2, 5.8, 'Ring'),
+            (diff(circle(out + 2.2), circle(out + 0.1)), 4.7, 5.5, 'Ring'),
         ],
         {'Ring': p.ring},
     )
@@ -301,10 +301,10 @@ def pressed(r, thick, tint):
             (0, 0),
             (out - 0.8, 0),
             (out, 0.8),
-            (out, h - 3.4),
-            (out + 0.35, h - 3),
-            (out + 0.35, h - 2.6),
-            (out, h - 2.2),
+            (out, h - 2.5),
+            (out + 0.4, h - 2),
+            (out + 0.4, h - 1.6),
+            (out, h - 1.1),
             (out - 0.2, h),
             (r, h),
             (r, 2),

@@ -374,17 +374,19 @@ def hang_on_breeder_box(p):
             (inner, 2, h + 9, None),
             (union(front, ends), 10, h * 0.78, None),
             (below, -1, 9, None),
+            (union(*[move(rect(16.8, 8), x, d / 2) for x in (-l * 0.3, l * 0.3)]), h - 34, h - 18.6, None),
         ],
         {'Box': p.box},
     )
     g = p.glass + 0.6
-    hook = soften(stroke([(-1.6, -20), (-1.6, 1.8), (g + 1.8, 1.8), (g + 1.8, -26)], 3.4), 0, 1)
+    # Its lower end goes through the box's window and up inside; its back covers what stays open.
+    hook = soften(stroke([(-1.6, -35), (-1.6, 1.8), (g + 1.8, 1.8), (g + 1.8, -26)], 3.4), 0, 1)
     hook = cake(
-        [(union(hook, stroke([(-1.6, -20), (-6.2, -20), (-6.2, -8)], 2.4)), 0, 16, 'Hooks', {'top': 0.5})],
+        [(union(hook, stroke([(-1.6, -20), (-7, -20), (-7, -8)], 2.4)), 0, 16, 'Hooks', {'top': 0.5})],
         {'Hooks': p.clip},
     )
     placed = [b for x in (-l * 0.3, l * 0.3) for b in moved(from_side(hook, 16), x, d / 2 + 3.4, h)]
-    lie = [b for i in (0, 1) for b in moved(hook, l / 2 + 14, -i * 36 + 24)]
+    lie = [b for i in (0, 1) for b in moved(hook, l / 2 + 14, -i * 46 + 30)]
     water = cake([(offset(inner, -0.4), 4, h * 0.8, 'Water')], {'Water': '#bfe0e4'})
     fry = []
     for i in range(9):

@@ -39,13 +39,15 @@ WATER = '#8fc1cf'
 def phone_tripod_clamp(p):
     w, t, H = p.wide, p.thick, p.largest + 8
     z = 16.0
-    # The back is a rail; the foot with its lip stands below it.
+    # The back is a rail; the foot with its lip stands below it. The phone leans on the jaw's sleeve, `rest` in front.
+    rest = 5.0
     rail = [block('Frame', p.frame, 20, 7, z + H, 1.5, (0, 3.5, 0))]
-    foot = move(rect(w, t + 14, 5), 0, -t / 2)
-    base = cake(
-        [(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), *nut_slot(4, 0, -t / 2)], {'Frame': p.frame}
-    )
-    lip = polygon([(-t - 7, z - 1), (-t - 7, z + 8), (-t - 4, z + 8), (-t - 1, z + 4), (-t - 1, z - 1)])
+    mid = -(t + rest) / 2
+    foot = move(rect(w, t + rest + 14, 5), 0, mid)
+    base = cake([(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), *nut_slot(4, 0, mid)], {'Frame': p.frame})
+    base.append(block('Frame', p.frame, w - 6, rest + 0.5, 12, 1, (0, 0.25 - rest / 2, z - 1)))
+    lip = polygon([(-7, z - 1), (-7, z + 8), (-4, z + 8), (-1, z + 4), (-1, z - 1)])
+    lip = move(lip, -t - rest)
     base += side('Frame', p.frame, lip, w, top=1, foot=1)
     wings = both(move(circle(3), w / 2 + 3.4, 0))
     band_hooks = stand(
@@ -58,8 +60,14 @@ def phone_tripod_clamp(p):
     jaw = cake(
         [
             (sleeve, 0, 22, 'Jaw', {'top': 0.8, 'foot': 0.6}),
-            (move(rect(w, t + 8, 3), 0, -t / 2 - 3), 0, 7, 'Jaw', {'foot': 0.6}),
-            (move(rect(w, 4.4, 1), 0, -t - 4.8), 0, 15, 'Jaw', {'top': 1}),
+            (
+                diff(move(rect(w, t + 12, 3), 0, mid - 1), move(rect(99, 99), 0, 49)),
+                0,
+                7,
+                'Jaw',
+                {'foot': 0.6},
+            ),
+            (move(rect(w, 4.4, 1), 0, -t - rest - 4.8), 0, 15, 'Jaw', {'top': 1}),
             (
                 union(
                     both(move(circle(3), w / 2 + 3.4, 3)), move(diff(rect(w + 7, 4), rect(w - 4, 9)), 0, 3)
@@ -74,7 +82,7 @@ def phone_tripod_clamp(p):
     phone_w = min(77.0, H - 26)
     top = z + phone_w + 7.2
     shut = [b.turned('y', 180).moved(0, 0, top) for b in jaw]
-    device = [b.turned('y', 90).moved(-76, -t / 2 - 0.4, z + phone_w / 2 + 0.2) for b in props.phone(phone_w)]
+    device = [b.turned('y', 90).moved(-76, -rest - 4.4, z + phone_w / 2 + 0.1) for b in props.phone(phone_w)]
     rubber = [
         tube('Band', '#c65a4a', [(s * (w / 2 + 3.4), 2, 7), (s * (w / 2 + 3.4), 2, top - 3)], 1.3, 10)
         for s in (-1, 1)
@@ -83,9 +91,9 @@ def phone_tripod_clamp(p):
     flat = body + moved(jaw, w + 18)
     tripod = [
         lathe('Tripod', '#3c4050', [(0, -6), (17, -6), (17, -0.3), (0, -0.3)], 40),
-        rod('Tripod', GREY, (0, -t / 2, -44), (0, -t / 2, -5), 9),
+        rod('Tripod', GREY, (0, mid, -44), (0, mid, -5), 9),
     ]
-    return flat, body + shut + device + rubber + moved(tripod[:1], 0, -t / 2) + tripod[1:]
+    return flat, body + shut + device + rubber + moved(tripod[:1], 0, mid) + tripod[1:]
 
 
 def vent(at=(0, 0, 0), wide=150.0, count=5):
@@ -176,7 +184,7 @@ def phone_vent_mount(p):
     cat='phone',
     sub='Mounts',
     blurb="Map and music on the handlebar. The ring clamps with one screw, four hooks hold a silicone band over the phone's corners.",
-    note='One M5 x 20 mm screw with nut, one silicone or rubber band. Always use the band; PETG for sun and rain.',
+    note='Needs a rubber band, always, and with nuts: two M4 x 12 mm countersunk screws, one M5 x 20 mm. PETG for sun and rain.',
     settings=[
         number('bar', 'Handlebar width', 31.8, 22, 36, 0.1, 'mm'),
         number('phone', 'Phone width', 76, 62, 92, 0.5, 'mm', hint='With its case.'),
@@ -210,23 +218,38 @@ def phone_bike_mount(p):
                 {'top': 0.8},
             ),
             (window, -1, 99, None),
+            *[
+                (union(move(circle(q), 0, 9), move(circle(q), 0, -9)), z, 99, None)
+                for q, z in ((2.2, -1), (3.3, 2.3), (4.3, 3.2))
+            ],
         ],
         {'Mount': p.mount},
     )
-    # The clamp lies on its side: its ring is open below, two ears take the screw.
+    # The clamp lies on its side: its ring is open below, two ears take the screw. Two nuts slide in above the ring.
     ring_ = diff(
         union(circle(r + 4.4), move(rect(30, 9, 1), 0, r + 5.4), move(rect(17, 16, 2), 0, -r - 8)),
         circle(r),
         move(rect(3, 40), 0, -r - 14),
     )
-    clamp = cake([(soften(ring_, 0, 3), 0, 20, 'Clamp', {'top': 1, 'foot': 0.4})], {'Clamp': p.clamp})
-    z = -r - 10
-    on_bar = [b.turned('x', 90).turned('z', 90).moved(-10, 0, z) for b in clamp]
+    clamp = gear.bored(
+        'Clamp',
+        p.clamp,
+        soften(ring_, 0, 3),
+        20,
+        [(-r - 10.6, 2.7, -20, 20, 'y'), *[(s * 9, 2.2, r + 1, r + 20, 'z') for s in (-1, 1)]],
+        slots=[(both(move(rect(20, 3.6), 14.8, r + 5.2)), 6.3, 13.7, None)],
+        top=1,
+        foot=0.4,
+    )
+    z = -r - 9.9
+    on_bar = moved(clamp, 0, 0, z)
     bar = [
         rod('Handlebar', '#3c4050', (-150, 0, z), (150, 0, z), r - 0.1),
         *[rod('Grip', INK, (s * 92, 0, z), (s * 152, 0, z), r + 2.5) for s in (-1, 1)],
-        rod('Screw', props.SILVER, (0, -13, z - r - 9), (0, 13, z - r - 9), 2.6),
-        rod('Screw', props.SILVER, (0, -13, z - r - 9), (0, -9, z - r - 9), 4.6),
+    ]
+    on_bar += [
+        rod('Screw', props.SILVER, (0, -13, z - r - 10.6), (0, 13, z - r - 10.6), 2.5),
+        rod('Screw', props.SILVER, (0, -13, z - r - 10.6), (0, -8.7, z - r - 10.6), 4.3),
     ]
     phone = [b.turned('x', -90).moved(0, -76, 4 + t / 2 + 0.2) for b in props.phone(p.phone, t - 0.4)]
     band = [
@@ -245,7 +268,7 @@ def phone_bike_mount(p):
         for y in (-1, 1)
     ]
     up = [b.turned('x', 28, (0, 0, z)) for b in on_bar + cradle + phone + band]
-    return cradle + moved(clamp, w / 2 + r + 18), up + bar
+    return cradle + moved(on_side(clamp), w / 2 + r + 24), up + bar
 
 
 @part(
@@ -597,6 +620,8 @@ def wall_charging_pocket(p):
         [
             (floor, 0, high, 'Pocket', {'top': 1, 'foot': 1}),
             (inter(offset(floor, -2.6), move(rect(w, 200), 0, -102.6)), 3, 99, None),
+            # A phone is longer than the pocket: it looks out at both sides.
+            (move(rect(w + 9, d - 2.6), 0, -2.6 - (d - 2.6) / 2), 3, 99, None),
         ],
         {'Pocket': p.pocket},
     )

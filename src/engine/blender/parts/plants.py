@@ -373,7 +373,7 @@ def orchid(high):
     cat='plants',
     sub='Pots and supports',
     blurb='Climbing plants root in the moss inside and grow bigger leaves. Pieces stack, so the pole grows with them.',
-    note='Fill it with damp sphagnum moss. Stack it by its pins; the spike goes into the soil.',
+    note='Fill it with damp sphagnum moss. Pieces plug into each other, the crossed spike plugs in below.',
     holds=False,
     settings=[
         number('wide', 'Width', 55, 35, 80, 1, 'mm'),
@@ -409,31 +409,26 @@ def moss_pole(p):
         ],
         {'Pole': p.pole},
     )
-    out = pole + rim
+    # Inside, the next piece's foot slips over this.
+    plug = [
+        (r - 4.6, h - 4.6),
+        (r - 2.2, h - 7),
+        (r - 2.2, h - 0.2),
+        (r - 2.7, h),
+        (r - 2.7, h + 7),
+        (r - 3.4, h + 8),
+        (r - 4.6, h + 8),
+    ]
+    out = [*pole, *rim, lathe('Pole', p.pole, plug, 60)]
     flat = list(out)
     if p.spike:
-        blade = [
-            b
-            for a in (0, 90)
-            for b in turned(
-                stand(
-                    cake(
-                        [(polygon([(-r * 0.8, 2), (r * 0.8, 2), (1, -58), (-1, -58)]), 0, 3, 'Pole')],
-                        {'Pole': p.pole},
-                    ),
-                    0,
-                    1.5,
-                ),
-                'z',
-                a,
-            )
-        ]
-        # Printed with the spike upwards.
-        whole = [
-            lathe('Pole', p.pole, [(0, 0), (r + 0.8, 0), (r + 0.8, 3), (0, 3)], 60),
-            *[b.turned('x', 180).moved(0, 0, 3) for b in blade],
-        ]
-        flat += moved(whole, 2 * r + 14)
+        # Two blades that slot into each other.
+        a, b = r - 2.8, r + 0.8
+        blade = polygon(
+            [(-a, 20), (a, 20), (a, 0), (b, 0), (b, -6), (2, -66), (-2, -66), (-b, -6), (-b, 0), (-a, 0)]
+        )
+        for i, cut in enumerate((move(rect(3.3, 40), 0, 0), move(rect(3.3, 60), 0, -50))):
+            flat += moved(cake([(diff(blade, cut), 0, 3, 'Pole')], {'Pole': p.pole}), 2 * r + 14, 50 - 94 * i)
     moss = [
         f.skin(
             'Moss',

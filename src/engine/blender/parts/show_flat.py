@@ -6,7 +6,7 @@ from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import cutter, hinge
 from kit.household import ring_prop
-from kit.outline import blob, circle, curve, polygon, rect, stroke
+from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, row, stand, turned
 from kit.text import text
@@ -289,13 +289,16 @@ def pegboard_hook_assortment(p):
     w = 5.2
     # Seen from the side: x into the room, y up; the board is 6.4 mm thick behind x = 0.
     back = stroke([(w / 2, 28), (w / 2, -4)], w, 'flat')
-    upper = stroke([(2, 25.4), (-7, 25.4), (-10, 29), (-10, 33)], w)
-    lower = stroke([(2, 0), (-6, 0)], w)
-    grip = union(back, upper, lower)
+    # The holes are 6.35 mm wide. The upper peg is part of a circle, so that it swings in through the thick board.
+    peg = 4.3
+    pegs = union(
+        stroke([(2, 24.6), *(arc(14, 270, 207, 12) + (0, 38.6)).tolist()], peg),
+        stroke([(2, 0), (-3.4, 0)], peg),
+    )
 
     def hook(far, *more):
         line = curve([(w / 2, -3), (w * 0.7, -9), (8, -11), (far - 7, -11), (far, -7), (far + 1, 1)])
-        return soften(union(grip, stroke(line, w), *more), 0, 1.2)
+        return soften(union(back, stroke(line, w), *more), 0, 1.2)
 
     second = stroke(
         curve([(3, 14), (7, 8), (p.reach * 0.45, 8), (p.reach * 0.55, 13), (p.reach * 0.56, 19)]), w
@@ -305,11 +308,17 @@ def pegboard_hook_assortment(p):
         kinds.append(('Double hook', hook(p.reach, second), p.one))
     flat, up = [], []
     for i, (name, region, tint) in enumerate(kinds):
-        one = cake([(region, 0, p.thick, name, {'foot': 0.3, 'top': 0.8})], {name: tint})
+        one = cake(
+            [
+                (region, 0, p.thick, name, {'foot': 0.3, 'top': 0.8}),
+                (pegs, 0, min(peg, p.thick), name, {'foot': 0.4, 'top': 0.4}),
+            ],
+            {name: tint},
+        )
         flat.append(one)
         x = (i - (len(kinds) - 1) / 2) * 25.4
-        up += [b.turned('x', 90).turned('z', -90).moved(x - p.thick / 2, 0, 0) for b in one]
-    return row(flat, 5), up + moved(props.pegboard(104, 84), 0, 1.6, 0)
+        up += [b.turned('x', 90).turned('z', -90).moved(x + min(peg, p.thick) / 2) for b in one]
+    return row(flat, 5), up + moved(props.pegboard(104, 84), 0, 0.1, 0)
 
 
 @part(

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import field as f
-from kit import props
+from kit import gear, props
 from kit.body import scrapless
 from kit.cake import cake, leaning
 from kit.colors import CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
@@ -577,6 +577,7 @@ def fishing_rod_rack(p):
     wide = p.count * pitch
     xs = [(i - (p.count - 1) / 2) * pitch for i in range(p.count)]
     deep = 2 * r + 12
+    screws = (10 - wide / 2, wide / 2 - 10)
     cups = union(*[move(circle(min(r, pitch / 2 - 2)), x, -r - 7) for x in xs])
     low = inter(move(rect(wide, deep + 40, 12), 0, -deep / 2 + 20), move(rect(wide, deep), 0, -deep / 2))
     rail = cake(
@@ -584,6 +585,7 @@ def fishing_rod_rack(p):
             (low, 0, 28, 'Rails', {'top': 1.6, 'foot': 0.8}),
             (cups, 4, 99, None),
             (inter(low, move(rect(wide, 5), 0, -2.5)), 0, 54, 'Rails', {'top': 1}),
+            *gear.bores(0, [(x, 2.3, -9, 5, 'z', 42) for x in screws]),
         ],
         {'Rails': p.rails},
     )
@@ -603,7 +605,13 @@ def fishing_rod_rack(p):
     high = union(
         move(rect(wide, 6), 0, -3), diff(union(necks, hug), *[move(circle(c), x, -r - 7) for x in xs])
     )
-    top = cake([(soften(high, 0.5, 3), 0, 16, 'Rails', {'top': 1, 'foot': 0.5})], {'Rails': p.rails})
+    top = cake(
+        [
+            (soften(high, 0.5, 3), 0, 16, 'Rails', {'top': 1, 'foot': 0.5}),
+            *gear.bores(16, [(x, 2.3, -9, 5, 'z') for x in screws]),
+        ],
+        {'Rails': p.rails},
+    )
     rods = []
     for i, x in enumerate(xs):
         tint = (RED, NIGHT, GREEN, MUSTARD, LILAC)[i]

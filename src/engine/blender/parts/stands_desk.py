@@ -34,7 +34,7 @@ TOP = '#d9b483'
     look={'tilt': 18, 'turn': 66},
 )
 def crosslap_folding_phone_stand(p):
-    t, h, cross = p.phone / np.cos(np.radians(32)) + 1, p.high, 62.0
+    t, h, cross = p.phone / np.cos(np.radians(45)) + 1, p.high, 62.0
     back = 14 + t
     # From the side, x to the back: lip, place for the phone, a back that leans, a foot behind.
     plate = polygon(
@@ -43,8 +43,8 @@ def crosslap_folding_phone_stand(p):
             (110, 0),
             (110, 9),
             (cross + 12, 26),
-            (back + h * 0.36, h),
-            (back + h * 0.36 - 12, h),
+            (back + h * 0.46, h),
+            (back + h * 0.46 - 12, h),
             (back, 14),
             (14, 14),
             (9, 30),
@@ -71,11 +71,11 @@ def crosslap_folding_phone_stand(p):
     flat = pieces[0] + moved(pieces[1], 0, h + 8)
     up = [
         b.turned('x', 90).turned('z', 90).moved(-p.thick / 2).turned('z', a)
-        for piece, a in zip(pieces, (32, -32))
+        for piece, a in zip(pieces, (45, -45))
         for b in piece
     ]
-    c = np.cos(np.radians(32))
-    lean = np.degrees(np.arctan2(0.36 * h * c, h - 14))
+    c = np.cos(np.radians(45))
+    lean = np.degrees(np.arctan2((0.46 * h - 12) * c, h - 14))
     return flat, up + leaning(props.phone(), lean, (14 + t / 2 - cross) * c, 14)
 
 
@@ -468,11 +468,8 @@ def screen(wide=330.0, high=190.0, at=(0, 0, 0), thick=12.0):
     look={'tilt': 14, 'turn': 28},
 )
 def monitor_riser_legs(p):
-    h, d, t = p.high, p.deep, p.plank + 0.4
-    frame = diff(
-        polygon([(-d / 2 - 6, 0), (d / 2 + 6, 0), (d / 2, h + t * 0.7), (-d / 2, h + t * 0.7)]),
-        move(rect(d - 9, t * 2), 0, h + t),
-    )
+    h, d, t = p.high, p.deep + 10, p.plank + 0.4
+    frame = polygon([(-d / 2 - 4, 0), (d / 2 + 4, 0), (d / 2, h + t * 0.7), (-d / 2, h + t * 0.7)])
     hole = soften(
         polygon([(-d / 2 + 16, 14), (d / 2 - 16, 14), (d / 2 - 20, h - 13), (-d / 2 + 20, h - 13)]),
         min(18, h * 0.18),
@@ -480,7 +477,11 @@ def monitor_riser_legs(p):
     )
     strut = stroke([(-d / 2 + 8, 6), (0, h - 6), (d / 2 - 8, 6)], 10)
     region = soften(union(diff(frame, hole), inter(strut, frame)), 1, 3)
-    one = cake([(region, 0, 28, 'Legs', {'top': 1.4, 'foot': 0.6})], {'Legs': p.legs})
+    region = diff(region, move(rect(d - 9, t * 2), 0, h + t))
+    screws = [(s * d * 0.3, 2.2, h - 15, h + 9, 'z') for s in (-1, 1)]
+    one = cake(
+        [(region, 0, 28, 'Legs', {'top': 1.4, 'foot': 0.6}), *gear.bores(28, screws)], {'Legs': p.legs}
+    )
     up = [b.turned('x', 90).turned('z', 90).moved(-14) for b in one]
     wood = [block('Plank', TOP, 430, d - 10, p.plank, 2, (0, 0, h + 0.2))]
     z = h + p.plank

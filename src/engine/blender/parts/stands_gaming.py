@@ -368,6 +368,7 @@ def game_cartridge_wall_display(p):
         (union(*tips), 3 + t, 4.4 + t, 'Ledges'),
     ]
     layers += [(move(word, 0, high + top / 2 - 2), 3, 4.6, 'Ledges', {'top': 0.4})] if word else []
+    layers.append((screw_holes(*[(s * (wide / 2 - 8), high + top - 8) for s in (-1, 1)]), -1, 99, None))
     body = cake(layers, {'Board': p.board, 'Ledges': p.trim})
     return body, stand(body + carts)
 
@@ -391,13 +392,14 @@ def game_cartridge_wall_display(p):
 )
 def slim_console_wall_brackets(p):
     t = p.thick + 1.5
+    high = max(96, p.lip + 50)
     region = union(
-        stroke([(-3, 96), (-3, 3), (-t - 9, 3), (-t - 9, 3 + p.lip)], 6),
+        stroke([(-3, high), (-3, 3), (-t - 9, 3), (-t - 9, 3 + p.lip)], 6),
         polygon([(-3, -26), (-3, 4), (-t * 0.75, 4)]),
     )
     region = soften(region, 1.2, 3)
-    # Two screws go in behind the console, their heads sunk.
-    holes = [q for z in (30, 80) for q in ((z, 2.4, -9, 3, 'y'), (z, 4.6, -9, -3, 'y'))]
+    # Two screws go in behind the console, above the lip and with their heads sunk.
+    holes = [q for z in (p.lip + 14, high - 12) for q in ((z, 2.4, -9, 3, 'y'), (z, 4.6, -9, -3, 'y'))]
     one = gear.bored('Brackets', p.bracket, region, p.wide, holes, top=1, foot=1)
     pair = []
     s = min(p.wide, p.lip + 6) * 0.6

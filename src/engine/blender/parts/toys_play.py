@@ -169,11 +169,11 @@ def mini_catapult(p):
                 9,
                 None,
             ),
-            (circle(3.1), 0, 9, None),
+            (circle(3), 0, 9, None),
         ],
         {'Wheels': p.wheels},
     )
-    axle = cake([(rect(64, 6, 2), 0, 5.2, 'Wheels', {'top': 0.8, 'foot': 0.6})], {'Wheels': p.wheels})
+    axle = cake([(rect(64, 5.2, 1), 0, 5.2, 'Wheels', {'top': 1.3, 'foot': 1.3})], {'Wheels': p.wheels})
     spoon = union(rect(86, 8, 3), move(circle(12), 42, 0), move(circle(6.5), -30, 0))
     arm = cake(
         [

@@ -301,7 +301,7 @@ def screwdriver_wall_rack(p):
     cat='workshop',
     sub='Power tools and batteries',
     blurb="Carry your drill's batteries without knocks: each stands in its own bay with a groove for a foam pad, under one sturdy handle.",
-    note='Stick 3 mm foam into the bays. Keep charged batteries away from loose screws.',
+    note='Glue the handle into its pockets and stick foam into the bays. Keep charged batteries away from loose screws.',
     settings=[
         number('count', 'Batteries', 2, 1, 3),
         number('wide', 'Battery width', 76, 50, 90, 1, 'mm'),
