@@ -643,7 +643,7 @@ test("a relief's keyhole has room for a screw's head", async () => {
   expect(ceiling! - floor!).toBeGreaterThan(2.7);
 });
 
-test('rings, signs and name plates say when their letters are too small to be read', async () => {
+test('what has letters says when they are too small to be read', async () => {
   const long = 'Please ring the bell twice and wait for us';
   const done = await made([
     ['ring_maker', { engrave: 'Forever' }],
@@ -651,9 +651,11 @@ test('rings, signs and name plates say when their letters are too small to be re
     ['ring_maker', { engrave: 'Forever', style: 'stackable' }],
     ['name_sign', { kind: 'sign', text: long, sign_width: 100, mount: 'stand' }],
     ['name_sign', { kind: 'name_plate', text: long, plate_width: 120 }],
+    ['charm_bobble', { kind: 'figurine', figure_height: 60, name: 'Grandpa Joseph' }],
+    ['qr_plaque', { label: long, width: 60 }],
   ]);
   const small = done.map(({ reply }) => reply.summary?.includes('letters are only'));
-  expect(small).toEqual([false, false, true, true, true]);
+  expect(small).toEqual([false, false, true, true, true, true, true]);
   expect(done[2]!.reply.summary).toContain('1.1 mm high');
 });
 

@@ -7,7 +7,7 @@ from scene.rays import Rays, room
 
 from .shared import pieces
 from .shared.answer import asked, model, parted, skipped
-from .shared.figures import brought, footprint, main_color, piece, plinth, sound, thickness
+from .shared.figures import brought, footprint, main_color, piece, plinth, sound, thickness, unread
 
 
 SUNK = 0.5
@@ -60,12 +60,12 @@ def crown(shape):
 def figurine(p, out, say):
     made = brought(p.mesh, p.figure_height)
     shape, _ = sound(made)
-    place(p, made, shape)
+    small = place(p, made, shape)
     return model(
         out,
         None,
         titled(p, 'Figurine'),
-        'Print it with tree supports.' + skipped(p.name),
+        'Print it with tree supports.' + skipped(p.name) + small,
         say,
         look='scenes',
         shot={'view': (16, 10)},
@@ -73,6 +73,7 @@ def figurine(p, out, say):
 
 
 def place(p, made, shape):
+    """Sets the figure on its base, and tells what is wrong with the name on that."""
     middle, r = footprint(shape)
     base, high = plinth(p.base_shape, foot(r), p.name, p.font, p.base_color, p.name_color)
     # One part with its name, or the letters would be a file of their own.
@@ -81,6 +82,7 @@ def place(p, made, shape):
         m = parts.matrix(part)
         m[:3, 3] += [-middle[0], -middle[1], high - SUNK]
         parts.place(part, m)
+    return unread(base)
 
 
 def foot(r):
@@ -121,7 +123,7 @@ def bobblehead(p, out, say):
             nods = False
     body = piece('Body', low, palette)
     head = piece('Head', high, palette)
-    place(p, [body, head], low)
+    small = place(p, [body, head], low)
     if nods:
         m = parts.matrix(head)
         m[2, 3] += NOD
@@ -137,7 +139,7 @@ def bobblehead(p, out, say):
         out,
         None,
         titled(p, 'Bobblehead'),
-        f'{tip} Print them with tree supports.{skipped(p.name)}',
+        f'{tip} Print them with tree supports.{skipped(p.name)}{small}',
         say,
         files=files,
         look='scenes',

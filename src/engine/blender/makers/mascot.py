@@ -7,7 +7,7 @@ from scene.look import LOOKS
 
 from .shared import film, pictures
 from .shared.answer import asked, entry, model, parted, skipped
-from .shared.figures import brought, footprint, piece, plinth, sound
+from .shared.figures import brought, footprint, piece, plinth, sound, unread
 
 VIEWS = (((18, 10), 'Front'), ((-42, 14), 'Three-quarter view'), ((16, 4), 'Portrait for posts'))
 SECONDS = 4.0
@@ -67,7 +67,7 @@ def run(params, out, say):
         else 'For pictures and screens; turn on "one solid piece" to print it.'
     )
     if p.base_shape != 'none':
-        tip += skipped(p.name)
+        tip += skipped(p.name) + unread(base)
     return model(
         out,
         None,

@@ -6,6 +6,7 @@ from kit.cake import cake
 from kit.outline import circle, rect
 from kit.text import text
 
+from .name_sign import too_small
 from .shared.answer import asked, model, skipped
 from .shared.stand import stand_for
 from .shared.tints import bright
@@ -44,6 +45,8 @@ def run(params, out, say):
         tip += ' Careful: phones need a dark code on a light plate.'
     elif module < 1:
         tip += f' Its squares are only {module:.1f} mm wide: make the plate wider if your printer blurs them.'
+    if words:
+        tip += too_small(p.label, 'montserrat', words, p.width, 200)
     if p.style == 'stand':
         foot, show = stand_for(p.width, high, THICK, p.base_color, bodies)
         bodies = bodies + foot

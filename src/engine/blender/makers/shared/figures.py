@@ -10,6 +10,9 @@ from wire import Refused
 
 from .pieces import whole
 
+READABLE = 2.8
+"""Upright letters; lying ones are drawn by the nozzle and need more"""
+
 
 def brought(path, high):
     """The model as parts, standing on the plate around the middle, so many mm high."""
@@ -72,6 +75,14 @@ def plinth(kind, radius, name, font, tint, ink):
         else:
             out += moved(stand(letters), 0, -radius * 1.12 * np.cos(np.pi / 6) + 0.3, -high / 2)
     return out, high
+
+
+def unread(base):
+    """What the owner hears of a name that is too small on its base, after a blank."""
+    high = max((np.ptp(b.points[:, 2]) for b in base if b.name == 'Name'), default=READABLE)
+    if high >= READABLE:
+        return ''
+    return f' The letters on its base are only {high:.1f} mm high and may run together: use fewer, or make it larger.'
 
 
 def piece(name, shape, palette):
