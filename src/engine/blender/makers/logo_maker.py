@@ -34,6 +34,8 @@ SIZES = {
     'keychain': 'keychain_size', 'coaster': 'coaster_size',
 }  # fmt: skip
 PASTRY = '#7a55c4'
+INSET = 1.7
+"""How far an embosser's picture stays from the cutting edge, in mm: its play, and a border to carry it"""
 SAME = 0.08
 """How far apart colours are that look alike from across a room"""
 
@@ -109,7 +111,11 @@ def layers_of(p, rows, z0, z1, **how):
 
 
 def cookie_cutter(p, logo):
-    outline = whole(logo.around, 3.5 * max(size(logo.around)) / 100)
+    ground = logo.around
+    if p.inner != 'none':
+        # Without room around it a word would lose the tops and feet of its letters.
+        ground = offset(ground, INSET * max(size(ground)) / (p.size - 2 * INSET))
+    outline = whole(ground, 3.5 * max(size(ground)) / 100)
     shape = center(mirror(to(outline, p.size)))
     h, edge = p.cutter_height, p.wall
     around = lambda by: diff(offset(shape, by), shape)
@@ -132,15 +138,16 @@ def cookie_cutter(p, logo):
         art = scale(mirror(move(logo.ink, *-middle)), p.size / max(size(outline)))
         x0, y0, x1, y1 = box(shape)
         plate = offset(shape, -0.7)
-        art = bolder(art, 1.2)
-        inner = offset(plate, -1.0)
-        art = inter(art, inner)
+        art = inter(bolder(art, 1.2), offset(shape, -INSET))
         if p.inner == 'press':
             layers = [(plate, 0, 3, 'Embosser', {'foot': 0.4}), (art, 3, 5.5, 'Embosser')]
         else:
             layers = [(plate, 0, 5.5, 'Embosser', {'foot': 0.4}), (art, 3, 9, None)]
         stamp = cake(layers, {'Embosser': '#e0a33a'})
-        grip = lathe('Knob', '#e0a33a', [(0, 0), (9, 0), (10, 1), (10, 4), (6, 10), (6, 14), (0, 14)], 48)
+        # It goes into the cutter with the embosser, and still looks out of it.
+        r, tall = min(10.0, max(4.0, roomiest(plate)[2])), max(14, h)
+        profile = [(0, 0), (r - 1, 0), (r, 1), (r, 4), (0.6 * r, 10), (0.6 * r, tall), (0, tall)]
+        grip = lathe('Knob', '#e0a33a', profile, 48)
         gap = x1 - x0 + 12
         body = body + moved(stamp, gap) + [grip.moved(gap / 2, y0 - 16)]
         show = body
@@ -152,8 +159,10 @@ def cookie_cutter(p, logo):
 def stamp(p, logo):
     art = bolder(center(mirror(to(logo.ink, p.size - 5))), 0.8)
     w, h = size(art)
-    plate = rect(w + 5, h + 5, 3)
-    neck = min(5.0, min(w, h) / 2 - 1)
+    # Also below a single line of words the handle needs room for a neck that doesn't break.
+    neck = 5.0
+    least = 2 * neck + 4
+    plate = rect(max(w + 5, least), max(h + 5, least), 3)
     layers = [
         (plate, 0, 5, 'Stamp', {'foot': 0.4}),
         (art, 5, 7.4, 'Stamp'),
