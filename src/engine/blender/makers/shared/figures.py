@@ -82,7 +82,9 @@ def unread(base):
     high = max((np.ptp(b.points[:, 2]) for b in base if b.name == 'Name'), default=READABLE)
     if high >= READABLE:
         return ''
-    return f" The base's letters are only {high:.1f} mm high and may run together: use fewer, or make it larger."
+    return (
+        f" The base's letters are only {high:.1f} mm high and may run together: use fewer, or make it larger."
+    )
 
 
 def piece(name, shape, palette):
