@@ -479,6 +479,7 @@ def tooth_fairy_door(p):
     cat='cottage',
     sub='Fairy and garden',
     blurb='A smiling tooth guards the lost one until morning, and the coin after that.',
+    note='Glue the ring under the lid.',
     settings=[
         number('wide', 'Width', 70, 50, 110, 2, 'mm'),
         words('name', 'Name', '', 10, placeholder='e.g. Mia'),
@@ -754,7 +755,7 @@ def acorn_box(p):
     cat='cottage',
     sub='Little houses',
     blurb='A real nest box that looks like a storybook cottage. The front slides out for cleaning.',
-    note='Print it in PETG or ASA, hang it in the shade, clean it every fall.',
+    note='PETG or ASA. Glue strips and perch onto the front, which stays loose; glue the roof on. Hang it in the shade, clean it every fall.',
     settings=[
         select(
             'hole',
@@ -804,8 +805,17 @@ def cottage_birdhouse(p):
         ],
         {'Walls': p.wall, 'Trim': p.trim},
     )
-    lip = offset(inner, -0.35)
-    front_lip = cake([(diff(lip, offset(lip, -2)), 0, 6, 'Walls')], {'Walls': p.wall})
+    # Behind the front, glued on, they keep it between the walls.
+    strips = [
+        cake([(region, 0, 6, 'Walls', {'foot': 0.3})], {'Walls': p.wall})
+        for region in (rect(2.4, h - 24), rect(2.4, h - 24), rect(2.4, w - 24))
+    ]
+    held = w / 2 - 4.6
+    lip = (
+        moved(strips[0], -held, h / 2)
+        + moved(strips[1], held, h / 2)
+        + moved(turned(strips[2], 'z', 90), 0, 4.6)
+    )
     slope = np.hypot(up, w / 2) + 13
     shingles = [
         (
@@ -830,7 +840,7 @@ def cottage_birdhouse(p):
     right = [b.turned('z', 180).turned('y', lean) for b in tilted]
     left = turned(tilted, 'y', -lean)
     peak = h + up + 4
-    body = stand(shell, 0, deep) + stand(front) + stand(front_lip, 0, 6)
+    body = stand(shell, 0, deep) + stand(front) + stand(lip, 0, 6)
     perch = [
         rod(
             'Trim',
@@ -859,7 +869,7 @@ def cottage_birdhouse(p):
     flat = (
         shell
         + moved(front, w + 6)
-        + moved(front_lip, w + 6, 0, 3.6)
+        + [b for i, one in enumerate(strips) for b in moved(one, w * 1.5 + 12 + 6 * i, h / 2)]
         + moved(panel, 10, low)
         + moved(panel, deep + 32, low)
     )

@@ -196,7 +196,7 @@ def tilting_hoop_stand(p):
         14,
     )
     base = cake(
-        [(foot, 0, 8, 'Stand', {'top': 2.4, 'foot': 0.5}), (rect(20.4, 12.4), 3, 30, None)],
+        [(foot, 0, 8, 'Stand', {'top': 2.4, 'foot': 0.5}), (rect(12.4, 20.4), 3, 30, None)],
         {'Stand': p.stand},
     )
     post = soften(union(stroke([(0, 10), (0, h)], [22, 18]), move(circle(13), 0, h)), 0, 8)

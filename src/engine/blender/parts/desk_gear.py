@@ -144,30 +144,27 @@ def under_desk_drawer(p):
 def desk_cup_clamp(p):
     t, r, h = p.desk + 0.6, p.cup / 2 + 1, p.high
     # Seen from the side: the desk comes from the right; a long lower jaw takes the weight.
-    jaw = union(
-        stroke([(50, t + 4), (-5, t + 4), (-5, -5), (86, -5)], 9), stroke([(-5, -5), (-5, -h + 10)], 9)
-    )
-    jaw = soften(jaw, 0, 6)
-    tail = polygon([(-9.5, -h + 26), (-9.5, -h + 6), (-17, -h + 6), (-14, -h + 26)])
-    arm = side('Clamp', p.clamp, union(jaw, tail), 34)
+    jaw = union(stroke([(50, t + 4), (-5, t + 4), (-5, -5), (86, -5)], 9), stroke([(-5, -5), (-5, -h)], 9))
+    # Its end turns up: a tongue that the cup's back slips over from above.
+    tongue = stroke([(-5, -h - 1), (-19, -h - 1), (-19, -h + 21)], 6)
+    arm = side('Clamp', p.clamp, union(soften(jaw, 0, 2), tongue), 34)
     arm_flat = on_plate(turned(arm, 'y', 90))
     gap = move(rect(30, 60), 0, -r - 12)
-    # The holder hooks over the arm's tongue by a pocket on its back.
-    pocket = move(rect(46, 13, 3), 0, r + 7)
+    pocket = move(rect(46, 17, 3), 0, r + 7.1)
     cup_ = cake(
         [
             (union(circle(r + 3), pocket), 0, 3, 'Cup', {'foot': 0.6}),
             (union(diff(circle(r + 3), circle(r)), diff(pocket, circle(r))), 3, h, 'Cup', {'top': 1.2}),
             (diff(gap, circle(r * 0.5)), h * 0.36, h + 9, None),
-            (move(rect(35, 8), 0, r + 8), 3, h + 9, None),
+            (move(rect(35, 7.4), 0, r + 7), -1, 24, None),
             (circle(r - 16), -1, 9, None),
         ],
         {'Cup': p.cup_color},
     )
     desk = [block('Desk', TOP, 230, 130, p.desk, 2, (0, 65.4, 0.3))]
-    up = moved(cup_, 0, -r - 16, -h + 2)
-    coffee = [b.turned('z', -90).moved(0, -r - 16, -h + 6) for b in mug(RED, r - 2, 92)]
-    return arm_flat + moved(cup_, 0, -r - 50), arm + up + desk + coffee
+    up = moved(cup_, 0, -r - 25.6, -h + 2)
+    coffee = [b.turned('z', -90).moved(0, -r - 25.6, -h + 6) for b in mug(RED, r - 2, 92)]
+    return arm_flat + moved(cup_, 0, -r - 76), arm + up + desk + coffee
 
 
 @part(

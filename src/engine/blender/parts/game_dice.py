@@ -178,6 +178,7 @@ def hex_dice_tray(p):
     cat='gaming',
     sub='Dice',
     blurb='Where unlucky dice go. A little coffin with a lid that slips on, a cross or a skull, and room for a full set.',
+    note='Glue the rim under the lid.',
     settings=[
         number('long', 'Length', 120, 90, 180, 5, 'mm'),
         number('high', 'Height', 30, 24, 50, 1, 'mm'),

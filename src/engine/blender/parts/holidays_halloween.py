@@ -365,6 +365,7 @@ def bat_wall_flock(p):
     **HALLOWEEN,
     look={'tilt': 38, 'turn': 28},
     blurb='A velvet-lined last resting place for rings and earrings, with a cross and your name on its lid.',
+    note='Glue the rim under the lid.',
     settings=[
         number('long', 'Length', 130, 80, 200, 5, 'mm'),
         number('high', 'Height', 32, 20, 60, 2, 'mm'),
@@ -852,6 +853,7 @@ def potion_bottle_set(p):
     **HALLOWEEN,
     look={'tilt': 34, 'turn': 26},
     blurb='Looks like an old book of spells, opens like a box. For cards, dice and secrets.',
+    note='Glue the rim under the lid.',
     settings=[
         words('title', 'Title', 'SPELLS', 12),
         number('wide', 'Width', 90, 70, 140, 5, 'mm'),

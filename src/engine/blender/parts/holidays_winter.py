@@ -194,7 +194,7 @@ def village_lamp_post(p):
     name='Snow globe scene',
     **WINTER,
     look={'tilt': 16, 'turn': 14},
-    note='For a clear plastic ball of 80 or 100 mm; glue the scene onto its foot.',
+    note='For a clear plastic ball of 80 or 100 mm. Cut it open below, 60 or 75 mm wide, and glue it over the scene.',
     blurb='House, fir and snowman on a foot that holds a clear ball. Fill it with flakes or leave it dry.',
     settings=[
         select('globe', 'Clear ball', '80', {'80': '80 mm', '100': '100 mm'}),

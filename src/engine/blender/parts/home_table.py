@@ -36,7 +36,7 @@ LED = 'LED light only: no candle and no hot bulb.'
     name='Mushroom lamp',
     cat='home',
     sub='Candles and lights',
-    blurb='A soft glowing cap on a sturdy stem. A round battery or USB light up to 70 mm lies hidden on top of the stem.',
+    blurb='A soft glowing cap on a sturdy stem. A round battery or USB light up to 65 mm lies hidden on top of the stem.',
     note=LED + ' The cap needs supports inside.',
     settings=[
         number('wide', 'Cap width', 150, 100, 200, 5, 'mm'),

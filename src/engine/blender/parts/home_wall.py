@@ -211,7 +211,7 @@ def switch_plate_decor(p):
     cat='home',
     sub='Wall and hooks',
     blurb='A big blossom on a stem that holds the curtain aside. Tuck the cloth behind it and let the sun in.',
-    note='Screw the foot to the wall, then push the stem onto it. Print both as a pair.',
+    note='Screw the foot to the wall, push the stem onto it and glue the head on. Print both as a pair.',
     settings=[
         select(
             'form', 'Head', 'flower', {'flower': 'Blossom', 'sun': 'Sun', 'monstera': 'Leaf', 'star': 'Star'}
@@ -245,8 +245,8 @@ def curtain_tieback(p):
         [
             (circle(21), 0, 4, 'Stem', {'top': 1}),
             (circle(socket / 2 + 2), 0, 18, 'Stem', {'top': 0.8}),
-            (move(circle(2.2), 14), -1, 9, None),
-            (move(circle(2.2), -14), -1, 9, None),
+            (move(circle(2.2), 16), -1, 9, None),
+            (move(circle(2.2), -16), -1, 9, None),
         ],
         {'Stem': p.stem},
     )
@@ -284,7 +284,7 @@ def curtain_tieback(p):
     look={'tilt': 26, 'turn': 34, 'wall': True},
 )
 def over_door_hook(p):
-    t, d = 4.4, p.door
+    t, d = 4.4, p.door + 0.6
     # From the side: the door behind x = 0, its top at y = 0.
     band = stroke([(-d - t / 2, -38), (-d - t / 2, t / 2), (t / 2, t / 2), (t / 2, -120)], t)
     hook = stroke(curve([(t / 2, -96), (t / 2 + 1, -116), (16, -126), (34, -118), (40, -98)]), [t, t + 1, t])

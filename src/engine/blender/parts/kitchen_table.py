@@ -155,7 +155,7 @@ def pour_over_coffee_stand(p):
     )
     wide = w * 0.62 - 0.5
     back = union(
-        move(rect(wide, h - 12, 2), 0, (h - 12) / 2), move(rect(w * 0.4 - 0.5, h - 4.5, 2), 0, (h - 4.5) / 2)
+        move(rect(wide, h - 12, 2), 0, (h - 12) / 2), move(rect(w * 0.4 - 0.5, h - 6.2, 2), 0, (h - 6.2) / 2)
     )
     window = move(stroke([(0, h * 0.3), (0, h * 0.66)], wide * 0.5), 0, 0)
     panel = cake([(back, 0, 16, 'Stand', {'top': 1}), (window, -1, 99, None)], {'Stand': p.stand})

@@ -494,7 +494,7 @@ def mini_trebuchet_kit(p):
         stroke([(-21, 36), (21, 36)], 6),
         move(circle(8.5), 0, high),
     )
-    tenons = both(move(rect(12, 8), 26, -2))
+    tenons = both(move(rect(12, 5.8), 26, -0.9))
     slot = union(move(circle(3.6), 0, high), move(rect(6, 20), 0, high + 10))
     side = cake(
         [(soften(diff(union(legs, tenons), slot), 0, 2), 0, 5, 'Frame', {'foot': 0.3, 'top': 0.5})],

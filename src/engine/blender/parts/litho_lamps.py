@@ -137,13 +137,14 @@ def litho_moon_lamp(p):
 def litho_cube_lamp(p):
     w = p.wide
     files = [p.photo, p.second or p.photo, p.third or p.photo, p.fourth or p.photo]
-    panels = [litho_panel('Photo', p.shade, picture(q, 1), w - 10, w - 10, step=0.6) for q in files]
+    see = (w - 14) / (w - 10)
+    panels = [litho_panel('Photo', p.shade, picture(q, see), w - 14, w - 10, step=0.6) for q in files]
     outer = rect(w, w, 4)
-    # Posts with a groove on both inner sides; the panels slide in from above.
+    # Posts with a groove on both inner sides; the panels slide in from above and don't meet in the corners.
     posts = [
         c for a in (-1, 1) for b in (-1, 1) for c in move(rect(9, 9, 2), a * (w / 2 - 4.5), b * (w / 2 - 4.5))
     ]
-    slots = union(*[spin(move(rect(w - 9, 3.6), 0, -w / 2 + 5), 90 * i) for i in range(4)])
+    slots = union(*[spin(move(rect(w - 13.5, 3.6), 0, -w / 2 + 5), 90 * i) for i in range(4)])
     frame = cake(
         [
             (outer, 0, 7, 'Frame', {'foot': 0.8}),

@@ -264,7 +264,7 @@ def litho_heart_frame(p):
     w = p.wide
     heart = move(shape('heart', w * 0.8), 0, w * 0.08)
     outer = rect(w, w * 1.08, 8)
-    word = move(text(p.words, w * 0.11, 'pacifico', fit=(w * 0.8, w * 0.15), thick=0.2), 0, -w * 0.41)
+    word = move(text(p.words, w * 0.11, 'pacifico', fit=(w - 23, w * 0.15), thick=0.2), 0, -w * 0.41)
     plate = litho_plate('Photo', p.shade, picture(p.photo, size(heart)[0] / size(heart)[1]), heart)
     plate += cake(
         [
@@ -282,9 +282,9 @@ def litho_heart_frame(p):
         ],
         {'Feet': p.frame},
     )
-    legs = [moved(turned(turned(leg, 'x', 90), 'z', 90), s * w * 0.3, -8, 0) for s in (-1, 1)]
+    legs = [moved(turned(turned(leg, 'x', 90), 'z', 90), s * (w / 2 - 6) - 4, -10.8) for s in (-1, 1)]
     return dimmed(plate) + moved(leg, w / 2 + 8, -20) + moved(leg, w / 2 + 8, 16), stand(
-        plate, 0, 0, w * 0.54 + 2
+        plate, 0, 0, w * 0.54 + 4
     ) + legs[0] + legs[1]
 
 
@@ -514,18 +514,18 @@ def litho_book_lamp(p):
         cover = cake(
             [(diff(move(rect(w + 5, h + 9, 3), s * 2.5), rect(w, h, 2)), 0, 2.4, 'Cover')], {'Cover': p.cover}
         )
-        leaf = moved(page + cover, s * (w / 2 + 1), 0, 0)
-        flat += moved(leaf, s * 4)
-        show += [b.turned('z', s * 24) for b in stand(leaf, 0, 0, h / 2 + 4.5)]
+        leaf = moved(page + cover, s * (w / 2 + 4.2))
+        flat += leaf
+        show += [b.turned('z', s * 24) for b in stand(leaf, 0, 1.6, h / 2 + 4.5)]
     # The spine holds both halves at their angle.
     slot = cake(
         [
             (union(circle(7)), 0, h + 9, 'Cover'),
-            *[(spin(move(rect(30, 2.8), s * 19), s * 24), -1, h + 20, None) for s in (-1, 1)],
+            *[(spin(move(rect(30, 3.5), s * 19), s * 24), -1, h + 20, None) for s in (-1, 1)],
         ],
         {'Cover': p.cover},
     )
-    return dimmed(flat) + moved(slot, w + 24), show + moved(slot, 0, 3.4)
+    return dimmed(flat) + moved(slot, w + 24), show + slot
 
 
 @part(
@@ -535,7 +535,7 @@ def litho_book_lamp(p):
     sub='Keepsakes',
     look={'dark': True, 'tilt': 30, 'turn': 22},
     blurb='A box for letters and first locks. An LED tealight inside lights up the photo in the lid.',
-    note=NOTE,
+    note=NOTE + ' Glue the rim under the lid.',
     settings=[
         photo(),
         number('wide', 'Width', 120, 80, 180, 5, 'mm'),

@@ -165,6 +165,12 @@ def leash_wall_hook(p):
     ]
     bar = move(rect(l * 0.5, l * 0.06, 3), 0, y0 + l * 0.09)
     layers.insert(1, (bar, 0, 6, 'Dog', {'top': 1}))
+    # The screws sit between the hooks.
+    apart = l * (0.1, 0.07, 0.085, 0.113)[p.hooks - 1]
+    layers += [
+        (both(move(circle(q), apart, y0 + l * 0.09)), z, 99, None)
+        for q, z in ((2.1, -1), (min(3.8, l * 0.02), 4))
+    ]
     out = cake(layers, {'Dog': p.dog, 'Name': p.ink})
     xs = (np.arange(p.hooks) - (p.hooks - 1) / 2) * l * 0.34 / max(1, p.hooks - 1)
     for x in xs:
@@ -657,7 +663,7 @@ def cup_pet_food_scoop(p):
     look={'tilt': 10, 'turn': 20, 'wall': True},
 )
 def over_door_bell_hanger(p):
-    w, t, d = p.wide, 4, p.door
+    w, t, d = p.wide, 4, p.door + 0.6
     house = soften(
         union(rect(w, w * 0.4), polygon([(-w * 0.56, w * 0.18), (0, w * 0.52), (w * 0.56, w * 0.18)])), 2, 1
     )

@@ -884,7 +884,7 @@ def pot_feet(p):
     cat='plants',
     sub='Pots and supports',
     blurb='Fresh herbs at eye level: little pots hang from a rail on the window and turn around for watering.',
-    note="For suction cups with a head of 8 to 10 mm, at least three; or two screws. The pots' hooks need supports.",
+    note="For three or four suction cups with a head of 8 to 10 mm. The pots' hooks need supports.",
     settings=[
         number('pots', 'Pots', 3, 2, 4),
         number('pot', 'Pot width', 64, 45, 76, 1, 'mm'),
@@ -897,35 +897,23 @@ def pot_feet(p):
 )
 def window_herb_rail(p):
     r, h, n = p.pot / 2, p.high, p.pots
-    step = min(p.pot + 13, 238 / n)
+    step = min(max(p.pot + 13, 74), 238 / n)
     w = n * step
-    # Hooks of the pots drop into the gap between rail and pane.
+    # The pots' hooks drop into the gap between rail and pane, beside the cups.
     xs = (np.arange(n) - (n - 1) / 2) * step
-    keys = union(
-        *[
-            union(move(circle(5.4), x, -2), move(rect(5.2, 12), x, 5))
-            for x in np.linspace(-w * 0.4, w * 0.4, 3)
-        ]
-    )
+    held = [*(xs[1:] - step / 2), *([10 - w / 2, w / 2 - 10] if n < 4 else [])]
+    keys = union(*[union(move(circle(5.4), x, -5), move(rect(5.2, 10), x, 1)) for x in held])
     rail = cake(
         [
             (rect(w, 24, 6), 0, 4, 'Rail', {'foot': 0.5}),
             (keys, -1, 9, None),
-            *leaning(
-                lambda by: union(*[move(rect(min(26, step - 10), 6 + by), x, by / 2 - 9) for x in xs]),
-                4,
-                14,
-                'Rail',
-                8,
-                top=0.6,
-            ),
         ],
         {'Rail': p.rail},
     )
 
     def pot(tint, name):
         body = planter(name, tint, [(r * 0.72, 0), (r * 0.9, h * 0.5), (r, h)], 2.4, False)
-        hook = stroke([(0, -10), (0, 5), (7, 5), (7, -7)], 3)
+        hook = stroke([(0, -18), (0, 5), (7.7, 5), (7.7, -7)], 3)
         hook = cake([(hook, 0, 18, name, {'top': 0.5})], {name: tint})
         side = [b.turned('x', 90).turned('z', 90).moved(-9, r - 1.8, h - 6.5) for b in hook]
         return body + side
@@ -937,12 +925,9 @@ def window_herb_rail(p):
     for i, x in enumerate(xs):
         tint = ('#5c9a4b', '#3f7f49', '#7fae58', '#8a9a5c')[i]
         plant = props.leaves((50, 42, 60, 46)[i], tint, (16, 22, 13, 18)[i])
-        herbs += moved(sets[i] + props.soil(r - 3, h - 6) + moved(plant, 0, 0, h - 7), x, -r - 11, -h)
+        herbs += moved(sets[i] + props.soil(r - 3, h - 6) + moved(plant, 0, 0, h - 7), x, -r - 4.1, 15 - h)
     flat = moved(rail, 0, r + 22) + (row(sets, 4) if w < 250 else row(sets[:2], 4))
-    cups = [
-        rod('Suction cup', '#d5e3e6', (x, 1, -3), (x, 8, -3), 8, 16)
-        for x in np.linspace(-w * 0.4, w * 0.4, 3)
-    ]
+    cups = [rod('Suction cup', '#d5e3e6', (x, 1, 3), (x, 8, 3), 8, 16) for x in held]
     return flat, stand(rail) + herbs + cups
 
 

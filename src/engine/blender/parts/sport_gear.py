@@ -552,7 +552,7 @@ def skateboard_wall_mount(p):
     board = [
         b.moved(0, -g - p.deck - 1, 10 + w / 2) for b in stand([b.moved(0, 0, -11.5) for b in skateboard()])
     ]
-    return row([flat, flat], 8), moved(one, -150) + moved(one, 150) + moved(board, 0, 11.5)
+    return row([flat, flat], 8), moved(one, -105) + moved(one, 105) + moved(board, 0, 11.5)
 
 
 @part(

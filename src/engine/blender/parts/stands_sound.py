@@ -170,8 +170,7 @@ def phone_tripod_mount_shoe(p):
             (-t - 1, z + H - 3),
             (-t + 0.6, z + H - 0.4),
             (-t + 2, z + H),
-            (-3, z + H),
-            (0, z + H - 3),
+            (0, z + H),
         ]
     )
     lip = polygon([(-t - 3.4, z - 1), (-t - 3.4, z + 2.4), (-t - 1.6, z + 3.4), (-t, z + 2), (-t, z - 1)])

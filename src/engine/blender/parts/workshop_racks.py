@@ -463,7 +463,17 @@ def bearing_spool_roller_stand(p):
         wall = side('Stand', p.stand, cheek, 6, s * x)
         out += wall
         for q in (-1, 1):
-            pin = [(0, 0), (5.6, 0), (5.6, 1), (3.95, 1), (3.95, 7.6), (3.4, 8.2), (0, 8.2)]
+            pin = [
+                (0, 0),
+                (5.6, 0),
+                (5.6, 1),
+                (3.95, 1),
+                (3.95, 7.6),
+                (3.4, 8.2),
+                (2.05, 8.2),
+                (2.05, 5.2),
+                (0, 5.2),
+            ]
             out.append(
                 lathe('Stand', p.stand, pin, 40).turned('y', -s * 90).moved(s * (x - 2.8), q * half, z)
             )
@@ -473,7 +483,7 @@ def bearing_spool_roller_stand(p):
     frame = diff(rect(2 * x + 6, 2 * half + 40, 5), rect(2 * x - 26, 2 * half - 6, 14))
     out += cake([(frame, 0, 5, 'Stand', {'foot': 0.5, 'top': 0.8})], {'Stand': p.stand})
     discs = [
-        lathe('Caps', p.caps, [(0, 0), (6, 0), (6, 1.4), (3, 1.4), (3, 3), (0, 3)], 32).moved(
+        lathe('Caps', p.caps, [(0, 0), (6, 0), (6, 1.4), (2, 1.4), (2, 4), (0, 4)], 32).moved(
             i * 16 - 24, half + 34
         )
         for i in range(4)
