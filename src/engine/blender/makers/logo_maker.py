@@ -189,10 +189,12 @@ def stamp(p, logo):
 
 def sign(p, logo):
     pad = p.size * 0.07
+    hung = []
     if p.sign_shape == 'outline':
         rows = inked(logo, p.size * 0.9)
-        plate = whole(union(*[r for _, r in rows]), p.size * 0.02)
-        plate = offset(plate, p.size * 0.05)
+        art = union(*[r for _, r in rows])
+        hung = mounts(art)
+        plate = diff(offset(whole(art, p.size * 0.02), p.size * 0.05), hung)
     elif p.sign_shape == 'circle':
         w, h = size(logo.ink)
         rows = inked(logo, (p.size - 2 * pad) * max(w, h) / np.hypot(w, h) * 1.02)
@@ -208,12 +210,28 @@ def sign(p, logo):
     )
     high = size(plate)[1]
     show = moved(turned(bodies, 'x', 80), 0, 0, high / 2)
+    by = ('with strong tape', 'by its hole', 'by its holes')[min(len(hung), 2)]
     return (
         'Logo sign',
         bodies,
-        'Print it flat. Hang it with strong tape.',
+        f'Print it flat. Hang it {by}.',
         {'show': show, 'shot': {'view': (16, 12)}},
     )
+
+
+def mounts(art):
+    """An ornament's loop, whose rim is narrow, or a plaque's screw holes near its edge. Eyes and letters are neither."""
+    outer = filled(art)
+    longest = max(size(art))
+    found = [hole for hole in holes(art) if is_round(hole)]
+
+    def drilled(hole):
+        wide = max(size(hole))
+        around = [line for line in outer if inside(hole[0][:1], [line])[0]]
+        small = max(2, 0.02 * longest) < wide < 0.1 * longest and area(around) > 30 * area(hole)
+        return small and edge_gap(hole, art) < (0.05 * longest if len(found) > 1 else 0.5 * wide)
+
+    return [line for hole in found for line in hole] if all(drilled(hole) for hole in found) else []
 
 
 def magnet(p, logo):
@@ -284,13 +302,26 @@ def keychain(p, logo):
 
 def eye(art):
     """The hole for a ring that a drawing of a keychain or tag brings along: its only one, round, and near its end."""
-    holes = diff(filled(art), art)
-    if len(holes) != 1:
+    found = holes(art)
+    if len(found) != 1:
         return None
-    w, h = size(holes)
-    gaps = np.abs(np.subtract(box(holes), box(art)))
-    round_enough = area(holes) > 0.74 * w * h and max(w, h) < 1.1 * min(w, h)
-    return holes if round_enough and 3 < min(w, h) and max(w, h) < 10 and gaps.min() < 7 else None
+    hole = found[0]
+    fits = 3 < min(size(hole)) and max(size(hole)) < 10
+    return hole if fits and is_round(hole) and edge_gap(hole, art) < 7 else None
+
+
+def holes(art):
+    """Not the hairlines between two colours."""
+    return [[line] for line in diff(filled(art), art) if area([line]) > 0.3]
+
+
+def is_round(region):
+    w, h = size(region)
+    return area(region) > 0.74 * w * h and max(w, h) < 1.1 * min(w, h)
+
+
+def edge_gap(hole, art):
+    return np.abs(np.subtract(box(hole), box(art))).min()
 
 
 def coaster(p, logo):
