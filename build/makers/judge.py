@@ -10,6 +10,7 @@ from commands.scene import load
 from kit.plane import borders
 from kit.work import area, offset
 from makers.shared import voxels
+from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 from scene import parts, solid, surface
 
@@ -77,10 +78,21 @@ def ring(reply, job):
     from makers.shared.answer import asked
 
     wanted = inside(asked(job['params']))
-    p = read_stl(reply['model']['stl']).points
+    shape = read_stl(reply['model']['stl'])
+    p = shape.points
     # The band alone: signets and stones move the middle of the whole.
-    real = 2 * np.hypot(p[:, 0], p[:, 1]).min()
-    return [] if abs(real - wanted) < 0.12 else [f'is {real:.2f} mm wide inside instead of {wanted:.2f}']
+    far = np.hypot(p[:, 0], p[:, 1])
+    real = 2 * far.min()
+    if abs(real - wanted) > 0.12:
+        return [f'is {real:.2f} mm wide inside instead of {wanted:.2f}']
+    metal, high = tree(shape), p[far < real / 2 + 0.02, 2]
+    walls = []
+    for z in high.mean() + np.ptp(high) * np.array([-0.2, 0, 0.2]):
+        for a in np.radians(np.arange(0.5, 360)):
+            way = Vector((np.cos(a), np.sin(a), 0))
+            if near := metal.ray_cast((0, 0, z), way)[0]:
+                walls.append((metal.ray_cast(near + way * 1e-3, way)[0] - near).length)
+    return [] if min(walls) > 0.3 else [f'is only {min(walls):.2f} mm thick behind its letters']
 
 
 def fits_bed(job, shapes, turned=True):
@@ -279,8 +291,10 @@ def threads(reply, job):
             start = [(0.0, base)]
         else:
             female = female.moved(np.diag([1.0, -1, -1, 1]))
-            high = male.points[:, 2].max()
-            start = [(0.0, high + 3.05 + k * pitch / 24) for k in range(24)]
+            # As far in as it goes: to the hole's floor, or to the screw's head.
+            head = int(p['size'][1:]) * 0.55 if p['preset'] == 'hole' else 0
+            high = max(male.points[:, 2].max() + 3, head - female.points[:, 2].min()) + 0.05
+            start = [(0.0, high + k * pitch / 24) for k in range(24)]
     fixed = tree(male)
     free = [(a, z) for a, z in start if not fixed.overlap(tree(female, a, z))]
     if not free:

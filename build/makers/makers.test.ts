@@ -12,6 +12,7 @@ import { readStl } from '../../src/editor/core/stl.js';
 import { measured, openScene } from '../../src/engine/fixtures/scene.js';
 import { loadCatalog } from '../../src/studio/back/catalog.js';
 import type { Values } from '../../src/studio/core/values.js';
+import { looseIn } from '../../src/workshop/core/fit.js';
 import { engineDoes, type Done, type Job } from './engine.js';
 import { jobOf, makeSamples, type Samples } from './samples.js';
 
@@ -59,6 +60,7 @@ test('what the cards promise, measured on the files', async () => {
   const done = await made([
     ['name_sign', { text: 'Zoë' }],
     ['ring_maker', { size_us: '7' }],
+    ['ring_maker', { style: 'braided', band_w: 6, engrave: 'Forever' }],
     ['vase_lamp', { mode: 'shade' }],
     ['charm_bobble', { mesh: samples.things.hare.glb }],
     ['thread_maker', {}],
@@ -424,14 +426,15 @@ test('a cookie cutter goes around the pale parts, too, also below words that are
   for (const { reply } of done) expect(reply.summary).toContain('It cuts cookies of 80 × 80 mm.');
 });
 
-test('of a single line of words an embosser presses whole letters, and a stamp has a handle that holds', async () => {
+test('of a single line of words an embosser presses whole letters, a stamp has a handle that holds, and the animation prints as one', async () => {
   const bars = [0, 1, 2, 3, 4].map((i) => `M${100 + 100 * i} 100v100`).join('');
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 300"><path d="${bars}" stroke="#222" stroke-width="40"/></svg>`;
   const image = join(folder, 'line.svg');
   await writeFile(image, drawn);
-  const [cookie, stamp] = await made([
+  const [cookie, stamp, reveal] = await made([
     ['logo_maker', { kind: 'cookie_cutter', inner: 'press', image }],
     ['logo_maker', { kind: 'stamp', image }],
+    ['logo_reveal', { image }],
   ]);
   /** How wide and deep what lies at this height is. */
   const size = ({ reply }: Done, height: number) => {
@@ -443,6 +446,8 @@ test('of a single line of words an embosser presses whole letters, and a stamp h
   const [long, high] = size(cookie!, 5.5);
   expect(high! / long!).toBeCloseTo(100 / 440, 2);
   expect(size(stamp!, 34.9)[0]).toBeGreaterThan(9.9);
+  const solid = reveal!.reply.files!.find(({ type }) => type === 'stl')!;
+  expect(looseIn(readStl(readFileSync(solid.path)))).toHaveLength(1);
 });
 
 test('a phone reads the code from a photo of the sign', async () => {

@@ -107,10 +107,11 @@ def band(p, r, wide, thick, color, fdm, letters):
     """Inside exactly round; comfort, twist and braid only change what lies outside it."""
     one = bent(p, r, wide, thick, color) if p.kind == 'cuff' else smooth(p, r, wide, thick, color, fdm)
     if letters:
-        deep = min(0.5 if fdm else 0.3, thick * 0.4)
-        # A twisted band is thinner between its strands: there the letters go deeper.
-        if p.style in ('twisted', 'braided'):
-            deep = max(deep, thick * 0.55)
+        # A twisted band is thinner between its strands: letters outside go deeper, inside they would break through.
+        stranded = p.style in ('twisted', 'braided')
+        deep = min(0.5 if fdm else 0.3, thick * (0.4 * (1 - VALLEY) if stranded else 0.4))
+        if stranded and outside(p):
+            deep = thick * 0.55
         layer = (
             (letters, thick - deep, thick + 1, 'Cut') if outside(p) else (mirror(letters), -1, deep, 'Cut')
         )
@@ -173,6 +174,10 @@ SLANT = 1.3
 """How far a twisted band's strands wind from one edge to the middle, as an angle of their wave"""
 
 
+VALLEY = 0.42
+"""The share of its thickness that such a band lacks between two strands"""
+
+
 def strands(p, r, wide):
     return max(8, round(2 * np.pi * r / (wide * 0.9 if p.style == 'braided' else max(wide * 0.55, 1.6))))
 
@@ -186,7 +191,7 @@ def patterned(p, r, wide, thick, a, far, z):
     else:
         wave = np.maximum(np.abs(np.cos(n * a / 2 + z * 1.6)), np.abs(np.cos(n * a / 2 - z * 1.6)))
     share = np.clip((far - r) / thick, 0, 1)
-    return r + (far - r) * (1 - 0.42 * share * (1 - wave))
+    return r + (far - r) * (1 - VALLEY * share * (1 - wave))
 
 
 def outwards(bodies, r):
