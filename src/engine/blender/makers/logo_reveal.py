@@ -6,11 +6,12 @@ import numpy as np
 from commands import files as write
 from kit.cake import cake
 from kit.place import stand
-from kit.work import size, union
+from kit.work import offset, size, union
 from scene import parts, stl
 
+from .logo_maker import whole
 from .shared import film, finish
-from .shared.answer import asked, entry, only_files, parted
+from .shared.answer import asked, entry, only_files, parted, surface_of
 from .shared.trace import bolder, traced
 
 SECONDS = 5.0
@@ -46,10 +47,10 @@ def run(params, out, say):
     high = size(logo.ink)[1]
     flat = cake(layers, names)
     glb, solid = os.path.join(out, 'logo.glb'), os.path.join(out, 'logo.stl')
-    lying = parted(flat)
-    stl.save(solid, stl.whole(lying))
-    for part in lying:
-        parts.remove(part)
+    # Letters and emblem stand on a plate, or they'd come off the printer one by one.
+    back = offset(whole(logo.ink, 2), 1)
+    one = [(back, 0, 2.4, 'Logo'), *((*layer[:3], 'Logo', *layer[4:]) for layer in layers)]
+    stl.save(solid, surface_of(cake(one, {'Logo': finish.DARK})).printable())
     made = parted(stand(flat, 0, 4.5, high / 2))
     for part in made:
         finish.dressed(part, p.style, even=True)
@@ -103,7 +104,7 @@ def run(params, out, say):
         entry(video, f'Video, {p.quality}p'),
         entry(poster, 'Poster picture'),
         entry(glb, '3D file for presentations and web pages'),
-        entry(solid, 'STL to print it'),
+        entry(solid, 'STL to print it as one piece'),
     ]
     text = f'5 seconds, {frame[0]} × {frame[1]} pixels, without sound.{logo.note}'
     return only_files('Logo animation', text, files, poster)
