@@ -94,11 +94,15 @@ export function blurRGBA(rgba: Uint8Array, w: number, h: number, radius: number)
   const out = rgba.slice();
   const pixels = new Uint32Array(rgba.buffer, rgba.byteOffset, w * h);
   const result = new Uint32Array(out.buffer);
+  // A see-through edge has the design's full colour and would always pass for the design.
+  const shown = rgba.slice();
+  for (let i = 0; i < shown.length; i += 4)
+    if (rgba[i + 3] < 255) for (let c = 0; c < 3; c++) shown[i + c] = (rgba[i + c] * rgba[i + 3]) / 255;
   const apart = (a: number, b: number) =>
-    Math.abs(rgba[a * 4] - rgba[b * 4]) +
-    Math.abs(rgba[a * 4 + 1] - rgba[b * 4 + 1]) +
-    Math.abs(rgba[a * 4 + 2] - rgba[b * 4 + 2]) +
-    Math.abs(rgba[a * 4 + 3] - rgba[b * 4 + 3]);
+    Math.abs(shown[a * 4] - shown[b * 4]) +
+    Math.abs(shown[a * 4 + 1] - shown[b * 4 + 1]) +
+    Math.abs(shown[a * 4 + 2] - shown[b * 4 + 2]) +
+    Math.abs(shown[a * 4 + 3] - shown[b * 4 + 3]);
   const directions = [radius, radius * w, radius * (w + 1), radius * (w - 1)];
   for (let y = radius; y < h - radius; y++)
     for (let x = radius; x < w - radius; x++) {

@@ -125,6 +125,24 @@ describe('Image to SVG', () => {
     expect(stats).toMatchObject({ colors: 2, shapes: 2, size_mm: [290, 160] });
   });
 
+  it('makes a thin line of a see-through picture as wide as of one on paper', () => {
+    const half: Rgb = [238, 143, 148];
+    const drawn = boxes(
+      400,
+      300,
+      WHITE,
+      [40, 40, 320, 100, RED],
+      [99, 200, 12, 60, half],
+      [100, 200, 10, 60, RED],
+    );
+    const clear = { ...drawn, rgba: drawn.rgba.slice() };
+    for (let i = 0; i < clear.rgba.length; i += 4) {
+      const green = drawn.rgba[i + 1];
+      clear.rgba.set([...RED, green === 255 ? 0 : green === half[1] ? 127 : 255], i);
+    }
+    expect(vectorize(clear, { size: 100 }, env()).svg).toBe(vectorize(drawn, { size: 100 }, env()).svg);
+  });
+
   it('keeps the half see-through part of a design as it looks on white, and makes no shape of a soft shadow', () => {
     const picture = boxes(400, 200, [0, 0, 0], [50, 50, 100, 100, RED], [200, 50, 150, 100, BLUE]);
     for (let i = 0; i < 400 * 200; i++) {
