@@ -633,7 +633,7 @@ test('a sign of a drawn ornament or plaque hangs by its holes; an eye is no hole
     return ['logo_maker', { kind: 'sign', sign_shape: 'outline', image }];
   });
   const [ornament, ...others] = await made(await Promise.all(signs));
-  const ways = [ornament!, ...others].map(({ reply }) => /Hang it (.*)\./.exec(reply.summary)?.[1]);
+  const ways = [ornament!, ...others].map(({ reply }) => /Hang it (.*)\./.exec(reply.summary!)?.[1]);
   expect(ways).toEqual(['by its hole', 'by its holes', 'with strong tape']);
   // The hole goes through the plate: its underside has corners around it.
   const points = readStl(readFileSync(ornament!.reply.model!.stl!));
