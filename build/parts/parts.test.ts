@@ -21,6 +21,8 @@ const samples = [
     // A pot whose face could break through to the soil, and cups with thin rims.
     'skull_face_planter',
     'kendama',
+    // What is shown in it has to fit.
+    'phone_tripod_clamp',
   ]),
 ];
 

@@ -1,11 +1,15 @@
 """Counts what comes loose when a print is done, and measures the play between pieces that shall move."""
 
+from itertools import permutations
+
 import numpy as np
 from kit.body import shells
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
 NEAR = 0.8
+JAMMED = 0.15
+UP = Vector((0.0137, 0.0291, 0.9995))
 REACH = 10.0
 """How far a piece is pulled to see whether something holds it."""
 WAYS = [
@@ -32,9 +36,9 @@ class Solid:
             self.some = np.unique(np.round(both.reshape(-1, 3), 3), axis=0)
         return self.some
 
-    def holds(self, point):
+    def holds(self, point, way=UP):
         """Whether a point lies inside."""
-        level, way = 0, Vector((0.0137, 0.0291, 0.9995))
+        level = 0
         for _ in range(60):
             place, normal, *_ = self.tree.ray_cast(point, way)
             if place is None:
@@ -42,6 +46,27 @@ class Solid:
             level += 1 if normal.dot(way) > 0 else -1
             point = place + way * 1e-4
         return level > 0
+
+    def depth(self, other):
+        """How far it goes into another solid, measured at its corners and all over its faces."""
+        low, high = np.maximum(self.low, other.low), np.minimum(self.high, other.high)
+        if (high - low < JAMMED).any():
+            return 0.0
+        t = self.corners.reshape(-1, 3, 3)
+        t = t[((t.max(1) > low) & (t.min(1) < high)).all(1)]
+        area = np.linalg.norm(np.cross(t[:, 1] - t[:, 0], t[:, 2] - t[:, 0]), axis=1) + 1e-9
+        rng = np.random.default_rng(5)
+        weights = rng.dirichlet((1, 1, 1), 3000 if len(t) else 0)
+        chosen = rng.choice(len(t), len(weights), p=area / area.sum()) if len(t) else []
+        points = np.concatenate([self.spots(), np.einsum('ij,ijk->ik', weights, t[chosen])])
+        points = points[((points > low) & (points < high)).all(1)]
+        deep = 0.0
+        for p in rng.permutation(points)[:600].tolist():
+            far = other.tree.find_nearest(p)[3] or 0.0
+            # One ray may slip through between two faces.
+            if far > max(deep, JAMMED) and all(other.holds(p, way) for way in (UP, UP.zxy, UP.yzx)):
+                deep = far
+        return deep
 
     def meets(self, other):
         return bool(self.tree.overlap(other.tree)) or any(
@@ -110,6 +135,19 @@ def pieces(bodies):
         if number[i] != number[j]:
             near.setdefault(tuple(sorted((number[i], number[j]))), (far, at))
     return [[solids[i] for i in group] for group in found], near
+
+
+def jammed(shown, names):
+    """What goes into each other in a picture, of the things with these names."""
+    solids = [(b.name, Solid(b.points[b.triangles()])) for b in shown if b.name in names]
+    deep = {}
+    for (a, one), (b, other) in permutations(solids, 2):
+        if a != b:
+            pair = tuple(sorted((a, b)))
+            deep[pair] = max(deep.get(pair, 0), one.depth(other))
+    return [f'{a} and {b} are {by:.1f} mm in each other' for (a, b), by in deep.items() if by > JAMMED] + [
+        f'shows no {name}' for name in names if name not in [n for n, _ in solids]
+    ]
 
 
 def slips(piece, others):

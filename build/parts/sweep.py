@@ -13,7 +13,7 @@ from lettering import blank
 from overhang import hanging
 from parts import registry
 from parts.settings import clean
-from pieces import loose
+from pieces import jammed, loose
 from rims import noted, ragged
 from vessel import filled, leaking
 from wire import Refused
@@ -40,6 +40,7 @@ def checked(part_id, quick=False):
     if part.kind == 'design':
         faults += joints(part, first, usual)
         faults += blank(part, usual)
+        faults += fitting(part, usual)
         faults += leaking(first) if filled(part, registry.made(part_id, usual)[1]()) else []
         faults += [] if 'support' in (part.row.get('note') or '') else hanging(first)
     if quick:
@@ -59,6 +60,7 @@ def checked(part_id, quick=False):
                     found = thin(bodies, part.thin + 0.01, 600)
                     if part.moves:
                         found += joints(part, bodies, {**usual, row['key']: value})
+                    found += fitting(part, {**usual, row['key']: value})
                     faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':
             faults.append(f'{row["key"]} changes nothing')
@@ -96,6 +98,10 @@ def swallowed(part, usual, row):
 def joints(part, bodies, params):
     moves = part.moves(SimpleNamespace(**params)) if callable(part.moves) else part.moves
     return loose(bodies, moves, part.nested, part.play)
+
+
+def fitting(part, params):
+    return jammed(registry.made(part.id, params)[1](), part.fits) if part.fits else []
 
 
 def tints(part, usual):

@@ -713,6 +713,7 @@ def blob_handle(n):
         color('handle', 'Handle', WOOD),
     ],
     look={'tilt': 28, 'turn': 28},
+    fits='Roller, Handle',
 )
 def dough_docker_roller(p):
     r, n = 17, p.spikes

@@ -365,6 +365,7 @@ def horn_tie_down_cleat(p):
         color('ink', 'Letter and rim', MUSTARD),
     ],
     look={'tilt': 12, 'turn': 28, 'wall': True},
+    fits='Cover, Receiver',
 )
 def initial_tow_hitch_cover(p):
     w = p.wide

@@ -160,6 +160,7 @@ def spiral_wood_look_wand(p):
         color('gem', 'Gem and runes', '#3f8fc7'),
     ],
     look={'tilt': 60, 'turn': 38},
+    fits='Blade, Grip',
 )
 def segmented_fantasy_sword(p):
     w, L = p.wide, p.each

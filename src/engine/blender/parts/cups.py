@@ -63,6 +63,7 @@ def tumbler(foot=36.0, top=46.0, high=175.0, color=LILAC, straw=RED):
         color('shelf', 'Shelf', WOOD),
     ],
     look={'tilt': 18, 'turn': 26, 'wall': True},
+    fits='Tumbler, Shelf',
 )
 def tumbler_wall_shelf(p):
     w, r = p.wide, p.wide / 2 + 1

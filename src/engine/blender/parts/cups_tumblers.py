@@ -31,6 +31,7 @@ from .settings import text as words
         color('sleeve', 'Sleeve', TEAL),
     ],
     look={'tilt': 15, 'turn': 20},
+    fits='Tumbler, Sleeve',
 )
 def tumbler_sleeve_handle(p):
     t, h = 3.0, p.high
@@ -467,6 +468,7 @@ def flex_fin_cup_holder_expander(p):
         color('four', 'Cat', MUSTARD),
     ],
     look={'tilt': 16, 'turn': 12},
+    fits='Straw, Cat, Cloud, Cream, Flower',
 )
 def straw_tip_covers(p):
     r, s = p.straw / 2 + 0.15, max(p.size, p.straw + 12)

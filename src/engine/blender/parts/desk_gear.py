@@ -140,6 +140,7 @@ def under_desk_drawer(p):
         color('cup_color', 'Cup holder', MUSTARD),
     ],
     look={'tilt': 20, 'turn': -30, 'wall': True},
+    fits='Clamp, Cup',
 )
 def desk_cup_clamp(p):
     t, r, h = p.desk + 0.6, p.cup / 2 + 1, p.high

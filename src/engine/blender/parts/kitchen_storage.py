@@ -167,6 +167,7 @@ def bag_dispenser_wall(p):
         color('rack', 'Rack', TEAL),
     ],
     look={'tilt': 14, 'turn': 38},
+    fits='Can, Rack',
 )
 def can_dispenser(p):
     c, t = p.can + 2, 3.2
@@ -378,6 +379,7 @@ def cards(w, h, count, room, tabs=()):
         color('art', 'Spoon and whisk', RED),
     ],
     look={'tilt': 20, 'turn': 22},
+    fits='Card, Lid, Box',
 )
 def recipe_card_box(p):
     cw, ch = {'3x5': (127, 76), '4x6': (152, 102)}[p.card]
@@ -547,6 +549,7 @@ def cabinet_towel_bar(p):
         color('hubs', 'Hubs', CREAM),
     ],
     look={'tilt': 10, 'turn': 32, 'wall': True},
+    fits='Brackets, Cabinet, Paper',
 )
 def under_cabinet_towel_brackets(p):
     drop = p.roll / 2 + 12

@@ -259,6 +259,7 @@ def litho_moon_disc_lamp(p):
         color('frame', 'Frame', '#fbf1e0'),
         color('ink', 'Words', RED),
     ],
+    fits='Frame, Feet',
 )
 def litho_heart_frame(p):
     w = p.wide
@@ -503,6 +504,7 @@ def litho_name_ornament(p):
         color('shade', 'Pages', WHITE),
         color('cover', 'Cover', RED),
     ],
+    fits='Page, Cover',
 )
 def litho_book_lamp(p):
     w, h = p.wide, p.wide * 1.3

@@ -340,6 +340,7 @@ def mail_and_key_wall_organizer(p):
         color('two', 'Second bins', MUSTARD),
     ],
     look={'tilt': 20, 'turn': 24, 'wall': True},
+    fits='Rail, First',
 )
 def cleat_rail_with_bins(p):
     # From the side, the wall at x = 0, front on the left: the rail's top leans over to the wall.

@@ -225,6 +225,7 @@ def cat_head_name_tag(p):
         color('ring', 'Ring', MUSTARD),
     ],
     look={'tilt': 24, 'turn': 14},
+    fits='Holder, Ring, Tag',
 )
 def round_tracker_collar_holder(p):
     r = p.tag / 2 + 0.3

@@ -356,6 +356,7 @@ def honeycomb_shrimp_tower(p):
         color('clip', 'Hooks', TEAL),
     ],
     look={'tilt': 24, 'turn': 24, 'wall': True},
+    fits='Box, Hooks',
 )
 def hang_on_breeder_box(p):
     l, d, h = p.long, p.deep, p.high

@@ -35,6 +35,7 @@ WATER = '#8fc1cf'
         color('jaw', 'Sliding jaw', MUSTARD),
     ],
     look={'tilt': 14, 'turn': 30},
+    fits='Phone, Frame, Jaw',
 )
 def phone_tripod_clamp(p):
     w, t, H = p.wide, p.thick, p.largest + 8
@@ -608,6 +609,7 @@ def mini_tripod(p):
         color('ink', 'Emblem color', MUSTARD),
     ],
     look={'tilt': 14, 'turn': 26, 'wall': True},
+    fits='Phone, Pocket',
 )
 def wall_charging_pocket(p):
     w, d, high = p.wide, p.deep, 50.0

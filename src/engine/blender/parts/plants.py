@@ -894,10 +894,12 @@ def pot_feet(p):
         color('second', 'Every second pot', TEAL),
     ],
     look={'tilt': 14, 'turn': 20, 'wall': True},
+    fits='Pot, Second pot, Rail',
 )
 def window_herb_rail(p):
     r, h, n = p.pot / 2, p.high, p.pots
     step = min(max(p.pot + 13, 74), 238 / n)
+    r = min(r, step / 2 - 1.5)
     w = n * step
     # The pots' hooks drop into the gap between rail and pane, beside the cups.
     xs = (np.arange(n) - (n - 1) / 2) * step

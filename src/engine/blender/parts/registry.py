@@ -42,6 +42,7 @@ def part(
     nested=False,
     play=0.27,
     holds=None,
+    fits='',
 ):
     """Registers the function below it, which takes the settings as `p.key` and returns Bodies in print position.
 
@@ -53,6 +54,7 @@ def part(
     many pieces come off the plate, a number or a function of `p`. `nested`: pieces lie in each other, as in a puzzle.
     `play`: the least gap between any of them, in mm; gear teeth get by with less. `holds`: whether it is filled with
     soil or water and may have no hole below its rim; known by itself of planters, vases and what is shown with soil.
+    `fits`: names of bodies, with commas, that in its picture may not go into each other: a phone and its holder.
     A figure part (any other `kind`) gets the figure as second argument.
     """
 
@@ -72,6 +74,7 @@ def part(
             nested=nested,
             play=play,
             holds=holds,
+            fits=[name for name in fits.split(', ') if name],
             module=make.__module__,
             row={
                 'id': id,

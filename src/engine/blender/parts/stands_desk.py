@@ -466,6 +466,7 @@ def screen(wide=330.0, high=190.0, at=(0, 0, 0), thick=12.0):
         color('legs', 'Legs', TEAL),
     ],
     look={'tilt': 14, 'turn': 28},
+    fits='Plank, Legs',
 )
 def monitor_riser_legs(p):
     h, d, t = p.high, p.deep + 10, p.plank + 0.4

@@ -389,6 +389,7 @@ def game_cartridge_wall_display(p):
         color('ink', 'Signs', NIGHT),
     ],
     look={'tilt': 14, 'turn': 30, 'wall': True},
+    fits='Console, Brackets',
 )
 def slim_console_wall_brackets(p):
     t = p.thick + 1.5

@@ -155,6 +155,7 @@ def desktop_mic_stand(p):
         color('mount', 'Mount', RED),
     ],
     look={'tilt': 14, 'turn': 32},
+    fits='Phone, Mount',
 )
 def phone_tripod_mount_shoe(p):
     H, t, w = p.phone + 0.4, p.thick + 0.6, p.wide

@@ -144,6 +144,7 @@ def bubble_wand(p):
         color('arm', 'Arm', RED),
     ],
     look={'tilt': 20, 'turn': 38},
+    fits='Frame, Wheels',
 )
 def mini_catapult(p):
     k = p.long / 92
