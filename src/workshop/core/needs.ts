@@ -15,6 +15,13 @@ export function needsOfParts(parts: readonly Part[]): SliceNeed[] {
   return [...new Set(parts.flatMap((part) => known.get(part)!))];
 }
 
+/** Whose pieces no longer come free of each other: made smaller by hand, they have smaller gaps, too. */
+export const stuck = (parts: readonly Part[]): Part[] =>
+  parts.filter(
+    ({ record, matrix: m }) =>
+      record.moves && [0, 1, 2].some((axis) => Math.hypot(m[axis], m[4 + axis], m[8 + axis]) < 0.85),
+  );
+
 export function triangles({ matrix: m, surface: { places, tris } }: Part): Float32Array {
   const f = new Float32Array(3 * tris.length);
   tris.forEach((point, corner) => {

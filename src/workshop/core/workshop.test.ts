@@ -3,6 +3,7 @@ import { movedPoints, type EditMesh, type ScenePart } from '../../editor/core/co
 import { Clay, middlePlane } from './clay.js';
 import { allEdges, connected } from './elements.js';
 import { areaAround, faceMiddles, facesUnder, painted, type Paintable } from './paint.js';
+import { stuck } from './needs.js';
 import { colored, placed, squeezed, type Part } from './parts.js';
 import { fromMesh, shade } from './surface.js';
 
@@ -167,6 +168,16 @@ test('paints under the brush, fills up to hard edges, and forgets colors nobody 
   const all = painted(two, new Uint16Array(96).fill(1), looks);
   expect(all.looks).toEqual([{ color: '#0000ff' }]);
   expect(all.colors.every((color) => color === 0)).toBe(true);
+});
+
+test('joints that were printed in place are said to stick once they are scaled down', () => {
+  const gecko = part(cube(1));
+  const scaled = (k: number, moves = true) => {
+    const matrix = gecko.matrix.map((to, i) => (i < 12 ? k * to : to)) as unknown as Part['matrix'];
+    return { ...gecko, matrix, record: { ...gecko.record, moves } };
+  };
+  const gap = scaled(0.5);
+  expect(stuck([scaled(1), scaled(1.5), scaled(0.5, false), gap])).toEqual([gap]);
 });
 
 test('quick edits show their measures at once, and the engine gets only the last place', () => {

@@ -69,6 +69,7 @@ def part(part, params, plate=False, on=None, replace=None):
         m,
         design={'part': part, 'params': params},
         needs=needs(one),
+        **({'moves': True} if one.moves else {}),
     )
     made.done(new, palette)
     if plate:

@@ -416,6 +416,7 @@ def record(part):
         'instead_of',
         'buy',
         'needs',
+        'moves',
     ):
         if key in f:
             row[key] = f[key]
