@@ -148,7 +148,12 @@ def joined(kind, play):
                     out.append(f'pieces {i + 1} and {j + 1} do not slide together')
             elif any(hits(way * far) for far in (1, 3, 8)):
                 out.append(f'pieces {i + 1} and {j + 1} can not be put together')
-            elif 'pegs' in kind and not any(hits(way * 0.03 + side * (play + 0.3)) for side in sides):
+            elif (
+                'pegs' in kind
+                # Limbs that were cut off side by side have no face in common.
+                and hits(0.07 * sum(sides[::2]) - 0.3 * way)
+                and not any(hits(way * 0.03 + side * (play + 0.3)) for side in sides)
+            ):
                 out.append(f'pieces {i + 1} and {j + 1} are held by nothing')
     return out
 
@@ -263,6 +268,13 @@ def lamp(reply, job):
     return [f'takes neither bulb nor hand through {free:.0f} mm']
 
 
+def night_light(reply, job):
+    if job['params']['shape'] != 'nightlight':
+        return []
+    picture, base = (parts.shape(part, True) for part in parts.printed())
+    return ['its picture and its base print as one'] if solid.boxes_meet(picture, base) else []
+
+
 def tree(shape, angle=0.0, up=0.0, out=0.0):
     c, s = np.cos(angle), np.sin(angle)
     p = shape.points @ np.array([[c, s, 0], [-s, c, 0], [0, 0, 1]]) + (out, 0, up)
@@ -294,7 +306,7 @@ def threads(reply, job):
             # As far in as it goes: to the hole's floor, or to the screw's head.
             head = int(p['size'][1:]) * 0.55 if p['preset'] == 'hole' else 0
             high = max(male.points[:, 2].max() + 3, head - female.points[:, 2].min()) + 0.05
-            start = [(0.0, high + k * pitch / 24) for k in range(24)]
+            start = [(0.0, high + k * pitch / 96) for k in range(96)]
     fixed = tree(male)
     free = [(a, z) for a, z in start if not fixed.overlap(tree(female, a, z))]
     if not free:
@@ -321,7 +333,7 @@ def cut_files(reply, job):
 PROMISES = {
     'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
     'fix_model': drained, 'cut_files': cut_files, 'name_sign': sign, 'add_text': written,
-    'charm_bobble': charm, 'vase_lamp': lamp,
+    'charm_bobble': charm, 'vase_lamp': lamp, 'lithophane': night_light,
 }  # fmt: skip
 
 

@@ -62,6 +62,7 @@ test('what the cards promise, measured on the files', async () => {
     ['ring_maker', { size_us: '7' }],
     ['ring_maker', { style: 'braided', band_w: 6, engrave: 'Forever' }],
     ['vase_lamp', { mode: 'shade' }],
+    ['lithophane', { shape: 'nightlight' }],
     ['charm_bobble', { mesh: samples.things.hare.glb }],
     ['thread_maker', {}],
     ['batch_plate', {}],

@@ -30,10 +30,12 @@ def run(params, out, say):
     bodies = [wall]
     if p.shape == 'flat' and p.stand:
         bodies += feet(size[0], size[1], thick + 1)
+    built = ()
     if p.shape == 'nightlight':
         foot = base(p, size[2], thick + 1)
-        bodies.append(foot)
-        bodies[0] = wall.moved(0, 0, 5)
+        built = [wall.moved(0, 0, 5), foot]
+        # Printed beside each other: in its groove the picture would grow together with the base.
+        bodies.append(foot.moved(0, wall.points[:, 1].max() + 8 - foot.points[:, 1].min()))
     names = {
         'flat': 'Lithophane',
         'curved': 'Curved lithophane',
@@ -46,11 +48,11 @@ def run(params, out, say):
         'nightlight': 'The picture clicks into the groove of its base, which holds an LED tealight.',
         'lamp': 'Put it over an LED light, never over a candle.',
     }
-    shown = [*bodies, light(size[2])] if p.shape == 'nightlight' else bodies
+    shown = [*built, light(size[2])] if built else bodies
     return model(
         out, bodies, names[p.shape], f'{tips[p.shape]} Print it standing up in white, with 100% infill.', say,
         show=shown, look='night', shot={'view': (12, 6) if p.shape == 'flat' else (8, 14)},
-        needs=['solid_infill'],
+        needs=['solid_infill'], built=built,
     )  # fmt: skip
 
 
