@@ -641,7 +641,7 @@ def pie_crust_stamps(p):
     cat='cookies',
     sub='Baking tools',
     blurb='Holds a razor blade to score sourdough, with a cap that covers it in the drawer.',
-    note='The blade is sharp: put it in with a cloth, keep the cap on, and keep it away from children.',
+    note='Needs an M3 x 6 mm countersunk screw with nut. The blade is sharp: put it in with a cloth, keep the cap on and children away.',
     settings=[
         number('long', 'Handle', 120, 90, 160, 5, 'mm'),
         words('name', 'Name', 'Leo', 10),
@@ -655,21 +655,31 @@ def bread_lame_handle(p):
     grip = blob_handle(n)
     name = move(text(p.name, 9, 'pacifico', fit=(n * 0.5, 11), thick=0.15), n * 0.04, 0)
     head = move(rect(36, 13, 2.5), -n / 2 - 14, 0)
-    # A razor blade has a slot that sits on this rib: 43 x 22 mm, the slot 3 mm wide.
-    rib = union(move(rect(2.6, 2.6, 0.8), -n / 2 - 24, 0), move(rect(2.6, 2.6, 0.8), -n / 2 - 10, 0))
+    # A razor blade of 43 x 22 mm lies on the head, a plate on it; the screw goes through the blade's middle.
+    at = -n / 2 - 18.5
     body = cake(
         [
             (union(soften(union(grip, head), 0, 3)), 0, 5, 'Handle', {'top': 1.4, 'foot': 0.5}),
             (head, 2.4, 9, None),
-            (rib, 2.4, 3.6, 'Handle'),
+            (move(circle(1.7), at), -1, 9, None),
+            (move(ngon(6, 3.3), at), -1, 1.5, None),
             (name, 5, 5.8, 'Name'),
             (move(circle(2.6), n / 2 - 8), 0, 9, None),
         ],
         {'Handle': p.handle, 'Name': p.ink},
     )
-    outer = rect(42, 30, 5)
+    clip = cake(
+        [
+            (rect(34, 13, 2.5), 0, 2.4, 'Cap', {'top': 0.4}),
+            *[(circle(q), z, 9, None) for q, z in ((1.7, -1), (2.5, 0.9), (3.2, 1.6))],
+        ],
+        {'Cap': p.ink},
+    )
     cap = cake(
-        [(outer, 0, 9, 'Cap', {'foot': 0.6, 'top': 0.8}), (move(rect(39, 24.4, 1), 3), 1.6, 7.4, None)],
+        [
+            (rect(50, 30, 5), 0, 9.5, 'Cap', {'foot': 0.6, 'top': 0.8}),
+            (move(rect(49, 24.4, 1), 4), 1.6, 7.9, None),
+        ],
         {'Cap': p.ink},
     )
     cap = turned(cap, 'y', -90)
@@ -683,10 +693,11 @@ def bread_lame_handle(p):
         'Crumb', '#f2ddb4', f.above(f.egg((0, 0, 17), (69, 39, 32.6))), (-80, -50, 0), (80, 50, 58), 2
     )
     return (
-        body + cap,
+        body + cap + moved(clip, 34, -34),
         lambda: (
             body
-            + moved(blade, -n / 2 - 17, 0, 3.6)
+            + moved(blade, at, 0, 2.4)
+            + moved(clip, at, 0, 2.9)
             + moved(shut, n * 0.36, -34)
             + moved([crust, crumb], -6, 66)
         ),

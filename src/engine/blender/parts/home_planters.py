@@ -109,7 +109,8 @@ def wick_fed_diamond_pot(p):
     line = [(r * 0.6, 0), (r * 1.02, h * 0.42), (r * 0.98, h * 0.74), (r * 0.78, h)]
     pot = opened(line, p.facets, p.pot)
     bowl = gem('Bowl', p.bowl, [(r * 0.6, 0), (r * 0.86, 18), (r * 0.8, 34)], p.facets, 3)
-    bridge = cake([(diff(circle(r * 0.72), circle(r * 0.2)), 0, 3, 'Pot')], {'Pot': p.pot})
+    wide = max(r * 0.72, np.cos(np.pi / p.facets) * (r * 0.8 - 3) + 1.2)
+    bridge = cake([(diff(circle(wide), circle(r * 0.2)), 0, 3, 'Pot')], {'Pot': p.pot})
     plant = (
         props.soil(r * 0.62, h - 7)
         + moved(props.leaves(r * 1.7, '#4f8f4d', 16), 0, 0, h - 8)

@@ -175,7 +175,7 @@ def flower_hair_stick(p):
     blurb='A sleepy moon with a plump bee on its lap. Glue a pin bar into the groove behind.',
     note='Fits common 25 mm brooch bars.',
     settings=[
-        number('high', 'Height', 48, 40, 75, 1, 'mm'),
+        number('high', 'Height', 48, 45, 75, 1, 'mm'),
         color('moon', 'Moon', CREAM),
         color('bee', 'Bee', MUSTARD),
         color('dark', 'Stripes', INK),
@@ -226,7 +226,7 @@ def bee_moon_brooch(p):
             (s(stars), 3.4, 4.2, 'Wings'),
             (s(cheeks), 3.4, 4.2, 'Cheek'),
             (s(inter(cheeks, head_)), 5.4, 6, 'Cheek'),
-            (s(move(spin(rect(26, 4.8), 8), -8, -18.4)), -1, 1.2, None),
+            (move(rect(26, 4.8), 0, -16.6 * k), -1, 1.2, None),
         ],
         {'Moon': p.moon, 'Bee': p.bee, 'Stripes': p.dark, 'Wings': p.wings, 'Cheek': BLUSH},
     )
