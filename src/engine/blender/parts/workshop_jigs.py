@@ -169,8 +169,9 @@ def magnetic_dust_port_coupler(p):
     look={'tilt': 30, 'turn': -52},
 )
 def grinder_dust_shroud(p):
-    R, n, h = int(p.disc) / 2 + 9, p.neck / 2 + 0.2, p.high
-    r = p.port / 2
+    n, r, h = p.neck / 2 + 0.2, p.port / 2, p.high
+    # Collar and spout stand side by side.
+    R = max(int(p.disc) / 2 + 9, n + 2 * r + 10)
     far = R - r - 5
     # The skirt prints with its roof on the plate; collar and spout are pieces of their own, glued onto it.
     skirt = cake(
@@ -186,19 +187,30 @@ def grinder_dust_shroud(p):
     ears = diff(both(move(rect(5, 15, 1.5), 5, -n - 8)), circle(n))
     collar = cake(
         [
-            (diff(circle(n + 8), circle(n), gap), 0, 2.4, 'Collar', {'top': 0.6}),
+            (
+                diff(circle(n + 8), circle(n), gap, move(circle(r + 5.3), 0, far)),
+                0,
+                2.4,
+                'Collar',
+                {'top': 0.6},
+            ),
             (diff(union(circle(n + 4), ears), circle(n), gap), 0, 18, 'Collar', {'top': 0.8}),
         ],
         {'Collar': p.collar},
     )
-    spout = [
-        lathe(
-            'Collar',
-            p.collar,
-            [(r - 2.6, 0), (r + 5, 0), (r + 5, 2.4), (r, 5), (r, 34), (r - 0.8, 36), (r - 2.6, 36)],
-            72,
-        )
-    ]
+    spout = cake(
+        [
+            (
+                diff(circle(r + 5), circle(r - 2.6), move(circle(n + 4.3), 0, -far)),
+                0,
+                2.4,
+                'Collar',
+                {'top': 0.6},
+            ),
+            (diff(circle(r), circle(r - 2.6)), 0, 36, 'Collar', {'top': 0.8}),
+        ],
+        {'Collar': p.collar},
+    )
     top = moved(turned(skirt, 'x', 180), 0, 0, h)
     head = [
         lathe(
@@ -227,7 +239,7 @@ def grinder_dust_shroud(p):
         ),
         tube('Band', INK, [(26, 0, h + 40), (34, 0, h + 40)], 28.4, 40, ends='flat'),
     ]
-    up = top + moved(collar, 0, 0, h - 0.3) + moved(spout, 0, -far, h - 0.3)
+    up = top + moved(turned(collar + moved(spout, 0, far), 'z', 180), 0, 0, h - 0.3)
     beside = R + n + 14
     return skirt + moved(collar, beside, -24) + moved(spout, beside, n + r), up + head + motor
 
