@@ -161,7 +161,8 @@ export function dataFiles(data: () => string, here: () => Here, compare: Compare
   });
 }
 
-function parse(text: string): unknown {
+/** Null for what is no JSON. */
+export function parse(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {

@@ -29,7 +29,7 @@ interface Deps {
   askPage: AskPage;
   /** Values that another computer's took the place of. */
   onLost: (lost: Lost[], nameOf: NameOf) => void;
-  ownFiles: () => OwnFiles;
+  own: OwnFiles;
   /** The data folder. */
   data: string;
 }
@@ -50,7 +50,7 @@ const TRIES = 4;
 
 /** Takes in what changed there, and finds what has to be sent. */
 export async function exchangeData(
-  { room, memory, questions, askPage, onLost, ownFiles, data }: Deps,
+  { room, memory, questions, askPage, onLost, own, data }: Deps,
   files: SyncedFile[],
   moment: Moment,
 ): Promise<DataRound> {
@@ -76,7 +76,7 @@ export async function exchangeData(
       }
       const planned = compare(file, content, there);
       memory.note({ [file.store]: planned.agreed });
-      if (planned.take.size > 0) {
+      if (planned.take.size > 0 || (own.pending && file.store === 'office')) {
         const answer = tries <= TRIES ? await put(file, there, { items: content.items, planned }) : 'busy';
         if (answer === 'applied' || answer === 'stale') continue;
         round.waiting.add(file.store);
@@ -124,6 +124,11 @@ export async function exchangeData(
     const here = isNew && base.size === 0 && there.size > 0 ? new Map<string, Item>() : items;
     const planned = plan(base, here, there, (key) => room.unread(store, key));
     questions.hold(store, planned, here, there);
+    for (const { copy } of planned.take.values()) if (copy) own.add(copy);
+    // What names such a model means one file here and another there.
+    const waits = (one: { value: Item['value'] | null } | null) => one?.value && own.concerns(one.value);
+    for (const [key, one] of planned.send) if (waits(one)) planned.send.delete(key);
+    if (store !== 'office') for (const [key, one] of planned.take) if (waits(one)) planned.take.delete(key);
     for (const [key, mine] of planned.send)
       if (mine) planned.send.set(key, withOthers(key, mine, found.get(key)));
     return planned;
@@ -148,30 +153,33 @@ export async function exchangeData(
     const content = file.read();
     if (!content) return 'stale';
     const { take } = content.items === last.items ? last.planned : compare(file, content, there);
+    const settles = own.pending && file.store === 'office';
+    if (settles) {
+      if (!own.settle()) return 'stale';
+      shop().reread();
+    }
     const changes: Changes = new Map();
     const base = new Map<string, Marks | null>();
     const lost: Lost[] = [];
-    const own = ownFiles();
     for (const [key, taken] of take) {
-      changes.set(key, taken.value);
+      changes.set(key, taken.value && own.follow(taken.value, there.get(key)?.value));
       base.set(key, taken.base);
       if (taken.copy) {
-        const copy = { ...own.take(taken.copy), uid: uid() };
+        const copy = { ...own.moved(taken.copy), uid: uid() };
         changes.set(`inbox/${copy.uid}`, copy);
       }
       if (taken.value && taken.lost && Object.keys(taken.lost).length > 0)
         lost.push({ key, record: taken.value, values: taken.lost });
     }
     for (const [key, { value }] of content.items) {
-      const record = take.has(key) ? value : own.follow(value);
+      const record = take.has(key) ? value : own.follow(value, there.get(key)?.value);
       if (record !== value) changes.set(key, record);
     }
-    if (changes.size === 0) return 'stale';
     // First: should Pelmora end in between, they are written down twice, but never lost.
     if (lost.length > 0) onLost(lost, namesIn(content.items));
-    memory.replace(file.path(), content.changed(changes), { [file.store]: base });
-    own.leave();
-    return 'applied';
+    if (changes.size > 0) memory.replace(file.path(), content.changed(changes), { [file.store]: base });
+    if (settles) own.leave();
+    return changes.size > 0 ? 'applied' : 'stale';
   }
 }
 

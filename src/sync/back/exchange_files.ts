@@ -5,7 +5,7 @@ import type { Log } from '../../base/back/context.js';
 import { inDir } from '../../base/back/in_dir.js';
 import { list, text } from '../../base/core/read.js';
 import { readFileKey } from '../core/file_keys.js';
-import { plan, type Plan, type Taken } from '../core/plan.js';
+import { plan, type Taken } from '../core/plan.js';
 import type { Place } from '../core/portable.js';
 import { item, type Item } from '../core/records.js';
 import { atOnce } from './at_once.js';
@@ -28,11 +28,8 @@ export interface FilesDeps {
   send: (files: Map<string, Item | null>) => Promise<void>;
   /** Nothing new is fetched while Pelmora quits. */
   sendOnly: boolean;
-  /**
-   * Changed results are still to be taken in. A model that both computers changed waits for them: its second result takes
-   * its own files along.
-   */
-  resultsWait: boolean;
+  /** Another file has that name on another computer, and this one's is still to get its own. */
+  isHeld: (key: string) => boolean;
   log: Log;
   now: () => number;
 }
@@ -75,8 +72,7 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
   await restorePieces(room, scan, here, signal);
 
   const lost: string[] = [];
-  const isHeld = deps.resultsWait ? changedOnBoth(planned) : () => false;
-  const coming = [...planned.take].filter(([key]) => !deps.sendOnly && !isHeld(key));
+  const coming = [...planned.take].filter(([key]) => !deps.sendOnly && !deps.isHeld(key));
   const incoming = portion(coming, ([, { value }]) => Number(value?.size) || 0);
   let stuck = 0;
   await atOnce(incoming, async ([key, taken]) => {
@@ -97,7 +93,7 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
 
   await room.reportLost(lost, signal);
 
-  const going = [...planned.send].filter(([key]) => !isHeld(key));
+  const going = [...planned.send].filter(([key]) => !deps.isHeld(key));
   const outgoing = portion(going, ([, one]) => Number(one?.value.size) || 0);
   const ready = await upload(deps, scan, outgoing, signal);
   if (ready.size > 0) await deps.send(ready);
@@ -108,16 +104,6 @@ export async function exchangeFiles(deps: FilesDeps, signal: AbortSignal): Promi
   const moved = incoming.length - stuck + ready.size;
   const left = planned.take.size + planned.send.size - moved + unread;
   return { left, more: (moved > 0 || unread > 0) && left > stuck, tooBig: scan.tooBig };
-}
-
-/** Tells the files of models that have changed here and there. */
-function changedOnBoth({ take, send }: Plan): (key: string) => boolean {
-  const modelOf = (key: string) => /^docs\/Models\/[^/]+\//.exec(key)?.[0];
-  const here = new Set([...send.keys()].map(modelOf));
-  const both = new Set(
-    [...take].filter(([key, { copy }]) => copy || here.has(modelOf(key))).map(([key]) => modelOf(key)),
-  );
-  return (key) => modelOf(key) !== undefined && both.has(modelOf(key));
 }
 
 async function readFiles(scan: Scan, pieces: Pieces, signal: AbortSignal): Promise<Map<string, Item>> {

@@ -38,6 +38,8 @@ export interface Memory {
   base(store: Store): ReadonlyMap<string, Marks>;
   /** What the last scan found the main folders to be. Kept with the next save. */
   folders: ReadonlyMap<string, string>;
+  /** The new names of models that are just making way for those of another computer. Kept with the next save. */
+  renamed: ReadonlyMap<string, string>;
   /** Kept with the next save. */
   note(changes: Changed): void;
   /** These records count as never exchanged. */
@@ -78,16 +80,17 @@ export function openMemory(dir: string, room: string, host: string): Memory {
         new Map(Object.entries(fields(mine && fields(part)[store])) as [string, T][]),
       ]),
     );
+  const namesIn = (part: unknown): ReadonlyMap<string, string> =>
+    new Map(Object.entries(fields(mine && part)).map(([key, name]) => [key, text(name)]));
   const base = kept<Marks>(stored.base);
   /** What the base held before, the newest last. It outlives a head that knows nothing of the record. */
   const past = kept<Marks[]>(stored.past);
   let version = mine && typeof stored.version === 'number' ? stored.version : 0;
   /** Each computer's last change, and those that others of the same computer followed. */
-  let last = new Map(Object.entries(fields(mine && stored.last)).map(([name, id]) => [name, text(id)]));
+  let last = namesIn(stored.last);
   let followed = list(mine && stored.followed).map(text);
-  let folders: ReadonlyMap<string, string> = new Map(
-    Object.entries(fields(mine && stored.folders)).map(([key, id]) => [key, text(id)]),
-  );
+  let folders = namesIn(stored.folders);
+  let renamed = namesIn(stored.renamed);
   let changed = false;
   let done = mine ? Number(stored.done) || 0 : 0;
   let steps = list(mine && read(stepsFile)).filter(isRecord) as unknown as Step[];
@@ -136,11 +139,9 @@ export function openMemory(dir: string, room: string, host: string): Memory {
     const all = <T>(stores: ReadonlyMap<Store, Map<string, T>>) =>
       Object.fromEntries([...stores].map(([store, records]) => [store, Object.fromEntries(records)]));
     const changes = { last: Object.fromEntries(last), followed };
+    const names = { folders: Object.fromEntries(folders), renamed: Object.fromEntries(renamed) };
     const records = { base: all(base), past: all(past) };
-    replaceFile(
-      baseFile,
-      JSON.stringify({ room, version, done, folders: Object.fromEntries(folders), ...changes, ...records }),
-    );
+    replaceFile(baseFile, JSON.stringify({ room, version, done, ...names, ...changes, ...records }));
     changed = false;
   }
 
@@ -195,6 +196,13 @@ export function openMemory(dir: string, room: string, host: string): Memory {
     set folders(now) {
       changed ||= canonical(Object.fromEntries(now)) !== canonical(Object.fromEntries(folders));
       folders = now;
+    },
+    get renamed() {
+      return renamed;
+    },
+    set renamed(now) {
+      changed = true;
+      renamed = now;
     },
     note,
     forget(store, keys = [...base.get(store)!.keys()]) {

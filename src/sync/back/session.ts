@@ -11,7 +11,7 @@ import { exchangeFiles, type FilesDeps, type Round } from './exchange_files.js';
 import { writeLost, type Lost, type NameOf } from './lost_values.js';
 import { hereIn } from './here.js';
 import { openMemory } from './memory.js';
-import { ownFiles } from './own_files.js';
+import { ownFiles, type OwnFiles } from './own_files.js';
 import { openPieces } from './pieces.js';
 import { openQuestions } from './questions.js';
 import { openRoom, type Sends } from './room.js';
@@ -64,7 +64,7 @@ export function openSession(code: string, deps: SessionDeps) {
     memory.taken(id, room.version);
   }
 
-  let resultsWait = false;
+  let own: OwnFiles | null = null;
   let gaveWay: SyncState['gaveWay'] = null;
   function onLost(lost: Lost[], nameOf: NameOf): void {
     try {
@@ -95,6 +95,16 @@ export function openSession(code: string, deps: SessionDeps) {
       for (let tries = 1; ; tries++)
         try {
           await refresh(signal);
+          own = await ownFiles({
+            room,
+            memory,
+            pieces: await pieces,
+            files,
+            data: DATA(),
+            docs: docsRoot(),
+            here: hereIn(docsRoot, libRoot),
+            log,
+          });
           const round = await exchangeData(
             {
               room,
@@ -102,14 +112,13 @@ export function openSession(code: string, deps: SessionDeps) {
               questions,
               askPage: deps.askPage,
               onLost,
-              ownFiles: () => ownFiles(docsRoot(), (key) => memory.base('files').has(key), log),
+              own,
               data: DATA(),
             },
             files,
             moment,
           );
           round.damaged ||= room.unread('files');
-          resultsWait = round.waiting.has('office');
           await send(round.send, signal);
           return round;
         } catch (error) {
@@ -128,7 +137,7 @@ export function openSession(code: string, deps: SessionDeps) {
           pieces: await pieces,
           places: places(),
           sendOnly: moment === 'quit',
-          resultsWait,
+          isHeld: (key) => own?.isHeld(key) === true,
           send: (some) => send(new Map([['files', some]]), signal),
         },
         signal,

@@ -12,10 +12,11 @@ export function photoRecords(index: Fields): Map<string, Rec> {
     if (isRecord(copy)) records.set(`copy/${name}`, copy as Rec);
   for (const [name, models] of Object.entries(fields(index.refs)))
     for (const model of list(models))
-      if (text(model))
-        records.set(`use/${name}/${text(model).replace(/^\0/, '')}`, { name, model: text(model) });
+      if (text(model)) records.set(useKey(name, text(model)), { name, model: text(model) });
   return records;
 }
+
+export const useKey = (photo: string, model: string): string => `use/${photo}/${model.replace(/^\0/, '')}`;
 
 export function changePhotos(index: Fields, changes: Changes): Fields {
   const copies = new Map(Object.entries(fields(index.copies)));

@@ -1,0 +1,172 @@
+import { existsSync, mkdirSync, readdirSync, rmSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startServices, type Services } from '../../../e2e/services/services.js';
+import type { Fields } from '../../base/core/result.js';
+import { openComputer, pair, type Computer } from '../fixtures/open_computer.js';
+
+let services: Services;
+beforeAll(async () => {
+  services = await startServices();
+});
+afterAll(() => services.close());
+
+const PHOTO = `${'ab'.repeat(32)}.png`;
+/** Made by an earlier Pelmora, or by hand. */
+const MODEL = 'Models/Cat keychain/model.stl';
+
+/** An office of its own that has made, sold and printed a cat, and whose files tell whose they are. */
+function catOffice(who: string): Computer {
+  const it = openComputer(services, who);
+  const path = (name: string) => join(it.docs, ...name.split('/'));
+  for (const name of [MODEL, 'Models/Cat keychain/model.blend', 'Models/tag.stl']) it.write(name, who);
+  const [stl, tag] = [path(MODEL), path('Models/tag.stl')];
+  const model = { dir: path('Models/Cat keychain'), blend: path('Models/Cat keychain/model.blend'), stl };
+  const madeFor = { note: '', items: [{ count: 1, names: '', file: 'Cat keychain/model.stl' }], pieces: [] };
+  const plates = [{ id: `pl-${who}`, stl, state: 'todo' }];
+  const write = (name: string, content: Fields) => writeFileSync(join(it.dir, name), JSON.stringify(content));
+  it.edit(
+    'state.json',
+    (office) => (office.inbox = [{ uid: who, id: '02', task: who, text: who, at: 1, model }]),
+  );
+  write('money.json', {
+    v: 2,
+    products: [
+      { id: `pd-${who}`, name: `Cat of ${who}`, model: stl },
+      { id: `tag-${who}`, name: `Tag of ${who}`, model: tag },
+    ],
+    orders: [{ id: `or-${who}`, ref: who, added: 1, items: [], file: { madeFor, plates } }],
+  });
+  write('libphoto_index.json', { v: 1, copies: {}, refs: { [PHOTO]: [model.blend] } });
+  write('bizmgr.json', { orders: { [`or-${who}`]: { CODE: { stl } } } });
+  return it;
+}
+
+/** Whose file each record means on this computer, by whose record it is. */
+function meant(it: Computer): string[] {
+  const read = (path: unknown) => (existsSync(String(path)) ? readFileSync(String(path), 'utf8') : 'nobody');
+  const shop = it.json('money.json') as unknown as { products: Fields[]; orders: Fields[] };
+  const uses = (it.json('libphoto_index.json') as unknown as { refs: Record<string, string[]> }).refs;
+  return [
+    ...uses[PHOTO]!.map((path) => `photo in the model of ${read(path)}`),
+    ...it.office().inbox.flatMap(({ uid, model }) => {
+      const { dir, blend, stl } = model as Record<string, string>;
+      return [join(dir!, 'model.stl'), blend, stl].map((path) => `card of ${String(uid)}: ${read(path)}`);
+    }),
+    ...shop.products.map(({ name, model }) => `${String(name)}: ${read(model)}`),
+    ...shop.orders.flatMap(({ ref, file }) => {
+      const { madeFor, plates } = file as { madeFor: { items: Fields[] }; plates: Fields[] };
+      const made = join(it.docs, 'Models', String(madeFor.items[0]!.file));
+      return [made, plates[0]!.stl].map((path) => `order of ${String(ref)}: ${read(path)}`);
+    }),
+  ].sort();
+}
+
+const all = (...names: string[]) =>
+  names
+    .flatMap((who) => [
+      `photo in the model of ${who}`,
+      ...Array<string>(3).fill(`card of ${who}: ${who}`),
+      ...Array<string>(2).fill(`order of ${who}: ${who}`),
+      ...['Cat', 'Tag'].map((thing) => `${thing} of ${who}: ${who}`),
+    ])
+    .sort();
+
+/** Everything that one of them has goes to the others. */
+async function settled(...computers: Computer[]): Promise<void> {
+  for (const one of [...computers, ...computers, ...computers]) {
+    await one.restart();
+    await one.sync.now();
+  }
+}
+
+test.each<[string, (a: Computer, b: Computer) => unknown]>([
+  ['at once', pair],
+  [
+    'while the files of the first are still on their way',
+    async (a, b) => {
+      a.sync.startOver();
+      await a.restart();
+      await b.sync.join(a.vault);
+      await b.sync.now();
+    },
+  ],
+  [
+    'while somebody works in the second',
+    async (a, b) => {
+      b.page = 'busy';
+      await pair(a, b);
+      await b.sync.now();
+      b.page = 'ready';
+    },
+  ],
+  [
+    'with a crash in between',
+    async (a, b) => {
+      const part = join(b.dir, `state.json.${process.pid}.tmp`);
+      mkdirSync(join(part, 'held'), { recursive: true });
+      b.write(MODEL, 'as it was before');
+      a.sync.startOver();
+      await a.sync.now();
+      expect(await b.sync.join(a.vault)).toMatchObject({ ok: false });
+      rmSync(part, { recursive: true });
+      b.write(MODEL, 'bo');
+    },
+  ],
+])('of offices that are joined %s, each card, product and order keeps its own 3D file', async (_, meet) => {
+  const [a, b, c] = [catOffice('ann'), catOffice('bo'), catOffice('cy')];
+  await meet(a, b);
+  await settled(a, b);
+  await c.sync.join(a.vault);
+  await settled(a, b, c);
+  for (const one of [a, b, c]) expect(meant(one)).toEqual(all('ann', 'bo', 'cy'));
+  const names = readdirSync(join(a.docs, 'Models'));
+  expect(names).toHaveLength(6);
+
+  // Who joins again, and under a new code too, has nothing to copy.
+  b.sync.setOn(false);
+  a.sync.startOver();
+  await a.restart();
+  for (const one of [b, c]) await one.sync.join(a.vault);
+  await settled(a, b, c);
+  for (const one of [a, b, c]) {
+    expect(meant(one)).toEqual(all('ann', 'bo', 'cy'));
+    expect(readdirSync(join(one.docs, 'Models'))).toEqual(names);
+  }
+});
+
+test.each(['joined offices', 'an office and its copy'])(
+  'of %s that both saved a new version of a model, each sells its own',
+  async (which) => {
+    const [a, b] = [openComputer(services, 'ann'), openComputer(services, 'bo')];
+    const folder = '2026-05-01 0930 lamp k4m9t';
+    const save = (it: Computer, name: string, who: string, ...products: string[]) => {
+      it.write(`Models/${folder}/${name}`, who);
+      const stl = join(it.docs, 'Models', folder, name);
+      const card = { uid: 'lamp', id: '02', task: 'lamp', text: 'lamp', at: 1, thumb: who, model: { stl } };
+      it.edit('state.json', (office) => (office.inbox = [card]));
+      const book = existsSync(join(it.dir, 'money.json')) ? it.json('money.json') : {};
+      const old = (book as { products?: Fields[] }).products ?? [];
+      const added = products.map((id) => ({ id, name: id, model: stl }));
+      writeFileSync(join(it.dir, 'money.json'), JSON.stringify({ v: 2, products: [...old, ...added] }));
+    };
+    const isCopy = which !== 'joined offices';
+    save(a, 'model.stl', 'first', 'lamp');
+    if (isCopy) save(b, 'model.stl', 'first', 'lamp');
+    else await pair(a, b);
+    await b.restart();
+    save(a, 'model_v2.stl', 'ann', 'lamp of ann');
+    save(b, 'model_v2.stl', 'bo', 'lamp of bo');
+    if (isCopy) await pair(a, b);
+    await settled(a, b);
+
+    for (const one of [a, b]) {
+      const { products } = one.json('money.json') as unknown as { products: Fields[] };
+      const sold = products.map(
+        ({ name, model }) => `${String(name)}: ${readFileSync(String(model), 'utf8')}`,
+      );
+      expect(sold.sort()).toEqual(['lamp of ann: ann', 'lamp of bo: bo', 'lamp: first']);
+      expect(readdirSync(join(one.docs, 'Models'))).toHaveLength(2);
+    }
+  },
+);
