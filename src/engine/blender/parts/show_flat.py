@@ -316,7 +316,7 @@ def pegboard_hook_assortment(p):
             {name: tint},
         )
         flat.append(one)
-        x = (i - (len(kinds) - 1) / 2) * 25.4
+        x = (i - 1) * 25.4
         up += [b.turned('x', 90).turned('z', -90).moved(x + min(peg, p.thick) / 2) for b in one]
     return row(flat, 5), up + moved(props.pegboard(104, 84), 0, 0.1, 0)
 

@@ -303,7 +303,7 @@ def screwdriver_wall_rack(p):
     blurb="Carry your drill's batteries without knocks: each stands in its own bay with a groove for a foam pad, under one sturdy handle.",
     note='Glue the handle into its pockets and stick foam into the bays. Keep charged batteries away from loose screws.',
     settings=[
-        number('count', 'Batteries', 2, 1, 3),
+        number('count', 'Batteries', 2, 1, 3, hint='Three fit up to 67 mm each, with their foam.'),
         number('wide', 'Battery width', 76, 50, 90, 1, 'mm'),
         number('long', 'Battery length', 114, 70, 130, 1, 'mm'),
         number('pad', 'Foam thickness', 3, 0, 6, 0.5, 'mm'),
@@ -314,11 +314,11 @@ def screwdriver_wall_rack(p):
 )
 def padded_tool_battery_caddy(p):
     bay_w, bay_l, t = p.wide + 2 * p.pad, p.long + 2 * p.pad, 3.2
-    bay_w = min(bay_w, (216 - t) / p.count - t)
+    count = max(1, min(p.count, int((216 - t) / (bay_w + t))))
     pitch = bay_w + t
-    wide, long = p.count * pitch + t, bay_l + 2 * t
+    wide, long = count * pitch + t, bay_l + 2 * t
     outer = rect(wide, long, 9)
-    spots = [(i - (p.count - 1) / 2) * pitch for i in range(p.count)]
+    spots = [(i - (count - 1) / 2) * pitch for i in range(count)]
     bays = union(*[move(rect(bay_w, bay_l, 6), x) for x in spots])
     window = union(*[move(circle(min(bay_w, bay_l) * 0.26), x) for x in spots])
     body = cake(
