@@ -311,7 +311,7 @@ def threads(reply, job):
     free = [(a, z) for a, z in start if not fixed.overlap(tree(female, a, z))]
     if not free:
         return ['its thread does not fit']
-    a, z = free[0]
+    a, z = free[len(free) // 2]
     for k in range(1, 9):
         turn = k * np.pi / 4
         if fixed.overlap(tree(female, a + turn, z + pitch * turn / (2 * np.pi))):

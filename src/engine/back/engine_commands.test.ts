@@ -117,6 +117,27 @@ test.each([
   expect(Math.max(...sides)).toBeLessThanOrEqual(side);
 });
 
+test('limbs that a cut leaves side by side are pieces of their own where they stand on no common side', async () => {
+  await send('reset');
+  // A frame without its upper right corner.
+  const bars = await apply(
+    { ...box, size: [200, 20, 20] },
+    { ...box, size: [20, 20, 200], at: [-90, 0, 0] },
+    { ...box, size: [140, 20, 20], at: [-30, 0, 180] },
+    { ...box, size: [20, 14, 140], at: [90, 0, 0] },
+  );
+  const [id, ...others] = bars.parts.map((part) => part.id);
+  await apply({ op: 'union', id, with: others });
+  const open = file('frame.blend');
+  await send('blend', { path: open });
+  const cut = await apply({ op: 'cut', ids: [id!], bed: [120, 120, 120], join: 'pegs' });
+  expect(cut.parts).toHaveLength(5);
+  const bed = { mode: 'auto', bed: 'custom', bed_w: 120, bed_d: 120, bed_h: 120 };
+  const params = { ...bed, connector: 'pegs', pin_d: 5, clearance: 0.25, magnet: '6x2' };
+  const split = await send('studio', { recipe: 'split_model', params, open, out: file('') });
+  expect(split.summary).toContain('5 pieces');
+});
+
 test('pieces that fit only the other way round are turned, not cut, and lie clear of the rest', async () => {
   await send('reset');
   await apply({ ...box, size: [20, 20, 20] });

@@ -189,6 +189,8 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
         grown_together(part)
         name = parts.facts(part)['name']
         found = fitted([part], bed, pegs, sawn) if bed else sawn([part], [(at, normal)])
+        if bed and len(found) > 1:
+            found = [one for p in found for one in parted(p, fitting.standing(parts.shape(p, True), pegs))]
         if len(found) > 1:
             named(found, name)
             pieces += [piece for piece in found if piece not in pieces]
@@ -286,14 +288,20 @@ def limb(target, chosen, join, size, notes):
 
 def loosened(part):
     """Things that lie beside each other in one part become parts of their own: [part] when there is but one, or crumbs."""
-    groups = fitting.loose(parts.shape(part, True))
-    if len(groups) == 1:
+    name = parts.facts(part)['name']
+    found = parted(part, fitting.loose(parts.shape(part, True)))
+    if len(found) > 1:
+        named(found, name, stands=True)
+    return found
+
+
+def parted(part, things):
+    if len(things) == 1:
         return [part]
-    name, palette = parts.facts(part)['name'], parts.palette(part)
-    found = [part, *(parts.copy(part) for _ in groups[1:])]
-    for piece, shape in zip(found, groups):
+    palette = parts.palette(part)
+    found = [part, *(parts.copy(part) for _ in things[1:])]
+    for piece, shape in zip(found, things):
         settle(piece, shape, palette, forget=True)
-    named(found, name, stands=True)
     return found
 
 

@@ -199,7 +199,9 @@ TESTS = {
     'overhang': (
         'Overhang test',
         overhang,
-        'Look at the arms from below. The steepest clean one is the angle to type as your support limit.',
+        'Look at the arms from below: the last clean one tells how far parts may lean out without supports. Bambu Studio, '
+        'OrcaSlicer and PrusaSlicer count the other way round: type 90 less its number as the threshold angle for supports '
+        '(30 for the arm with 60). Cura takes the number itself.',
     ),
     'retract': (
         'Stringing test',

@@ -15,6 +15,8 @@ PLAY = {'snug': 0.2, 'normal': 0.3, 'loose': 0.45}
 ONE, TWO = '#3f76b5', '#f0a83a'
 FLOOR = 3.0
 LIFTED = 11.6
+ROWS = 18
+"""To one turn. Fewer cut the thread's corners, which takes the play away."""
 
 
 def run(params, out, say):
@@ -65,7 +67,7 @@ def outer(name, color, size, z0, z1, tip=True, foot=False):
     c = 0.6
     end = [(root, z1 - c, 1), (root - c, z1, 0)] if tip else [(root, z1, 1)]
     start = [(root - c, z0, 0), (root, z0 + c, 1)] if foot else [(root, z0, 1)]
-    return lathe(name, color, [(0, z0, 0), *start, *end, (0, z1, 0)], 96, mod, pitch / 9)
+    return lathe(name, color, [(0, z0, 0), *start, *end, (0, z1, 0)], 96, mod, pitch / ROWS)
 
 
 def inner(name, color, size, play, around, high, floor=0.0):
@@ -86,7 +88,7 @@ def inner(name, color, size, play, around, high, floor=0.0):
         profile = [(0, 0, 0), (far, 0, 1), (far, high, 1), (root, high, 1), (root, floor, 1), (0, floor, 0)]
     else:
         profile = [(root, 0, 1), (far, 0, 1), (far, high, 1), (root, high, 1)]
-    return lathe(name, color, refined(profile, pitch / 9), 96, mod, 999)
+    return lathe(name, color, refined(profile, pitch / ROWS), 96, mod, 999)
 
 
 def refined(profile, step):
@@ -130,7 +132,8 @@ def bolt(p, play):
 
 def hole(p, play):
     size = int(p.size[1:])
-    high = float(np.clip(p.length * 0.8, 8, size * 2.5)) + FLOOR
+    # Deeper than the screw is long: its head comes down on the block.
+    high = float(np.clip(p.length + 1, 8, size * 4)) + FLOOR
     wide = size * 2
 
     def around(a, _):

@@ -4,10 +4,13 @@ from math import ceil, prod
 
 import numpy as np
 
+from . import surface
 from .laid import GAP, rows
 
 MOST_LOOSE = 60
 """More things than that nobody wants to have as parts."""
+CHIP = 100
+"""In mm³: nobody glues on less than that."""
 QUARTER = np.array([[0.0, -1, 0, 0], [1, 0, 0, 0], [0, 0, 1, 0], [0, 0, 0, 1]])
 
 
@@ -28,6 +31,18 @@ def loose(whole, most=MOST_LOOSE):
     if not 0 < label.max(initial=0) < most:
         return [whole]
     return [whole.faces_kept(label == i) for i in range(label.max() + 1)]
+
+
+def standing(piece, room):
+    """What was cut off several limbs at once as things of their own, where they don't all stand on one of its sides:
+    whichever way it is laid, one of them would be printed in the air. Pegs, which take `room`, point up and stand on
+    nothing."""
+    things = sorted(loose(piece), key=lambda thing: -thing.volume())
+    large = [thing for thing in things if thing.volume() > CHIP]
+    sides = [np.append(thing.points.min(0), thing.points.max(0))[: 3 if room else 6] for thing in large]
+    if len(large) < 2 or np.ptp(sides, axis=0).min() < 0.2:
+        return [piece]
+    return [surface.merged([large[0], *things[len(large) :]]), *large[1:]]
 
 
 def turns(boxes, bed, room, others=()):

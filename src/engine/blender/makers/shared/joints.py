@@ -69,7 +69,12 @@ def divided(shape, places, joining, say):
     for i, (axis, at) in enumerate(places):
         say(f'Cutting: {i + 1} of {len(places)}')
         found = [half for piece in found for half in halved(piece, axis, at, joining, places[i + 1 :], not i)]
-    return [patched(s) for s in found if len(s.sizes)]
+    found = [patched(s) for s in found if len(s.sizes)]
+    return (
+        [thing for piece in found for thing in fitting.standing(piece, joining.room())]
+        if len(found) > 1
+        else found
+    )
 
 
 def halved(shape, axis, at, joining, later=(), first=True):
