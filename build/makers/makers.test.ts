@@ -282,6 +282,23 @@ test('a JPG of a colored logo gives the same pieces as its PNG', async () => {
   expect(done.map(({ reply }) => /\d+ pieces?/.exec(reply.summary!)![0])).toEqual(['1 piece', '1 piece']);
 });
 
+test('small letters on a sign of a small JPG stay apart', async () => {
+  const bars = Array.from({ length: 40 }, (_, i) => `M80 ${20 + 14 * i}h140`).join('');
+  const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 600"><rect width="300" height="600" fill="#fff"/>
+    <path d="${bars}" stroke="#e8891c" stroke-width="9"/></svg>`;
+  const image = join(folder, 'bars.jpg');
+  await sharp(Buffer.from(drawn)).jpeg({ quality: 82 }).toFile(image);
+  const [sign] = await made([['logo_maker', { kind: 'sign', image }]]);
+  const points = readStl(readFileSync(sign!.reply.model!.stl!));
+  const highest = points.reduce((most, z, i) => (i % 3 === 2 ? Math.max(most, z) : most), 0);
+  const tops = points.filter((_, i) => {
+    const first = i - (i % 9);
+    return [2, 5, 8].every((z) => points[first + z]! > highest - 0.01);
+  });
+  const xs = tops.filter((_, i) => i % 3 === 0);
+  expect(stretches(tops, (Math.min(...xs) + Math.max(...xs)) / 2)).toBe(40);
+});
+
 test("a sign of a small JPG has its logo's colors alone, without the flecks around them", async () => {
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 200"><rect width="400" height="200" fill="#14213d"/>
     <path d="M40 90V30l50 60V30M130 30v60h40M200 90l30-60 30 60M300 30h50M325 30v60" stroke="#fff" stroke-width="14" fill="none"/>

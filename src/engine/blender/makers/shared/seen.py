@@ -40,7 +40,8 @@ def seen(rgba, size, blur, threshold, invert, colored, around, clean):
     else:
         far = np.abs(rgb - paper).max(2)
         if colored or around:
-            height = unlike_paper(far, blur, wide, dirt(rgba[..., :3], paper))
+            dirty = dirt(rgba[..., :3], paper)
+            height = unlike_paper(far, blur, 2 * wide, dirty)
     beyond = contour(clean(-height if invert else height, grain)[::-1], 0, 0, 0, 1.0) if around else []
     if not (threshold or clear or colored):
         far = np.clip(far / max(np.percentile(far, 99.5), 0.08), 0, 1)
@@ -50,8 +51,13 @@ def seen(rgba, size, blur, threshold, invert, colored, around, clean):
         ground, cut = crossed(light, height > 0)
         height = np.where(ground, np.minimum(height, cut - light), height)
         height = carved(height, rgb, blur)
-    height = clean(-height if invert else height, grain)
-    ink = contour(height[::-1], 0, 0, 0, 1.0)
+    height = fine = clean(-height if invert else height, grain)
+    reach = round(2 * grain)
+    if colored and not (threshold or clear or invert) and reach > 2 * wide:
+        # Small words run together in their edges' blur unless all of it is looked through. Colours are told without:
+        # flecks would become some.
+        fine = clean(unlike_paper(far, blur, reach, dirty), grain)
+    ink = contour(fine[::-1], 0, 0, 0, 1.0)
     if not colored or not ink:
         return ink, [], beyond
     return ink, tinted(rgb, paper, height > 0, ink, blur, (alpha > 0.9) | even(alpha), wide), beyond
@@ -122,11 +128,11 @@ def with_pale(soft, low, high, dark, cut):
     return np.where((near >= 0) & keep[near], soft - level[near] / 2, -1)
 
 
-def unlike_paper(far, blur, wide, dirt):
-    """Above 0 for every colour that isn't the paper's own, however pale. `wide`: of one pixel of the picture."""
+def unlike_paper(far, blur, reach, dirt):
+    """Above 0 for every colour that isn't the paper's own, however pale. `reach`: how far an edge's blur goes to both sides."""
     soft = blurred(far, blur)
     cut = max(paper_cut(soft), dirt)
-    low, high = widest(soft, 2 * wide, np.minimum), widest(soft, 2 * wide, np.maximum)
+    low, high = widest(soft, reach, np.minimum), widest(soft, reach, np.maximum)
     # The edge of a dark shape lies halfway to the paper, not where the first grey begins.
     return soft - np.where(low < cut, np.maximum(cut, high / 2), cut)
 
