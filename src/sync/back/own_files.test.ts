@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, rmSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startServices, type Services } from '../../../e2e/services/services.js';
 import type { Fields } from '../../base/core/result.js';
@@ -12,17 +12,17 @@ beforeAll(async () => {
 afterAll(() => services.close());
 
 const PHOTO = `${'ab'.repeat(32)}.png`;
-/** Made by an earlier Pelmora, or by hand. */
-const MODEL = 'Models/Cat keychain/model.stl';
-
-/** An office of its own that has made, sold and printed a cat, and whose files tell whose they are. */
-function catOffice(who: string): Computer {
+/**
+ * An office of its own that has made, sold and printed a cat, and whose files tell whose they are. Their folder's name is
+ * one that an owner gave, or an earlier Pelmora.
+ */
+function catOffice(who: string, version = 'model'): Computer {
   const it = openComputer(services, who);
-  const path = (name: string) => join(it.docs, ...name.split('/'));
-  for (const name of [MODEL, 'Models/Cat keychain/model.blend', 'Models/tag.stl']) it.write(name, who);
-  const [stl, tag] = [path(MODEL), path('Models/tag.stl')];
-  const model = { dir: path('Models/Cat keychain'), blend: path('Models/Cat keychain/model.blend'), stl };
-  const madeFor = { note: '', items: [{ count: 1, names: '', file: 'Cat keychain/model.stl' }], pieces: [] };
+  const names = [`Cat keychain/${version}.stl`, `Cat keychain/${version}.blend`, 'tag.stl'] as const;
+  for (const name of names) it.write(`Models/${name}`, who);
+  const [stl, blend, tag] = names.map((name) => join(it.docs, 'Models', ...name.split('/')));
+  const model = { dir: join(it.docs, 'Models', 'Cat keychain'), blend, stl };
+  const madeFor = { note: '', items: [{ count: 1, names: '', file: names[0] }], pieces: [] };
   const plates = [{ id: `pl-${who}`, stl, state: 'todo' }];
   const write = (name: string, content: Fields) => writeFileSync(join(it.dir, name), JSON.stringify(content));
   it.edit(
@@ -37,21 +37,22 @@ function catOffice(who: string): Computer {
     ],
     orders: [{ id: `or-${who}`, ref: who, added: 1, items: [], file: { madeFor, plates } }],
   });
-  write('libphoto_index.json', { v: 1, copies: {}, refs: { [PHOTO]: [model.blend] } });
-  write('bizmgr.json', { orders: { [`or-${who}`]: { CODE: { stl } } } });
+  write('libphoto_index.json', { v: 1, copies: {}, refs: { [PHOTO]: [blend] } });
+  write('bizmgr.json', { orders: { mine: { CODE: { stl } } } });
   return it;
 }
 
+const read = (path: unknown) => (existsSync(String(path)) ? readFileSync(String(path), 'utf8') : 'nobody');
+
 /** Whose file each record means on this computer, by whose record it is. */
 function meant(it: Computer): string[] {
-  const read = (path: unknown) => (existsSync(String(path)) ? readFileSync(String(path), 'utf8') : 'nobody');
   const shop = it.json('money.json') as unknown as { products: Fields[]; orders: Fields[] };
   const uses = (it.json('libphoto_index.json') as unknown as { refs: Record<string, string[]> }).refs;
   return [
     ...uses[PHOTO]!.map((path) => `photo in the model of ${read(path)}`),
     ...it.office().inbox.flatMap(({ uid, model }) => {
       const { dir, blend, stl } = model as Record<string, string>;
-      return [join(dir!, 'model.stl'), blend, stl].map((path) => `card of ${String(uid)}: ${read(path)}`);
+      return [join(dir!, basename(stl!)), blend, stl].map((path) => `card of ${String(uid)}: ${read(path)}`);
     }),
     ...shop.products.map(({ name, model }) => `${String(name)}: ${read(model)}`),
     ...shop.orders.flatMap(({ ref, file }) => {
@@ -105,21 +106,25 @@ test.each<[string, (a: Computer, b: Computer) => unknown]>([
     async (a, b) => {
       const part = join(b.dir, `state.json.${process.pid}.tmp`);
       mkdirSync(join(part, 'held'), { recursive: true });
-      b.write(MODEL, 'as it was before');
+      b.write('Models/tag.stl', 'as it was before');
       a.sync.startOver();
       await a.sync.now();
       expect(await b.sync.join(a.vault)).toMatchObject({ ok: false });
       rmSync(part, { recursive: true });
-      b.write(MODEL, 'bo');
+      b.write('Models/tag.stl', 'bo');
     },
   ],
 ])('of offices that are joined %s, each card, product and order keeps its own 3D file', async (_, meet) => {
-  const [a, b, c] = [catOffice('ann'), catOffice('bo'), catOffice('cy')];
+  const [a, b, c] = [catOffice('ann'), catOffice('bo', 'model_v2'), catOffice('cy')];
   await meet(a, b);
   await settled(a, b);
   await c.sync.join(a.vault);
   await settled(a, b, c);
   for (const one of [a, b, c]) expect(meant(one)).toEqual(all('ann', 'bo', 'cy'));
+  const noted = [a, b, c].map(
+    (one) => one.json('bizmgr.json') as unknown as { orders: { mine: { CODE: Fields } } },
+  );
+  expect(noted.map(({ orders }) => read(orders.mine.CODE.stl))).toEqual(['ann', 'bo', 'cy']);
   const names = readdirSync(join(a.docs, 'Models'));
   expect(names).toHaveLength(6);
 

@@ -93,7 +93,7 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
           // Dated names are never given twice: such a folder was copied from there.
           const mayClash = its ?? wordsIn(modelOf(name)) === modelOf(name);
           if (!mayClash || isShared(name) || !isFile(pathOf(name))) continue;
-          if (!its) unknown.add(name);
+          if (!its) unknown.add(modelOf(name));
           else if (await isSame(name, its.value)) alike.add(name);
           else clashing.add(modelOf(name));
         }
@@ -102,7 +102,7 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
     if (unknown.size > 0) await lookAhead(unknown);
   }
 
-  /** An office comes long before its files: only its records tell that it has others of these names. */
+  /** An office comes long before its files: only its records tell that it has other models of these names. */
   async function lookAhead(unknown: ReadonlySet<string>): Promise<void> {
     const [theirs, both] = [new Set<string>(), new Set<string>()];
     for (const file of files) {
@@ -110,10 +110,10 @@ export async function ownFiles(deps: Deps): Promise<OwnFiles> {
       const content = await file.look(others, room.version);
       for (const [key, { value }] of others) {
         const isKnown = content?.items.has(key) || memory.base(file.store).has(key);
-        for (const name of namedIn(value)) (isKnown ? both : theirs).add(name);
+        for (const name of namedIn(value)) (isKnown ? both : theirs).add(modelOf(name));
       }
     }
-    for (const name of unknown) if (theirs.has(name) && !both.has(name)) clashing.add(modelOf(name));
+    for (const model of unknown) if (theirs.has(model) && !both.has(model)) clashing.add(model);
   }
 
   async function isSame(key: string, { size, parts }: Rec): Promise<boolean> {
