@@ -139,6 +139,13 @@ def hinge(long, high, left='#f1e6d2', right=None, radius=3.0, knuckles=5, gap=0.
     return sides
 
 
+def catch(rim, x, wide=30.0):
+    """What keeps a hinged box shut whose lid has a `rim` that goes into a groove: regions of a bead on the rim at its free
+    wall, which is at x, and of the dent in the groove where it snaps in."""
+    spot = work.move(outline.rect(8, wide), x)
+    return [work.inter(work.offset(rim, by), spot) for by in (0.45, 0.65)]
+
+
 def screw_hole(at, way=(0, 0, 1), mm=4.0, deep=30.0, free=40.0):
     """Room to take out of a body for a countersunk screw: its head ends flush at `at` and looks `way`, whence the
     screwdriver comes."""

@@ -36,11 +36,12 @@ from .settings import text as words
         color('cradle', 'Cradle', MUSTARD),
     ],
     look={'tilt': 14, 'turn': 28, 'wall': True},
+    fits='Cradle, Phone',
 )
 def vent_clip_phone_cradle(p):
     w, t, g = p.phone + 0.8, p.thick + 0.6, p.louver
     plan = rect(w + 7, t + 7, 6)
-    room = rect(w, t, 4)
+    room = rect(w, t, 2)
     window = move(rect(w - 24, 40), 0, -t / 2 - 10)
     high = 62.0
     body = cake(
@@ -297,7 +298,7 @@ def wedge_seat_gap_filler(p):
 )
 def horn_tie_down_cleat(p):
     L, r = p.long, p.rope
-    wide, z = r * 0.6 + 16, 8 + r * 1.9
+    wide, z = max(r * 0.6 + 16, 2 * p.screw + 12), 8 + r * 1.9
     horns = stroke(
         curve([(-L / 2 + 5, z + 9), (-L * 0.22, z + 4), (0, z + 3), (L * 0.22, z + 4), (L / 2 - 5, z + 9)]),
         [8, 15, 16, 15, 8],
@@ -305,10 +306,11 @@ def horn_tie_down_cleat(p):
     posts = union(*[stroke([(s * L * 0.1, z), (s * L * 0.16, 5)], 14) for s in (-1, 1)])
     foot = move(rect(L * 0.98, 8, 3), 0, 4)
     region = soften(inter(union(horns, posts, foot), move(rect(999, 999), 0, 499.5)), 0, 6)
+    # Screw and screwdriver come from above, through the horns.
     holes = [
         q
         for s in (-1, 1)
-        for q in ((s * L * 0.38, p.screw / 2 + 0.2, -1, 9, 'z'), (s * L * 0.38, p.screw + 0.3, 5, z - 2, 'z'))
+        for q in ((s * L * 0.38, p.screw / 2 + 0.2, -1, 9, 'z'), (s * L * 0.38, p.screw + 0.3, 5, 99, 'z'))
     ]
     up = [b.turned('z', 90) for b in gear.bored('Cleat', p.cleat, region, wide, holes, top=4, foot=4)]
     # On a jetty: two turns around the foot, the rest lies coiled.
@@ -734,6 +736,7 @@ def lantern(tint=RED):
         color('hook', 'Hook', MUSTARD),
     ],
     look={'tilt': 12, 'turn': 28, 'wall': True},
+    fits='Arm, Hook',
 )
 def pole_clamp_lantern_hook(p):
     r, L = p.pole / 2 + 0.2, p.reach
@@ -756,7 +759,6 @@ def pole_clamp_lantern_hook(p):
     high = 2 * p.thick + 8
     line = curve(
         [
-            (r + 10.5, -high * 0.5),
             (r + 10.5, high * 0.5 + 3),
             (r + 18, high * 0.5 + 12),
             (r + L * 0.6, high * 0.5 + 6),
@@ -766,7 +768,8 @@ def pole_clamp_lantern_hook(p):
         ],
         10,
     )
-    arm = union(stroke(line, 8), move(circle(5.4), r + L + 10, high * 0.5 + 13))
+    post = move(rect(8, high + 4), r + 10.5, 2)
+    arm = union(post, stroke(line, 8), move(circle(5.4), r + L + 10, high * 0.5 + 13))
     arm = cake([(arm, 0, 8, 'Arm', {'top': 1, 'foot': 0.4})], {'Arm': p.hook})
     up = stand(arm, 0, 4)
     pole = [rod('Pole', props.SILVER, (0, 0, -150), (0, 0, 90), r - 0.2)]

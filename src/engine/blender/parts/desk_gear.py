@@ -4,7 +4,7 @@ import numpy as np
 from kit import gear, props
 from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.fits import hinge
+from kit.fits import catch, hinge
 from kit.household import mug, screw_holes, side
 from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
@@ -229,6 +229,7 @@ def monitor_top_shelf(p):
         color('foot', 'Foot', MUSTARD),
     ],
     look={'tilt': 16, 'turn': 30},
+    fits='Snail, Foot',
 )
 def mouse_bungee(p):
     h, c = p.high, p.cable / 2
@@ -259,12 +260,15 @@ def mouse_bungee(p):
         ],
         {'Snail': p.body, 'Eye': INK},
     )
+    # As long as the snail's own foot.
+    ends = np.concatenate(inter(body, move(rect(400, 6), 0, 7)))[:, 0]
+    mid, long = (ends.max() + ends.min()) / 2, np.ptp(ends)
     feet = [
-        (rect(86 * k, 62 * k, 30 * k), 0, 9, 'Foot', {'top': 2.6, 'foot': 0.8}),
-        (move(rect(72 * k, 12.4), 3 * k, 0), 4, 30, None),
+        (move(rect(long + 18 * k, 62 * k, 30 * k), mid), 0, 9, 'Foot', {'top': 2.6, 'foot': 0.8}),
+        (move(rect(long + 0.5, 12.4), mid), 4, 30, None),
     ]
     foot = cake(feet, {'Foot': p.foot})
-    up = moved(stand(flat), 2 * k, 6, 0)
+    up = moved(stand(flat), 0, 6, 0)
     z = at[1]
     cable = [
         tube(
@@ -548,11 +552,13 @@ def pocket_card_case(p):
     w, h, high = cw + 2 * t + 1, ch + 2 * t + 1, room + 2 * t
     outer = rect(w, h, 5)
     inside = union(move(rect(cw + 1, ch + 1), 0.01), move(rect(20, ch + 1), w / 2))
+    # Small bumps at the mouth keep the cards in.
+    bumps = [move(circle(4), w / 2 - 6, s * (ch / 2 + 3.8)) for s in (-1, 1)]
+    inside = diff(inside, *bumps)
     thumb = union(move(circle(13), w / 2 - 3), move(rect(30, 26), w / 2 + 12))
     window = stroke([(-w * 0.18, -h * 0.24), (w * 0.16, -h * 0.24)], 15)
     word = move(text(p.name, 10, 'pacifico', fit=(w * 0.62, 15), thick=0.15), -w * 0.08, h * 0.1)
     face = diff(outer, thumb, window)
-    # A short bump at the mouth keeps the cards in.
     out = cake(
         [
             (outer, 0, t, 'Case', {'foot': 0.5}),
@@ -619,6 +625,7 @@ def dongle_case(p):
     sd = [move(rect(33, 3.2, 0.5), 0, y) for y in card_y]
     word = spin(text(p.text, 19, 'luckiest-guy', fit=(l - 26, 22)), 90)
     rim = diff(offset(outer, -1.1), offset(outer, -2.1))
+    bead, dent = catch(rim, -w / 2)
     half_ = lambda x, layers: cake(
         [(move(r[0], x), *r[1:]) for r in [(outer, 0, high, 'Case', {'foot': 0.8}), *layers]],
         {'Case': p.case, 'Letters': p.ink},
@@ -630,9 +637,18 @@ def dongle_case(p):
             (union(*bay, *sd), 3, 99, None),
             (move(rect(w - 2 * t - 8, 13, 4), 0, -l / 2 + t + 10), 3, 99, None),
             (offset(rim, 0.2), high - 1.6, 99, None),
+            (mirror(dent), high - 1.4, high - 0.4, None),
         ],
     )
-    lid = half_(-at, [(room, t, 99, None), *sunk(mirror(word), 'Letters'), (rim, high, high + 1.3, 'Case')])
+    lid = half_(
+        -at,
+        [
+            (room, t, 99, None),
+            *sunk(mirror(word), 'Letters'),
+            (rim, high, high + 1.3, 'Case'),
+            (bead, high + 0.5, high + 1.1, 'Case'),
+        ],
+    )
     left, right = hinge(l - 22, high, p.case)
     things = []
     for y, tint in zip(stick_y, (RED, INK, MUSTARD, CREAM, LILAC, NIGHT, GREEN)):
@@ -746,7 +762,7 @@ def router_wall_shelf(p):
     cat='electronics',
     sub='Under the desk',
     blurb='Closed laptop, open desk: the dock holds it upright on soft waves and leaves the ports free.',
-    note="A strip of felt in the slot spares the lid. Leave the laptop's vents clear.",
+    note="Glue the two feet below. A strip of felt in the slot spares the lid. Leave the laptop's vents clear.",
     settings=[
         number('laptop', 'Laptop thickness', 18, 10, 32, 0.5, 'mm'),
         number(
@@ -776,8 +792,8 @@ def vertical_laptop_dock(p):
     region = inter(region, move(rect(900, 900), 0, 450))
     body = cake([(region, 0, p.long, 'Dock', {'top': 1.6, 'foot': 0.8})], {'Dock': p.dock})
     up = moved(stand(body), -x / 2, p.long / 2)
-    pads = [block('Foot', p.foot, x + rib + 56, 14, 5, 4, (0, s * (p.long / 2 - 18), 0)) for s in (-1, 1)]
-    grooves = moved(up, 0, 0, 2.6)
+    pad = block('Foot', p.foot, x + rib + 56, 14, 5, 4)
+    pads = [pad.moved(0, s * (p.long / 2 - 18)) for s in (-1, 1)]
     laptops = []
     for (q, s), tint, size in zip(rooms, (props.SILVER, INK), ((250, 172), (190, 140))):
         one = cake(
@@ -788,6 +804,7 @@ def vertical_laptop_dock(p):
             {'Laptop': tint, 'Logo': '#fbf8ef'},
         )
         laptops += [
-            b.turned('x', 90).turned('z', 90).moved(q - x / 2 - s / 2 + 0.6, 0, size[1] / 2 + 10) for b in one
+            b.turned('x', 90).turned('z', 90).moved(q - x / 2 - s / 2 + 0.6, 0, size[1] / 2 + 12.2)
+            for b in one
         ]
-    return body + moved(pads, x / 2, -60), grooves + pads + laptops
+    return body + [pad.moved(x / 2, y) for y in (-14, -34)], moved(up, 0, 0, 5) + pads + laptops

@@ -153,7 +153,8 @@ def phone_vent_mount(p):
     body = cake(
         [
             *face,
-            (rect(18, 18, 4), 6, 12, 'Mount'),
+            # Slim enough for the magnets to pass beside it.
+            (rect(16, 12, 3), 6, 12, 'Mount'),
             (claw, 12, 28, 'Mount'),
             (union(*[move(rect(16, 0.7), 0, s * (g / 2 - 0.1)) for s in (-1, 1)]), 24, 27, 'Mount'),
         ],
@@ -278,7 +279,7 @@ def phone_bike_mount(p):
     cat='phone',
     sub='Mounts',
     blurb='Four small corners hold a tablet flat on the wall: for recipes, the smart home or the family calendar. It lifts out at any time.',
-    note='A screw for each corner, or strong tape.',
+    note='A countersunk screw for each corner, or strong tape. The tablet slides in from above.',
     settings=[
         number('thick', 'Tablet thickness', 8, 5, 16, 0.5, 'mm', hint='With its case.'),
         number('size', 'Corner length', 40, 26, 60, 1, 'mm'),
@@ -294,20 +295,27 @@ def tablet_wall_mount(p):
     plate = soften(polygon([(-wall, -wall), (a, -wall), (a, 8), (8, a), (-wall, a)]), 3, 0)
     room = move(rect(400, 400, c), 200, 200)
     lip = lambda by: diff(plate, move(rect(400, 400, c), 200 + by, 200 + by))
-    hole = move(circle(2.2), a * 0.34, a * 0.34)
+    # The screws' heads are sunk, or the tablet wouldn't go in.
+    hole = [
+        (move(circle(2.2 + 0.4 * k), a * 0.34, a * 0.34), 0.4 * k - 0.01, 0.4 * k + 0.4, None)
+        for k in range(6)
+    ]
     one = cake(
         [
-            (diff(plate, hole), 0, 2.4, 'Corners', {'foot': 0.4}),
+            (plate, 0, 2.4, 'Corners', {'foot': 0.4}),
             (diff(plate, room), 2.4, 2.4 + t, 'Corners'),
+            *hole,
             *leaning(lip, 2.4 + t, 5.6 + t, 'Corners', 2.4, top=0.6),
         ],
         {'Corners': p.corners},
     )
-    # The upper pair is lower in front, so that the tablet can be lifted out.
+    # The upper pair only guides the sides, so that the tablet can be lifted out.
+    side_ = diff(plate, move(rect(400, 900), 200, 0))
     free = cake(
         [
-            (diff(plate, hole), 0, 2.4, 'Corners', {'foot': 0.4}),
-            (diff(plate, room), 2.4, 2.4 + t, 'Corners', {'top': 0.8}),
+            (plate, 0, 2.4, 'Corners', {'foot': 0.4}),
+            (side_, 2.4, 2.4 + t, 'Corners', {'top': 0.8}),
+            *hole,
         ],
         {'Corners': p.corners},
     )
@@ -318,7 +326,7 @@ def tablet_wall_mount(p):
     high = moved(spin_all(free, 180), w / 2, h) + moved(flip(spin_all(free, 180)), -w / 2, h)
     tablet = [b.moved(0, -2.6 - p.thick / 2, 0) for b in gear.tablet(w, h, p.thick)]
     n = a + 14
-    flat = one + moved(spin_all(one, 90), n + a) + moved(free, 0, n) + moved(spin_all(free, 90), n + a, n)
+    flat = one + moved(spin_all(one, 90), n + a) + moved(free, 0, n) + moved(flip(free), n + a, n)
     return flat, stand(low + high) + tablet
 
 
@@ -328,7 +336,7 @@ def tablet_wall_mount(p):
     cat='phone',
     sub='Mounts',
     blurb='Hangs on the glass door of the shower. The phone stays outside and dry, tilted to you for music and shows.',
-    note='The phone belongs on the dry side. Never use it with a charging cable near water.',
+    note='Glue the duck on top. The phone belongs on the dry side. Never use it with a charging cable near water.',
     settings=[
         number('glass', 'Glass thickness', 8, 5, 14, 0.5, 'mm'),
         number('thick', 'Phone thickness', 12, 8, 18, 0.5, 'mm', hint='With its case.'),
@@ -511,8 +519,15 @@ def passive_phone_speaker(p):
     layers = [
         (face, 0, front_, 'Speaker', {'foot': 1.5, 'top': 1.5}),
         (room, z0, z0 + t, None),
+        # Phones speak downwards: the sound passes below them and up to the horns.
+        (move(rect(p.phone - 26, 7), 0, 7.5), z0 + 2, z0 + t + 7, None),
         *[
-            (move(rect(2 * apart, 13 - i), 0, mid - i / 2), z0 + t + i - 0.1, z0 + t + i + 1, None)
+            (
+                move(rect(2 * apart, mid + 2.5 - i), 0, 4 + (mid + 2.5 - i) / 2),
+                z0 + t + i - 0.1,
+                z0 + t + i + 1,
+                None,
+            )
             for i in range(7)
         ],
     ]
@@ -541,7 +556,7 @@ def passive_phone_speaker(p):
     cat='phone',
     sub='Stands and docks',
     blurb='Three bowed legs push into a hub and come out again for the pocket. Carries a phone clamp, an action camera or a small lamp.',
-    note='Needs a 1/4 in screw, 20 mm long, with its head in the hub. Up to 400 g.',
+    note='Needs a 1/4 in hex screw, 20 mm (3/4 in) long, with its head in the hub. Up to 400 g.',
     settings=[
         number('long', 'Leg length', 105, 70, 170, 5, 'mm'),
         number('thick', 'Leg thickness', 10, 8, 14, 0.5, 'mm'),
@@ -569,7 +584,8 @@ def mini_tripod(p):
             (slots, 4.4, 17.8, None),
             (union(*[spin(move(rect(14, t + 0.3), 24), 120 * i - 90) for i in range(3)]), -1, 17.8, None),
             (circle(3.4), -1, 99, None),
-            (ngon(6, 11.3 / 2 / np.cos(np.pi / 6)), -1, 5, None),
+            # So deep that 5 mm of the screw look out above.
+            (ngon(6, 11.3 / 2 / np.cos(np.pi / 6)), -1, 8, None),
             (diff(circle(19), circle(16)), 21, 23, 'Hub', {'top': 0.6}),
         ],
         {'Hub': p.hub},

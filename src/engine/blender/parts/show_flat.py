@@ -4,7 +4,7 @@ import numpy as np
 from kit import props
 from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.fits import cutter, hinge
+from kit.fits import catch, cutter, hinge
 from kit.household import ring_prop
 from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
@@ -128,6 +128,7 @@ def rugged_card_case(p):
     reach = 3.4
     at = reach + w / 2 + wall
     rim = diff(offset(outer, -1.1), offset(outer, -2.1))
+    bead, dent = catch(rim, -w / 2 - wall)
     art = shape(p.icon, w * 0.62, h * 0.56)
     label = text(p.name, 11, 'bebas', fit=(w * 0.8, 12))
     picture = union(move(art, 0, 9), move(label, 0, -h / 2 + 14)) if label else art
@@ -137,8 +138,19 @@ def rugged_card_case(p):
         return cake([(move(r[0], x), *r[1:]) for r in body], {'Case': p.case, 'Emblem': p.trim})
 
     # The lid lies on its face: the picture is mirrored and sunk in.
-    lid = half_(-at, [*sunk(mirror(picture), 'Emblem'), (rim, high, high + 1.6, 'Case')])
-    box_ = half_(at, [(offset(rim, 0.25), high - 1.9, high + 1, None)])
+    lid = half_(
+        -at,
+        [
+            *sunk(mirror(picture), 'Emblem'),
+            (rim, high, high + 1.6, 'Case'),
+            (bead, high + 0.6, high + 1.2, 'Case'),
+        ],
+    )
+    groove = [
+        (offset(rim, 0.25), high - 1.9, high + 1, None),
+        (mirror(dent), high - 1.5, high - 0.5, None),
+    ]
+    box_ = half_(at, groove)
     left, right = hinge(h - 16, high, p.case)
     deck = moved(props.cards(int(p.count / 2), color=p.trim), at, 0, wall)
     shut = turned(lid + left, 'y', 180, (0, 0, high)) + box_ + right

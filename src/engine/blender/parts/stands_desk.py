@@ -220,7 +220,8 @@ def worn(strap_tint=BLUSH):
     name='Smartwatch charger stand',
     cat='stands',
     sub='Phones and tablets',
-    blurb='The watch hangs on its charger as on a wrist, ready as a bedside clock. The cable hides inside the arm.',
+    blurb='The watch hangs on its charger as on a wrist, ready as a bedside clock. The cable hides in a groove of the arm.',
+    note='Glue the head onto the arm and the arm into the base.',
     settings=[
         number('puck', 'Charger width', 28, 24, 36, 0.1, 'mm'),
         number('deep', 'Charger thickness', 8, 5, 11, 0.1, 'mm'),
@@ -242,7 +243,8 @@ def smartwatch_charger_stand(p):
         8,
     )
     arm = inter(arm, move(rect(400, 400), 0, 200))
-    body = side('Stand', p.stand, arm, 17, top=2, foot=2)
+    groove = stroke(curve([(0, h - 12), (19, h - 18), (30, h * 0.45), (31, 17), (60, 14)]), 4.6)
+    body = gear.bored('Stand', p.stand, arm, 17, [], slots=[(groove, 11.5, 99, None)], top=2, foot=2)
     head = cake(
         [
             (circle(r + 3), 0, p.deep + 3, 'Stand', {'top': 1}),
@@ -278,6 +280,7 @@ def smartwatch_charger_stand(p):
     cat='stands',
     sub='Phones and tablets',
     blurb="A little bed for your earbuds' case, with ears if you like. The plug waits inside, so charging is just putting it down.",
+    note='Takes a cable with an angled plug.',
     settings=[
         number('wide', 'Case width', 61, 40, 75, 0.5, 'mm'),
         number('thick', 'Case thickness', 22, 18, 35, 0.5, 'mm'),
@@ -295,9 +298,10 @@ def earbud_case_dock(p):
     body = cake(
         [
             (outer, 0, h, 'Dock', {'top': 5, 'foot': 1}),
-            (slot, 8, 99, None),
-            (rect(11, 7, 2), -1, 99, None),
-            (move(rect(6, 99), 0, 49), -1, 5, None),
+            (slot, 12, 99, None),
+            # An angled plug is about 11 mm high without its tip.
+            (rect(13, 9, 2), -1, 99, None),
+            (move(rect(13, 99), 0, 45), -1, 9, None),
         ],
         {'Dock': p.dock},
     )
@@ -340,7 +344,7 @@ def earbud_case_dock(p):
         ),
         0,
         p.thick / 2,
-        33,
+        37,
     )
     return body, body + case
 
@@ -351,6 +355,7 @@ def earbud_case_dock(p):
     cat='stands',
     sub='Computer and desk',
     blurb='Two small wedges lift the back of your laptop: cooler feet, better typing, and they fit into any bag.',
+    note='Glue two pads onto each.',
     settings=[
         number('high', 'Height', 46, 25, 80, 1, 'mm'),
         number('long', 'Length', 125, 90, 200, 5, 'mm'),

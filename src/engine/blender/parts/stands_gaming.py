@@ -24,6 +24,7 @@ from .settings import text as words
     cat='stands',
     sub='Gaming',
     blurb='Your handheld rests at eye level between two rounds, with its favorite games in a row before it. The plug fits in from below.',
+    note='To charge it there, take a cable with an angled plug.',
     settings=[
         number('thick', 'Console thickness', 14.5, 10, 45, 0.5, 'mm', hint='With its case, if it wears one.'),
         number('wide', 'Width', 150, 90, 200, 5, 'mm'),
@@ -48,6 +49,7 @@ def handheld_console_cradle(p):
         (move(rect(44, 20), 0, -4), 14, 99, None),
     ]
     layers += [(move(rect(w + 9, t), 0, t / 2), 10, 99, None), (plug, -1, 99, None)]
+    layers += [(move(rect(13, 200), 0, t / 2 + 100), -1, 10, None)]
     layers += [(union(*slots), 4, 99, None)] if slots else []
     body = cake(layers, {'Cradle': p.cradle})
     panel = diff(
@@ -140,6 +142,7 @@ def adjustable_angle_handheld_stand(p):
     cat='stands',
     sub='Gaming',
     blurb='Two controllers, one above the other, on the space of a cup. Player one may choose the upper place.',
+    note='Glue the sign onto the front.',
     settings=[
         number('wide', 'Width', 62, 45, 72, 1, 'mm'),
         number('apart', 'Between the tiers', 82, 70, 110, 1, 'mm'),
@@ -235,6 +238,7 @@ def controller_wall_prongs(p):
     cat='stands',
     sub='Gaming',
     blurb='A tall stand with a soft saddle for your headset or headphones, and a hook on its side for the controller or the cable.',
+    note='Glue the stand into its foot.',
     settings=[
         number('high', 'Height', 236, 180, 244, 2, 'mm'),
         number('band', 'Headband width', 42, 28, 60, 1, 'mm'),
@@ -431,6 +435,7 @@ def slim_console_wall_brackets(p):
     cat='stands',
     sub='Gaming',
     blurb='A friendly head wears your headset between the games, so the lenses stay clean and in the shade. Two arms take the controllers.',
+    note='Glue the head into its base.',
     settings=[
         number('high', 'Height', 210, 170, 240, 5, 'mm'),
         number('head', 'Head width', 120, 100, 145, 1, 'mm'),

@@ -22,7 +22,7 @@ from .stands_desk import TOP, screen
     cat='stands',
     sub='Computer and desk',
     blurb='Puts a webcam or a small camera right above the screen, so you look people in the eye. The screw below holds it.',
-    note='Takes a 1/4 in screw, 12 mm long.',
+    note='Takes a 1/4 in screw, 10 mm (3/8 in) long, behind the monitor.',
     settings=[
         number(
             'screen', 'Monitor edge', 16, 5, 45, 0.5, 'mm', hint='Thickness of the monitor at its upper edge.'
@@ -34,7 +34,9 @@ from .stands_desk import TOP, screen
     look={'tilt': 18, 'turn': 28, 'wall': True},
 )
 def monitor_webcam_shelf(p):
-    s, d, w = p.screen + 0.4, p.deep, p.wide
+    # Behind the monitor there is room for the screw's head.
+    s, w = p.screen + 0.4, p.wide
+    d = max(p.deep, s + 35)
     # The plate prints upside down: legs up, the slot for the screw in the middle.
     plate = move(rect(w, d, 9), 0, d / 2 - 10)
     slot = stroke([(0, 2), (0, d - 22)], 6.8)
@@ -334,7 +336,7 @@ def action_cam_tripod_adapter(p):
     cat='stands',
     sub='Audio and camera',
     blurb='Point your desk speakers at your ears instead of your stomach. A pair of wedges with sound waves cut through their sides.',
-    note='Stick felt or rubber dots on top: less rattle, more bass.',
+    note='Print one for each speaker. Stick felt or rubber dots on top: less rattle, more bass.',
     settings=[
         number('deep', 'Speaker depth', 140, 90, 200, 5, 'mm'),
         number('wide', 'Speaker width', 105, 70, 170, 5, 'mm'),
