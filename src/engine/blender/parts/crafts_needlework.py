@@ -6,7 +6,7 @@ from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import hinge
 from kit.household import side, yarn
-from kit.outline import circle, curve, rect, stroke, wave
+from kit.outline import circle, curve, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
 from kit.people import pointing
 from kit.place import moved, on_plate, scaled, stand, turned, wrapped
@@ -24,7 +24,10 @@ from .settings import color, number, select
     cat='craft',
     sub='Yarn and knitting',
     blurb='A real little loom: heddle, two beams with pegs and a shuttle. For scarves, coasters and first weaving at the table.',
-    note='Tie the warp around the pegs, thread every second yarn through a hole of the heddle, the others through its slots.',
+    note=(
+        'Tie the warp around the pegs, thread every second yarn through a hole of the heddle, the others '
+        'through its slots. In the posts the heddle opens one shed, down on the frame the other.'
+    ),
     settings=[
         number('wide', 'Weaving width', 110, 60, 180, 5, 'mm'),
         number('long', 'Loom length', 200, 140, 245, 5, 'mm'),
@@ -34,6 +37,7 @@ from .settings import color, number, select
         color('shuttle', 'Shuttle', MUSTARD),
     ],
     look={'tilt': 32, 'turn': 30},
+    fits='Frame, Heddle',
 )
 def rigid_heddle_table_loom(p):
     w, l, a = p.wide, p.long, p.apart
@@ -42,10 +46,23 @@ def rigid_heddle_table_loom(p):
     xs = [(i - (n - 1) / 2) * a for i in range(n)]
     frame = diff(rect(outer, l, 10), rect(outer - 30, l - 34, 6))
     base = cake([(frame, 0, 9, 'Frame', {'top': 1.4, 'foot': 0.5})], {'Frame': p.frame})
+    # The warp runs so high that the heddle can lift and lower it.
+    warp_z = 42.0
+    bays = int(outer / 34)
+    arch = lambda x, a: polygon([(x - a, 9), (x + a, 9), (x + a, 34 - a), (x, 34), (x - a, 34 - a)])
+    beam = diff(
+        move(rect(outer - 8, warp_z), 0, warp_z / 2),
+        *[
+            arch((i - (bays - 1) / 2) * (outer - 12) / bays, (outer - 12) / bays / 2 - 3.5)
+            for i in range(bays)
+        ],
+    )
+    beam = cake([(beam, 0, 16, 'Frame', {'top': 0.8})], {'Frame': p.frame})
+    base += [b for y in (16 - l / 2, l / 2) for b in stand(beam, 0, y)]
     # Pegs for the warp on both beams, every other one further back.
     pegs = [
-        lathe('Frame', p.frame, [(0, 8), (1.3, 8), (1.3, 15), (0.8, 16), (0, 16)], 14).moved(
-            x, s * (l / 2 - 7 - 4 * (i % 2))
+        lathe('Frame', p.frame, [(0, -1), (1.3, -1), (1.3, 6), (0.8, 7), (0, 7)], 14).moved(
+            x, s * (l / 2 - 6 - 4 * (i % 2)), warp_z
         )
         for s in (-1, 1)
         for i, x in enumerate(xs)
@@ -56,7 +73,7 @@ def rigid_heddle_table_loom(p):
         for q in side(
             'Frame',
             p.frame,
-            diff(union(move(rect(30, 33), 0, 16.5), move(circle(15), 0, 30)), move(rect(4.4, 24), 0, 36)),
+            diff(union(move(rect(30, 50), 0, 25), move(circle(15), 0, 47)), move(rect(4.4, 40), 0, 54)),
             9,
             s * (outer / 2 - 7.5),
         )
@@ -70,18 +87,19 @@ def rigid_heddle_table_loom(p):
     )
     shuttle = soften(diff(rect(w * 0.9, 24, 4), both(move(circle(7, squash=0.9), w * 0.45, 0))), 1.4)
     shuttle = cake([(shuttle, 0, 3, 'Shuttle', {'top': 0.8})], {'Shuttle': p.shuttle})
-    up = stand(heddle, 0, 1.8, 36 + 6)
+    up = stand(heddle, 0, 1.8, 34.2 + h / 2)
+    high = [34 + h / 2 - 13 + (13 if i % 2 else 0) for i in range(n)]
     warp = [
-        rod('Warp', CREAM, (x, -l / 2 + 8, 13), (x, 0, 42 if i % 2 else 30), 0.7, None, 6)
+        rod('Warp', CREAM, (x, -l / 2 + 8, warp_z + 2), (x, 0, high[i]), 0.7, None, 6)
         for i, x in enumerate(xs)
     ] + [
-        rod('Warp', CREAM, (x, 0, 42 if i % 2 else 30), (x, l / 2 - 8, 13), 0.7, None, 6)
+        rod('Warp', CREAM, (x, 0, high[i]), (x, l / 2 - 8, warp_z + 2), 0.7, None, 6)
         for i, x in enumerate(xs)
     ]
     woven = []
     for k in range(int(l * 0.26 / 4)):
-        y = -l / 2 + 14 + k * 4
-        z = 13 + (y + l / 2 - 8) / (l / 2 - 8) * 23
+        y = -l / 2 + 19 + k * 4
+        z = warp_z + 2 + (y + l / 2 - 8) / (l / 2 - 8) * 8
         woven.append(
             rod(
                 'Weft',
@@ -178,7 +196,7 @@ def snap_cross_stitch_frame(p):
     cat='craft',
     sub='Sewing',
     blurb='Holds your embroidery hoop at the angle you like, so both hands are free to stitch.',
-    note='An M5 bolt with wing nut, 40 mm long, holds the joint.',
+    note='An M5 bolt with wing nut, 40 mm long, holds the joint. Glue the post into the foot.',
     settings=[
         number('hoop', 'Hoop thickness', 10, 6, 16, 0.5, 'mm'),
         number('high', 'Height', 150, 100, 220, 5, 'mm'),
@@ -196,10 +214,14 @@ def tilting_hoop_stand(p):
         14,
     )
     base = cake(
-        [(foot, 0, 8, 'Stand', {'top': 2.4, 'foot': 0.5}), (rect(12.4, 20.4), 3, 30, None)],
+        [
+            (foot, 0, 8, 'Stand', {'top': 2.4, 'foot': 0.5}),
+            (rect(22, 30, 5), 0, 24, 'Stand', {'top': 2}),
+            (rect(12.4, 20.4), 3, 30, None),
+        ],
         {'Stand': p.stand},
     )
-    post = soften(union(stroke([(0, 10), (0, h)], [22, 18]), move(circle(13), 0, h)), 0, 8)
+    post = soften(union(stroke([(0, 10), (0, h)], [20, 18]), move(circle(13), 0, h)), 0, 8)
     post = diff(union(post, move(rect(20, 14), 0, 5)), move(circle(2.7), 0, h))
     post = inter(post, move(rect(60, 400), 0, 200 - 1))
     pole = cake(

@@ -95,7 +95,7 @@ def wall_thread_spool_rack(p):
     name='Bobbin tray',
     cat='craft',
     sub='Sewing',
-    blurb='Every bobbin on its post, its thread tucked into a notch, in a tray that looks like a big button.',
+    blurb='Every bobbin on its post, in a tray that looks like a big button.',
     settings=[
         number(
             'wide', 'Bobbin width', 21, 18, 28, 0.5, 'mm', hint='Class 15 and L bobbins are about 20.5 mm.'
@@ -275,7 +275,7 @@ def pin_cushion_cup(p):
     name='Hem and seam gauge',
     cat='craft',
     sub='Sewing',
-    blurb='Each step is one seam allowance: fold the hem over it and press. Numbers you can read at the machine.',
+    blurb='Each step is one seam allowance: fold the hem over it, down to the line, and press. Numbers you can read at the machine.',
     note='PLA softens under a hot iron: mark first, then take it away.',
     settings=[
         select('unit', 'Steps in', 'in', {'in': 'Inches', 'mm': 'Millimeters'}),
@@ -315,7 +315,8 @@ def hem_step_seam_gauge(p):
             for i, (_, t) in enumerate(steps)
         ]
     )
-    ticks = [move(rect(a * 0.5, 0.9), (i + 0.5) * a, d - 3) for i, (d, _) in enumerate(steps)]
+    # Every step is measured from this line.
+    line = move(rect(2 * p.long, 0.9), p.long / 2, 0)
     art = (
         move(spin(shape('scissors', 99, 30), -50), p.long - a * 1.05, 26)
         if p.unit == 'in'
@@ -324,7 +325,7 @@ def hem_step_seam_gauge(p):
     gauge = cake(
         [
             (region, 0, 2.6, 'Gauge', {'top': 0.5}),
-            (inter(union(numbers, *ticks, art), offset(region, -0.5)), 2.6, 3.4, 'Numbers'),
+            (inter(union(numbers, line, art), offset(region, -0.5)), 2.6, 3.4, 'Numbers'),
         ],
         {'Gauge': p.gauge, 'Numbers': p.ink},
     )

@@ -12,7 +12,7 @@ from kit.place import moved, on_plate, row, split, stand
 from kit.props import GOLD
 from kit.solid import ball, lathe, rod, tube
 from kit.text import text
-from kit.work import both, diff, inter, move, offset, soften, spin, union
+from kit.work import both, box, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -187,7 +187,7 @@ def hand_ring_holder(p):
     name='Ring sizer belt',
     cat='jewelry',
     sub='Rings, bracelets and necklaces',
-    blurb='Send it with the order question "Which size?": wrap it around the finger, pull it snug and read the number.',
+    blurb='Send it with the order question "Which size?": wrap it around the finger, pull it snug and read the number between the arrows.',
     note='Print in TPU or thin PETG. Measure in the evening, when fingers are warm.',
     settings=[
         select('unit', 'Scale', 'us', {'us': 'US sizes', 'mm': 'Inner diameter in mm'}),
@@ -212,20 +212,24 @@ def ring_sizer_belt(p):
     belt = union(move(rect(end, h, 1.5), end / 2), stroke([(end - 2, 0), (end + 16, 0)], [h - 2, h * 0.4]))
     head = move(rect(15, h + 7, 3), 3.5)
     gate = move(rect(2.6, h + 0.8), 5)
-    marks = [move(rect(0.7, h * 0.36), start + s - 2, h * 0.3) for s, _ in sizes]
+    # What lies between the two arrows has gone through the gate: 3 mm more than around the finger, for the belt is
+    # thick, and the way from the gate to the arrows.
+    marks = [move(rect(0.7, h * 0.36), start + s + 3, h * 0.3) for s, _ in sizes]
     numbers = [
-        move(text(n, h * 0.42, 'montserrat', fit=(4.6, h * 0.44), thick=0.1), start + s - 2, -h * 0.16)
+        move(text(n, h * 0.42, 'montserrat', fit=(4.6, h * 0.44), thick=0.1), start + s + 3, -h * 0.16)
         for s, n in sizes[::2]
     ]
     shop = move(text(p.text, h * 0.42, 'montserrat', fit=(34, h * 0.5), thick=0.1), start + 19, 0)
-    arrow = move(polygon([(-2, 0), (1.6, 1.8), (1.6, -1.8)]), 8.7, 0)
+    arrow = [
+        polygon([(7.2, s * (h / 2 + 3)), (9.8, s * (h / 2 + 3)), (8.5, s * (h / 2 + 0.8))]) for s in (-1, 1)
+    ]
     one = cake(
         [
             (union(belt, head), 0, t, 'Belt', {}),
             (head, t, t + 0.8, 'Belt', {}),
             (gate, -1, 9, None),
             (union(*marks, *numbers, shop), t, t + 0.8, 'Numbers'),
-            (arrow, t + 0.8, t + 1.6, 'Numbers'),
+            (union(*arrow), t + 0.8, t + 1.6, 'Numbers'),
         ],
         {'Belt': p.belt, 'Numbers': p.ink},
     )
@@ -350,7 +354,7 @@ def branch_jewelry_tree(p):
     cat='jewelry',
     sub='Stands and holders',
     blurb='A soft-edged cushion at just the right tilt shows your watch like the store window does.',
-    note='A strip of felt on the cushion is kind to leather straps.',
+    note='Glue the fork into the foot; the cushion plugs onto it, the strap passes between. A strip of felt is kind to leather.',
     settings=[
         number('wrist', 'Cushion around', 170, 140, 210, 5, 'mm', hint='As long as the closed strap.'),
         number('wide', 'Cushion width', 62, 45, 80, 1, 'mm'),
@@ -359,6 +363,7 @@ def branch_jewelry_tree(p):
         color('stand', 'Stand', WOOD),
     ],
     look={'tilt': 16, 'turn': 28},
+    fits='Cushion, Stand',
 )
 def pillow_watch_stand(p):
     # An oval whose round is the strap's: about 3.1 times its longer half plus a bit.
@@ -367,10 +372,19 @@ def pillow_watch_stand(p):
     w, h = p.wide, p.high
     oval = circle(a, squash=b / a)
     hollow = circle(a - 7, squash=(b - 7) / (a - 7))
-    pillow = cake(
-        [(oval, 0, w, 'Cushion', {'top': 5, 'foot': 3}), (hollow, 3, w + 9, None)], {'Cushion': p.pillow}
-    )
     tilt = 38
+    # Two prongs reach into the cushion's wall from below, so that it can't roll; between them is room for the strap.
+    low = lambda a, b: box(inter(spin(circle(a, squash=b / a), tilt), move(rect(10, 200), 6, -100)))[1]
+    core = circle(a - 5, squash=(b - 5) / (a - 5))
+    pocket = diff(spin(move(rect(10.8, 200), 6, -108), -tilt), core)
+    pillow = cake(
+        [
+            (oval, 0, w, 'Cushion', {'top': 5, 'foot': 3}),
+            (hollow, 3, w + 9, None),
+            *[(pocket, z - 3.2, z + 3.2, None) for z in (8, w - 8)],
+        ],
+        {'Cushion': p.pillow},
+    )
     foot = cake(
         [
             (rect(w + 22, a * 1.9, 16), 0, 7, 'Stand', {'top': 2.4, 'foot': 0.6}),
@@ -378,13 +392,23 @@ def pillow_watch_stand(p):
         ],
         {'Stand': p.stand},
     )
-    # The fork holds the cushion's core from below.
-    top = h - 18 - b - 1.5
+    top = h - 18.4 + low(a - 5, b - 5)
+    bar = h - 18 + low(a, b) - 8
     fork = union(
-        move(rect(30, top + 4), 0, (top + 4) / 2 + 3),
-        polygon([(-15, top - 12), (15, top - 12), (w / 2 - 6, top + 8), (-w / 2 + 6, top + 8)]),
+        move(rect(30, bar - 6), 0, bar / 2),
+        polygon(
+            [
+                (-15, bar - 14),
+                (15, bar - 14),
+                (w / 2 - 5, bar - 5),
+                (w / 2 - 5, bar),
+                (5 - w / 2, bar),
+                (5 - w / 2, bar - 5),
+            ]
+        ),
+        *[move(rect(6, top - bar + 4), s * (w / 2 - 8), (top + bar - 4) / 2) for s in (-1, 1)],
     )
-    post = cake([(soften(fork, 0, 6), 0, 10, 'Stand', {'top': 1.2, 'foot': 0.4})], {'Stand': p.stand})
+    post = cake([(soften(fork, 0, 2), 0, 10, 'Stand', {'top': 0.8, 'foot': 0.4})], {'Stand': p.stand})
     saddle = stand(post, 0, 11)
     watch = [
         lathe('Watch', GOLD, [(0, 0), (19, 0), (20.5, 2), (20.5, 7), (18, 9), (0, 9)], 64),
@@ -425,6 +449,7 @@ def pillow_watch_stand(p):
     cat='jewelry',
     sub='Stands and holders',
     blurb='A row of noses on a wavy ladder: each pair of glasses sits on its own, lenses free of scratches.',
+    note='Glue the leg into the pocket behind.',
     settings=[
         number('count', 'Glasses', 4, 2, 6),
         number('high', 'Height', 220, 120, 245, 5, 'mm'),
@@ -445,14 +470,17 @@ def sunglasses_organizer(p):
         y = 26 + step * (i + 0.4)
         nose = blob([(0, 15, 1), (6, 4), (9.5, -8), (5, -13), (0, -12), (-5, -13), (-9.5, -8), (-6, 4)], 8)
         noses.append((move(nose, 0, y), 6, 12, 'Noses', {'lift': dome(13)}))
+    # Two thirds up there is a pocket for the leg's end.
+    up_ = h * 0.62
+    board.append((move(rect(24.8, 9), 0, up_ - 4.2), -1, 3.4, None))
     panel = cake([*board, *noses], {'Stand': p.body, 'Noses': p.nose})
-    leg = soften(union(stroke([(0, 6), (0, h * 0.62)], 24), move(rect(60, 14, 5), 0, 7)), 0, 8)
+    leg = soften(union(move(rect(24, up_), 0, up_ / 2), move(rect(60, 14, 5), 0, 7)), 0, 8)
     leg = cake(
         [(inter(leg, move(rect(200, 2 * h), 0, h + 0.01)), 0, 6, 'Stand', {'top': 1})], {'Stand': p.body}
     )
     up = [b.turned('x', 90 - lean).moved(0, 0, 2) for b in panel]
-    away = h * 0.62 * np.sin(np.radians(lean))
-    up += [b.turned('x', 90 + lean).moved(0, 2 * away + 4, 2) for b in leg]
+    away = up_ * np.sin(np.radians(lean))
+    up += [b.turned('x', 90 + lean).moved(0, 2 * away + 2.2, 2) for b in leg]
     glasses = []
     for i in range(n):
         y = 26 + step * (i + 0.4)

@@ -218,24 +218,21 @@ def growth_chart(p):
             )
             for k in range(1, 20)
         ]
+        # Each number stands on its own line: the lower edge, and one across the middle.
         numbers = [
-            move(
-                text(str(60 + 20 * i + 10 * j), 9.5, 'luckiest-guy', fit=(w * 0.44, 12)),
-                -w * 0.16,
-                -100 + 100 * j,
-            )
-            for j in ((1,) if i == 0 else (1,))
+            move(text(str(60 + 20 * i + 10 * j), 9.5, 'luckiest-guy', fit=(w / 2 - 7.6, 10)), -w / 4 - 2.2, y)
+            for j, y in enumerate((-93.6, 6.2))
         ]
-        numbers.append(move(text(str(60 + 20 * i), 9.5, 'luckiest-guy', fit=(w * 0.44, 12)), -w * 0.14, -82))
+        numbers += [move(rect(w - 1.6, 1.4), 0, 0), move(rect(w / 2 - 7, 1.4), -w / 4 - 2.7, -99.3)]
         friend = move(shape(p.icon, w * 0.52), -w * 0.14, 46)
-        label = move(text(p.name, 13, 'luckiest-guy', fit=(88, w * 0.42)), 0, 0)
+        label = move(text(p.name, 13, 'luckiest-guy', fit=(74, w * 0.42)), 0, 0)
         layers = [
             (plate, 0, 3, 'Ruler', {'top': 0.6}),
             (union(*ticks), 3, 3.8, 'Marks'),
             (union(*numbers), 3, 4, 'Marks'),
         ]
         if last and p.name.strip():
-            layers.append((move(spin(label, 90), -w * 0.16, 52), 3, 4.2, 'Friends'))
+            layers.append((move(spin(label, 90), -w * 0.16, 58), 3, 4.2, 'Friends'))
         else:
             layers.append((friend, 3, 4.2, 'Friends', {'top': 0.4}))
         pieces.append(cake(layers, {'Ruler': p.plate, 'Marks': p.ink, 'Friends': p.accent}))
@@ -470,7 +467,7 @@ def initial_bookends(p):
     cat='gifts',
     sub='Keychains and tags',
     blurb='A soft cap for the head of a house key, so that you find the right one in the dark: a letter, a house, a paw or a heart.',
-    note='Nicest in TPU. In PLA it slips on too; a drop of glue keeps it there.',
+    note='Print it in TPU: it stretches over the head of the key and holds.',
     settings=[
         select('icon', 'Picture', 'house', {'house': 'House', 'paw': 'Paw', 'heart': 'Heart', 'car': 'Car'}),
         words('letter', 'Letter instead of the picture', '', 2, placeholder='e.g. M'),
@@ -483,8 +480,8 @@ def initial_bookends(p):
 )
 def key_cap_cover(p):
     w, t = p.head, 1.6
-    head = union(circle(w / 2 + 0.3), move(rect(w * 0.62, w), 0, -w * 0.4))
-    outer = inter(offset(circle(w / 2 + 0.3), 2.2), move(rect(99, 99), 0, 99 / 2 - w * 0.42))
+    head = union(circle(w / 2 + 0.3), move(rect(w * 0.8, w), 0, -w * 0.5))
+    outer = inter(offset(circle(w / 2 + 0.3), 2.2), move(rect(99, 99), 0, 99 / 2 - w * 0.3))
     ear = move(circle(4.4), 0, w / 2 + 4)
     outer = soften(union(outer, ear), 0.6, 2)
     art = text(p.letter, w * 0.5, 'luckiest-guy', fit=(w * 0.7, w * 0.5)) or shape(p.icon, w * 0.62)

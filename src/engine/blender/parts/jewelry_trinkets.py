@@ -364,6 +364,8 @@ def clog_shoe_charms(p):
     charms = []
     for i, kind in enumerate(kinds):
         region, lines = drawing(kind, p.size)
+        # Some are drawn in two parts; only one of them would have the stud.
+        region = tied(region, 4)
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
         art = cake(
             [

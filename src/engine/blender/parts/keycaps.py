@@ -528,7 +528,7 @@ def contoured_palm_rest(p):
     cat='keyboard',
     sub='Keyboard gear',
     blurb='Two feet that raise the back of a flat keyboard. Choose the angle that suits your wrists.',
-    note='A strip of rubber or felt in the groove below keeps them in place.',
+    note='A strip of rubber or felt below keeps them in place.',
     settings=[
         number('angle', 'Angle', 7, 3, 14, 0.5, 'deg'),
         number('long', 'Keyboard depth', 120, 90, 150, 5, 'mm'),
@@ -687,8 +687,8 @@ def keycap_grid_tray(p):
     name='Macro pad case',
     cat='keyboard',
     sub='Keyboard gear',
-    blurb='A tilted case for nine switches and a small controller board. Switches click into the plate.',
-    note='Takes nine cross-stem switches (14 mm holes) and a controller up to 33 x 18 mm. Wiring is up to you.',
+    blurb='A case for nine switches and a small controller board. Switches click into the plate.',
+    note='Takes nine cross-stem switches (14 mm holes), a controller up to 33 x 18 mm and four M3 x 10 mm screws. Wiring is up to you.',
     settings=[
         number('across', 'Keys in a row', 3, 2, 5),
         number('rows', 'Rows', 3, 1, 4),

@@ -2,6 +2,7 @@
 
 import numpy as np
 from kit import props
+from kit.body import extent
 from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import catch, cutter, hinge
@@ -20,7 +21,6 @@ from kit.work import (
     move,
     offset,
     ring,
-    size,
     soften,
     spin,
     tied,
@@ -94,9 +94,9 @@ def dog_treat_cutters(p):
     bone = one(shape('bone', p.wide), 'Bone', p.one)
     paw = one(soften(offset(shape('paw', p.wide * 0.86), 2.4), 0, 3), 'Paw', p.two)
     heart = one(shape('heart', p.wide * 0.74), 'Heart', p.three)
-    low = size(shape('bone', p.wide))[1] / 2 + 6
     pair = row([paw, heart], 8)
-    return moved(bone, 0, -low - p.wide * 0.42) + pair
+    gap = extent(pair)[0][1] - extent(bone)[1][1] - 6
+    return moved(bone, 0, gap) + pair
 
 
 @part(
@@ -286,7 +286,7 @@ def leaf_trinket_dish(p):
     name='Pegboard hook set',
     cat='workshop',
     sub='Pegboard (1/4 in board)',
-    blurb='Hooks for quarter inch pegboard: short, long, double and a loop for a screwdriver. They tilt in and hold by themselves.',
+    blurb='Hooks for quarter inch pegboard: short, long and double. They tilt in and hold by themselves.',
     note='Lie flat as they are: so the layers run along the hook. Up to about 2 kg a hook.',
     settings=[
         number('reach', 'Hook length', 45, 25, 90, 1, 'mm'),

@@ -113,7 +113,7 @@ def golf_ball_rack(p):
     ]
     board = move(rect(wide, high + top, 8), 0, (high + top) / 2)
     seats = union(*[move(circle(13), *s) for s in spots])
-    # A shelf for each row, with a dent for every ball in its front edge.
+    # A shelf for each row; its front edge turns up, so that no ball rolls off.
     layers = [
         (board, 0, 5, 'Rack', {'foot': 0.6, 'top': 0.6}),
         (seats, 1.6, 9, None),
@@ -121,11 +121,8 @@ def golf_ball_rack(p):
     ]
     for j in range(p.rows):
         y = 26 + j * pitch - R - 1
-        rail = move(rect(wide - 6, 4.4, 1), 0, y)
-        layers.append((rail, 5, 24, 'Rails'))
-        xs = [x for x in ((i - p.columns / 2) * pitch for i in range(p.columns + 1)) if abs(x) < wide / 2 - 6]
-        tabs = lambda by, y=y, xs=xs: union(*[move(rect(13, 3.8 + by), x, y + 0.3 + by / 2) for x in xs])
-        layers += leaning(tabs, 13.8, 24, 'Rails', 4.2, top=1)
+        rail = lambda by, y=y: move(rect(wide - 6, 4.4 + by, 1), 0, y + by / 2)
+        layers += [(rail(0), 5, 32, 'Rails'), *leaning(rail, 32, 38, 'Rails', 4, top=1)]
     layers += [(move(word, 0, high + top / 2 + 1), 5, 6.4, 'Rails', {'top': 0.4})] if word else []
     body = cake(layers, {'Rack': p.rack, 'Rails': p.ink})
     tints = ('#fbf8ef', '#fbf8ef', ORANGE, '#fbf8ef', '#f3d35a', '#fbf8ef', '#eda08f')
@@ -228,6 +225,7 @@ def puck_display_stand(p):
     cat='sportgear',
     sub='Display',
     blurb='For the ball with the signatures: three curved arms carry it, so every name can be read, and a plate tells its story.',
+    note='Glue the plate onto the front.',
     settings=[
         select('ball_', 'Ball', 'base', {k: v[0] for k, v in BALLS.items()}),
         words('name', 'Name', 'HOME RUN', 16),
@@ -373,7 +371,7 @@ def helmet_wall_hook(p):
     bow = stroke(
         curve([(-5, -30), (-L * 0.3, 4), (-L * 0.62, 18), (-L * 0.94, 6), (-L, -14)]), [16, 13, 14, 14, 13]
     )
-    plate = stroke([(-5, 34), (-5, -86)], 10)
+    plate = stroke([(-5, 48), (-5, -86)], 10)
     small = stroke(curve([(-5, -70), (-20, -76), (-31, -70), (-33, -58)]), [12, 8, 7, 7])
     region = soften(
         inter(
@@ -383,7 +381,7 @@ def helmet_wall_hook(p):
         1,
         6,
     )
-    holes = [q for z in (22, -52) for q in ((z, 2.6, -90, 3, 'y'), (z, 5, -90, -6, 'y'))]
+    holes = [q for z in (37, -52) for q in ((z, 2.6, -90, 3, 'y'), (z, 5, -90, -6, 'y'))]
     body = bored('Hook', p.hook, region, p.wide, holes, top=3, foot=3)
     # A bike helmet: an egg's upper half, hollow, with long vents between its ribs.
     outer = f.egg((0, 0, 0), (86, 118, 82))
@@ -653,7 +651,7 @@ def fishing_rod_rack(p):
     cat='sportgear',
     sub='Gear storage',
     blurb='Two open rings carry the rolled mat on the wall, so it airs out after class and is there tomorrow morning.',
-    note='Print it twice; two screws for each ring.',
+    note='Print it twice; two screws for each ring. Glue the charms on.',
     settings=[
         number('roll', 'Roll width', 115, 70, 160, 5, 'mm'),
         number('wide', 'Ring width', 24, 16, 40, 1, 'mm'),
@@ -688,6 +686,8 @@ def yoga_mat_holder(p):
             (R * 0.5, 5, -30, -5, 'y'),
             (-R * 0.5, 2.5, -9, 3, 'y'),
             (-R * 0.5, 5, -30, -5, 'y'),
+            # The screwdriver's way through the ring's front.
+            (-R * 0.5, 3.4, -2 * R - 3 * t, -R, 'y'),
         ],
         top=1.6,
         foot=1.6,

@@ -309,8 +309,11 @@ def drill_guide_block(p):
     name='Pocket hole drill jig',
     cat='workshop',
     sub='Jigs and dust',
-    blurb="Slanted holes for strong, hidden screw joints. Two guides at 15 degrees, a stop for the board's end and marks for the depth.",
-    note='Print solid. Clamp it to the board before you drill, and clear the chips often.',
+    blurb="Slanted holes for strong, hidden screw joints. Two guides at 15 degrees and a stop for the board's end.",
+    note=(
+        'Print solid. Clamp it to the board before you drill, and clear the chips often. '
+        "Set the bit's collar: its tip must not reach the stop."
+    ),
     settings=[
         number('bit', 'Step bit', 9.5, 6, 10, 0.1, 'mm'),
         number('board', 'Board thickness', 19, 12, 38, 1, 'mm'),

@@ -34,7 +34,10 @@ from .settings import text as words
     look={'tilt': 34, 'turn': 22},
 )
 def stepped_drill_bit_block(p):
-    pitch, deep, rise = 17.0, 24.0, 13.0
+    # Thick bits need more room than thin ones.
+    last = p.first + (p.rows * p.count - 1) * p.step
+    back = max(16.0, 9 + last / 2)
+    pitch, deep, rise = max(17.0, last + 4.6), max(24.0, back + last / 2 + 3), 13.0
     wide = p.count * pitch + 8
     layers, ink, bits, holes = [], [], [], []
     for j in range(p.rows):
@@ -46,9 +49,9 @@ def stepped_drill_bit_block(p):
         for i in range(p.count):
             d = p.first + (j * p.count + i) * p.step
             x = (i - (p.count - 1) / 2) * pitch
-            holes.append((move(circle(d / 2 + 0.3), x, y0 + 16), 3, 99, None))
+            holes.append((move(circle(d / 2 + 0.3), x, y0 + back), 3, 99, None))
             ink.append((text(f'{d:g}', 5, 'montserrat', fit=(14, 5), thick=0.1), x, y0 + 5.4, z))
-            bits += gear.bit((x, y0 + 16, 3), d / 2, z + 16 + d * 4.5)
+            bits += gear.bit((x, y0 + back, 3), d / 2, z + 16 + d * 4.5)
     body = cake(
         [*layers, *[(move(r, x, y), z, z + 0.8, 'Numbers') for r, x, y, z in ink], *holes],
         {'Block': p.block, 'Numbers': p.ink},
@@ -81,19 +84,13 @@ def belt_clip_hex_bit_strip(p):
         (scallop, 0, high, 'Strip', {'top': 1, 'foot': 0.5}),
         *[(move(seat, x), 4, 99, None) for x in spots],
     ]
-    # The clip is open below and bends by itself; it stands on the plate with all of its length.
-    hook = soften(
-        union(
-            stroke([(0, 7), (0, 14.5), (30, 14.5), (40, 13)], 2.8),
-            stroke([(37, 12), (42, 15)], 2.8),
-            move(rect(8, 10), -1, 7),
-        ),
-        0,
-        1,
+    # Seen from the side: the clip is open below, for belt and pocket; its tongue stands on the plate.
+    hook = union(
+        polygon([(5, high - 6), (16, high - 6), (16, high - 2.5), (14.5, high - 1), (5, high - 1)]),
+        move(rect(2.8, high - 4), 14.6, high / 2 - 2),
+        polygon([(13.4, 1), (12, 3.6), (12, 5), (13.4, 7.6)]),
     )
-    hook = move(hook, -20)
-    body += [(hook, 0, high - 2, 'Strip')]
-    strip = cake(body, {'Strip': p.strip})
+    strip = cake(body, {'Strip': p.strip}) + side('Strip', p.strip, soften(hook, 0, 1.4), 32)
     name = text(p.name, 10, 'bebas', fit=(wide - 20, 11), thick=0.1)
     plate = inter(rect(wide - 12, 18, 3), rect(wide, 99))
     badge = stand(cake([(plate, 0, 3, 'Strip', {'top': 0.6})], {'Strip': p.strip}), 0, -6.4, 12 - 2.4)
