@@ -40,7 +40,7 @@ export interface Things {
   tower: Thing;
   helmet: Thing;
   mascot: Thing;
-  /** Its ears are much higher than its head. */
+  /** Its ears are much higher than its head, and its tail as high as its neck. */
   hare: Thing;
   badge: Thing;
   flower: Thing;

@@ -64,6 +64,7 @@ test('what the cards promise, measured on the files', async () => {
     ['vase_lamp', { mode: 'shade' }],
     ['lithophane', { shape: 'nightlight' }],
     ['charm_bobble', { mesh: samples.things.hare.glb }],
+    ['charm_bobble', { kind: 'bobblehead', mesh: samples.things.hare.glb }],
     ['thread_maker', {}],
     ['thread_maker', { preset: 'hole', size: 'M20', fit: 'snug' }],
     ['thread_maker', { preset: 'hole', size: 'M30', length: 6 }],

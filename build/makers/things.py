@@ -156,12 +156,13 @@ def write(folder):
     mascot.append(f.skin('Body', '#e07f3a', f.above(body), (-24, -16, 0), (24, 16, 44), 0.8))
     mascot.append(ball('Belly', '#f3e8d3', (0, -5.5, 19), (8, 6.5, 12), 32))
     ears = [f.rod((side * 9, 0, 36), (side * 11, 0, 64), 4, 2) for side in (-1, 1)]
-    hare = f.above(f.blend(2, f.egg((0, 0, 21), (16, 14, 22)), *ears))
+    tail = f.rod((0, 13, 12), (0, 21, 47), 3)
+    hare = f.above(f.blend(2, f.egg((0, 0, 21), (16, 14, 22)), tail, *ears))
     found = {
         'tower': save(folder, 'tower', tower()),
         'helmet': save(folder, 'helmet', helmet()),
         'mascot': save(folder, 'mascot', mascot),
-        'hare': save(folder, 'hare', [f.skin('Hare', '#b08a60', hare, (-20, -18, 0), (20, 18, 68), 1)]),
+        'hare': save(folder, 'hare', [f.skin('Hare', '#b08a60', hare, (-20, -18, 0), (20, 26, 68), 1)]),
     }
     badge = cake(
         [(star(7, 16, 11), 0, 4, 'Badge', {'top': 0.6}), (circle(5), 4, 6, 'Badge')], {'Badge': '#1f7f80'}

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit.solid import tube
-from scene import importing, parts, slice
+from scene import importing, laid, parts, slice, solid, surface
 from scene.rays import Rays, room
 
 from .shared import pieces
@@ -14,6 +14,8 @@ SUNK = 0.5
 """How deep a figure stands in its base, so that both print as one"""
 NOD = 1.2
 """The head's play above the body"""
+SKIN = 0.8
+"""What is left around the hollow in the head"""
 WIRE = 1.25
 """Half of a loop's thickness"""
 
@@ -114,13 +116,15 @@ def bobblehead(p, out, say):
     if nods:
         spot, free = spots[0]
         r = min(free * 0.42, 4.0)
-        deep = min(room(high, spot, up) * 0.6, 5 * r)
+        mouth = min(free - SKIN, r * 2.1)
+        deep = hollowed(high, spot, mouth, r * 0.7, min(room(high, spot, up) * 0.6, 5 * r))
         if deep > 3:
             peg = [(r, 0), (r * 0.8, deep * 0.7), (r * 0.35, deep + 1.2)]
-            hollow = [(min(free - 0.8, r * 2.1), 0), (r * 0.7, deep)]
+            hollow = [(mouth, 0), (r * 0.7, deep)]
             low, high = slice.halves(shape, (0, 0, z), up, [(spot, 0, peg), (spot, 1, hollow)])
         else:
             nods = False
+    low, high = grown_together(low, high, z)
     body = piece('Body', low, palette)
     head = piece('Head', high, palette)
     small = place(p, [body, head], low)
@@ -128,6 +132,9 @@ def bobblehead(p, out, say):
         m = parts.matrix(head)
         m[2, 3] += NOD
         parts.place(head, m)
+    for part in parts.printed():
+        # Printed where it stands, the head would grow together with the body.
+        parts.note(part, piece=laid.APART)
     files = pieces.files(parts.printed(), out)
     tip = 'Head, body and base are files of their own. '
     tip += (
@@ -145,3 +152,33 @@ def bobblehead(p, out, say):
         look='scenes',
         shot={'view': (16, 10)},
     )
+
+
+def grown_together(low, high, z):
+    """The two halves of a cut at z, a raised tail left on the body and the tips of long ears on the head."""
+    halves = [sorted(solid.pieces(half), key=lambda s: -s.volume()) for half in (low, high)]
+    out = [[main] for main, *_ in halves]
+    for i, (main, *rest) in enumerate(halves):
+        for one in rest:
+            cut = np.abs(one.points[:, 2] - z).min() < 0.05
+            if cut and not solid.overlap(one, main):
+                # A hair into what it was cut from, so that both print as one.
+                one.points = one.points + (0, 0, 0.05 - 0.1 * i)
+                out[1 - i].append(one)
+            else:
+                out[i].append(one)
+    return [surface.merged(half) for half in out]
+
+
+def hollowed(head, spot, mouth, end, deep):
+    """How deep a hollow that narrows from `mouth` to `end` goes without coming out at the back of the neck."""
+    metal = Rays(head)
+    ways = [np.array([np.cos(a), np.sin(a), 0]) for a in np.arange(12) * np.pi / 6]
+    inner = lambda deep: all(
+        metal.inside(spot + way * (mouth + (end - mouth) * k + SKIN) + (0, 0, deep * k))
+        for k in (0.15, 0.4, 0.7, 1)
+        for way in ways
+    )
+    while deep > 3 and not inner(deep):
+        deep *= 0.85
+    return deep
