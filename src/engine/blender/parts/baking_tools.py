@@ -103,7 +103,7 @@ def name_cookie_stamp(p):
     cat='cookies',
     sub='Stamps and embossers',
     blurb='A whole message for fondant or cookies, in one press. Write up to three lines.',
-    note=WASH,
+    note='Glue the knob onto the back. ' + WASH,
     settings=[
         words('words', 'Message', 'Happy\nBirthday', 40, lines=3, needed=True),
         font(default='pacifico'),
@@ -397,7 +397,7 @@ def macaron_piping_mat(p):
     name='Cookie turntable',
     cat='cookies',
     sub='Baking tools',
-    blurb='Turns under your hand while you ice: smooth circles without twisting your wrist. Eight marbles or 10 mm balls run inside.',
+    blurb='Turns under your hand while you ice: smooth circles without twisting your wrist. Eight 10 mm balls run inside.',
     note='Put eight 10 mm balls or beads into the groove. A piece of rubber mat keeps the cookie in place.',
     settings=[
         number('wide', 'Width', 120, 90, 180, 5, 'mm'),
@@ -588,7 +588,7 @@ def cookie_stencil_frame(p):
     cat='cookies',
     sub='Stamps and embossers',
     blurb='Leaf, apple and heart, cut and veined in one press, to lay on top of a pie.',
-    note=WASH,
+    note='Glue the knobs onto the backs. ' + WASH,
     settings=[
         number('wide', 'Size', 42, 30, 60, 1, 'mm'),
         select('set', 'Shapes', 'autumn', {'autumn': 'Fall', 'garden': 'Garden', 'love': 'Love'}),

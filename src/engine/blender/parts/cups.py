@@ -179,7 +179,7 @@ def letter_wine_glass_charms(p):
     cat='cups',
     sub='Cups and glasses',
     blurb='Keeps the rest of the wine for tomorrow, with your name or a toast standing on the bottle.',
-    note='Wrap the cone with a strip of plastic wrap for a tight seal, or slip on an O-ring.',
+    note='Glue the word into its slot. Wrap the cone with a strip of plastic wrap for a tight seal, or slip on an O-ring.',
     settings=[
         words('name', 'Word', 'Cheers', 10),
         font(default='lobster'),
@@ -321,12 +321,12 @@ def hex_can_cooler_shell(p):
     name='Wall mug rack',
     cat='cups',
     sub='Mugs',
-    blurb='Three favorite mugs hang on soft round pegs beside the coffee machine, with a word of your own above them.',
-    note='Two screws into the wall. Up to 1 kg a peg.',
+    blurb='Two favorite mugs hang on soft round pegs beside the coffee machine, with a word of your own above them.',
+    note='Two screws into the wall. Up to 1 kg a peg. Print another one for more mugs.',
     settings=[
         words('text', 'Words', 'but first, coffee', 24),
-        number('count', 'Pegs', 3, 1, 3),
-        number('apart', 'Space for a mug', 76, 60, 82, 2, 'mm'),
+        number('count', 'Pegs', 2, 1, 2),
+        number('apart', 'Space for a mug', 110, 90, 120, 2, 'mm', hint='Your highest mug and a little more.'),
         color('board', 'Board', CREAM),
         color('ink', 'Words and pegs', BROWN),
     ],
@@ -347,7 +347,7 @@ def wall_mug_peg_rack(p):
     up = stand(flat)
     mugs = []
     for x, tint in zip(xs, (TEAL, MUSTARD, BLUSH, MOSS)):
-        mugs += [b.turned('y', -90).turned('z', 90).moved(x, -4, -70) for b in mug(tint, 33, 74, None)]
+        mugs += [b.turned('y', -90).moved(x + 45, -35, -68.5) for b in mug(tint, 36, 86, None)]
     return flat, up + mugs
 
 

@@ -390,7 +390,7 @@ def name_lid_charm(p):
     look={'tilt': 36, 'turn': 20},
 )
 def flex_fin_cup_holder_expander(p):
-    r = p.car / 2
+    r = p.car / 2 - 0.5
     s = min(p.small / 2, r - 9)
     outer = diff(circle(r), circle(r - 2.4))
     fins = []

@@ -20,7 +20,7 @@ from .settings import text as words
     cat='home',
     sub='Clocks and frames',
     blurb='A deep frame with three layers of landscape: hills, firs and a moon, one behind the other. Leave the layers out for keepsakes.',
-    note='Slide the layers in from behind and close with the back.',
+    note='Each layer has its own step in the frame: lay them in from behind, the firs first, and fix each with a drop of glue.',
     settings=[
         number('wide', 'Width', 120, 100, 220, 5, 'mm'),
         number('deep', 'Depth', 38, 26, 60, 2, 'mm'),
@@ -31,17 +31,23 @@ from .settings import text as words
         color('near', 'Near hills', NIGHT),
     ],
     look={'tilt': 10, 'turn': 16},
+    fits='Frame, Sky, Far hills, Near hills',
 )
 def shadow_box_frame(p):
     w = p.wide
     h = w * 1.02
     outer, inner = rect(w, h, 3), rect(w - 18, h - 18)
-    room = rect(w - 8, h - 8)
+    # Firs, hills and sky lie on steps, each further back and a little wider.
+    steps = [(14, p.deep * 0.32), (11, p.deep * 0.64), (8, p.deep - 2.8)]
     frame = cake(
-        [(outer, 0, p.deep, 'Frame', {'foot': 1}), (inner, -1, 5, None), (room, 4, 99, None)],
+        [
+            (outer, 0, p.deep, 'Frame', {'foot': 1}),
+            (inner, -1, 99, None),
+            *[(rect(w - by, h - by), z, 99, None) for by, z in steps],
+        ],
         {'Frame': p.frame},
     )
-    panel = offset(room, -0.4)
+    first, second, panel = (rect(w - by - 0.6, h - by - 0.6) for by, _ in steps)
     a = w / 150
     s = lambda r: [q * a for q in r]
     moon = s(move(circle(17), 22, 34))
@@ -59,17 +65,17 @@ def shadow_box_frame(p):
             ]
         )
     )
-    near = inter(union(near, firs), panel)
-    hold = lambda r, name, tint: cake(
-        [(union(r, diff(panel, offset(panel, -3.4))), 0, 2, name, {})], {name: tint}
+    hold = lambda r, edge, name, tint: cake(
+        [(union(inter(r, edge), diff(edge, offset(edge, -2.6))), 0, 2, name, {})], {name: tint}
     )
-    hills, woods = hold(far, 'Far hills', p.far), hold(near, 'Near hills', p.near)
+    hills = hold(far, second, 'Far hills', p.far)
+    woods = hold(union(near, move(firs, 0, -4 * a)), first, 'Near hills', p.near)
     show = stand(turned(frame, 'y', 180), 0, 0)
     flat = frame + moved(back, w + 6)
-    show += stand(back, 0, p.deep - 1)
+    show += stand(back, 0, steps[2][1] + 2.4)
     if p.scene:
         flat += moved(hills, 0, -h - 6) + moved(woods, w + 6, -h - 6)
-        show += stand(hills, 0, p.deep * 0.64) + stand(woods, 0, p.deep * 0.32)
+        show += stand(hills, 0, steps[1][1] + 2) + stand(woods, 0, steps[0][1] + 2)
     return flat, show
 
 

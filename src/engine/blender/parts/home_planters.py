@@ -94,7 +94,7 @@ def self_watering_herb_trough(p):
     cat='home',
     sub='Planters',
     blurb='A pot cut like a gemstone that sits on its own water bowl. A cotton cord waters the plant while you are away.',
-    note='Pull a cotton cord through the hole in the middle. PETG stays tight best.',
+    note='The flat ring lies on the bowl and carries the pot. Pull a cotton cord through the hole in the middle. PETG stays tight best.',
     settings=[
         number('wide', 'Width', 100, 70, 150, 5, 'mm'),
         number('facets', 'Facets around', 7, 6, 12),

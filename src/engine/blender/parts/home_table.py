@@ -10,7 +10,7 @@ from kit.colors import BLUSH, BROWN, CREAM, INK, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.outline import blob, circle, curve, polygon, rect, stroke, wave
 from kit.outlines import shape
 from kit.people import shoe
-from kit.place import lit, moved, row, scaled, stand, turned
+from kit.place import around, lit, moved, row, scaled, stand, turned
 from kit.solid import ball, lathe, ribs, rod, tube
 from kit.text import text
 from kit.vessel import dish
@@ -83,11 +83,21 @@ def mushroom_lamp(p):
         180,
         ribs(48, 1.4) if p.cap == 'ribs' else None,
     )
-    seat = lathe(
-        'Cap', p.shade, [(r * 0.52, 0), (r * 0.56, 0), (r * 0.56, cap * 0.78), (r * 0.52, cap * 0.78)], 72
+    # Gills carry the cap: their slanting steps rest on the stem's rim, above it there is room for the light.
+    seat = h * 0.64 - (h - cap)
+    gill = polygon(
+        [
+            (r * 0.53, 0),
+            (r * 0.64, 0),
+            *[(q, z + 1) for q, z in inner if r * 0.45 < q < r * 0.64],
+            (r * 0.45, seat + r * 0.05),
+            (r * 0.53, seat - r * 0.03),
+        ]
     )
+    gill = stand(cake([(gill, 0, 1.4, 'Cap')], {'Cap': p.shade}), 0, 0.7)
+    gills = around(gill, 8)
     lamp = shining(dome, 1.1, 48 if p.cap == 'ribs' else 0) + lit([body], 0.08)
-    return [dome, seat, body.moved(r * 1.6 + 6)], moved(lamp[:1], 0, 0, h - cap) + lamp[1:]
+    return [dome, *gills, body.moved(r * 1.6 + 6)], moved(lamp[:1], 0, 0, h - cap) + lamp[1:]
 
 
 @part(

@@ -529,7 +529,7 @@ def rainbow_arch_bookends(p):
     cat='home',
     sub='Sculptures and bookends',
     blurb='A skull and a burned-down candle on old leather books, under gothic arches. For novels that begin in November.',
-    note='Fill the books with sand through their underside, or put the foot under your own books.',
+    note='Put their thin feet under your own books, whose weight holds them.',
     settings=[
         number('high', 'Height', 150, 110, 200, 5, 'mm'),
         check('candle', 'Candle on the second one', True),

@@ -272,7 +272,7 @@ def curtain_tieback(p):
     cat='home',
     sub='Wall and hooks',
     blurb='Hangs on the door without a screw: a big hook for the bathrobe, a small one for the bag.',
-    note='Prints on its side, which makes it strong. Up to 4 kg in PETG.',
+    note='Prints on its side, which makes it strong. Up to 4 kg in PETG. Glue the ornament on.',
     settings=[
         number('door', 'Door thickness', 40, 15, 60, 0.5, 'mm'),
         number('wide', 'Width', 26, 16, 50, 1, 'mm'),

@@ -55,14 +55,14 @@ def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
 )
 def jar_opener(p):
     r = p.big / 2
-    # A mouth that narrows: every lid finds the place where it sits tight.
+    # A mouth that narrows: every lid finds the place where it sits tight, a soda bottle's of 28 mm in its end.
+    end = 12.0
+    deep = -r * 0.36 - (r * 0.93 - end) * 1.9
     mouth = soften(
         union(
             move(circle(r), 0, 0),
-            move(circle(r * 0.42), 0, -r * 1.28),
-            polygon(
-                [(-r * 0.93, -r * 0.36), (r * 0.93, -r * 0.36), (r * 0.4, -r * 1.42), (-r * 0.4, -r * 1.42)]
-            ),
+            move(circle(end), 0, deep),
+            polygon([(-r * 0.93, -r * 0.36), (r * 0.93, -r * 0.36), (end, deep), (-end, deep)]),
         ),
         1,
         2,
@@ -235,22 +235,24 @@ def flex_chip_bag_clips(p):
     for i in range(p.count):
         l = p.long * (1 - 0.2 * i)
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
-        # Two arms side by side, joined at one end by a bow that bends; a hook on the other end.
+        # Two arms side by side, joined at one end by a bow that bends. On the other end a hook slips around the lower
+        # arm's nose and under it: 13 mm lower than it is printed.
         arm = lambda y: stroke([(0, y), (l, y)], 7)
-        bow = stroke(arc(8.5, 90, 270, 24) + (0, 0), 1.6)
-        ridge = stroke([(6, 3.6), (l - 6, 3.6)], 2)
-        groove = stroke([(4, -5.2), (l - 4, -5.2)], 2.8)
+        bow = stroke(arc(10.5, 90, 270, 24) + (0, 0), 1.3)
+        ridge = stroke([(6, 5.6), (l - 6, 5.6)], 2)
+        groove = stroke([(4, -7.2), (l - 4, -7.2)], 2.8)
+        nose = move(rect(9, 4), l - 1, -12)
         hook = union(
-            stroke([(l, 8.5), (l + 8, 8), (l + 8, -4)], 3.4),
-            polygon([(l + 8, -6), (l + 3.6, -4.6), (l + 8, -0.5)]),
+            stroke([(l, 10.5), (l + 5.9, 10.5), (l + 5.9, -1)], 2.8),
+            polygon([(l + 1.9, -1), (l + 7.3, -1), (l + 7.3, -6.4), (l + 5.6, -6.4), (l + 1.9, -2.2)]),
         )
-        body = soften(diff(union(arm(8.5), arm(-8.5), bow, hook, ridge), groove), 0.3, 0.6)
-        face = union(*[move(circle(1.4), x, 8.8) for x in np.linspace(16, l - 16, int(l / 14))])
+        body = soften(diff(union(arm(10.5), arm(-10.5), bow, hook, ridge, nose), groove), 0.3, 0.4)
+        face = union(*[move(circle(1.4), x, 10.8) for x in np.linspace(16, l - 16, int(l / 14))])
         one = cake(
             [(body, 0, 10, name, {'top': 0.6, 'foot': 0.3}), (face, 10, 11, 'Dots', {})],
             {name: tint, 'Dots': CREAM},
         )
-        parts.append([b.moved(0, -i * 34) for b in one])
+        parts.append([b.moved(0, -i * 36) for b in one])
         shut.append(one)
     flat = [b for one in parts for b in one]
     bag = cake(
@@ -599,7 +601,7 @@ def knife(x, y, z, long, tint=INK, lean=0.0):
     cat='kitchen',
     sub='Storage and racks',
     blurb='Rows of slim fins take any knife in any place. Leans toward you, lifts out for cleaning.',
-    note='Weigh it down: fill the hollow foot with sand or print with 30 % infill.',
+    note='Print with four walls and 30 % infill: the heavier, the steadier it stands.',
     settings=[
         number('wide', 'Width', 130, 90, 180, 5, 'mm'),
         number('high', 'Height', 150, 120, 220, 5, 'mm'),

@@ -23,7 +23,7 @@ from .settings import text as words
     cat='kitchen',
     sub='Storage and racks',
     blurb='Two end frames carry your boxes of foil, plastic wrap and parchment paper in steps, each with its cutting edge free.',
-    note='Screw the frames to the wall or the inside of a door, or let them stand.',
+    note='The frames stand by themselves, in a cabinet or on the counter. Slide the boxes in from the side.',
     settings=[
         number('box', 'Box size', 53, 40, 75, 1, 'mm'),
         number('count', 'Boxes', 3, 2, 4),
@@ -76,7 +76,7 @@ def foil_wrap_organizer(p):
     cat='kitchen',
     sub='Storage and racks',
     blurb='Stuff grocery bags in at the top, pull them out one by one at the front. The openings show how many are left.',
-    note='Two screws through the back, driven in from the open top. Prints upright, without supports.',
+    note='Hangs on two screws, one above the other. Prints upright, without supports.',
     settings=[
         number('wide', 'Width', 110, 85, 150, 5, 'mm'),
         number('high', 'Height', 190, 140, 240, 5, 'mm'),
@@ -88,7 +88,7 @@ def foil_wrap_organizer(p):
 def bag_dispenser_wall(p):
     t, h = 2.6, p.high
     r = p.wide / 2 - 2
-    once = 2 * np.pi * r
+    once = 2 * np.pi * (r - t)
     low, mouth = r * 0.78, r * 0.4
     leaf = shape('drop', 99, h * 0.115)
     rows = np.arange(low + mouth * 1.5 + h * 0.09, h - h * 0.08, h * 0.135)
@@ -97,7 +97,12 @@ def bag_dispenser_wall(p):
         for k, z in enumerate(rows)
         for i in range(6 if k % 2 else 5)
     ]
-    screws = [move(drop(2.3), once / 2, z) for z in (h * 0.3, h * 0.82)]
+    # A screw's head goes in below, its neck slides up.
+    screws = [
+        move(part_, once / 2, z)
+        for z in (h * 0.3, h * 0.82)
+        for part_ in (drop(4.8), move(rect(4.6, 8), 0, 5), move(drop(2.3), 0, 9))
+    ]
     body = wrapped(
         [
             (move(rect(once, h - 1), 0, h / 2 + 0.5), 0, t, 'Dispenser'),
@@ -109,7 +114,7 @@ def bag_dispenser_wall(p):
     )
     floor = lathe('Dispenser', p.body, [(0, 0), (r - 0.5, 0), (r - 0.05, 0.45), (r - 0.05, 3), (0, 3)], 96)
     # Two flat feet against the wall, or it would roll on it.
-    feet = diff(move(rect(r * 1.2, r * 0.5), 0, r * 0.75), circle(r - 0.6), move(rect(12, 99), 0, r))
+    feet = diff(move(rect(r * 1.2, r * 0.5 + 2), 0, r * 0.75 + 1), circle(r - 0.6), move(rect(12, 99), 0, r))
     feet = cake([(feet, 0, h - 3, 'Dispenser')], {'Dispenser': p.body})
     # Rims that lean out at 45 degrees, so that they print as they stand.
     rim = lathe(
@@ -232,12 +237,14 @@ def can_dispenser(p):
         color('hook', 'Hooks', MUSTARD),
     ],
     look={'tilt': 8, 'turn': 24, 'wall': True},
+    fits='Hooks, Mug, Plank',
 )
 def undershelf_mug_hooks(p):
     s = p.shelf
     # From the side: the shelf lies between two arms, a mug hangs below; front on the left.
     arm = stroke([(48, s + 2.2), (0, s + 2.8), (-2.6, s), (-2.6, 0), (0, -2.7), (62, -2.4)], 5)
-    hook = stroke(curve([(52, -2), (50, -14), (40, -25), (27, -25), (20, -17), (19, -9)]), [7, 6, 5])
+    # Open to the front, wide enough for the thickest handle.
+    hook = stroke(curve([(56, -3.6), (55, -24), (45, -42), (30, -45), (18, -37), (15, -27)]), [7, 6.5, 5])
     region = soften(union(arm, hook), 0, 2)
     one = cake([(region, 0, p.wide, 'Hooks', {'top': 1, 'foot': 0.4})], {'Hooks': p.hook})
     up, mugs = [], []
@@ -245,7 +252,7 @@ def undershelf_mug_hooks(p):
         x = (i - (p.count - 1) / 2) * 92
         up += [b.turned('x', 90).turned('z', 90).moved(x - p.wide / 2) for b in one]
         mugs += [
-            b.turned('y', -90).turned('z', 90).moved(x, 70, -25 - 58 + 4)
+            b.turned('y', -90).moved(x + 41, 34, -97.5)
             for b in mug((TEAL, RED, CREAM, BLUSH, GREEN, NIGHT)[i], 36, 80, None)
         ]
     board = [block('Plank', '#c99b66', max(120, p.count * 92 + 20), 110, s - 0.4, 1, (0, 56, 0.2))]
@@ -621,7 +628,7 @@ def under_cabinet_towel_brackets(p):
     look={'tilt': 26, 'turn': 28},
 )
 def sponge_saddle(p):
-    e, l, s = p.edge, p.sponge + 4, p.thick + 4
+    e, l, s = p.edge + 0.5, p.sponge + 4, p.thick + 4
     # From the side: a U over the edge, an open tray hanging in front.
     saddle = union(stroke([(e + 4, -34), (e + 4, 2), (0, 2), (0, -46), (-s - 4, -46), (-s - 4, -8)], 4))
     saddle = soften(saddle, 0, 4)
@@ -653,7 +660,7 @@ def sponge_saddle(p):
     name='Coffee pod tower',
     cat='kitchen',
     sub='Storage and racks',
-    blurb='Pods slide in from the top and line up between two rails on each side; take one out below.',
+    blurb='Pods slide in from the top and line up between two rails on each side; lift one out below.',
     note='Switch on supports for the openings below.',
     settings=[
         number(
@@ -679,13 +686,15 @@ def pod_rail_tower(p):
         union(core, *lanes), *[spin(union(groove, gap), 360 * i / n) for i in range(n)], offset(core, -5)
     )
     foot = circle(apart + r * 0.9 + 12)
-    # Below the lips are cut away, so that a pod comes out.
+    # Below the lips are cut away, so that a pod comes out; over a sill, or it would fall out by itself.
+    sill = union(*[spin(move(rect(2 * r + 6.4, 2.1), 0, -apart - 4.65), 360 * i / n) for i in range(n)])
     window = union(*[spin(move(rect(2 * r + 8, 12), 0, -apart - 7.2), 360 * i / n) for i in range(n)])
     tower = cake(
         [
             (foot, 0, 5, 'Top', {'top': 2, 'foot': 0.4}),
             (section, 5, p.high, 'Tower'),
-            (window, 5, 5 + p.pod + 5, None),
+            (window, 8, 5 + p.pod + 8, None),
+            (sill, 5, 8, 'Tower'),
         ],
         {'Top': p.top, 'Tower': p.tower},
     )
