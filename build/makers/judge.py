@@ -285,6 +285,20 @@ def night_light(reply, job):
     return ['its picture and its base print as one'] if solid.boxes_meet(picture, base) else []
 
 
+def charged(reply, job):
+    """How far a plug reaches down below a phone that stands there."""
+    p = job['params']
+    if p['kind'] != 'phone_stand' or not p['cable_hole']:
+        return []
+    lean = np.radians(p['angle'])
+    down, out = Vector((-np.cos(lean), -np.sin(lean), 0)), Vector((-np.sin(lean), np.cos(lean), 0))
+    # As it is printed: on its side.
+    stand = tree(read_stl(reply['model']['stl']))
+    rest = stand.ray_cast((-99, 75, 3), (1, 0, 0))[0] + out * (p['phone_t'] / 2)
+    seat, below = (stand.ray_cast((*rest[:2], z), down)[3] or 99 for z in (3, p['stand_width'] / 2))
+    return [] if below - seat > 24 else [f'has only {below - seat:.0f} mm for a plug']
+
+
 def tree(shape, angle=0.0, up=0.0, out=0.0):
     c, s = np.cos(angle), np.sin(angle)
     p = shape.points @ np.array([[c, s, 0], [-s, c, 0], [0, 0, 1]]) + (out, 0, up)
@@ -343,7 +357,7 @@ def cut_files(reply, job):
 PROMISES = {
     'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
     'fix_model': drained, 'cut_files': cut_files, 'name_sign': sign, 'add_text': written,
-    'charm_bobble': charm, 'vase_lamp': lamp, 'lithophane': night_light,
+    'charm_bobble': charm, 'vase_lamp': lamp, 'lithophane': night_light, 'organizer': charged,
 }  # fmt: skip
 
 

@@ -63,6 +63,8 @@ test('what the cards promise, measured on the files', async () => {
     ['ring_maker', { style: 'braided', band_w: 6, engrave: 'Forever' }],
     ['vase_lamp', { mode: 'shade' }],
     ['lithophane', { shape: 'nightlight' }],
+    ['organizer', { kind: 'phone_stand' }],
+    ['organizer', { kind: 'phone_stand', angle: 80, phone_t: 7 }],
     ['charm_bobble', { mesh: samples.things.hare.glb }],
     ['charm_bobble', { kind: 'bobblehead', mesh: samples.things.hare.glb }],
     ['thread_maker', {}],
@@ -281,6 +283,18 @@ test('a JPG of a colored logo gives the same pieces as its PNG', async () => {
   await logo.clone().jpeg({ quality: 80 }).toFile(jpg!);
   const done = await made([png, jpg].map((image) => ['cut_files', { image }]));
   expect(done.map(({ reply }) => /\d+ pieces?/.exec(reply.summary!)![0])).toEqual(['1 piece', '1 piece']);
+});
+
+test('a drawing with a wide outline around lumpy shapes is made', async () => {
+  const lumpy = Array.from({ length: 1000 }, (_, i) => {
+    const [turn, far] = [(i * Math.PI) / 500, 200 + 20 * Math.sin((i * Math.PI) / 50)];
+    return `${(300 + far * Math.cos(turn)).toFixed(1)} ${(300 + far * Math.sin(turn)).toFixed(1)}`;
+  });
+  const image = join(folder, 'lumpy.svg');
+  const drawn = `<path d="M${lumpy.join('L')}Z" fill="#fff" stroke="#222" stroke-width="40"/>`;
+  await writeFile(image, `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600">${drawn}</svg>`);
+  const [cut] = await made([['cut_files', { image }]]);
+  expect(cut!.reply.error ?? cut!.reply.summary).toContain('mm, 1 piece.');
 });
 
 test('small letters on a sign of a small JPG stay apart', async () => {

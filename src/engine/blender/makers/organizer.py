@@ -14,6 +14,8 @@ from .shared.answer import asked, body_of, count, model, surface_of
 GRID, UNIT = 42.0, 7.0
 FOOT = 4.75
 WALL = 1.2
+PLUG = 27.0
+"""How high a phone stands that is charged: below it a plug and the bend of its cable have room"""
 
 
 def run(params, out, say):
@@ -209,7 +211,7 @@ def phone_stand(p):
     lean = np.radians(p.angle)
     way, up = np.array([np.cos(lean), np.sin(lean)]), np.array([-np.sin(lean), np.cos(lean)])
     t, long, slot = 4.5, 92.0, p.phone_t + 1
-    foot = np.array([slot + 6, 6.5])
+    foot = np.array([slot + 6, PLUG if p.cable_hole else 6.5])
     top = foot + way * long
     tail = np.array([max(top[0] + 12, foot[0] + 58), t / 2])
     # The lip stands square to the back rest.
@@ -229,28 +231,28 @@ def phone_stand(p):
     bodies = cake([(profile, 0, wide, 'Stand', {'top': 0.8, 'foot': 0.6})], {'Stand': p.color})
     if p.cable_hole:
         front, back = corner + up * 9, foot + up * (t * 0.5 + 0.9)
+        deep = (front - back) @ up
 
-        def slot_from(y, z):
-            """What is cut away of the lip and the seat, down to a height."""
+        def slot_from(gone, z):
+            """What is cut away of the lip and the seat, but for so much in front of the back rest."""
+            near = back + up * gone
             cut = [
-                at + way * (h - at[1]) / way[1] for at, h in ((front, y), (front, 50), (back, 50), (back, y))
+                at + way * (h - at[1]) / way[1]
+                for at, h in ((front, t + 0.5), (front, 99), (near, 99), (near, t + 0.5))
             ]
             return np.column_stack([cut, [z] * 4])
 
         # One side slants: lying on its other side, the stand prints without supports.
-        start = wide / 2 - 13
-        cable = loft(
-            'Cable',
-            p.color,
-            np.array(
-                [slot_from(t + 0.5, start), slot_from(t + 0.5, start + 14), slot_from(t + 26.5, start + 40)]
-            ),
-        )
+        start, end = wide / 2 - 8, wide / 2 + 7
+        # Where the lip would only come back as a spike, it stays away on that side.
+        gone = deep - 0.1 if end + slot + 10 < wide else slot - 2
+        steps = [(0, start), (0, end), (gone, end + gone), (gone, end + gone + wide)]
+        cable = loft('Cable', p.color, np.array([slot_from(*step) for step in steps]))
         bodies = [
             body_of(solid.combine(surface_of(bodies), [surface_of(cable)], 'difference'), 'Stand', p.color)
         ]
     show = moved(turned(turned(bodies, 'x', 90), 'z', 90), -wide / 2)
-    seat = foot + up * (t / 2 + 4.6) + way * 0.5
+    seat = foot + up * (t / 2 + 4.6) + way * t / 2
     device = moved(turned(phone(), 'x', -(90 - p.angle)), 0, seat[0], seat[1])
     tip = f'Holds a phone up to {p.phone_t:g} mm thick at {p.angle:.0f}°. Print it on its side, without supports.'
     return 'Phone stand', bodies, tip, {'show': [*show, *device], 'shot': {'view': (34, 14)}}
