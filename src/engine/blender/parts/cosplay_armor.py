@@ -15,11 +15,11 @@ from .registry import part
 from .settings import color, number, select
 
 STEEL = '#aab1be'
-STRAP = 'Strap the sheets together with leather, elastic or Chicago screws through the holes. Smooth all edges before wearing.'
+STRAP = 'Join the sheets with leather or elastic: glue it in, or drill holes for it. Smooth all edges before wearing.'
 
 
-def finger(name, tint, r, high, at, tip=None, tip_name='Claws', thick=2.2):
-    """Three overlapping sheets over a finger that points up."""
+def finger(name, tint, r, high, tip=None, tip_name='Claws', thick=2.2):
+    """Three sheets that overlap over a finger that points up, each with the height of its foot."""
     out = []
     parts = ((0, 0.42), (0.36, 0.36), (0.66, 0.34))
     for i, (start, long) in enumerate(parts):
@@ -33,14 +33,15 @@ def finger(name, tint, r, high, at, tip=None, tip_name='Claws', thick=2.2):
             close = np.sqrt(np.clip(1 - np.clip((v - 0.55) / 0.46, 0, 1) ** 2, 0.03, 1)) if last else 1
             return bulge * close * np.cos(a), bulge * close * np.sin(a) - 0.8 * (2 - i), z
 
-        out.append(plate(name, tint, sheet, thick, 20, 10))
-        out.append(
+        one = [plate(name, tint, sheet, thick, 20, 10)]
+        one.append(
             ball('Rivets', MUSTARD, (0, -k * 1.06 - 0.8 * (2 - i), high * (start + 0.05)), 1.5, 12)
             if not tip
             else ball(tip_name, tip, (0, -k * 1.1 - 0.8 * (2 - i), high * (start + 0.08)), (2, 1.6, 3), 12)
         )
+        out.append((one, high * start))
     if tip:
-        out.append(
+        out[-1][0].append(
             tube(
                 tip_name,
                 tip,
@@ -49,7 +50,7 @@ def finger(name, tint, r, high, at, tip=None, tip_name='Claws', thick=2.2):
                 20,
             )
         )
-    return moved(out, *at)
+    return out
 
 
 def gauntlet(k, name, tint, trim_name, trim, claws=None, scales=False, cuff=88.0):
@@ -139,15 +140,17 @@ def gauntlet(k, name, tint, trim_name, trim, claws=None, scales=False, cuff=88.0
     else:
         hand.append(ball('Gem', RED, (0, -28.6, 32), (6, 4, 8), 24))
     sizes = ((-28.5, 52), (-9.5, 62), (9.5, 66), (28.5, 58))
-    fingers = [finger(name, tint, 9, h, (0, 0, 0), claws, trim_name) for _, h in sizes]
-    thumb = finger(name, tint, 10, 46, (0, 0, 0), claws, trim_name)
+    fingers = [finger(name, tint, 9, h, claws, trim_name) for _, h in sizes]
+    thumb = finger(name, tint, 10, 46, claws, trim_name)
+    whole = lambda one: [b for sheet, _ in one for b in sheet]
     show = low + moved(hand, 0, -1, cuff - 6)
     for (x, _), one in zip(sizes, fingers):
-        show += moved(turned(turned(one, 'y', x * 0.24), 'x', 8), x, -19 + abs(x) * 0.12, cuff + 56)
-    show += moved(turned(thumb, 'y', -42), -38, -12, cuff + 14)
+        show += moved(turned(turned(whole(one), 'y', x * 0.24), 'x', 8), x, -19 + abs(x) * 0.12, cuff + 56)
+    show += moved(turned(whole(thumb), 'y', -42), -38, -12, cuff + 14)
     flat = low + moved(hand, 108, 6)
     for i, one in enumerate([*fingers, thumb]):
-        flat += moved(one, i * 30 - 30, 78)
+        # Each sheet is a piece of its own: so the fingers bend.
+        flat += [b for j, (sheet, z) in enumerate(one) for b in moved(sheet, i * 30 - 30, 78 + 22 * j, -z)]
     return scaled(grounded(flat), k), scaled(show, k)
 
 
@@ -160,7 +163,7 @@ HAND = number('size', 'Hand size', 100, 75, 120, 5, '%', hint='100 % fits a hand
     cat='cosplay',
     sub='Armor',
     note=STRAP,
-    blurb='A flared cuff, three sheets over the hand and jointed fingers. Sew it on a thin glove and it moves with you.',
+    blurb='A flared cuff, three sheets over the hand and jointed fingers. Glue it onto a thin glove and it moves with you.',
     settings=[
         HAND,
         number('cuff', 'Cuff length', 88, 60, 130, 2, 'mm'),
@@ -197,7 +200,7 @@ def dragon_claw_gauntlet(p):
     name='Layered pauldrons',
     cat='cosplay',
     sub='Armor',
-    note=STRAP + ' Print with supports.',
+    note='Print it twice, with supports. ' + STRAP,
     blurb='A pair of shoulders from four sheets each, with a gilded edge and an emblem on the cap.',
     settings=[
         number('wide', 'Width', 150, 110, 190, 5, 'mm'),
@@ -257,7 +260,9 @@ def layered_pauldron_set(p):
     sheets = [[b.scaled(0.7 + 0.1 * i, 0.7 + 0.1 * i, 1) for b in s] for i, s in enumerate(sheets)]
     for i, s in enumerate(sheets):
         one += moved(s, 0, 0, i * 21)
-    flat = cap + [b for i, s in enumerate(sheets) for b in moved(s, 0, -(i + 1) * 40)]
+    # The widest lies next to the cap: so their ends pass each other.
+    step = 0.4 * R + 13
+    flat = cap + [b for i, s in enumerate(sheets[::-1]) for b in moved(s, 0, -(i + 1) * step)]
     worn = lambda s: moved(turned(turned(one, 'z', s * 44), 'y', s * 7), s * (R + 58), -4, 104 - R * 0.3)
     return grounded(flat), lambda: worn(-1) + worn(1) + torso('#7d3b34')
 
@@ -354,7 +359,7 @@ def segmented_chest_plate(p):
     cat='cosplay',
     sub='Props',
     blurb='Planks, an iron rim and a boss with your emblem around it. With a grip for the hand on the back.',
-    note='A costume piece: it stops no blows.',
+    note='Glue the grip onto the back. A costume piece: it stops no blows.',
     settings=[
         number('wide', 'Width', 215, 150, 250, 5, 'mm'),
         select(

@@ -2,6 +2,7 @@
 
 import numpy as np
 from kit import field as f
+from kit.body import extent
 from kit.cake import cake, dome
 from kit.colors import BROWN, CREAM, GREEN, INK, LILAC, MUSTARD, NIGHT, RED, TEAL
 from kit.hull import crystal
@@ -100,13 +101,14 @@ def crusader_bucket_helm(p):
     name='Space helmet with visor',
     cat='cosplay',
     sub='Masks and headwear',
-    note=FIT + ' Print with supports.' + ' The visor prints in clear PETG; see through it before you walk.',
+    note=FIT + ' Print with supports. Print the visor by itself, in clear PETG, and glue it in.',
     blurb="A smooth pilot's helmet with a wide visor, ear pods and an antenna.",
     settings=[
         number('wide', 'Inner width', 185, 155, 205, 1, 'mm'),
+        select('print', 'Print', 'helmet', {'helmet': 'The helmet', 'visor': 'The visor'}),
         check('antenna', 'Antenna', True),
         color('shell', 'Shell', CREAM),
-        color('visor', 'Visor', '#e8862c'),
+        color('visor', 'Visor and ear lights', '#e8862c'),
         color('trim', 'Trim', NIGHT),
         color('stripe', 'Stripes', RED),
     ],
@@ -119,24 +121,43 @@ def scifi_visor_helmet(p):
     def radius(z):
         t = np.clip((z - 112) / 120, -1, 1)
         upper = R * np.sqrt(np.clip(1 - np.clip(t, 0, 1) ** 2.2, 0, 1))
-        lower = R * (1 - 0.16 * np.clip(-t, 0, 1) ** 1.6)
+        # Hardly narrower below: a head must go through.
+        lower = R * (1 - 0.02 * np.clip(-t, 0, 1) ** 1.6)
         return np.where(z > 112, upper, lower)
 
     zs = np.concatenate([np.linspace(0, 200, 34), 232 - 32 * (1 - np.linspace(0.06, 1, 14)) ** 2])
     outer = [(float(radius(z)), z) for z in zs[:-1]] + [(0, H)]
     inner = [(max(float(radius(z)) - 4, 0), z) for z in zs[:-1] if radius(z) > 24]
-    shell = lathe('Shell', p.shell, outer + [(0, H - 5)] + inner[::-1], 112)
+    # The wall around the face has an opening; the dome above it is turned.
+    edge = 196.0
     form = half([(0, 38), (40, 37), (74, 28), (88, 6), (78, -20), (44, -38), (0, -44)], 10)
-    visor = cake(
+    around = lambda q: np.column_stack([q[:, 0] * R / radius(q[:, 1] + 126), q[:, 1] + 126])
+    long = 2 * np.pi * R
+    out = wrapped(
         [
-            (diff(offset(form, 8), form), -1, 5, 'Trim', {'top': 1.6}),
-            (form, -1, 3, 'Visor', {'top': 1.4}),
-            (move(rect(130, 3, 1), 0, 22), 3, 3.5, 'Shine'),
+            (move(rect(long, edge), 0, edge / 2), 0, 4, 'Shell'),
+            ([around(q) for q in offset(form, -4)], -9, 99, None),
         ],
-        {'Trim': p.trim, 'Visor': p.visor, 'Shine': '#ffd9a8'},
+        {'Shell': p.shell},
+        (R, lambda a, z: radius(z) - 4),
+        0,
+        4,
     )
-    out = [shell, *stick(visor, lambda z: radius(np.asarray(z, float)), 126)]
-    collar = lathe('Trim', p.trim, [(80, 0), (90, 0), (92, 4), (92, 12), (88, 16), (80, 16)], 96)
+    dome_ = [q for q in outer if q[1] > edge] + [(0, H - 5)] + [q for q in inner[::-1] if q[1] > edge]
+    ring_ = [(float(radius(edge)) - 4, edge - 0.4), (float(radius(edge)), edge - 0.4)]
+    out.append(lathe('Shell', p.shell, ring_ + dome_, 112))
+    # The visor is a piece of its own, held by its frame.
+    frame = cake([(diff(offset(form, 8), form), -1, 5, 'Trim', {'top': 1.6})], {'Trim': p.trim})
+    pane = cake(
+        [
+            (offset(form, -0.4), 0.6, 3.6, 'Visor', {'top': 1.4}),
+            (move(rect(130, 3, 1), 0, 22), 3.6, 4.1, 'Shine'),
+        ],
+        {'Visor': p.visor, 'Shine': '#ffd9a8'},
+    )
+    frame, visor = (stick(b, lambda z: radius(np.asarray(z, float)), 126) for b in (frame, pane))
+    out += frame
+    collar = lathe('Trim', p.trim, [(94, 0), (103, 0), (105, 4), (105, 12), (101, 16), (94, 16)], 96)
     out.append(collar)
     mouth = cake(
         [
@@ -172,7 +193,7 @@ def scifi_visor_helmet(p):
         pod = [
             lathe('Trim', p.trim, [(0, 0), (32, 0), (32, 8), (26, 14), (0, 14)], 56),
             lathe('Stripes', p.stripe, [(0, 13), (19, 13), (17, 18), (0, 18)], 48),
-            lathe('Trim', p.trim, [(0, 17), (9, 17), (8, 21), (0, 21)], 8),
+            lathe('Lights', p.visor, [(0, 17), (9, 17), (8, 21), (0, 21)], 8),
         ]
         out += moved(turned(pod, 'y', s * 90), s * 95, 6, 112)
     if p.antenna:
@@ -180,8 +201,11 @@ def scifi_visor_helmet(p):
             rod('Trim', p.trim, (108, 10, 122), (112, 14, 214), 3, 2),
             ball('Stripes', p.stripe, (112, 14, 216), 6, 20),
         ]
-    helm = [b.scaled(k, k * 1.12, k) for b in out]
-    return helm
+    helm, visor = ([b.scaled(k, k * 1.12, k) for b in bodies] for bodies in (out, visor))
+    if p.print == 'visor':
+        # Pressed flat a little where it stands.
+        return grounded(moved(visor, 0, 90, -extent(visor)[0][2] - 1)), helm + visor
+    return grounded(helm), helm + visor
 
 
 @part(
@@ -189,7 +213,7 @@ def scifi_visor_helmet(p):
     name='Steampunk goggles',
     cat='cosplay',
     sub='Masks and headwear',
-    blurb='Brass rims with gears, rivets and side vents. Lenses of 50 mm drop in, a leather strap goes through the slots.',
+    blurb='Brass rims with gears, rivets and side vents. The lenses snap in, a leather strap goes through the slots.',
     note='For looks only: these are no safety goggles.',
     settings=[
         number('lens', 'Lens width', 50, 40, 60, 0.5, 'mm'),
@@ -214,9 +238,11 @@ def brass_steampunk_goggles(p):
             (r + 7, 20.6),
             (r + 7, 27),
             (r + 4, 29),
-            (r - 2, 29),
-            (r - 2, 28),
-            (r + 0.3, 25.7),
+            (r + 0.5, 29),
+            # A lip that the lens snaps behind.
+            (r - 0.5, 27.4),
+            (r - 0.5, 26.6),
+            (r + 0.3, 25.4),
             (r + 0.3, 22),
             (r - 2, 20),
             (r + 1, 12),
@@ -377,7 +403,7 @@ def filigree_masquerade_mask(p):
     name='Kitsune fox mask',
     cat='cosplay',
     sub='Masks and headwear',
-    note=FIT + ' Print with supports.' + ' Print lying, with supports inside.',
+    note=FIT + ' Tie an elastic through the holes. Print lying, with supports inside.',
     blurb='The clever fox of the shrine: pointed ears, slanted eyes and painted signs in red and gold.',
     settings=[
         number('wide', 'Width', 165, 130, 190, 5, 'mm'),
@@ -406,7 +432,8 @@ def kitsune_fox_mask(p):
     eye = f.mirrored(upright(blob([(15, 6), (30, 16), (54, 27, 1), (44, 10), (28, 3)]), 12))
     dip = f.mirrored(f.egg((55, 104, 24), (10, 22, 9), f.turned(z=-14)))
     whole = f.cut(solid, dip, soft=4)
-    shell = f.cut(whole, f.grown(whole, -3.8), eye)
+    band = f.mirrored(f.rod((58, 14, 9), (110, 14, 9), 3))
+    shell = f.cut(whole, f.grown(whole, -3.8), eye, band)
     low, high = (-96, -96, 0), (96, 150, 104)
     out = [f.skin('Mask', p.mask, f.above(shell), low, high, 1.8)]
 
@@ -464,7 +491,7 @@ def upright(region, low):
     name='Plague doctor mask',
     cat='cosplay',
     sub='Masks and headwear',
-    note=FIT + ' Print with supports.' + ' Print lying, the beak upwards, with supports inside.',
+    note=FIT + ' Glue the glasses in. Print lying, with supports inside; the holes take an elastic.',
     blurb='The long beak, round glasses and stitched seams. Put dried lavender inside, as they did.',
     settings=[
         number('wide', 'Width', 160, 130, 185, 5, 'mm'),
@@ -489,7 +516,8 @@ def plague_doctor_beak_mask(p):
             0,
         )
     )
-    shell = f.cut(solid, f.grown(solid, -3.8), holes, air)
+    band = f.mirrored(f.rod((56, 8, 9), (110, 8, 9), 3))
+    shell = f.cut(solid, f.grown(solid, -3.8), holes, air, band)
     top = 60 + B
     out = [f.skin('Leather', p.leather, f.above(shell), (-92, -100, 0), (92, 110, top), 1.6)]
 
@@ -623,9 +651,17 @@ def pointed_elf_ear_tips(p):
     ), lambda: worn(ear, 1) + worn(other, -1) + head(p.skin, '#c98a3c', ears=False)
 
 
-def headband(tint, inner=140.0, wide=9.0, name='Band'):
-    """Lies flat and springs a little."""
+def headband(tint, inner=140.0, wide=9.0, name='Band', seats=()):
+    """Lies flat and springs a little. `seats`: angles at which something can be glued onto a little plate."""
     r = inner / 2
+    plates = []
+    for a in seats:
+        # Outwards from the oval, which is what its normal points to.
+        x, y = r * np.cos(np.radians(a)), r * 1.18 * np.sin(np.radians(a))
+        out = np.degrees(np.arctan2(y / 1.18**2, x))
+        plates.append(
+            (move(spin(move(rect(4, 26, 1), 2.4), out), x, y), 0, 26, name, {'top': 0.8, 'foot': 0.6})
+        )
     path = [(x * 1.0, y * 1.18) for x, y in arc(r, -42, 222, 60)]
     return cake(
         [
@@ -637,7 +673,8 @@ def headband(tint, inner=140.0, wide=9.0, name='Band'):
                 wide,
                 name,
                 {'top': 0.8, 'foot': 0.6},
-            )
+            ),
+            *plates,
         ],
         {name: tint},
     )
@@ -649,7 +686,7 @@ def headband(tint, inner=140.0, wide=9.0, name='Band'):
     cat='cosplay',
     sub='Masks and headwear',
     blurb='Ribbed horns that curl back from a springy headband. Demon, ram or dragon: the rest is up to you.',
-    note='Glue the horns on their pegs. Print them with supports.',
+    note='Glue the horns onto the two plates of the band. Print them with supports.',
     settings=[
         number('head', 'Headband width', 140, 115, 160, 1, 'mm'),
         number('long', 'Horn length', 100, 50, 150, 5, '%'),
@@ -678,7 +715,7 @@ def curved_horns_headband(p):
     path = np.column_stack([np.interp(fine, np.arange(n), path[:, i]) for i in range(3)])
     u = fine / (n - 1)
     thick = np.interp(fine, np.arange(n), thick) * (1 + 0.07 * np.sin(u * 92)) * (0.75 + 0.25 * min(k, 1.2))
-    horn = [tube('Horns', p.horn, path, thick, 28)]
+    horn = [tube('Horns', p.horn, path, thick, 28, ends='flat')]
     way = path[9] - path[5]
     way /= np.linalg.norm(way)
     side = np.cross(way, (0, 1, 0.2))
@@ -696,27 +733,25 @@ def curved_horns_headband(p):
             closed=True,
         )
     )
-    band = headband(p.band, p.head)
+    at = np.radians(56)
+    band = headband(p.band, p.head, seats=(56, 124))
     top = p.head / 2 * 1.18
-    up = moved(stand(band), 0, 4.5, p.head * 0.4)
-    at = np.radians(52)
+    up = moved(stand(band), 0, 13, p.head * 0.4)
+    lean = 90 - np.degrees(np.arctan2(np.sin(at) / 1.18, np.cos(at)))
     x, z = p.head / 2 * np.cos(at), top * np.sin(at) + p.head * 0.4
-    right = moved(turned(horn, 'y', 20), x, 0, z)
+    foot = np.radians(90 - lean)
+    right = moved(turned(horn, 'y', lean), x + 4.3 * np.cos(foot), 0, z + 4.3 * np.sin(foot))
     show = lambda: (
         up
         + right
         + [b.mirrored() for b in right]
         + [b.scaled(p.head / 158).moved(0, 4, p.head * 0.2) for b in head(hair='#8a3b32')]
     )
-    low = min(b.points[:, 2].min() for b in horn)
-    # A flat cut at the foot glues well and holds on the plate.
-    flat = [
-        b.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], low * 0.45)])).moved(
-            0, 0, -low * 0.45
-        )
-        for b in horn
-    ]
-    return band + moved(flat, -38, 12) + moved([b.mirrored() for b in flat], 38, 12), show
+    # They lie on their sides; pressed a little flat there they hold on the plate.
+    lying = turned(horn, 'x', 90)
+    low, high = extent(lying)
+    flat = grounded(moved(lying, 4 - low[0], extent(band)[0][1] - 8 - high[1], -low[2] - 1.5))
+    return band + flat + [b.mirrored() for b in flat], show
 
 
 @part(

@@ -282,8 +282,8 @@ def half_guard(w):
     name='Toy space blaster',
     cat='cosplay',
     sub='Props',
-    blurb='Fins, rings and a glowing tank: a ray gun as the old comics drew it. Two halves that glue together.',
-    note='Keep the tip orange and never point it at strangers: even a toy can be mistaken.',
+    blurb='Fins, rings and a glowing tank: a ray gun as the old comics drew it, printed in two halves.',
+    note='Glue the halves together. Keep the tip orange and never point it at strangers: even a toy can be mistaken.',
     settings=[
         number('long', 'Length', 210, 140, 245, 5, 'mm'),
         color('body', 'Body', TEAL),
@@ -380,10 +380,11 @@ def toy_scifi_blaster(p):
     whole = side()
     # Everything is symmetrical, so what lies below the cut can simply be pressed flat.
     left = grounded(whole)
-    right = [b.scaled(1, -1, 1) for b in left]
+    # Turned by half, its grip finds room beside the other's muzzle.
+    right = [b.scaled(-1, 1, 1) for b in left]
     up = [b.turned('x', 90) for b in whole]
     other = [b.scaled(1, -1, 1) for b in up]
-    return scaled(moved(left, 0, 58) + moved(right, 0, -58), k), scaled(up + other, k)
+    return scaled(moved(left, 0, 52) + moved(right, 0, -52), k), scaled(up + other, k)
 
 
 @part(
@@ -392,7 +393,7 @@ def toy_scifi_blaster(p):
     cat='cosplay',
     sub='Props',
     blurb='A hard pouch that looks like stitched leather, for phone money and healing potions, with a buckle to match.',
-    note='Fits belts up to the width you set. The lid closes with a loop over the button.',
+    note='Glue the flap onto the front; the lid is pressed on. Fits belts up to the width you set.',
     settings=[
         number('belt', 'Belt width', 40, 25, 60, 1, 'mm'),
         number('wide', 'Pouch width', 90, 70, 130, 5, 'mm'),
