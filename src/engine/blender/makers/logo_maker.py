@@ -99,6 +99,12 @@ def inked(logo, longest, least=0.9):
     return [(c, bolder(r, least)) for c, r in rows]
 
 
+def within(logo, radius):
+    """How long it is in a circle. Only corners that are really drawn count: a round badge fills it."""
+    far = max(float(np.hypot(*line.T).max()) for line in logo.ink)
+    return max(size(logo.ink)) * radius / far
+
+
 def layers_of(p, rows, z0, z1, **how):
     """Cake layers and colours; near-equal colours would be one filament anyway."""
     names = {}
@@ -196,8 +202,7 @@ def sign(p, logo):
         hung = mounts(art)
         plate = diff(offset(whole(art, p.size * 0.02), p.size * 0.05), hung)
     elif p.sign_shape == 'circle':
-        w, h = size(logo.ink)
-        rows = inked(logo, (p.size - 2 * pad) * max(w, h) / np.hypot(w, h) * 1.02)
+        rows = inked(logo, within(logo, 0.51 * (p.size - 2 * pad)))
         plate = circle(p.size / 2)
     else:
         rows = inked(logo, p.size - 2 * pad)
@@ -326,14 +331,10 @@ def edge_gap(hole, art):
 
 def coaster(p, logo):
     plate = circle(p.size / 2) if p.coaster_shape == 'round' else rect(p.size, p.size, p.size * 0.09)
-    rows = inked(logo, p.size * p.logo_scale / 100)
-    w, h = size([line for _, r in rows for line in r])
-    far = np.hypot(w, h) / 2 if p.coaster_shape == 'round' else max(w, h) / 2
-    room = p.size / 2 - 4.5
-    if far > room and p.coaster_shape == 'round':
-        # Only corners that are really drawn count.
-        far = max(float(np.hypot(*line.T).max()) for _, r in rows for line in r)
-        rows = [(c, scale(r, min(1, room / far))) for c, r in rows]
+    longest = p.size * p.logo_scale / 100
+    if p.coaster_shape == 'round':
+        longest = min(longest, within(logo, p.size / 2 - 4.5))
+    rows = inked(logo, longest)
     # The logo lies flush, so that a glass stands flat; the rim keeps drops in.
     layers, names = layers_of(p, rows, 2.2, 3)
     bodies = cake(

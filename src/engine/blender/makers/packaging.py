@@ -32,8 +32,9 @@ def run(params, out, say):
     picture = os.path.join(out, 'mockup.png')
     stage.photo(parts.every(), picture, p.background, (28, 20), 1400, 1400, 64)
     files.append(entry(picture, '3D mockup'))
-    w, h = size(sheets[0][1].outline())
-    text = f'Inside {mm(p.length, p.width, p.height)}; the flat sheet is {mm(w, h)}. Red lines are cut, blue ones creased'
+    flat = ' and '.join(mm(*size(net.outline())) for _, net in sheets)
+    flat = f'the flat sheet is {flat}' if len(sheets) == 1 else f'the flat sheets are {flat}'
+    text = f'Inside {mm(p.length, p.width, p.height)}; {flat}. Red lines are cut, blue ones creased'
     text += (
         ', green ones show how far your print should reach. Test-fold one first.'
         if p.bleed
@@ -280,9 +281,11 @@ def stood_tuck(p, art):
     board(p, move(rect(x - t, y), 0, -y / 2), t, (0, y / 2, z), ('x', -angle))
     edge = np.array([0, y / 2 - y * np.cos(a), z + y * np.sin(a)])
     board(p, move(rect(x - t, y * 0.25), 0, -y * 0.125), t, tuple(edge), ('x', 52 - angle * 0.2))
+    # As long as they are cut: longer ones would run into each other.
+    flap = min(y * 0.75, x / 2 - 1)
     for side in (-1, 1):
-        body = cake([(rect(y * 0.7, y * 0.86), 0, t, 'Box')], {'Box': p.box_color})
-        body = moved(turned(moved(body, -side * y * 0.35), 'y', side * 28), side * x / 2, 0, z - t)
+        body = cake([(rect(flap, y * 0.86), 0, t, 'Box')], {'Box': p.box_color})
+        body = moved(turned(moved(body, -side * flap / 2), 'y', side * 28), side * x / 2, 0, z - t)
         for b in body:
             pictures.shown(b)
     art_on(art, (0, -y / 2 - 0.15, z / 2), (1, 0, 0), (0, 0, 1), x * 0.82, z * 0.82)
