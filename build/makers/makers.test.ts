@@ -291,10 +291,10 @@ test('a drawing with a wide outline around lumpy shapes is made', async () => {
     return `${(300 + far * Math.cos(turn)).toFixed(1)} ${(300 + far * Math.sin(turn)).toFixed(1)}`;
   });
   const image = join(folder, 'lumpy.svg');
-  const drawn = `<path d="M${lumpy.join('L')}Z" fill="#fff" stroke="#222" stroke-width="40"/>`;
+  const drawn = `<path d="M${lumpy.join('L')}Z" fill="#fff" stroke="#222" stroke-width="40"/><path d="M280 280h40v40h-40z"/>`;
   await writeFile(image, `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600">${drawn}</svg>`);
   const [cut] = await made([['cut_files', { image }]]);
-  expect(cut!.reply.error ?? cut!.reply.summary).toContain('mm, 1 piece.');
+  expect(cut!.reply.error ?? cut!.reply.summary).toContain('mm, 2 pieces.');
 });
 
 test('small letters on a sign of a small JPG stay apart', async () => {
@@ -718,9 +718,10 @@ test('what has letters says when they are too small to be read', async () => {
     ['name_sign', { kind: 'name_plate', text: long, plate_width: 120 }],
     ['charm_bobble', { kind: 'figurine', figure_height: 60, name: 'Grandpa Joseph' }],
     ['qr_plaque', { label: long, width: 60 }],
+    ['terrain', { label_text: 'Great Smoky Mountains', shape: 'hexagon' }],
   ]);
   const small = done.map(({ reply }) => reply.summary?.includes('letters are only'));
-  expect(small).toEqual([false, false, true, true, true, true, true]);
+  expect(small).toEqual([false, false, true, true, true, true, true, true]);
   expect(done[2]!.reply.summary).toContain('1.1 mm high');
 });
 

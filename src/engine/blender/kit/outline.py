@@ -10,6 +10,9 @@ import numpy as np
 
 from . import work
 
+CROWDED = 100
+"""So often the pieces of a line lie over each other that it is joined in portions"""
+
 
 def circle(radius, sides=None, squash=1.0):
     """A circle; an ellipse when `squash` (its height to its width) isn't 1."""
@@ -122,7 +125,8 @@ def stroke(path, wide, ends='round'):
     wide = np.atleast_1d(np.asarray(wide, float))
     r = np.interp(np.linspace(0, 1, len(path)), np.linspace(0, 1, len(wide)), wide) / 2
     step = np.diff(path, axis=0)
-    step /= np.maximum(np.hypot(*step.T), 1e-9)[:, None]
+    long = np.maximum(np.hypot(*step.T), 1e-9)
+    step /= long[:, None]
     side = np.stack([-step[:, 1], step[:, 0]], 1)
     parts = []
     for i in range(len(step)):
@@ -133,6 +137,9 @@ def stroke(path, wide, ends='round'):
     for i in range(len(path)):
         if ends == 'round' or 0 < i < len(path) - 1:
             parts += [c + path[i] for c in circle(r[i])]
+    if len(step) ** 2 * r.max() > CROWDED * long.sum():
+        # Neighbours first: all at once take minutes where a wide line bends a lot.
+        return work.joined([parts[i :: len(step)] for i in range(len(step))])
     return work.union(parts)
 
 

@@ -165,7 +165,7 @@ def drawn(found, threshold, invert, colored, sheet, tints=True):
     # Neighbours of one kind go together: each union costs.
     for (c, r), now in zip([*found, (None, [])], [*kinds, None]):
         if run and now != dark:
-            ink = joined([ink, *run]) if dark else (work.diff(ink, joined(run)) if ink else [])
+            ink = work.joined([ink, *run]) if dark else (work.diff(ink, work.joined(run)) if ink else [])
             run = []
         dark = now
         run.append(r)
@@ -185,13 +185,6 @@ def drawn(found, threshold, invert, colored, sheet, tints=True):
     shown = work.painted([r for _, r in found], kinds)
     keep = [(names[i], work.inter(r, ink)) for i, r in shown.items()]
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
-
-
-def joined(regions, most=16):
-    """Their union, in portions: of a thousand shapes that lie on each other it takes a tenth of the time."""
-    while len(regions) > most:
-        regions = [work.union(*regions[i : i + most]) for i in range(0, len(regions), most)]
-    return work.union(*regions)
 
 
 def plate(c, box, sheet):
