@@ -5,7 +5,7 @@ from kit import picture_file
 from kit.cake import cake
 from kit.outline import circle, contour, ngon, rect
 from kit.text import around, text
-from kit.work import area, box, diff, inter, move, offset, size
+from kit.work import area, box, diff, inter, move, offset, scale, size
 from mathutils import Matrix, Vector
 from wire import Refused
 
@@ -15,6 +15,8 @@ from .shared.grid import blurred
 SEA, SNOW = '#3f87b8', '#ffffff'
 RIM = 10.5
 """Width of the strip that carries the name"""
+READABLE = 4.0
+"""Its capitals, which lie flat"""
 
 
 def run(params, out, say):
@@ -40,7 +42,7 @@ def run(params, out, say):
         'hexagon': lambda: ngon(6, p.size_mm / 2),
     }[p.shape]()
     name = (p.label_text.strip() or short(params.get('place_label') or p.place)) if p.label != 'none' else ''
-    land, strip, words = labelled(p, plate, name)
+    land, strip, words, high = labelled(p, plate, name)
     step = p.size_mm / n
     half = p.size_mm / 2
 
@@ -87,6 +89,8 @@ def run(params, out, say):
     if tall < base + 2:
         tip += ' This place is quite flat: more height exaggeration shows its hills better.'
     tip += skipped(name)
+    if words and high < READABLE:
+        tip += f" The name's letters are only {high:.1f} mm high and may run together: use fewer, or make the map larger."
     return model(
         out, bodies, title[:120], tip, say, look='scenes', shot={'view': (12, 38), 'lights': evening}
     )
@@ -114,30 +118,31 @@ def short(label):
 
 
 def labelled(p, plate, name):
-    """The land, the strip before it, and the letters on that."""
+    """The land, the strip before it, the letters on that and how high they are."""
     if not name:
-        return plate, [], []
+        return plate, [], [], 0
     rim = min(RIM, p.size_mm * 0.11)
     if p.shape == 'round':
         land = offset(plate, -rim)
         strip = diff(plate, land)
-        words = around(name, p.size_mm / 2 - rim * 0.26, rim * 0.48, p.font, bottom=True)
+        high = rim * 0.48
+        words = around(name, p.size_mm / 2 - rim * 0.26, high, p.font, bottom=True)
         if size(words)[0] > p.size_mm * 0.86:
-            words = around(name[:40], p.size_mm / 2 - rim * 0.34, rim * 0.32, p.font, bottom=True)
-        return land, strip, inter(words, strip)
+            high = rim * 0.32
+            words = around(name[:40], p.size_mm / 2 - rim * 0.34, high, p.font, bottom=True)
+        return land, strip, inter(words, strip), high
     x0, y0, x1, _ = box(plate)
     band = move(rect(x1 - x0 + 2, rim), 0, y0 + rim / 2)
     strip, land = inter(plate, band), diff(plate, band)
     # A hexagon's strip is shorter at its foot.
     room = min(size(strip)[0], p.size_mm * (0.5 if p.shape == 'hexagon' else 1)) - 6
-    words = text(
-        name.upper() if p.font in ('bebas', 'montserrat') else name,
-        rim * 0.5,
-        p.font,
-        fit=(room, rim * 0.62),
-        spacing=0.3,
-    )
-    return land, strip, move(words, 0, y0 + rim / 2)
+    high = rim * 0.5
+    words = text(name.upper() if p.font in ('bebas', 'montserrat') else name, high, p.font, spacing=0.3)
+    if words:
+        w, h = size(words)
+        k = min(1, room / w, rim * 0.62 / h)
+        words, high = scale(words, k), high * k
+    return land, strip, move(words, 0, y0 + rim / 2), high
 
 
 def heights(p):
