@@ -193,7 +193,7 @@ def mushrooms_flat(groups, high=6.0):
     cat='cottage',
     sub='Mushrooms',
     blurb='A family of toadstools on both sides of your books. The books themselves hold them up.',
-    note='For heavy books put a strip of rubber under the plates.',
+    note='Glue the stems onto the plates. For heavy books put a strip of rubber below.',
     settings=[
         number('high', 'Height', 130, 90, 180, 5, 'mm'),
         color('cap', 'Large caps', RED),
@@ -261,7 +261,7 @@ def mushroom_bookends(p):
     cat='cottage',
     sub='Mushrooms',
     blurb='A small shelf with toadstools growing over it: for a plant, a candle light or treasures.',
-    note='Holds about 1 kg on two screws.',
+    note='Glue the tongues of the shelf into the back, and both braces below it. Holds about 1 kg on three screws.',
     settings=[
         number('wide', 'Width', 160, 110, 220, 5, 'mm'),
         number('deep', 'Shelf depth', 60, 40, 90, 5, 'mm'),
@@ -289,7 +289,7 @@ def mushroom_wall_shelf(p):
             (back, 0, 5, 'Back', {'top': 1.2}),
             *[(r, max(z, 4), t + 4, *rest) for r, z, t, *rest in mushrooms_flat(group, 3)],
             (slots, -1, 99, None),
-            (union(both(move(circle(2.3), w * 0.28, 10)), holes), -1, 99, None),
+            (union(both(move(circle(2.3), w * 0.12, 10)), holes), -1, 99, None),
         ],
         {'Back': p.wall, 'Red caps': p.one, 'Yellow cap': p.two, 'Stems': CREAM},
     )

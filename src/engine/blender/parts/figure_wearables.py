@@ -170,7 +170,7 @@ def belt(w, width, buckle):
 def backpack(w, size, pocket):
     s = w.size * size
     z = w.z(0.56)
-    at = w.back(z, 2.0)
+    at = w.back(z, 1.4)
     o = rounded(0, 0, 17 * s, 21 * s, 5 * s, 8)
     b = solid.slab(o, 0, 8 * s, 3.6 * s)
     stand = lambda q, by=(0, 0, 0): (np.stack([-q[0][:, 0], q[0][:, 2], q[0][:, 1]], 1) + at + by, q[1])

@@ -439,7 +439,10 @@ def egg(r, shell, top, high=None):
     cat='flexi',
     sub='Dragons and eggs',
     blurb='A scaly egg that opens with a twist. Hide a flexible baby dragon, candy or a note inside.',
-    note='The halves print side by side without supports. Oil the thread with a drop if it squeaks. Small parts: not for children under 3.',
+    note=(
+        'The halves print side by side without supports. Oil the thread if it squeaks. The baby fits into eggs of 72 mm '
+        'or more. Small parts: not for children under 3.'
+    ),
     settings=[
         number('wide', 'Width', 76, 56, 110, 2, 'mm'),
         check('baby', 'Baby dragon with it', True),

@@ -164,7 +164,9 @@ def cribbage_board(p):
     goal = x0 + 36.2 * u
     for y in (5.5, -4.6):
         holes += move(circle(1.6, 16), goal + 1, y)
-    art = move(emblem(p.icon, 28, 28), p.long / 2 - 20, 1)
+    # Below the emblem the pegs wait for the next game.
+    holes += [q for i in range(6) for q in move(circle(1.6, 16), p.long / 2 - 20 + (i - 2.5) * 5.8, -21)]
+    art = move(emblem(p.icon, 28, 28), p.long / 2 - 20, 3)
     track = soften(
         union(
             move(rect(35.4 * u + 3, 17), x0 + 17.4 * u, 9.2),

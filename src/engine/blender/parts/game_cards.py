@@ -155,7 +155,7 @@ def magnetic_hex_token_tray(p):
     name='Stacking component boxes',
     cat='gaming',
     sub='Boards and storage',
-    blurb='Boxes that stand on each other like bricks. A window in front shows what is inside, a tab takes a word.',
+    blurb='Boxes that stand on each other like bricks. A word in front tells what is inside.',
     settings=[
         number('wide', 'Width', 80, 50, 140, 2, 'mm'),
         number('deep', 'Depth', 60, 40, 110, 2, 'mm'),

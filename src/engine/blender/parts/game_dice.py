@@ -29,7 +29,7 @@ EMBLEMS = {'dragon': 'Dragon', 'skull': 'Skull', 'star': 'Star', 'sword': 'Sword
     name='Case for seven dice',
     cat='gaming',
     sub='Dice',
-    blurb="A flat case with a nest for each die of a role player's set. It prints in one piece and folds shut.",
+    blurb="A flat case with a nest for each die of a role player's set. It prints in one piece and snaps shut.",
     settings=[
         number('size', 'Room for a die', 25, 20, 32, 1, 'mm'),
         words('name', 'Lid text', 'LUCKY 7', 12),
@@ -46,6 +46,8 @@ def dice_case_7(p):
     ]
     outer = soften(ngon(6, s * 1.86, flat=False), 8, 0)
     reach, high = 3.4, s / 2 + 2.4
+    # It snaps into a groove of the other half.
+    rim = diff(offset(outer, -1.1), offset(outer, -2.1))
     w = s * 1.86 * 0.866
     wells = [q for at in nests for q in move(circle(s / 2 - 0.4), *at)]
 
@@ -61,8 +63,8 @@ def dice_case_7(p):
     art = move(emblem(p.icon, s * 1.5, s * 1.4), 0, s * 0.16)
     label = move(text(p.name, s * 0.26, 'bebas', fit=(s * 1.9, s * 0.3)), 0, -s * 0.94)
     at = w + reach
-    lid = half_(-at, [*sunk(mirror(union(art, label)), 'Emblem')])
-    box_ = half_(at, [])
+    lid = half_(-at, [*sunk(mirror(union(art, label)), 'Emblem'), (rim, high, high + 1.3, 'Case')])
+    box_ = half_(at, [(offset(rim, 0.2), high - 1.6, 99, None)])
     left, right = hinge(s * 1.5, high, p.case)
     dice = [
         b
@@ -242,6 +244,7 @@ def dice_coffin_box(p):
 @part(
     id='barred_dice_jail', thin=0.04, name='Dice jail', cat='gaming', sub='Dice',
     blurb='Rolled a one again? Behind bars with it. The roof lifts off, the sign tells why.',
+    note='Glue the sign to the roof.',
     settings=[
         words('crime', 'Sign', 'BAD DICE', 14),
         number('wide', 'Width', 64, 44, 90, 2, 'mm'),
@@ -614,9 +617,10 @@ def scifi_reactor_tower(p):
 def collapsible_dice_tower(p):
     # Rings slide up until their leaning walls touch, 9 mm before they would come out.
     t, play, h = 2.0, 0.45, p.high
-    lean = play * h / (h - 9)
+    # Wall and play are measured across the faces, radii to the corners.
+    lean = play * h / (h - 9) / 0.924
     r0 = p.wide / 2 / 0.924
-    step = t + play
+    step = (t + play) / 0.924
     rings = []
     for i, (name, tint) in enumerate(
         (('Lower ring', p.one), ('Middle ring', p.two), ('Upper ring', p.three))
@@ -655,7 +659,7 @@ def collapsible_dice_tower(p):
         ],
         {'Lower ring': p.one, 'Upper ring': p.three},
     )
-    rr = r0 * 0.924 - 3 * step - 3
+    rr = p.wide / 2 - 3 * (t + play) - 3
     wedge = (
         cake(
             [(polygon([(rr, 0), (rr, rr * 1.1), (-rr, 1.6), (-rr, 0)]), 0, rr * 1.1, 'Upper ring')],

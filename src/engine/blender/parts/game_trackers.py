@@ -65,6 +65,7 @@ def cap(name, tint, length, r=7.0):
     cat='gaming',
     sub='Cards and counters',
     blurb='One hand, all points from zero up. Give every player a color of their own.',
+    note='Put a drop of glue on the end of the pin; the hand turns around it.',
     settings=[
         number('top', 'Highest number', 20, 10, 30),
         number('wide', 'Width', 90, 70, 130, 2, 'mm'),
@@ -122,6 +123,7 @@ def score_tracker_dial(p):
     cat='gaming',
     sub='Cards and counters',
     blurb='Two wheels, tens and ones, turned with the thumb from the side. Lives never get lost under a card again.',
+    note='Put a drop of glue on the ends of the pins; the wheels turn around them.',
     settings=[
         words('name', 'Name', 'LIFE', 10),
         select(
@@ -184,6 +186,7 @@ def life_counter_spinner(p):
 @part(
     id='dice_score_wheel', name='Big die score wheel', cat='gaming', sub='Cards and counters',
     blurb='It looks like a twenty-sided die. Turn the wheel behind it and the number on its face changes.',
+    note='Put a drop of glue on the end of the pin; the wheel turns around it.',
     settings=[
         number('wide', 'Width', 80, 60, 120, 2, 'mm'),
         number('top', 'Highest number', 20, 10, 24),

@@ -208,7 +208,7 @@ def haunted(wall, roof, trim=MUSTARD, door=PURPLE):
     look=DARK,
     blurb='A leaning house with a tower; its windows glow as if somebody were at home. Set it over an LED tealight.',
     settings=[
-        number('high', 'Height', 130, 100, 190, 5, 'mm'),
+        number('high', 'Height', 130, 130, 190, 5, 'mm'),
         check('bats', 'Bats', True),
         color('wall', 'Walls', '#8377bd'),
         color('roof', 'Roof', '#3a3550'),
@@ -235,7 +235,7 @@ def haunted_house_light(p):
     thin=0.05,
     name='Halloween village',
     **HALLOWEEN,
-    note='LED tealights fit under the houses. Supports help inside the houses.',
+    note='Fairy lights fit under the houses, from 100 % on an LED tealight under the large one. Supports help inside the houses.',
     look={'tilt': 20, 'turn': 14},
     blurb='Haunted house, crypt, crooked tree, graves and pumpkins for your own scary street.',
     settings=[

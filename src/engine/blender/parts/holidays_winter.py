@@ -7,10 +7,11 @@ from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.garden import arch
 from kit.house import SNOW, chimney, drift, fir, glowing, house, mound
+from kit.household import side as pulled
 from kit.outline import arc, blob, circle, curve, polygon, rect, star, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, scaled, stand, stick, turned
-from kit.solid import ball, block, lathe, rod, tube
+from kit.solid import ball, block, lathe, loft, rod, tube
 from kit.text import text
 from kit.work import both, box, diff, filled, inter, mirror, move, offset, ring, size, soften, spin, union
 
@@ -129,7 +130,7 @@ def village_church(p):
     id='village_lamp_post',
     name='Village lamp post',
     **VILLAGE,
-    note='A single LED of a fairy light fits into the lantern.',
+    note='A single LED of a fairy light goes into the lantern, which is open behind.',
     look={'dark': True, 'tilt': 10, 'turn': 16},
     blurb='A street lamp with a wreath and a bow, for the square in front of the church.',
     settings=[
@@ -160,7 +161,16 @@ def village_lamp_post(p):
         ],
         32,
     )
-    glass = lathe('Panes', '#ffd27a', [(0, 83), (7, 83), (10, 102), (0, 102)], 6)
+    # Without its pane at the back: there the light goes in.
+    a = np.radians(np.arange(120, 421, 60))
+    panes = np.concatenate(
+        [q * np.column_stack([np.cos(a), np.sin(a)])[::way] for q, way in ((1, 1), (0.8, -1))]
+    )
+    glass = loft(
+        'Panes',
+        '#ffd27a',
+        [np.column_stack([q * panes, 0 * panes[:, 0] + z]) for q, z in ((7, 83), (10, 102))],
+    )
     hat = lathe(
         'Post', p.post, [(0, 97), (9.4, 97), (14, 101.6), (14, 102.8), (3, 112), (2.4, 116), (0, 117)], 6
     )
@@ -483,7 +493,7 @@ def stocking_holder(p):
     id='mantel_stocking_hanger',
     name='Mantel stocking clip',
     **WINTER,
-    note='For shelves up to 40 mm thick; up to 1 kg. Felt inside spares the wood.',
+    note='For shelves up to 40 mm thick; up to 1 kg. Glue the picture to the front. Felt inside spares the wood.',
     look={'tilt': 16, 'turn': 26},
     blurb='Clamps onto the mantel and carries a stocking, with a star, tree or snowflake in front.',
     settings=[
@@ -641,6 +651,7 @@ def gift_name_tags(p):
     **WINTER,
     look={'tilt': 10, 'turn': 18},
     blurb='A many-pointed star for the top of the tree, its rays sharp as frost. The cone fits the tip.',
+    note="Glue the star onto the cone's flat side.",
     settings=[
         number('wide', 'Width', 150, 90, 220, 5, 'mm'),
         number('rays', 'Rays', 10, 6, 16),
@@ -668,9 +679,14 @@ def burst_star_topper(p):
         (star(p.rays, r * 0.3, r * 0.15), 0, 12, 'Star', {'lift': dome(3)}),
     ]
     flat = cake(layers, {'Star': p.star, 'Inner star': p.middle})
-    cone = lathe('Cone', p.star, [(14, 0), (16, 0), (10, r + 18), (8, r + 18)], 40)
-    show = stand(flat, 0, 0, r + 34) + [cone.moved(0, 6, 12)] + fir(60, GREEN, False, (0, 10, -16))
-    return flat + [cone.moved(r + 22, 0)], show
+    high = r + 18
+    ledge = polygon([(-17, 0), (-14.8, 0), (-8.8, high), (-17, high)])
+    cone = [
+        lathe('Cone', p.star, [(14, 0), (16, 0), (10, high), (8, high)], 40),
+        *pulled('Cone', p.star, ledge, 10),
+    ]
+    show = stand(flat, 0, 0, r + 34) + moved(cone, 0, 17, 12) + fir(60, GREEN, False, (0, 17, -16))
+    return flat + moved(cone, r + 22), show
 
 
 @part(
@@ -798,9 +814,12 @@ def cocoa_bar_sign(p):
         *[stroke(curve([(x, 30), (x + 4, 36), (x - 2, 42), (x + 2, 49)]), [2, 3.6, 1.6]) for x in (-10, 4)]
     )
     at = lambda r: move(r, -62, 0)
+    # Where a foot holds the board there is nothing on it.
+    feet = (-30, 74)
+    stands = [move(rect(14, 16), x, -42) for x in feet]
     layers = [
         (board, 0, 4, 'Board', {'top': 1.4}),
-        (diff(offset(board, -3), offset(board, -4.8)), 4, 4.8, 'Words'),
+        (diff(offset(board, -3), offset(board, -4.8), *stands), 4, 4.8, 'Words'),
         (at(union(cup_, ear)), 4, 6, 'Mug', {'lift': dome(2.4)}),
         (at(foam), 4, 8.4, 'Words', {'top': 1}),
         (at(steam), 4, 5.6, 'Words', {'top': 0.4}),
@@ -813,16 +832,14 @@ def cocoa_bar_sign(p):
     foot = scaled(
         cake(
             [
-                (polygon([(0, 0), (44, 0), (44, 4), (12, 20), (0, 20)]), 0, 9, 'Feet'),
+                (polygon([(0, 0), (44, 0), (44, 4), (12, 22), (9, 22), (5, 11), (0, 11)]), 0, 9, 'Feet'),
                 (move(rect(4.6, 40), 7, 24), -1, 20, None),
             ],
             {'Feet': p.board},
         ),
         k,
     )
-    legs = [
-        b for s in (-1, 1) for b in moved(turned(turned(foot, 'x', 90), 'z', 90), s * 55 * k - 4, -7 * k, 0)
-    ]
+    legs = [b for x in feet for b in moved(turned(turned(foot, 'x', 90), 'z', 90), (x - 4.5) * k, -7 * k, 0)]
     return flat + moved(foot, -50 * k, -80 * k) + moved(foot, 10 * k, -80 * k), stand(
         flat, 0, 2 * k, 46 * k
     ) + legs
@@ -832,7 +849,7 @@ def cocoa_bar_sign(p):
     id='snowman_build_kit',
     name='Snowman kit',
     **WINTER,
-    note='Outdoors print it in PETG or ASA.',
+    note='Glue the pegs behind carrot and buttons. Outdoors print it in PETG or ASA.',
     look={'tilt': 8, 'turn': 16},
     blurb='Carrot, coal, pipe and buttons on pegs: all that a real snowman needs. The snow is up to you.',
     settings=[
@@ -1129,21 +1146,26 @@ def christmas_countdown_block(p):
     w = 2 * s + 12
     tray = cake(
         [
-            (rect(w + 8, s + 12, 6), 0, 20, 'Stand', {'top': 1.4, 'foot': 0.5}),
+            (move(rect(w + 8, s + 19, 6), 0, 3.5), 0, 20, 'Stand', {'top': 1.4, 'foot': 0.5}),
             (rect(w - 6, s + 1, 1.5), 14, 99, None),
+            (move(rect(18.4, 5.4), 0, s / 2 + 6.4), 4, 99, None),
         ],
         {'Stand': p.stand},
     )
     word = text(p.words, 8, 'pacifico', fit=(w - 2, 11), thick=0.2)
     tray += stand(cake([(word, 0, 1.4, 'Words')], {'Words': p.block}), 0, -s / 2 - 5.7, 9.6) if word else []
-    deer = cake([(shape('reindeer', s * 0.9), 0, 5, 'Reindeer', {'top': 1})], {'Reindeer': BROWN})
+    # It looks over the blocks from its slot behind them.
+    head = shape('reindeer', s * 0.9)
+    low, up = box(head)[1], s + 10
+    neck = move(rect(18, up), 0, low + 4 - up / 2)
+    deer = cake([(union(head, neck), 0, 5, 'Reindeer', {'top': 1})], {'Reindeer': BROWN})
     show = (
         tray
         + moved(turned(left, 'z', -90), -s / 2 - 1, 0, 14.2)
         + moved(turned(right, 'z', -180), s / 2 + 1, 0, 14.2)
-        + stand(deer, 0, s * 0.2, s + 14 + s * 0.42)
+        + stand(deer, 0, s / 2 + 8.9, up - low)
     )
-    return tray + moved(left, -s / 2 - 3, s + 12) + moved(right, s / 2 + 3, s + 12) + moved(
+    return tray + moved(left, -s / 2 - 3, s + 15) + moved(right, s / 2 + 3, s + 15) + moved(
         deer, w / 2 + s * 0.6 + 6, 0
     ), show
 

@@ -247,29 +247,35 @@ def hand_turned_orrery(p):
         ],
         {'Earth gear': p.brass},
     )
+    away = 16.5
     top = cake(
         [
-            (soften(union(circle(8), stroke([(0, 0), (21, 0)], 6)), 0, 3), 0, 3, 'Moon arm', {'foot': 0.3}),
+            (soften(union(circle(8), stroke([(0, 0), (away, 0)], 6)), 0, 3), 0, 3, 'Moon arm', {'foot': 0.3}),
+            (circle(4.3), -1, 1.2, None),
             (move(circle(1.8), m * 4.2), -1, 99, None),
             (circle(2.6), 3, 8, 'Moon arm'),
-            (move(circle(1.6), 21), 3, 10, 'Moon arm'),
+            (move(circle(1.6), away), 3, 10, 'Moon arm'),
         ],
         {'Moon arm': p.brass},
     )
 
-    def globe(name, tint, r, bore, deep):
+    def globe(name, tint, r, bore, deep, neck=0.0):
         a = np.linspace(np.arcsin(-0.8), np.pi / 2, 24)
         line = [
             (0, deep),
             (bore, deep),
             (bore, 0),
-            *np.column_stack([r * np.cos(a), r * np.sin(a) + 0.8 * r])[:-1],
-            (0, 1.8 * r),
+            *([(max(bore + 2.4, 0.6 * r - neck), 0)] if neck else []),
+            *np.column_stack([r * np.cos(a), r * np.sin(a) + 0.8 * r + neck])[:-1],
+            (0, 1.8 * r + neck),
         ]
         return lathe(name, tint, line, 64)
 
+    # A large sun stands on a neck, or the moon would run into its belly.
+    r = p.sun / 2
+    neck = max(0, np.sqrt(max(0, (r + 5.8) ** 2 - (far - away) ** 2)) + 8 - 0.8 * r)
     sun, earth, moon = (
-        globe('Sun', p.glow, p.sun / 2, 6.3, 9),
+        globe('Sun', p.glow, r, 6.3, 9, neck),
         globe('Earth', p.earth, 9.5, 2.8, 5.4),
         globe('Moon', CREAM, 4.6, 1.8, 5),
     )
@@ -289,7 +295,7 @@ def hand_turned_orrery(p):
         moved(roll, 0, 0, 9.4)
         + moved(top, 0, 0, 17.6)
         + moved([earth, *land], 0, 0, 20.6)
-        + [moon.moved(21, 0, 20.8)]
+        + [moon.moved(away, 0, 20.8)]
     )
     there = moved(turned(there, 'z', -70), far)
     out = turned(moved(arm, 0, 0, 5.2) + there, 'z', -28)
@@ -434,7 +440,7 @@ def warren_truss_bridge(p):
     )
     pin = union(rect(p.wide + 8, 5), *[move(rect(3, 9), s * (p.wide / 2 - 1.8), 0) for s in (-1, 1)])
     beam = cake([(pin, 0, 4, 'Trusses', {'foot': 0.3})], {'Trusses': p.steel})
-    notch = [q for x in tops for q in move(rect(4.4, 3.4), x, high + 1.8)]
+    notch = [q for x in tops for q in move(rect(5.5, 4.5), x, high)]
     truss = cake(
         [
             (
@@ -453,7 +459,7 @@ def warren_truss_bridge(p):
     up = moved(stand(truss), 0, -p.wide / 2, 6)
     show = up + turned(up, 'z', 180) + moved(road, 0, 0, 4.4)
     for x in tops:
-        show += moved(turned(beam, 'z', 90), x, 0, high + 6.4)
+        show += moved(turned(beam, 'z', 90), x, 0, high + 4)
     piers = [
         block('Pier', '#cfc0a4', 22, p.wide + 22, 14, 2, (s * (p.long / 2 - 4), 0, -14)) for s in (-1, 1)
     ]
@@ -530,7 +536,7 @@ def mini_trebuchet_kit(p):
     )
     w = p.bucket
     ear = union(rect(12, 20), move(circle(6), 0, 10))
-    ear = diff(ear, move(circle(3.5), 0, 10), move(rect(5, 12), 4.5, 10))
+    ear = diff(ear, move(circle(3.5), 0, 10), move(rect(5, 12), 5.3, 10))
     tub = cake(
         [(rect(22, w, 2), 0, 20, 'Bucket', {'foot': 1}), (rect(18, w - 4, 1), 2, 99, None)],
         {'Bucket': p.load},

@@ -267,11 +267,13 @@ def multiplication_wheel(p):
     outer = [
         r for i in range(1, 13) for r in move(text(str(i), 8.4 * k, 'montserrat', thick=0.2), *at(51 * k, i))
     ]
+    # Beside the middle the window stands upright: three digits must be narrower there.
+    room = lambda i: (14 - 4 * abs(np.sin(np.radians(30 * i)))) * k
     inner = [
         r
         for i in range(1, 13)
         for r in move(
-            text(str(i * p.table), 6.6 * k, 'montserrat', fit=(14 * k, 9 * k), thick=0.2), *at(33.5 * k, i)
+            text(str(i * p.table), 6.6 * k, 'montserrat', fit=(room(i), 9 * k), thick=0.2), *at(33.5 * k, i)
         )
     ]
     pin = circle(6)

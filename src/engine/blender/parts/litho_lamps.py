@@ -71,7 +71,8 @@ def litho_moon_lamp(p):
     holes /= np.linalg.norm(holes, axis=1)[:, None]
     deep = rng.uniform(0.06, 0.2, 46)
     seas = f.rough(lambda q: np.zeros(len(q)), 1, 0.8, 3)
-    low = -np.pi / 2 + 0.42
+    # However small the moon, an LED tealight passes its opening.
+    low = -np.pi / 2 + max(0.42, np.arcsin(23.2 / r))
 
     def light(u, v):
         a, b = u * 2 * np.pi - np.pi * 1.5, low + v * (np.pi / 2 - 0.02 - low)
@@ -175,7 +176,7 @@ def litho_cube_lamp(p):
     name='Six-sided photo lantern',
     cat='litho',
     sub='Lamps',
-    note=NOTE,
+    note=NOTE + ' Glue the ring onto the roof; it is no handle.',
     look={'dark': True, 'tilt': 14, 'turn': 0},
     blurb='A lantern with a little roof and three of your photos, twice around.',
     settings=[
@@ -227,20 +228,10 @@ def litho_lantern_6(p):
         96,
         facets(6),
     )
-    loop = tube(
-        'Ring',
-        p.ring,
-        np.column_stack(
-            [
-                10 * np.cos(np.linspace(0, 2 * np.pi, 41)[:-1]),
-                np.zeros(40),
-                R * 0.88 + 8 + 10 * np.sin(np.linspace(0, 2 * np.pi, 41)[:-1]),
-            ]
-        ),
-        2,
-        14,
-        closed=True,
-    )
+    # Its flat side is glued on.
+    a = np.radians(np.linspace(-36, 216, 40))
+    path = np.column_stack([10 * np.cos(a), 0 * a, R * 0.88 + 7.6 + 10 * np.sin(a)])
+    loop = tube('Ring', p.ring, path, 2, 14, closed=True)
     flat = [
         on_plate([panels[i % 3].turned('z', 90)])[0].moved(R + 18 + 7 * (i // 3), (i % 3 - 1) * (p.side + 4))
         for i in range(6)
@@ -313,7 +304,7 @@ def litho_cylinder_name_lamp(p):
     name='Round photo lantern',
     cat='litho',
     sub='Lamps',
-    note=NOTE,
+    note=NOTE + ' Glue the handle to the sides of the foot.',
     look={'dark': True, 'tilt': 10, 'turn': 8},
     blurb='A storm lantern with a photo for its glass: hat, handle and all.',
     settings=[
@@ -353,13 +344,15 @@ def litho_round_lantern(p):
         p.handle,
         curve(
             [
-                (-r - 6, 0, 16),
+                (-r - 10, 0, 2.4),
+                (-r - 10, 0, 14),
                 (-r - 13, 0, top * 0.6),
                 (-r * 0.7, 0, top + 46),
                 (0, 0, top + 56),
                 (r * 0.7, 0, top + 46),
                 (r + 13, 0, top * 0.6),
-                (r + 6, 0, 16),
+                (r + 10, 0, 14),
+                (r + 10, 0, 2.4),
             ],
             10,
         ),
@@ -401,11 +394,12 @@ def spiral_lamp_shade(p):
         )
 
     wave.twist = p.turn / h
-    line = curve([(r * 0.66, 0), (r * 0.88, h * 0.3), (r * 0.86, h * 0.6), (r * 0.5, h)], 16)
+    top = max(r * 0.5, 26 if p.fits == 'e27' else 0)
+    line = curve([(r * 0.66, 0), (r * 0.88, h * 0.3), (r * 0.86, h * 0.6), (top, h)], 16)
     profile = [(q, z) for q, z in line] + [(q - 2.6, z) for q, z in line[::-1]]
     out = [lathe('Shade', p.shade, profile, max(160, p.waves * 12), wave, 2.5)]
     if p.fits == 'e27':
-        R = r * 0.5 - 1
+        R = top - 1
         holder = diff(circle(R + deep * 0.2), circle(20.8)) if R > 24 else diff(circle(26), circle(20.8))
         spokes = cake(
             [
@@ -525,9 +519,9 @@ def toadstool_lamp(p):
     name='Cloud lamp',
     cat='litho',
     sub='Lamp shades',
-    note='LED only, never a candle. 15 % gyroid infill gives the softest glow. Print with supports.',
+    note='LED only, never a candle. Print with supports. Glue the moon behind the cloud.',
     look={'dark': True, 'tilt': 10, 'turn': 8},
-    blurb='A fluffy cloud that glows from inside, with drops that rain from it if you like.',
+    blurb='A fluffy cloud that glows from inside, asleep in front of its moon.',
     settings=[
         number('wide', 'Width', 150, 100, 220, 5, 'mm'),
         select('face', 'Face', 'sleepy', {'sleepy': 'Sleeping', 'none': 'None'}),
@@ -594,7 +588,7 @@ def onto(field, path, name, tint, thick):
     name='Moon phase light',
     cat='litho',
     sub='Lamp shades',
-    note='LED strip or fairy lights only.',
+    note='LED strip or fairy lights only. Glue the moons onto the rail and screw it to the wall; adhesive dots hold the stars.',
     look={'dark': True, 'tilt': 8, 'turn': 0},
     blurb='The moon waxes and wanes in an arch on your wall. Fairy lights or an LED strip go behind it.',
     settings=[
@@ -719,7 +713,7 @@ def led_name_sign(p):
     name='Base for an acrylic sign',
     cat='litho',
     sub='Light-up signs',
-    note='For clear acrylic, engraved or scratched, and an LED strip of 8 or 10 mm.',
+    note='For clear acrylic, engraved or scratched. An LED strip of 8 or 10 mm slides in from the side.',
     look={'dark': True, 'tilt': 16, 'turn': 18},
     blurb='Holds a clear sheet over an LED strip: whatever is engraved in it begins to glow.',
     settings=[
@@ -732,13 +726,15 @@ def led_name_sign(p):
 )
 def edge_lit_sign_base(p):
     w = p.sheet
+    # The room for the strip is shorter than the sheet, which rests on both of its ends.
+    long = w - 10
     foot = cake(
         [
             (rect(w + 18, 46, 8), 0, 24, 'Base', {'top': 1.6, 'foot': 0.5}),
             (rect(w + 0.8, p.thick + 0.4), 9, 99, None),
-            (rect(w + 0.8, 11), -1, 9, None),
-            *[(rect(w + 0.8, 11 - i), 8.5 + i / 2, 9 + i / 2, None) for i in range(1, int(11 - p.thick))],
-            (move(rect(7, 40), -w * 0.3, 20), -1, 5, None),
+            (rect(long, p.thick + 0.4), 2, 9.1, None),
+            (union(rect(long, 11), move(rect(w, 11), w / 2)), 2, 5.2, None),
+            *[(rect(long, 11 - i), 4.7 + i / 2, 5.2 + i / 2, None) for i in range(1, int(11 - p.thick))],
         ],
         {'Base': p.base},
     )
@@ -746,14 +742,14 @@ def edge_lit_sign_base(p):
     foot += stand(cake([(word, 0, 1.6, 'Words')], {'Words': p.ink}), 0, -22.6, 12) if word else []
     high = w * 0.72
     art = union(
-        ring(rect(w - 16, high - 16, 6), 1.4),
-        move(shape('coffee_cup', high * 0.5), 0, high * 0.08),
-        move(text('open', high * 0.13, 'pacifico', thick=0.1), 0, -high * 0.3),
+        ring(move(rect(w - 16, high - 30, 6), 0, 7), 1.4),
+        move(shape('coffee_cup', high * 0.45), 0, high * 0.14),
+        move(text('open', high * 0.13, 'pacifico', thick=0.1), 0, -high * 0.2),
     )
     sheet = cake(
         [(rect(w, high, 4), 0, p.thick, 'Sheet'), (art, p.thick - 0.2, p.thick + 0.2, 'Glow')],
         {'Sheet': '#39485f', 'Glow': '#bfe6ff'},
     )
-    up = stand(sheet, 0, p.thick / 2, 9 + high / 2 + 5)
+    up = stand(sheet, 0, p.thick / 2, 9 + high / 2)
     show = foot + [b if b.name != 'Glow' else lit([b], 1.8)[0] for b in up]
     return foot, show

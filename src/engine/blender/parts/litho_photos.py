@@ -334,7 +334,7 @@ def litho_night_light(p):
     name='Night light with photo and name',
     cat='litho',
     sub='Lamps',
-    note=NOTE,
+    note=NOTE + ' Glue the name onto the base.',
     look=DARK,
     blurb='A favorite photo glows behind a big name: for the nursery or the bookshelf.',
     settings=[

@@ -390,7 +390,7 @@ def rock_boulder_set(p):
     name='River and bridge',
     cat='gaming',
     sub='Terrain and minis',
-    blurb='Three pieces of river that join to any length, with reeds, stones and a stone arch to defend.',
+    blurb='Two pieces of river that join to any length, with reeds, stones and a stone arch to defend.',
     note='Print the bridge with supports under its arch.',
     settings=[
         number('wide', 'River width', 60, 44, 80, 2, 'mm'),
@@ -400,6 +400,7 @@ def rock_boulder_set(p):
         color('stone', 'Bridge', GREY),
     ],
     look={'tilt': 34, 'turn': 24},
+    fits='Bridge, Bank',
 )
 def river_bridge_set(p):
     w, L = p.wide, p.long
@@ -442,14 +443,16 @@ def river_bridge_set(p):
             [(-w / 2 + 5, -L * 0.3, 4.6), (w / 2 - 5, L * 0.28, 4.6), (w / 2 - 4, L * 0.2, 4.6)]
         )
 
-    span = w + 44
+    # The arch stands beside the banks, which wind by 6 mm.
+    half = w * 0.525 + 7.5
+    span = 2 * half + 36
     rise = 17.0
     # From the side: a hump with a round arch.
     x = np.linspace(-span / 2, span / 2, 41)
     road = 2.4 + rise * np.cos(x / span * np.pi) ** 1.3 * (np.abs(x) < span / 2)
     body = polygon([(-span / 2, 0), *zip(x, road + 4), (span / 2, 0)])
     rail = polygon([(-span / 2, 0), *zip(x, road + 11), (span / 2, 0)])
-    arch = circle(w / 2 - 6, squash=min(1, (rise + 1) / (w / 2 - 6)))
+    arch = circle(half, squash=(rise + 1) / half)
     stones = diff(offset(arch, 4), arch)
     joints = union(*[spin(rect(0.9, 400), a) for a in range(9, 180, 15)])
     mid = cake([(diff(body, arch), 0, 32, 'Bridge')], {'Bridge': p.stone})
@@ -681,10 +684,10 @@ def textured_mini_bases(p):
     ]
     out = []
     for i, (soil, layers, extra) in enumerate(kinds):
-        # The edge leans in a little, as on every gaming base.
+        # The edge leans in a little, as on every gaming base. Small ones stay as high: the magnet needs it.
         rim = cake(
             [(low, 0, 3, 'Edge', {'foot': 0, 'top': 1.2})]
-            + ([(circle(3.1 / k), -1, 2.2 / k, None)] if p.magnet else []),
+            + ([(circle(3.1 / k), -1, 2.2 / max(k, 1), None)] if p.magnet else []),
             {'Edge': p.edge},
         )
         names = {'Soil': soil, **{n: c for _, n, c, _, _ in layers}}
@@ -695,6 +698,6 @@ def textured_mini_bases(p):
             ],
             names,
         )
-        one = [b.scaled(k) for b in rim + face + extra]
+        one = [b.scaled(k, k, max(k, 1)) for b in rim + face + extra]
         out += moved(one, (i % 3 - 1) * (p.wide * 1.12 + 3), (0.5 - i // 3) * (p.wide * 1.12 + 3))
     return out

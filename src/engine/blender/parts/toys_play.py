@@ -28,7 +28,8 @@ def marble(x, y, z, r=4.0, color=STEEL):
     cat='toys',
     sub='Play',
     blurb='The old game of skill from Japan: toss the ball, catch it in a cup, then try for the spike.',
-    note='Print ball and cross with at least 4 walls and supports. Tie them with 40 cm of cord. ' + SMALL,
+    note='Print ball and cross with 4 walls and supports. Glue the cross onto the handle; 40 cm of cord go through its small hole and the ball. '
+    + SMALL,
     settings=[
         number('ball', 'Ball', 54, 44, 62, 1, 'mm'),
         color('wood', 'Handle', WOOD),
@@ -68,12 +69,12 @@ def kendama(p):
         f.ball((0, 0, 63 + 19.4), 27.6),
         f.ball((0, 0, 8 - 21.5), 27.6),
         lambda q: np.hypot(q[:, 1], q[:, 2] - 35) - 8.5,
+        lambda q: np.hypot(q[:, 0], q[:, 2] - 46.6) - 1.7,
     )
     cross = soft('Cups', p.cups, head, step=0.8)
-    sphere = f.cut(
-        f.egg((0, 0, 26.4), (27, 27, 27)),
-        lambda q: np.hypot(q[:, 0], q[:, 1]) - 4.6 - np.clip(9 - q[:, 2], 0, 9) * 0.5,
-    )
+    # Wide below for the spike and the cord's knot, narrow above.
+    bore = lambda z: np.maximum(1.7, 4.6 + np.clip(9 - z, 0, 9) * 0.5 - np.clip(z - 34, 0, 99))
+    sphere = f.cut(f.egg((0, 0, 26.4), (27, 27, 27)), lambda q: np.hypot(q[:, 0], q[:, 1]) - bore(q[:, 2]))
     toy = soft('Ball', p.ball_color, sphere, step=0.9)
     flat = [b.scaled(k) for b in (grip, *moved(on_plate([cross]), 46), *moved(on_plate([toy]), 0, 52))]
     across = cross.moved(0, 0, -35).turned('y', 90).moved(0, 0, 84)
@@ -136,7 +137,8 @@ def bubble_wand(p):
     cat='toys',
     sub='Play',
     blurb='A small siege engine with wheels that fires balls of paper. All it needs is a rubber band.',
-    note='Only for soft things, never at faces. ' + SMALL,
+    note='Glue the three beams between the walls. The rubber band goes around arm and upper beam. Only for soft things, never at faces. '
+    + SMALL,
     settings=[
         number('long', 'Length', 92, 76, 140, 2, 'mm'),
         color('wood', 'Frame', WOOD),
@@ -190,9 +192,10 @@ def mini_catapult(p):
         flat += moved(wheel, 62 + 30 * (i % 2), 4 + 30 * (i // 2))
     for i in range(3):
         flat += moved(axle, 82, 66 + 10 * i)
-    flat += moved(beam, -30, -42) + moved(beam, 6, -42)
+    for i in range(3):
+        flat += moved(beam, 36 * i - 30, -42)
     show = []
-    for y in (-15, 15):
+    for y in (-18, 18):
         show += moved(turned(wall, 'x', 90), 0, y + 3, 13)
     for x in (-30, 30):
         show.append(rod('Wheels', p.wheels, (x, -32, 13), (x, 32, 13), 3))
@@ -230,7 +233,7 @@ def maze_lid_puzzle_box(p):
     r, base = p.wide / 2 - 5.2, 14.0
     high = p.high - 4
     # Corners of the way, in turns around the box and shares of its height; dead ends lead astray.
-    way = [(0, 1.2), (0, 0.84), (0.2, 0.84), (0.2, 0.62), (-0.1, 0.62), (-0.1, 0.4), (0.3, 0.4), (0.3, 0.14)]
+    way = [(0, 1.2), (0, 0.84), (0.2, 0.84), (0.2, 0.62), (-0.1, 0.62), (-0.1, 0.4), (0.3, 0.4), (0.3, 0)]
     astray = [
         [(0.2, 0.84), (0.36, 0.84)],
         [(-0.1, 0.62), (-0.3, 0.62), (-0.3, 0.84), (-0.16, 0.84)],
@@ -249,7 +252,7 @@ def maze_lid_puzzle_box(p):
             (0.22, 0.4),
             (0.22, 0.26),
             (-0.12, 0.26),
-            (-0.12, 0.12),
+            (-0.12, 0),
         ]
         astray = [
             [(0.1, 0.56), (-0.2, 0.56), (-0.2, 0.74)],
@@ -489,11 +492,12 @@ def pocket_round_maze(p):
     last = 0.0
     for i in range(count):
         q = 5.6 + i * step
-        gap = np.degrees(7.6 / q)
+        # Half a door: 7.6 mm are free between its round ends.
+        half = np.degrees(np.arcsin(4.7 / q))
         door = last + rng.uniform(110, 250)
         layers.append(
             (
-                stroke(arc(q, door + gap / 2 + 4, door + 360 - gap / 2 - 4, 60), 1.8),
+                stroke(arc(q, door + half, door + 360 - half, 60), 1.8),
                 3,
                 10,
                 'Rings',
@@ -502,7 +506,7 @@ def pocket_round_maze(p):
         )
         if i < count - 1:
             # One wall across each lane: so only one way round is right.
-            a = np.radians(door + rng.choice([-1, 1]) * (gap * 0.9 + 12))
+            a = np.radians(door + rng.choice([-1, 1]) * (half + 27))
             layers.append(
                 (
                     stroke(
@@ -583,7 +587,7 @@ def mini_desk_sandbox(p):
     pail = lathe('Bucket', p.bucket, cup([(9, 0), (13, 24)], 1.6, 1.8), 48)
     rim = lathe('Bucket', p.bucket, [(12.6, 21.4), (14.4, 23), (14.4, 24), (12, 24)], 48)
     tower = lambda q, h: lathe('Castle', '#e2c48d', [(0, 0), (q + 1, 0), (q, h), (0, h)], 8)
-    mold = lathe('Mold', p.mold, cup([(14, 0), (11.4, 22)], 1.6, 1.8), 8)
+    mold = lathe('Mold', p.mold, cup([(11.4, 0), (14, 22)], 1.6, 1.8), 8)
     sand = cake(
         [
             (
@@ -682,7 +686,8 @@ def zen_garden_rake_set(p):
     cat='toys',
     sub='Desk toys',
     blurb='Pull, let go, and watch the ball bounce off the pins into a pocket. Loser makes the coffee.',
-    note='Needs 8 mm steel balls or beads and a rubber band for the plunger. ' + SMALL,
+    note='Needs 8 mm steel balls or beads, and a rubber band around both hooks and the plunger. Glue the foot under the upper end. '
+    + SMALL,
     settings=[
         number('long', 'Length', 170, 130, 230, 5, 'mm'),
         color('board', 'Board', NIGHT),
@@ -694,18 +699,13 @@ def zen_garden_rake_set(p):
 )
 def desk_pinball_board(p):
     high, w = p.long, p.long * 0.6
-    outer = soften(
-        union(
-            rect(w, high * 0.72, 5),
-            move(circle(w / 2), 0, high / 2 - w / 2),
-            move(rect(w, high * 0.4, 5), 0, -high * 0.3),
-        ),
-        0.5,
-        0,
-    )
-    outer = inter(outer, rect(w, high))
+    # Without a corner at the top: the ball runs out of its lane along the bow.
+    outer = union(move(rect(w, high - w / 2, 5), 0, -w / 4), move(circle(w / 2), 0, high / 2 - w / 2))
     inside = offset(outer, -3)
     lane = w / 2 - 3 - 12.5
+    px = lane + 7
+    hooks = [stroke([(px + s * 7, 6 - high / 2), (px + s * 7, -high / 2 - 6)], 3) for s in (-1, 1)]
+    outer = union(outer, *hooks, *[move(circle(2.6), px + s * 7, -high / 2 - 6) for s in (-1, 1)])
     layers = [(outer, 0, 4, 'Board', {'foot': 0.6}), (diff(outer, inside), 4, 14, 'Frame', {'top': 1})]
     layers.append((stroke([(lane, -high / 2 + 6), (lane, high * 0.2)], 2.4), 4, 12, 'Frame', {'top': 0.5}))
     left = -w / 2 + 3
@@ -727,7 +727,6 @@ def desk_pinball_board(p):
     for i in range(1, 5):
         x = left + (lane - left) * i / 5
         layers.append((stroke([(x, -high / 2 + 3), (x, -high / 2 + 22)], 2.2), 4, 11, 'Frame', {'top': 0.5}))
-    px = lane + 7
     layers.append((move(rect(6.6, 8), px, -high / 2 + 1), 5, 99, None))
     colors = {'Board': p.board, 'Pins': p.pins, 'Bumpers': p.bumpers, 'Frame': p.frame}
     board = cake(layers, colors)
@@ -747,14 +746,14 @@ def desk_pinball_board(p):
     foot = cake([(rect(w * 0.6, 10, 2), 0, high * 0.11, 'Frame', {'foot': 0.5})], colors)
     show = tilt(
         board
-        + moved(plunger, px, -high / 2 + 6, 5.4)
+        + moved(plunger, px, -high / 2 + 5, 5.4)
         + [
             marble(px, -high / 2 + 33, 4),
             marble(left + 8, -high / 2 + 8, 4),
             marble(left + (lane - left) * 0.5, high * 0.14, 4),
         ]
     ) + moved(foot, 0, high * 0.38)
-    return board + moved(plunger, w / 2 + 14) + moved(foot, 0, high / 2 + 10), show
+    return board + moved(plunger, w / 2 + 16) + moved(foot, 0, high / 2 + 10), show
 
 
 @part(
@@ -763,7 +762,8 @@ def desk_pinball_board(p):
     cat='toys',
     sub='Desk toys',
     blurb='Basketball for two fingers: press the springy spoon and sink the ball from across the keyboard.',
-    note='PETG keeps the spoon springy. Ball: 16 mm wood or foam, or print it. ' + SMALL,
+    note='Glue post and spoon into the court, the cup onto the spoon. PETG keeps the spoon springy. Ball: 16 mm, wood or foam. '
+    + SMALL,
     settings=[
         number('high', 'Hoop height', 96, 76, 140, 2, 'mm'),
         color('court', 'Court', '#c98a4b'),

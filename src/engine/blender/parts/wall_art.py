@@ -5,6 +5,7 @@ from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import circle, contour, curve, polygon, rect, scatter, star, stroke, voronoi
 from kit.outlines import drawing
+from kit.place import moved
 from kit.relief import levels, noise, relief
 from kit.work import area, diff, inter, move, offset, ring, scale, soften, spin, union
 
@@ -13,6 +14,15 @@ from .settings import color, number, select
 
 STRIPS = 'Hangs on adhesive strips; several tiles side by side make a wall.'
 NAIL = 'Hangs on one small nail or adhesive strips.'
+
+
+def hung(layers, colors, y):
+    """A picture with a hole for a nail in its back; that is 1.4 mm thicker than drawn."""
+    (plate, _, z, *rest), *more = layers
+    hole = (move(circle(2.4), 0, y), -2, 1.2, None)
+    return moved(cake([(plate, -1.4, z, *rest), *more, hole], colors), 0, 0, 1.4)
+
+
 LOOK = {'tilt': 62, 'turn': 14}
 
 
@@ -321,9 +331,10 @@ def layered_mountain_art(p):
     )
     layers.append((inter(union(ground, trees), inside), 3, 13, 'Forest', {'top': 0.5}))
     layers.append((ring(plate, 4.8), 3, 14.4, 'Sky', {'top': 1}))
-    return cake(
+    return hung(
         layers,
         {'Sky': p.sky, 'Sun': p.sun, 'Far mountains': p.far, 'Near mountains': p.near, 'Forest': p.front},
+        w * 0.41,
     )
 
 
@@ -425,9 +436,10 @@ def ocean_wave_relief(p):
         (inter(caps, inside), 12, 13.4, 'Foam', {'top': 0.5}),
         (ring(plate, 4.4), 3, 14.4, 'Sky', {'top': 1}),
     ]
-    return cake(
+    return hung(
         [(s(r), *rest) for r, *rest in layers],
         {'Sky': p.sky, 'Sun': p.sun, 'Wave': p.water, 'Deep water': p.deep, 'Foam': p.foam},
+        w * 0.41,
     )
 
 
@@ -506,7 +518,7 @@ def botanical_leaf_tile(p):
     cat='wallart',
     sub='Art',
     blurb='Three feathers with fine barbs, floating on the wall in your colors.',
-    note='Each feather hangs on one small nail or an adhesive dot.',
+    note='Each feather hangs on an adhesive dot.',
     settings=[
         number('long', 'Length', 190, 100, 240, 5, 'mm'),
         number('count', 'Feathers', 3, 1, 4),
