@@ -106,6 +106,28 @@ test('parts within each other are cut as one body, and its peg fits the hole', a
   expect(24_000 - high!).toBeGreaterThan(low! - 24_000);
 });
 
+test("a peg ends where its piece gets too narrow for the peg's hole", async () => {
+  const id = await only({ ...box, shape: 'cone', size: [40, 40, 20] });
+  const { parts } = await apply({ op: 'cut', ids: [id], at: [0, 0, 12], normal: [0, 0, 1], join: 'pegs' });
+  // At 16 mm the tip is as wide as the peg.
+  expect(parts[0]!.high[2]).toBeLessThan(15);
+});
+
+test('"Fix model" leaves what is sound as it is, however fine, and turns what is inside out', async () => {
+  await only({ op: 'part', part: 'knight_hero_mini', params: {}, plate: true });
+  const { volume } = await printed();
+  const { parts } = await apply({ ...box, at: [60, 0, 0] });
+  await apply({ op: 'mesh', id: parts[1]!.id, do: 'flip', faces: [0, 1, 2, 3, 4, 5] });
+  const open = file('fine.blend');
+  await send('blend', { path: open });
+  const off = { auto_orient: false, fit_bed: false, hollow: false, thin_walls: false };
+  const params = { make_solid: true, solid_mode: 'repair', ...off };
+  await send('studio', { recipe: 'fix_model', params, out: file(''), open });
+  const fixed = await printed();
+  expect(fixed.open).toBe(0);
+  expect(fixed.volume - 24_000).toBeCloseTo(volume, 0);
+});
+
 test('a figure is cut through body and clothes as one, and its pegs hold', async () => {
   const lower = async (join: string) => {
     await send('parts_starter', { starter: 'body_child' });

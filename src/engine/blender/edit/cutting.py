@@ -43,11 +43,13 @@ NARROW = 'Where a cut is too narrow for pegs or magnets, its faces are flat.'
 def fittings(low, high, at, normal, join, size):
     """Pins for both cut faces, as slice.halves takes them."""
     found = slice.spots(low, at, normal, enough=ROOM)
+    below, above = Rays(low, -normal), Rays(high, normal)
     pins = []
     if join == 'magnets':
         dia, deep = pocket(size or '6x2')
+        fits = lambda place, rays: depth(rays, place, normal, dia / 2, deep) >= deep
         for place, free in found:
-            if free >= dia / 2 + 0.8:
+            if free >= dia / 2 + 0.8 and fits(place, below) and fits(place, above):
                 pins += [
                     (place, 0, [(dia / 2, 0), (dia / 2, -deep)]),
                     (place, 1, [(dia / 2, 0), (dia / 2, deep)]),
@@ -57,12 +59,26 @@ def fittings(low, high, at, normal, join, size):
     up = 1 if normal[2] >= 0 else -1
     for place, free in found:
         r = min(free * 0.5, 4)
-        long = min(2 * r + 1, room(high if up > 0 else low, place, normal * up) - 1.2 - 2 * PLAY)
+        hole = r + PLAY
+        rim = min(RIM, (free - hole) / 2)
+        long = depth(above if up > 0 else below, place, normal, hole, 2 * r + 1 + 2 * PLAY, rim) - 2 * PLAY
         if free >= 1.6 and long >= 1.5:
             peg = [(r, 0), (r, up * (long - 0.4 * r)), (0.65 * r, up * long)]
             hole = [(r + PLAY, 0), (r + PLAY, up * (long + 2 * PLAY))]
             pins += [(place, 0 if up > 0 else 1, peg), (place, 1 if up > 0 else 0, hole)]
     return pins
+
+
+RIM = 0.8
+"""The wall around a hole"""
+
+
+def depth(rays, spot, way, r, wanted, wall=RIM):
+    """How deep a hole of this radius may go into the solid, up to `wanted`, with some wall left all around."""
+    across, side, _ = slice.frame(spot, way)[:3, :3].T
+    rim = [np.cos(a) * across + np.sin(a) * side for a in np.arange(8) * np.pi / 4]
+    starts = [spot, *(spot + out * (r + wall) for out in rim)]
+    return min([wanted, *(rays.room(start) - 1.2 for start in starts)])
 
 
 def depths(chosen):

@@ -6,6 +6,7 @@ import numpy as np
 from wire import Refused
 
 from . import parts, solid, surface
+from .rays import Rays
 
 
 MOST_SHELLS = 60
@@ -42,16 +43,18 @@ def closed_part(part):
 
 
 def closed(shape):
-    """Points welded, holes filled, every piece with its outside out."""
-    best = None
+    """Points welded, holes filled, every piece with its outside out. Pieces without holes keep all their points: welding
+    tears fine ones open."""
+    torn = shape.torn()
+    sound, rest, best = shape.faces_kept(~torn), shape.faces_kept(torn), None
     # Some programs write each triangle a hair beside its neighbours.
-    for near in (1e-5, 1e-4, 1e-3):
-        out = _closed(shape, near)
+    for near in (1e-5, 1e-4, 1e-3) if torn.any() else ():
+        out = _closed(rest, near)
         if best is None or out.open_edges() < best.open_edges():
             best = out
         if not best.open_edges():
             break
-    return best
+    return inside_out(surface.merged([sound, best] if best else [sound]))
 
 
 def _closed(shape, near):
@@ -78,15 +81,9 @@ def _closed(shape, near):
 
     out = worked(shape, work)
     label = out.shells()
-    found = []
-    for i in range(label.max(initial=-1) + 1):
-        piece = out.faces_kept(label == i)
-        # A crumb without volume is no piece of anything.
-        if len(piece.sizes) < 4:
-            continue
-        found.append(piece)
-    outer = inside_out(found)
-    return surface.merged(outer) if outer else out
+    # A crumb without volume is no piece of anything.
+    whole = out.faces_kept((np.bincount(label) >= 4)[label])
+    return whole if len(whole.sizes) else out
 
 
 def facing_out(shape):
@@ -104,19 +101,26 @@ def facing_out(shape):
     return surface.merged([after if before.open_edges() else before for before, after in kept])
 
 
-def inside_out(found):
-    """Pieces turned right; a piece within another stays a hollow if it was one."""
-    out = []
-    for piece in found:
-        box = piece.points.min(0), piece.points.max(0)
-        within = any(
-            other is not piece
-            and (other.points.min(0) < box[0]).all()
-            and (other.points.max(0) > box[1]).all()
-            for other in found
-        )
-        out.append(piece.flipped() if piece.volume() < 0 and not within else piece)
-    return out
+def inside_out(shape):
+    """Its pieces turned right; one that lies within another stays a hollow if it was one."""
+    t, owner = shape.triangles()
+    label = shape.shells()
+    a, b, c = (shape.points - shape.points.mean(0))[t].transpose(1, 0, 2)
+    wrong = np.bincount(label[owner], np.einsum('ij,ij->i', a, np.cross(b, c))) < 0
+    low, high = shape.boxes(label)
+    for i in np.flatnonzero(wrong):
+        spots = shape.faces_kept(label == i).points
+        around = np.flatnonzero((low < low[i]).all(1) & (high > high[i]).all(1))
+        wrong[i] = not any(_within(spots, shape.faces_kept(label == other)) for other in around)
+    if not wrong.any():
+        return shape
+    wrong = wrong[label]
+    return surface.merged([shape.faces_kept(~wrong), shape.faces_kept(wrong).flipped()])
+
+
+def _within(spots, around):
+    rays = Rays(around)
+    return all(rays.inside(spot) for spot in spots[:: max(1, len(spots) // 40)])
 
 
 def patched(shape):

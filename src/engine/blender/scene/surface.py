@@ -111,12 +111,22 @@ class Surface:
 
     def open_edges(self):
         """How many edges lack the neighbour that runs the other way: 0 for a closed solid."""
-        if not len(self.sizes):
-            return 0
+        return int(self._lacking()[0].sum()) if len(self.sizes) else 0
+
+    def _lacking(self):
+        """How many neighbours each edge lacks, and which edge each corner begins."""
         a, b = self.edges()
         key = np.minimum(a, b).astype(np.int64) * len(self.points) + np.maximum(a, b)
         _, which = np.unique(key, return_inverse=True)
-        return int(np.abs(np.bincount(which, np.where(a < b, 1, -1))).sum())
+        return np.abs(np.bincount(which, np.where(a < b, 1, -1))), which
+
+    def torn(self):
+        """Flags of the faces whose shell isn't closed."""
+        lacking, which = self._lacking()
+        if not lacking.any():
+            return np.zeros(len(self.sizes), bool)
+        label = self.shells()
+        return np.isin(label, np.repeat(label, self.sizes)[lacking[which] > 0])
 
     def moved(self, matrix):
         m = np.asarray(matrix, float)

@@ -3,7 +3,7 @@
 from dataclasses import dataclass, field
 
 import numpy as np
-from edit.cutting import pinned
+from edit.cutting import depth, pinned
 from kit.solid import lathe
 from scene import fitting, slice, solid, surface
 from scene.mend import closed, patched
@@ -167,14 +167,6 @@ def fittings(face, below, above, place, normal, joining):
             ]
             out.append((own, 0, []))
     return out
-
-
-def depth(rays, spot, way, r, wanted):
-    """How deep a hole of this radius may go into the solid, up to `wanted`, with some wall left all around."""
-    across = np.roll(way, 1), np.roll(way, 2)
-    rim = [np.cos(a) * across[0] + np.sin(a) * across[1] for a in np.arange(8) * np.pi / 4]
-    starts = [spot, *(spot + side * (r + 0.8) for side in rim)]
-    return min([wanted, *(rays.room(start) - 1.2 for start in starts)])
 
 
 def dovetail(shape, low, high, axis, at, joining):
