@@ -1,7 +1,7 @@
 """Garden and balcony."""
 
 import numpy as np
-from kit import props
+from kit import gear, props
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, INK, MUSTARD, RED, TEAL
 from kit.outline import circle, curve, polygon, rect, stroke
@@ -21,7 +21,7 @@ from .settings import color, number, select
     cat='garden',
     sub='Growing',
     blurb='Push four boards into four corners and the raised bed is ready. They stack for deeper beds.',
-    note='Print four. ASA or PETG; one screw a board keeps it together for years.',
+    note='Print four. ASA or PETG; 4 mm screws through the holes keep it together for years.',
     settings=[
         number('board', 'Board thickness', 24, 12, 45, 0.5, 'mm'),
         number('high', 'Board height', 140, 80, 220, 5, 'mm'),
@@ -46,6 +46,10 @@ def raised_bed_corner(p):
         (soften(union(post, x_arm, y_arm), 1.6, 0), 0, h, 'Corner', {'top': 1.2, 'foot': 0.8}),
         (pockets, 4, h + 9, None),
         (inter(offset(post, -t), rect(b - 12, b - 12, 3)), -1, 12 if p.top == 'flat' else 0, None),
+        # Screws from outside, two a board.
+        *gear.bores(
+            h, [(w / 2 + 36, 2.3, -w / 2 - 1, -w / 2 + 5, way, s * h / 4) for way in 'yz' for s in (-1, 1)]
+        ),
     ]
     if p.top == 'flat':
         layers += [(rect(b - 12.6, b - 12.6, 3), h, h + 11, 'Corner', {'top': 1})]

@@ -85,7 +85,7 @@ def shadow_box_frame(p):
     cat='home',
     sub='Clocks and frames',
     blurb='The clock of an old railway platform, on its iron arm. Both faces tell the time; or put a name on one.',
-    note='For two quartz movements of 56 x 56 mm. Two screws through the wall plate.',
+    note="For two quartz movements of 56 x 56 mm; use their own hands or glue the printed ones on. The halves close around the arm's end. Glue the arm into the wall plate, which takes four screws.",
     settings=[
         number('wide', 'Clock width', 120, 100, 220, 5, 'mm'),
         words('name', 'Station', 'Home', 14),
@@ -123,7 +123,14 @@ def double_sided_hanging_clock(p):
         (circle(r - 4, 120), 4, 99, None),
         (circle(4.2), -1, 9, None),
     ]
-    case = cake(half, tints)
+    # One half's rim goes into the other; between them both leave room for the arm's end.
+    gap = [(move(rect(12.6, 9), 0, r), 18.8, 99, None)]
+    lip = [
+        (diff(circle(r - 3.8, 120), circle(r - 6.2, 120)), 4, 24, 'Case'),
+        (diff(circle(r - 4.15, 120), circle(r - 6.2, 120)), 24, 30, 'Case'),
+        (move(rect(28, 10), 0, r - 9), 16, 99, None),
+    ]
+    case, other = cake(half + gap, tints), cake(half + lip + gap, tints)
     hand = lambda long, wide: diff(
         union(stroke([(0, -long * 0.18), (0, long)], [wide, wide * 0.5]), circle(wide)), circle(1.7)
     )
@@ -143,35 +150,31 @@ def double_sided_hanging_clock(p):
         move(circle(6), 0, top),
     )
     plate = stroke([(far + 2, -top - 8), (far + 2, top + 16)], 10)
-    arm = cake([(soften(union(bar, scroll, plate), 0, 1.5), 0, 10, 'Case', {'top': 1})], tints)
+    hang = union(move(rect(12, 22), 0, top - 11), move(rect(22, 5), 0, top - 20.4))
+    arm = cake([(union(soften(union(bar, scroll, plate), 0, 1.5), hang), 0, 10, 'Case', {'top': 1})], tints)
+    # The arm's plate sits in a groove, the screws beside it.
     flange = cake(
         [
-            (rect(34, 2 * top + 40, 8), 0, 5, 'Case', {'top': 1}),
-            *[(move(circle(2.4), 0, s * (top + 12)), -1, 9, None) for s in (-1, 1)],
+            (move(rect(36, 2 * top + 46, 8), 0, 4), 0, 8, 'Case', {'top': 1}),
+            (stroke([(0, -top - 8), (0, top + 16)], 10.5), 5, 99, None),
+            *[(move(circle(2.4), x, 4 + s * top), -1, 9, None) for s in (-1, 1) for x in (-11.6, 11.6)],
         ],
         tints,
     )
-    hang = cake(
-        [(diff(stroke([(0, r - 4), (0, r + 16)], 12), move(circle(3), 0, r + 14)), 0, 10, 'Case')], tints
-    )
-    front = stand(turned(case, 'y', 180), 0, -24)
-    back = [b.turned('z', 180) for b in front]
+    pointers = stand(turned(hands[0], 'z', -50), 0, -24.2) + stand(turned(hands[1], 'z', 62), 0, -25.8)
     up = (
-        front
-        + back
-        + stand(turned(hands[0], 'z', -50), 0, -24.2)
-        + stand(turned(hands[1], 'z', 62), 0, -25.8)
+        stand(turned(case, 'y', 180), 0, -24)
+        + pointers
+        + [b.turned('z', 180) for b in stand(turned(other, 'y', 180), 0, -24) + pointers]
     )
-    up += moved(stand(arm, 0, 5), 0, 0, r + 12 - top) + stand(hang, 0, 5)
+    up += moved(stand(arm, 0, 5), 0, 0, r + 12 - top)
     wall = moved(turned(stand(flange), 'z', -90), far + 12, 0, r + 12 - top)
     flat = (
         case
-        + moved(case, 0, -2 * r - 6)
-        + moved(arm, r + 12, 0)
+        + moved(other, 0, -2 * r - 6)
+        + moved(arm, r + 16, 0)
         + moved(flange, r + 30, -2 * r - 6)
-        + moved(hands[0], r + 60, -2 * r - 6)
-        + moved(hands[1], r + 76, -2 * r - 6)
-        + moved(hang, r + 95, -3 * r - 20)
+        + [b for i in range(4) for b in moved(hands[i % 2], r + 60 + 16 * i, -2 * r - 6)]
     )
     return flat, up + wall
 

@@ -78,6 +78,7 @@ def stepped_remote_holder(p):
     cat='organize',
     sub='Drawers and boxes',
     blurb='Batteries roll down a zigzag into a little tray. Shows at a glance when to buy new ones.',
+    note='Glue the frame onto the front. Fill in batteries through the gap on top.',
     settings=[
         select('size', 'Battery', 'aa', {'aa': 'AA', 'aaa': 'AAA'}),
         number('high', 'Height', 150, 100, 220, 5, 'mm'),
@@ -108,7 +109,7 @@ def gravity_aa_battery_dispenser(p):
     filler = move(rect(lane + 2, 30), w / 2 - t - lane / 2 - 2 if s > 0 else -w / 2 + t + lane / 2 + 2, h / 2)
     walls = union(diff(shell, room, mouth, filler), *[inter(q, shell) for q in shelves], inter(slope, shell))
     tray = move(
-        diff(rect(d * 2.6, lane + 4, 4), move(rect(d * 2.6 - 5, lane + 4), 0, 2.6)),
+        diff(rect(d * 2.6, lane + 4, 4), move(rect(d * 2.6 + 0.5, lane + 4), -2.75, 2.6)),
         w / 2 + d * 1.3 - 2,
         -h / 2 + lane / 2 + 2,
     )

@@ -274,6 +274,7 @@ def tiered_makeup_organizer(p):
     cat='organize',
     sub='Bathroom and beauty',
     blurb='Three soft steps show off serums and creams in the order in which you use them, each with its little number.',
+    note='Glue the numbers on.',
     settings=[
         number('wide', 'Width', 200, 140, 245, 5, 'mm'),
         number('steps', 'Steps', 3, 2, 4),
@@ -538,7 +539,7 @@ def bin_lip_pantry_labels(p):
     cat='organize',
     sub='Kitchen and pantry',
     blurb='Slides onto a shelf and uses the air below it: for wraps, napkins, tea or the phone charger.',
-    note='Lies on its side for strength: switch on supports in the slicer.',
+    note='Up to 1 kg. Lies on its side for strength: switch on supports in the slicer.',
     settings=[
         number('shelf', 'Shelf thickness', 18, 8, 32, 0.5, 'mm'),
         number('wide', 'Width', 160, 90, 240, 5, 'mm'),
@@ -547,14 +548,19 @@ def bin_lip_pantry_labels(p):
         color('basket', 'Basket', MUSTARD),
     ],
     look={'tilt': 4, 'turn': 30, 'wall': True},
+    fits='Basket, Shelf, Napkins',
 )
 def under_shelf_hanging_basket(p):
     w, d, h, s = p.wide, p.deep, p.high, p.shelf + 0.6
-    # From the side, front on the left: over the shelf, down behind it, under and up again in front.
-    line = [(d * 0.3, s + 2), (d, s + 2), (d, -h), (8, -h), (2, -h + 6), (0, -h * 0.42)]
-    band = soften(stroke(line, 4), 0, 3)
-    brace = stroke([(d, -2), (d * 0.3, -2)], 4)
-    brace = soften(union(band, brace), 0, 3)
+    # From the side, front on the left: two arms over the shelf and down before its edge carry the basket; between them
+    # it is open above a low rim.
+    line = [(0, -h * 0.58), (2, -h + 6), (8, -h), (d, -h), (d, -h * 0.25)]
+    brace = union(
+        stroke([(d * 0.75, s + 3), (0, s + 3), (0, -h + 8)], 6),
+        stroke([(0, -3), (d * 0.75, -3)], 6),
+        stroke(line, 4),
+    )
+    brace = soften(brace, 0, 1.5)
     n = max(4, round(w / 24))
     out = []
     for i in range(n + 1):
@@ -562,21 +568,21 @@ def under_shelf_hanging_basket(p):
         out += side(
             'Basket',
             p.basket,
-            brace if i in (0, n) else soften(stroke(line[1:], 4), 0, 2),
-            8 if i in (0, n) else 5,
+            brace if i in (0, n) else soften(stroke(line, 4), 0, 2),
+            10 if i in (0, n) else 5,
             x,
         )
-    for y, z in ((0, -h * 0.42), (d * 0.5, -h), (d, s + 2), (d, -h * 0.5), (2, -h + 6)):
+    for y, z in ((0, -h * 0.58), (d * 0.5, -h), (0, s + 3), (d, -h * 0.25), (2, -h + 6)):
         out += side('Basket', p.basket, move(circle(3.2), y, z), w)
     # Sides keep small things in.
-    gable = soften(polygon([(2, -h), (d, -h), (d, -h * 0.2), (0, -h * 0.42)]), 2)
+    gable = soften(polygon([(2, -h), (d, -h), (d, -h * 0.25), (0, -h * 0.25)]), 2)
     web = diff(
         gable,
         *[move(rect((d - 30) / 4, h * 0.34, 4), 18 + (d - 20) / 4 * (i + 0.3), -h * 0.72) for i in range(4)],
     )
     for x in (-w / 2 + 2, w / 2 - 2):
         out += side('Basket', p.basket, web, 4, x)
-    board = [block('Shelf', '#d9b483', w + 30, d + 10, p.shelf, 1, (0, d * 0.5 - 8, 0.3))]
+    board = [block('Shelf', '#d9b483', w + 30, d + 30, p.shelf, 1, (0, d * 0.5 + 18.6, 0.3))]
     things = [
         rod(
             'Napkins',

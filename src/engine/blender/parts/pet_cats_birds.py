@@ -235,7 +235,7 @@ def litter_scoop_holder(p):
     cat='petgear',
     sub='Cats and small pets',
     blurb='A pair of supports that make the window sill broad enough for a whole cat. They clamp on without drilling.',
-    note='Two for a board of at least 15 mm. PETG, 6 walls, 50 % infill. Test with 8 kg before the cat does.',
+    note='Two for a board of at least 15 mm: screw it on from above with 4 mm screws. PETG, 6 walls, 50 % infill. Test with 8 kg before the cat does.',
     settings=[
         number('sill', 'Sill thickness', 25, 15, 45, 1, 'mm'),
         number('reach', 'Board depth', 190, 120, 205, 5, 'mm'),
@@ -255,7 +255,8 @@ def cat_window_sill_brackets(p):
     )
     hole = soften(polygon([(11, -8), (r - 62, -8), (11, -s - 38)]), 6, 0)
     side = soften(diff(side, hole), 1.6, 2)
-    flat = cake([(side, 0, p.wide, 'Bracket', {'top': 1, 'foot': 0.6})], {'Bracket': p.bracket})
+    pilots = gear.bores(p.wide, [(r * share, 1.6, -4, 9, 'z') for share in (0.25, 0.8)])
+    flat = cake([(side, 0, p.wide, 'Bracket', {'top': 1, 'foot': 0.6}), *pilots], {'Bracket': p.bracket})
     paw = cake(
         [(circle(22), 4 - p.wide, 5, 'Bracket', {'top': 1}), (shape('paw', 32), 5, 6.4, 'Paw', {'top': 0.5})],
         {'Bracket': p.bracket, 'Paw': p.paw},
@@ -304,7 +305,7 @@ def cat_window_sill_brackets(p):
     cat='petgear',
     sub='Cats and small pets',
     blurb='Two brackets with a cat in each. Add a plank, and the wall becomes a climbing path.',
-    note='Three 5 mm screws each, into wood or good wall plugs. PETG, 6 walls, 50 % infill. Test with 10 kg first.',
+    note='Three 5 mm screws each, into wood or good wall plugs; 4 mm screws from above hold the plank. PETG, 6 walls, 50 % infill. Test with 10 kg first.',
     settings=[
         number('deep', 'Shelf depth', 180, 120, 230, 5, 'mm'),
         number('high', 'Height', 130, 90, 200, 5, 'mm'),
@@ -335,11 +336,12 @@ def cat_wall_shelf_brackets(p):
         for y in (-14, -h / 2, 14 - h)
         for radius, start in ((2.7, -9), (5, t - 3))
     ]
+    pilots = [(d * share, 1.6, -t, 1, 'z', -p.wide / 2) for share in (0.3, 0.75)]
     one = cake(
         [
             (side, 0, p.wide, 'Bracket', {'top': 1, 'foot': 0.6}),
             (polygon([(0, 0), (t, 0), (t, -h), (0, -h)]), 0.6, p.wide + 18, 'Bracket', {'top': 1}),
-            *gear.bores(2 * p.wide, screws),
+            *gear.bores(2 * p.wide, screws + pilots),
         ],
         {'Bracket': p.bracket},
     )
@@ -357,7 +359,7 @@ def cat_wall_shelf_brackets(p):
     cat='petgear',
     sub='Cats and small pets',
     blurb='A cat toy: a rod in three pieces, a cord and a fish that wriggles in all its joints, printed in one go.',
-    note='Put it away after playing: cats swallow cord.',
+    note='Glue the rod together. Put it away after playing: cats swallow cord.',
     settings=[
         number('rod', 'Rod piece', 150, 100, 230, 5, 'mm'),
         number('fish', 'Fish length', 90, 76, 130, 2, 'mm'),
@@ -471,7 +473,7 @@ def jointed_cat_toy_wand(p):
     cat='petgear',
     sub='Birds',
     blurb='A little open house on the window pane: breakfast with the tits, half an arm away.',
-    note='For two suction cups with a head of 8 to 10 mm. Clean it with hot water every week.',
+    note='For two suction cups with a head of 8 to 10 mm. Glue the two halves of the roof on. Clean it with hot water every week.',
     settings=[
         number('wide', 'Width', 150, 110, 220, 5, 'mm'),
         number('deep', 'Depth', 80, 60, 120, 5, 'mm'),
@@ -551,7 +553,7 @@ def window_tray_bird_feeder(p):
     cat='petgear',
     sub='Birds',
     blurb='Climbing, ringing, spinning beads: a ladder that hooks onto the bars of the cage.',
-    note="PLA or PETG without pigments that you don't know. Take it out once your bird bites pieces off.",
+    note="String beads and stars on cotton cord and tie them to a step. PLA or PETG without pigments that you don't know. Take it out once your bird bites pieces off.",
     settings=[
         number('steps', 'Steps', 5, 3, 6),
         number('wide', 'Width', 80, 55, 120, 5, 'mm'),
@@ -574,12 +576,11 @@ def parrot_ladder_perch_toy(p):
     for i in range(p.steps):
         bar = move(rect(w - 6, t, 0), 0, gap * (i + 0.4))
         out += cake([(bar, 0, t, 'Steps', {'top': t * 0.34, 'foot': t * 0.22})], {'Steps': p.steps_color})
-        # Beads turn freely around every second step; they are printed in place as open rings.
-    bead = lambda r, hole: lathe(
-        'Beads', p.beads, [(hole, 0), (r - 2.4, 0), (r, 2.4), (r, 7.6), (r - 2.4, 10), (hole, 10)], 12
-    )
-    ring_ = lambda x, y: bead(t * 0.75 + 4.6, t * 0.75).moved(x, y)
-    many = [ring_(w * 0.5 + 24, 14 + i * (2 * t * 0.75 + 14)) for i in range(max(2, p.steps // 2 + 1))]
+        # They turn on the cord that the stars hang from.
+    r = t * 0.75 + 4.6
+    line = [(2.2, 0), (r - 2.4, 0), (r, 2.4), (r, 7.6), (r - 2.4, 10), (2.2, 10)]
+    bead = lathe('Beads', p.beads, line, 12)
+    many = [bead.moved(w * 0.5 + 24, 14 + i * (2 * r + 5)) for i in range(4)]
     chime = [
         b
         for s in (-1, 1)
@@ -604,14 +605,12 @@ def parrot_ladder_perch_toy(p):
             cake([(soften(shape('star', 26), 1, 0), 0, 5, 'Beads', {'top': 1})], {'Beads': p.beads}),
             s * w * 0.24,
             -t / 2 + 2,
-            low - 36,
+            low - 54,
         )
         up.append(
-            tube('Cord', '#b9784a', [(s * w * 0.24, -t / 2, low), (s * w * 0.24, -t / 2, low - 26)], 1, 8)
+            tube('Cord', '#b9784a', [(s * w * 0.24, -t / 2, low), (s * w * 0.24, -t / 2, low - 44)], 1, 8)
         )
-    for i in range(p.steps - 1, 0, -2):
-        for x in (-0.34, 0.34):
-            up.append(bead(t * 0.75 + 4.6, t * 0.7).turned('y', 90).moved(w * x - 5, -t / 2, gap * (i + 0.4)))
+        up += [bead.moved(s * w * 0.24, -t / 2, low - z) for z in (29, 41)]
     parrot = bird(74, '#5fae4c', '#f4d35e', '#d9604a')
     return out + chime + many, up + moved(
         turned(parrot, 'z', 18), 0, -t / 2, gap * (min(p.steps - 1, 2) + 0.4) + t / 2

@@ -506,7 +506,7 @@ def slow_feeder_maze_insert(p):
     cat='petgear',
     sub='Feeding and walking',
     blurb='Treats hide in eight little rooms. Only who turns the flower with nose or paw gets at them.',
-    note='Stay beside your dog while it plays. Print solid in PETG.',
+    note='Glue the round cap onto the post, so that the flower still turns. Stay beside your dog while it plays. Print solid in PETG.',
     settings=[
         number('wide', 'Width', 145, 120, 230, 5, 'mm'),
         number('rooms', 'Rooms', 8, 6, 10, 2),
@@ -574,7 +574,7 @@ def spinning_treat_puzzle(p):
     cap = cake(
         [
             (circle(r * 0.2), 0, 4, 'Knobs'),
-            (diff(circle(r * 0.2 if r * 0.2 < 12 else 12), circle(8.25)), 4, 6.6, 'Knobs'),
+            (diff(circle(r * 0.2 if r * 0.2 < 12 else 12), circle(8.1)), 4, 6.6, 'Knobs'),
         ],
         {'Knobs': p.knob},
     )
@@ -652,7 +652,7 @@ def cup_pet_food_scoop(p):
     cat='petgear',
     sub='Feeding and walking',
     blurb='One nudge with the nose and you know: somebody wants out. Hangs over the door, the bells at nose height.',
-    note='Tie jingle bells of 20 to 30 mm to the three holes with cord, as long as your dog needs.',
+    note='Glue the hook behind the sign. Tie jingle bells of 20 to 30 mm to the three holes with cord, as long as your dog needs.',
     settings=[
         number('door', 'Door thickness', 40, 15, 60, 0.5, 'mm'),
         words('name', 'Text', 'Out please', 14),

@@ -321,7 +321,7 @@ def pressed(r, thick, tint):
     cat='petgear',
     sub='Tags and keepsakes',
     blurb='Hooks onto the bars of a crate, cage or kennel and says who lives here.',
-    note="Hang it outside the crate, where it can't be chewed.",
+    note="Glue the two hooks behind the sign. Hang it outside the crate, where it can't be chewed.",
     settings=[
         words('name', 'Name', 'Oscar', 12),
         words('line', 'Second line', 'sleeps here', 20),
@@ -450,7 +450,7 @@ def pet_urn_box(p):
     cat='petgear',
     sub='Tags and keepsakes',
     blurb='A little round urn with a screw lid and paw prints that walk around it. Holds a pinch of ashes or a lock of fur.',
-    note='Put the ashes in a closed bag.',
+    note='Glue the heart onto the lid. Put the ashes in a closed bag.',
     settings=[
         words('name', 'Name', 'Coco', 10),
         number('wide', 'Opening', 40, 26, 70, 1, 'mm'),
@@ -553,7 +553,7 @@ def pet_memorial_pebble(p):
     cat='petgear',
     sub='Tags and keepsakes',
     blurb='The face of your pet looks out of a big paw, with its name underneath.',
-    note='Cut the photo with the printed disc as a template, lay it in from behind and tape it.',
+    note='Cut the photo with the printed disc as a template. Lay both in from behind and tape them, then glue the straight side of the leg onto the disc.',
     settings=[
         words('name', 'Name', 'Simba', 12),
         number('wide', 'Width', 145, 110, 230, 5, 'mm'),
@@ -585,20 +585,14 @@ def paw_print_photo_frame(p):
         (big(move(name, 0, low + 4)), 8, 9.8, 'Pads'),
     ]
     frame = cake(layers, {'Frame': p.frame, 'Pads': p.pads})
-    # A disc closes the back, and a leg is clipped to it.
+    bottom = min(b.points[:, 1].min() for b in frame)
+    # A disc closes the back; glued to it, a leg reaches back to the table, so that the frame leans by 10 degrees.
     disc = cake([(big(move(offset(window, 3.7), 0, 28)), 0, 1.6, 'Back')], {'Back': p.pads})
-    leg = cake(
-        [
-            (
-                polygon([(-9 * k, 0), (9 * k, 0), (5 * k, 80 * k), (-5 * k, 80 * k)]),
-                0,
-                5,
-                'Frame',
-                {'top': 0.8},
-            )
-        ],
-        {'Frame': p.frame},
+    floor = lambda x: (x, bottom + x * np.tan(np.radians(10)))
+    side = polygon(
+        [(0, 8 * k), (0, -66 * k), floor(36 * k), floor(48 * k), floor(48 * k) + np.array((0, 7 * k))]
     )
+    leg = cake([(side, 0, 10, 'Frame', {'foot': 0.4})], {'Frame': p.frame})
     face, lines = drawing('cat', 62)
     photo = cake(
         [
@@ -608,7 +602,7 @@ def paw_print_photo_frame(p):
         ],
         {'Sky': '#bfdcd8', 'Face': '#e2933f', 'Lines': INK},
     )
-    bottom = min(b.points[:, 1].min() for b in frame)
-    up = [b.turned('x', 80).moved(0, 0, -bottom * 0.985) for b in frame + photo]
-    prop = [b.turned('x', 60).moved(0, 38 * k, 0) for b in leg]
-    return frame + moved(disc, 0, bottom - 50 * k - 4) + moved(leg, 0, -68 * k), up + prop
+    prop = [b.turned('y', 90).moved(-5) for b in leg]
+    up = [b.turned('x', 80).moved(0, 0, -bottom * 0.985) for b in frame + photo + prop]
+    low = bottom - 50 * k - 4
+    return frame + moved(disc, -28 * k, low) + moved(leg, 28 * k, low + 40 * k), up

@@ -128,7 +128,7 @@ def fish_feeding_ring(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='A ring of pebbles that keeps stems down until they have roots. Opens at one side, so nothing is squashed.',
-    note='Fill the hollow underneath with gravel. ' + SAFE,
+    note='Print it solid, with 100 % infill, or it floats. ' + SAFE,
     settings=[
         number('wide', 'Width', 60, 40, 100, 5, 'mm'),
         number('hole', 'Room for stems', 18, 8, 26, 1, 'mm'),
@@ -406,7 +406,7 @@ def hang_on_breeder_box(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='Keeps coral cuttings upright, apart and in the light. On legs, or flat on the sand.',
-    note='PETG. Let it stand in salt water for a day before corals move in.',
+    note='PETG, solid, with 100 % infill, or it floats. Let it stand in salt water for a day before corals move in.',
     settings=[
         number('plug', 'Plug stem', 12, 6, 20, 0.5, 'mm'),
         number('across', 'Across', 5, 3, 8),

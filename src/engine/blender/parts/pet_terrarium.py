@@ -76,7 +76,8 @@ def reptile_rock_hide(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='An arch to climb over and to rest under, for geckos, turtles or fish.',
-    note='Needs supports under the arch. Not under a hot lamp: take PETG or ABS. For water: ' + SAFE,
+    note='Needs supports under the arch. Not under a hot lamp: take PETG or ABS. In water it floats unless it is solid: 100 % infill. '
+    + SAFE,
     settings=[
         number('long', 'Length', 180, 100, 235, 5, 'mm'),
         number('steps', 'Foot size', 26, 18, 36, 1, 'mm'),
@@ -174,7 +175,7 @@ def gecko_dome_cave(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='A tree stump that holds two feeding cups at climbing height, and weighs enough to stay.',
-    note='For usual 14 or 28 ml cups. Fill the hollow trunk with sand from below.',
+    note='For usual 14 or 28 ml cups. Print it with 40 % infill, so that it is heavy.',
     settings=[
         number('cup', 'Cup width', 38, 28, 60, 1, 'mm'),
         number('cups', 'Cups', 2, 1, 3),
@@ -295,6 +296,13 @@ def glass_clip_rock_ledge(p):
     )
 
 
+def keyhole(x, z, k):
+    """For a suction cup's head behind a slab that is made k times as large, with room for it in front."""
+    neck = [f.rod((x, -40, z + up / k), (x, 5, z + up / k), 2.7 / k) for up in (4, 6, 8)]
+    room = f.cube((x, -40 - 3.4 / k, z + 3 / k), (14 / k, 80, 20 / k), 2)
+    return [f.rod((x, -40, z), (x, 5, z), 5.4 / k), *neck, room]
+
+
 @part(
     id='moss_pocket_ledge',
     name='Moss pocket ledge',
@@ -335,7 +343,7 @@ def moss_pocket_ledge(p):
         lambda q: solid(q) + 1.5 - fissure(q),
         lambda q: -q[:, 1],
         *[f.common(h, lambda q: q[:, 1] + 3.6) for h in holes],
-        *[f.rod((x, -20, 108), (x, 5, 108), 4.6) for x in (22, 44)],
+        *[cut for x in (-24, 36) for cut in keyhole(x, min(98, 114 - 14 / k), k)],
     )
     out = [f.skin('Bark', p.bark, f.above(whole), (-72, -d * 0.4 - 40, 0), (72, 3, 130), 1.3)]
     green = []

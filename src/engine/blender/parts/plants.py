@@ -221,14 +221,19 @@ def hydro_tower_pot(p):
     body = f.cut(f.common(outer, slab, mouths), inner)
     reach = far + c + 4
     tower = f.skin('Tower', p.tower, body, (-reach, -reach, 0), (reach, reach, h + 2), 1.6)
-    # The collar below goes into the floor underneath.
-    collar = cake(
-        [
-            (diff(circle(r + 0.6), circle(r - 6)), 0, 4, 'Ring', {'foot': 0.6}),
-            (diff(circle(r - 3.4), circle(r - 6)), 4, 18, 'Ring'),
-        ],
-        {'Ring': p.ring},
-    )
+    # The collar goes into the floor underneath and into the one above.
+    inside, out = r - 3.4, r + 0.6
+    line = [
+        (r - 6, 0),
+        (inside, 0),
+        (inside, 13),
+        (out, 17),
+        (out, 19),
+        (inside, 19),
+        (inside, 32),
+        (r - 6, 32),
+    ]
+    collar = [lathe('Ring', p.ring, line, 96)]
     # Between two pockets there is room for the collar on the plate.
     spot = moved(collar, c + r + 16, r - reach) if p.pockets == 3 else moved(collar, reach + r + 4)
     ring = cake(

@@ -3,13 +3,13 @@
 import numpy as np
 from kit import field as f
 from kit import props
-from kit.cake import cake
+from kit.cake import cake, sunk
 from kit.colors import GREEN, MUSTARD, RED, TEAL
 from kit.outline import circle, curve, polygon, rect
 from kit.outlines import shape
 from kit.place import moved, turned
 from kit.solid import ball, lathe, loft, rod, tube
-from kit.work import diff, move, offset, soften, spin, union
+from kit.work import diff, mirror, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -107,6 +107,7 @@ def repotting_funnel(p):
     cat='plants',
     sub='Tools',
     blurb='Turn the dial to the size of your seeds and tap: they roll out one by one instead of all at once.',
+    note='Glue the cap onto the post, so that the dial still turns. Fill the seeds in through the round hole.',
     settings=[
         number('wide', 'Width', 70, 55, 100, 1, 'mm'),
         number('smallest', 'Smallest hole', 2, 1.5, 3, 0.1, 'mm'),
@@ -115,6 +116,7 @@ def repotting_funnel(p):
         color('dial', 'Dial', MUSTARD),
     ],
     look={'tilt': 34, 'turn': 26},
+    fits='Case, Dial',
 )
 def seed_dispenser(p):
     r, h = p.wide / 2, 20
@@ -131,26 +133,34 @@ def seed_dispenser(p):
             (room, 2, h + 9, None),
             (gate, 2, h + 9, None),
             (circle(3.4), 0, h - 0.2, 'Case'),
-            (circle(2), 0, h + 5.6, 'Case', {'top': 0.5}),
+            (circle(2), 0, h + 6.4, 'Case', {'top': 0.5}),
         ],
         {'Case': p.case},
     )
-    # The lid has one window; the dial below it, one hole for each size.
+    # Below the dial a wall goes around the seeds, with a door for each size; the one at the nose lets them out. The
+    # dots on its face tell how big they are.
     sizes = np.linspace(p.smallest, p.largest, 6)
-    holes = union(*[spin(move(circle(s / 2 + 0.2), 0, -r * 0.76), 60 * i) for i, s in enumerate(sizes)])
+    dots = union(*[spin(move(circle(s / 2 + 0.2), 0, -r * 0.76), 60 * i) for i, s in enumerate(sizes)])
+    end = 3.6 + h - 2
+    doors = [
+        (spin(move(rect(s + 0.6, 8), 0, 3 - r), 60 * i), end - s - 0.6, 99, None) for i, s in enumerate(sizes)
+    ]
     grip = union(circle(r - 0.6), *[spin(move(circle(5), 0, r - 1), 30 * i) for i in range(12)])
     sprout = shape('leaf', r * 0.5)
+    leaves = union(*[spin(move(sprout, 0, r * 0.36), 60 * i + 30) for i in range(5)])
     dial = cake(
         [
-            (soften(grip, 0, 2), 0, 3.6, 'Dial', {'top': 0.8}),
-            (holes, -1, 9, None),
-            (circle(2.3), -1, 9, None),
-            (union(*[spin(move(sprout, 0, r * 0.36), 60 * i + 30) for i in range(6)]), 3.6, 4.4, 'Case'),
+            (soften(grip, 0, 2), 0, 3.6, 'Dial', {'foot': 0.6}),
+            (diff(circle(r - 2.6), circle(r - 4.4)), 3.6, end, 'Dial'),
+            *doors,
+            (dots, -1, 1.4, None),
+            *sunk(mirror(leaves), 'Case'),
+            (union(circle(2.3), spin(move(circle(r * 0.16), 0, r * 0.42), 30)), -1, 9, None),
         ],
         {'Dial': p.dial, 'Case': p.case},
     )
-    cap = cake([(circle(8), 0, 3.4, 'Case', {'top': 1.2}), (circle(1.95), -1, 2.4, None)], {'Case': p.case})
-    up = case + moved(turned(dial, 'z', 0), 0, 0, h + 0.4) + moved(cap, 0, 0, h + 4.2)
+    cap = cake([(circle(8), 0, 3.4, 'Case', {'top': 1.2}), (circle(2.1), -1, 2.4, None)], {'Case': p.case})
+    up = case + moved(turned(dial, 'y', 180), 0, 0, h + 4) + moved(cap, 0, 0, h + 4.2)
     # Tipped over a bed with a furrow: behind it the first rows are up already.
     up = moved(turned(up, 'x', 32), 0, 0, 44)
     bed = cake(
@@ -192,7 +202,7 @@ def seed_dispenser(p):
     cat='plants',
     sub='Tools',
     blurb='Turns an empty soda bottle into a watering can: a soft shower for seedlings or one fine stream.',
-    note='Fits bottles with the usual 28 mm neck. PETG with four walls keeps tight.',
+    note='Fits bottles with the usual 28 mm neck. Glue the face on. PETG with four walls keeps tight.',
     settings=[
         select('head', 'Head', 'rose', {'rose': 'Shower', 'spout': 'Long spout'}),
         number('wide', 'Head width', 44, 34, 64, 1, 'mm'),
