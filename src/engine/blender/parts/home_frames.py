@@ -85,7 +85,7 @@ def shadow_box_frame(p):
     cat='home',
     sub='Clocks and frames',
     blurb='The clock of an old railway platform, on its iron arm. Both faces tell the time; or put a name on one.',
-    note="For two quartz movements of 56 x 56 mm; use their own hands or glue the printed ones on. The halves close around the arm's end. Glue the arm into the wall plate, which takes four screws.",
+    note='For two quartz movements of 56 x 56 mm. The halves close around the T of the arm; glue the arm into the wall plate.',
     settings=[
         number('wide', 'Clock width', 120, 100, 220, 5, 'mm'),
         words('name', 'Station', 'Home', 14),

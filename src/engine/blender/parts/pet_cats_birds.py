@@ -235,7 +235,7 @@ def litter_scoop_holder(p):
     cat='petgear',
     sub='Cats and small pets',
     blurb='A pair of supports that make the window sill broad enough for a whole cat. They clamp on without drilling.',
-    note='Two for a board of at least 15 mm: screw it on from above with 4 mm screws. PETG, 6 walls, 50 % infill. Test with 8 kg before the cat does.',
+    note='Screw a board of 15 mm or more on from above, with 4 mm screws. PETG, 6 walls, 50 % infill. Test with 8 kg before the cat does.',
     settings=[
         number('sill', 'Sill thickness', 25, 15, 45, 1, 'mm'),
         number('reach', 'Board depth', 190, 120, 205, 5, 'mm'),
@@ -305,7 +305,7 @@ def cat_window_sill_brackets(p):
     cat='petgear',
     sub='Cats and small pets',
     blurb='Two brackets with a cat in each. Add a plank, and the wall becomes a climbing path.',
-    note='Three 5 mm screws each, into wood or good wall plugs; 4 mm screws from above hold the plank. PETG, 6 walls, 50 % infill. Test with 10 kg first.',
+    note='Three 5 mm screws each into the wall, two of 4 mm through the plank from above. PETG, 6 walls, 50 % infill. Test with 10 kg first.',
     settings=[
         number('deep', 'Shelf depth', 180, 120, 230, 5, 'mm'),
         number('high', 'Height', 130, 90, 200, 5, 'mm'),
@@ -553,7 +553,7 @@ def window_tray_bird_feeder(p):
     cat='petgear',
     sub='Birds',
     blurb='Climbing, ringing, spinning beads: a ladder that hooks onto the bars of the cage.',
-    note="String beads and stars on cotton cord and tie them to a step. PLA or PETG without pigments that you don't know. Take it out once your bird bites pieces off.",
+    note='Tie beads and stars to a step with cotton cord. Natural PLA or PETG. Take it out once your bird bites pieces off.',
     settings=[
         number('steps', 'Steps', 5, 3, 6),
         number('wide', 'Width', 80, 55, 120, 5, 'mm'),

@@ -553,7 +553,7 @@ def pet_memorial_pebble(p):
     cat='petgear',
     sub='Tags and keepsakes',
     blurb='The face of your pet looks out of a big paw, with its name underneath.',
-    note='Cut the photo with the printed disc as a template. Lay both in from behind and tape them, then glue the straight side of the leg onto the disc.',
+    note='Cut the photo with the printed disc as a template. Tape both in from behind, then glue the leg onto the disc.',
     settings=[
         words('name', 'Name', 'Simba', 12),
         number('wide', 'Width', 145, 110, 230, 5, 'mm'),
