@@ -79,6 +79,7 @@ def vent_clip_phone_cradle(p):
     cat='car',
     sub='Organizers',
     blurb='Turns the spare cup holder into a little table: fries in front, coins at the side, the phone upright behind.',
+    note='Glue the tray onto the plug.',
     settings=[
         number('low', 'Cup holder, bottom', 66, 55, 85, 1, 'mm'),
         number('high', 'Cup holder, top', 74, 60, 100, 1, 'mm'),
@@ -651,8 +652,8 @@ def bucket_rim_rod_holder(p):
         [
             (y - 2, h * 0.3),
             (y + 1.6, h * 0.3),
-            (y + 1.6, h - 14),
-            (y + 1.6 + g, h - 14 + g),
+            (y + 1.6, h - 10 - g),
+            (y + 1.6 + g, h - 10),
             (y + 1.6 + g, 0),
             (y + 5.6 + g, 0),
             (y + 5.6 + g, h - 4),

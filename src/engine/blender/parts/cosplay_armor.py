@@ -83,12 +83,12 @@ def gauntlet(k, name, tint, trim_name, trim, claws=None, scales=False, cuff=88.0
             tube(
                 trim_name,
                 trim,
-                curve([(s * 16, -40, 22 + z), (s * 22, -50, 26 + z), (s * 27, -52, 40 + z)]),
+                curve([(s * 16, -40, k), (s * 22, -50, k + 4), (s * 27, -52, k + 18)]),
                 [6, 0.8],
                 16,
             )
             for s in (-1, 1)
-            for z in (0, 24)
+            for k in (cuff * 0.25, cuff * 0.52)
         ]
     else:
         ridge = lambda a: tube(

@@ -493,7 +493,7 @@ def belt_pouch_and_buckle(p):
     front = stand(flap, 0, -d / 2 - 0.2, 0)
     shut = moved(turned(lid, 'x', 180), 0, 0, h + 4)
     return pouch + moved(lid, w + 12) + moved(flap, 0, -d / 2 - h - 8) + moved(
-        buckle, w + 12, -d / 2 - b
+        buckle, w + 12, -d / 2 - b / 2 - 20
     ), pouch + front + shut + moved(turned(stand(buckle, 0, 0, b / 2 + 12), 'x', -14), w * 0.5 + b * 0.9, -14)
 
 

@@ -4,7 +4,7 @@ import numpy as np
 from kit import props
 from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.fits import hinge
+from kit.fits import catch, hinge
 from kit.household import side, yarn
 from kit.outline import circle, curve, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
@@ -575,7 +575,7 @@ def shape_stitch_markers(p):
     name='Crochet hook case',
     cat='craft',
     sub='Yarn and knitting',
-    blurb='A hinged case in one print: eight hooks lie in their grooves, scissors and needles beside them.',
+    blurb='A hinged case in one print that snaps shut: eight hooks lie in their grooves, scissors and needles beside them.',
     note='Free the hinge slowly the first time.',
     settings=[
         number('hook', 'Hook length', 145, 125, 190, 5, 'mm'),
@@ -587,7 +587,7 @@ def shape_stitch_markers(p):
     look={'tilt': 44, 'turn': 18},
 )
 def crochet_hook_case(p):
-    t = 2.6
+    t = 3.2
     w, l = p.count * (p.thick + 2.2) + 8 + 2 * t, p.hook + 8 + 2 * t
     w = min(w, 118)
     high = p.thick / 2 + t + 2
@@ -611,12 +611,24 @@ def crochet_hook_case(p):
         )
 
     room = offset(outer, -t)
-    tray = half_(at, [(room, t, 99, None), (diff(rests, grooves), t, high - 0.4, 'Case')])
+    rim = diff(offset(outer, -1.1), offset(outer, -2.1))
+    bead, dent = catch(rim, -w / 2)
+    tray = half_(
+        at,
+        [
+            (room, t, 99, None),
+            (diff(rests, grooves), t, high - 0.4, 'Case'),
+            (offset(rim, 0.2), high - 1.6, 99, None),
+            (mirror(dent), high - 1.4, high - 0.4, None),
+        ],
+    )
     lid = half_(
         -at,
         [
             (room, t, 99, None),
             *sunk(mirror(diff(flower, lines) if lines else flower), 'Flower'),
+            (rim, high, high + 1.3, 'Case'),
+            (bead, high + 0.5, high + 1.1, 'Case'),
         ],
     )
     left, right = hinge(l - 24, high, p.case)

@@ -325,14 +325,27 @@ def cord_winder(p):
     return one, [*one, wound, end]
 
 
+REACH = 22.0
+"""From a buckle's root to its catches: on shorter arms they would break"""
+HOUSE = REACH + 12
+
+
 def buckle(wide, male, female, slot, loops=False):
     """A side-release buckle in two halves, as they print: the arms spring out into the housing's windows."""
     W = wide + 11.0
     a, T = W / 2, 9.0
-    tongue = union(move(rect(W, 9, 2), 0, -4.5), move(rect(5, 17, 2), 0, 7))
-    arm = union(
-        stroke([(a - 6, -2), (a - 6.2, 12), (a - 5.8, 19)], 3),
-        polygon([(a - 7.6, 8.6), (a + 0.8, 8.6), (a + 0.6, 11), (a - 3.4, 21), (a - 7.2, 21)]),
+    # Half the throat, and the arms' outer faces in it. They bend by 2.4 mm.
+    throat = a - 3
+    x = throat - 0.4
+    arm = stroke([(x - 1.1, -2), (x - 1.1, REACH + 4)], 2.2, 'flat')
+    barb = polygon(
+        [
+            (x - 2.2, REACH),
+            (x + 2.4, REACH),
+            (x + 2.4, REACH + 1.6),
+            (x - 0.9, REACH + 9),
+            (x - 2.2, REACH + 9),
+        ]
     )
     eye = lambda y: move(rect(wide, slot, min(slot, 3) / 2 - 0.05), 0, y)
     tail = (
@@ -345,22 +358,28 @@ def buckle(wide, male, female, slot, loops=False):
         if not loops
         else move(rect(wide, slot, slot / 2 - 0.1), 0, -7 - slot / 2)
     )
-    plug = diff(soften(union(tongue, both(arm), tail), 0, 1.6), holes)
+    root = soften(union(move(rect(W, 9, 2), 0, -4.5), both(arm), tail), 0, 1.6)
+    # The catches stay sharp, or they would slip out.
+    plug = diff(union(root, both(barb)), holes)
     one = cake([(plug, 0, T - 4.4, 'Buckle', {'top': 0.6, 'foot': 0.3})], {'Buckle': male})
-    house = soften(diff(rect(W + 1, 24), *[move(circle(15), s * (a + 11.6), 2) for s in (-1, 1)]), 1.5, 2)
-    house = move(house, 0, 12)
-    back = move(rect(W, slot + 9, 4), 0, 24 + slot / 2 + 2)
-    throat = union(move(rect(2 * (a - 3.9), 40), 0, -11.6), move(rect(W + 20, 14.4), 0, 15.4))
-    throat = diff(
-        throat,
-        polygon([(-a + 9, 23), (-3.4, 23), (-3.4, 17), (-a + 9, 19)]),
-        polygon([(a - 9, 23), (3.4, 23), (3.4, 17), (a - 9, 19)]),
+    grips = [move(circle(15), s * (throat + 14.6), REACH + 5) for s in (-1, 1)]
+    house = soften(diff(move(rect(W + 1, HOUSE), 0, HOUSE / 2), *grips), 1.5, 2)
+    back = move(rect(W, slot + 9, 4), 0, HOUSE + slot / 2 + 2)
+    # A rib in the middle carries the roof while it prints.
+    room = diff(
+        union(
+            move(rect(2 * throat, REACH + 20), 0, REACH / 2),
+            move(rect(W + 20, 10.6), 0, REACH + 4.9),
+            # For the round corners at the arms' roots.
+            move(rect(2 * throat + 3.4, 4), 0, -0.2),
+        ),
+        move(rect(2.4, 99), 0, 50.5),
     )
     other = cake(
         [
             (union(house, back), 0, T, 'Housing', {'top': 1, 'foot': 0.6}),
-            (throat, 2, T - 2, None),
-            (move(rect(wide, slot, min(slot, 3) / 2 - 0.05), 0, 25.6 + slot / 2), -1, 99, None),
+            (room, 2, T - 2, None),
+            (move(rect(wide, slot, min(slot, 3) / 2 - 0.05), 0, HOUSE + 1.6 + slot / 2), -1, 99, None),
         ],
         {'Housing': female},
     )
@@ -384,7 +403,7 @@ def buckle(wide, male, female, slot, loops=False):
 )
 def webbing_buckle(p):
     one, other = buckle(p.strap, p.plug, p.house, p.slot)
-    apart = 16
+    apart = 14
     show = moved(one, 0, 0, 2.3) + moved(other, 0, apart)
     band = lambda y0, y1: block('Strap', RED, p.strap - 1, abs(y1 - y0), 2, 0.2, (0, (y0 + y1) / 2, 3.6))
     loop = lambda y, s: (
@@ -397,7 +416,7 @@ def webbing_buckle(p):
         )
     )
     return one + moved(other, p.strap + 20), show + loop(-7 - p.slot - 2, -1) + loop(
-        apart + 24 + p.slot + 3, 1
+        apart + HOUSE + p.slot + 3, 1
     )
 
 
@@ -439,6 +458,6 @@ def paracord_buckle(p):
         section=rect(13, 3, 1),
         ends='flat',
     )
-    left = [b.turned('z', -90).turned('x', 90).moved(-17, -R + 2, 11) for b in one]
-    right = [b.turned('z', -90).turned('x', 90).moved(-4, -R + 2, 11) for b in other]
+    left = [b.turned('z', -90).turned('x', 90).moved(-25, -R + 2, 11) for b in one]
+    right = [b.turned('z', -90).turned('x', 90).moved(-14, -R + 2, 11) for b in other]
     return one + moved(other, p.wide + 20), [*out, core, *left, *right]

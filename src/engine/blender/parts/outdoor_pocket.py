@@ -98,9 +98,11 @@ def bottle_loop_clip(p):
     hug = diff(circle(r + 5), circle(r), polygon([(0, 2), (-r * 1.16, -r * 2.2), (r * 1.16, -r * 2.2)]))
     lips = both(move(circle(2.8), (r + 2.6) * 0.53, -(r + 2.6) * 0.85))
     top = r + 20
-    loop = diff(move(rect(s + 12, 21, 7), 0, top), move(rect(s, 9, 4), 0, top + 1))
+    loop, slot = move(rect(s + 12, 21, 7), 0, top), move(rect(s, 9, 4), 0, top + 1)
     region = soften(union(hug, lips, loop, move(rect(13, 16), 0, r + 7)), 0, 5)
-    one = cake([(diff(region, circle(r)), 0, p.thick, 'Clip', {'top': 1.2, 'foot': 0.5})], {'Clip': p.clip})
+    one = cake(
+        [(diff(region, circle(r), slot), 0, p.thick, 'Clip', {'top': 1.2, 'foot': 0.5})], {'Clip': p.clip}
+    )
     k = r / 14
     flask = [
         lathe(

@@ -523,7 +523,7 @@ def passive_phone_speaker(p):
         (move(rect(p.phone - 26, 7), 0, 7.5), z0 + 2, z0 + t + 7, None),
         *[
             (
-                move(rect(2 * apart, mid + 2.5 - i), 0, 4 + (mid + 2.5 - i) / 2),
+                move(rect(2 * apart + 13, mid + 2.5 - i), 0, 4 + (mid + 2.5 - i) / 2),
                 z0 + t + i - 0.1,
                 z0 + t + i + 1,
                 None,

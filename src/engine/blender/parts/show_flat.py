@@ -182,7 +182,7 @@ def flower_drop_earrings(p):
     veins = move(drawing('leaf', 99, w * 0.62)[1], 0, -w * 0.72)
     one = cake(
         [
-            (leaf, 0, 1.6, 'Leaf', {'top': 0.4}),
+            (union(leaf, stroke([(0, -w * 0.2), (0, -w * 0.5)], 2.4)), 0, 1.6, 'Leaf', {'top': 0.4}),
             (veins, 1.2, 3, None),
             (base, 0, 2, 'Petals', {'top': 0.6}),
             (spin(shape(p.style, w * 0.66), 18), 2, 3.2, 'Petals', {'top': 0.5}),
