@@ -318,7 +318,7 @@ def raven_figure(p):
     ],
 )
 def bat_wall_flock(p):
-    flat, show, kinds, low = [], [], [], 0.0
+    flat, show, kinds = [], [], []
     rng = np.random.default_rng(11)
     for i in range(p.count):
         w = p.wide * (1, 0.72, 0.5)[i % 3]
@@ -339,10 +339,9 @@ def bat_wall_flock(p):
             ],
             {name: tint},
         )
-        flat += moved(
-            bat, (i % 3) * p.wide * 0.84 - p.wide * (0.84, 0.9, 1.06)[i % 3], low - (i // 3) * p.wide * 0.5
-        )
         kinds.append((w, bat))
+    for i in range(0, p.count, 3):
+        flat += moved(row([bat for _, bat in kinds[i : i + 3]], 5), 0, -i / 3 * p.wide * 0.5)
     # For the picture they come out of the distance: the biggest in front.
     kinds.sort(key=lambda q: -q[0])
     y = 0.0

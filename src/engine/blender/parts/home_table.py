@@ -675,4 +675,4 @@ def minimal_desk_clock(p):
     for h, turn, z in ((hands[1], 60, -1), (hands[0], -60, -3)):
         shown += stand(turned(h, 'z', turn), 0, z)
     shown += stand(cake([(circle(2.6), 0, 6, 'Pin')], {'Pin': p.ink}))
-    return case + moved(hands[0], r * 1.2 + 12) + moved(hands[1], r * 1.2 + 24), shown
+    return case + moved(row(hands, 5), r * 1.2 + 24), shown
