@@ -907,11 +907,14 @@ test('text goes on a jar, not across jar and lid', async () => {
   expect(long!.reply.error).toBe('Only 3 lines fit. Left over: Mia.');
 });
 
-test('the instructions of a jar end with its lid on, also of one that was made smaller', async () => {
-  const [jar] = await made([['thread_maker', { preset: 'jar', inner_d: 40, jar_h: 80 }]]);
+test('the instructions of a jar end with its lid on, also of one that was made smaller, and a sign ends in its stand', async () => {
+  const [jar, sign] = await made([
+    ['thread_maker', { preset: 'jar', inner_d: 40, jar_h: 80 }],
+    ['qr_plaque', {}],
+  ]);
   const less = { fit_bed: true, bed: 'custom', bed_w: 80, bed_d: 80, bed_h: 50 };
   const [small] = await made([['fix_model', less, jar!.reply.model!.blend]]);
-  const works = [jar, small].map((one): [string, Values, string] => [
+  const works = [jar, small, sign].map((one): [string, Values, string] => [
     'assembly',
     {},
     one!.reply.model!.blend!,
@@ -923,8 +926,10 @@ test('the instructions of a jar end with its lid on, also of one that was made s
     const { info } = await finished.toBuffer({ resolveWithObject: true });
     return info.height / info.width;
   });
-  const [whole, smaller] = await Promise.all(shapes);
+  const [whole, smaller, standing] = await Promise.all(shapes);
   expect(whole).toBeGreaterThan(1.2);
+  // Sign and stand beside each other are longer.
+  expect(standing).toBeLessThan(1.55);
   expect(smaller).toBeCloseTo(whole!, 1);
 });
 

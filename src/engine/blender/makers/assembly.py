@@ -68,7 +68,7 @@ def run(params, out, say):
 def put_together(chosen):
     """As their maker knows they belong. With new parts or copies among them nobody knows: they stay where they are."""
     known = [parts.facts(part).get('belongs') for part in chosen]
-    if not all(known) or len({str(one['way']) for one in known}) < len(known):
+    if not all(known) or len({str(one) for one in known}) < len(known):
         return
     # Resized since, they are of another size together; whatever was added to one of them made only that one longer.
     grown = min(longest(part) / one['long'] for part, one in zip(chosen, known))

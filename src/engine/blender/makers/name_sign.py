@@ -55,7 +55,8 @@ def run(params, out, say):
     kind = {'keychain': 'keychain', 'sign': 'sign', 'cake_topper': 'cake topper', 'name_plate': 'name plate'}[
         p.kind
     ]
-    return model(out, bodies, f'{name} {kind}', tip, say, show=show, shot=shot)
+    built = show if p.kind == 'sign' and p.mount == 'stand' else ()
+    return model(out, bodies, f'{name} {kind}', tip, say, show=show, shot=shot, built=built)
 
 
 def fitted(draw, wide):

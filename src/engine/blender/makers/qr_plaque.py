@@ -55,7 +55,7 @@ def run(params, out, say):
         show, shot = None, {'view': (10, 62)}
     title = {'wifi': 'Wi-Fi QR sign', 'text': 'QR sign'}.get(p.qr_kind, 'QR sign')
     tip += ' Scan it once before you sell it.' + skipped(p.label)
-    return model(out, bodies, title, tip, say, show=show, shot=shot)
+    return model(out, bodies, title, tip, say, show=show, shot=shot, built=show or ())
 
 
 def modules(dark, module):
