@@ -286,6 +286,7 @@ def halloween_village_set(p):
     name='Haunted dice tower',
     **HALLOWEEN,
     look={'tilt': 18, 'turn': 26},
+    fits='Hat, Stone',
     blurb='Lift the pointed hat, drop the dice in: they rattle down hidden ramps past the ghosts and out of the gate.',
     settings=[
         number('high', 'Tower height', 150, 120, 200, 5, 'mm'),
@@ -300,17 +301,22 @@ def haunted_dice_tower(p):
         SimpleNamespace(high=p.high, wide=p.wide, flag=False, stone=p.stone, wood=p.wood, banner=p.roof)
     )
     r, half = p.wide / 2 + 7, p.wide / 2
-    # The hat sits inside the battlements on a collar.
+    # The hat's collar goes between the battlements, on which its eaves rest.
+    collar, eaves = (half - 3.8) * 2**0.5, (half + 2) * 2**0.5
+    brim = 5 + eaves - collar
+    line = curve([(half * 0.72, half * 0.62), (half * 0.3, half * 1.6), (2, half * 2.7)], 8) + (0, brim)
     hat = [
         lathe(
             'Hat',
             p.roof,
             [
                 (0, 0),
-                (half * 1.28, 0),
-                (half * 1.3, 2),
-                *curve([(half * 0.72, half * 0.62), (half * 0.3, half * 1.6), (2, half * 2.7)], 8).tolist(),
-                (0, half * 2.72),
+                (collar, 0),
+                (collar, 5),
+                (eaves, brim),
+                (eaves + 0.6, brim + 2),
+                *line.tolist(),
+                (0, half * 2.72 + brim),
             ],
             4,
         ).turned('z', 45)
@@ -334,9 +340,7 @@ def haunted_dice_tower(p):
         )
     extra += stand(bat_(half * 0.9, p.wood), 0, -half + 0.4, p.high * 0.88)
     dice = [b for b in scene if not any(b is t for t in tower)]
-    return tower + extra + moved(hat, 2 * r + half + 8), tower + extra + moved(
-        hat, 0, 0, p.high + 13.4
-    ) + dice
+    return tower + extra + moved(hat, 2 * r + half + 8), tower + extra + moved(hat, 0, 0, p.high + 7.5) + dice
 
 
 @part(

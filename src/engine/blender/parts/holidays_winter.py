@@ -552,7 +552,7 @@ def mantel_stocking_hanger(p):
         1.6,
         10,
     )
-    return clip + moved(badge, 30, -t - 56), up + stand(badge, 0, -2.8, 6) + shelf + sock + [loop]
+    return clip + moved(badge, 30, -t - 56), up + stand(badge, 0, -2.8, 29 - t / 2) + shelf + sock + [loop]
 
 
 @part(
@@ -1079,8 +1079,8 @@ def advent_drawer_tree(p):
     frame = cake(
         [
             (body, 0, p.deep, 'Tree', {'foot': 0.4, 'top': 0.8}),
-            (holes, 2, 999, None),
             (trunk, 0, p.deep, 'Trunk', {'top': 0.8}),
+            (holes, 2, 999, None),
             (move(shape('star', r * 1.7), *tip), 0, p.deep * 0.5, 'Star', {'top': 1}),
         ],
         {'Tree': p.tree, 'Trunk': BROWN, 'Star': p.star},

@@ -213,7 +213,7 @@ def hand_turned_orrery(p):
     base = cake(
         [
             (circle(far + 16), 0, 5, 'Base', {'top': 1.4, 'foot': 0.5}),
-            (sparks, 5, 5.6, 'Moon'),
+            (sparks, 4, 5, 'Moon'),
             (circle(8), 5, 10.4, 'Base'),
             (hexa, 10.4, 24, 'Base'),
         ],
@@ -254,7 +254,7 @@ def hand_turned_orrery(p):
             (circle(4.3), -1, 1.2, None),
             (move(circle(1.8), m * 4.2), -1, 99, None),
             (circle(2.6), 3, 8, 'Moon arm'),
-            (move(circle(1.6), away), 3, 10, 'Moon arm'),
+            (move(circle(1.6), away), 3, 7.8, 'Moon arm'),
         ],
         {'Moon arm': p.brass},
     )
@@ -503,7 +503,7 @@ def mini_trebuchet_kit(p):
     tenons = both(move(rect(12, 5.8), 26, -0.9))
     slot = union(move(circle(3.6), 0, high), move(rect(6, 20), 0, high + 10))
     side = cake(
-        [(soften(diff(union(legs, tenons), slot), 0, 2), 0, 5, 'Frame', {'foot': 0.3, 'top': 0.5})],
+        [(union(soften(diff(legs, slot), 0, 2), tenons), 0, 5, 'Frame', {'foot': 0.3, 'top': 0.5})],
         {'Frame': p.wood},
     )
     holes = [q for s in (-1, 1) for q in both(move(rect(12.5, 5.5), 26, s * (gap / 2 + 2.5)))]

@@ -168,6 +168,7 @@ def base_ten_blocks(p):
         color('stand', 'Stands', CREAM),
     ],
     look={'tilt': 26, 'turn': 12},
+    fits='Number, 4 faces, 6 faces, 8 faces, 12 faces, 20 faces',
 )
 def platonic_solids_set(p):
     flat, show = [], []
@@ -180,17 +181,17 @@ def platonic_solids_set(p):
         )
         flat += [one.moved(x, y)]
         if p.stands:
-            foot = soften(
-                union(circle(p.wide * 0.44), move(rect(p.wide * 0.56, 12, 3), 0, -p.wide * 0.44)), 0, 3
-            )
             low = one.points[one.points[:, 2] < 0.01][:, :2]
+            # The number lies in front of what stands there, and of its belly.
+            at = min(-p.wide * 0.44, low[:, 1].min() - 6.4)
+            foot = soften(union(circle(p.wide * 0.44), move(rect(p.wide * 0.56, 12, 3), 0, at)), 0, 3)
             turn = np.argsort(np.arctan2(*(low - low.mean(0)).T[::-1]))
             bed = offset([low[turn]], 0.3, sharp=True)
             stand = cake(
                 [
                     (foot, 0, 4, 'Stand', {'top': 0.8, 'foot': 0.3}),
                     (bed, 2.4, 9, None),
-                    (move(text(str(kind), 8, 'montserrat'), 0, -p.wide * 0.44 - 0.5), 4, 4.8, 'Number'),
+                    (move(text(str(kind), 8, 'montserrat'), 0, at - 0.5), 4, 4.8, 'Number'),
                 ],
                 {'Stand': p.stand, 'Number': BROWN},
             )
@@ -551,7 +552,7 @@ def shape_sorter(p):
     away = 110 * k + 6
     some = (
         moved(blocks[0], places[3][0], places[3][1] * -0 - 78 * k, 0)
-        + moved(blocks[3], places[0][0], -places[0][1], deep - 12 * k)
+        + moved(turned(blocks[3], 'z', 180), places[0][0], -places[0][1], deep - 12 * k)
         + moved(turned(blocks[4], 'z', 20), 30 * k, -84 * k, 0)
         + moved(blocks[1], places[1][0], -places[1][1], deep - 22 * k)
     )

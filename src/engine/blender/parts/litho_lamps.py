@@ -495,7 +495,9 @@ def toadstool_lamp(p):
         {'Cap': p.cap},
     )
     turf = grass(soften(union(circle(r * 1.9), move(circle(r * 0.7), r * 1.3, -r)), 0, 8), p.base, 7)
-    ring_ = cake([(diff(circle(r * 1.3 - 2.2), circle(r * 1.3 - 4.4)), 6, 11, 'Garden')], {'Garden': p.base})
+    # The stem is put over it and narrows upwards.
+    q = np.interp(5, line[:, 1], line[:, 0]) - 2.2
+    ring_ = cake([(diff(circle(q), circle(q - 2.2)), 6, 11, 'Garden')], {'Garden': p.base})
     flowers = [
         b
         for x, y, t in (

@@ -405,7 +405,9 @@ def spinning_bolt_fidget(p):
 
     def nut(name, tint, sides):
         outer = facets(sides) if sides == 6 else ribs(sides, 1.8)
-        mod = lambda a, q, z: np.where(q < root + 0.1, q - steep(a, z, -3, 20), outer(a, q, z))
+        # Less and less towards the hole, or flat sides would reach into it.
+        side = lambda a, q, z: q + (outer(a, 15.0, z) - 15) * np.clip((q - root) / (15 - root), 0, 1)
+        mod = lambda a, q, z: np.where(q < root + 0.1, q - steep(a, z, -3, 20), side(a, q, z))
         line = [(root, 0.02, 1), (15, 0, 1), (16.4, 1.4, 1), (16.4, 10.6, 1), (15, 12, 1), (root, 11.98, 1)]
         return lathe(name, tint, line, 120, mod, 0.5)
 

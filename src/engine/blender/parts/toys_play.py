@@ -779,7 +779,7 @@ def mini_hoop_shooter(p):
             (rect(120, 62, 9), 0, 5, 'Court', {'top': 0.8, 'foot': 0.5}),
             (lines, 4.2, 5, 'Board'),
             (move(rect(8.4, 18.4), 50, 0), 1.6, 99, None),
-            (move(rect(14.4, 8.4), -44, 0), 1.6, 99, None),
+            (move(rect(8.4, 14.4), -44, 0), 1.6, 99, None),
         ],
         {'Court': p.court, 'Board': p.board},
     )
