@@ -35,18 +35,20 @@ from .settings import text as words
 )
 def game_box_insert(p):
     w, d, t = p.wide - 1, p.deep - 1, 1.6
-    card = min(68, w * 0.46)
+    card = 68
     x0, y0, y1 = -w / 2, -d / 2, d / 2
     left = w - card - 3 * t
-    deck_h = (d - 3 * t) / 2
+    # Two decks, or one and what is left of a smaller box.
+    deck_h = max(92, (d - 3 * t) / 2)
+    decks = [deck_h, d - 3 * t - deck_h]
     holes, spots = [], []
 
     def hole(x, y, a, b):
         holes.append(move(rect(a, b, 5), x + a / 2, y + b / 2))
         return x + a / 2, y + b / 2
 
-    for i in range(2):
-        spots.append(hole(x0 + t, y0 + t + i * (deck_h + t), card, deck_h))
+    for i, high in enumerate(decks):
+        spots.append(hole(x0 + t, y0 + t + i * (deck_h + t), card, high))
     rows = -(-p.pots // 2)
     cells = []
     pot_h = (d * 0.66 - (rows + 1) * t) / rows
@@ -56,18 +58,18 @@ def game_box_insert(p):
         cells.append(hole(x0 + 2 * t + card + (i % 2) * (a + t), y0 + t + (i // 2) * (pot_h + t), a, pot_h))
     top = y0 + t + rows * (pot_h + t)
     long = hole(x0 + 2 * t + card, top, left, y1 - t - top)
-    thumbs = [q for x, y in spots for q in move(circle(13), x0, y)]
+    thumbs = [q for (x, y), high in zip(spots, decks) if high > 88 for q in move(circle(13), x0, y)]
     layers = [
         (rect(w, d, 4), 0, p.high, 'Insert', {'foot': 0.4}),
         *[(h, 1.6, 99, None) for h in holes],
         (thumbs, -1, 99, None),
     ]
     tray = cake(layers, {'Insert': p.insert})
-    k = card / 68
     fill = [
         b
         for i, (x, y) in enumerate(spots)
-        for b in deck((x, y, 1.6), p.high * 0.72, (NIGHT, RED)[i], 63 * k, min(88, deck_h - 4))
+        if decks[i] > 88
+        for b in deck((x, y, 1.6), p.high * 0.72, (NIGHT, RED)[i])
     ]
     fill += table_mix(cells, 1.6) + [
         b

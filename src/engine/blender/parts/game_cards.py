@@ -350,7 +350,7 @@ def sleeved_card_tray(p):
     look={'tilt': 34, 'turn': 12},
 )
 def card_shuffle_stand(p):
-    w, h = {'standard': (66.5, 91.5), 'poker': (60.5, 91.5), 'mini': (47.5, 71.5)}[p.kind]
+    w, h = {'standard': (68, 91.5), 'poker': (62, 91.5), 'mini': (49, 71.5)}[p.kind]
     deep = p.count * 0.33 + 8
     # Seen from the front: two slopes that fall towards the middle, where the halves meet.
     lean = np.tan(np.radians(16))
@@ -396,7 +396,7 @@ def card_shuffle_stand(p):
         + moved(stand(cheeks), 0, w / 2 + 3.2)
         + moved(stand(suits), 0, -w / 2 - 3.1)
     )
-    half_ = deck((0, 0, 0), deep * 0.5, RED, w - 3.5, h - 3.5)
+    half_ = deck((0, 0, 0), deep * 0.5, RED, w - 5, h - 3.5)
     half_ = turned(half_, 'z', 90)
     show = (
         body
