@@ -1,9 +1,10 @@
 """Counts what comes loose when a print is done, and measures the play between pieces that shall move."""
 
-from itertools import permutations
+from itertools import combinations, permutations
 
 import numpy as np
 from kit.body import shells
+from kit.place import way_to
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
@@ -148,6 +149,24 @@ def jammed(shown, names):
     return [f'{a} and {b} are {by:.1f} mm in each other' for (a, b), by in deep.items() if by > JAMMED] + [
         f'shows no {name}' for name in names if name not in [n for n, _ in solids]
     ]
+
+
+def fused(flat, shown):
+    """What lies in each other on the plate, but goes ways of its own to its place in the picture: it prints into one."""
+    solids = [Solid(b.points[b.triangles()]) for b in flat]
+    ways = [[way for other in shown if (way := way_to(b, other)) is not None] for b in flat]
+    middle = [np.append(b.points.mean(0), 1) for b in flat]
+    near = lambda a, b: (np.minimum(a.high, b.high) > np.maximum(a.low, b.low)).all()
+    together = lambda a, b: any(
+        all(np.abs((one - other) @ middle[i]).max() < 1 for i in (a, b))
+        for one in ways[a]
+        for other in ways[b]
+    )
+    for a, b in combinations(range(len(flat)), 2):
+        if ways[a] and ways[b] and near(solids[a], solids[b]) and not together(a, b):
+            if solids[a].meets(solids[b]):
+                return [f'{flat[a].name} and {flat[b].name} print into one']
+    return []
 
 
 def slips(piece, others):

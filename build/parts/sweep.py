@@ -13,7 +13,7 @@ from lettering import blank
 from overhang import hanging
 from parts import registry
 from parts.settings import clean
-from pieces import jammed, loose
+from pieces import fused, jammed, loose
 from rims import noted, ragged
 from vessel import filled, leaking
 from wire import Refused
@@ -40,7 +40,7 @@ def checked(part_id, quick=False):
     if part.kind == 'design':
         faults += joints(part, first, usual)
         faults += blank(part, usual)
-        faults += fitting(part, usual)
+        faults += fitting(part, usual) + merged(part, usual)
         faults += leaking(first) if filled(part, registry.made(part_id, usual)[1]()) else []
         faults += [] if 'support' in (part.row.get('note') or '') else hanging(first)
     if quick:
@@ -102,6 +102,11 @@ def joints(part, bodies, params):
 
 def fitting(part, params):
     return jammed(registry.made(part.id, params)[1](), part.fits) if part.fits else []
+
+
+def merged(part, params):
+    bodies, show = registry.drawn(part, params)
+    return fused(bodies, show() if callable(show) else show) if show else []
 
 
 def tints(part, usual):
