@@ -837,6 +837,7 @@ def pot_lid_divider_rack(p):
         color('stand', 'Stand', RED),
     ],
     look={'tilt': 18, 'turn': 52},
+    fits='Board, Stand',
 )
 def cutting_board_stand(p):
     s = p.slot + 1.5
@@ -856,7 +857,7 @@ def cutting_board_stand(p):
         boards += stand(
             cake([(board, 0, p.slot - 2, 'Board', {'top': 1.6})], {'Board': tint}),
             0,
-            7 + i * step + p.slot,
-            h / 2 + 7,
+            6.75 + i * step + p.slot,
+            h / 2 + 7.6,
         )
     return hollow, up + boards

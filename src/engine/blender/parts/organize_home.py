@@ -480,7 +480,7 @@ def round_knob_hat_rack(p):
             (4.8, 8),
         ]
         knob = lathe(name, tint, line, 80)
-        cap = lathe('Cap', CREAM, [(0, 0), (9, 0), (9, 0.8), (7.5, 1.8), (4.55, 2), (4.5, 7), (0, 7)], 48)
+        cap = lathe('Cap', CREAM, [(0, 0), (9, 0), (9, 0.8), (7.5, 1.8), (4.72, 2), (4.66, 7), (0, 7)], 48)
         parts.append([knob, cap.moved(r + 13)])
         x, z = ((78, 62), (78, -34), (-42, 44), (-42, -110), (78, -130), (-42, 130))[i]
         up += [b.turned('x', -90).moved(x, -h, z) for b in (knob, cap.moved(0, 0, -0.6))]

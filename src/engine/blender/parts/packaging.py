@@ -297,7 +297,7 @@ def box_corner_guards(p):
     settings=[
         words('text', 'Words', 'with love', 18),
         words('line', 'Second line', 'from our kitchen', 24),
-        number('neck', 'Neck width', 31, 22, 45, 1, 'mm'),
+        number('neck', 'Neck width', 31, 22, 45, 1, 'mm', hint='At its widest, where the cork or cap sits.'),
         select(
             'icon',
             'Picture',
@@ -309,14 +309,15 @@ def box_corner_guards(p):
         color('accent', 'Picture color', RED),
     ],
     look={'tilt': 14, 'turn': -14},
+    fits='Tag, Bottle',
 )
 def bottle_neck_tag(p):
     r = p.neck / 2 + 0.4
     w = max(46, 2 * r + 14)
-    plate = soften(union(rect(w, 74, 10), move(circle(r + 7), 0, 38)), 0, 8)
-    hole = move(circle(r), 0, 38)
-    # Small cuts let the edge spring over the neck's ring.
-    cuts = union(*[spin(move(rect(1, 5), 0, r + 1.6), a) for a in range(30, 390, 60)])
+    # The hole is longer than wide: so the tag hangs down in front of the bottle and doesn't stick out.
+    top = (0, 38 + r)
+    plate = soften(union(rect(w, 74, 10), stroke([(0, 38), top], 2 * r + 14)), 0, 8)
+    hole = stroke([(0, 38), top], 2 * r)
     art = move(shape(p.icon, 14), 0, 38 - r - 11)
     word = move(text(p.text, 9, 'pacifico', fit=(w - 8, 12), thick=0.15), 0, -11 + min(0, 20 - r))
     line = move(text(p.line, 3.8, 'montserrat', fit=(w - 10, 5)), 0, -22 + min(0, 20 - r))
@@ -327,7 +328,7 @@ def bottle_neck_tag(p):
             (inter(rim, offset(plate, -1)), 1.8, 2.4, 'Words'),
             (inter(union(word, line), offset(plate, -2.6)), 1.8, 2.6, 'Words'),
             (art, 1.8, 3, 'Picture', {'top': 0.4}),
-            (union(hole, move(cuts, 0, 38)), -1, 9, None),
+            (hole, -1, 9, None),
         ],
         {'Tag': p.tag, 'Words': p.ink, 'Picture': p.accent},
     )
@@ -366,8 +367,8 @@ def bottle_neck_tag(p):
             56,
         ),
     ]
-    hung = [b.turned('x', 62) for b in moved(out, 0, -38)]
-    return out, wine + moved(hung, 0, -3, 4)
+    hung = [b.turned('x', 46) for b in moved(out, 0, -38 - r / 2)]
+    return out, wine + moved(hung, 0, 0, -2)
 
 
 @part(
