@@ -23,6 +23,8 @@ const samples = [
     'kendama',
     // What is shown in it has to fit.
     'phone_tripod_clamp',
+    // Its fins' tips lie in a line: a film could close the room for the boards.
+    'cutting_board_stand',
   ]),
 ];
 

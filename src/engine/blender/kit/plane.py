@@ -93,6 +93,10 @@ def splinters(p, t, beside):
         (second[thin] > second[along]) | ((second[thin] == second[along]) & (thin < along))
     )
     along[pair] = beside[thin[pair], order[pair, 1]]
+    # Beyond the outermost one there is none: it goes with what lies below it, or a film spans from tip to tip.
+    edge = along < 0
+    below = beside[thin[edge], order[edge, 1]]
+    along[edge] = np.where(to[below] < 0, below, -1)
     return thin[along >= 0], along[along >= 0]
 
 
