@@ -251,22 +251,19 @@ def written(reply, job):
 
 
 def charm(reply, job):
+    from makers.charm_bobble import loose
+
     p = job['params']
     if p['kind'] == 'bobblehead':
-        loose = [name for name, shape in every_stl(job).items() if not whole(shape)]
+        fallen = [name for name, shape in every_stl(job).items() if len(loose(shape)) > 1]
         stands = np.ptp(read_stl(reply['model']['stl']).points[:, 2]) > 0.95 * p['bobble_height']
-        return [f'{name} comes off in parts' for name in loose] + ['its head prints on its body'] * stands
+        return [f'{name} comes off in parts' for name in fallen] + ['its head prints on its body'] * stands
     if p['kind'] != 'bag_charm':
         return []
     loop = next(part for part in parts.printed() if parts.facts(part)['name'] == 'Loop')
     figure = [parts.shape(part, True) for part in parts.printed() if part is not loop]
     held = any(solid.overlap(parts.shape(loop, True), shape) for shape in figure)
     return [] if held else ['its loop hangs in the air']
-
-
-def whole(shape):
-    main, *rest = sorted(solid.pieces(shape), key=lambda s: -s.volume())
-    return all(solid.overlap(one, main) for one in rest)
 
 
 def lamp(reply, job):

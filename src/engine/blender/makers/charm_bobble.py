@@ -154,14 +154,22 @@ def bobblehead(p, out, say):
     )
 
 
+def loose(shape):
+    """Its bodies, those that run into each other as one, the largest first."""
+    found = solid.pieces(shape)
+    pairs = [(i, j) for i, a in enumerate(found) for j, b in enumerate(found[:i]) if solid.overlap(a, b)]
+    label = surface.linked(len(found), *np.array(pairs, int).reshape(-1, 2).T)
+    bodies = [surface.merged([s for s, l in zip(found, label) if l == k]) for k in np.unique(label)]
+    return sorted(bodies, key=lambda s: -s.volume())
+
+
 def grown_together(low, high, z):
     """The two halves of a cut at z, a raised tail left on the body and the tips of long ears on the head."""
-    halves = [sorted(solid.pieces(half), key=lambda s: -s.volume()) for half in (low, high)]
+    halves = [loose(half) for half in (low, high)]
     out = [[main] for main, *_ in halves]
-    for i, (main, *rest) in enumerate(halves):
+    for i, (_, *rest) in enumerate(halves):
         for one in rest:
-            cut = np.abs(one.points[:, 2] - z).min() < 0.05
-            if cut and not solid.overlap(one, main):
+            if np.abs(one.points[:, 2] - z).min() < 0.05:
                 # A hair into what it was cut from, so that both print as one.
                 one.points = one.points + (0, 0, 0.05 - 0.1 * i)
                 out[1 - i].append(one)
