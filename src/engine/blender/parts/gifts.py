@@ -164,7 +164,7 @@ def est_year_sign(p):
             (laurel, 4, 5.6, 'Laurel', {'top': 0.5}),
             (name, 4, 6.2, 'Name', {'top': 0.4}),
             (low, 4, 5.4, 'Name'),
-            (union(*[move(circle(2), x * k, 52 * k) for x in (-24, 24)]), -1, 2.6, None),
+            (union(*[move(circle(2), x * k, 52 * k) for x in (-24, 24)]), -1, 99, None),
         ],
         {'Plate': p.plate, 'Name': p.words, 'Laurel': p.leaves},
     )
