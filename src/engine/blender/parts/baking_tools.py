@@ -357,7 +357,7 @@ def cupcake_corer_tool(p):
     blurb='Lay it under parchment paper and pipe into the rings: all macarons get the same size and find their partner.',
     note='Take it out before baking: it would melt in the oven.',
     settings=[
-        number('wide', 'Macaron', 38, 25, 55, 1, 'mm'),
+        number('wide', 'Macaron', 38, 25, 55, 1, 'mm', hint='Of big ones fewer fit onto the mat.'),
         number('across', 'In a row', 4, 2, 5),
         number('rows', 'Rows', 4, 2, 5),
         color('mat', 'Mat', CREAM),
@@ -366,9 +366,8 @@ def cupcake_corer_tool(p):
     look={'tilt': 56, 'turn': 16},
 )
 def macaron_piping_mat(p):
-    a, b = p.across, p.rows
-    pitch = min(p.wide + 8, 240 / max(a, b))
-    r = min(p.wide / 2, pitch / 2 - 1.4)
+    pitch, r = p.wide + 8, p.wide / 2
+    a, b = (min(n, int(240 / pitch)) for n in (p.across, p.rows))
     at = [((i - (a - 1) / 2) * pitch, (j - (b - 1) / 2) * pitch) for i in range(a) for j in range(b)]
     mat = rect(a * pitch + 6, b * pitch + 6, 8)
     rings_ = [c for x, y in at for c in move(union(diff(circle(r), circle(r - 2)), circle(1.6)), x, y)]

@@ -785,7 +785,7 @@ def rolling_egg_ramp(p):
     sub='Storage and racks',
     blurb='Lids stand in a row between smooth waves instead of sliding around. For a drawer, a cabinet or the counter.',
     settings=[
-        number('count', 'Lids', 5, 3, 7),
+        number('count', 'Lids', 5, 3, 7, hint='With much space for each fewer fit.'),
         number('apart', 'Space for a lid', 36, 25, 50, 1, 'mm'),
         number('deep', 'Depth', 100, 60, 150, 5, 'mm'),
         number('high', 'Wave height', 62, 40, 90, 2, 'mm'),
@@ -794,9 +794,9 @@ def rolling_egg_ramp(p):
     look={'tilt': 20, 'turn': 28},
 )
 def pot_lid_divider_rack(p):
-    a = min(p.apart, 232 / p.count)
-    long = a * p.count
-    x = np.linspace(0, long, 30 * p.count + 1)
+    a, count = p.apart, min(p.count, int(232 / p.apart))
+    long = a * count
+    x = np.linspace(0, long, 30 * count + 1)
     z = 5 + (p.high - 5) * (0.5 + 0.5 * np.cos(2 * np.pi * x / a)) ** 1.4
     line = np.column_stack([x - long / 2, z])
     wave_ = union(stroke(line, 4), move(rect(long + 8, 3.4, 1), 0, 1.7))
@@ -804,7 +804,7 @@ def pot_lid_divider_rack(p):
     rail = cake([(inter(wave_, open_), 0, p.deep, 'Rack', {'top': 0.8, 'foot': 0.4})], {'Rack': p.rack})
     up = stand(rail, 0, p.deep / 2)
     lids = []
-    for i in range(p.count):
+    for i in range(count):
         r = (80, 92, 70, 100, 84, 75, 90)[i] * 0.9
         lid = [
             lathe(

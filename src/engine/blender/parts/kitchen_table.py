@@ -123,7 +123,7 @@ def teapot_tea_bag_rest(p):
     look={'tilt': 16, 'turn': 26},
 )
 def pour_over_coffee_stand(p):
-    r, h = p.ring / 2, p.high
+    r, h = p.ring / 2 + 0.5, p.high
     w = max(120, 2 * r + 34)
     foot = rect(w, w, 26)
     base = cake(

@@ -733,7 +733,16 @@ def toothbrushes(spots, tints, long=180.0):
     settings=[
         number('count', 'Brushes', 4, 2, 6),
         words('names', 'Initials', '', 6, sample='MDLE', hint='One letter for each brush, or none.'),
-        number('hole', 'Hole width', 17, 12, 34, 0.5, 'mm', hint='Electric brushes need about 30.'),
+        number(
+            'hole',
+            'Hole width',
+            17,
+            12,
+            34,
+            0.5,
+            'mm',
+            hint='Electric brushes need about 30; five of them fit.',
+        ),
         color('block', 'Block', CREAM),
         color('tray', 'Tray and letters', TEAL),
     ],
@@ -745,8 +754,9 @@ def toothbrush_block_with_tray(p):
     step = p.hole + 11
     w, h = step * count + 58, 78.0
     if w > 244:
-        step = (244 - 58) / count
-        w = 244.0
+        count = min(count, int((244 - 58) / (p.hole + 5)))
+        step = min(step, (244 - 58) / count)
+        w = step * count + 58
     d = max(46, p.hole + 20)
     xs = [-w / 2 + 8 + step * (i + 0.5) for i in range(count)]
     tube_x = w / 2 - 29

@@ -212,7 +212,7 @@ def lipstick(x, y, z, tint):
     look={'tilt': 30, 'turn': 22},
 )
 def tiered_makeup_organizer(p):
-    w, h, s = p.wide, p.high, p.stick
+    w, h, s = p.wide, p.high, p.stick + 1
     d1, d2, d3 = 2 * s + 14, 34.0, 62.0
     deep = d1 + d2 + d3
     front = lambda y0, y1: move(rect(w, y1 - y0), 0, (y0 + y1) / 2)
@@ -375,19 +375,20 @@ def skincare_step_riser(p):
         number('jar', 'Jar width', 45, 35, 60, 1, 'mm'),
         number('long', 'Jar length', 100, 70, 120, 5, 'mm'),
         number('tiers', 'Tiers', 2, 1, 2),
-        number('count', 'Jars in a tier', 3, 1, 5),
+        number('count', 'Jars in a tier', 3, 1, 5, hint='Of wide jars only four fit.'),
         color('insert', 'Insert', TEAL),
     ],
     look={'tilt': 36, 'turn': 18},
 )
 def tiered_spice_drawer_insert(p):
     j, l = p.jar, p.long
-    apart = min(j + 6, 244 / p.count)
-    w = apart * p.count
+    count = min(p.count, int(244 / (j + 3)))
+    apart = min(j + 6, 244 / count)
+    w = apart * count
     slope = np.radians(16)
     out, things = [], []
     # One saddle a tier: it carries the jar's shoulders in two hollows that rise to the back.
-    x = np.linspace(-w / 2, w / 2, 24 * p.count + 1)
+    x = np.linspace(-w / 2, w / 2, 24 * count + 1)
     dip = 9 * np.abs(np.sin(np.pi * (x + w / 2) / apart)) ** 0.8
     for i in range(p.tiers):
         y0 = i * (l * np.cos(slope) + 6)
@@ -399,8 +400,8 @@ def tiered_spice_drawer_insert(p):
             )
         stop = polygon([(-w / 2, 0), (w / 2, 0), *np.column_stack([x, 17 - dip * 0.7])[::-1]])
         out += stand(cake([(stop, 0, 4, 'Insert', {'top': 0.8})], {'Insert': p.insert}), 0, y0 + 3)
-        for k in range(p.count):
-            tint = ('#b8402a', '#7d9a4b', '#d99a2b', '#6b4229', '#a9742c', '#5f7f4a')[(k + i * p.count) % 6]
+        for k in range(count):
+            tint = ('#b8402a', '#7d9a4b', '#d99a2b', '#6b4229', '#a9742c', '#5f7f4a')[(k + i * count) % 6]
             jar = [
                 lathe(
                     'Spice',
@@ -416,15 +417,14 @@ def tiered_spice_drawer_insert(p):
             ]
             jar += [b.turned('x', 90).moved(0, -j / 2 + 0.3, l * 0.56) for b in tag]
             things += [
-                b.turned('x', -90 + 16).moved((k - (p.count - 1) / 2) * apart, y0 + 5, 13 + j / 2)
-                for b in jar
+                b.turned('x', -90 + 16).moved((k - (count - 1) / 2) * apart, y0 + 5, 13 + j / 2) for b in jar
             ]
     deep = p.tiers * (l * np.cos(slope) + 6)
     frame = diff(
         move(rect(w, deep, 4), 0, deep / 2),
         *[
-            move(rect(apart - 10, deep - 14, 8), (k - (p.count - 1) / 2) * apart, deep / 2)
-            for k in range(p.count)
+            move(rect(apart - 10, deep - 14, 8), (k - (count - 1) / 2) * apart, deep / 2)
+            for k in range(count)
         ],
     )
     out += cake([(frame, 0, 3, 'Insert', {'foot': 0.4})], {'Insert': p.insert})

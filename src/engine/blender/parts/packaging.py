@@ -159,27 +159,25 @@ def cash_gift_tube(p):
         color('tray', 'Tray', CREAM),
     ],
     look={'tilt': 44, 'turn': 18},
+    fits='Candle, Soap, Tray',
 )
 def cavity_insert_tray(p):
     w, d, h = p.wide - 0.6, p.deep - 0.6, p.high
-    r = min(p.jar / 2, (w - 14) / 4, d / 2 - 5)
-    bar = min(p.bar, w - 2 * r - 15)
-    bar_d = min(p.bar * 0.62, d * 0.5 - 8)
+    r = min(p.jar / 2 + 0.5, (w - 40) / 2, d / 2 - 5)
+    bar = min(p.bar + 1, w - 2 * r - 15, d - 12)
+    # Below the square there is room for a third one, if it isn't too small.
+    small = min(bar, d - bar - 18) / 2 - 0.5
     x1, x2 = -w / 2 + r + 5, w / 2 - bar / 2 - 5
     hold = [
         move(circle(r), x1, 0),
-        move(rect(bar, bar_d, 6), x2, d / 2 - bar_d / 2 - 6),
-        move(
-            circle(min(bar, d - bar_d - 18) / 2 - 0.5, squash=1),
-            x2,
-            -d / 2 + min(bar, d - bar_d - 18) / 2 + 5,
-        ),
+        move(rect(bar, bar, 6), x2, d / 2 - bar / 2 - 6),
+        *([move(circle(small), x2, -d / 2 + small + 5.5)] if small > 7 else []),
     ]
     # Room for a finger beside each.
     grips = [
         move(circle(9), x1, r - 1),
         move(circle(9), x1, -r + 1),
-        move(circle(7), x2 - bar / 2 + 1, d / 2 - bar_d / 2 - 6),
+        move(circle(7), x2 - bar / 2 + 1, d / 2 - bar / 2 - 6),
     ]
     rooms = soften(union(*hold, *grips), 0, 2)
     rooms = inter(rooms, offset(rect(w, d), -2.4))
@@ -211,19 +209,17 @@ def cavity_insert_tray(p):
     )
     soap = cake(
         [
-            (move(rect(bar - 2, bar_d - 2, 7), x2, d / 2 - bar_d / 2 - 6), 2, h + 10, 'Soap', {'top': 4}),
-            (move(shape('flower', bar_d * 0.6), x2, d / 2 - bar_d / 2 - 6), h + 9.6, h + 11, 'Flower'),
+            (move(rect(bar - 2, bar - 2, 7), x2, d / 2 - bar / 2 - 6), 2, h + 10, 'Soap', {'top': 4}),
+            (move(shape('flower', bar * 0.6), x2, d / 2 - bar / 2 - 6), h + 9.6, h + 11, 'Flower'),
         ],
         {'Soap': MOSS, 'Flower': CREAM},
     )
-    q = min(bar, d - bar_d - 18) / 2 - 1.5
+    q = max(small - 1, 1)
     tin = [
-        lathe('Tin', TEAL, [(0, 2), (q, 2), (q, h + 4), (q - 1, h + 6), (0, h + 6)], 48).moved(
-            x2, -d / 2 + q + 6.5
-        ),
-        *moved(cake([(shape('star', q), h + 6, h + 6.8, 'Star')], {'Star': MUSTARD}), x2, -d / 2 + q + 6.5),
+        lathe('Tin', TEAL, [(0, 2), (q, 2), (q, h + 4), (q - 1, h + 6), (0, h + 6)], 48),
+        *cake([(shape('star', q), h + 6, h + 6.8, 'Star')], {'Star': MUSTARD}),
     ]
-    return out, out + cardboard + jar + soap + tin
+    return out, out + cardboard + jar + soap + (moved(tin, x2, -d / 2 + small + 5.5) if small > 7 else [])
 
 
 @part(
@@ -231,7 +227,7 @@ def cavity_insert_tray(p):
     name='Box corner guards',
     cat='packaging',
     sub='Inserts and finishing',
-    blurb='Eight soft corners for framed pictures and boxes that travel by mail. Use them again and again.',
+    blurb='Soft corners for what travels by mail: four for a framed picture, eight for a box. Use them again and again.',
     note='TPU or 10 % infill makes them springy.',
     settings=[
         number('reach', 'Corner length', 42, 25, 70, 1, 'mm'),
