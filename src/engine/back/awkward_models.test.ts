@@ -185,17 +185,27 @@ test('a figure that is split keeps its armor, although its clothes cross themsel
   expect((await printed()).volume).toBeGreaterThan(155_000);
 }, 120_000);
 
-test('"Add text" on top of something hollow stands on one floor', async () => {
-  const open = file('vase.blend');
-  await only({ op: 'part', part: 'twisted_square_vase', params: {}, plate: true });
+const written = async (model: Sent, asked: Record<string, unknown>) => {
+  const open = file('written.blend');
+  await only(model);
   await send('blend', { path: open });
-  const out = file('vase');
-  mkdirSync(out);
-  const asked = { text: 'MAXIMILIAN', font: 'montserrat', style: 'emboss', place: 'top', color: '#ffffff' };
-  const params = { ...asked, height: 14, depth: 1, offset_h: 0, offset_v: 0, conform: true };
-  await send('studio', { recipe: 'add_text', params, out, open });
+  const plain = { text: 'MAXIMILIAN', font: 'montserrat', style: 'emboss', color: '#ffffff', conform: true };
+  const params = { ...plain, depth: 1, offset_h: 0, offset_v: 0, ...asked };
+  await send('studio', { recipe: 'add_text', params, out: file(''), open });
   const { low, high } = (await apply()).parts.find(({ name }) => name === 'Text')!;
-  expect(high[2] - low[2]).toBeLessThan(2);
+  return high.map((mm, i) => mm - low[i]!);
+};
+
+test('"Add text" on top of something hollow stands on one floor', async () => {
+  const vase = { op: 'part', part: 'twisted_square_vase', params: {}, plate: true } as const;
+  expect((await written(vase, { place: 'top', height: 14 }))[2]).toBeLessThan(2);
+});
+
+test('"Add text" keeps long names on the front of something round', async () => {
+  // As wide as the can itself they would reach 34 mm back.
+  const size = await written({ ...can, size: [80, 80, 100] }, { place: 'front', height: 20 });
+  expect(size[0]).toBeGreaterThan(55);
+  expect(size[1]).toBeLessThan(25);
 });
 
 test('a head comes off with its hair, and the clothes stay on the body', async () => {

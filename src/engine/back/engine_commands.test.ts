@@ -138,6 +138,27 @@ test('limbs that a cut leaves side by side are pieces of their own where they st
   expect(split.summary).toContain('5 pieces');
 });
 
+test('"Split for printing" takes no slices off what fits already, and leaves nothing in the air', async () => {
+  await send('reset');
+  // A tower that stands out a little over the middle of its tray, with a lamp on either side.
+  const made = await apply(
+    { ...box, size: [100, 150, 20] },
+    { ...box, size: [60, 60, 180], at: [0, 28, 0] },
+    { ...box, size: [116, 10, 10], at: [0, 28, 100] },
+    { ...box, size: [6, 6, 20], at: [-55, 28, 85] },
+    { ...box, size: [6, 6, 20], at: [55, 28, 85] },
+  );
+  const [id, ...others] = made.parts.map((part) => part.id);
+  await apply({ op: 'union', id, with: others });
+  const open = file('tray.blend');
+  await send('blend', { path: open });
+  const bed = { mode: 'auto', bed: 'custom', bed_w: 120, bed_d: 120, bed_h: 120 };
+  const params = { ...bed, connector: 'pegs', pin_d: 5, clearance: 0.25, magnet: '6x2' };
+  const split = await send('studio', { recipe: 'split_model', params, out: file(''), open });
+  // One of them holds the lower ends of both lamps.
+  expect(split.summary).toContain('4 pieces');
+});
+
 test('pieces that fit only the other way round are turned, not cut, and lie clear of the rest', async () => {
   await send('reset');
   await apply({ ...box, size: [20, 20, 20] });

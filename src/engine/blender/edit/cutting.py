@@ -206,7 +206,7 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
         name = parts.facts(part)['name']
         found = fitted([part], bed, pegs, sawn) if bed else sawn([part], [(at, normal)])
         if bed and len(found) > 1:
-            found = [one for p in found for one in parted(p, fitting.standing(parts.shape(p, True), pegs))]
+            found = [one for p in found for one in parted(p, lambda shape: fitting.standing(shape, pegs))]
         if len(found) > 1:
             named(found, name)
             pieces += [piece for piece in found if piece not in pieces]
@@ -305,14 +305,16 @@ def limb(target, chosen, join, size, notes):
 def loosened(part):
     """Things that lie beside each other in one part become parts of their own: [part] when there is but one, or crumbs."""
     name = parts.facts(part)['name']
-    found = parted(part, fitting.loose(parts.shape(part, True)))
+    found = parted(part, fitting.loose)
     if len(found) > 1:
         named(found, name, stands=True)
     return found
 
 
-def parted(part, things):
-    if len(things) == 1:
+def parted(part, how):
+    whole = parts.shape(part, True)
+    things = how(whole)
+    if things[0] is whole:
         return [part]
     palette = parts.palette(part)
     found = [part, *(parts.copy(part) for _ in things[1:])]

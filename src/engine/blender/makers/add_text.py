@@ -139,6 +139,19 @@ class Side:
         a, b = (np.concatenate(p) for p in zip(*pairs))
         return np.where(np.isnan(self.depth), -1, surface.linked(number.size, a, b).reshape(number.shape))
 
+    def ahead(self, wide, tall):
+        """How much smaller letters in the middle have to be to look ahead: around a vase the first and the last would be
+        drawn out along its sides."""
+        falls = [np.abs(np.diff(self.depth, axis=axis)) > ASIDE * self.cell for axis in (0, 1)]
+        for scale in (1, 0.9, 0.8, 0.7, 0.6):
+            w, h = (scale * s / 2 / self.cell for s in (wide, tall))
+            j, i = (
+                slice(max(0, round(n / 2 - s)), round(n / 2 + s) + 1) for n, s in ((self.ny, h), (self.nx, w))
+            )
+            if sum(fall[j, i].mean() if fall[j, i].size else 0 for fall in falls) < 0.03:
+                return scale
+        return 1
+
     def largest(self, most):
         found, cells = np.unique(self.surface[self.surface >= 0], return_counts=True)
         return found[np.argsort(-cells)[:most]]
@@ -146,6 +159,10 @@ class Side:
 
 STEEP, EDGE = 3, 1.5
 """What rises by more than this slope and this step, in mm, is another surface: letters don't climb it."""
+
+
+ASIDE = 1.7
+"""A surface that falls off like this is hardly seen from the front."""
 
 
 def reach(whole):
@@ -172,7 +189,7 @@ def roomy(whole, middle, right, up, way, side, letters, fits):
         away = np.hypot(i + w / 2 - nx / 2, j + h / 2 - ny / 2) * cell
         here = away.argmin()
         if scale == fits and missing.flat[here] < 0.2 and (covered + missing).flat[here] > 0.97:
-            return middle, fits
+            return middle, fits * seen.ahead(*(s * fits for s in letters))
         good = (covered > 0.98) & (step < 0.2 * max(letters) * scale + 1.5)
         if good.any():
             j, i = np.unravel_index(np.where(good, away, np.inf).argmin(), good.shape)

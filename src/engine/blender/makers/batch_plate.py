@@ -160,7 +160,7 @@ def pieces_of(row, shape, bed, split, say):
     return [
         ({**row, 'colored': None}, in_corner(piece))
         for thing, places in joints.planned(shape, bed, join.room())
-        for piece in joints.divided(thing, places, join, say)
+        for piece in joints.divided(thing, places, join, say, bed)
     ]
 
 

@@ -21,11 +21,9 @@ def run(params, out, say):
     parts.drop(chosen)
     shape, palette = pieces.whole(chosen)
     join = joints.Joining(p.connector, p.pin_d, p.clearance, p.magnet)
-    if p.mode == 'manual':
-        plans = [(shape, by_hand(p, *joints.box(shape)))]
-    else:
-        plans = joints.planned(shape, volume(p), join.room())
-    rows = [joints.divided(thing, places, join, say) for thing, places in plans]
+    bed = None if p.mode == 'manual' else volume(p)
+    plans = joints.planned(shape, bed, join.room()) if bed else [(shape, by_hand(p, *joints.box(shape)))]
+    rows = [joints.divided(thing, places, join, say, bed) for thing, places in plans]
     found = [piece for row in rows for piece in row]
     uncut = [row[0] for row in rows if len(row) == 1]
     needs = parts.needs(chosen)

@@ -9,8 +9,8 @@ from .laid import GAP, rows
 
 MOST_LOOSE = 60
 """More things than that nobody wants to have as parts."""
-CHIP = 100
-"""In mm³: nobody glues on less than that."""
+CHIP = 20
+"""In mm³: what hangs in the air and is smaller is left out. Nobody would glue it on."""
 QUARTER = np.array([[0.0, -1, 0, 0], [1, 0, 0, 0], [0, 0, 1, 0], [0, 0, 0, 1]])
 
 
@@ -34,15 +34,21 @@ def loose(whole, most=MOST_LOOSE):
 
 
 def standing(piece, room):
-    """What was cut off several limbs at once as things of their own, where they don't all stand on one of its sides:
-    whichever way it is laid, one of them would be printed in the air. Pegs, which take `room`, point up and stand on
-    nothing."""
+    """What was cut off several limbs at once, put together by the side that they can stand on: whichever way such a piece
+    is laid, another limb would be printed in the air. Pegs, which take `room`, point up and stand on nothing."""
     things = sorted(loose(piece), key=lambda thing: -thing.volume())
-    large = [thing for thing in things if thing.volume() > CHIP]
-    sides = [np.append(thing.points.min(0), thing.points.max(0))[: 3 if room else 6] for thing in large]
-    if len(large) < 2 or np.ptp(sides, axis=0).min() < 0.2:
-        return [piece]
-    return [surface.merged([large[0], *things[len(large) :]]), *large[1:]]
+    sides = np.array(
+        [np.append(thing.points.min(0), thing.points.max(0))[: 3 if room else 6] for thing in things]
+    )
+    out, left = [], np.arange(len(things))
+    while len(left):
+        level = np.abs(sides[left] - sides[left[0]]) < 0.2
+        level = level[:, level.sum(0).argmax()]
+        if level.all() and not out:
+            return [piece]
+        out.append(surface.merged([things[i] for i in left[level]]))
+        left = left[~level]
+    return [out[0], *(one for one in out[1:] if one.volume() > CHIP)]
 
 
 def turns(boxes, bed, room, others=()):

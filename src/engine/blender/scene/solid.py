@@ -230,7 +230,10 @@ def grown(a, b):
     if b.volume() < WORTHY * a.volume():
         return None
     say('These shapes are tricky, so this takes longer…')
-    out = _run(a, b, 'union', True)
+    out = _run(a, b, 'union')
+    if not (_right(out, a, b, 'union') and _whole(out, a, b, 'union')):
+        # Ten times as long.
+        out = _run(a, b, 'union', True)
     return out if _right(out, a, b, 'union') else None
 
 

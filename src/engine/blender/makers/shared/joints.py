@@ -45,7 +45,12 @@ def planned(shape, bed, room):
     things = [shape] if fitting.fits(box(shape), bed) else fitting.loose(shape)
     for i, move in fitting.turns([box(thing) for thing in things], bed, room).items():
         things[i] = things[i].moved(move)
-    return [(thing, cuts(*box(thing), bed, room)) for thing in things]
+    # Where it is too large by most comes first.
+    over = lambda thing: -np.ptp(thing.points, axis=0) / bed
+    return [
+        (thing, sorted(cuts(*box(thing), bed, room), key=lambda place: over(thing)[place[0]]))
+        for thing in things
+    ]
 
 
 def cuts(low, high, bed, room):
@@ -59,8 +64,9 @@ def cuts(low, high, bed, room):
     return [(axis, low[axis] + span[axis] * i / n) for axis, n in enumerate(best) for i in range(1, n)]
 
 
-def divided(shape, places, joining, say):
-    """The shape cut at every (axis, place), as pieces."""
+def divided(shape, places, joining, say, bed=None):
+    """The shape cut at every (axis, place), as pieces. What fits the `bed` meanwhile stays whole: planes through
+    everything would take thin slices off it."""
     if places and shape.shells().any():
         # Of solids that run into each other, as a figure's body and clothes, none is thick enough to hold a peg.
         # Welding would tear the fine lettering of a large model that is closed already.
@@ -68,7 +74,9 @@ def divided(shape, places, joining, say):
     found = [shape]
     for i, (axis, at) in enumerate(places):
         say(f'Cutting: {i + 1} of {len(places)}')
-        found = [half for piece in found for half in halved(piece, axis, at, joining, places[i + 1 :], not i)]
+        cut = lambda piece: halved(piece, axis, at, joining, places[i + 1 :], not i)
+        fits = lambda piece: bed and (np.ptp(piece.points, axis=0) <= bed).all()
+        found = [half for piece in found for half in ([piece] if fits(piece) else cut(piece))]
     found = [patched(s) for s in found if len(s.sizes)]
     return (
         [thing for piece in found for thing in fitting.standing(piece, joining.room())]
