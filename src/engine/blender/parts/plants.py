@@ -727,13 +727,10 @@ def propagation_dome(p):
     end = outer[-1]
     inner = [(max(q - 1.6, 0.1), z - 1.4 * (z > 9)) for q, z in outer]
     dome = [lathe('Dome', p.dome, [*outer, *inner[::-1]], 96)]
-    # Closed by a knob with a vent that turns.
-    knob = lathe(
-        'Tray',
-        p.tray,
-        [(end[0] - 2, 0), (end[0] + 3, 0), (end[0] + 3, 3), (9, 4), (8, 12), (5, 14), (0, 14), (0, 0)],
-        48,
-    )
+    # A knob closes the vent; it prints on its head.
+    e = end[0]
+    plug = [(0, -4), (e - 2.4, -4), (e - 2.4, 0), (e + 3, 0), (e + 3, 2), (7, e - 2), (8, e + 3), (0, e + 3)]
+    knob = lathe('Tray', p.tray, plug, 48)
     ribs_ = [
         tube(
             'Dome', p.dome, [((q + 0.2) * np.cos(t), (q + 0.2) * np.sin(t), z) for q, z in outer[1:]], 1.5, 8
@@ -756,7 +753,7 @@ def propagation_dome(p):
         b.turned('x', 58).moved(0, r * 0.98, r * 0.94 + 4) for b in dome + [knob.moved(0, 0, end[1] - 0.5)]
     ]
     return tray + moved(dome, 0, 2 * r + 14) + [
-        knob.moved(r + end[0] + 12, r + 8)
+        knob.turned('x', 180).moved(r + e + 12, r + 8, e + 3)
     ], tray + soil + sprouts + lifted
 
 
