@@ -251,8 +251,9 @@ def mushroom_bookends(p):
     far = 48.5
     twin = [b.mirrored() for b in show]
     flat = moved(plate, 0, wide / 2 + 5) + moved(plate, 0, -wide / 2 - 5)
-    bits = moved(turned(row(loose, 5), 'z', 90), foot + 30 * h / 130, 0)
-    return flat + bits, moved(show, -far) + moved(twin, far) + books
+    # One family for each side.
+    bits = turned(row([turned(q, 'z', -90) for q in loose * 2], 5), 'z', 90)
+    return flat + moved(bits, foot - 9 + h * 0.36), moved(show, -far) + moved(twin, far) + books
 
 
 @part(

@@ -297,8 +297,12 @@ def sleeved_card_tray(p):
         ],
         {'Tray': p.tray},
     )
+    # As tall as the cards, with a tab above them.
+    h = SLEEVE[1]
     tab = lambda i: soften(
-        union(move(rect(w + 1.4, 78), 0, 39), move(rect(w * 0.28, 12), (i % 3 - 1) * w * 0.33, 80)), 1.5, 1
+        union(move(rect(w + 1.4, h), 0, h / 2), move(rect(w * 0.28, 14), (i % 3 - 1) * w * 0.33, h + 3)),
+        1.5,
+        1,
     )
     flat, show = list(tray), list(tray)
     for i in range(p.dividers):
@@ -306,7 +310,7 @@ def sleeved_card_tray(p):
             [
                 (tab(i), 0, 1.6, 'Dividers'),
                 (
-                    move(emblem(('sword', 'heart', 'star')[i % 3], 9), (i % 3 - 1) * w * 0.33, 80.4),
+                    move(emblem(('sword', 'heart', 'star')[i % 3], 9), (i % 3 - 1) * w * 0.33, h + 3.6),
                     1.6,
                     2.2,
                     'Icon',
@@ -314,7 +318,7 @@ def sleeved_card_tray(p):
             ],
             {'Dividers': p.cards, 'Icon': CREAM},
         )
-        flat += moved(one, w + 8 + (i // 2) * (w + 6), (i % 2) * 92 - L / 2)
+        flat += moved(one, w + 8 + (i // 2) * (w + 6), (i % 2) * (h + 14) - L / 2)
         y = -L / 2 + 12 + 10 * round((i + 0.4) * (L - 30) / max(p.dividers, 1) / 10)
         show += stand(one, 0, y + 0.8, 2)
     room = (L - 30) / max(p.dividers, 1)
@@ -323,8 +327,6 @@ def sleeved_card_tray(p):
             (0, -L / 2 + 12 + 10 * round((i + 0.4) * room / 10) + 3, 2),
             max(6, room * 0.62),
             (RED, NIGHT, MUSTARD)[i % 3],
-            63,
-            75,
             up=True,
         )
     return flat, show
@@ -641,7 +643,7 @@ def player_board_organizer(p):
     blurb='A tote with a handle for decks, dice, pens and the score pad. Everything comes to the table in one hand.',
     note='Glue the handle into its slots.',
     settings=[
-        number('wide', 'Width', 190, 150, 240, 5, 'mm'),
+        number('wide', 'Width', 190, 170, 240, 5, 'mm'),
         number('deep', 'Depth', 120, 90, 170, 5, 'mm'),
         number('high', 'Height', 50, 35, 80, 5, 'mm'),
         words('name', 'Words', 'GAME NIGHT', 16),
@@ -656,11 +658,17 @@ def game_night_caddy(p):
     outer = rect(w, d, 12)
     back_h = d / 2 - 7 - t
     y_back, y_front = 6 + back_h / 2, -6 - back_h / 2
-    cell = (w - 4 * t) / 3
-    cells = [move(rect(cell, back_h, 6), (i - 1) * (cell + t), y_back) for i in range(3)]
+    # Two decks in their boxes side by side, pens in what is left.
+    cell, x0 = SLEEVE[0], t - w / 2
+    rest = w - 4 * t - 2 * cell
+    first, second, third = x0 + cell / 2, x0 + cell * 1.5 + t, w / 2 - t - rest / 2
+    wide = w - 3 * t - cell
+    cells = [
+        move(rect(cell, back_h, 4), x, y) for x, y in ((first, y_back), (second, y_back), (first, y_front))
+    ]
     cells += [
-        move(rect(cell, back_h, 6), -(cell + t), y_front),
-        move(rect(2 * cell + t, back_h, 6), (cell + t) / 2, y_front),
+        move(rect(rest, back_h, 4), third, y_back),
+        move(rect(wide, back_h, 4), w / 2 - t - wide / 2, y_front),
     ]
     # The grip stands on the middle wall and is pushed into it.
     body = cake(
@@ -678,13 +686,11 @@ def game_night_caddy(p):
     grip = cake([(soften(bow, 0, 12), 0, 6, 'Handle', {'top': 1.6, 'foot': 1})], {'Handle': p.grip})
     label = text(p.name, h * 0.36, 'luckiest-guy', fit=(w * 0.8, h * 0.4))
     sign = stand(cake([(label, -1, 1.2, 'Words', {'top': 0.3})], {'Words': p.ink}), 0, -d / 2 + 0.1, h * 0.48)
-    fill = deck((-(cell + t), y_back, 2.4), 22, RED, min(62, cell - 3), 84, up=True) + deck(
-        (0, y_back, 2.4), 22, NIGHT, min(62, cell - 3), 84, up=True
-    )
+    fill = deck((first, y_back, 2.4), 22, RED, up=True) + deck((second, y_back, 2.4), 22, NIGHT, up=True)
     for i in range(3):
-        fill += pencil((RED, MUSTARD, MOSS)[i], (cell + t + (i - 1) * 9, y_back, 3), 105, 5 * (i - 1))
-    fill += d20((-(cell + t), y_front, 26), LILAC, 12) + table_mix(
-        [((cell + t) / 2 + (i - 1.5) * 24, y_front) for i in range(4)], h * 0.5
+        fill += pencil((RED, MUSTARD, MOSS)[i], (third + (i - 1) * 9, y_back, 3), 105, 5 * (i - 1))
+    fill += d20((first, y_front, 26), LILAC, 12) + table_mix(
+        [(w / 2 - t - wide / 2 + (i - 1.5) * 24, y_front) for i in range(4)], h * 0.5
     )
     return body + sign + moved(grip, 0, d / 2 + 26), body + sign + fill + stand(grip, 0, 3, h + 0.2)
 

@@ -6,7 +6,7 @@ from kit.body import Body
 from kit.cake import cake, sunk
 from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.dice_tower import ramps
-from kit.fits import hinge
+from kit.fits import catch, hinge
 from kit.game_props import d20
 from kit.heal import healed
 from kit.outline import circle, drop, ngon, polygon, rect
@@ -46,9 +46,10 @@ def dice_case_7(p):
     ]
     outer = soften(ngon(6, s * 1.86, flat=False), 8, 0)
     reach, high = 3.4, s / 2 + 2.4
+    w = s * 1.86 * 0.866
     # It snaps into a groove of the other half.
     rim = diff(offset(outer, -1.1), offset(outer, -2.1))
-    w = s * 1.86 * 0.866
+    bead, dent = catch(rim, -w)
     wells = [q for at in nests for q in move(circle(s / 2 - 0.4), *at)]
 
     def half_(x, layers):
@@ -63,8 +64,15 @@ def dice_case_7(p):
     art = move(emblem(p.icon, s * 1.5, s * 1.4), 0, s * 0.16)
     label = move(text(p.name, s * 0.26, 'bebas', fit=(s * 1.9, s * 0.3)), 0, -s * 0.94)
     at = w + reach
-    lid = half_(-at, [*sunk(mirror(union(art, label)), 'Emblem'), (rim, high, high + 1.3, 'Case')])
-    box_ = half_(at, [(offset(rim, 0.2), high - 1.6, 99, None)])
+    lid = half_(
+        -at,
+        [
+            *sunk(mirror(union(art, label)), 'Emblem'),
+            (rim, high, high + 1.3, 'Case'),
+            (bead, high + 0.5, high + 1.1, 'Case'),
+        ],
+    )
+    box_ = half_(at, [(offset(rim, 0.2), high - 1.6, 99, None), (mirror(dent), high - 1.4, high - 0.4, None)])
     left, right = hinge(s * 1.5, high, p.case)
     dice = [
         b
@@ -659,17 +667,11 @@ def collapsible_dice_tower(p):
         ],
         {'Lower ring': p.one, 'Upper ring': p.three},
     )
-    rr = p.wide / 2 - 3 * (t + play) - 3
-    wedge = (
-        cake(
-            [(polygon([(rr, 0), (rr, rr * 1.1), (-rr, 1.6), (-rr, 0)]), 0, rr * 1.1, 'Upper ring')],
-            {'Upper ring': p.three},
-        )[0]
-        .turned('x', 90)
-        .turned('z', 90)
-        .moved(-rr * 0.55, 0, 2.8)
-    )
-    base.append(wedge)
+    # The ramp fills the shut tower, or dice would come to rest beside it; it falls to the gate from both sides, too.
+    rr = p.wide / 2 - 3 * t - 2 * play - 1.5
+    fall = lambda x, y, d: 0.5 * (y + rr) + 0.25 * x * x / rr
+    ramp = (circle(rr), 0, 1.6, 'Upper ring', {'lift': fall, 'grid': 4})
+    base += moved(cake([ramp], {'Upper ring': p.three}), 0, 0, 2.8)
     show = (
         base
         + moved(rings[0], 0, 0, 3)

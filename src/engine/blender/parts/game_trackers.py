@@ -81,7 +81,7 @@ def cap(name, tint, length, r=7.0):
 )
 def score_tracker_dial(p):
     r, n = p.wide / 2, p.top + 1
-    high = min(7.5, 2 * np.pi * r * 0.8 / n * 0.56)
+    high = min(7.5, 2 * np.pi * r * 0.8 / n * 0.5)
     signs = [
         q
         for i in range(n)

@@ -252,7 +252,7 @@ def geometry_solids(p):
     cat='learning',
     sub='Math',
     blurb='Turn the arrow to a number and the little window shows the answer. One wheel for each times table.',
-    note='Small parts: not for children under 3.',
+    note='Put a drop of glue on the end of the pin; the disc turns around it. Small parts: not for children under 3.',
     settings=[
         number('table', 'Times table', 7, 2, 12),
         number('wide', 'Width', 120, 100, 160, 2, 'mm'),

@@ -253,7 +253,7 @@ def kid_name_puzzle(p):
 @part(
     id='teaching_clock', name='Teaching clock', cat='learning', sub='Math',
     blurb='Big hands to turn, hours inside, minutes outside, each hand in the color of its own numbers.',
-    note='Small parts: not for children under 3.',
+    note='Put a drop of glue on the end of the pin; the hands turn around it. Small parts: not for children under 3.',
     settings=[
         number('wide', 'Width', 160, 120, 220, 5, 'mm'),
         select('minutes', 'Outer ring', 'five', {'five': 'Minutes in fives', 'dots': 'Only dots'}),

@@ -615,7 +615,7 @@ def moon_phase_lamp(p):
         # The shadow's edge is half an ellipse.
         edge = (
             [
-                (x + np.sign(t) * q * (1 - 2 * (1 - abs(t))) * np.cos(b), y + q * np.sin(b))
+                (x + np.sign(t) * q * (1 - 2 * abs(t)) * np.cos(b), y + q * np.sin(b))
                 for b in np.linspace(-np.pi / 2, np.pi / 2, 30)
             ]
             if t
@@ -677,7 +677,7 @@ def moon_phase_lamp(p):
     name='LED name sign',
     cat='litho',
     sub='Light-up signs',
-    note='For an LED strip up to 8 mm wide, 5 V from a USB plug.',
+    note='For an LED strip up to 8 mm wide, 5 V from a USB plug. The back is pressed on.',
     look={'dark': True, 'tilt': 14, 'turn': -14},
     blurb="A name that glows like neon: dark letters' sides, a bright face, an LED strip inside.",
     settings=[
@@ -699,8 +699,15 @@ def led_name_sign(p):
     flat = cake(
         [(room, 0, 1.4, 'Face'), (diff(plug, room), 0, p.deep, 'Sides')], {'Face': p.face, 'Sides': p.side}
     )
+    # The back lies on the sides and goes a little way between them.
+    cable = move(circle(2.4), 0, low - 1)
     lid = cake(
-        [(offset(plug, -1.6), 0, 1.6, 'Back'), (move(circle(2.4), 0, low - 1), -1, 9, None)], {'Back': p.side}
+        [
+            (plug, 0, 1.4, 'Back', {'foot': 0.3}),
+            (diff(offset(room, -0.3), offset(cable, 2)), 1.4, 4, 'Back'),
+            (cable, -1, 9, None),
+        ],
+        {'Back': p.side},
     )
     # Mirrored, so that it reads right from the side that lay on the plate.
     flat = [b.mirrored() for b in flat]

@@ -128,10 +128,10 @@ def gear_spinner_ring(p):
 @part(
     id='infinity_flip_chain',
     moves=lambda p: p.beads,
-    name='Infinity flip chain',
+    name='Endless chain',
     cat='toys',
     sub='Fidgets',
-    blurb='A chain without beginning or end. Turn it inside out, twist it, roll it through your fingers, again and again.',
+    blurb='A chain without beginning or end. Push it round, long or wavy and let it run through your fingers, again and again.',
     note=NOTE,
     settings=[
         number('wide', 'Width', 92, 80, 150, 2, 'mm'),
@@ -380,12 +380,13 @@ def pebble(wide, sign, tint, ink):
         color('one', 'First nut', MUSTARD),
         color('two', 'Second nut', RED),
     ],
+    fits='Bolt, First nut, Second nut',
     look={'tilt': 24, 'turn': 20},
 )
 def spinning_bolt_fidget(p):
     r, high = 8.5, p.high
-    # Four threads at once: so it is steep enough to spin down by its own weight.
-    steep = lambda a, z, z0, z1: thread(4 * a, z / 1.0, z0, z1)
+    # Eight threads at once climb 40 mm a turn, 35 degrees: only that steep do nuts spin down by their own weight.
+    steep = lambda a, z, z0, z1: thread(8 * a, z / 1.25, z0 / 1.25, z1 / 1.25)
     head = lathe(
         'Bolt',
         p.bolt,
@@ -397,7 +398,7 @@ def spinning_bolt_fidget(p):
         'Bolt',
         p.bolt,
         [(0, 9, 0), (r, 9, 0), (r, 11, 1), (r, high - 2, 1), (r - 1.5, high, 0), (0, high, 0)],
-        120,
+        168,
         lambda a, q, z: np.where(z > 10.5, q + steep(a, z, 11, high - 2), q),
         0.5,
     )
@@ -409,15 +410,12 @@ def spinning_bolt_fidget(p):
         side = lambda a, q, z: q + (outer(a, 15.0, z) - 15) * np.clip((q - root) / (15 - root), 0, 1)
         mod = lambda a, q, z: np.where(q < root + 0.1, q - steep(a, z, -3, 20), side(a, q, z))
         line = [(root, 0.02, 1), (15, 0, 1), (16.4, 1.4, 1), (16.4, 10.6, 1), (15, 12, 1), (root, 11.98, 1)]
-        return lathe(name, tint, line, 120, mod, 0.5)
+        return lathe(name, tint, line, 168, mod, 0.5)
 
     one, two = nut('First nut', p.one, 6), nut('Second nut', p.two, 12)
-    return [head, shaft, one.moved(40), two.moved(40, 38)], [
-        head,
-        shaft,
-        one.moved(0, 0, 22),
-        two.moved(0, 0, high * 0.62),
-    ]
+    # Turned until the threads lie between each other.
+    on = lambda b, z: b.turned('z', 9 * z + 22.5).moved(0, 0, z)
+    return [head, shaft, one.moved(40), two.moved(40, 38)], [head, shaft, on(one, 22), on(two, high * 0.62)]
 
 
 def slide(long, wide, high, name='Slider'):

@@ -124,7 +124,8 @@ def bubble_wand(p):
     )
     if not p.dish:
         return wand
-    bowl = offset(soften(outer, 6, 10), 7)
+    # Part of the stick lies in it, too, or the rim beside the stick would stay dry.
+    bowl = offset(soften(union(outer, stroke([(0, low), (0, low - 30)], 14)), 6, 10), 7)
     dish = cake(
         [(bowl, 0, 13, 'Grip', {'top': 1, 'foot': 1}), (offset(bowl, -2.2), 2, 99, None)], {'Grip': p.grip}
     )
@@ -914,7 +915,7 @@ def desk_catapult_toy(p):
     cat='toys',
     sub='Play',
     blurb='Three tops with three tempers: one slow, one quick, one that hums. Which spins the longest?',
-    note='Print with 100 % infill: heavy tops spin longer. ' + SMALL,
+    note='Print with 100 % infill, as heavy tops spin longer, and with a brim. ' + SMALL,
     settings=[
         number('wide', 'Width', 42, 32, 60, 1, 'mm'),
         color('one', 'First top', RED),
@@ -936,9 +937,10 @@ def spinning_top_trio(p):
             (20, 21),
             (7, 33),
             (3, 37),
-            (2.6, 47),
-            (3.4, 49),
-            (0, 49),
+            (2.6, 45.6),
+            (6, 49),
+            (6, 50),
+            (0, 50),
         ],
         [
             (0, 0),
@@ -950,9 +952,10 @@ def spinning_top_trio(p):
             (14.6, 26),
             (5, 35),
             (2.8, 38),
-            (2.6, 49),
-            (3.4, 51),
-            (0, 51),
+            (2.6, 47.6),
+            (6, 51),
+            (6, 52),
+            (0, 52),
         ],
         [
             (0, 0),
@@ -965,9 +968,10 @@ def spinning_top_trio(p):
             (20, 24),
             (6, 37),
             (2.8, 40),
-            (2.6, 50),
-            (3.4, 52),
-            (0, 52),
+            (2.6, 48.6),
+            (6, 52),
+            (6, 53),
+            (0, 53),
         ],
     ]
     bands = [
@@ -1093,7 +1097,7 @@ def paddle_clacker(p):
     )
     side = cake(
         [
-            (soften(union(face, move(rect(20, 22, 3), 0, -4)), 0, 3), 0, 4, 'Sides', {'top': 1, 'foot': 0.5}),
+            (soften(union(face, neck), 0, 3), 0, 4, 'Sides', {'top': 1, 'foot': 0.5}),
             (hole, 0, 9, None),
         ],
         {'Sides': p.sides},

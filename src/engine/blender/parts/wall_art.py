@@ -193,7 +193,7 @@ def basket_weave_tile(p):
     cat='wallart',
     sub='Textures',
     blurb='Confetti of stone chips in a smooth plate: four colors, no two chips alike. Also a fine coaster.',
-    note='Print it face down for a mirror-smooth front.',
+    note='With one nozzle, change the filament at 5 mm: only the chips reach into the last layer.',
     settings=[
         tile(120),
         number('chips', 'Chip size', 11, 6, 20, 1, 'mm'),
@@ -636,7 +636,7 @@ def zellige_pattern_tile(p):
     cat='wallart',
     sub='Textures',
     blurb='A skyline of blocks that scatters sound instead of throwing it back. Nine tiles calm a home studio.',
-    note='Print with 10 % infill: the blocks are hollow boxes to your printer.',
+    note='Print with 10 % infill: the blocks are hollow boxes to your printer. ' + STRIPS,
     settings=[
         tile(),
         number('blocks', 'Blocks in a row', 7, 5, 11, 2),
