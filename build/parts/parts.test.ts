@@ -21,6 +21,8 @@ const samples = [
     // A pot whose face could break through to the soil, and cups with thin rims.
     'skull_face_planter',
     'kendama',
+    // Its lid must not stand on the stalk's end.
+    'pumpkin_lamp_shell',
     // What is shown in it has to fit.
     'phone_tripod_clamp',
     // Its fins' tips lie in a line: a film could close the room for the boards.

@@ -42,7 +42,7 @@ def checked(part_id, quick=False):
         faults += blank(part, usual)
         faults += fitting(part, usual) + merged(part, usual)
         faults += leaking(first) if filled(part, registry.made(part_id, usual)[1]()) else []
-        faults += [] if 'support' in (part.row.get('note') or '') else hanging(first)
+        faults += [] if supported(part) else hanging(first)
     if quick:
         return faults
     mark = fingerprint(first)
@@ -66,6 +66,11 @@ def checked(part_id, quick=False):
             faults.append(f'{row["key"]} changes nothing')
         faults += stuck(part, usual, row) + swallowed(part, usual, row)
     return list(dict.fromkeys(faults))
+
+
+def supported(part):
+    """Whether its note asks for supports."""
+    return 'support' in (part.row.get('note') or '').replace('without supports.', '')
 
 
 def shown(part):
@@ -97,7 +102,7 @@ def swallowed(part, usual, row):
 
 def joints(part, bodies, params):
     moves = part.moves(SimpleNamespace(**params)) if callable(part.moves) else part.moves
-    return loose(bodies, moves, part.nested, part.play)
+    return loose(bodies, moves, part.nested, part.play, supported(part))
 
 
 def fitting(part, params):

@@ -7,7 +7,7 @@ from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, 
 from kit.household import screw_holes, side, thread_spool
 from kit.outline import blob, circle, curve, polygon, rect, stroke
 from kit.outlines import shape
-from kit.place import moved, on_plate, stand
+from kit.place import moved, stand
 from kit.solid import ball, block, cup, lathe, rod, tube
 from kit.text import text
 from kit.work import both, diff, inter, move, offset, soften, spin, union
@@ -454,6 +454,7 @@ def rotary_cutter_desk_holder(p):
     cat='craft',
     sub='Craft tools',
     blurb='A row of rolls on one bar and a toothed edge that cuts them all. The arch keeps them in place, the bar lifts out.',
+    note='The axle goes through the tube, the tube through the rolls.',
     settings=[
         number('long', 'Room for rolls', 130, 50, 200, 5, 'mm', hint='A common roll is 15 mm wide.'),
         number('roll', 'Roll width', 54, 40, 100, 1, 'mm', hint='Across the full roll.'),
@@ -461,6 +462,7 @@ def rotary_cutter_desk_holder(p):
         color('body', 'Dispenser', TEAL),
         color('bar', 'Bar', CREAM),
     ],
+    fits='Axle, Bar, Dispenser',
     look={'tilt': 26, 'turn': 30},
 )
 def washi_tape_dispenser(p):
@@ -498,15 +500,10 @@ def washi_tape_dispenser(p):
         ]
     )
     front += stand(cake([(teeth, 0, 2.2, 'Bar')], {'Bar': p.bar}), 0, -r - 18.9, 15)
-    taper = min(core - 4.4, l / 3)
-    # It prints standing on one end, so that end widens at 45 degrees.
-    hub = [
-        rod('Bar', p.bar, (-l / 2 + 0.6 + taper, 0, 0), (l / 2 - 0.6, 0, 0), core, None, 64),
-        rod('Bar', p.bar, (-l / 2 + 0.6, 0, 0), (-l / 2 + 0.7 + taper, 0, 0), 4.8, core, 64),
-        rod('Bar', p.bar, (-l / 2 - 6, 0, 0), (l / 2 + 6, 0, 0), 4.9, None, 32),
-    ]
-    upright = [b.turned('y', -90) for b in hub]
-    up = moved(hub, 0, 0, z)
+    # Axle and tube are two pieces: in one the bar would have to stand on the axle's end to print.
+    axle = cake([(rect(l + 12, 9.2, 1), 0, 8.4, 'Axle', {'top': 2.6, 'foot': 2.6})], {'Axle': p.bar})
+    tube_ = lathe('Bar', p.bar, [(5.2, 0), (core, 0), (core, l - 1.2), (5.2, l - 1.2)], 64)
+    up = moved(axle, 0, 0, z - 4.2) + [tube_.turned('y', 90).moved(-l / 2 + 0.6, 0, z)]
     rolls, x = [], -l / 2 + 2
     tints = (RED, MUSTARD, '#7fb0d0', BLUSH, GREEN, LILAC, CREAM, NIGHT, MOSS, TEAL, WOOD, RED)
     i = 0
@@ -528,7 +525,9 @@ def washi_tape_dispenser(p):
             -l / 2 + 9.5,
         )[0]
     ]
-    return out + front + moved(on_plate(upright), 0, r + 22 + core), out + front + up + rolls + strip
+    return out + front + [tube_.moved(0, r + 10 + core)] + moved(
+        axle, 0, r + 18 + 2 * core
+    ), out + front + up + rolls + strip
 
 
 @part(

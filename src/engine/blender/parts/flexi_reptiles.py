@@ -481,30 +481,31 @@ def flexi_dino_skeleton(p):
         )
 
     def bone(i, *points, r=2.3):
-        """Thin in the middle, with knobs where it meets the next one."""
-        a.add(i, f.chain([(*q, r + 0.2) for q in points], [r] * len(points), 0))
+        """Thin in the middle, with knobs where it meets the next one. All bones lie on the plate."""
+        a.add(i, f.chain([(*q, r * 0.8) for q in points], [r] * len(points), 0))
         a.add(i, *[f.egg((*q, r * 1.1), (r * 1.55, r * 1.55, r * 1.35)) for q in points[1:-1]])
 
     # The chest is one piece, or the joints would cut its ribs off.
     for x, deep in ((-17, 21), (-9.5, 27), (-2, 26), (5, 19)):
         a.add(
-            2, f.chain([(x, 8, 3), (x + 3, 8 - deep * 0.55, 2.4), (x - 1.5, 8 - deep, 2.2)], [2.2, 2, 1.8], 0)
+            2,
+            f.chain([(x, 8, 1.7), (x + 3, 8 - deep * 0.55, 1.5), (x - 1.5, 8 - deep, 1.4)], [2.2, 2, 1.8], 0),
         )
-        a.add(2, f.egg((x, 9, 3), (3.2, 6, 6)), f.rod((x, 12, 3), (x + 2.5, 19, 2.4), 2.4, 1.7))
+        a.add(2, f.egg((x, 9, 3), (3.2, 6, 6)), f.rod((x, 12, 1.9), (x + 2.5, 19, 1.3), 2.4, 1.7))
     for x, way in ((10, -2), (17, 8)):
         hip = np.array([x, 7])
         knee = hip + (way - 2, -19)
         heel = knee + (11, -13)
         foot = heel + (-6, -11)
         bone(2, hip, knee, heel, foot, foot + (-9, -1), r=2.5)
-        a.add(2, f.rod((*foot, 2.2), (*(foot + (-7, 5)), 2), 2, 1.5))
+        a.add(2, f.rod((*foot, 1.6), (*(foot + (-7, 5)), 1.1), 2, 1.5))
     bone(2, (-19, 2), (-27, -5), (-34, -1), r=1.9)
     for i, deep in ((3, 9), (4, 7.5), (5, 6)):
         share = sum(a.ends(i)) / 2 - 0.028
         x, y, _ = a.spot(share)
         z = a.at(share)[3]
         for s in (-1, 1):
-            a.add(i, f.rod((x, y + s * z * 0.6, 2.4), (x + 3, y + s * (z + deep * 0.7), 2), 2.2, 1.5))
+            a.add(i, f.rod((x, y + s * z * 0.6, 1.7), (x + 3, y + s * (z + deep * 0.7), 1.1), 2.2, 1.5))
     return a.bodies()
 
 

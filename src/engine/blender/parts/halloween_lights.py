@@ -463,7 +463,7 @@ def pumpkin_lamp_shell(p):
     shell = f.skin('Pumpkin', p.pumpkin, f.above(shell), low, high, 1.3)
     lid = f.skin('Lid', p.pumpkin, f.common(body, plug), (-56, -56, 60), (56, 56, 84), 1.3)
     stalk = tube(
-        'Stalk', p.stalk, curve([(0, 0, 70), (0, 0, 80), (3, 0, 91), (11, 0, 99)], 8), [9, 6.4, 5, 6], 20
+        'Stalk', p.stalk, curve([(0, 0, 73), (0, 0, 81), (3, 0, 91), (11, 0, 99)], 8), [9, 6.4, 5, 6], 20
     )
     k = p.wide / 120
     top = [lid, stalk]

@@ -699,7 +699,7 @@ def pod_rail_tower(p):
         {'Top': p.top, 'Tower': p.tower},
     )
     knob = cake([(soften(offset(core, -5.4), 2), 0, 8, 'Top')], {'Top': p.top}) + [
-        lathe('Top', p.top, [(0, 0), (apart + 2, 0), (apart + 3, 1.5), (apart + 1, 5), (0, 7)], 64).moved(
+        lathe('Top', p.top, [(0, 0), (apart + 2, 0), (apart + 3, 1.5), (apart + 1, 5), (0, 5)], 64).moved(
             0, 0, 8
         )
     ]
@@ -717,7 +717,7 @@ def pod_rail_tower(p):
                 pod.turned('x', 90).moved(0, -apart - 1.4, 6 + r + j * (p.pod + 1)).turned('z', 360 * i / n)
             )
     cap = moved(knob, 0, 0, p.high - 8)
-    return tower + moved(turned(knob, 'x', 180, (0, 0, 7.5)), 2 * apart + r + 30), tower + cap + pods
+    return tower + moved(turned(knob, 'x', 180, (0, 0, 6.5)), 2 * apart + r + 30), tower + cap + pods
 
 
 @part(
