@@ -568,7 +568,7 @@ def cookie_stencil_frame(p):
     )
     cookie = moved(
         cake(
-            [(circle(r), 0, 7.4, 'Cookie', {'top': 2}), (cut, 7.3, 7.9, 'Sugar')],
+            [(circle(r), 0, 7.4, 'Cookie', {'top': 2}), ([a[::-1] for a in keep], 7.3, 7.9, 'Sugar')],
             {'Cookie': '#8a5a3a', 'Sugar': '#fff8ea'},
         ),
         0,

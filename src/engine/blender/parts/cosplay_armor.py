@@ -408,12 +408,12 @@ def emblem_round_shield(p):
         ],
         64,
     )
+    # A hand is as wide behind a small shield.
     bar = cake(
         [
-            (rect(112, 22, 9), 0, 7, 'Grip', {'top': 2, 'foot': 1}),
-            (both(move(rect(18, 22, 5), 47, 0)), 7, 38, 'Grip', {'top': 0.6}),
+            (rect(130, 22, 9), 0, 7, 'Grip', {'top': 2, 'foot': 1}),
+            (both(move(rect(18, 22, 5), 56, 0)), 7, 42, 'Grip', {'top': 0.6}),
         ],
         {'Grip': BROWN},
     )
-    k = r / 120
-    return [*face, boss] + moved([b.scaled(k) for b in bar], 0, -r - 20), stand([*face, boss])
+    return [*face, boss] + moved(bar, 0, -r - 20), stand([*face, boss])

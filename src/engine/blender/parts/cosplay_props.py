@@ -8,7 +8,7 @@ from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import emblem, shape
 from kit.place import grounded, moved, scaled, stand, turned
 from kit.solid import ball, lathe, rod, tube
-from kit.work import diff, inter, move, offset, soften, spin, union
+from kit.work import both, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -101,7 +101,7 @@ def wizard_staff_topper_and_cap(p):
     look={'tilt': 40, 'turn': 40},
 )
 def spiral_wood_look_wand(p):
-    L = p.long
+    L = p.long - {'knot': 15, 'gem': 17, 'star': 21}[p.end]
     g = L * 0.32
 
     def bark(a, q, z):
@@ -393,7 +393,7 @@ def toy_scifi_blaster(p):
     cat='cosplay',
     sub='Props',
     blurb='A hard pouch that looks like stitched leather, for phone money and healing potions, with a buckle to match.',
-    note='Glue the flap onto the front; the lid is pressed on. Fits belts up to the width you set.',
+    note='Glue the flap onto the front; the lid is pressed on. Pouch and buckle slide onto your belt.',
     settings=[
         number('belt', 'Belt width', 40, 25, 60, 1, 'mm'),
         number('wide', 'Pouch width', 90, 70, 130, 5, 'mm'),
@@ -407,7 +407,8 @@ def toy_scifi_blaster(p):
     look={'tilt': 24, 'turn': 18},
 )
 def belt_pouch_and_buckle(p):
-    w, h, d = p.wide, p.wide * 0.98, 36.0
+    # High enough for the belt's loops.
+    w, h, d = p.wide, max(p.wide * 0.98, (p.belt + 19) / 0.9), 36.0
     base = soften(rect(w, d), 9, 0)
     body = cake(
         [(base, 0, h, 'Pouch', {'foot': 4}), (offset(base, -2.8), 3, 999, None)], {'Pouch': p.leather}
@@ -478,13 +479,13 @@ def belt_pouch_and_buckle(p):
     pouch = body + seam + loops_
     b = p.belt
     hoop = soften(rect(b + 26, b + 24), 10, 0)
-    slot = move(rect(7, b + 3, 2), -b / 2 - 3, 0)
+    slot = both(move(rect(7, b + 3, 2), b / 2 + 3, 0))
     knot = emblem(p.emblem, b * 0.7)
     buckle = cake(
         [
             (hoop, 0, 4, 'Metal', {'top': 1.2, 'foot': 0.6}),
             (diff(hoop, offset(hoop, -4)), 4, 6.4, 'Metal', {'top': 1}),
-            (move(knot, 4, 0), 4, 6.4, 'Pouch', {'top': 0.5}),
+            (knot, 4, 6.4, 'Pouch', {'top': 0.5}),
             (slot, -1, 99, None),
             (diff(dots_(hoop), offset(slot, 1)), 6.4, 7.6, 'Metal', {'top': 0.5}),
         ],

@@ -196,7 +196,7 @@ def snap_cross_stitch_frame(p):
     cat='craft',
     sub='Sewing',
     blurb='Holds your embroidery hoop at the angle you like, so both hands are free to stitch.',
-    note='An M5 bolt with wing nut, 40 mm long, holds the joint. Glue the post into the foot.',
+    note='An M5 bolt with wing nut, 40 mm long, holds the joint. Glue the post into the foot. Press the hoop down between the jaws.',
     settings=[
         number('hoop', 'Hoop thickness', 10, 6, 16, 0.5, 'mm'),
         number('high', 'Height', 150, 100, 220, 5, 'mm'),
@@ -205,6 +205,7 @@ def snap_cross_stitch_frame(p):
         color('arm', 'Clamp', TEAL),
     ],
     look={'tilt': 14, 'turn': 28},
+    fits='Hoop, Clamp',
 )
 def tilting_hoop_stand(p):
     h, f = p.high, p.foot
@@ -228,19 +229,22 @@ def tilting_hoop_stand(p):
         [(post, 0, 12, 'Stand', {'top': 1, 'foot': 0.4}), (move(circle(14), 0, h), 8, 20, None)],
         {'Stand': p.stand},
     )
-    # The clamp's two jaws spring onto the hoop's rim.
-    g = p.hoop + 0.3
+    # The gap between the jaws narrows downwards: pressed in, the hoop sticks and can't roll out sideways.
+    g = p.hoop
     jaw = union(
         stroke([(0, 0), (0, 24)], 18),
-        stroke([(-g / 2 - 3, 30), (-g / 2 - 3, 58)], 6),
-        stroke([(g / 2 + 3, 30), (g / 2 + 3, 58)], 6),
+        both(polygon([(g / 2 - 0.6, 28), (g / 2 + 6, 28), (g / 2 + 6, 58), (g / 2 + 0.4, 58)])),
         stroke([(-g / 2 - 3, 30), (g / 2 + 3, 30)], 8),
         circle(13),
     )
-    bumps = both(move(circle(1.2), g / 2, 56))
-    jaw = diff(soften(union(jaw, bumps), 0, 1.5), move(circle(2.7), 0, 0))
+    jaw = diff(soften(jaw, 0, 1.5), move(circle(2.7), 0, 0))
     clamp = cake(
-        [(jaw, 0, 12, 'Clamp', {'top': 1, 'foot': 0.4}), (circle(14), 8, 20, None)], {'Clamp': p.arm}
+        [
+            (jaw, 0, 12, 'Clamp', {'top': 1, 'foot': 0.4}),
+            (inter(jaw, move(rect(99, 40), 0, 46)), 0, 24, 'Clamp', {'top': 1, 'foot': 0.4}),
+            (circle(14), 8, 20, None),
+        ],
+        {'Clamp': p.arm},
     )
     pole_up = moved(turned(stand(pole), 'z', 90), -6, 0, 3.4)
     # The jaw leans with the hoop; both turn about the bolt.
@@ -269,7 +273,7 @@ def tilting_hoop_stand(p):
         ],
         {'Flower': RED, 'Middle': MUSTARD, 'Stem': GREEN},
     )
-    hoop = [b.turned('x', 90).moved(0, g / 2, R + 36) for b in ring_ + fabric + stitched]
+    hoop = [b.turned('x', 90).moved(0, g / 2 - 0.2, R + 59) for b in ring_ + fabric + stitched]
     head = [b.turned('x', lean).moved(0, 0, h + 3.4) for b in up + hoop]
     bolt = [
         rod('Bolt', props.SILVER, (-14, 0, h + 3.4), (18, 0, h + 3.4), 2.4),
@@ -575,11 +579,11 @@ def shape_stitch_markers(p):
     name='Crochet hook case',
     cat='craft',
     sub='Yarn and knitting',
-    blurb='A hinged case in one print that snaps shut: eight hooks lie in their grooves, scissors and needles beside them.',
+    blurb='A hinged case in one print that snaps shut: your hooks lie in their grooves, scissors and needles beside them.',
     note='Free the hinge slowly the first time.',
     settings=[
         number('hook', 'Hook length', 145, 125, 190, 5, 'mm'),
-        number('count', 'Hooks', 7, 4, 9),
+        number('count', 'Hooks', 7, 4, 9, hint='Of thick ones fewer fit.'),
         number('thick', 'Handle width', 11, 7, 15, 0.5, 'mm'),
         color('case', 'Case', LILAC),
         color('art', 'Flower', CREAM),
@@ -588,18 +592,19 @@ def shape_stitch_markers(p):
 )
 def crochet_hook_case(p):
     t = 3.2
-    w, l = p.count * (p.thick + 2.2) + 8 + 2 * t, p.hook + 8 + 2 * t
+    n = min(p.count, int((118 - 2 * t - 4) / (p.thick + 2.1)))
+    w, l = n * (p.thick + 2.2) + 8 + 2 * t, p.hook + 8 + 2 * t
     w = min(w, 118)
     high = p.thick / 2 + t + 2
     reach = 3.4
     at = reach + w / 2
     outer = rect(w, l, 9)
-    step = (w - 2 * t - 4) / p.count
+    step = (w - 2 * t - 4) / n
     rests = union(*[move(rect(w - 2 * t + 0.2, 8), 0, y) for y in (-l * 0.3, l * 0.28)])
     grooves = union(
         *[
             move(rect(min(step - 1.6, p.thick + 0.5), l - 2 * t - 3, 2), -w / 2 + t + 2 + step * (i + 0.5))
-            for i in range(p.count)
+            for i in range(n)
         ]
     )
     flower, lines = drawing('daisy', w * 0.62)
@@ -634,7 +639,7 @@ def crochet_hook_case(p):
     left, right = hinge(l - 24, high, p.case)
     body = tray + lid + left + right
     hooks = []
-    for i in range(p.count):
+    for i in range(n):
         x = at - w / 2 + t + 2 + step * (i + 0.5)
         tint = (RED, MUSTARD, TEAL, BLUSH, GREEN, NIGHT, WOOD, CREAM, GREY)[i]
         r = 2 + i * 0.35

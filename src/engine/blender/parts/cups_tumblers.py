@@ -351,7 +351,8 @@ def name_lid_charm(p):
             )
         )
     art, lines = drawing(p.icon, b * 1.9)
-    eye = move(circle(3.6), 0, b * 0.95 + 1.4)
+    # Its stem reaches into every drawing, even between a cat's ears.
+    eye = union(move(circle(3.6), 0, b * 0.95 + 1.4), stroke([(0, 0), (0, b * 0.95 + 1.4)], 4))
     charm = cake(
         [
             (union(art, eye), 0, 3, 'Charm', {'top': 0.6}),

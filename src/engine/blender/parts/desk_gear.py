@@ -102,7 +102,6 @@ def under_desk_drawer(p):
         )
         for s, region in ((1, rail), (-1, mirror(rail)))
     )
-    # They stand on their ends; from there they also print best.
     up = [b.moved(0, d / 2) for b in stand(one + other)]
     desk = [block('Desk', TOP, w + 70, d + 30, 18, 2, (0, 10, h + 4))]
     things = []
@@ -121,8 +120,9 @@ def under_desk_drawer(p):
         for i, t in enumerate((RED, TEAL, CREAM, MUSTARD, RED))
     ]
     opened = moved(drawer + things, 0, -d * 0.56)
-    flat = row([moved(one, -w / 2 - 8, -h), moved(other, w / 2 + 8, -h)], 6)
-    return drawer + moved(flat, 0, d / 2 + 22), opened + up + desk
+    # They print upside down on their flanges: on their ends they would fall over.
+    flat = row([turned(stand(rail), 'x', 180) for rail in (one, other)])
+    return drawer + moved(turned(flat, 'z', 90), 0, d / 2 + 36), opened + up + desk
 
 
 @part(

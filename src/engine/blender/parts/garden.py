@@ -139,7 +139,7 @@ def raised_bed_corner(p):
     name='Seed spacing template',
     cat='garden',
     sub='Growing',
-    blurb='Press it on the soil and poke through the holes: carrots, beets, lettuce and tomatoes each get their room.',
+    blurb='Press it on the soil and poke through the holes: carrots, beets and lettuce each get their room.',
     note='A quarter of a square foot, so lay it down four times. Colors tell which holes belong together.',
     settings=[
         number('wide', 'Side', 152, 100, 220, 1, 'mm', hint='152 mm is half a foot.'),

@@ -297,6 +297,7 @@ def family_tree_plaque(p):
             (s(cover), 3.6, 6.2, 'Leaves', {'top': 0.7}),
             (ink, 6.2, 7, 'Plate'),
             (family, 3.6, 5, 'Trunk'),
+            (both(move(circle(2), 60 * k, 62 * k)), -1, 9, None),
         ],
         {'Plate': p.plate, 'Trunk': p.trunk, 'Leaves': p.leaves},
     )

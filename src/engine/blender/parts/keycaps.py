@@ -8,7 +8,7 @@ from kit.keycap import TOP, UNIT, keycap
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.outlines import drawing
 from kit.people import hand
-from kit.place import moved, row, turned
+from kit.place import grounded, moved, row, turned
 from kit.solid import ball, cup, lathe, tube
 from kit.text import text
 from kit.work import both, diff, move, offset, soften, spin, union
@@ -635,8 +635,10 @@ def coiled_cable_display_stand(p):
         )
         for s in (-1, 1)
     ]
-    lying = moved(turned(bar, 'y', 90), -n / 2 - 5.5, 0, high + 5)
-    return joined + moved(bar, 0, 40), moved(joined, 0, 0) + lying + [coil] + ends
+    # Pressed a little flat, the rod prints lying: on its end it would fall over.
+    bar = grounded(moved(turned(bar, 'y', 90), -n / 2 - 5.5, 0, r * 0.7))
+    lying = moved(bar, 0, 0, high + 5 - r * 0.7)
+    return joined + moved(bar, 0, 40), joined + lying + [coil] + ends
 
 
 @part(

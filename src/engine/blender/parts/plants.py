@@ -962,6 +962,8 @@ def air_plant_holder(p):
         f.egg((34, 0, 27), (8.6, 7.8, 7.8)),
         f.rod((-6, 0, 2), (-6, 0, 11), 10, s * 0.8),
     )
+    # The seat stays free for the plant.
+    body = f.cut(body, f.cube((-6, 0, 29), (2 * s + 5, 40, 39), 0))
     out = [f.skin('Snail', p.snail, f.above(body), (-36, -17, 0), (46, 17, 40), 0.8)]
     seat = lathe(
         'Seat',

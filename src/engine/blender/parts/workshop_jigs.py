@@ -152,11 +152,10 @@ def magnetic_dust_port_coupler(p):
     name='Grinder dust shroud',
     cat='workshop',
     sub='Jigs and dust',
-    blurb='Snaps around the neck of an angle grinder and leads the dust of stone and plaster into your vacuum.',
+    blurb='Clamps around the neck of an angle grinder and leads the dust of stone and plaster into your vacuum.',
     note=(
-        'For sanding stone and plaster with cup or flap discs, in PETG. Never grind metal with it: '
-        "sparks set dust alight. Keep the tool's own guard on, wear goggles. Glue collar and spout onto "
-        'the roof.'
+        'For stone and plaster only, in PETG: sparks of metal set dust alight. Keep the guard on, wear goggles. '
+        'Glue collar and spout onto the roof. An M4 x 20 bolt with nut tightens the collar.'
     ),
     settings=[
         select('disc', 'Disc', '115', {'115': '115 mm (4 1/2 in)', '125': '125 mm (5 in)'}),
@@ -195,6 +194,7 @@ def grinder_dust_shroud(p):
                 {'top': 0.6},
             ),
             (diff(union(circle(n + 4), ears), circle(n), gap), 0, 18, 'Collar', {'top': 0.8}),
+            *gear.bores(20, [(-n - 9.8, 2.3, -9, 9, 'y')]),
         ],
         {'Collar': p.collar},
     )

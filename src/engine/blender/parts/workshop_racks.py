@@ -203,7 +203,8 @@ def router_bit_block(p):
 )
 def bar_clamp_wall_rack(p):
     pitch, t = 36.0, 11.0
-    wide = p.count * pitch + t
+    # All slots are equally narrow: a clamp's head would fall through a wide one.
+    wide = (p.count - 1) * pitch + p.bar + 1 + 2 * t
     # Fingers with a raised tip, drawn from the side; a plate joins them behind.
     finger = union(
         polygon(
@@ -228,7 +229,7 @@ def bar_clamp_wall_rack(p):
             p.rack,
             finger,
             pitch - p.bar - 1 if 0 < i < p.count else t,
-            (i - p.count / 2) * pitch,
+            np.clip((i - p.count / 2) * pitch, (t - wide) / 2, (wide - t) / 2),
             top=1,
             foot=1,
         )
