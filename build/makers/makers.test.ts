@@ -305,13 +305,32 @@ test('small letters on a sign of a small JPG stay apart', async () => {
   await sharp(Buffer.from(drawn)).jpeg({ quality: 82 }).toFile(image);
   const [sign] = await made([['logo_maker', { kind: 'sign', image }]]);
   const points = readStl(readFileSync(sign!.reply.model!.stl!));
-  const highest = points.reduce((most, z, i) => (i % 3 === 2 ? Math.max(most, z) : most), 0);
   const tops = points.filter((_, i) => {
     const first = i - (i % 9);
-    return [2, 5, 8].every((z) => points[first + z]! > highest - 0.01);
+    return [2, 5, 8].every((z) => points[first + z]! > 4.1);
   });
   const xs = tops.filter((_, i) => i % 3 === 0);
   expect(stretches(tops, (Math.min(...xs) + Math.max(...xs)) / 2)).toBe(40);
+});
+
+test('a badge printed in one color still shows what is on it', async () => {
+  const works = ['sign', 'magnet', 'keychain', 'coaster'].map((kind): [string, Values] => [
+    'logo_maker',
+    { kind, image: samples.badges[0] },
+  ]);
+  for (const { reply, job } of await made(works)) {
+    const points = readStl(readFileSync(reply.model!.stl!));
+    const highest = points.reduce((most, z, i) => (i % 3 === 2 ? Math.max(most, z) : most), 0);
+    // A coaster's rim is higher than its logo.
+    const top = (job.params.kind === 'coaster' ? 3 : highest) + 0.01;
+    // Of the badge's middle, away from its edge, whatever lies just below its top.
+    const levels = Array.from(points)
+      .filter(
+        (z, i) => i % 3 === 2 && z < top && z > top - 0.7 && Math.hypot(points[i - 2]!, points[i - 1]!) < 15,
+      )
+      .map((z) => z.toFixed(1));
+    expect([job.params.kind, new Set(levels).size]).toEqual([job.params.kind, 2]);
+  }
 });
 
 test("a sign of a small JPG has its logo's colors alone, without the flecks around them", async () => {
@@ -351,6 +370,11 @@ test.each([
     '100 × 45 mm, 2 pieces',
     '<path d="M50 180h200v200h-200z" fill="#f7b7d2"/><circle cx="150" cy="180" r="25" fill="#a01040"/><circle cx="450" cy="270" r="100" fill="#fde0c4"/><path d="M400 240h25v25h-25zM475 240h25v25h-25z" fill="#4a2c1a"/>',
   ],
+  [
+    'thick letters without the stroke of color behind them',
+    '100 × 48 mm, 3 pieces',
+    '<path d="M80 265h460l-12 70h-440z" fill="#f7c6d0"/><path d="M100 200h60v75h40v-75h60v200h-60v-75h-40v75h-60zM280 200h160v200h-160zM340 260v80h40v-80zM460 200h60v200h-60z" fill="#222"/>',
+  ],
 ])('in one color a logo has %s, drawn or as a picture', async (_, said, drawn) => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>${drawn}</svg>`;
   const [image, png, jpg] = ['svg', 'png', 'jpg'].map((kind) => join(folder, `pale.${kind}`));
@@ -367,6 +391,12 @@ test.each([
     '100 × 28 mm, 1 piece',
     '<circle cx="300" cy="300" r="130" fill="#d4a64a"/><path d="M60 240l60 120 60-120 60 120 60-120 60 120 60-120 60 120 60-120" fill="none" stroke="#14213d" stroke-width="16" stroke-linejoin="round"/>',
     1,
+  ],
+  [
+    'thick letters without the stroke of color behind them',
+    '100 × 48 mm, 3 pieces',
+    '<path d="M80 265h460l-12 70h-440z" fill="#f7c6d0"/><path d="M100 200h60v75h40v-75h60v200h-60v-75h-40v75h-60zM280 200h160v200h-160zM340 260v80h40v-80zM460 200h60v200h-60z" fill="#222"/>',
+    4,
   ],
   [
     'white words on two halves',
@@ -907,14 +937,15 @@ test('text goes on a jar, not across jar and lid', async () => {
   expect(long!.reply.error).toBe('Only 3 lines fit. Left over: Mia.');
 });
 
-test('the instructions of a jar end with its lid on, also of one that was made smaller, and a sign ends in its stand', async () => {
-  const [jar, sign] = await made([
+test('the instructions of a jar end with its lid on, also of one that was made smaller, a sign ends in its stand, and a stamp on its handle', async () => {
+  const [jar, sign, stamp] = await made([
     ['thread_maker', { preset: 'jar', inner_d: 40, jar_h: 80 }],
     ['qr_plaque', {}],
+    ['logo_maker', { kind: 'stamp' }],
   ]);
   const less = { fit_bed: true, bed: 'custom', bed_w: 80, bed_d: 80, bed_h: 50 };
   const [small] = await made([['fix_model', less, jar!.reply.model!.blend]]);
-  const works = [jar, small, sign].map((one): [string, Values, string] => [
+  const works = [jar, small, sign, stamp].map((one): [string, Values, string] => [
     'assembly',
     {},
     one!.reply.model!.blend!,
@@ -926,10 +957,11 @@ test('the instructions of a jar end with its lid on, also of one that was made s
     const { info } = await finished.toBuffer({ resolveWithObject: true });
     return info.height / info.width;
   });
-  const [whole, smaller, standing] = await Promise.all(shapes);
+  const [whole, smaller, standing, held] = await Promise.all(shapes);
   expect(whole).toBeGreaterThan(1.2);
   // Sign and stand beside each other are longer.
   expect(standing).toBeLessThan(1.55);
+  expect(held).toBeGreaterThan(0.7);
   expect(smaller).toBeCloseTo(whole!, 1);
 });
 

@@ -69,7 +69,7 @@ def unseen(bodies, logo):
 
 def framed(region, others):
     """White letters on a badge show on any base."""
-    around = diff(offset(region, 0.5), region) if region and others else []
+    around = edged(region) if region and others else []
     return area(inter(around, others)) > 0.7 * area(around) if around else False
 
 
@@ -105,15 +105,35 @@ def within(logo, radius):
     return max(size(logo.ink)) * radius / far
 
 
-def layers_of(p, rows, z0, z1, **how):
-    """Cake layers and colours; near-equal colours would be one filament anyway."""
+def layers_of(p, rows, z0, z1, flush=False):
+    """Cake layers and colours. Printed in one colour, a star on its badge has to show, too: the badge is lower, or where
+    all lies `flush`, a groove runs around the star."""
     names = {}
-    layers = []
-    for i, (c, region) in enumerate(rows, 1):
-        name = 'Logo' if len(rows) == 1 else f'Logo color {i}'
+    layers, grooves = [], []
+    below = [0] * len(rows) if flush else under(rows)
+    step = min(0.8, 0.6 * (z1 - z0) / max(2, *below))
+    for i, (c, region) in enumerate(rows):
+        name = 'Logo' if len(rows) == 1 else f'Logo color {i + 1}'
         names[name] = c or p.logo_color
-        layers.append((region, z0, z1, name, how) if how else (region, z0, z1, name))
-    return layers, names
+        layers.append((region, z0, z1 - step * below[i], name))
+        if flush:
+            above = union(*[r for _, r in rows[i:]])
+            grooves.append((diff(offset(region, 0.5), above), z1 - 0.6, z1, None))
+    return [*layers, *grooves], names
+
+
+def under(rows):
+    """How many others lie on each colour, one on the other."""
+    out = []
+    for _, region in reversed(rows):
+        # A mere touch is none: words beside an emblem are as high as it.
+        beside = lambda rim, region=region: area(inter(rim, region)) > 0.2 * area(rim)
+        out.append((max((n + 1 for n, rim in out if beside(rim)), default=0), edged(region)))
+    return [n for n, _ in reversed(out)]
+
+
+def edged(region):
+    return diff(offset(region, 0.5), region)
 
 
 def cookie_cutter(p, logo):
@@ -137,7 +157,7 @@ def cookie_cutter(p, logo):
         'Cookie cutter',
         f'It cuts cookies of {mm(*size(shape))}. Print it as it lies, the cutting edge up. Wash it by hand.',
     )
-    show = body
+    built = ()
     if p.inner != 'none':
         # What faces the dough is the mirror image, like the cutter itself.
         middle = np.add(box(outline)[:2], box(outline)[2:]) / 2
@@ -151,15 +171,18 @@ def cookie_cutter(p, logo):
             layers = [(plate, 0, 5.5, 'Embosser', {'foot': 0.4}), (art, 3, 9, None)]
         stamp = cake(layers, {'Embosser': '#e0a33a'})
         # It goes into the cutter with the embosser, and still looks out of it.
-        r, tall = min(10.0, max(4.0, roomiest(plate)[2])), max(14, h)
+        x, y, free = roomiest(plate)
+        r, tall = min(10.0, max(4.0, free)), max(14, h)
         profile = [(0, 0), (r - 1, 0), (r, 1), (r, 4), (0.6 * r, 10), (0.6 * r, tall), (0, tall)]
         grip = lathe('Knob', '#e0a33a', profile, 48)
         gap = x1 - x0 + 12
+        # In use all of it lies face down, the knob's narrow end on the embosser's back.
+        back = h - max(b.points[:, 2].max() for b in stamp)
+        built = turned([*body, *moved(stamp, 0, 0, back), grip.moved(x, y, back - tall)], 'x', 180)
         body = body + moved(stamp, gap) + [grip.moved(gap / 2, y0 - 16)]
-        show = body
         title = 'Cookie cutter and embosser'
         tip += " Glue the knob to the embosser's back."
-    return title, body, tip, {'show': show, 'colored': False, 'shot': {'view': (16, 44)}}
+    return title, body, tip, {'built': built, 'colored': False, 'shot': {'view': (16, 44)}}
 
 
 def stamp(p, logo):
@@ -189,8 +212,10 @@ def stamp(p, logo):
     ]
     handle = lathe('Handle', '#e0a33a', profile, 64)
     x = w / 2 + grip + 10
+    built = turned([*bodies, handle.moved(0, 0, -32)], 'x', 180)
     tip = 'Print it with the picture up; it is mirrored, so its print reads right. The handle pushes into the back.'
-    return 'Stamp', [*bodies, handle.moved(x)], tip, {'colored': False, 'shot': {'view': (22, 42)}}
+    more = {'built': built, 'colored': False, 'shot': {'view': (22, 42)}}
+    return 'Stamp', [*bodies, handle.moved(x)], tip, more
 
 
 def sign(p, logo):
@@ -336,7 +361,7 @@ def coaster(p, logo):
         longest = min(longest, within(logo, p.size / 2 - 4.5))
     rows = inked(logo, longest)
     # The logo lies flush, so that a glass stands flat; the rim keeps drops in.
-    layers, names = layers_of(p, rows, 2.2, 3)
+    layers, names = layers_of(p, rows, 2.2, 3, flush=True)
     bodies = cake(
         [(plate, 0, 3, 'Base', {'foot': 0.4}), *layers, (ring(plate, 2.2), 3, 4.6, 'Base', {'top': 0.6})],
         {'Base': p.base_color, **names},
@@ -344,7 +369,7 @@ def coaster(p, logo):
     return (
         'Coaster',
         bodies,
-        'The logo lies flush in the plate: print it in two or more colors.',
+        'The logo lies flush in the plate. Printed in one color, it shows by the groove around it.',
         {'shot': {'view': (12, 52)}},
     )
 
