@@ -100,7 +100,9 @@ def keychain(p, words):
         plate = diff(soften(union(plate, eye, arm), 0, 1.2 if p.style == 'outline' else 0), hole)
         return plate, name, hole
 
-    plate, name, hole = fitted(draw, p.kc_width)
+    # Around letters alone, the border lies outside.
+    rim = 1.4 if p.border and p.style == 'letters' else 0
+    plate, name, hole = fitted(draw, p.kc_width - 2 * rim)
     if p.style == 'letters':
         plate = diff(firm(plate), hole)
     x = -(box(plate)[0] + box(plate)[2]) / 2
@@ -118,7 +120,8 @@ def keychain(p, words):
     if p.border and p.style != 'letters':
         layers.append((ring(plate, 1.2), THICK - 0.6, THICK + p.letters, 'Text'))
     elif p.border:
-        layers.append((diff(offset(plate, 1.4), hole), 0, 1.2, 'Base'))
+        plate = diff(offset(plate, rim), hole)
+        layers.append((plate, 0, 1.2, 'Base'))
     bodies = cake(layers, {'Base': p.base_color, 'Text': p.text_color})
     tip = 'Print it flat; it takes a normal key ring.' + too_small(
         words, p.font, name, p.kc_width, 120, 'long'

@@ -175,7 +175,9 @@ def wall_hook(p):
     k = {'S': 0.65, 'M': 1.0, 'L': 1.45}[p.hook_size]
     high, reach, wide = 62 * k, 34 * k, 15 + 7 * k
     t = 4 + 1.4 * k
-    back = polygon([(0, high * 0.2), (t, high * 0.2), (t, high), (0, high)])
+    # Above the upper screw enough is left that its head doesn't split a small one.
+    top = max(high, high * 0.9 + 7)
+    back = polygon([(0, high * 0.2), (t, high * 0.2), (t, top), (0, top)])
     arm = stroke(
         curve(
             [

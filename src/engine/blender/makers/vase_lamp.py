@@ -72,7 +72,9 @@ def run(params, out, say):
 
     bodies = [made(0 if solid else p.wall)]
     if shade:
-        bodies += [holder(np.interp(0, z, r) - p.wall - deep / 2 + 0.8, p.color)]
+        # Low-poly walls are nearest to the middle at their flat sides.
+        near = (r[0] - p.rib_depth / 2) * np.cos(np.pi / corners(p)) if p.faceted else r[0] - deep / 2
+        bodies += [holder(near - p.wall + 0.8, p.color)]
         show = turned(bodies, 'x', 180)
         tip = 'It fits an E27 holder with a clamping ring. Use an LED bulb. Print it as it lies, without supports.'
         if wider:
