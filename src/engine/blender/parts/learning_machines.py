@@ -641,7 +641,8 @@ def gothic_cathedral_kit(p):
     for a in (90, -90):
         nave += turned(stand(moved(panel, 0, 0, 17.8)), 'z', a)
     brace = polygon([(0, 0), (14, 0), (14, 30), (9, 36), (0, 56)])
-    for i in range(p.bays + 1):
+    # None in front, where the towers stand.
+    for i in range(1, p.bays + 1):
         one = (
             cake([(brace, 0, 4, 'Stone')], {'Stone': p.stone})[0]
             .turned('x', 90)
@@ -664,8 +665,8 @@ def gothic_cathedral_kit(p):
     k = p.high / 152
     show = (
         front
-        + moved(tower + tower_roof, -29)
-        + moved(tower + tower_roof, 29)
+        + moved(tower + tower_roof, -33.6)
+        + moved(tower + tower_roof, 33.6)
         + moved(nave + moved(ribs, 0, 0, 66), 0, long / 2 + 11)
     )
     flat = (
