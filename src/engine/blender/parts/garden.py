@@ -269,11 +269,9 @@ def butterfly_feeder(p):
         ]
     )
     # Each petal rises to its tip like a shallow dish.
-    holes = (
-        union(*[spin(move(circle(2.2), r * 0.88), 360 * i / n) for i in range(0, n, max(1, n // 3))][:3])
-        if p.hang == 'hang'
-        else []
-    )
+    # Three strings on one side would tip the sugar water out.
+    strings = [360 * round(i * n / 3) / n for i in range(3)]
+    holes = union(*[spin(move(circle(2.2), r * 0.88), a) for a in strings]) if p.hang == 'hang' else []
     layers = [
         (flower, 0, 4, 'Petals', {'top': 1, 'foot': 0.6}),
         (veins, 3.2, 9, None),
@@ -326,9 +324,7 @@ def butterfly_feeder(p):
     )
     show = []
     if p.hang == 'hang':
-        tops = [spin([np.array([(r * 0.88, 0.0)])], 360 * i / n)[0][0] for i in range(0, n, max(1, n // 3))][
-            :3
-        ]
+        tops = [spin([np.array([(r * 0.88, 0.0)])], a)[0][0] for a in strings]
         show = [tube('Cord', '#b9784a', [(x, y, 3), (0, 0, r * 1.5)], 0.9, 8) for x, y in tops] + [
             tube('Cord', '#b9784a', [(0, 0, r * 1.5), (0, 0, r * 1.9)], 0.9, 8)
         ]

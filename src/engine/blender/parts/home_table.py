@@ -409,14 +409,15 @@ def y2k_bubble_lamp(p):
     look={'tilt': 46, 'turn': 18},
 )
 def valet_tray(p):
-    w, h, high = p.long, 172, 20
+    # Phones are a good two times as long as wide.
+    w, h, high = p.long, 2.15 * p.phone + 14, 20
     outer = rect(w, h, 18)
     a = p.phone + 6
     left = -w / 2 + 7
     phone = move(rect(a, h - 14, 12), left + a / 2, 0)
     rest = w - 21 - a
     x = left + a + 7 + rest / 2
-    keys = move(rect(rest, 82, 12), x, -h / 2 + 7 + 41)
+    keys = move(rect(rest, h - 90, 12), x, -38)
     coins = move(circle(min(31, rest / 4 + 8)), x - rest / 2 + min(31, rest / 4 + 8), h / 2 - 7 - 35)
     left_over = rest - 2 * min(31, rest / 4 + 8) - 7
     watch = move(rect(left_over, 69, 10), x + rest / 2 - left_over / 2, h / 2 - 7 - 34.5)
@@ -433,7 +434,7 @@ def valet_tray(p):
     things = [
         b
         for b in moved(
-            [q.turned('x', -90) for q in props.phone(p.phone - 6, 8.2, 148)], left + a / 2, -74, 10
+            [q.turned('x', -90) for q in props.phone(p.phone - 6, 8.2, h - 34)], left + a / 2, 17 - h / 2, 10
         )
     ]
     key = cake([(spin(shape('key', 46), 30), 0, 2.4, 'Key')], {'Key': silver}) + moved(
