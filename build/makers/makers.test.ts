@@ -370,11 +370,6 @@ test.each([
     '100 × 45 mm, 2 pieces',
     '<path d="M50 180h200v200h-200z" fill="#f7b7d2"/><circle cx="150" cy="180" r="25" fill="#a01040"/><circle cx="450" cy="270" r="100" fill="#fde0c4"/><path d="M400 240h25v25h-25zM475 240h25v25h-25z" fill="#4a2c1a"/>',
   ],
-  [
-    'thick letters without the stroke of color behind them',
-    '100 × 48 mm, 3 pieces',
-    '<path d="M80 265h460l-12 70h-440z" fill="#f7c6d0"/><path d="M100 200h60v75h40v-75h60v200h-60v-75h-40v75h-60zM280 200h160v200h-160zM340 260v80h40v-80zM460 200h60v200h-60z" fill="#222"/>',
-  ],
 ])('in one color a logo has %s, drawn or as a picture', async (_, said, drawn) => {
   const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>${drawn}</svg>`;
   const [image, png, jpg] = ['svg', 'png', 'jpg'].map((kind) => join(folder, `pale.${kind}`));
@@ -394,9 +389,9 @@ test.each([
   ],
   [
     'thick letters without the stroke of color behind them',
-    '100 × 48 mm, 3 pieces',
-    '<path d="M80 265h460l-12 70h-440z" fill="#f7c6d0"/><path d="M100 200h60v75h40v-75h60v200h-60v-75h-40v75h-60zM280 200h160v200h-160zM340 260v80h40v-80zM460 200h60v200h-60z" fill="#222"/>',
-    4,
+    '100 × 31 mm, 5 pieces',
+    '<path d="M60 275h480v50h-480z" fill="#f7c6d0"/><path d="M50 220h45v60h25v-60h45v160h-45v-60h-25v60h-45zM180 220h130v160h-130zM225 265v70h40v-70zM325 220h45v160h-45zM385 220h45v60h25v-60h45v160h-45v-60h-25v60h-45zM515 220h45v160h-45z" fill="#222"/>',
+    6,
   ],
   [
     'white words on two halves',

@@ -5,6 +5,7 @@ import numpy as np
 from scene.surface import linked
 
 from .art import STRONG, pieces
+from .grid import blurred
 
 FAINT = 0.16
 """What stands out less from the paper is its shade or a poor copy's dirt"""
@@ -85,15 +86,29 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
     strip = total(size) / total(length) < 0.4 * bulk / around
     out[p[(strip & (total(touching) > 0.35 * total(length)))[a] & ~(holes & enclosed[p])]] = True
 
-    # Lines part their ground.
-    ground, between = np.arange(count), np.zeros(dark.shape, bool)
+    # Lines part their ground, and thick letters the stroke of colour that goes on below them.
+    ground, stroke, between = np.arange(count), np.arange(count), np.zeros(dark.shape, bool)
+    below = goes_on(part, count, dark, paper, soft)
     for axis in (0, 1):
         one, other, apart = flanks(part, paper, axis)
-        both = free & (one >= 0) & (other >= 0) & (apart < 0.3 * np.maximum(size[one], size[other]) ** 0.5)
-        between |= both
-        ground = linked(count, np.r_[np.arange(count), one[both]], np.r_[ground, other[both]])
-    # What would drown, against what would be lost without the ground.
+        both = free & (one >= 0) & (other >= 0)
+        thin = both & (apart < 0.3 * np.maximum(size[one], size[other]) ** 0.5)
+        between |= thin
+        ground = linked(count, np.r_[np.arange(count), one[thin]], np.r_[ground, other[thin]])
+        both &= below[one] & below[other]
+        stroke = linked(count, np.r_[np.arange(count), one[both]], np.r_[stroke, other[both]])
     on, across = (np.bincount(art[where], minlength=len(bulk)) for where in (free, between))
+
+    # Letters hide most of their stroke and reach far beyond it. A belt doesn't, nor do a bee's stripes.
+    beside, letter = np.divmod(np.unique(stroke[p] * len(bulk) + a), len(bulk))
+    beyond = np.bincount(beside, (around - on)[letter], count)
+    hidden, shown = (np.bincount(stroke, of, count) for of in (touching, length - touching))
+    parted = np.bincount(stroke, minlength=count) > 1
+    under = (parted & (np.minimum(hidden, beyond) > shown))[stroke]
+    eyes = enclosed[p] & (np.bincount(a, under[p], len(bulk)) > 0)[a]
+    out[under] = out[p[eyes]] = True
+
+    # What would drown, against what would be lost without the ground.
     inside = on > 0.82 * around
     # A shadow has its letters on one side.
     over = ~inside & (across > np.maximum(0.5 * on, 0.08 * around))
@@ -103,6 +118,18 @@ def behind(part, count, dark, paper, soft=BESIDE, holes=False):
     within = inside[a] & (words[ground[p]] | (not holes))
     drowned = np.bincount(ground[p], often * np.where(long, OVER, np.where(within, ON, over[a])), count)
     return out | (drowned > seen)[ground]
+
+
+def goes_on(part, count, dark, paper, soft):
+    """Whether each pale part goes on below the dark art: where both meet the paper, the outline that runs straight through is the
+    art's. On a bee it is the paper's, and at the ears behind a face the face's."""
+    reach = soft + 2
+    near = widest(part, reach, np.maximum)
+    meet = dark & ~widest(dark, 1, np.minimum) & (near >= 0) & widest(paper, reach, np.maximum)
+    art, free = (blurred(where.astype(float), 6)[meet] for where in (dark, paper))
+    # A straight outline has half of what is around it, a little less near a letter's corner.
+    through = (art > 0.36) & (art > 1 - art - free)
+    return np.bincount(near[meet], np.where(through, 1, -1), count) > 0
 
 
 def flanks(part, paper, axis):
