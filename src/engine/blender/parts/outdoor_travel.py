@@ -510,7 +510,7 @@ def pill_organizer_week(p):
         for i, c in enumerate(DAYS[p.days])
     ]
     # The letters stand on the rim, outside the lid; small notches in it catch the lid's bead.
-    bead = lambda grow: move(circle(1.3 + grow), 0, -r)
+    bead = lambda grow: move(circle(4 + grow), 0, 3.3 - r)
     notches = union(*[spin(bead(0.25), i * each) for i in range(7)])
     box = cake(
         [
@@ -528,11 +528,13 @@ def pill_organizer_week(p):
     window = offset(
         inter(diff(circle(r - 4), circle(9)), pie(R * 2, 90 - each / 2 + 2, 90 + each / 2 - 2)), -0.6
     )
+    # Behind the bead the lid's edge springs, or it couldn't leave a notch.
+    spring = stroke(arc(r - 2.4, 238, 302), 1)
     lid = cake(
         [
             (union(circle(r - 0.35), bead(-0.1)), 0, 2.4, 'Lid', {'top': 0.4}),
             (diff(offset(window, 2), window), 2.4, 3.4, 'Lid', {'top': 0.4}),
-            (union(window, circle(3.8)), -1, 99, None),
+            (union(window, circle(3.8), spring), -1, 99, None),
             (move(rect(3, r * 0.5, 1.4), 0, -r * 0.55), 2.4, 5, 'Lid', {'top': 0.8}),
         ],
         {'Lid': p.lid},

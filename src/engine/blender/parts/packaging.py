@@ -7,7 +7,7 @@ from kit.fits import screw_jar, screw_lid
 from kit.household import side
 from kit.outline import circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import drawing, shape
-from kit.place import moved, row, stand, stick, turned
+from kit.place import grounded, moved, row, stand, stick, turned
 from kit.props import GOLD
 from kit.solid import block, lathe, rod, tube
 from kit.text import around as round_text
@@ -429,7 +429,8 @@ def ribbon_dispenser(p):
             [(-r + 4, r * 0.6), (-r - 8, r * 0.6 - 2), (-r - 12, r * 0.3), (-r - 14 - (i % 2) * 8, 4)], 8
         )
         spools += side('Ribbon', tints[i], stroke(tail, 0.8), w - 3, x)
-    return out + moved(bar, 0, r + 10, 5), out + moved(bar, 0, 0, r + 4) + spools
+    # Pressed a little flat, the bar doesn't roll off while it prints.
+    return out + grounded(moved(bar, 0, r + 10, 3.6)), out + moved(bar, 0, 0, r + 4) + spools
 
 
 @part(
