@@ -518,7 +518,7 @@ def coral_frag_plug_rack(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='Three new homes in growing sizes. Hermit crabs move house when they grow, and they are choosy.',
-    note='Print with a brim, smooth the opening with fine sandpaper. Natural PLA or PETG without pigments is safest.',
+    note='Print with supports and a brim, smooth the opening with fine sandpaper. Natural PLA or PETG without pigments is safest.',
     settings=[
         number('mouth', 'Smallest opening', 14, 12, 26, 1, 'mm'),
         number('grow', 'Next size', 25, 10, 40, 5, '%'),
