@@ -128,6 +128,19 @@ test('"Fix model" leaves what is sound as it is, however fine, and turns what is
   expect(fixed.volume - 24_000).toBeCloseTo(volume, 0);
 });
 
+test('"Fix model" takes a thin layer on something thick for no thin wall', async () => {
+  // Half of the plate lies under a block.
+  await only({ ...box, size: [40, 40, 0.5] }, { ...box, size: [20, 40, 3], at: [10, 0, 0.5] });
+  const open = file('walls.blend');
+  await send('blend', { path: open });
+  const params = { make_solid: false, auto_orient: false, fit_bed: false, hollow: false, thin_walls: true };
+  const wanted = { recipe: 'fix_model', params: { ...params, min_wall: 0.8 }, out: file(''), open };
+  const { summary } = await send('studio', wanted);
+  const share = Number(/About (\d+)% of its walls are thinner/.exec(String(summary))?.[1]);
+  expect(share).toBeGreaterThan(20);
+  expect(share).toBeLessThan(40);
+});
+
 test('a figure is cut through body and clothes as one, and its pegs hold', async () => {
   const lower = async (join: string) => {
     await send('parts_starter', { starter: 'body_child' });

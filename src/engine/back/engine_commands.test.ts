@@ -159,6 +159,20 @@ test('"Split for printing" takes no slices off what fits already, and leaves not
   expect(split.summary).toContain('4 pieces');
 });
 
+test('"Assembly instructions" say of loose pieces in one part that their places are not known', async () => {
+  await send('reset');
+  const open = file('kit.blend');
+  const guide = { recipe: 'assembly', params: { title: '' }, out: file(''), open };
+  const { parts } = await apply(box, ball);
+  await apply({ op: 'join', ids: parts.map(({ id }) => id) });
+  await send('blend', { path: open });
+  expect(await refused('studio', guide)).toMatch(/^Its 2 pieces lie side by side/);
+  await send('reset');
+  await apply(box);
+  await send('blend', { path: open });
+  expect(await refused('studio', guide)).toMatch(/only one part/);
+});
+
 test('pieces that fit only the other way round are turned, not cut, and lie clear of the rest', async () => {
   await send('reset');
   await apply({ ...box, size: [20, 20, 20] });

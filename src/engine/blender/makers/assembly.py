@@ -5,7 +5,7 @@ import os
 from html import escape
 
 import numpy as np
-from scene import parts
+from scene import fitting, parts
 from wire import Refused
 
 from .shared import pictures, tints
@@ -19,6 +19,12 @@ def run(params, out, say):
     p = asked(params)
     chosen = parts.solid()
     if len(chosen) < 2:
+        pieces = sum(len(fitting.loose(parts.shape(part, True))) for part in chosen)
+        if pieces > 1:
+            raise Refused(
+                f'Its {pieces} pieces lie side by side as they print, so nobody can tell how they go together. '
+                'Make each a part of its own in the 3D Workshop and put them in place first.'
+            )
         raise Refused(
             'That model has only one part, so there is nothing to put together. Use Split for printing first.'
         )

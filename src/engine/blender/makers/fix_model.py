@@ -8,6 +8,7 @@ from edit.whole import settle, together
 from kit.solid import ball
 from scene import importing, laid, parts, shapes, solid, stl, surface
 from scene.mend import closed
+from scene.rays import Rays
 from wire import Refused
 
 from .shared import inspect, pictures, voxels
@@ -186,12 +187,16 @@ def drains(shape, room, count, wide, wall):
 
 
 def thin_walls(chosen, least, out, notes):
-    spots, worst = [], 0.0
-    for part in chosen:
-        found, share = inspect.thin(parts.shape(part, True), least)
-        spots += list(found)
-        worst = max(worst, share)
-    if worst < 0.003:
+    spots, shares, areas = [], [], []
+    for thing in laid.things(chosen):
+        shapes = [parts.shape(part, True) for part in thing]
+        whole = Rays(surface.merged(shapes))
+        for shape in shapes:
+            found, share = inspect.thin(shape, least, whole)
+            spots += list(found)
+            shares.append(share)
+            areas.append(np.linalg.norm(shape.normals(), axis=1).sum())
+    if max(shares) < 0.003:
         notes.append(f'All walls are at least {least:g} mm thick.')
         return []
     path = os.path.join(out, 'thin walls.png')
@@ -200,6 +205,6 @@ def thin_walls(chosen, least, out, notes):
     model_ = [b.named(color='#dfe3e8') for part in chosen for b in of_part(part)]
     pictures.of_bodies([*model_, *marks], path, 'tools', wide=800, high=800)
     notes.append(
-        f'About {max(worst, 0.01):.0%} of its walls are thinner than {least:g} mm; the picture marks them red.'
+        f'About {max(np.average(shares, weights=areas), 0.01):.0%} of its walls are thinner than {least:g} mm; the picture marks them red.'
     )
     return [entry(path, 'Thin walls, marked red')]

@@ -9,8 +9,9 @@ def tree_of(shape):
     return BVHTree.FromPolygons(shape.points.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
 
 
-def walls(shape, count=3000, seed=4):
-    """Places spread evenly over the surface, and how thick the solid is below each: (places, thicknesses)."""
+def walls(shape, count=3000, seed=4, ways=False):
+    """Places spread evenly over the surface, and how thick the solid is below each: (places, thicknesses), with `ways` also
+    the ways into it."""
     t = shape.triangles()[0]
     p = shape.points[t]
     cross = np.cross(p[:, 1] - p[:, 0], p[:, 2] - p[:, 0])
@@ -28,13 +29,19 @@ def walls(shape, count=3000, seed=4):
         # A face that isn't about opposite belongs to an edge, not to a wall.
         if hit is not None and normal.dot(Vector(w)) > 0.7:
             thick[i] = far + 1e-3
-    return at, thick
+    return (at, thick, way) if ways else (at, thick)
 
 
-def thin(shape, least):
-    """The places whose wall is thinner than that, and their share of the surface."""
-    at, thick = walls(shape)
+def thin(shape, least, whole):
+    """The places whose wall is thinner than that, and their share of the surface. `whole`: Rays of all that prints as one
+    with the shape. A shirt is as thick as the body in it."""
+    at, thick, way = walls(shape, ways=True)
     found = thick < least - 0.02
+    for i in np.flatnonzero(found):
+        behind = (thick[i] + 0.03, max(least - 0.02, thick[i] + 0.03))
+        found[i] = not (
+            whole.inside(at[i] - 0.03 * way[i]) or all(whole.inside(at[i] + far * way[i]) for far in behind)
+        )
     return at[found], float(found.mean())
 
 
