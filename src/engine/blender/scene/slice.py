@@ -282,8 +282,8 @@ def spots(lower, at, normal, most=2, enough=np.inf):
     key = np.sort(edges, 1) @ [len(p), 1]
     _, which, count = np.unique(key, return_inverse=True, return_counts=True)
     edges = edges[count[which.reshape(-1)] == 1]
-    if not len(edges):
-        # Where two solids touch, their faces may cancel each other out.
+    if not len(edges) or not area.any():
+        # Where two solids touch, their faces may cancel each other out, or leave a line.
         return []
     start, way = p[edges[:, 0], :2], p[edges[:, 1], :2] - p[edges[:, 0], :2]
     # A fixed seed: the same cut always gets the same pegs.
