@@ -173,6 +173,23 @@ test('"Assembly instructions" say of loose pieces in one part that their places 
   expect(await refused('studio', guide)).toMatch(/only one part/);
 });
 
+test('a stray triangle beside a model that is too big does not keep it from being cut', async () => {
+  await send('reset');
+  await apply({ ...box, size: [30, 30, 100] });
+  const stl = file('stray.stl');
+  await send('stl', { path: stl });
+  const bytes = readFileSync(stl);
+  const stray = Buffer.alloc(50);
+  [40, 10, 50, 60, 10, 50, 50, 20, 50].forEach((mm, i) => stray.writeFloatLE(mm, 12 + 4 * i));
+  bytes.writeUInt32LE(bytes.readUInt32LE(80) + 1, 80);
+  writeFileSync(stl, Buffer.concat([bytes, stray]));
+  const bed = { bed: 'custom', bed_w: 60, bed_d: 60, bed_h: 60, spacing: 5, rotate: true, split: true };
+  const params = { ...bed, models: [{ stl, name: 'Tower', count: 1 }] };
+  expect((await send('studio', { recipe: 'batch_plate', params, out: file('') })).summary).toMatch(
+    /^2 pieces/,
+  );
+});
+
 test('pieces that fit only the other way round are turned, not cut, and lie clear of the rest', async () => {
   await send('reset');
   await apply({ ...box, size: [20, 20, 20] });
