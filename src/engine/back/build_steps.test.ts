@@ -172,7 +172,9 @@ test('a Library design of several pieces stands put together, and prints as its 
   const code = "put('House', design('cottage_birdhouse', hole='28', high=100))";
   const { scene } = await send('exec', { code });
   const { objects } = scene as { objects: { name: string; apart?: boolean }[] };
-  const names = ['House', 'House, Roof', 'House, Roof 2', 'House, Trim', 'House, Walls'];
+  // Three strips behind the front keep it between the walls.
+  const more = ['Roof', 'Roof 2', 'Trim', 'Walls', 'Walls 2', 'Walls 3', 'Walls 4'];
+  const names = ['House', ...more.map((name) => `House, ${name}`)];
   expect(objects.map(({ name }) => name).toSorted()).toEqual(names);
   expect((scene as { bounds_mm: { size: number[] } }).bounds_mm.size[2]).toBeCloseTo(146, 0);
   const path = file('house');
