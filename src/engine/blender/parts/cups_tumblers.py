@@ -83,7 +83,7 @@ def tumbler_sleeve_handle(p):
         words('name', 'Name', 'Chloe', 12),
         font(),
         number('straw', 'Straw width', 8, 5, 13, 0.5, 'mm'),
-        number('long', 'Length', 62, 35, 90, 1, 'mm'),
+        number('long', 'Length', 62, 40, 90, 1, 'mm'),
         color('plate', 'Plate', CREAM),
         color('ink', 'Name', RED),
     ],
