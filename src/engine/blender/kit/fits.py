@@ -146,6 +146,16 @@ def catch(rim, x, wide=30.0):
     return [work.inter(work.offset(rim, by), spot) for by in (0.45, 0.65)]
 
 
+def shutting(outer, x, high):
+    """Cake layers of the lid and of the tray that keep a hinged box shut whose halves are `high`: a rim in a groove, and
+    its `catch`."""
+    rim = work.diff(work.offset(outer, -1.1), work.offset(outer, -2.1))
+    bead, dent = catch(rim, x)
+    lid = [(rim, high, high + 1.3, 'Case'), (bead, high + 0.5, high + 1.1, 'Case')]
+    groove = work.offset(rim, 0.2)
+    return lid, [(groove, high - 1.6, 99, None), (work.mirror(dent), high - 1.4, high - 0.4, None)]
+
+
 def screw_hole(at, way=(0, 0, 1), mm=4.0, deep=30.0, free=40.0):
     """Room to take out of a body for a countersunk screw: its head ends flush at `at` and looks `way`, whence the
     screwdriver comes."""

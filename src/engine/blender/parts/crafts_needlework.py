@@ -4,7 +4,7 @@ import numpy as np
 from kit import props
 from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.fits import catch, hinge
+from kit.fits import hinge, shutting
 from kit.household import side, yarn
 from kit.outline import circle, curve, polygon, rect, stroke, wave
 from kit.outlines import drawing, shape
@@ -616,15 +616,13 @@ def crochet_hook_case(p):
         )
 
     room = offset(outer, -t)
-    rim = diff(offset(outer, -1.1), offset(outer, -2.1))
-    bead, dent = catch(rim, -w / 2)
+    rim, groove = shutting(outer, -w / 2, high)
     tray = half_(
         at,
         [
             (room, t, 99, None),
             (diff(rests, grooves), t, high - 0.4, 'Case'),
-            (offset(rim, 0.2), high - 1.6, 99, None),
-            (mirror(dent), high - 1.4, high - 0.4, None),
+            *groove,
         ],
     )
     lid = half_(
@@ -632,8 +630,7 @@ def crochet_hook_case(p):
         [
             (room, t, 99, None),
             *sunk(mirror(diff(flower, lines) if lines else flower), 'Flower'),
-            (rim, high, high + 1.3, 'Case'),
-            (bead, high + 0.5, high + 1.1, 'Case'),
+            *rim,
         ],
     )
     left, right = hinge(l - 24, high, p.case)

@@ -4,7 +4,7 @@ import numpy as np
 from kit import gear, props
 from kit.cake import cake, sunk
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.fits import catch, hinge
+from kit.fits import hinge, shutting
 from kit.household import mug, screw_holes, side
 from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
@@ -624,8 +624,7 @@ def dongle_case(p):
     bay = [move(rect(w - 2 * t - 3, 21.8, 1.5), 0, y) for y in stick_y]
     sd = [move(rect(33, 3.2, 0.5), 0, y) for y in card_y]
     word = spin(text(p.text, 19, 'luckiest-guy', fit=(l - 26, 22)), 90)
-    rim = diff(offset(outer, -1.1), offset(outer, -2.1))
-    bead, dent = catch(rim, -w / 2)
+    rim, groove = shutting(outer, -w / 2, high)
     half_ = lambda x, layers: cake(
         [(move(r[0], x), *r[1:]) for r in [(outer, 0, high, 'Case', {'foot': 0.8}), *layers]],
         {'Case': p.case, 'Letters': p.ink},
@@ -636,8 +635,7 @@ def dongle_case(p):
             (room, high - 5, 99, None),
             (union(*bay, *sd), 3, 99, None),
             (move(rect(w - 2 * t - 8, 13, 4), 0, -l / 2 + t + 10), 3, 99, None),
-            (offset(rim, 0.2), high - 1.6, 99, None),
-            (mirror(dent), high - 1.4, high - 0.4, None),
+            *groove,
         ],
     )
     lid = half_(
@@ -645,8 +643,7 @@ def dongle_case(p):
         [
             (room, t, 99, None),
             *sunk(mirror(word), 'Letters'),
-            (rim, high, high + 1.3, 'Case'),
-            (bead, high + 0.5, high + 1.1, 'Case'),
+            *rim,
         ],
     )
     left, right = hinge(l - 22, high, p.case)

@@ -6,7 +6,7 @@ from kit.body import Body
 from kit.cake import cake, sunk
 from kit.colors import BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL
 from kit.dice_tower import ramps
-from kit.fits import catch, hinge
+from kit.fits import hinge, shutting
 from kit.game_props import d20
 from kit.heal import healed
 from kit.outline import circle, drop, ngon, polygon, rect
@@ -47,9 +47,7 @@ def dice_case_7(p):
     outer = soften(ngon(6, s * 1.86, flat=False), 8, 0)
     reach, high = 3.4, s / 2 + 2.4
     w = s * 1.86 * 0.866
-    # It snaps into a groove of the other half.
-    rim = diff(offset(outer, -1.1), offset(outer, -2.1))
-    bead, dent = catch(rim, -w)
+    rim, groove = shutting(outer, -w, high)
     wells = [q for at in nests for q in move(circle(s / 2 - 0.4), *at)]
 
     def half_(x, layers):
@@ -64,15 +62,8 @@ def dice_case_7(p):
     art = move(emblem(p.icon, s * 1.5, s * 1.4), 0, s * 0.16)
     label = move(text(p.name, s * 0.26, 'bebas', fit=(s * 1.9, s * 0.3)), 0, -s * 0.94)
     at = w + reach
-    lid = half_(
-        -at,
-        [
-            *sunk(mirror(union(art, label)), 'Emblem'),
-            (rim, high, high + 1.3, 'Case'),
-            (bead, high + 0.5, high + 1.1, 'Case'),
-        ],
-    )
-    box_ = half_(at, [(offset(rim, 0.2), high - 1.6, 99, None), (mirror(dent), high - 1.4, high - 0.4, None)])
+    lid = half_(-at, [*sunk(mirror(union(art, label)), 'Emblem'), *rim])
+    box_ = half_(at, groove)
     left, right = hinge(s * 1.5, high, p.case)
     dice = [
         b
