@@ -449,10 +449,11 @@ def initial_tow_hitch_cover(p):
         color('mount', 'Mount', TEAL),
     ],
     look={'tilt': 34, 'turn': 28},
+    fits='Phone, Mount',
 )
 def strap_bar_phone_mount(p):
-    w, t, r = p.phone + 0.4, p.thick + 0.4, p.bar / 2
-    # From the end: jaws that hug the phone, a saddle for the bar below.
+    w, t, r = p.phone - 0.4, p.thick + 0.4, p.bar / 2
+    # From the end: jaws that squeeze the phone, a saddle for the bar below.
     jaws = soften(
         union(
             stroke(
@@ -477,6 +478,8 @@ def strap_bar_phone_mount(p):
             (both(move(rect(40, 60), w / 2 + 2, t / 2 + 30)), 20, 36, None),
             *[(both(move(rect(40, 60), w / 2 + 2, t / 2 + 30 + i)), 36 + i, 37 + i, None) for i in range(11)],
             (both(move(rect(40, 60), w / 2 + 2, t / 2 + 41)), 47, long - 20, None),
+            # The phone stands on these; its plug goes between them.
+            (both(move(rect(w / 2 - 14, t + 3), w / 4 + 8, t / 2 - 0.5)), 0, 3, 'Mount', {'foot': 0.5}),
         ],
         {'Mount': p.mount},
     )
@@ -493,7 +496,7 @@ def strap_bar_phone_mount(p):
         ],
         {'Mount': p.mount},
     )
-    up = moved([b.turned('x', 90) for b in holder], 0, long / 2, 0)
+    up = [b.turned('x', 90).turned('y', 180).turned('x', 180).moved(0, -long / 2) for b in holder]
     base = [b.turned('x', 90).turned('z', 90).moved(-28, 0, 0) for b in foot]
     z = -r - 8
     bar = [
@@ -507,7 +510,10 @@ def strap_bar_phone_mount(p):
         for x in (-12.5, 12.5)
         for b in gear.strap(RED, [((r + 1.4) * np.cos(q), z - (r + 1.4) * np.sin(q)) for q in a], 20)
     ]
-    phone = [b.turned('x', -90).moved(0, -76, t / 2 + 0.1) for b in props.phone(p.phone - 0.4, p.thick - 0.4)]
+    phone = [
+        b.turned('x', -90).moved(0, 3 - long / 2, t / 2 + 0.1)
+        for b in props.phone(p.phone - 1, p.thick - 0.4)
+    ]
     return holder + moved(foot, 0, -r - 16), [
         b.turned('x', 26, (0, 0, z)) for b in up + base + phone + bands
     ] + bar

@@ -2,10 +2,23 @@
 
 import numpy as np
 from kit import field as f
-from kit import props
+from kit import gear, props
 from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.garden import arch, blossom, cap, door, dots, gable, grass, roof_line, toadstool, vine, window
+from kit.garden import (
+    arch,
+    blossom,
+    cap,
+    door,
+    dots,
+    gable,
+    grass,
+    roof_line,
+    round_wall,
+    toadstool,
+    vine,
+    window,
+)
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, on_plate, row, scaled, stand, stick, turned
@@ -632,7 +645,7 @@ def fairy_garden_set(p):
     note=LED,
     settings=[
         number('wide', 'Roof width', 96, 80, 150, 2, 'mm'),
-        number('roof', 'Roof height', 78, 50, 110, 2, 'mm'),
+        number('roof', 'Roof height', 78, 50, 110, 2, 'mm', hint='At least half its width.'),
         color('top', 'Roof', NIGHT),
         color('wall', 'Walls', CREAM),
         color('door', 'Door', RED),
@@ -642,19 +655,15 @@ def fairy_garden_set(p):
 )
 def gnome_house(p):
     k = p.wide / 96
+    # Flatter, its ceiling would hang.
+    up = max(p.roof / k, 50)
     r, h = 30, 40
     ground = grass(soften(union(circle(46), move(circle(14), -4, -38)), 0, 10), p.garden)
-    walls = lathe(
-        'Walls', p.wall, [(r + 1, 3), (r, 20), (r + 1, 3 + h), (r - 2, 3 + h), (r - 3, 20), (r - 2, 3)], 96
-    )
+    panes = [(a, 22, 5.4) for a in (-38, -134)]
+    walls = round_wall(p.wall, lambda z: np.interp(z, (0, 17, h), (r - 2, r - 3, r - 2)), h, panes)
     layers, colors = door(15, 25, p.door)
-    out = (
-        ground
-        + [walls]
-        + stick(cake(layers, colors), r, 4, -86)
-        + stick(window(5.4, BROWN), r, 25, -38)
-        + stick(window(5.4, BROWN), r, 25, -134)
-    )
+    out = ground + walls + stick(cake(layers, colors), r, 4, -86)
+    out += [b for a, z, q in panes for b in stick(window(q, BROWN), r, 3 + z, a)]
     for x, y, q in ((-4, -36, 5.4), (-2, -43.6, 4.4), (-6, -50, 3.4)):
         out += cake([(move(circle(q, squash=0.7), x, y), 3.4, 5, 'Stones', {'top': 0.6})], {'Stones': GREY})
     out += [rod('Post', BROWN, (26, -30, 3.5), (26, -30, 18), 1.4)] + moved(
@@ -663,9 +672,7 @@ def gnome_house(p):
     out += moved([ball('Garden', p.garden, (0, 0, 0), 6)], -33, -17, 6) + [
         b for x, y, t in ((-36, -23, BLUSH), (-30, -23, MUSTARD)) for b in moved(blossom(3, t), x, y, 9)
     ]
-    line = curve(
-        [(47, 0), (48, 2.4), (31, p.roof * 0.34), (13, p.roof * 0.72), (3.4, p.roof * 0.97), (0, p.roof)], 10
-    )
+    line = curve([(47, 0), (48, 2.4), (31, up * 0.34), (13, up * 0.72), (3.4, up * 0.97), (0, up)], 10)
     tiles = lambda a, q, z: (
         q
         + 0.9
@@ -674,10 +681,10 @@ def gnome_house(p):
         * (q > 4)
         * (0.75 + 0.25 * np.cos(a * 26 + np.pi * (z // 7.5)))
     )
-    inner = [(0, p.roof * 0.7), (2, p.roof * 0.7), (r + 1.6, 5), (r + 1.6, 0)]
+    inner = [(0, up * 0.7), (2, up * 0.7), (r + 1.6, 5), (r + 1.6, 0)]
     roof = [
         lathe('Roof', p.top, [*[(*q, 0) for q in inner], *[(*q, 1) for q in line.tolist()]], 160, tiles, 1.2),
-        ball('Knob', MUSTARD, (0, 0, p.roof + 1.5), 4.2),
+        ball('Knob', MUSTARD, (0, 0, up + 1.5), 4.2),
     ]
     return scaled(out + moved(roof, 102), k), scaled(out + moved(roof, 0, 0, h + 1.5), k)
 
@@ -755,8 +762,11 @@ def acorn_box(p):
     name='Cottage birdhouse',
     cat='cottage',
     sub='Little houses',
-    blurb='A real nest box that looks like a storybook cottage. The front slides out for cleaning.',
-    note='PETG or ASA. Glue strips and perch onto the front, which stays loose; glue the roof on. Hang it in the shade, clean it every fall.',
+    blurb='A real nest box that looks like a storybook cottage. The front comes off for cleaning.',
+    note=(
+        'PETG or ASA. Glue strips and perch onto the front; two 3 x 10 mm screws through the side walls hold it. '
+        'Glue the roof on. Hang it in the shade, clean it every fall.'
+    ),
     settings=[
         select(
             'hole',
@@ -787,6 +797,7 @@ def cottage_birdhouse(p):
             (face, 0, deep, 'Walls', {'foot': 0.4}),
             (inner, 3, deep + 1, None),
             (move(circle(2.6), 0, h + up * 0.35), -1, 9, None),
+            *gear.bores(2 * deep - 6, [(h / 2, 1.7, -99, 99, 'y')]),
         ],
         {'Walls': p.wall},
     )
@@ -806,12 +817,11 @@ def cottage_birdhouse(p):
         ],
         {'Walls': p.wall, 'Trim': p.trim},
     )
-    # Behind the front, glued on, they keep it between the walls.
-    strips = [
-        cake([(region, 0, 6, 'Walls', {'foot': 0.3})], {'Walls': p.wall})
-        for region in (rect(2.4, h - 24), rect(2.4, h - 24), rect(2.4, w - 24))
-    ]
-    held = w / 2 - 4.6
+    # Behind the front, glued on, they keep it between the walls, and take the screws.
+    post = [(rect(7, h - 24), 0, 6, 'Walls', {'foot': 0.3}), *gear.bores(6, [(0, 1.25, -9, 9, 'y')])]
+    rail_ = [(rect(2.4, w - 24), 0, 6, 'Walls', {'foot': 0.3})]
+    strips = [cake(layers, {'Walls': p.wall}) for layers in (post, post, rail_)]
+    held = w / 2 - 6.9
     lip = (
         moved(strips[0], -held, h / 2)
         + moved(strips[1], held, h / 2)
@@ -870,7 +880,7 @@ def cottage_birdhouse(p):
     flat = (
         shell
         + moved(front, w + 6)
-        + [b for i, one in enumerate(strips) for b in moved(one, w * 1.5 + 12 + 6 * i, h / 2)]
+        + [b for i, one in enumerate(strips) for b in moved(one, w * 1.5 + 12 + 10 * i, h / 2)]
         + moved(panel, 10, low)
         + moved(panel, deep + 32, low)
     )

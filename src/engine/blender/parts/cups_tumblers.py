@@ -380,7 +380,7 @@ def name_lid_charm(p):
     cat='cups',
     sub='Tumbler add-ons',
     blurb='Curved fins bend around whatever you put in: a slim can, a coffee to go or a wide bottle, none of them rattles.',
-    note='Print in TPU for the softest grip, else in PETG. Not in PLA: cars get hot.',
+    note='Print in TPU: harder plastic lets no wide bottle in and keeps hold of it.',
     settings=[
         number('car', 'Car holder width', 78, 65, 100, 0.5, 'mm'),
         number('small', 'Slimmest drink', 54, 45, 70, 1, 'mm'),
@@ -398,13 +398,12 @@ def flex_fin_cup_holder_expander(p):
     for i in range(p.fins):
         t = np.linspace(0, 1, 14)
         a = np.radians(360 * i / p.fins) + t**1.4 * 0.85
-        q = r - 1.2 - (r - 1.2 - s) * np.sin(t * np.pi / 2)
+        q = r - 1.2 - (r - 1.2 - s) * t
         fins += stroke(np.column_stack([q * np.cos(a), q * np.sin(a)]), [2, 1.4])
     one = cake(
         [
-            (circle(r), 0, 2.4, 'Expander', {'foot': 0.6}),
-            (circle(s - 8), -1, 9, None),
-            (union(outer, fins), 2.4, p.high, 'Expander', {'top': 0.5}),
+            # No floor: fins that stand on one can't bend.
+            (union(outer, fins), 0, p.high, 'Expander', {'top': 0.5}),
             (
                 diff(circle(r + 3.4), circle(r - 2.4)),
                 p.high - 3.4,
@@ -426,7 +425,7 @@ def flex_fin_cup_holder_expander(p):
         {'Console': '#3c4050'},
     )
     cup = [
-        lathe('Cup', CREAM, [(0, 3), (s - 0.4, 3), (s + 8, 104), (0, 104)], 64),
+        lathe('Cup', CREAM, [(0, 0), (s - 0.4, 0), (s + 8, 104), (0, 104)], 64),
         lathe('Sleeve', TEAL, [(s + 2.6, 48), (s + 4.4, 48), (s + 8, 84), (s + 5, 84)], 64),
         lathe(
             'Lid',

@@ -451,7 +451,7 @@ def pillow_watch_stand(p):
     blurb='A row of noses on a wavy ladder: each pair of glasses sits on its own, lenses free of scratches.',
     note='Glue the leg into the pocket behind.',
     settings=[
-        number('count', 'Glasses', 4, 2, 6),
+        number('count', 'Glasses', 4, 2, 5, hint='As many as the height has room for.'),
         number('high', 'Height', 220, 120, 245, 5, 'mm'),
         color('body', 'Stand', WOOD),
         color('nose', 'Noses', BLUSH),
@@ -459,7 +459,9 @@ def pillow_watch_stand(p):
     look={'tilt': 14, 'turn': 22},
 )
 def sunglasses_organizer(p):
-    h, n = p.high, p.count
+    h = p.high
+    # Lower than that, they lie on each other's lenses.
+    n = min(p.count, int((h - 30) // 43))
     step = (h - 30) / n
     lean = 16
     spine = soften(union(stroke([(0, 8), (0, h - 12)], [46, 34]), move(rect(70, 16, 6), 0, 8)), 0, 12)
@@ -490,9 +492,8 @@ def sunglasses_organizer(p):
             ('#c08a4e', '#6b4a2c'),
             (TEAL, '#2c5a5a'),
             (CREAM, '#8f8a7c'),
-            (LILAC, '#6a5a88'),
         )[i]
-        eye = [rect(48, 38, 15), circle(22), wave(21, 6, 3), rect(50, 34, 17), ngon(6, 24), circle(21)][i]
+        eye = [rect(48, 38, 15), circle(22), wave(21, 6, 3), rect(50, 34, 17), ngon(6, 24)][i]
         frames = both(move(offset(eye, 3.4), 31, 0))
         body = cake(
             [

@@ -6,7 +6,7 @@ from kit.cake import cake, leaning, sunk
 from kit.colors import BROWN, CREAM, GREY, MOSS, RED, TEAL, WOOD
 from kit.dice_tower import ramps
 from kit.fits import lid_radius, screw_jar, screw_lid
-from kit.garden import cap, door, grass, roof_line, window
+from kit.garden import cap, door, grass, roof_line, round_wall, window
 from kit.outline import circle, drop, peaked, polygon, rect, scatter, star, voronoi
 from kit.outlines import shape
 from kit.photo import litho_tube
@@ -247,17 +247,12 @@ def twisted_square_vase(p):
 )
 def toadstool_house(p):
     wall_r = lambda z: 27.5 + 5 * ((np.clip(z, 0, 52) - 26) / 26) ** 2
-    z = np.linspace(0, 52, 16)
-    walls = lathe(
-        'Walls', p.wall, [(wall_r(h), 3 + h) for h in z] + [(wall_r(h) - 3, 3 + h) for h in z[::-1]], 96
-    )
+    panes = [(a, 24, 6) for a in (-40, -140)]
     front = lambda h: wall_r(h - 3)
-    house = grass(soften(union(circle(46), move(circle(17), 0, -34)), 0, 9), p.garden) + [walls]
-    house += (
-        stick(cake(*door(13, 22, p.door)), front, 4, -90)
-        + stick(window(6), front, 27, -40)
-        + stick(window(6), front, 27, -140)
-    )
+    house = grass(soften(union(circle(46), move(circle(17), 0, -34)), 0, 9), p.garden)
+    house += round_wall(p.wall, lambda z: wall_r(z) - 3, 52, panes)
+    house += stick(cake(*door(13, 22, p.door)), front, 4, -90)
+    house += [b for a, z, r in panes for b in stick(window(r), front, 3 + z, a)]
     house += cake(
         [
             (move(circle(r, squash=0.7), x, y), 3.4, 5, 'Stone', {'top': 0.6})
