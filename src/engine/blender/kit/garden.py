@@ -9,7 +9,7 @@ import numpy as np
 from .cake import cake
 from .colors import BROWN, CREAM, MUSTARD
 from .outline import circle, curve, polygon, rect
-from .place import moved
+from .place import moved, wrapped
 from .solid import ball, lathe, tube
 from .work import diff, inter, move, offset, union
 
@@ -129,6 +129,16 @@ def window(radius, frame=BROWN, pane=MUSTARD, square=False, thick=2.0, y=0.0):
         ],
         {'Frame': frame, 'Pane': pane},
     )
+
+
+def round_wall(color, inner, high, panes=(), thick=3.0, z=3.0):
+    """The wall of a round house. `inner` gives its radius inside at a height; it is open behind its windows, so that a
+    light shines through them: (angle, height, radius)."""
+    mean = inner(high / 2)
+    holes = union(*[move(circle(r - 0.5), np.radians(a + 90) * mean, y) for a, y, r in panes])
+    around = move(rect(2 * np.pi * mean, high), 0, high / 2)
+    layers = [(around, 0, thick, 'Walls'), (holes, -1, 99, None)]
+    return wrapped(layers, {'Walls': color}, (mean, lambda _, h: inner(h - z)), z)
 
 
 def blossom(radius, color, middle=MUSTARD, petals=6):
