@@ -169,7 +169,7 @@ def fused(flat, shown):
     return []
 
 
-def slips(piece, others):
+def slips(piece, others, reach=REACH):
     """Whether a piece can be pulled away from those around it in some direction."""
 
     def corners(of, around):
@@ -179,8 +179,16 @@ def slips(piece, others):
         return np.random.default_rng(1).permutation(p)[:6000].tolist()
 
     own, near = corners(piece, others), corners(others, piece)
-    hit = lambda points, way, solids: any(s.tree.ray_cast(p, way, REACH)[0] for p in points for s in solids)
+    hit = lambda points, way, solids: any(s.tree.ray_cast(p, way, reach)[0] for p in points for s in solids)
     return any(not hit(own, way, others) and not hit(near, -way, piece) for way in WAYS)
+
+
+def caged(both):
+    """How large the cage is, if there are two pieces and one lies in the other."""
+    boxes = [(np.min([s.low for s in p], 0), np.max([s.high for s in p], 0)) for p in both]
+    inside = lambda a, b: (a[0] > b[0] - 0.1).all() and (a[1] < b[1]).all()
+    if len(boxes) == 2 and (inside(*boxes) or inside(*boxes[::-1])):
+        return max(np.ptp(b, 0).max() for b in boxes)
 
 
 def toppling(piece):
@@ -215,8 +223,10 @@ def loose(bodies, moves, nested, least, supported=False):
     for pair in near:
         chains.join(*pair)
     for chain in chains.all():
+        # What lies loose in a cage goes a long way before it meets the bars.
+        reach = caged([found[i] for i in chain]) or REACH
         for i in chain if len(chain) > 1 else []:
-            if slips(found[i], [s for k in chain if k != i for s in found[k]]):
+            if slips(found[i], [s for k in chain if k != i for s in found[k]], reach):
                 middle = np.mean([s.corners.mean(0) for s in found[i]], 0)
                 return [*faults, f'has a piece that falls off {place(middle)}']
     return faults

@@ -215,7 +215,7 @@ def orc_raiders_set(p):
     cat='gaming',
     sub=SUB,
     blurb='Eight legs, eight eyes and a pattern that warns you. Sits on a web over its last guests.',
-    note='The legs print without supports when the mini is over 40 mm wide.',
+    note='Print with 0.12 mm layers and tree supports below body and legs.',
     settings=[
         number('wide', 'Width', 60, 40, 130, 2, 'mm'),
         color('body', 'Body', '#3b3540'),

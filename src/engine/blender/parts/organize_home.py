@@ -174,40 +174,49 @@ def gravity_aa_battery_dispenser(p):
         color('accent', 'Watch arm', WOOD),
     ],
     look={'tilt': 20, 'turn': 22},
+    fits='Station, Phone, Buds',
 )
 def phone_watch_buds_charging_station(p):
     w, d = 188.0, 92.0
-    base = rect(w, d, 24)
+    base = rect(w, d, 14)
     px, wx, by = -48.0, 52.0, -12.0
-    # The phone leans back in a groove; behind it stands a rest.
-    groove = move(rect(84, p.phone + 2.4), px, by)
+    # Phone and buds stand so high that a usual plug has room below them; it comes in from the front.
+    up = 26.0
+    groove = move(rect(84, p.phone + 4.4), px, by)
+    dish_ = move(rect(p.buds, 26, 10), wx, -27)
+    seats = inter(union(move(rect(96, p.phone + 29, 8), px, by + 3), offset(dish_, 5)), offset(base, -1))
+    plugs = union(*[move(rect(13, 60), x, y - 23) for x, y in ((px, by), (wx, -27))])
     cable = union(
         move(rect(13, 26), px, by),
         move(rect(7, 60), px, by + 30),
-        move(rect(100, 7), px + 46, by + 34),
-        move(rect(7, 30), wx, by + 22),
+        move(rect(107, 7), px + 50, by + 34),
+        move(rect(13, 26), wx, -27),
+        move(rect(7, 58), wx, -3),
         move(rect(7, 40), 0, 36),
     )
-    dish_ = move(rect(p.buds, 26, 10), wx, -27)
     body = cake(
         [
             (base, 0, 15, 'Station', {'top': 3, 'foot': 1}),
-            (groove, 7, 30, None),
-            (move(rect(13, 9, 2), px, by), -1, 30, None),
+            (seats, 15, 15 + up, 'Station', {'top': 2}),
+            (groove, 7 + up, 99, None),
+            (dish_, 7 + up, 99, None),
+            (plugs, 15, 99, None),
+            (union(*[move(rect(13, 14, 2), x, y) for x, y in ((px, by), (wx, -27))]), -1, 99, None),
             (cable, 0, 5, None),
-            (dish_, 10, 30, None),
         ],
         {'Station': p.body},
     )
     rest = soften(union(rect(70, 88, 20), move(rect(70, 20), 0, -34)), 0)
     rest = diff(rest, move(stroke([(0, -12), (0, 18)], 26), 0, 0))
     back = [
-        b.turned('x', -14).moved(px, by + p.phone / 2 + 15, 54)
+        b.turned('x', -14).moved(px, by + p.phone / 2 + 15, 54 + up)
         for b in stand(cake([(rest, 0, 6, 'Station', {'top': 1.4})], {'Station': p.body}), 0, 3)
     ]
     # The watch arm is a post with a ring for the puck, tilted to the eyes.
     r = p.puck / 2 + 0.3
-    post = side('Arm', p.accent, soften(union(stroke([(18, 8), (18, 62), (6, 78)], 15)), 0, 6), 20, wx)
+    post = side(
+        'Arm', p.accent, soften(union(stroke([(18, 8), (18, 62 + up), (6, 78 + up)], 15)), 0, 6), 20, wx
+    )
     ring_ = cake(
         [
             (circle(r + 4), 0, 11, 'Arm', {'top': 2, 'foot': 1.5}),
@@ -216,9 +225,9 @@ def phone_watch_buds_charging_station(p):
         ],
         {'Arm': p.accent},
     )
-    head = [b.turned('x', 62).moved(wx, 6, 80) for b in ring_]
+    head = [b.turned('x', 62).moved(wx, 6, 80 + up) for b in ring_]
     out = body + back + post + head
-    phone = [b.turned('x', -14).moved(px, by + 1, 8) for b in props.phone(76)]
+    phone = [b.turned('x', -14).moved(px, by - 1, 9.4 + up) for b in props.phone(76, p.phone)]
     watch = cake(
         [(rect(36, 42, 11), 0, 10, 'Watch', {'top': 3}), (rect(30, 35, 8), 10, 10.4, 'Screen')],
         {'Watch': INK, 'Screen': '#3c8f8a'},
@@ -233,7 +242,7 @@ def phone_watch_buds_charging_station(p):
         )
         for s in (-1, 1)
     ]
-    watch = [b.turned('x', 62).moved(wx, 2, 84).moved(0, -8, 4) for b in watch]
+    watch = [b.turned('x', 62).moved(wx, -6, 88 + up) for b in watch]
     buds = cake(
         [
             (rect(p.buds - 5, 22, 11), 0, 44, 'Buds', {'top': 8, 'foot': 4}),
@@ -241,7 +250,7 @@ def phone_watch_buds_charging_station(p):
         ],
         {'Buds': '#fbf8ef', 'Line': GREY},
     )
-    return out, out + phone + watch + moved(buds, wx, -27, 10)
+    return out, out + phone + watch + moved(buds, wx, -27, 7 + up)
 
 
 @part(
@@ -253,7 +262,7 @@ def phone_watch_buds_charging_station(p):
     note='Two screws into the wall. Up to 1 kg.',
     settings=[
         words('text', 'Words', 'home', 16),
-        number('wide', 'Width', 180, 120, 240, 5, 'mm'),
+        number('wide', 'Width', 230, 120, 250, 5, 'mm'),
         number('deep', 'Pocket depth', 32, 18, 60, 2, 'mm'),
         number('hooks', 'Key hooks', 4, 2, 6),
         color('body', 'Organizer', NIGHT),
@@ -262,14 +271,21 @@ def phone_watch_buds_charging_station(p):
     look={'tilt': 14, 'turn': 22, 'wall': True},
 )
 def mail_and_key_wall_organizer(p):
-    w, h, d = p.wide, 120.0, p.deep
+    w, d = p.wide, p.deep
+    # The pocket's floor rises at 45 degrees from the wall, so nothing hangs in the air.
+    low = d + 8
+    h = low + 86
     plate = diff(move(rect(w, h, 12), 0, h / 2), screw_holes((-w / 2 + 16, h - 13), (w / 2 - 16, h - 13)))
     back = stand(cake([(plate, 0, 4, 'Organizer', {'top': 1})], {'Organizer': p.body}))
     x = np.linspace(-w / 2, w / 2, 60)
     front = polygon(
-        [(-w / 2, 34), (w / 2, 34), *np.column_stack([x, 78 + 8 * np.sin(x / w * 2 * np.pi)])[::-1]]
+        [
+            (-w / 2, low + 1),
+            (w / 2, low + 1),
+            *np.column_stack([x, low + 44 + 8 * np.sin(x / w * 2 * np.pi)])[::-1],
+        ]
     )
-    word = move(text(p.text, 26, 'pacifico', fit=(w * 0.7, 30), thick=0.3), 0, 55)
+    word = move(text(p.text, 26, 'pacifico', fit=(w * 0.7, 30), thick=0.3), 0, low + 21)
     face = stand(
         cake(
             [(soften(front, 3, 0), 0, 3.4, 'Organizer', {'top': 1}), (word, 3.4, 5, 'Words')],
@@ -278,49 +294,40 @@ def mail_and_key_wall_organizer(p):
         0,
         -4 - d + 0.4,
     )
-    # The floor rises at 45 degrees from the wall, so nothing hangs in the air.
-    wedge = polygon([(0, max(2, 34 - d)), (0, 38), (-d - 6, 38), (-d - 6, 34.5)])
+    wedge = polygon([(0, 2), (0, low + 4), (-d - 7, low + 4), (-d - 7, low + 1)])
     body = back + face + side('Organizer', p.body, wedge, w - 1)
-    cheek = polygon([(0, 34), (-d - 6, 34), (-d - 6, 70), (0, 92)])
+    cheek = polygon([(0, low), (-d - 6, low), (-d - 6, low + 36), (0, low + 58)])
     body += [b for s in (-1, 1) for b in side('Organizer', p.body, cheek, 3, s * (w / 2 - 1.6))]
-    hooks = []
-    for i in range(p.hooks):
-        q = (i - (p.hooks - 1) / 2) * (w - 26) / max(p.hooks - 1, 1)
-        hooks.append(
-            tube(
-                'Words',
-                p.ink,
-                curve([(q, -1, 22), (q, -12, 12), (q, -20, 10), (q, -24, 18)]),
-                [4.4, 3, 2.6],
-                18,
-            )
-        )
-    out = body + hooks
+    # They lie on the plate while it prints.
+    hook = soften(
+        polygon([(1, 0), (-26, 0), (-26, 13), (-21, 13), (-18, 5), (-9, 5), (-4, 12), (1, 12)]), 1, 1
+    )
+    at = [(i - (p.hooks - 1) / 2) * (w - 26) / max(p.hooks - 1, 1) for i in range(p.hooks)]
+    out = body + [b for q in at for b in side('Words', p.ink, hook, 6, q, top=1, foot=0.6)]
     mail = [
         b
         for k, (tint, ww, z) in enumerate(((CREAM, 0.72, 116), ('#f2c9b8', 0.6, 104), ('#fbf8ef', 0.66, 94)))
         for b in [
-            block('Letter', tint, w * ww, 1.4, 62, 1, ((k - 1) * 12, -9 - k * 7, z - 50)).turned(
+            block('Letter', tint, w * ww, 1.4, 62, 1, ((k - 1) * 12, -9 - k * 7, low + z - 84)).turned(
                 'y', (k - 1) * 3
             )
         ]
     ]
     keys = []
-    for i in (0, p.hooks - 1):
-        q = (i - (p.hooks - 1) / 2) * (w - 26) / max(p.hooks - 1, 1)
+    for q in at[:: p.hooks - 1]:
         keys += [
             tube(
                 'Ring',
                 props.SILVER,
-                [(q + 9 * np.cos(a), -20, 3 + 9 * np.sin(a)) for a in np.linspace(0, 2 * np.pi, 33)[:-1]],
+                [(q + 9 * np.cos(a), -13.5, -3 + 9 * np.sin(a)) for a in np.linspace(0, 2 * np.pi, 33)[:-1]],
                 0.9,
                 8,
                 closed=True,
             )
         ]
         keys += stand(
-            cake([(spin(shape('key', 44), -90 + 8), 0, 2, 'Key')], {'Key': '#d6b25e'}), q + 2, -20, -26
-        ) + stand(cake([(shape('heart', 18), 0, 4, 'Tag', {'top': 1})], {'Tag': RED}), q - 10, -22, -14)
+            cake([(spin(shape('key', 44), -90 + 8), 0, 2, 'Key')], {'Key': '#d6b25e'}), q + 2, -13, -32
+        ) + stand(cake([(shape('heart', 18), 0, 4, 'Tag', {'top': 1})], {'Tag': RED}), q - 10, -15, -20)
     return out, out + mail + keys
 
 

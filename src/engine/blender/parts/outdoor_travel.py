@@ -76,14 +76,16 @@ def gear_clip(p):
         )
     ]
     body = diff(outer, inner)
-    # The gate is thin at its root and hooks behind a nose at the top.
+    # The gate is thin below and bends inwards only: its tip lies behind a nose.
     body = diff(
-        body, spin(move(rect(18 * k, 1.3), 25 * k, 0), 42), move(rect(4.4 * k, 34 * k, 1), 23.6 * k, 0)
+        body,
+        move(spin(rect(18 * k, 1.3), -42), 18.6 * k, 16.7 * k),
+        move(rect(9 * k, 30 * k, 2), 15 * k + max(3 * k, 2.4) + 4.5 * k, -6 * k),
     )
     word = spin(text(p.name, 8 * k, 'montserrat', fit=(44 * k, 9 * k)), 90)
     one = cake(
         [
-            (body, 0, p.thick, 'Clip', {'top': 1.6, 'foot': 1}),
+            (body, 0, p.thick, 'Clip', {'top': 1, 'foot': 0.6}),
             (move(word, -25 * k, 0), p.thick - 0.4, p.thick + 0.8, 'Initials'),
         ],
         {'Clip': p.clip, 'Initials': p.ink},

@@ -31,6 +31,7 @@ from .settings import check, color, number
         color('bell', 'Inner ball', MUSTARD),
     ],
     look={'tilt': 22, 'turn': 20},
+    moves=lambda p: 2 if p.inner else 1,
 )
 def cat_lattice_ball(p):
     r, b = p.wide / 2 - p.bar / 2, p.bar / 2
@@ -76,15 +77,19 @@ def cat_lattice_ball(p):
         [(diff(circle(foot + b), circle(foot - b)), 0, p.bar, 'Ball', {'top': 0.8})], {'Ball': p.ball}
     )
     if p.inner:
-        # Rests on the plate in the hexagon's middle, and stays inside for ever.
-        s = r * 0.5
+        # Its neck stands on the plate in the hexagon's middle; above the bars it is too wide to come out.
+        s, neck = r * 0.5, foot * np.cos(np.pi / 6) - b - 0.5
+        rise = max(p.bar * 0.71 + 0.2, p.bar + neck + 0.7 - foot + b)
+        middle = rise - neck + s * 2**0.5
         inside = lathe(
             'Inner ball',
             p.bell,
             [
                 (0, 0),
-                *[(s * np.cos(a), s * 0.94 + s * np.sin(a)) for a in np.linspace(-1.22, 1.5, 24)],
-                (0, s * 1.94),
+                (neck, 0),
+                (neck, rise),
+                *[(s * np.cos(a), middle + s * np.sin(a)) for a in np.linspace(-np.pi / 4, 1.5, 24)],
+                (0, middle + s),
             ],
             48,
         )
@@ -498,18 +503,18 @@ def window_tray_bird_feeder(p):
         ],
         {'Tray': p.tray},
     )
-    gable = union(
-        move(rect(w - 8, h), 0, h / 2), polygon([(-w / 2 + 4, h), (w / 2 - 4, h), (0, h + w * 0.3)])
-    )
+    top = h + (w / 2 - 4) * 0.6
+    gable = union(move(rect(w - 8, h), 0, h / 2), polygon([(-w / 2 + 4, h), (w / 2 - 4, h), (0, top)]))
     window = soften(
         union(
-            move(rect(w - 32, h * 0.6), 0, h * 0.5),
-            polygon([(-w / 2 + 16, h * 0.8), (w / 2 - 16, h * 0.8), (0, h * 0.8 + w * 0.24)]),
+            move(rect(w - 54, h * 0.6), 0, h * 0.5),
+            polygon([(-w / 2 + 27, h * 0.8), (w / 2 - 27, h * 0.8), (0, h * 0.8 + w * 0.2)]),
         ),
         6,
         0,
     )
-    cups = both(union(move(circle(5.2), w * 0.36, 30), move(stroke([(0, 0), (0, 9)], 5), w * 0.36, 30)))
+    cup = w / 2 - 15.5
+    cups = both(union(move(circle(5.2), cup, 30), move(stroke([(0, 0), (0, 9)], 5), cup, 30)))
     back = cake([(diff(gable, window), 0, 4, 'House', {'top': 0.8}), (cups, -1, 9, None)], {'House': p.house})
     # The roof prints flat in two halves and is glued on; a ridge hides the joint.
     slope = np.hypot(w / 2 + 8, (w / 2 + 8) * 0.6)
@@ -520,7 +525,6 @@ def window_tray_bird_feeder(p):
         {'Roof': p.roof},
     )
     lean = np.degrees(np.arctan(0.6))
-    top = h + w * 0.3 + 3
 
     def side(s):
         one = [b.turned('z', 180).turned('z', 90 * s) for b in half]
@@ -538,9 +542,7 @@ def window_tray_bird_feeder(p):
         for i in range(90)
     ]
     guest = moved(turned(bird(62, '#4f86a8', '#f4d35e'), 'z', 22), -w * 0.14, -d * 0.42, 4)
-    discs = [
-        rod('Suction cup', '#d5e3e6', (s * w * 0.36, 0.5, 38), (s * w * 0.36, 7, 38), 8, 17) for s in (-1, 1)
-    ]
+    discs = [rod('Suction cup', '#d5e3e6', (s * cup, 0.5, 38), (s * cup, 7, 38), 8, 17) for s in (-1, 1)]
     roofs = [b.turned('z', 90) for b in half]
     return tray + stand(back) + moved(roofs, -w / 2 + slope * 0.98, -d - over / 2 - 6) + moved(
         roofs, w / 2 + slope + 6, -d / 2

@@ -387,12 +387,13 @@ def ball_thrower(p):
     scoop = f.skin(
         'Thrower', p.arm, f.above(shell), (x - cup - 2, -cup - 2, 0), (x + cup + 2, cup + 2, 2 * cup), 1
     )
-    arm = stroke([(-p.long / 2 + 14, 0), (-p.long / 2 + 80, 0), (x - r * 0.55, 0)], [28, 25, 16])
+    arm = stroke([(-p.long / 2 + 14, 0), (-p.long / 2 + 80, 0), (x - r * 0.55, 0)], [28, 25, 20])
     name = text(p.name, 13, 'luckiest-guy', fit=(min(84, x + p.long / 2 - r - 40), 15))
-    # The arm ends where the ball begins.
+    # The arm ends where the ball begins; that is well below the ball's middle.
+    free = np.sqrt(r**2 - (centre[2] - 9) ** 2)
     foot = cake(
         [
-            (diff(arm, move(circle(r * 0.93), x)), 0, 9, 'Thrower', {'top': 1.6, 'foot': 0.8}),
+            (diff(arm, move(circle(free), x)), 0, 9, 'Thrower', {'top': 1.6, 'foot': 0.8}),
             (move(circle(r * 0.42), x), 0, 2.2, 'Thrower'),
             (move(name, -p.long / 2 + 24 + 44), 9, 10.2, 'Name'),
             (move(circle(4), -p.long / 2 + 13), -1, 20, None),
