@@ -102,14 +102,16 @@ def ball_wall_cradle(p):
         color('ink', 'Letters and rails', CREAM),
     ],
     look={'tilt': 10, 'turn': 24, 'wall': True},
+    fits='Ball, Rack, Rails',
 )
 def golf_ball_rack(p):
-    pitch, R = 47.0, 21.35
-    wide, high = p.columns * pitch + 8, p.rows * pitch + 8
+    # A ball goes in between the lip and the rail above.
+    pitch, rise, R = 47.0, 52.0, 21.35
+    wide, high = p.columns * pitch + 8, p.rows * rise + 8
     word = text(p.name, 13, 'bebas', fit=(wide - 40, 14), thick=0.1)
     top = 24 if word else 4
     spots = [
-        ((i - (p.columns - 1) / 2) * pitch, 26 + j * pitch) for j in range(p.rows) for i in range(p.columns)
+        ((i - (p.columns - 1) / 2) * pitch, 26 + j * rise) for j in range(p.rows) for i in range(p.columns)
     ]
     board = move(rect(wide, high + top, 8), 0, (high + top) / 2)
     seats = union(*[move(circle(13), *s) for s in spots])
@@ -120,9 +122,9 @@ def golf_ball_rack(p):
         (screw_holes((-wide / 2 + 10, high + top - 11), (wide / 2 - 10, high + top - 11)), -1, 99, None),
     ]
     for j in range(p.rows):
-        y = 26 + j * pitch - R - 1
+        y = 26 + j * rise - R - 2.2
         rail = lambda by, y=y: move(rect(wide - 6, 4.4 + by, 1), 0, y + by / 2)
-        layers += [(rail(0), 5, 32, 'Rails'), *leaning(rail, 32, 38, 'Rails', 4, top=1)]
+        layers += [(rail(0), 5, 32, 'Rails'), *leaning(rail, 32, 38, 'Rails', 3, top=1)]
     layers += [(move(word, 0, high + top / 2 + 1), 5, 6.4, 'Rails', {'top': 0.4})] if word else []
     body = cake(layers, {'Rack': p.rack, 'Rails': p.ink})
     tints = ('#fbf8ef', '#fbf8ef', ORANGE, '#fbf8ef', '#f3d35a', '#fbf8ef', '#eda08f')
@@ -130,7 +132,7 @@ def golf_ball_rack(p):
     golden = np.pi * (3 - 5**0.5)
     balls = []
     for n, (x, y) in enumerate(spots[: len(spots) - 1] if len(spots) > 3 else spots):
-        balls.append(ball('Ball', tints[(n * 3) % 7], (x, -R - 2.6, y + 0.6), R, 32))
+        balls.append(ball('Ball', tints[(n * 3) % 7], (x, -23, y), R, 32))
         for i in range(26):
             z = 1 - 2 * (i + 0.5) / 52
             a, q = golden * i, np.sqrt(1 - z * z)
@@ -140,8 +142,8 @@ def golf_ball_rack(p):
                     '#d9d4c6',
                     (
                         x + (R - 0.5) * q * np.cos(a),
-                        -R - 2.6 - (R - 0.5) * z,
-                        y + 0.6 + (R - 0.5) * q * np.sin(a),
+                        -23 - (R - 0.5) * z,
+                        y + (R - 0.5) * q * np.sin(a),
                     ),
                     1.9,
                     8,

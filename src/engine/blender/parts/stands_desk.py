@@ -358,7 +358,7 @@ def earbud_case_dock(p):
     note='Glue two pads onto each.',
     settings=[
         number('high', 'Height', 46, 25, 80, 1, 'mm'),
-        number('long', 'Length', 125, 90, 200, 5, 'mm'),
+        number('long', 'Length', 190, 170, 220, 5, 'mm', hint='170 will do for laptops up to 14 inches.'),
         number('wide', 'Width of each', 26, 18, 45, 1, 'mm'),
         color('wedge', 'Wedges', MUSTARD),
         color('lip', 'Pads', RED),
@@ -380,9 +380,10 @@ def wedge_laptop_riser_pair(p):
     pad = cake([(rect(14, p.wide - 8, 3), 0, 1.6, 'Pads', {'top': 0.5})], {'Pads': p.lip})
     up = [b.turned('x', 90).turned('z', 90).moved(-p.wide / 2) for b in one]
     tilt = np.degrees(np.arctan(slope))
+    # The rear pad is behind the weight of an open laptop, or it would tip over backwards.
     up += [
-        b.turned('z', 90).turned('x', tilt).moved(0, L * q, 10 + slope * L * q - 0.3)
-        for q in (0.2, 0.85)
+        b.turned('z', 90).turned('x', tilt).moved(0, y, 10 + slope * y - 0.3)
+        for y in (L * 0.2, L - 10)
         for b in pad
     ]
     device = turned(gear.laptop((0, 112, 0.6), 290, 205), 'x', tilt)
@@ -484,7 +485,12 @@ def monitor_riser_legs(p):
     strut = stroke([(-d / 2 + 8, 6), (0, h - 6), (d / 2 - 8, 6)], 10)
     region = soften(union(diff(frame, hole), inter(strut, frame)), 1, 3)
     region = diff(region, move(rect(d - 9, t * 2), 0, h + t))
-    screws = [(s * d * 0.3, 2.2, h - 15, h + 9, 'z') for s in (-1, 1)]
+    # The screwdriver comes from below, through bottom bar and strut.
+    screws = [
+        (s * d * 0.3, radius, *z, 'z')
+        for s in (-1, 1)
+        for radius, z in ((2.2, (h - 15, h + 9)), (5.5, (-1, h - 13)))
+    ]
     one = cake(
         [(region, 0, 28, 'Legs', {'top': 1.4, 'foot': 0.6}), *gear.bores(28, screws)], {'Legs': p.legs}
     )

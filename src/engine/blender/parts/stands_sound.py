@@ -34,7 +34,7 @@ from .stands_desk import TOP, screen
     look={'tilt': 18, 'turn': 28, 'wall': True},
 )
 def monitor_webcam_shelf(p):
-    # Behind the monitor there is room for the screw's head.
+    # Behind the monitor and between the legs there is room for the screw's head.
     s, w = p.screen + 0.4, p.wide
     d = max(p.deep, s + 35)
     # The plate prints upside down: legs up, the slot for the screw in the middle.
@@ -49,7 +49,7 @@ def monitor_webcam_shelf(p):
     body += [
         b
         for q in (-1, 1)
-        for b in side('Shelf', p.shelf, legs, w / 2 - 9, q * (w / 4 + 1.5), top=0.6, foot=0.6)
+        for b in side('Shelf', p.shelf, legs, w / 2 - 13, q * (w / 4 + 3.5), top=0.6, foot=0.6)
     ]
     up = [b.turned('y', 180) for b in body]
     cam = [

@@ -11,7 +11,7 @@ from kit.outline import arc, circle, gear, ngon, polygon, rect, star, stroke, wa
 from kit.outlines import shape
 from kit.place import moved, row, stick, turned
 from kit.solid import facets, lathe, ribs, tube
-from kit.work import area, diff, fit, inter, move, offset, soften, spin, union
+from kit.work import area, diff, fit, inter, move, offset, scale, size, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -372,7 +372,7 @@ def pebble(wide, sign, tint, ink):
     cat='toys',
     sub='Fidgets',
     blurb='A chunky bolt with two nuts that whirl down the steep thread by themselves. Flip it over and start again.',
-    note='Print bolt and nuts upright. A drop of dry lubricant makes them race. Not for children under 3.',
+    note='Turn the nuts on, then glue the cap onto the end. A drop of dry lubricant makes them race. Not for children under 3.',
     settings=[
         number('high', 'Length', 82, 60, 130, 2, 'mm'),
         number('play', 'Play', 0.45, 0.3, 0.8, 0.05, 'mm'),
@@ -380,24 +380,30 @@ def pebble(wide, sign, tint, ink):
         color('one', 'First nut', MUSTARD),
         color('two', 'Second nut', RED),
     ],
-    fits='Bolt, First nut, Second nut',
+    fits='Bolt, Cap, First nut, Second nut',
     look={'tilt': 24, 'turn': 20},
 )
 def spinning_bolt_fidget(p):
-    r, high = 8.5, p.high
+    r, high = 8.5, p.high - 10
     # Eight threads at once climb 40 mm a turn, 35 degrees: only that steep do nuts spin down by their own weight.
     steep = lambda a, z, z0, z1: thread(8 * a, z / 1.25, z0 / 1.25, z1 / 1.25)
-    head = lathe(
-        'Bolt',
-        p.bolt,
-        [(0, 0), (16, 0, 1), (17.5, 1.5, 1), (17.5, 8.5, 1), (16, 10, 1), (0, 10)],
-        96,
-        ribs(16, 1.8),
-    )
+    grip = [(0, 0), (16, 0, 1), (17.5, 1.5, 1), (17.5, 8.5, 1), (16, 10, 1)]
+    head = lathe('Bolt', p.bolt, [*grip, (0, 10)], 96, ribs(16, 1.8))
+    # It keeps the nuts on when the bolt is turned over.
+    cap = lathe('Cap', p.bolt, [*grip, (5.7, 10, 0), (5.7, 1.8, 0), (0, 1.8, 0)], 96, ribs(16, 1.8))
     shaft = lathe(
         'Bolt',
         p.bolt,
-        [(0, 9, 0), (r, 9, 0), (r, 11, 1), (r, high - 2, 1), (r - 1.5, high, 0), (0, high, 0)],
+        [
+            (0, 9, 0),
+            (r, 9, 0),
+            (r, 11, 1),
+            (r, high - 2, 1),
+            (r - 1.5, high, 0),
+            (5.5, high, 0),
+            (5.5, high + 8, 0),
+            (0, high + 8, 0),
+        ],
         168,
         lambda a, q, z: np.where(z > 10.5, q + steep(a, z, 11, high - 2), q),
         0.5,
@@ -415,14 +421,8 @@ def spinning_bolt_fidget(p):
     one, two = nut('First nut', p.one, 6), nut('Second nut', p.two, 12)
     # Turned until the threads lie between each other.
     on = lambda b, z: b.turned('z', 9 * z + 22.5).moved(0, 0, z)
-    return [head, shaft, one.moved(40), two.moved(40, 38)], [head, shaft, on(one, 22), on(two, high * 0.62)]
-
-
-def slide(long, wide, high, name='Slider'):
-    """Layers of a track and the slider that was printed in it."""
-    travel = rect(long, wide, wide * 0.3)
-    shoe = move(rect(long * 0.42, wide, wide * 0.3), -long * 0.2)
-    return groove(travel, high), groove(shoe, high, name=name, slack=-GAP - 0.1)
+    flat = [head, shaft, cap.moved(0, 38), one.moved(40), two.moved(40, 38)]
+    return flat, [head, shaft, cap.turned('x', 180).moved(0, 0, high + 10), on(one, 18), on(two, high * 0.66)]
 
 
 @part(
@@ -442,25 +442,30 @@ def slide(long, wide, high, name='Slider'):
     look={'tilt': 46, 'turn': 20},
 )
 def ratchet_slider_fidget(p):
-    high, wide = 9.0, 20.0
-    long_ = p.long - 14
-    track, shoe = slide(long_, wide, high)
-    frame = rect(p.long, 36, 12)
-    # Low bumps on both rails; none beside the slider where it is printed, or they would grow together.
-    first = long_ * 0.01 + 2.4
-    step = (long_ / 2 - 4 - first) / max(p.notch - 1, 1)
-    rails = [
-        move(circle(1.15), first + step * i, s * (wide / 2 + 0.8)) for i in range(p.notch) for s in (-1, 1)
-    ]
-    grips = [move(rect(2.4, wide - 5, 1.1), -long_ * 0.2 + x) for x in (-7.5, -2.5, 2.5, 7.5)]
-    scale_ = [move(rect(1.2, 3.4, 0.5), first + step * i, s * 14.6) for i in range(p.notch) for s in (-1, 1)]
+    high, wide, long_ = 9.0, 20.0, p.long - 14
+    at, half = -long_ * 0.27, long_ * 0.21
+    # A springy leaf on each flank of the slider ends in a nose, which clicks into the dents of the track.
+    nose = polygon([(-1.8, -0.6), (-0.3, 1.2), (0.3, 1.2), (1.8, -0.6)])
+    tip = at + half - 4.5
+    dents = [tip - 2 * at * i / (p.notch - 1) for i in range(p.notch)]
+
+    twice = lambda region: union(region, scale(region, 1, -1))
+
+    def toothed(layers, tooth, spots, back=0.0):
+        for region, z0, z1, name in layers:
+            y = size(region)[1] / 2 - back
+            yield union(region, *[twice(move(tooth, x, y)) for x in spots]), z0, z1, name
+
+    slack = GAP + 0.1
+    track = groove(rect(long_, wide, 2.5), high)
+    shoe = groove(move(rect(2 * half, wide, 2.5), at), high, name='Slider', slack=-slack)
+    slit = twice(move(rect(26, 1.2), tip + 1, wide / 2 - 2))
+    grips = [move(rect(2.4, wide - 6, 1.1), at + x) for x in (-7.5, -2.5, 2.5, 7.5)]
+    scale_ = [move(rect(1.2, 3.4, 0.5), x, s * 14.8) for x in dents for s in (-1, 1)]
     layers = [
-        (frame, 0, high, 'Frame', {'top': 1.2, 'foot': 0.5}),
-        *[(q[0], q[1], q[2], None) for q in track],
-        (union(*rails), 0, 2.4, 'Frame'),
-        *shoe,
-    ]
-    layers += [
+        (rect(p.long, 36, 12), 0, high, 'Frame', {'top': 1.2, 'foot': 0.5}),
+        *toothed(track, offset(nose, slack), dents, slack),
+        *[(diff(region, slit), *how) for region, *how in toothed(shoe, nose, [tip])],
         (union(*grips), high, high + 2, 'Slider', {'top': 0.6}),
         (union(*scale_), high, high + 0.8, 'Slider'),
     ]
@@ -648,7 +653,7 @@ def coiled(shapes, colors, p):
     name='Coin flip chain',
     cat='toys',
     sub='Flexi and fidgets',
-    blurb='Five big coins that flip over one after another and stack up in your palm. Heads or tails?',
+    blurb='Five big coins that flip over one after another and roll up in your palm. Heads or tails?',
     note=NOTE,
     settings=[
         number('count', 'Coins', 5, 3, 7),

@@ -7,7 +7,7 @@ from kit.colors import CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import MAGNET
 from kit.household import side
 from kit.outline import circle, curve, polygon, rect, stroke, wave
-from kit.place import around, moved, on_plate, row, turned
+from kit.place import around, moved, on_plate, row, stand, turned
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
 from kit.work import both, diff, inter, move, soften, spin, union
@@ -653,50 +653,41 @@ def d_shaft_appliance_knob(p):
     name='Drawer slide stop clip',
     cat='workshop',
     sub='Quick fixes',
-    blurb='Keeps a drawer from rolling out of its rails: the clip springs over the slide and stops the wheel right there. Four in a set.',
+    blurb='Keeps a drawer from rolling out of its rails: press the clip into the rail, and the wheel stops right there. Four in a set.',
+    note='Its springy side is open towards the front of the drawer. For a heavy one, put a screw through the clip and a free hole of the rail.',
     settings=[
-        number('rail', 'Rail height', 20, 10, 46, 0.5, 'mm'),
-        number('sheet', 'Metal thickness', 1.4, 0.8, 3, 0.1, 'mm'),
-        number('long', 'Clip length', 16, 8, 30, 1, 'mm'),
+        number(
+            'rail', 'Room in the rail', 20, 15, 46, 0.5, 'mm', hint='Between its edges, where the wheel runs.'
+        ),
+        number('deep', 'Depth of the rail', 10, 6, 16, 0.5, 'mm'),
+        number('long', 'Clip length', 18, 14, 30, 1, 'mm'),
         number('count', 'Clips', 4, 1, 8),
         color('clip', 'Clip', RED),
     ],
-    look={'tilt': 24, 'turn': 34},
+    look={'tilt': 20, 'turn': 30, 'wall': True},
 )
 def drawer_slide_stop_clip(p):
-    t, h, g = 3.0, p.rail + 0.4, p.sheet + 3.2
-    # Drawn from the rail's end: it grips the web and hooks around both flanges; a nose stops the wheel.
-    region = union(
-        stroke([(g, -t / 2), (0, -t / 2), (-t / 2, 0), (-t / 2, h), (0, h + t / 2), (g, h + t / 2)], t),
-        stroke([(g + t / 2, -t / 2), (g + t / 2, 2)], t),
-        stroke([(g + t / 2, h + t / 2), (g + t / 2, h - 2)], t),
-        polygon([(-t / 2, h * 0.3), (-t - 5, h * 0.42), (-t - 5, h * 0.7), (-t / 2, h * 0.8)]),
-    )
-    region = soften(region, 0.8, 1)
-    clip = cake([(region, 0, p.long, 'Clip', {'top': 0.8, 'foot': 0.3})], {'Clip': p.clip})
+    h, L, deep = p.rail, p.long, p.deep - 0.5
+    # A block with a leaf that is pressed down by the rail's upper edge.
+    high = h - 4.4
+    leaf = stroke([(1 - L / 2, high - 1), (1 - L / 2, h - 2.2), (L / 2 - 1.1, h - 0.3)], 2.2)
+    region = union(move(rect(L, high, 1), 0, high / 2), inter(leaf, move(rect(L, 2 * h), 0, h)))
+    screw = [
+        (move(circle(r), 0, high / 2), z, 99, None) for r, z in ((2.2, -1), (min(4.2, high / 2 - 1.4), 3))
+    ]
+    clip = cake([(region, 0, deep, 'Clip', {'foot': 0.3}), *screw], {'Clip': p.clip})
     rows = [row([clip] * min(4, p.count - i), 5) for i in range(0, p.count, 4)]
-    flat = [b for j, r in enumerate(rows) for b in moved(r, 0, j * (h + 12))]
-    # On a rail with a wheel that has come to rest at it.
-    c = p.sheet
-    web = union(
-        move(rect(c, p.rail), c / 2 + 0.2, p.rail / 2),
-        move(rect(3, c), 1.7, c / 2),
-        move(rect(3, c), 1.7, p.rail - c / 2),
-    )
-    rail = cake([(web, -46, 52, 'Rail')], {'Rail': props.SILVER})
+    flat = [b for j, r in enumerate(rows) for b in moved(r, 0, j * (h + 6))]
+    # In a rail on the cupboard's wall, with a wheel that has come to rest at it.
+    flange = lambda y: move(rect(p.deep + 1.4, 1.4), 0.7 - p.deep / 2, y)
+    channel = union(flange(-0.7), flange(h + 0.7), move(rect(1.4, h + 2), 0.7, h / 2))
+    rail = side('Rail', props.SILVER, channel, 84)
     wheel = [
-        b.turned('y', -90).moved(-0.5, p.rail / 2, -24)
+        b.turned('x', 90).moved(-L / 2 - h * 0.48, -0.5, h * 0.48)
         for b in [
-            lathe('Wheel', CREAM, [(0, 0), (p.rail * 0.42, 0), (p.rail * 0.42, 7), (0, 7)], 48),
-            lathe('Axle', '#3c4050', [(0, 7), (3, 7), (3, 8.4), (0, 8.4)], 24),
+            lathe('Wheel', CREAM, [(0, 0), (h * 0.48, 0), (h * 0.48, deep), (0, deep)], 48),
+            lathe('Axle', '#3c4050', [(0, deep), (3, deep), (3, deep + 2), (0, deep + 2)], 24),
         ]
     ]
-    show = [b.turned('x', 90).turned('z', 90) for b in rail + clip + wheel]
-    high = p.rail + 46
-    drawer = [
-        block('Drawer', WOOD, 116, 74, high, 2, (-2, 42, -14)),
-        block('Inside', '#7d5a36', 104, 62, 2, 1, (-2, 42, high - 15)),
-        block('Front', TEAL, 8, 92, high + 14, 2, (59, 40, -20), top=1),
-        ball('Knob', MUSTARD, (69, 40, high / 2 - 12), 8),
-    ]
-    return flat, show + drawer
+    wall = block('Cupboard', WOOD, 92, 8, h + 36, 2, (0, 5.4, -18))
+    return flat, stand(clip) + rail + wheel + [wall]

@@ -298,20 +298,22 @@ def screwdriver_wall_rack(p):
     name='Padded tool battery caddy',
     cat='workshop',
     sub='Power tools and batteries',
-    blurb="Carry your drill's batteries without knocks: each stands in its own bay with a groove for a foam pad, under one sturdy handle.",
+    blurb="Carry your drill's batteries without knocks: each stands in its own bay with room for a foam pad, under one sturdy handle.",
     note='Glue the handle into its pockets and stick foam into the bays. Keep charged batteries away from loose screws.',
     settings=[
         number('count', 'Batteries', 2, 1, 3, hint='Three fit up to 67 mm each, with their foam.'),
         number('wide', 'Battery width', 76, 50, 90, 1, 'mm'),
         number('long', 'Battery length', 114, 70, 130, 1, 'mm'),
+        number('high', 'Battery height', 66, 40, 95, 1, 'mm'),
         number('pad', 'Foam thickness', 3, 0, 6, 0.5, 'mm'),
         color('caddy', 'Caddy', NIGHT),
         color('handle', 'Handle', MUSTARD),
     ],
     look={'tilt': 28, 'turn': 30},
+    fits='Battery, Caddy, Handle',
 )
 def padded_tool_battery_caddy(p):
-    bay_w, bay_l, t = p.wide + 2 * p.pad, p.long + 2 * p.pad, 3.2
+    bay_w, bay_l, t, wall = p.wide + 2 * p.pad, p.long + 2 * p.pad, 3.2, 32.0
     count = max(1, min(p.count, int((216 - t) / (bay_w + t))))
     pitch = bay_w + t
     wide, long = count * pitch + t, bay_l + 2 * t
@@ -320,20 +322,21 @@ def padded_tool_battery_caddy(p):
     bays = union(*[move(rect(bay_w, bay_l, 6), x) for x in spots])
     window = union(*[move(circle(min(bay_w, bay_l) * 0.26), x) for x in spots])
     body = cake(
-        [(outer, 0, 48, 'Caddy', {'top': 1.4, 'foot': 1}), (bays, t, 99, None), (window, -1, 9, None)],
+        [(outer, 0, wall, 'Caddy', {'top': 1.4, 'foot': 1}), (bays, t, 99, None), (window, -1, 9, None)],
         {'Caddy': p.caddy},
     )
-    # The handle prints lying down and is pushed into pockets on both ends.
-    half, top = wide / 2, 104.0
+    # The handle prints lying down and is pushed into pockets on both ends. A battery that is lifted over the wall leaves
+    # below it, to the front or back.
+    half, top = wide / 2, wall + p.high + 13
     bow = soften(
         union(
             stroke(
                 [
                     (-half - 5, 6),
-                    (-half - 5, top - 24),
-                    (-half + 18, top),
-                    (half - 18, top),
-                    (half + 5, top - 24),
+                    (-half - 5, top - 10),
+                    (-half + 5, top),
+                    (half - 5, top),
+                    (half + 5, top - 10),
                     (half + 5, 6),
                 ],
                 10,
@@ -347,12 +350,16 @@ def padded_tool_battery_caddy(p):
     for s in (-1, 1):
         frame = diff(rect(15, 28, 3), move(rect(10.6, 18.6), -s * 0.2, 0))
         sockets += cake(
-            [(move(frame, s * (half + 5.2), 0), 0, 34, 'Caddy', {'top': 0.8})], {'Caddy': p.caddy}
+            [(move(frame, s * (half + 5.2), 0), 0, wall, 'Caddy', {'top': 0.8})], {'Caddy': p.caddy}
         )
     up = moved(stand(handle), 0, 9, 0)
-    cells = [b for i, x in enumerate(spots) for b in gear.battery((x, 0, t + 0.2), (RED, TEAL, MUSTARD)[i])]
+    cells = [
+        b.scaled(p.wide / 76, p.long / 114, p.high / 56).moved(x, 0, t + 0.2)
+        for i, x in enumerate(spots)
+        for b in gear.battery((0, 0, 0), (RED, TEAL, MUSTARD)[i])
+    ]
     pads = (
-        [block('Foam', GREY, bay_w - 2, 2.4, 38, 0.5, (x, -bay_l / 2 + 1.3, t)) for x in spots]
+        [block('Foam', GREY, bay_w - 2, 2.4, wall - 8, 0.5, (x, -bay_l / 2 + 1.3, t)) for x in spots]
         if p.pad
         else []
     )
@@ -508,6 +515,7 @@ def bearing_spool_roller_stand(p):
 def spool_rim_filament_clips(p):
     t, inner = 2.6, p.rim + 0.1
     # A U with soft lips; the hole for the strand has a mouth that it snaps through.
+    lips = union(*[move(circle(1.75), s * (inner / 2 + 1.1), 1) for s in (-1, 1)])
     u = union(
         stroke(
             [
@@ -519,12 +527,14 @@ def spool_rim_filament_clips(p):
             t,
         ),
         move(rect(inner + t, 3.6), 0, 16.8),
-        *[move(circle(1.75), s * (inner / 2 + 1.1), 1) for s in (-1, 1)],
+        lips,
     )
     eye = move(circle(p.strand / 2 + 2), inner / 2 + t + p.strand / 2 + 0.6, 12)
     mouth = move(spin(rect(9, p.strand * 0.86), 40), inner / 2 + t + 3.8 + p.strand / 2, 15)
+    # The rim's slot is cut after the notches are rounded, which would fill a narrow one.
     region = diff(
         soften(union(u, eye), 0, 1.4),
+        diff(rect(inner, 30, 0.8), lips),
         move(circle(p.strand / 2 + 0.1), inner / 2 + t + p.strand / 2 + 0.6, 12),
         mouth,
     )
