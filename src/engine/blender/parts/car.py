@@ -28,7 +28,7 @@ from .settings import text as words
         'A soft-cornered cradle that clips onto the air vent. The phone drops in from above and stays '
         'put over bumps; the charging plug fits below.'
     ),
-    note='PETG or ABS: cars get hot. Turn the heating away from the phone. The upper claw needs a support.',
+    note='PETG or ABS: cars get hot. Turn the heating away from the phone. Its claw needs supports.',
     settings=[
         number('phone', 'Phone width', 78, 62, 92, 0.5, 'mm', hint='With its case.'),
         number('thick', 'Phone thickness', 12, 8, 18, 0.5, 'mm', hint='With its case.'),
@@ -53,14 +53,13 @@ def vent_clip_phone_cradle(p):
         ],
         {'Cradle': p.cradle},
     )
-    # The claw's jaws reach back between the louvers, with a slope below for the printer.
+    # The claw's jaws reach back between the louvers, which are close together.
     z, y = high * 0.56, t / 2 + 3
     jaw = union(
         polygon(
             [
-                (y, z - g / 2 - 3),
-                (y, z - g / 2 - 16),
-                (y + 13, z - g / 2 - 3),
+                (y, z - g / 2 - 5),
+                (y + 3, z - g / 2 - 4),
                 (y + 16, z - g / 2 - 2),
                 (y + 16, z - g / 2),
                 (y, z - g / 2),
@@ -98,7 +97,7 @@ def cup_holder_plug_tray(p):
         for a, x in ((w * 0.6, -w * 0.2), (w * 0.4 - 4, w * 0.3 + 2))
     ]
     slot = move(rect(min(84, w - 26), 13, 3), 0, d * 0.3)
-    b = max(p.high, p.low + 2) / 2
+    a, b = p.low / 2 - 0.5, max(p.high, p.low) / 2 - 0.5
     # The plug's rim sits in a groove below.
     groove = diff(circle(b + 0.2), circle(b - 2.8))
     tray = cake(
@@ -111,7 +110,7 @@ def cup_holder_plug_tray(p):
         ],
         {'Tray': p.tray},
     )
-    plug = [lathe('Plug', p.plug, cup([(p.low / 2, 0), (b, 66)], 2.5), 96)]
+    plug = [lathe('Plug', p.plug, cup([(a, 0), (b, 66)], 2.5), 96)]
     fries = pull('Fries', RED, rect(44, 24, 4), [(0, 0), (4, 36)])
     sticks = [
         block(

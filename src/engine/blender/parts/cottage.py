@@ -275,7 +275,7 @@ def mushroom_bookends(p):
     cat='cottage',
     sub='Mushrooms',
     blurb='A small shelf with toadstools growing over it: for a plant, a candle light or treasures.',
-    note='Glue the tongues of the shelf into the back, and both braces below it. Holds about 1 kg on three screws.',
+    note='Screw the back to the wall first, then glue the tongues of the shelf into it and both braces below. Holds about 1 kg.',
     settings=[
         number('wide', 'Width', 160, 110, 220, 5, 'mm'),
         number('deep', 'Shelf depth', 60, 40, 90, 5, 'mm'),
@@ -291,7 +291,7 @@ def mushroom_wall_shelf(p):
     back = arch(w * 0.72, w * 0.9)
     low = 20
     group = [
-        (0, low + 4, w * 0.66, 'Yellow cap'),
+        (0, low + 4, min(w * 0.66, w * 0.82 - low - 11), 'Yellow cap'),
         (-w * 0.2, low + 4, w * 0.44, 'Red caps'),
         (w * 0.21, low + 4, w * 0.36, 'Red caps'),
     ]
@@ -945,7 +945,7 @@ def tiny_watering_can(p):
     cat='cottage',
     sub='Fairy and garden',
     blurb='A little wheelbarrow full of succulents or moss. The wheel turns on its axle.',
-    note='Glue the two side beams under the tub.',
+    note="Glue the two side beams under the tub and the axle's end into its beam.",
     settings=[
         number('long', 'Length', 150, 100, 210, 5, 'mm'),
         check('drain', 'Drain holes', True),
@@ -997,13 +997,13 @@ def tiny_wheelbarrow_planter(p):
     flat = cake([(beam, 0, 5, 'Beams', {'top': 0.8, 'foot': 0.3})], {'Beams': p.wood})
     spokes = union(diff(circle(15), circle(10.4)), rect(22, 3.6), rect(3.6, 22), circle(5))
     wheel = cake([(diff(spokes, circle(2.6)), 0, 7, 'Wheel', {'top': 1})], {'Wheel': p.wood})
-    axle = cake([(circle(2.1), 0, 24, 'Axle'), (circle(4), 0, 1.6, 'Axle')], {'Axle': p.wood})
+    axle = cake([(circle(2.1), 0, 27, 'Axle'), (circle(4), 0, 1.6, 'Axle')], {'Axle': p.wood})
     side = lambda y: moved(stand(flat), 0, y)
     up = (
         side(-7.5)
         + side(12.5)
         + moved(stand(wheel), -58, 3.5, 15)
-        + moved(stand(axle), -58, 11, 15.4)
+        + moved(stand(axle), -58, 14.2, 15.4)
         + moved(tub, 0, 0, 22.4)
     )
     plants, tints = props.soil(1, 0)[:0], (BLUSH, MUSTARD, '#fbf6ea', LILAC)

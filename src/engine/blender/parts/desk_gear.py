@@ -184,7 +184,8 @@ def desk_cup_clamp(p):
     look={'tilt': 15, 'turn': 22, 'wall': True},
 )
 def monitor_top_shelf(p):
-    s, w, d = p.screen + 0.5, p.wide, p.deep
+    # It reaches over the screen, however shallow.
+    s, w, d = p.screen + 0.5, p.wide, max(p.deep, p.screen + 16)
     # From the side, the screen's front at y = 0: a short lip in front, a long leg behind.
     section = union(
         stroke([(-2, -7), (-2, 2)], 4),

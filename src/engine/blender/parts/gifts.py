@@ -309,6 +309,7 @@ def family_tree_plaque(p):
     cat='gifts',
     sub='Weddings and babies',
     blurb='Two heart padlocks, one with each name, that hang on to each other or on a railing. The shackle springs open sideways.',
+    note='PETG: a shackle of PLA snaps sooner.',
     settings=[
         words('one', 'First name', 'Anna', 10),
         words('two', 'Second name', '', 10, sample='Ben'),
@@ -345,7 +346,7 @@ def love_lock_pair(p):
         return cake(
             [
                 (body, 0, 6, body_name, {'top': 1.4, 'foot': 0.4}),
-                (hoop, 0, 5, 'Shackle', {'top': 1}),
+                (hoop, 0, 3, 'Shackle', {'top': 0.8}),
                 (move(hole, 0, -1), 5, 9, None),
                 (word, 6, 7.2, 'Shackle'),
             ],
