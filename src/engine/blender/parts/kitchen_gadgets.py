@@ -52,9 +52,11 @@ def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
         color('grip', 'Grip', CREAM),
     ],
     look={'tilt': 56, 'turn': 18},
+    fits='Opener, Lid',
 )
 def jar_opener(p):
-    r = p.big / 2
+    # The teeth stand 0.7 mm into the mouth, which the lid still enters.
+    r = p.big / 2 + 1.2
     # A mouth that narrows: every lid finds the place where it sits tight, a soda bottle's of 28 mm in its end.
     end = 12.0
     deep = -r * 0.36 - (r * 0.93 - end) * 1.9
@@ -83,8 +85,8 @@ def jar_opener(p):
         {'Opener': p.body, 'Grip': p.grip},
     )
     out = [b.turned('z', 40) for b in out]
-    # Under it a jar, its lid held fast.
-    k = r * 0.86
+    # Under it a jar, its lid in the mouth.
+    k = p.big / 2
     jar = [
         lathe('Jar', '#8fae62', [(0, -85), (k, -85), (k + 3, -80), (k + 3, -14), (k - 4, -5), (0, -5)], 64),
         lathe(

@@ -177,15 +177,16 @@ def bag_dispenser_wall(p):
 def can_dispenser(p):
     c, t = p.can + 2, 3.2
     count = min(p.row, int(224 / c))
-    deep = c * count + 10
+    deep = c * count + 12
     fall = np.tan(np.radians(6))
     low, up = c + 12 + deep * fall, 2 * c + 19 + deep * fall
-    # From the side, front on the left: the upper ramp falls to the back, the lower one to the front.
+    # From the side, front on the left: the upper ramp falls to the back, the lower one to the front. Behind the upper one a
+    # can drops through, even when it lies a little askew.
     wall = union(
         stroke([(0, t), (0, c * 0.36)], t + 1),
         stroke([(0, t), (deep, t + deep * fall)], t + 1),
         stroke([(deep, t), (deep, up)], t + 1),
-        stroke([(0, low + 4), (deep - c - 3, low + 4 - (deep - c) * fall)], t + 1),
+        stroke([(0, low + 4), (deep - c - 7, low + 4 - (deep - c - 4) * fall)], t + 1),
         stroke([(0, low + 4), (0, low + c * 0.34)], t + 1),
         stroke([(0, 2), (deep, 2)], t),
     )

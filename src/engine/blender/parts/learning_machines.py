@@ -120,7 +120,16 @@ def gear_science_kit(p):
     note='Small parts: not for children under 3.',
     settings=[
         number('small', 'Teeth of the small gear', 12, 10, 18, 2),
-        number('size', 'Tooth size', 2, 1.6, 2.6, 0.2, 'mm'),
+        number(
+            'size',
+            'Tooth size',
+            2,
+            1.6,
+            2.6,
+            0.2,
+            'mm',
+            hint='Many teeth get smaller, so that the board fits the printer.',
+        ),
         color('board', 'Board', NIGHT),
         color('one', 'Small gear', RED),
         color('two', 'Middle gear', MUSTARD),
@@ -131,7 +140,7 @@ def gear_science_kit(p):
     thin=0.06,
 )
 def gear_ratio_board(p):
-    m, t = p.size, (p.small, p.small * 2, p.small * 3)
+    m, t = min(p.size, 39 / p.small), (p.small, p.small * 2, p.small * 3)
     r = [q * m / 2 for q in t]
     xs = [0, r[0] + r[1], r[0] + 2 * r[1] + r[2]]
     mid = (xs[2] + r[2] - r[0]) / 2
@@ -407,7 +416,7 @@ def double_helix_tower(p):
     cat='learning',
     sub='STEM models',
     blurb='Triangles carry the load: put the bridge together, lay books on it and find out how many it holds.',
-    note='Small parts: not for children under 3.',
+    note='A drop of glue in each joint keeps it together. Small parts: not for children under 3.',
     settings=[
         number('long', 'Length', 200, 140, 245, 5, 'mm'),
         number('fields', 'Triangles', 5, 3, 7),

@@ -8,9 +8,9 @@ from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, 
 from kit.outline import circle, contour, ngon, polygon, rect, stroke
 from kit.outlines.world import CONTINENTS, ISLANDS, land
 from kit.place import moved, turned
-from kit.solid import ball, lathe
+from kit.solid import ball, lathe, loft
 from kit.text import text
-from kit.work import box, center, diff, inter, move, offset, size, soften, tied, union
+from kit.work import box, center, diff, inter, move, offset, size, soften, spin, tied, union
 from wire import Refused
 
 from .registry import part
@@ -175,9 +175,11 @@ def letter_tracing_board(p):
         ],
         {'Board': p.board, 'Grooves': p.groove},
     )
-    pen = lathe('Pen', p.pen, [(0, 0), (4.4, 0), (4.8, 60), (1.5, 84), (0, 85)], 8)
-    lying = pen.turned('y', 90).moved(-42, -high / 2 - 5, 6.4)
-    return board + [pen.moved(0, -high / 2 - 30)], board + [lying]
+    # Its lower side is flat all along, so that it prints lying.
+    eight = spin(circle(1, 8), 22.5)[0] + (0, np.cos(np.pi / 8))
+    line = ((-42, 4), (-40, 4.6), (18, 4.8), (42, 1.7), (43, 1))
+    pen = loft('Pen', p.pen, [np.column_stack([np.full(8, x), eight * r]) for x, r in line])
+    return board + [pen.moved(0, -high / 2 - 30)], board + [pen.moved(0, -high / 2 - 5, 2)]
 
 
 @part(
@@ -471,6 +473,7 @@ SEAS = (
     cat='learning',
     sub='Reading and science',
     blurb='The moon to touch: raised crater rims, deep bowls and dark seas. Hang it up and light it from the side.',
+    note='Hangs on one screw with a head of up to 9 mm.',
     settings=[
         number('wide', 'Width', 150, 90, 220, 5, 'mm'),
         number('count', 'Craters', 70, 20, 110, 5),
@@ -491,7 +494,7 @@ def moon_crater_relief(p):
         wet = np.clip(wet * 5 + 0.6, 0, 1)
         land = f(x, y) * (1 - 0.72 * wet) - 0.016 * r * wet
         return (
-            6
+            3
             + r * 0.14 * np.sqrt(np.clip(1 - far**2, 0, 1))
             + land * p.depth / 100 * np.clip((1 - far) * 8, 0, 1)
         )
@@ -499,9 +502,12 @@ def moon_crater_relief(p):
     seas = union(*[move(circle(a * r, squash=q), x * r, y * r) for x, y, a, q in SEAS])
     return cake(
         [
-            (circle(r), 0, 4, 'Highlands', {'lift': high, 'grid': max(0.9, r / 75)}),
-            (soften(seas, 0, r * 0.08), 4, 4.5, 'Seas'),
-            (move(circle(2.2), 0, r * 0.8), -1, 2.4, None),
+            (circle(r), 0, 7, 'Highlands', {'lift': high, 'grid': max(0.9, r / 75)}),
+            (soften(seas, 0, r * 0.08), 7, 7.5, 'Seas'),
+            # A keyhole: the screw's head goes in below, then the moon slides down on it.
+            (move(circle(4.9), 0, r - 18), -1, 6.4, None),
+            (stroke([(0, r - 18), (0, r - 10)], 9.8), 2.4, 6.4, None),
+            (stroke([(0, r - 18), (0, r - 10)], 4.8), -1, 2.4, None),
         ],
         {'Highlands': p.land, 'Seas': p.sea},
     )
@@ -603,8 +609,8 @@ MOLECULES = {
     ),
     'Ethanol': (
         'C₂H₆O',
-        'C,-6.5,-1 C,2,2.6 O,9.6,-2 H,-6.5,8 H,-13.5,-4 H,-5,-9.6 H,2,11 H,15,3',
-        '01 12 03 04 05 16 27',
+        'C,-6.5,-1 C,2,2.6 O,9.6,-2 H,-6.5,8 H,-13.5,-4 H,-5,-9.6 H,2,11 H,15,3 H,4,-7',
+        '01 12 03 04 05 16 27 18',
     ),
 }
 
@@ -615,7 +621,7 @@ MOLECULES = {
     cat='learning',
     sub='Reading and science',
     blurb='Six molecules as balls and sticks on honeycomb tiles, in the colors that chemists use. They fit together on a wall.',
-    note='Small parts: not for children under 3.',
+    note='Adhesive dots hold them on the wall. Small parts: not for children under 3.',
     look={'tilt': 58, 'turn': 10},
 )
 def molecule_model_plaques(p):

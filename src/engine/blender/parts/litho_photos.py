@@ -312,7 +312,8 @@ def litho_curved_panel(p):
     r = p.wide / np.radians(p.bend)
     a = p.bend / 2 + 1
     path = arc(r + 1.5, -90 - a, -90 + a, 40) + (0, r)
-    rail = stroke(path, 11)
+    # A panel that is hardly bent needs a deeper foot, or it falls over.
+    rail = stroke(path, 11 + max(0, high / 5 - size(stroke(path, 11))[1]))
     groove = stroke(arc(r + 1.5, -90 - a - 1, -90 + a + 1, 40) + (0, r), 3.5, 'flat')
     foot = cake([(rail, 0, 9, 'Foot', {'top': 1.2, 'foot': 0.4}), (groove, 3, 12, None)], {'Foot': p.foot})
     deep = size(rail)[1]

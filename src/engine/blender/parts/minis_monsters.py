@@ -377,6 +377,7 @@ def owl_bear_beast(p):
     cat='gaming',
     sub=SUB,
     blurb='Looks like treasure, bites like a wolf. Swap it for a real chest when nobody is looking.',
+    note='Switch on tree supports: the upper teeth hang in the mouth.',
     settings=[
         number('wide', 'Chest width', 34, 20, 80, 1, 'mm'),
         color('wood', 'Wood', WOOD),

@@ -12,25 +12,25 @@ from kit.place import moved, on_plate, row, stand, turned
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
 from kit.vessel import dish
-from kit.work import diff, inter, move, offset, soften, spin, union
+from kit.work import box, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
 from .settings import text as words
 
 
-def remote(x, y, z, tint, long=150.0):
+def remote(x, y, z, tint, long, wide, thick):
     """Standing, its keys to the front."""
     keys = union(*[move(circle(3), i * 9, long * 0.2 - j * 10) for i in (-1, 0, 1) for j in range(5)])
     out = cake(
         [
-            (rect(42, long, 10), 0, 16, 'Remote', {'top': 3, 'foot': 2}),
-            (keys, 16, 17, 'Keys'),
-            (move(circle(4), -11, long * 0.38), 16, 17, 'Power'),
+            (rect(wide, long, 10), 0, thick, 'Remote', {'top': 3, 'foot': 2}),
+            (keys, thick, thick + 0.8, 'Keys'),
+            (move(circle(4), -11, long * 0.38), thick, thick + 0.8, 'Power'),
         ],
         {'Remote': tint, 'Keys': GREY if tint != GREY else CREAM, 'Power': RED},
     )
-    return [b.turned('x', 90).turned('x', -6).moved(x, y + 8, z + long / 2) for b in out]
+    return stand(out, x, y + thick / 2, z + long / 2)
 
 
 @part(
@@ -48,18 +48,18 @@ def remote(x, y, z, tint, long=150.0):
         color('ink', 'Words', CREAM),
     ],
     look={'tilt': 22, 'turn': -26},
+    fits='Holder, Remote, Keys',
 )
 def stepped_remote_holder(p):
-    w, d, n = p.wide + 24, p.thick + 3.4, p.count
+    thick = p.thick + 3
+    w, d, n = p.wide + 24, thick + 3.4, p.count
     deep = n * d + 3.4
     outer = move(rect(w, deep, 8), 0, deep / 2)
     layers = [(outer, 0, 3, 'Holder', {'foot': 0.8})]
     for i in range(n):
         piece = inter(outer, move(rect(w, deep), 0, deep / 2 + i * d))
         layers.append((piece, 3 if i == 0 else 44 + (i - 1) * 26, 44 + i * 26, 'Holder', {'top': 1}))
-    rooms = [
-        (move(rect(p.wide + 14, p.thick, 5), 0, 3.4 + p.thick / 2 + i * d), 3, 300, None) for i in range(n)
-    ]
+    rooms = [(move(rect(p.wide + 14, thick, 5), 0, 3.4 + thick / 2 + i * d), 3, 300, None) for i in range(n)]
     body = cake([*layers, *rooms], {'Holder': p.holder})
     word = text(p.text, 18, 'pacifico', fit=(w * 0.8, 26), thick=0.2)
     label = stand(cake([(word, 0, 1.6, 'Words')], {'Words': p.ink}), 0, 0.3, 22)
@@ -67,7 +67,9 @@ def stepped_remote_holder(p):
     remotes = [
         b
         for i in range(n)
-        for b in remote(0, 3.4 + p.thick / 2 + i * d, 4, (INK, CREAM, GREY, RED)[i], 118 + i * 26)
+        for b in remote(
+            0, 3.4 + thick / 2 + i * d, 3.2, (INK, CREAM, GREY, RED)[i], 118 + i * 26, p.wide, p.thick
+        )
     ]
     return out, out + remotes
 
@@ -519,18 +521,22 @@ def round_knob_hat_rack(p):
     sub='Drawers and boxes',
     blurb='Belts, ties and scarves rolled up in a honeycomb. One look into the drawer and you find yours.',
     settings=[
-        number('cell', 'Cell width', 70, 50, 76, 1, 'mm'),
-        number('count', 'Cells', 7, 3, 7),
+        number(
+            'cell', 'Cell width', 85, 50, 95, 1, 'mm', hint='A rolled-up belt needs about 85 mm, a tie 60.'
+        ),
+        number('count', 'Cells', 4, 3, 7, hint='Of cells wider than 78 mm only four fit the printer.'),
         number('high', 'Height', 45, 25, 80, 5, 'mm'),
         color('cells', 'Honeycomb', MUSTARD),
     ],
     look={'tilt': 46, 'turn': 16},
+    fits='Belt, Honeycomb',
 )
 def rolled_belt_drawer_cells(p):
     c = p.cell / 2
+    count = p.count if p.cell <= 78 else min(p.count, 4)
     s = 2 * c + 2.4
     spots = [(0, 0), *[(s * np.cos(a), s * np.sin(a)) for a in np.radians([0, 60, 120, 180, 240, 300])]][
-        : p.count
+        :count
     ]
     hexes = [move(ngon(6, c * 2 / np.sqrt(3), False), x, y) for x, y in spots]
     outer = soften(union(*[offset(q, 2.6) for q in hexes]), 1.4, 0)
@@ -544,12 +550,14 @@ def rolled_belt_drawer_cells(p):
     belts = []
     for i, (x, y) in enumerate(spots):
         tint = (BROWN, INK, TEAL, RED, '#c08a4e', NIGHT, CREAM)[i]
-        if i == 4:
+        if i == 3:
             continue
-        t = np.linspace(0, 2 * np.pi * 4.2, 150)
-        q = 7 + (c - 13) * t / t[-1]
+        # A belt of 105 cm, or a tie where it is too long.
+        rolled = min(36, c - 6) - 7
+        t = np.linspace(0, 2 * np.pi * rolled / 3.7, 240)
+        q = 7 + rolled * t / t[-1]
         path = np.column_stack([q * np.cos(t), q * np.sin(t)])
-        belts += [b.moved(x, y, 2) for b in cake([(stroke(path, 3), 0, 33, 'Belt', {})], {'Belt': tint})]
+        belts += [b.moved(x, y, 2) for b in cake([(stroke(path, 3.3), 0, 33, 'Belt', {})], {'Belt': tint})]
         end = path[-1]
         belts += [
             b.turned('z', np.degrees(t[-1])).moved(x + end[0], y + end[1], 18)
@@ -643,7 +651,7 @@ def jewelry_drawer_tray_insert(p):
     sub='Bathroom and beauty',
     blurb='A pebble-smooth caddy with rooms for cotton, a soap bottle and brushes. Water runs out below.',
     settings=[
-        number('wide', 'Width', 190, 140, 240, 5, 'mm'),
+        number('wide', 'Width', 190, 140, 240, 5, 'mm', hint='At least 85 mm more than the bottle.'),
         number('high', 'Height', 72, 50, 110, 2, 'mm'),
         number('pump', 'Bottle width', 64, 45, 85, 1, 'mm'),
         color('caddy', 'Caddy', TEAL),
@@ -652,7 +660,8 @@ def jewelry_drawer_tray_insert(p):
     look={'tilt': 30, 'turn': 20},
 )
 def bathroom_counter_caddy(p):
-    w, h, b = p.wide, p.high, p.pump / 2 + 1.5
+    h, b = p.high, p.pump / 2 + 1.5
+    w = max(p.wide, 2 * b + 82)
     rest = w - 2 * b - 12
     spots = [
         (-w / 2 + b + 3, 0, b),
@@ -699,7 +708,7 @@ def bathroom_counter_caddy(p):
     ]
     x3, y3, _ = spots[2]
     brushes = toothbrushes([(x3 - 6, y3 - 4, 5), (x3 + 6, y3 + 3, 5)], (RED, BLUSH), 175)
-    return caddy + moved(saucer, 0, 2 * b + 34), moved(
+    return caddy + moved(saucer, 0, box(body)[3] - box(tray)[1] + 6), moved(
         caddy + moved(soap, x, 0, 3) + wool + brushes, 0, 0, 4.4
     ) + saucer
 

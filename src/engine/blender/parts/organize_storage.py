@@ -210,6 +210,7 @@ def lipstick(x, y, z, tint):
         color('body', 'Organizer', BLUSH),
     ],
     look={'tilt': 30, 'turn': 22},
+    fits='Organizer, Palette',
 )
 def tiered_makeup_organizer(p):
     w, h, s = p.wide, p.high, p.stick + 1
@@ -224,7 +225,8 @@ def tiered_makeup_organizer(p):
             for j in range(2)
         ]
     )
-    m = 3
+    # Palettes and compacts are 60 to 120 mm wide.
+    m = max(1, int(w // 90))
     pans = union(
         *[
             move(rect((w - 4) / m - 4, d2 - 4, 3), (i - (m - 1) / 2) * (w - 4) / m, d1 + d2 / 2)
@@ -255,8 +257,9 @@ def tiered_makeup_organizer(p):
                     5,
                     (RED, '#b23a5a', '#d9776a')[(i + j) % 3],
                 )
-    for i, tint in enumerate((INK, TEAL, CREAM)):
-        things += [block('Palette', tint, w / 3 - 16, 12, 62, 3, ((i - 1) * (w - 4) / 3, d1 + d2 / 2, 8))]
+    for i, tint in enumerate((INK, TEAL)[:m]):
+        at = ((i - (m - 1) / 2) * (w - 4) / m, d1 + d2 / 2, 8)
+        things += [block('Palette', tint, 78, 14, 62, 3, at)]
     for i in range(8):
         x, y = (i // 2 - 1.5) * (w - 4) / 4 + (i % 2) * 11 - 5, d1 + d2 + 20 + (i % 3) * 10
         long = h + 26 + (i * 7) % 22
