@@ -95,7 +95,8 @@ def ear(kind, r):
     if kind == 'flop':
         return f.egg((r * 0.98, -0.5, r * 1.0), (r * 0.23, r * 0.36, r * 0.62), f.turned(y=-14)), None
     if kind == 'side':
-        return f.egg((r * 1.14, 1, r * 1.2), (r * 0.42, r * 0.16, r * 0.22), f.turned(y=16)), None
+        # Upwards: lower ones would melt into the body beside them.
+        return f.egg((r * 0.98, 0, r * 1.56), (r * 0.4, r * 0.16, r * 0.21), f.turned(y=-24)), None
     return None, None
 
 

@@ -422,7 +422,7 @@ def mini_bug_set(p):
 
 @part(
     id='flexi_praying_mantis',
-    moves=4,
+    moves=6,
     name='Flexi praying mantis',
     cat='flexi',
     sub='Reptiles and bugs',
@@ -478,9 +478,9 @@ def flexi_praying_mantis(p):
             for z in (12, 18, 24)
         ]
     a.put(face, 0.07, 46, -1)
-    for i, u, w in ((2, 0.45, -3), (3, 0.6, 1), (4, 0.74, 3)):
+    for i, u, w in ((2, 0.41, -3), (3, 0.55, 1), (4, 0.69, 3)):
         a.limb(i, u, [(0, 7, 5), (w * 0.5, 20, 9), (w, 31, 2)], [3, 2.5, 2])
-    for i, u in ((3, 0.6), (4, 0.74), (5, 0.9)):
+    for i, u in ((3, 0.55), (4, 0.69), (5, 0.9)):
         x, y, d, r = a.at(u)
         for s in (-1, 1):
             a.out.append(

@@ -410,7 +410,7 @@ def sheep(k, wool, skin):
             for side in (-0.85, -0.45, 0, 0.45, 0.85):
                 q = a.spot(share, rng.uniform(-1, 1), side * a.at(share)[3])
                 a.add(i, f.ball((q[0], q[1], a.height(q[0], q[1]) - 2), 4.4))
-    for share in (0.16, 0.87):
+    for share in (0.1, 0.87):
         for s in (-1, 1):
             a.out.append(
                 soft('Feet', skin, f.egg(a.spot(share, 0, s * (a.at(share)[3] + 1.5), 2.4), (4.6, 4.6, 4)))
@@ -420,7 +420,7 @@ def sheep(k, wool, skin):
 
 @part(
     id='mini_farm_set',
-    moves=lambda p: (0, 2, 5, 7, 9, 12, 14)[p.count],
+    moves=lambda p: 3 * p.count,
     name='Mini farm set',
     cat='flexi',
     sub='Mini animals',

@@ -179,11 +179,11 @@ def mini_red_panda(p):
 
 @part(
     id='mini_otter',
-    moves=6,
+    moves=5,
     name='Mini otter',
     cat='flexi',
     sub='Mini animals',
-    blurb='A sleek otter that guards its favorite shell between its paws. Long, bendy and easy to love.',
+    blurb='A sleek otter with its favorite shell under its chin. Long, bendy and easy to love.',
     note=NOTE,
     settings=[
         long(100, 90, 160),
@@ -210,7 +210,7 @@ def mini_otter(p):
     )
     a.paws(0, 0.1, 5, 1.5, -3)
     a.paws(2, 0.56, 5, 1.5)
-    a.put(shell, 0, 62, -5, 18.5)
+    a.put(shell, 0, 62, -2, -19)
     return a.bodies()
 
 

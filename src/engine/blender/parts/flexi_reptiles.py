@@ -64,7 +64,7 @@ def even(a, first, last, step):
 
 @part(
     id='flexi_rattlesnake',
-    moves=14,
+    moves=15,
     name='Flexi rattlesnake',
     cat='flexi',
     sub='Reptiles and bugs',
@@ -93,14 +93,16 @@ def flexi_rattlesnake(p):
         )[0]
         a.out.append(one.turned('z', np.degrees(d)).moved(x, y, a.height(x, y) - 2.2))
     for i in range(4):
+        # It goes on curling, or it would melt into the coil around it.
+        far = 3 + i * 4.2
         a.out.append(
             soft(
                 'Rattle',
                 p.rattle,
                 f.egg(
-                    a.spot(1, 3 + i * 4.2, 0, 4.4 - i * 0.5),
+                    a.spot(1, far, far * far / 40, 4.4 - i * 0.5),
                     (3.4, 6.4 - i * 0.9, 5.6 - i * 0.7),
-                    f.turned(z=np.degrees(a.at(1)[2])),
+                    f.turned(z=np.degrees(a.at(1)[2] + far / 20)),
                 ),
             )
         )
@@ -109,7 +111,7 @@ def flexi_rattlesnake(p):
 
 @part(
     id='flexi_cobra',
-    moves=10,
+    moves=9,
     name='Flexi cobra',
     cat='flexi',
     sub='Reptiles and bugs',
@@ -124,7 +126,7 @@ def flexi_rattlesnake(p):
     look={'tilt': 26, 'turn': 6},
 )
 def flexi_cobra(p):
-    path = np.vstack([[(0, -22), (10, -21)], spiral(1.05, 16, 42, -44, 13)])
+    path = np.vstack([[(0, -22), (10, -21)], spiral(0.7, 20, 42, -44, 13)])
     a = Critter(
         path, (10, 10, 10, 9.5, 8.5, 7, 5), even(path, 0.13, 0.92, 17), p.long / 105, 'Body', p.body, 0.95
     )

@@ -95,7 +95,9 @@ def game_box_insert(p):
 )  # fmt: skip
 def paint_bottle_rack(p):
     s = p.bottle + 3.4
-    w, up = p.across * s + 4, 17.0
+    # As many as a printer's plate has room for.
+    across = min(p.across, int(250 / s))
+    w, up = across * s + 4, 17.0
     show = []
     tints = (RED, MUSTARD, MOSS, TEAL, LILAC, CREAM, '#e8662c', NIGHT, GREEN, '#eda08f', '#3f8fc7', BROWN)
     layers = []
@@ -103,10 +105,10 @@ def paint_bottle_rack(p):
         y = i * s
         top = 22 + i * up
         layers.append((move(rect(w, s + 0.02), 0, y), 0, top, 'Rack', {}))
-        for j in range(p.across):
-            x = (j - (p.across - 1) / 2) * s
+        for j in range(across):
+            x = (j - (across - 1) / 2) * s
             layers.append((move(circle(p.bottle / 2 + 0.4), x, y), top - 19, 99, None))
-            if (j, i) != (p.across - 2, 0):
+            if (j, i) != (across - 2, 0):
                 r = p.bottle / 2
                 paint = lathe(
                     'Paint', tints[(j + i * 5) % 12], [(0, 0), (r, 0), (r, 42), (r * 0.5, 50), (0, 50)], 28
@@ -187,8 +189,13 @@ def cribbage_board(p):
         ],
         {'Board': p.board, 'Lines': p.ink},
     )
+    # Pegs in neighboring holes leave each other room.
+    r = min(2.6, u / 2 - 0.2)
     peg = lambda tint, name: lathe(
-        name, tint, [(0, 0), (2.4, 0), (2.6, 0.8), (1.9, 9), (1.4, 11), (1.35, 19), (0, 19)], 20
+        name,
+        tint,
+        [(0, 0), (r - 0.2, 0), (r, 0.8), (max(1.4, r - 0.7), 9), (1.4, 11), (1.35, 19), (0, 19)],
+        20,
     )
     pegs = [
         peg(tint, f'Pegs {i}').moved(x0 + 12 * k + 60 * i, -40)
@@ -364,7 +371,8 @@ def mancala_board(p):
         [(0, 0), (3, 0), (4.5, 1.6), (4.2, 3.6), (2.4, 5), (0, 5.3)],
         20,
     ).moved(*at)
-    flat = [stone(i, ((i % 24 - 11.5) * 9.8 * k, 54 * k + (i // 24) * 10.5, 0)) for i in range(p.stones)]
+    n = p.long // 10
+    flat = [stone(i, ((i % n - n / 2 + 0.5) * 10, 54 * k + (i // n) * 10.5, 0)) for i in range(p.stones)]
     show = []
     for i, (x, y) in enumerate(pits):
         for j in range((i * 5) % 4 + 2):

@@ -710,13 +710,15 @@ def game_night_caddy(p):
 def pawn_meeple_trays(p):
     one = offset(meeple(p.pawn), 0.5)
     sx, sy = size(one)[0] + 3, size(one)[1] + 4
+    # As many as a printer's plate has room for.
+    across = min(p.across, int(240 / sx))
     places = [
-        ((i - (p.across - 1) / 2) * sx, (j - (p.rows - 1) / 2) * sy)
+        ((i - (across - 1) / 2) * sx, (j - (p.rows - 1) / 2) * sy)
         for j in range(p.rows)
-        for i in range(p.across)
+        for i in range(across)
     ]
     nests = [q for at in places for q in move(one, *at)]
-    w, d = p.across * sx + 9, p.rows * sy + 9
+    w, d = across * sx + 9, p.rows * sy + 9
     form = rect(w, d, 7)
     tray = cake(
         [(form, 0, 9, 'Tray', {'foot': 0.5, 'top': 1}), (nests, 2, 2.8, 'Nests'), (nests, 2.8, 99, None)],
@@ -727,9 +729,9 @@ def pawn_meeple_trays(p):
     for j in range(p.rows):
         some = [
             q
-            for i in range(p.across)
+            for i in range(across)
             if (i + j * 2) % 7 != 5
-            for q in move(meeple(p.pawn), *places[j * p.across + i])
+            for q in move(meeple(p.pawn), *places[j * across + i])
         ]
         show += cake([(some, 2.9, 11, 'Pawn', {'top': 0.6})], {'Pawn': tints[j % 6]})
     return tray, tray + show + pawn((w / 2 + 12, -d / 3, 0), tints[0], p.pawn, 20) + pawn(

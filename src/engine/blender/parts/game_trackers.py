@@ -9,7 +9,7 @@ from kit.outlines import emblem, shape
 from kit.place import moved, turned
 from kit.solid import ball, lathe
 from kit.text import around, text
-from kit.work import both, diff, inter, mirror, move, offset, soften, spin, union
+from kit.work import both, box, diff, inter, mirror, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -324,7 +324,7 @@ def round_tracker_bar(p):
         for a in np.arange(5) * 2 * np.pi / 5
     ]
     at = places[min(2, n - 2)]
-    return bar + moved([crown, *pearls], 0, -3 * r - 12), bar + moved([crown, *pearls], *at, 5)
+    return bar + moved([crown, *pearls], 0, box(path)[1] - c - 6), bar + moved([crown, *pearls], *at, 5)
 
 
 @part(
@@ -406,7 +406,8 @@ def spell_slot_tracker(p):
 def condition_ring_markers(p):
     inner, wide = p.base / 2 + 0.8, max(7.4, p.base * 0.28)
     out, rings = [], []
-    step = 2 * (inner + wide) + 9
+    # The flames reach farthest.
+    step = 2 * (inner + wide * 1.625 + 1.6) + 3
     for i, (word, name) in enumerate(
         (('POISONED', 0), ('BURNING', 1), ('FROZEN', 2), ('BLESSED', 0), (p.own.upper(), 1), ('STUNNED', 2))
     ):

@@ -156,15 +156,17 @@ def opened(line, sides, tint):
 )
 def wall_propagation_tubes(p):
     step, t = p.tube + 20, p.tube
-    wide = p.tubes * step + 8
-    xs = (np.arange(p.tubes) - (p.tubes - 1) / 2) * step
+    # As many as a printer's plate has room for.
+    tubes = min(p.tubes, int(245 / step))
+    wide = tubes * step + 8
+    xs = (np.arange(tubes) - (tubes - 1) / 2) * step
     top = {
         'arch': lambda x: union(move(rect(step + 8, 44), x, 22), move(circle(step / 2 + 4), x, 44)),
         'cloud': lambda x: move(circle(step * 0.72, squash=1.4), x, 34),
         'plain': lambda x: move(rect(step + 8, 62, 5), x, 31),
     }[p.style]
     back = inter(union(*[top(x) for x in xs], move(rect(wide, 20), 0, 10)), move(rect(wide, 300), 0, 150))
-    screws = union(*[move(circle(2.3), x, 46) for x in ([xs[0], xs[-1]] if p.tubes > 1 else [0])])
+    screws = union(*[move(circle(2.3), x, 46) for x in ([xs[0], xs[-1]] if tubes > 1 else [0])])
     board = stand(cake([(back, 0, 5, 'Shelf', {'top': 0.8}), (screws, -1, 9, None)], {'Shelf': p.shelf}))
     seat = move(rect(wide, t + 20, 6), 0, -(t + 20) / 2)
     holes = union(*[move(circle(t / 2 + 0.5), x, -t / 2 - 10) for x in xs])

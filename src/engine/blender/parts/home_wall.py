@@ -272,7 +272,7 @@ def curtain_tieback(p):
     cat='home',
     sub='Wall and hooks',
     blurb='Hangs on the door without a screw: a big hook for the bathrobe, a small one for the bag.',
-    note='Prints on its side, which makes it strong. Up to 4 kg in PETG. Glue the ornament on.',
+    note='Prints on its side, which makes it strong. Up to 4 kg in PETG. Glue the ornament on. Needs 2 mm of room above the door.',
     settings=[
         number('door', 'Door thickness', 40, 15, 60, 0.5, 'mm'),
         number('wide', 'Width', 26, 16, 50, 1, 'mm'),
@@ -282,11 +282,14 @@ def curtain_tieback(p):
         color('accent', 'Ornament color', CREAM),
     ],
     look={'tilt': 26, 'turn': 34, 'wall': True},
+    fits='Hook, Door',
 )
 def over_door_hook(p):
     t, d = 4.4, p.door + 0.6
-    # From the side: the door behind x = 0, its top at y = 0.
-    band = stroke([(-d - t / 2, -38), (-d - t / 2, t / 2), (t / 2, t / 2), (t / 2, -120)], t)
+    # From the side: the door behind x = 0, its top at y = 0. There and behind it hardly any room is free.
+    band = union(
+        stroke([(-d - 1, -38), (-d - 1, 1), (t / 2, 1)], 2), stroke([(t / 2, t / -2), (t / 2, -120)], t)
+    )
     hook = stroke(curve([(t / 2, -96), (t / 2 + 1, -116), (16, -126), (34, -118), (40, -98)]), [t, t + 1, t])
     parts = [band, hook, move(circle(4.2), 40, -97)]
     if p.second:
@@ -294,8 +297,8 @@ def over_door_hook(p):
             stroke(curve([(t / 2, -44), (6, -58), (17, -64), (26, -58), (29, -46)]), t),
             move(circle(3.8), 29, -45),
         ]
-    side = soften(union(*parts), 0, 3)
-    out = cake([(side, 0, p.wide, 'Hook', {'top': 0.8, 'foot': 0.5})], {'Hook': p.hook})
+    side = diff(soften(union(*parts), 0, 3), move(rect(d, 200, 0.8), -d / 2, -100))
+    out = cake([(side, 0, p.wide, 'Hook', {'top': 0.5, 'foot': 0.4})], {'Hook': p.hook})
     up = [b.turned('x', 90).turned('z', -90).moved(-p.wide / 2) for b in out]
     sign = []
     if p.sign != 'none':
@@ -309,7 +312,7 @@ def over_door_hook(p):
         )
         up += stand(sign, 0, -t + 0.4, -22)
     green = '#6f9a8d'
-    door = [block('Door', green, 190, d, 190, 1, (0, d / 2, -190))]
+    door = [block('Door', green, 190, p.door, 190, 1, (0, d / 2, -190))]
     panel = cake(
         [(diff(rect(150, 160, 2), rect(138, 148)), 0, 2.4, 'Panel', {'top': 1})], {'Panel': '#86ada1'}
     )

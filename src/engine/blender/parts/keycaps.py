@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import field as f
-from kit.cake import cake
+from kit.cake import cake, leaning
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.keycap import TOP, UNIT, keycap
 from kit.outline import circle, curve, polygon, rect, stroke
@@ -384,23 +384,31 @@ def custom_text_spacebar(p):
         color('ink', 'Text color', NIGHT),
     ],
     look={'tilt': 44, 'turn': 28},
+    fits='Puller, Keycap',
 )
 def wire_style_keycap_puller(p):
-    w, n = p.wide / 2 + 1.6, p.long
+    w, n = p.wide / 2, p.long
+    low = -n * 0.5
     arm = stroke(
-        curve([(0, n * 0.5), (w * 0.8, n * 0.42), (w + 2, n * 0.1), (w + 1.2, -n * 0.25), (w, -n * 0.5)], 10),
+        curve([(0, -low), (w, n * 0.42), (w + 3.6, n * 0.1), (w + 1.4, low + 16), (w + 0.6, low + 7)], 10),
         [3.4, 3, 2.6, 2.4],
     )
-    hook = polygon([(w + 1, -n * 0.5 - 0.8), (w - 2.6, -n * 0.5 - 0.8), (w - 0.6, -n * 0.5 + 3)])
-    grip = soften(union(move(rect(34, 15, 7), 0, n * 0.5 + 4)), 0)
+    # Between two keys there is 1 mm; it is wider farther up, where they are narrower.
+    tip = [(0.1, 0), (-0.6, 0), (-0.6, -1), (0.3, -2.2), (0.9, -2.2), (0.9, 3), (1.8, 8), (-0.6, 8), (0.1, 3)]
+    tips = both(polygon([(w + x, low + y) for x, y in tip]))
+    grip = move(rect(34, 15, 7), 0, n * 0.5 + 4)
     word = move(text(p.name, 6.5, 'bebas', fit=(26, 8)), 0, n * 0.5 + 4)
-    shape_ = soften(union(both(union(arm, hook)), grip), 0.3, 1)
+    shape_ = soften(union(both(arm), grip), 0.3, 1)
     body = cake(
-        [(shape_, 0, 7, 'Puller', {'top': 0.8, 'foot': 0.4}), (word, 7, 7.8, 'Text')],
+        [
+            (shape_, 0, 7, 'Puller', {'top': 0.8, 'foot': 0.4}),
+            (tips, 0, 7, 'Puller'),
+            (word, 7, 7.8, 'Text'),
+        ],
         {'Puller': p.puller, 'Text': p.ink},
     )
-    key = turned(keycap('Keycap', TEAL), 'x', 90)
-    return body, body + moved(key, 0, -n * 0.5 + 3, 4)
+    key = [b.scaled(p.wide / 18).turned('x', -90) for b in keycap('Keycap', TEAL)]
+    return body, body + moved(key, 0, low, 3.5)
 
 
 @part(
@@ -536,9 +544,11 @@ def contoured_palm_rest(p):
         color('riser', 'Risers', RED),
     ],
     look={'tilt': 17, 'turn': 50},
+    fits='Risers, Keyboard',
 )
 def keyboard_tilt_risers(p):
-    n, rise = p.long, p.long * np.tan(np.radians(p.angle))
+    n = p.long + 1.5
+    rise = n * np.tan(np.radians(p.angle))
     side = polygon(
         [(-4, 0), (n, 0), (n + 4, rise + 10), (n, rise + 10), (n - 0.6, rise + 4), (0, 4), (0, 9), (-4, 9)]
     )
@@ -552,7 +562,7 @@ def keyboard_tilt_risers(p):
     pair = moved(up, -62) + moved(up, 62 + p.wide)
     board = cake(
         [
-            (rect(150, n - 3, 5), 0, 9, 'Keyboard', {'top': 1.4}),
+            (rect(150, p.long, 5), 0, 9, 'Keyboard', {'top': 1.4, 'foot': 1}),
             *[
                 (move(rect(16.4, 16.4, 2), (i - 3) * 19, (j - 2) * 19), 9, 15, 'Keys', {'top': 1})
                 for i in range(7)
@@ -653,6 +663,7 @@ def coiled_cable_display_stand(p):
         color('tray', 'Tray', TEAL),
     ],
     look={'tilt': 44, 'turn': 22},
+    fits='Tray, Keys',
 )
 def keycap_grid_tray(p):
     pitch = 20.4
@@ -664,7 +675,9 @@ def keycap_grid_tray(p):
     ]
     cells = [c for x, y in at for c in move(rect(18.8, 18.8, 1.6), x, y)]
     layers = [
-        (rect(w + 4, h + 4, 4), 0, 14, 'Tray', {'foot': 1.8}),
+        # Its foot goes into the rim of the tray below.
+        (rect(w, h, 2.7), 0, 2.2, 'Tray', {'foot': 0.4}),
+        *leaning(lambda by: rect(w + 2 * by, h + 2 * by, 2.7 + by), 2.2, 14, 'Tray', 2),
         (rect(w + 0.6, h + 0.6, 3), 12, 99, None),
         (cells, 1.6, 99, None),
         ([c for x, y in at for c in move(circle(4), x, y)], 0, 9, None),
@@ -679,7 +692,7 @@ def keycap_grid_tray(p):
             + cake(legend(text(letters[k % 26], 6, 'montserrat')), {'Legend': NIGHT}),
             x,
             y,
-            1.6 + 4,
+            1.7,
         )
     return tray, tray + keys
 
@@ -718,7 +731,7 @@ def macropad_3x3_case(p):
             (outer, 0, p.high + 2, 'Case', {'foot': 0.8}),
             (diff(offset(outer, -2.4), posts), 2, 99, None),
             (holes, 4, 99, None),
-            (port, 5, 12, None),
+            (port, 2, 11, None),
         ],
         {'Case': p.case},
     )
