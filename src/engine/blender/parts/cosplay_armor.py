@@ -173,7 +173,8 @@ HAND = number('size', 'Hand size', 100, 75, 120, 5, '%', hint='100 % fits a hand
     look={'tilt': 10, 'turn': 20},
 )
 def plated_knight_gauntlet(p):
-    return gauntlet(p.size / 100, 'Steel', p.steel, 'Trim', p.trim, cuff=p.cuff)
+    k = p.size / 100
+    return gauntlet(k, 'Steel', p.steel, 'Trim', p.trim, cuff=p.cuff / k)
 
 
 @part(
@@ -192,7 +193,8 @@ def plated_knight_gauntlet(p):
     look={'tilt': 10, 'turn': 20},
 )
 def dragon_claw_gauntlet(p):
-    return gauntlet(p.size / 100, 'Scales', p.scales, 'Claws', p.claws, p.claws, True, p.cuff)
+    k = p.size / 100
+    return gauntlet(k, 'Scales', p.scales, 'Claws', p.claws, p.claws, True, p.cuff / k)
 
 
 @part(

@@ -602,7 +602,8 @@ def plague_doctor_beak_mask(p):
     thin=0.06,
 )
 def pointed_elf_ear_tips(p):
-    t = p.tip
+    k = p.size / 100
+    t = p.tip / k
     outer = f.blend(
         5, f.egg((0, 0, 17), (17, 8.5, 21)), f.rod((3, 0, 26), (10 + t * 0.16, 2, 36 + t), 9.5, 1.7)
     )
@@ -642,7 +643,6 @@ def pointed_elf_ear_tips(p):
             for d in (0, 3.4)
         ]
         ear.append(ball('Jewel', GREEN, (x - 1, -10.8, z + 1.6), 2.6, 16))
-    k = p.size / 100
     ear = [b.scaled(k) for b in ear]
     other = [b.mirrored() for b in ear]
     worn = lambda bodies, s: moved(turned(bodies, 'y', s * 16), s * 74, -2, -18)

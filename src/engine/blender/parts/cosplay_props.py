@@ -285,16 +285,17 @@ def half_guard(w):
     blurb='Fins, rings and a glowing tank: a ray gun as the old comics drew it, printed in two halves.',
     note='Glue the halves together. Keep the tip orange and never point it at strangers: even a toy can be mistaken.',
     settings=[
-        number('long', 'Length', 210, 140, 245, 5, 'mm'),
+        number('long', 'Length', 200, 140, 245, 5, 'mm'),
         color('body', 'Body', TEAL),
         color('trim', 'Fins and grip', CREAM),
         color('glow', 'Tank', RED),
         color('tip', 'Tip', '#f07a24'),
     ],
     look={'tilt': 18, 'turn': -14},
+    size=lambda p: (p.long, None, None),
 )
 def toy_scifi_blaster(p):
-    k = p.long / 210
+    k = p.long / 183
 
     def side():
         """The left half lying on its cut, seen from the side: x to the muzzle, y up."""
@@ -381,10 +382,10 @@ def toy_scifi_blaster(p):
     # Everything is symmetrical, so what lies below the cut can simply be pressed flat.
     left = grounded(whole)
     # Turned by half, its grip finds room beside the other's muzzle.
-    right = [b.scaled(-1, 1, 1) for b in left]
+    right = [b.scaled(-1, 1, 1).moved(43) for b in left]
     up = [b.turned('x', 90) for b in whole]
     other = [b.scaled(1, -1, 1) for b in up]
-    return scaled(moved(left, 0, 52) + moved(right, 0, -52), k), scaled(up + other, k)
+    return scaled(moved(left, 0, 48) + moved(right, 0, -48), k), scaled(up + other, k)
 
 
 @part(

@@ -902,8 +902,8 @@ def cottage_birdhouse(p):
     look={'tilt': 20, 'turn': -18},
 )
 def tiny_watering_can(p):
-    k = p.high / 42
     r, h = 22, 36
+    k = p.high / h
     body = lathe('Can', p.can, cup([(r, 0), (r - 1.5, h / 2), (r - 3, h)], 2, 2), 80)
     bands = [
         lathe('Trim', p.trim, [(q - 1, z), (q + 0.9, z), (q + 0.9, z + 1.8), (q - 1, z + 1.8)], 80)

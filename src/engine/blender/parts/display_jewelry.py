@@ -111,9 +111,9 @@ def ladder_earring_card_rack(p):
         color('nails', 'Nails', RED),
     ],
     look={'tilt': 14, 'turn': 14},
+    size=lambda p: (None, None, p.high),
 )
 def hand_ring_holder(p):
-    k = p.high / 150
     palm = f.blend(
         7, f.chain([(0, 0, 0), (0, 0, 30), (0, 0, 54)], [17, 13.5, 16]), f.egg((-1, 0, 72), (21, 10, 22))
     )
@@ -151,6 +151,7 @@ def hand_ring_holder(p):
         [(0, 0), (42, 0), (50, 8), (54, 13), (53.2, 14.4), (51.4, 14), (46, 7.6), (40, 3), (0, 3)],
         96,
     )
+    k = p.high / max(b.points[:, 2].max() for b in (body, *nails))
     out = [b.scaled(k) for b in (body, dish, *nails)]
     sparkle = []
     for i, (x, z, lean, long, r) in enumerate(spots):

@@ -34,6 +34,7 @@ def raised_bed_corner(p):
     # The boards stand on a floor of 4 mm and end level with the corner.
     b, h, t = p.board + 0.6, p.high + 4, 4
     w = b + 2 * t
+    peg = min(w - 6, 30)
     long = 62
     # The post stands in the corner, two pockets run away from it at right angles.
     post = rect(w, w, 4)
@@ -45,14 +46,14 @@ def raised_bed_corner(p):
     layers = [
         (soften(union(post, x_arm, y_arm), 1.6, 0), 0, h, 'Corner', {'top': 1.2, 'foot': 0.8}),
         (pockets, 4, h + 9, None),
-        (inter(offset(post, -t), rect(b - 12, b - 12, 3)), -1, 12 if p.top == 'flat' else 0, None),
+        (rect(peg, peg, 3), -1, 12 if p.top == 'flat' else 0, None),
         # Screws from outside, two a board.
         *gear.bores(
             h, [(w / 2 + 36, 2.3, -w / 2 - 1, -w / 2 + 5, way, s * h / 4) for way in 'yz' for s in (-1, 1)]
         ),
     ]
     if p.top == 'flat':
-        layers += [(rect(b - 12.6, b - 12.6, 3), h, h + 11, 'Corner', {'top': 1})]
+        layers += [(rect(peg - 0.6, peg - 0.6, 3), h, h + 11, 'Corner', {'top': 1})]
     out = cake(layers, {'Corner': p.corner})
     r = w * 0.5
     if p.top == 'ball':
@@ -152,21 +153,25 @@ def raised_bed_corner(p):
     look={'tilt': 54, 'turn': 14},
 )
 def seed_spacing_template(p):
-    w, h = p.wide, p.hole / 2
+    w = p.wide
+    # Holes of nine and four plants come closest to each other.
+    near = w * (1 / 3 - 1 / 4) * 2**0.5
+    h = min(p.hole, near - 3) / 2
+    band = min(3.4, near / 2 - h)
     nine = [(x * w / 3, y * w / 3) for x in (-1, 0, 1) for y in (-1, 0, 1) if (x, y) != (0, 0)]
-    four = [(x * w / 4 * 0.72, y * w / 4 * 0.72) for x in (-1, 1) for y in (-1, 1)]
+    four = [(x * w / 4, y * w / 4) for x in (-1, 1) for y in (-1, 1)]
     rings = lambda spots, by: union(*[move(circle(h + by), *s) for s in spots])
     plate = rect(w, w, 9)
     mark = lambda name, x, y, s, a=0: move(spin(shape(name, s), a), x, y)
-    s = w * 0.15
+    s = w * 0.11
     # Between the holes: a carrot for many, a leaf for four, an apple for one.
     tail = move(union(rect(34, 22, 8)), 0, w / 2 + 7)
     body = soften(union(plate, tail), 0, 4)
     layers = [
         (body, 0, 3, 'Plate', {'foot': 0.5}),
         (diff(body, offset(body, -4)), 3, 6, 'Plate', {'top': 0.8}),
-        (rings(nine, 3.4), 2, 4.6, 'Nine', {'top': 0.6}),
-        (rings(four, 3.4), 2, 4.6, 'Four', {'top': 0.6}),
+        (rings(nine, band), 2, 4.6, 'Nine', {'top': 0.6}),
+        (rings(four, band), 2, 4.6, 'Four', {'top': 0.6}),
         (rings([(0, 0)], 4.4), 2, 5.2, 'One', {'top': 0.6}),
         (
             union(*[mark('carrot', x, y, s, 20) for x, y in ((-w / 6, w / 3), (w / 6, -w / 3))]),

@@ -367,15 +367,16 @@ def love_lock_pair(p):
         words('north', 'Latitude', '', 16, sample='40.7829° N'),
         words('east', 'Longitude', '', 16, sample='73.9654° W'),
         words('line', 'Line above', 'WHERE WE MET', 20),
-        number('long', 'Length', 68, 55, 110, 1, 'mm'),
+        number('long', 'Length', 78, 64, 125, 1, 'mm'),
         color('plate', 'Tag', NIGHT),
         color('ink', 'Words', CREAM),
         color('pin', 'Pin', RED),
     ],
     look={'tilt': 62, 'turn': -12},
+    size=lambda p: (p.long, None, None),
 )
 def coordinates_tag(p):
-    k = p.long / 68
+    k = p.long / 78
     plate = [
         a * k
         for a in soften(union(rect(68, 30, 8), move(circle(15.5), -20, 0), move(circle(6), -38, 0)), 0, 4)
