@@ -661,8 +661,8 @@ def sponge_saddle(p):
     name='Coffee pod tower',
     cat='kitchen',
     sub='Storage and racks',
-    blurb='Pods slide in from the top and line up between two rails on each side; lift one out below.',
-    note='Switch on supports for the openings below.',
+    blurb='Pods slide in from the top and line up between two rails on each side; take one out below.',
+    note='Push the lowest pod up a little, then it comes out of its rails.',
     settings=[
         number(
             'pod', 'Pod rim width', 37.5, 30, 56, 0.5, 'mm', hint='Small espresso pods 37.5, big ones 51.'
@@ -673,13 +673,14 @@ def sponge_saddle(p):
         color('top', 'Top and foot', MUSTARD),
     ],
     look={'tilt': 18, 'turn': 20},
+    fits='Pod, Tower, Top',
 )
 def pod_rail_tower(p):
     r, n = p.pod / 2 + 0.6, p.sides
     # A rim runs in the grooves; the pod's cup looks out between the lips.
     apart = max(r + 4.5, (r + 5) / np.tan(np.pi / n))
     lane = union(move(rect(2 * r + 6.4, 9.4, 1.5), 0, -apart - 1))
-    groove = move(rect(2 * r, 2.8), 0, -apart - 2.2)
+    groove = move(rect(2 * r, 2.4), 0, -apart - 2.4)
     gap = move(rect(2 * r - 6, 20), 0, -apart - 12)
     core = ngon(n, (apart + 1) / np.cos(np.pi / n))
     lanes = [spin(r_, 360 * i / n) for i in range(n) for r_ in [diff(lane, union(groove, gap))]]
@@ -687,26 +688,30 @@ def pod_rail_tower(p):
         union(core, *lanes), *[spin(union(groove, gap), 360 * i / n) for i in range(n)], offset(core, -5)
     )
     foot = circle(apart + r * 0.9 + 12)
-    # Below the lips are cut away, so that a pod comes out; over a sill, or it would fall out by itself.
-    sill = union(*[spin(move(rect(2 * r + 6.4, 2.1), 0, -apart - 4.65), 360 * i / n) for i in range(n)])
-    window = union(*[spin(move(rect(2 * r + 8, 12), 0, -apart - 7.2), 360 * i / n) for i in range(n)])
+    # The lips hold a round rim only about its middle. They are missing between the middles of the two lowest pods: both sit
+    # tight, and the lowest comes out once it is pushed up. At 45 degrees they begin again.
+    free = 9 + p.pod / 2
+    far = free + 2 * np.sqrt(3 * p.pod) + 1
+    window = lambda half: union(
+        *[spin(move(rect(2 * half, 10), 0, -apart - 7.8), 360 * i / n) for i in range(n)]
+    )
     tower = cake(
         [
             (foot, 0, 5, 'Top', {'top': 2, 'foot': 0.4}),
             (section, 5, p.high, 'Tower'),
-            (window, 8, 5 + p.pod + 8, None),
-            (sill, 5, 8, 'Tower'),
+            (window(r), free, far, None),
+            *[(window(r - i / 2), far + i / 2 - 0.5, far + i / 2, None) for i in range(1, 6)],
         ],
         {'Top': p.top, 'Tower': p.tower},
     )
-    knob = cake([(soften(offset(core, -5.4), 2), 0, 8, 'Top')], {'Top': p.top}) + [
-        lathe('Top', p.top, [(0, 0), (apart + 2, 0), (apart + 3, 1.5), (apart + 1, 5), (0, 5)], 64).moved(
-            0, 0, 8
-        )
-    ]
+    # It leaves the grooves open.
+    knob = cake(
+        [(soften(offset(core, -5.4), 2), 0, 8, 'Top'), (offset(core, -0.6), 8, 13, 'Top', {'top': 1})],
+        {'Top': p.top},
+    )
     pods = []
     for i in range(n):
-        for j in range(int((p.high - 8) / (p.pod + 1.5))):
+        for j in range(int((p.high - 5) / (p.pod + 0.2))):
             tint = (RED, '#d9b04f', GREEN, LILAC, TEAL, BROWN)[(i * 2 + j * 3) % 6]
             pod = lathe(
                 'Pod',
@@ -715,7 +720,9 @@ def pod_rail_tower(p):
                 40,
             )
             pods.append(
-                pod.turned('x', 90).moved(0, -apart - 1.4, 6 + r + j * (p.pod + 1)).turned('z', 360 * i / n)
+                pod.turned('x', 90)
+                .moved(0, -apart - 1.6, 5.2 + p.pod / 2 + j * (p.pod + 0.2))
+                .turned('z', 360 * i / n)
             )
     cap = moved(knob, 0, 0, p.high - 8)
     return tower + moved(turned(knob, 'x', 180, (0, 0, 6.5)), 2 * apart + r + 30), tower + cap + pods

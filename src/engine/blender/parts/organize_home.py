@@ -12,7 +12,7 @@ from kit.place import moved, on_plate, row, stand, turned
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
 from kit.vessel import dish
-from kit.work import box, diff, inter, move, offset, soften, spin, union
+from kit.work import both, box, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -827,53 +827,51 @@ def toothbrush_block_with_tray(p):
     cat='organize',
     sub='Bathroom and beauty',
     blurb='Carry sprays, sponge and cloths from room to room with one hand.',
-    note='Print the handle with five walls and glue it between its rails. Up to 3 kg.',
+    note='Slide the grip onto the posts with a drop of glue. Print with five walls. Up to 3 kg.',
     settings=[
         number('wide', 'Width', 220, 160, 245, 5, 'mm'),
-        number('deep', 'Depth', 110, 100, 200, 5, 'mm'),
+        number('deep', 'Depth', 190, 170, 240, 5, 'mm', hint='190 mm for usual sprays, 220 for thick ones.'),
         number('high', 'Box height', 60, 50, 110, 5, 'mm'),
         color('box', 'Box', RED),
         color('handle', 'Handle', CREAM),
     ],
     look={'tilt': 22, 'turn': 28},
+    fits='Box, Handle, Spray, Head',
 )
 def handled_cleaning_caddy(p):
     w, d, h = p.wide, p.deep, p.high
     body = dish('Box', p.box, rect(w - 16, d - 16, 16), h, 8, 3, 3)
-    grip = 2 * h
-    arch = union(
-        move(rect(w - 20, h * 0.8), 0, h * 0.4),
-        stroke(
-            curve(
-                [
-                    (-w / 2 + 20, h * 0.7),
-                    (-w * 0.26, grip - 12),
-                    (0, grip),
-                    (w * 0.26, grip - 12),
-                    (w / 2 - 20, h * 0.7),
-                ],
-                10,
-            ),
-            [22, 20, 24, 20, 22],
-        ),
+    # Its height leaves the hand room above the sprays' shoulders. The posts' heads widen upwards, and the grip slides on.
+    grip, mid = 180 + h / 2, w / 2 - 24
+
+    def head(play):
+        neck, top = 7 + play, 14 + play
+        right = [(neck, grip - 30), (neck, grip), (top, grip + 7), (top, grip + 11 + play)]
+        return move(polygon([*right, *[(-x, z) for x, z in right[::-1]]]), mid)
+
+    post = polygon(
+        [
+            (mid - 13, 2),
+            (w / 2 - 9.5, 2),
+            (w / 2 - 2, h - 3),
+            (mid + 7, h + 40),
+            (mid + 7, grip - 20),
+            (mid - 7, grip - 20),
+            (mid - 7, h + 40),
+        ]
     )
-    arch = soften(arch, 0, 14)
-    arch = inter(arch, move(rect(w - 21, 400), 0, 201.5))
-    wall = cake([(arch, 0, 9, 'Handle', {'top': 2.4, 'foot': 2})], {'Handle': p.handle})
-    up = stand(wall, 0, 4.5)
-    rail = cake(
-        [(union(*[move(rect(w - 40, 2.6), 0, s * 6) for s in (-1, 1)]), 2, h * 0.5, 'Box', {'top': 0.8})],
-        {'Box': p.box},
-    )
-    # The handle slides between two rails on the floor.
+    posts = stand(cake([(both(union(post, head(0))), 0, 18, 'Box', {'top': 1})], {'Box': p.box}), 0, 9)
+    bar = diff(move(rect(w - 4, 24, 9), 0, grip + 6), both(head(0.2)))
+    handle = cake([(bar, 0, 18, 'Handle', {'top': 3, 'foot': 1.5})], {'Handle': p.handle})
     things = []
+    r = 30
+    x0, y0 = r + 13 - w / 2, d / 2 - 12 - r
     for x, y, tint, cap, tall in (
-        (-w * 0.3, -d * 0.25, TEAL, MUSTARD, 170),
-        (-w * 0.04, -d * 0.25, MUSTARD, RED, 150),
-        (-w * 0.26, d * 0.25, GREEN, CREAM, 190),
-        (w * 0.02, d * 0.25, '#7fa6c0', INK, 180),
-    ):
-        r = d * 0.17
+        (x0, -y0, TEAL, MUSTARD, 240),
+        (x0 + 62, -y0, MUSTARD, RED, 225),
+        (x0, y0, GREEN, CREAM, 260),
+        (x0 + 62, y0, '#7fa6c0', INK, 250),
+    )[:: 1 if w > 195 else 2]:
         things += [
             lathe(
                 'Spray',
@@ -881,18 +879,19 @@ def handled_cleaning_caddy(p):
                 [
                     (0, 0),
                     (r, 0),
-                    (r, tall * 0.5),
-                    *curve([(r * 0.9, tall * 0.6), (r * 0.4, tall * 0.74)]).tolist(),
+                    (r, tall * 0.48),
+                    *curve([(r * 0.9, tall * 0.56), (r * 0.4, tall * 0.72)]).tolist(),
                     (0, tall * 0.74),
                 ],
                 40,
             ).moved(x, y, 4),
             rod('Neck', cap, (x, y, tall * 0.72), (x, y, tall * 0.84), r * 0.5),
-            block('Head', cap, r * 1.8, r * 0.8, r * 0.7, 3, (x - r * 0.3, y, tall * 0.82 + 4)),
-            rod('Trigger', cap, (x - r * 0.6, y, tall * 0.84), (x - r * 0.9, y, tall * 0.68), 2.6),
+            block('Head', cap, r * 1.8, r * 0.7, r * 0.7, 3, (x - r * 0.3, y, tall * 0.82 + 4)),
+            rod('Trigger', cap, (x - r * 0.6, y, tall * 0.84), (x - r * 0.9, y, tall * 0.72), 2.6),
         ]
     things += [
-        block('Sponge', '#f0c64a', 60, 30, h + 8, 6, (w * 0.3, -d * 0.22, 4)),
-        block('Cloth', BLUSH, 62, 40, h + 4, 12, (w * 0.3, d * 0.22, 4)),
+        block('Sponge', '#f0c64a', 46, 60, h + 20, 6, (w / 2 - 38, -d * 0.25, 4)),
+        block('Cloth', BLUSH, 48, 60, h + 12, 12, (w / 2 - 38, d * 0.25, 4)),
     ]
-    return [body, *rail] + moved(wall, 0, d / 2 + 5), [body, *rail] + moved(up, 0, 0, 3) + things
+    flat = moved(handle, 0, d / 2 + 10 - grip)
+    return [body, *posts, *flat], [body, *posts, *stand(handle, 0, 9), *things]
