@@ -115,7 +115,8 @@ def jar_opener(p):
     look={'tilt': -28, 'turn': 20, 'wall': True},
 )
 def under_cabinet_jar_opener(p):
-    a, b, l = p.big / 2, p.small / 2, p.big * 1.45
+    # The biggest lid goes in a little way before it meets the teeth on both sides.
+    a, b, l = p.big * 0.52 + 3.5, p.small / 2, p.big * 1.45
     wedge = polygon([(-a, -1), (a, -1), (b * 0.8, l), (-b * 0.8, l)])
     teeth = [
         polygon(
@@ -602,11 +603,11 @@ def knife(x, y, z, long, tint=INK, lean=0.0):
     name='Universal knife block',
     cat='kitchen',
     sub='Storage and racks',
-    blurb='Rows of slim fins take any knife in any place. Leans toward you, lifts out for cleaning.',
+    blurb='Rows of slim fins take any knife in any place, and the block leans toward you.',
     note='Print with four walls and 30 % infill: the heavier, the steadier it stands.',
     settings=[
         number('wide', 'Width', 130, 90, 180, 5, 'mm'),
-        number('high', 'Height', 150, 120, 220, 5, 'mm'),
+        number('high', 'Height', 210, 120, 240, 5, 'mm', hint='A little more than your longest blade.'),
         number('gap', 'Room between fins', 5, 3.5, 8, 0.5, 'mm'),
         color('block', 'Block', CREAM),
         color('fins', 'Fins', NIGHT),
@@ -677,24 +678,19 @@ def coffee_scoop_bag_clip(p):
     r = (p.ml * 1000 / np.pi / 1.1) ** (1 / 3)
     high = 1.1 * r + 2
     l = p.long
-    # The handle is two springy arms; the bag's rolled edge slides in between from the end.
+    # The handle is two springy arms; the bag's folded edge slides in between from the end. The slit is hardly wider than
+    # the bag, and its waves hold it.
     start = r + 1
     arms = union(
-        stroke([(start - 3, 4.6), (start + l, 4.0), (start + l + 6, 7.5)], 6),
-        stroke([(start - 3, -4.6), (start + l, -4.0), (start + l + 6, -7.5)], 6),
+        stroke([(start - 3, 2.9), (start + l, 2.9), (start + l + 6, 7.5)], 6),
+        stroke([(start - 3, -2.9), (start + l, -2.9), (start + l + 6, -7.5)], 6),
         move(circle(9), start + 4, 0),
     )
-    teeth = union(
-        *[
-            move(circle(1.5), x, 1.9 if i % 2 else -1.9)
-            for i, x in enumerate(np.arange(start + 26, start + l - 4, 6))
-        ]
-    )
-    slit = stroke([(start + 16, 0), (start + l + 14, 0)], [2.4, 1.4])
-    body = diff(arms, slit)
+    x = np.arange(start + 16, start + l + 8)
+    slit = stroke(np.column_stack([x, 0.7 * np.sin(x * np.pi / 6)]), 0.7)
     handle = cake(
         [
-            (union(body, inter(teeth, arms)), 0, 9, 'Scoop', {'top': 1.2, 'foot': 0.4}),
+            (diff(arms, slit), 0, 9, 'Scoop', {'top': 1.2, 'foot': 0.4}),
             (circle(r), -1, 99, None),
         ],
         {'Scoop': p.scoop},

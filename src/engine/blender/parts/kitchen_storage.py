@@ -549,7 +549,7 @@ def cabinet_towel_bar(p):
     cat='kitchen',
     sub='Handles and helpers',
     blurb='Two leaf-shaped brackets under the cabinet hold a paper towel roll, off the counter and within reach.',
-    note="Two short screws each; check that they are shorter than the cabinet's floor.",
+    note="Leave 2 mm more than the roll's length between them. Two short screws each; check that they are shorter than the cabinet's floor.",
     settings=[
         number('roll', 'Roll width', 130, 90, 160, 5, 'mm', hint='Across the full roll.'),
         number('core', 'Hole of the roll', 40, 30, 50, 1, 'mm'),
@@ -581,8 +581,8 @@ def under_cabinet_towel_brackets(p):
         [
             (leaf, 0, 5, 'Brackets', {'foot': 0.5}),
             *sunk(veins, 'Hubs'),
-            (hub, 5, 19, 'Hubs', {'top': 2}),
-            (offset(hub, -3), 8, 29, None),
+            (hub, 5, 13, 'Hubs', {'top': 3}),
+            (offset(hub, -6), 8, 29, None),
         ],
         {'Brackets': p.arms, 'Hubs': p.hubs},
     )

@@ -113,7 +113,7 @@ def teapot_tea_bag_rest(p):
     cat='kitchen',
     sub='Table',
     blurb='Holds your dripper above the mug, so that you see how much is in. The foot catches the last drops.',
-    note='Hot water stays in the dripper; print in PETG all the same. Supports help above the slot of the ring.',
+    note='Glue the back into foot and ring. Hot water stays in the dripper; print in PETG all the same. Supports help above the slot of the ring.',
     settings=[
         number('ring', 'Dripper, below its rim', 78, 55, 110, 1, 'mm'),
         number('high', 'Height', 150, 110, 200, 5, 'mm', hint="Your mug plus the dripper's lower part."),

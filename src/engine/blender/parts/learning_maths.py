@@ -507,24 +507,27 @@ def pentominoes(p):
     note='Blocks are over 32 mm for safety. For children from 1 year on keep the size at 100 % or more and check for loose bits.',
     settings=[
         number('scale', 'Size', 100, 95, 110, 5, '%'),
-        number('play', 'Play around the blocks', 1.2, 0.6, 3, 0.2, 'mm', hint='More makes it easier.'),
+        number('play', 'Play around the blocks', 1.2, 0.6, 2, 0.2, 'mm', hint='More makes it easier.'),
         color('box', 'Box', TEAL),
         color('lid', 'Lid', CREAM),
         color('one', 'First blocks', RED),
         color('two', 'Second blocks', MUSTARD),
     ],
     look={'tilt': 34, 'turn': 22},
+    fits='Lid, Block 2, Block 4',
 )
 def shape_sorter(p):
     k = p.scale / 100
+    # None goes through another's opening, however it is turned; lying on its side it is too long for all.
     kinds = [
-        circle(18),
-        rect(34, 34, 3),
-        soften(ngon(3, 22), 2, 0),
-        shape('heart', 38),
-        soften(star(5, 21, 11), 2, 0),
-        soften(ngon(6, 20), 2, 0),
+        soften(star(5, 24.5, 12.5), 2, 0),
+        rect(32.4, 32.4, 2),
+        soften(ngon(3, 26.5), 2, 0),
+        shape('heart', 41),
+        circle(19),
+        soften(union(rect(42, 15), rect(15, 42)), 2, 0),
     ]
+    high = 39 * k
     kinds = [center([a * k for a in r]) for r in kinds]
     places = [((i % 3 - 1) * 47 * k, (0.5 - i // 3) * 47 * k) for i in range(6)]
     body, deep = rect(154 * k, 106 * k, 14 * k), 62 * k
@@ -540,20 +543,17 @@ def shape_sorter(p):
     )
     blocks = [
         cake(
-            [(r, 0, 34 * k, f'Block {i + 1}', {'top': 1.5, 'foot': 0.6})],
+            [(r, 0, high, f'Block {i + 1}', {'top': 1.5, 'foot': 0.6})],
             {f'Block {i + 1}': p.one if i % 2 else p.two},
         )
         for i, r in enumerate(kinds)
     ]
     shut = moved(turned(lid, 'x', 180), 0, 0, deep + 3)
     lying = [
-        b for i, one in enumerate(blocks) for b in moved(one, (102 + 44 * (i % 2)) * k, (1 + i // 2 * 44) * k)
+        b for i, one in enumerate(blocks) for b in moved(one, (104 + 44 * (i % 2)) * k, (1 + i // 2 * 44) * k)
     ]
     away = 110 * k + 6
-    some = (
-        moved(blocks[0], places[3][0], places[3][1] * -0 - 78 * k, 0)
-        + moved(turned(blocks[3], 'z', 180), places[0][0], -places[0][1], deep - 12 * k)
-        + moved(turned(blocks[4], 'z', 20), 30 * k, -84 * k, 0)
-        + moved(blocks[1], places[1][0], -places[1][1], deep - 22 * k)
-    )
+    some = moved(blocks[0], -47 * k, -80 * k) + moved(blocks[4], 30 * k, -84 * k)
+    for i, z in ((1, -22), (3, -12)):
+        some += moved(turned(blocks[i], 'z', 180), places[i][0], -places[i][1], deep + z * k)
     return box_ + moved(lid, 0, away) + lying, box_ + shut + some

@@ -134,18 +134,19 @@ def litho_moon_lamp(p):
         color('shade', 'Pictures', WHITE),
         color('frame', 'Frame', TEAL),
     ],
+    fits='Photo, Frame',
 )
 def litho_cube_lamp(p):
     w = p.wide
     files = [p.photo, p.second or p.photo, p.third or p.photo, p.fourth or p.photo]
-    see = (w - 14) / (w - 10)
-    panels = [litho_panel('Photo', p.shade, picture(q, see), w - 14, w - 10, step=0.6) for q in files]
+    see = (w - 20) / (w - 10)
+    panels = [litho_panel('Photo', p.shade, picture(q, see), w - 20, w - 10, step=0.6) for q in files]
     outer = rect(w, w, 4)
     # Posts with a groove on both inner sides; the panels slide in from above and don't meet in the corners.
     posts = [
-        c for a in (-1, 1) for b in (-1, 1) for c in move(rect(9, 9, 2), a * (w / 2 - 4.5), b * (w / 2 - 4.5))
+        c for a in (-1, 1) for b in (-1, 1) for c in move(rect(12, 12, 2), a * (w / 2 - 6), b * (w / 2 - 6))
     ]
-    slots = union(*[spin(move(rect(w - 13.5, 3.6), 0, -w / 2 + 5), 90 * i) for i in range(4)])
+    slots = union(*[spin(move(rect(w - 19.4, 3.6), 0, -w / 2 + 5), 90 * i) for i in range(4)])
     frame = cake(
         [
             (outer, 0, 7, 'Frame', {'foot': 0.8}),
@@ -158,7 +159,7 @@ def litho_cube_lamp(p):
     lid = cake(
         [
             (outer, 0, 4, 'Frame', {'foot': 1}),
-            (diff(offset(outer, -9), offset(outer, -12)), 4, 8, 'Frame'),
+            (diff(offset(outer, -12.4), offset(outer, -15)), 4, 8, 'Frame'),
             (offset(outer, -18), -1, 9, None),
         ],
         {'Frame': p.frame},
@@ -189,13 +190,15 @@ def litho_cube_lamp(p):
         color('frame', 'Frame and roof', NIGHT),
         color('ring', 'Ring', MUSTARD),
     ],
+    fits='Photo, Frame, Roof',
 )
 def litho_lantern_6(p):
-    s, h = p.side + 7, p.high
-    R = s  # a hexagon's side is its radius
+    h = p.high
+    # A hexagon's side is its radius; the pictures end well before its corners, or nothing holds the posts' inner sides.
+    R = p.side + 11
     apothem = R * np.cos(np.pi / 6)
     hexagon = ngon(6, R + 3)
-    posts = union(*[spin(move(circle(4), R - 2.4), 60 * i) for i in range(6)])
+    posts = inter(hexagon, union(*[spin(move(circle(7), R - 3.7), 60 * i) for i in range(6)]))
     slots = union(*[spin(move(rect(p.side + 0.6, 3.7), 0, -apothem + 3.2), 60 * i) for i in range(6)])
     frame = cake(
         [
@@ -315,6 +318,7 @@ def litho_cylinder_name_lamp(p):
         color('metal', 'Lantern', RED),
         color('handle', 'Handle', GREY),
     ],
+    fits='Picture, Lantern, Handle',
 )
 def litho_round_lantern(p):
     r, h = p.wide / 2 - 3, p.high
@@ -347,9 +351,11 @@ def litho_round_lantern(p):
                 (-r - 10, 0, 2.4),
                 (-r - 10, 0, 14),
                 (-r - 13, 0, top * 0.6),
+                (-r - 13, 0, top + 12),
                 (-r * 0.7, 0, top + 46),
                 (0, 0, top + 56),
                 (r * 0.7, 0, top + 46),
+                (r + 13, 0, top + 12),
                 (r + 13, 0, top * 0.6),
                 (r + 10, 0, 14),
                 (r + 10, 0, 2.4),
@@ -363,7 +369,7 @@ def litho_round_lantern(p):
     flat_bow = on_plate(flat_bow)
     return dimmed([shade]) + [foot.moved(2 * r + 24)] + moved([hat], 0, 2 * r + 22) + moved(
         flat_bow, 2 * r + 24, 2 * r + 40
-    ), [shade.moved(0, 0, 20), foot, hat.moved(0, 0, top - 4), bow]
+    ), [shade.moved(0, 0, 20), foot, hat.moved(0, 0, top - 3.3), bow]
 
 
 @part(
@@ -486,11 +492,11 @@ def toadstool_lamp(p):
     line = curve([(r * 1.3, 0), (r * 1.08, h * 0.3), (r, h * 0.75), (r * 1.1, h)], 10)
     trunk = lathe('Stem', p.stem, [*line.tolist(), *[(q - 1.8, z) for q, z in line[::-1].tolist()]], 96)
     hat = cap(R, R * 0.74, p.cap, p.stem, room=R - 5)
-    # Under the cap a plate with a hole carries it on the stem.
+    # Under the cap a plate carries it on the stem's edge; its collar goes around the stem.
     under = cake(
         [
-            (diff(circle(R - 5.2), circle(r * 1.1 + 0.4)), 0, 2, 'Cap'),
-            (diff(circle(r * 1.1 + 3), circle(r * 1.1 + 0.4)), 0, 6, 'Cap'),
+            (diff(circle(R - 5.2), circle(r * 1.1 - 3)), 0, 2, 'Cap'),
+            (diff(circle(r * 1.1 + 3), circle(r * 1.1 + 0.4)), 2, 6, 'Cap'),
         ],
         {'Cap': p.cap},
     )
@@ -511,8 +517,8 @@ def toadstool_lamp(p):
     glow = lit(hat, 0.5)
     return [trunk] + moved(foot, r * 4.2) + moved(hat, 0, R + r * 1.6 + 6) + moved(
         under, 2 * R, R + r * 1.6 + 6
-    ), moved(lit([trunk], 0.75), 0, 0, 6.6) + foot + moved(glow, 0, 0, h + 3) + moved(
-        lit(under, 0.4), 0, 0, h + 3
+    ), moved(lit([trunk], 0.75), 0, 0, 6.6) + foot + moved(glow, 0, 0, h + 6.6) + moved(
+        turned(lit(under, 0.4), 'x', 180), 0, 0, h + 8.6
     )
 
 
@@ -590,7 +596,7 @@ def onto(field, path, name, tint, thick):
     name='Moon phase light',
     cat='litho',
     sub='Lamp shades',
-    note='LED strip or fairy lights only. Glue the moons onto the rail and screw it to the wall; adhesive dots hold the stars.',
+    note='LED strip or fairy lights only. Screw the rail to the wall, then glue the moons onto it; adhesive dots hold the stars.',
     look={'dark': True, 'tilt': 8, 'turn': 0},
     blurb='The moon waxes and wanes in an arch on your wall. Fairy lights or an LED strip go behind it.',
     settings=[
@@ -638,15 +644,12 @@ def moon_phase_lamp(p):
     flat = cake(layers, {'Dark side': p.dark, 'Lit side': p.moon})
     # Behind the moons a rail holds them; from its foot three stars look up at them.
     rail = stroke(arc(R, 0, 180, 40), 9)
+    screws = lambda r: union(*[spin(move(circle(r), R), a) for a in (45, 135)])
     beam = cake(
         [
-            (rail, 0, 4, 'Rail', {'top': 0.6}),
-            (
-                union(*[move(circle(2.2), R * np.cos(a), R * np.sin(a)) for a in np.radians((45, 135))]),
-                -1,
-                9,
-                None,
-            ),
+            (union(rail, screws(7)), 0, 4.6, 'Rail', {'top': 0.6}),
+            (screws(2.3), -1, 9, None),
+            (screws(4.4), 1.8, 9, None),
         ],
         {'Rail': p.frame},
     )
@@ -696,17 +699,19 @@ def led_name_sign(p):
     plug = union(outer, move(rect(size(outer)[0] * 0.9, 8, 2), 0, low - 1))
     # The face lies on the plate; the letters' sides rise around it and leave room for the strip.
     room = offset(plug, -1.3)
+    # Below, the strip's cable lies in a notch of the wall before the back goes on.
+    cable = move(rect(9, 14), 0, low - 5)
     flat = cake(
-        [(room, 0, 1.4, 'Face'), (diff(plug, room), 0, p.deep, 'Sides')], {'Face': p.face, 'Sides': p.side}
+        [
+            (room, 0, 1.4, 'Face'),
+            (diff(plug, room), 0, p.deep, 'Sides'),
+            (cable, p.deep - 4, 99, None),
+        ],
+        {'Face': p.face, 'Sides': p.side},
     )
     # The back lies on the sides and goes a little way between them.
-    cable = move(circle(2.4), 0, low - 1)
     lid = cake(
-        [
-            (plug, 0, 1.4, 'Back', {'foot': 0.3}),
-            (diff(offset(room, -0.3), offset(cable, 2)), 1.4, 4, 'Back'),
-            (cable, -1, 9, None),
-        ],
+        [(plug, 0, 1.4, 'Back', {'foot': 0.3}), (diff(offset(room, -0.3), cable), 1.4, 4, 'Back')],
         {'Back': p.side},
     )
     # Mirrored, so that it reads right from the side that lay on the plate.

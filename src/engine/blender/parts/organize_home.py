@@ -460,7 +460,7 @@ def floating_sneaker_shelf(p):
     cat='organize',
     sub='Entry and closet',
     blurb='Soft domes that carry hats and caps without a dent. One screw each, in any pattern on the wall.',
-    note='One screw each, through the hole in the middle; the cap hides it.',
+    note='One 4 x 40 mm screw each, through the hole in the middle; the cap hides it.',
     settings=[
         number('wide', 'Knob width', 56, 40, 90, 2, 'mm'),
         number('count', 'Knobs', 3, 1, 6),
@@ -485,8 +485,8 @@ def round_knob_hat_rack(p):
             (r * 0.34, h - 4),
             (r * 0.34 + 4, h),
             (2.3, h),
-            (2.3, 8),
-            (4.8, 8),
+            (2.3, h - 11),
+            (4.8, h - 13.5),
         ]
         knob = lathe(name, tint, line, 80)
         cap = lathe('Cap', CREAM, [(0, 0), (9, 0), (9, 0.8), (7.5, 1.8), (4.72, 2), (4.66, 7), (0, 7)], 48)

@@ -243,6 +243,7 @@ def litter_scoop_holder(p):
     note='Screw a board of 15 mm or more on from above, with 4 mm screws. PETG, 6 walls, 50 % infill. Test with 8 kg before the cat does.',
     settings=[
         number('sill', 'Sill thickness', 25, 15, 45, 1, 'mm'),
+        number('over', 'Sill stands out', 40, 25, 60, 1, 'mm', hint='From the wall below it to its edge.'),
         number('reach', 'Board depth', 190, 120, 205, 5, 'mm'),
         number('wide', 'Bracket width', 28, 20, 45, 1, 'mm'),
         color('bracket', 'Brackets', TEAL),
@@ -255,7 +256,7 @@ def cat_window_sill_brackets(p):
     # From the side: the sill ends at x = 0, its top at y = 0, the room is to the right.
     side = union(
         polygon([(-46, 0), (r - 8, 0), (r, 5), (r, 8), (-46, 8)]),
-        polygon([(-44, -s), (0, -s), (0, -s - 10), (-44, -s - 7)]),
+        polygon([(2 - p.over, -s), (0, -s), (0, -s - 10), (2 - p.over, -s - 7)]),
         polygon([(0, 8), (r - 14, 4), (r - 20, -4), (12, -s - 58), (0, -s - 58)]),
     )
     hole = soften(polygon([(11, -8), (r - 62, -8), (11, -s - 38)]), 6, 0)
@@ -293,7 +294,7 @@ def cat_window_sill_brackets(p):
     )
     sill = [
         block('Sill', '#fbf7ee', 350, 70, p.sill, 2, (0, 35, -p.sill)),
-        block('Wall', '#cfa58e', 330, 30, 100, 1, (0, 66, -p.sill - 100)),
+        block('Wall', '#cfa58e', 330, 30, 100, 1, (0, p.over + 15, -p.sill - 100)),
     ]
     board = [
         block('Board', WOOD, 270, r - 6, 14, 3, (0, -r / 2 + 4, 8.2), top=2),

@@ -148,9 +148,8 @@ def aquarium_plant_anchor(p):
         [(diff(circle(30 - deep * 0.4), circle(h), move(rect(60, 7), 30)), 0, 5, 'Stone', {'top': 1})],
         {'Stone': p.stone},
     )
-    n = 9
-    for i in range(n):
-        a = 2 * np.pi * (i + 0.5) / n
+    # None beside the slit, or it would be closed.
+    for i, a in enumerate(np.radians(np.linspace(42, 318, 8))):
         r = float(rng.uniform(0.86, 1.04))
         size_ = np.array((deep * 1.02, middle * 0.41, 7.5 + 4 * (i % 3) * 0.6)) * r
         q = f.egg((middle * np.cos(a), middle * np.sin(a), 3), size_, f.turned(z=np.degrees(a)))

@@ -122,7 +122,7 @@ def vent(at=(0, 0, 0), wide=150.0, count=5):
     cat='phone',
     sub='Mounts',
     blurb='A round magnetic button that bites onto a louver of the air vent. The phone snaps on and off with one hand.',
-    note="Needs a steel ring or plate on the phone's case. PETG or ABS: cars get hot. Turn the heating away from the phone.",
+    note="Glue in six magnets. Needs a steel ring or plate on the phone's case. PETG or ABS: cars get hot. Turn the heating away from the phone.",
     settings=[
         number('wide', 'Button width', 46, 42, 62, 1, 'mm'),
         select('magnet', 'Magnets', '10x2', {'6x2': '6 x 2 mm', '8x3': '8 x 3 mm', '10x2': '10 x 2 mm'}),

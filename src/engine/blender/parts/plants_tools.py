@@ -228,12 +228,11 @@ def bottle_watering_head(p):
     tall = 22 if p.head == 'rose' else 64
     end = r if p.head == 'rose' else 6.0
     top = high + 2 + tall
-    rim = 12.0
+    # The bottle's mouth sits tight in a cone.
     line = [
         (inside, 0, 1),
         (inside, high, 1),
-        (rim, high, 0),
-        (rim, high + 2, 0),
+        (10.8, high + 3.2, 0),
         (end - 2.4, top, 0),
         (end, top, 0),
         (17.4, high + 4, 0),
