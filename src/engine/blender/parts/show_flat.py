@@ -222,7 +222,8 @@ def moth_wall_decor(p):
     body = union(stroke([(0, 16), (0, -28)], [13, 12, 5]), move(circle(7), 0, 20))
     stripes = inter(union(*[move(rect(20, 2.6), 0, y) for y in (4, -3, -10, -17)]), offset(body, 0.01))
     feeler = both(stroke(curve([(2, 24), (10, 38), (22, 46)]), [2.4, 3.6, 2]))
-    hole = move(circle(2.2), 0, 12)
+    # A nail's head doesn't shrink with the moth.
+    hole = move(circle(2.2), 0, 12 * k)
     return cake(
         [
             (s(lower), 0, 3, 'Lower wings', {'top': 1}),
@@ -234,7 +235,7 @@ def moth_wall_decor(p):
             (s(feeler), 0, 3, 'Body', {'top': 0.8}),
             (s(body), 0, 5, 'Body', {'lift': dome(4.5 * k)}),
             (s(stripes), 5, 5.6, 'Markings'),
-            (s(hole), 0, 2.6, None),
+            (hole, 0, 2.6, None),
         ],
         {'Lower wings': p.lower, 'Upper wings': p.upper, 'Markings': p.marks, 'Body': p.body},
     )

@@ -313,7 +313,7 @@ def medal(x, y, z, tint, ribbon, long=70.0):
         words('name', 'Words', 'Finisher', 14, needed=True),
         font(default='lobster'),
         number('wide', 'Width', 220, 140, 245, 5, 'mm'),
-        number('pegs', 'Pegs', 6, 3, 10),
+        number('pegs', 'Pegs', 6, 3, 10, hint='On a narrow board fewer: at least 18 mm apart.'),
         color('board', 'Board', NIGHT),
         color('ink', 'Letters', MUSTARD),
     ],
@@ -335,7 +335,8 @@ def medal_hanger(p):
         ],
         {'Board': p.board, 'Letters': p.ink},
     )
-    xs = [(i - (p.pegs - 1) / 2) * (w - 40) / max(p.pegs - 1, 1) for i in range(p.pegs)]
+    pegs = min(p.pegs, int((w - 40) / 18) + 1)
+    xs = [(i - (pegs - 1) / 2) * (w - 40) / (pegs - 1) for i in range(pegs)]
     body = scrapless(body) + [b for x in xs for b in peg('Board', p.board, x, bar_y - 3, 4.4, 20, 4.4)]
     tints = (
         ('#d9b04f', RED),
@@ -479,7 +480,7 @@ def racket_wall_mount(p):
     out = cake(body, {'Mount': p.mount})
     # The prongs lean up a little and end in a knob.
     for s in (-1, 1):
-        x = s * (g / 2 + 7)
+        x = s * (g / 2 + 9.4)
         path = curve([(x, 0, 3), (x, 0.6, 10 + d * 0.5), (x, 7, 6 + d)], 8)
         out += [
             tube('Mount', p.mount, path, [10, 7, 7], 24, ends='flat'),
@@ -525,7 +526,7 @@ def skateboard(long=560.0, wide=190.0):
     cat='sportgear',
     sub='Gear storage',
     blurb="Two hooks show the deck's art across the wall and let go of the board in a second. Works for longboards and balance boards too.",
-    note='A screw or two for each hook. PETG for heavy boards.',
+    note='One screw for each hook. PETG for heavy boards.',
     settings=[
         number('deck', 'Deck thickness', 12, 9, 24, 0.5, 'mm'),
         number('gap', 'Room for the trucks', 10, 4, 60, 1, 'mm', hint='Between wall and deck.'),
@@ -600,14 +601,15 @@ def fishing_rod_rack(p):
         )
     ]
     # The clips look forward; the upper rail prints lying as it hangs.
-    hug = union(*[move(spin(c_clip(c, 3, 110), 180), x, -r - 7) for x in xs])
-    necks = union(*[move(rect(9, r + 7 - c), x, -(r + 7 - c) / 2) for x in xs])
-    high = union(
-        move(rect(wide, 6), 0, -3), diff(union(necks, hug), *[move(circle(c), x, -r - 7) for x in xs])
+    necks = [move(rect(9, r + 7), x, -(r + 7) / 2) for x in xs]
+    high = soften(
+        union(move(rect(wide, 6), 0, -3), *necks, *[move(circle(c + 3), x, -r - 7) for x in xs]), 0, 3
     )
+    mouth = union(circle(c), pie(c * 3 + 3, 215, 325))
+    high = diff(high, *[move(mouth, x, -r - 7) for x in xs])
     top = cake(
         [
-            (soften(high, 0.5, 3), 0, 16, 'Rails', {'top': 1, 'foot': 0.5}),
+            (soften(high, 1, 0), 0, 16, 'Rails', {'top': 1, 'foot': 0.5}),
             *gear.bores(16, [(x, 2.3, -9, 5, 'z') for x in screws]),
         ],
         {'Rails': p.rails},
@@ -668,14 +670,16 @@ def fishing_rod_rack(p):
 def yoga_mat_holder(p):
     R, t = p.roll / 2 + 1, 7.0
     at = (-R - t, 0)
-    ring_ = diff(circle(R + t), circle(R), pie(R * 3, 62, 152))
+    ring_ = diff(circle(R + t), circle(R), pie(R * 3, 62, 158))
     tips = union(
         *[
             move(circle(t * 0.72), (R + t / 2) * np.cos(np.radians(a)), (R + t / 2) * np.sin(np.radians(a)))
-            for a in (62, 152)
+            for a in (62, 158)
         ]
     )
-    plate = move(rect(8, R * 1.3, 3), -4, 0)
+    # The screwdriver passes over the ring's front tip.
+    up = (R + t / 2) * np.sin(np.radians(158)) + t * 0.72 + 4.5
+    plate = move(rect(8, R * 0.65 + up + 7, 3), -4, (up + 7 - R * 0.65) / 2)
     region = soften(union(move(union(ring_, tips), *at), plate), 0, 7)
     region = diff(inter(region, move(rect(900, 900), -450, 0)), move(circle(R), *at))
     one = bored(
@@ -684,8 +688,8 @@ def yoga_mat_holder(p):
         region,
         p.wide,
         [
-            (R * 0.5, 2.5, -9, 3, 'y'),
-            (R * 0.5, 5, -30, -5, 'y'),
+            (up, 2.5, -9, 3, 'y'),
+            (up, 5, -30, -5, 'y'),
             (-R * 0.5, 2.5, -9, 3, 'y'),
             (-R * 0.5, 5, -30, -5, 'y'),
             # The screwdriver's way through the ring's front.

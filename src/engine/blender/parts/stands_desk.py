@@ -181,8 +181,14 @@ def notched_tablet_easel(p):
     )
     frame = soften(inter(frame, move(rect(999, 999), 0, 499.5)), 0, 6)
     notches = [move(spin(move(rect(t, 60, 2), 0, 30), -20), first + i * pitch, 6) for i in range(3)]
+    # Behind, each opens as far as a tablet leans that stands in it.
+    heel = t / 2 * np.cos(np.radians(20))
+    notches += [
+        polygon([(x + heel, 6 - t / 2 * np.sin(np.radians(20))), (knee + h * 0.42 - 6, h), (x, h), (x, 9)])
+        for x in (first, first + pitch)
+    ]
     foot = union(frame, *[move(rect(6, 22, 2.5), first - t / 2 - 3 + i * pitch, 11) for i in range(3)])
-    region = diff(foot, *notches)
+    region = soften(diff(foot, *notches), 0.6, 0)
     low, high = (knee + 26, 7), (knee + h * 0.4, h - 4)
     hole = lambda at: move(rect(6.4, 6.4, 0.5), *at)
     one = cake(
@@ -242,7 +248,8 @@ def smartwatch_charger_stand(p):
         0,
         8,
     )
-    arm = inter(arm, move(rect(400, 400), 0, 200))
+    # Its end is flat for the head.
+    arm = inter(arm, move(rect(400, 400), 202, 200))
     groove = stroke(curve([(0, h - 12), (19, h - 18), (30, h * 0.45), (31, 17), (60, 14)]), 4.6)
     body = gear.bored('Stand', p.stand, arm, 17, [], slots=[(groove, 11.5, 99, None)], top=2, foot=2)
     head = cake(
@@ -269,7 +276,7 @@ def smartwatch_charger_stand(p):
         {'Base': p.base},
     )
     watch = moved(worn(), 0, -p.deep - 1.6, z)
-    return on_side(body) + moved(head, 60, 0) + moved(base, 0, -90), moved(
+    return row([on_side(body), head]) + moved(base, 0, -90), moved(
         body + top + puck + watch, 0, -18, 8
     ) + base
 

@@ -109,16 +109,21 @@ def handheld_console_cradle(p):
         color('plate', 'Back plate', MUSTARD),
     ],
     look={'tilt': 18, 'turn': 214},
+    fits='Console, Back plate, Base',
 )
 def adjustable_angle_handheld_stand(p):
-    t, plate, pitch = p.thick + 1, 4.0, 13.0
-    angles, first = (12, 20, 28, 36, 44), p.thick + 20
-    long = first + pitch * 5 + 6
-    rail = soften(union(move(rect(long, 20, 4), long / 2, 10), move(rect(8, 30, 3), 4, 15)), 0, 3)
+    # The console stands on the rails behind their lip and leans against the plate, whose slots begin right behind it.
+    plate, pitch, floor = 4.0, 8.0, 16.0
+    angles, first = (10, 16, 22, 28, 34), p.thick + 12
+    long = first + pitch * 4 + 22
+    rail = union(
+        move(rect(long, floor, 4), long / 2, floor / 2), move(rect(8, floor + 10, 3), 4, floor / 2 + 5)
+    )
     slots = [
-        move(spin(move(rect(plate + 0.4, 60), 0, 30), -a), first + i * pitch, 8) for i, a in enumerate(angles)
+        move(spin(move(rect(plate + 0.4, 60), 0, 30), -a), first + i * pitch, 5.6)
+        for i, a in enumerate(angles)
     ]
-    rail = diff(rail, *slots, move(rect(t, 40, 2), 8 + t / 2, 32))
+    rail = diff(rail, *slots)
     body = [b for s in (-1, 1) for b in side('Base', p.base, rail, 12, s * (p.wide / 2 - 6), top=1, foot=1)]
     body += [block('Base', p.base, p.wide - 14, long - 16, 5, 3, (0, long / 2, 0))]
     face = soften(
@@ -131,8 +136,15 @@ def adjustable_angle_handheld_stand(p):
     )
     face = diff(face, move(shape(p.emblem, 40, p.high * 0.38), 0, p.high * 0.58))
     back = cake([(face, 0, plate, 'Back plate', {'top': 0.8, 'foot': 0.4})], {'Back plate': p.plate})
-    stood = leaning(stand(back, 0, plate / 2), angles[1], first + pitch, 8.4)
-    console = leaning(gear.handheld(), angles[1], 8 + t / 2, 22)
+    stood = leaning(stand(back, 0, plate / 2), angles[1], first + pitch, 6.4)
+    a = np.radians(angles[1])
+    edge = first + pitch + p.high * np.sin(a) - plate / 2 * np.cos(a), p.high * np.cos(a) - 9
+    lean = 0.0
+    for _ in range(9):
+        lean = np.arctan2(edge[0] - 8.5 - 14 * np.cos(lean), edge[1])
+    console = leaning(
+        gear.handheld(), np.degrees(lean), 8.4 + 7 * np.cos(lean), floor + 0.1 + 7 * np.sin(lean)
+    )
     return body + moved(back, 0, -p.high - 12), body + stood + console
 
 
@@ -478,7 +490,7 @@ def vr_headset_stand(p):
         if p.arms
         else []
     )
-    region = soften(union(head, arms), 0, 8)
+    region = soften(union(head, arms), 0, 4)
     smile = stroke(arc(R * 0.36, 200, 340) + (0, h - R * 1.46), 6)
     body = cake(
         [(region, 0, 16, 'Stand', {'top': 2.4, 'foot': 0.8}), (smile, 10, 99, None)], {'Stand': p.stand}
@@ -550,4 +562,6 @@ def vr_headset_stand(p):
                 ),
                 ball('Buttons', INK, (x, -24, z - 30), 4),
             ]
-    return body + moved(base, 82, h * 0.43 - 56), up + base + goggles + [strap] + rings
+    # The base prints below an arm, beside the neck.
+    neck = max(q[:, 0].max() for q in inter(region, move(rect(600, h * 0.43 - 6), 0, h * 0.215 - 3)))
+    return body + moved(base, neck + 60, h * 0.43 - 56), up + base + goggles + [strap] + rings

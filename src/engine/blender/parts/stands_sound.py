@@ -86,7 +86,9 @@ def desk_edge_headphone_hook(p):
     arm = stroke(
         curve([(30, -4), (24, -24), (10, -34), (-b * 0.5, -36), (-b, -33), (-b - 6, -20)]), [8, 9, 9, 9, 8, 8]
     )
-    region = soften(union(jaw, arm, stroke([(-4, -4), (2, -34)], 8)), 0.6, 5)
+    # The desk's place is cut out again: rounding the notches would close it at thin desks.
+    slot = diff(move(rect(120, t + 0.5, 5), 59.75, t / 2), jaw)
+    region = diff(soften(union(jaw, arm, stroke([(-4, -4), (2, -34)], 8)), 0.6, 5), slot)
     body = side('Hook', p.hook, region, p.wide, top=1.6, foot=1.6)
     desk = [block('Desk', TOP, 250, 130, p.desk, 2, (0, 65, 0))]
     phones = moved(gear.headphones(INK, RED), 0, -b * 0.5, -31)

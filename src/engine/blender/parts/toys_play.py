@@ -320,8 +320,7 @@ def maze_lid_puzzle_box(p):
     )
     nose = rod('Lid', p.lid, (hole + 1, 0, lid_high - 3), (hole - 1.5, 0, lid_high - 3), 2.4, 1.2)
     lid_bodies = [lid, nose]
-    star_ = cake([(star(5, r * 0.7, r * 0.34), 0, 0.8, 'Box', {'top': 0.3})], {'Box': p.box})
-    off = [b.turned('x', 180).moved(0, 0, lid_high) for b in lid_bodies] + moved(star_, 0, 0, lid_high - 0.1)
+    off = [b.turned('x', 180).moved(0, 0, lid_high) for b in lid_bodies]
     off = [b.turned('y', 26).moved(p.wide * 0.16, 0, high + 22) for b in off]
     gem_ = [ball('Coin', '#d9b24a', (0, 0, 0), (9, 2, 9), 24).turned('z', 30).moved(-4, 0, high + 5)]
     return [box, foot, *walls] + moved(lid_bodies, p.wide + 8), [
@@ -470,7 +469,8 @@ def tilt_labyrinth_maze(p):
     cat='toys',
     sub='Puzzles and building',
     blurb='Rings within rings: roll the ball into the middle. Small enough for the pocket and the waiting room.',
-    note='Needs a steel ball of 6 mm; glue a clear disc into the groove if it shall stay inside. ' + SMALL,
+    note='Needs a steel ball of 6 mm. To keep it in, glue on a clear disc that is 5 mm narrower than the maze. '
+    + SMALL,
     settings=[
         number('wide', 'Width', 78, 62, 120, 2, 'mm'),
         number('maze', 'Maze number', 4, 1, 60),
@@ -488,7 +488,7 @@ def pocket_round_maze(p):
     layers = [
         (soften(wave(r, 24, 0.8), 0.4, 0.4), 0, 13, 'Case', {'top': 1.4, 'foot': 0.8}),
         (circle(r - 3.2), 3, 99, None),
-        (circle(r - 2.2), 10.6, 12, None),
+        (circle(r - 2.2), 10.6, 99, None),
     ]
     last = 0.0
     for i in range(count):
@@ -712,8 +712,10 @@ def desk_pinball_board(p):
     left = -w / 2 + 3
     pins = []
     for j, y in enumerate(np.arange(-high * 0.22, high * 0.2, 15)):
-        for x in np.arange(left + 11 + (j % 2) * 7.5, lane - 6, 15):
-            pins.append((x, y))
+        # Evenly between the wall and the lane: the ball fits past every pin.
+        free = lane - left - 23
+        apart = free / int(free / 15)
+        pins += [(x, y) for x in np.arange(left + 11 + (j % 2) * apart / 2, lane - 11, apart)]
     bumpers = [
         (left + (lane - left) * u, high * v, r)
         for u, v, r in ((0.28, 0.06, 8), (0.72, 0.06, 8), (0.5, 0.27, 9.5))
@@ -838,6 +840,7 @@ def mini_hoop_shooter(p):
         color('flag', 'Flags', RED),
     ],
     look={'tilt': 16, 'turn': 30},
+    fits='Flag, Castle',
 )
 def desk_catapult_toy(p):
     k = p.long / 96
@@ -868,9 +871,8 @@ def desk_catapult_toy(p):
     stone = lambda w, h: cake(
         [
             (
-                diff(
-                    rect(w, h), move(rect(w * 0.24, h * 0.3), 0, h / 2), move(rect(w * 0.24, h * 0.3), 0, -h)
-                ),
+                # In the slit below the notch stands the flag.
+                diff(rect(w, h), move(rect(w * 0.24, h * 0.3), 0, h / 2), move(rect(2.9, h), 0, h / 2)),
                 0,
                 12,
                 'Castle',
@@ -883,7 +885,7 @@ def desk_catapult_toy(p):
     flag = cake(
         [
             (
-                union(rect(2.6, 26, 1), move(polygon([(0, 13), (14, 8), (0, 3)]), 0, 0)),
+                union(rect(2.6, 26, 1), polygon([(0, 13), (14, 8), (0, 3)]), move(rect(11, 7, 0.5), 0, -9.5)),
                 0,
                 2.6,
                 'Flag',
@@ -905,7 +907,7 @@ def desk_catapult_toy(p):
     for i in range(p.blocks):
         flat += moved(one, -44 + 24 * (i % 5), -16 - 19 * (i // 5))
     flat += moved(flag, 66, 14)
-    show += moved(turned(flag, 'x', 90), 65, 1, 13 + level * 15 - 4)
+    show += moved(turned(flag, 'x', 90), 72, (row_ - 1) * 10.2 + 1.3, level * 15 + 5.7)
     return [b.scaled(k) for b in flat], [b.scaled(k) for b in show]
 
 
@@ -1041,7 +1043,7 @@ def rattleback_spinner(p):
         for s in (-1, 1)
         for b in moved(
             cake(
-                [(circle(6), 0, 4, 'Weights', {'top': 1.4}), (shape('star', 6.4), 4, 4.8, 'Stars')],
+                [(circle(6), 0, 8, 'Weights', {'top': 1.4}), (shape('star', 6.4), 8, 8.8, 'Stars')],
                 {'Weights': p.weights, 'Stars': p.body},
             ),
             s * 32,
@@ -1059,7 +1061,7 @@ def rattleback_spinner(p):
     cat='toys',
     sub='Play',
     blurb='Three hands that clap louder than two. For the stadium, the finish line and the kitchen band.',
-    note='Push the pin through all three and clap. ' + SMALL,
+    note='Push the pin through all three, glue its cap on and clap. ' + SMALL,
     settings=[
         number('long', 'Length', 150, 120, 200, 5, 'mm'),
         select('shape', 'Shape', 'hand', {'hand': 'Hand', 'heart': 'Heart', 'star': 'Star'}),
@@ -1106,11 +1108,18 @@ def paddle_clacker(p):
         lathe(
             'Middle',
             p.middle,
-            [(0, 0), (6, 0), (6, 2.4), (2.9, 2.4), (2.9, 20), (3.5, 21), (2.6, 24), (0, 24)],
+            [(0, 0), (6, 0), (6, 2.4), (2.9, 2.4), (2.9, 24), (0, 24)],
             32,
         )
     ]
-    flat = middle + moved(side, 74) + moved(side, -74) + moved(pin, 26, -50)
+    cap = [lathe('Cap', p.middle, [(3.1, 0), (6, 0), (6, 4), (3.1, 4)], 32)]
+    flat = middle + moved(side, 74) + moved(side, -74) + moved(pin, 26, -50) + moved(cap, 44, -50)
     swing = lambda bodies, a, z: [b.moved(0, 7).turned('x', a).moved(0, -7, z) for b in bodies]
-    show = moved(middle, 0, 0, 14) + swing(side, 20, 20.5) + swing(side, -9, 8) + moved(pin, 0, -7, 4)
+    show = (
+        moved(middle, 0, 0, 14)
+        + swing(side, 20, 20.5)
+        + swing(side, -9, 8)
+        + moved(pin, 0, -7, 4)
+        + moved(cap, 0, -7, 24)
+    )
     return [b.scaled(k) for b in flat], [b.scaled(k) for b in show]

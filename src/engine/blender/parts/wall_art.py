@@ -77,7 +77,7 @@ def wood_grain_panel(p):
     name='Stacked stone tile',
     cat='wallart',
     sub='Textures',
-    blurb='Ledge stones in three tones. Their ends interlock, so the joints between tiles disappear.',
+    blurb='Ledge stones in three tones, as if laid by hand. Their rows run on from tile to tile.',
     note=STRIPS,
     settings=[
         tile(),
@@ -504,10 +504,10 @@ def botanical_leaf_tile(p):
         (page, 0, 4, 'Ground', {'foot': 0.4}),
         *[(inter(r, offset(page, -5)), *rest) for r, *rest in leaves],
         (ring(page, 5), 3, 10, 'Frame', {'top': 1.2}),
-        (move(circle(2.4), 0, 66), 0, 2.6, None),
     ]
+    nail = (move(circle(2.4), 0, 66 * k), 0, 2.6, None)
     return cake(
-        [([a * k for a in r], *rest) for r, *rest in layers],
+        [*[([a * k for a in r], *rest) for r, *rest in layers], nail],
         {'Ground': p.ground, 'Leaves': p.leaf, 'Frame': p.accent},
     )
 

@@ -8,7 +8,7 @@ from kit.fits import MAGNET
 from kit.household import side
 from kit.outline import circle, curve, polygon, rect, stroke, wave
 from kit.place import around, moved, on_plate, row, stand, turned
-from kit.solid import ball, block, lathe, rod, tube
+from kit.solid import block, lathe, rod, tube
 from kit.text import text
 from kit.work import both, diff, inter, move, soften, spin, union
 

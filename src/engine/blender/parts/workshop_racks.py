@@ -82,7 +82,8 @@ def belt_clip_hex_bit_strip(p):
     seat = ngon(6, (6.35 + 2 * p.grip) / 2 / np.cos(np.pi / 6))
     body = [
         (scallop, 0, high, 'Strip', {'top': 1, 'foot': 0.5}),
-        *[(move(seat, x), 4, 99, None) for x in spots],
+        # Of a bit of 25 mm half looks out, to pull it by.
+        *[(move(seat, x), 12, 99, None) for x in spots],
     ]
     # Seen from the side: the clip is open below, for belt and pocket; its tongue stands on the plate.
     hook = union(
@@ -104,17 +105,19 @@ def belt_clip_hex_bit_strip(p):
                 'Bit',
                 props.SILVER,
                 [
-                    (0, 5),
-                    (3.6, 5),
-                    (3.6, high + 7),
+                    (0, 12.1),
+                    (3.6, 12.1),
+                    (3.6, high + 3),
+                    (2.3, high + 5),
                     (2.3, high + 10),
-                    (2.3, high + 18),
-                    (0.6, high + 22),
-                    (0, high + 22),
+                    (0.6, high + 13),
+                    (0, high + 13),
                 ],
                 6,
             ).moved(x),
-            lathe('Band', tint, [(0, high + 2), (4, high + 2), (4, high + 5), (0, high + 5)], 24).moved(x),
+            lathe(
+                'Band', tint, [(0, high + 0.4), (4, high + 0.4), (4, high + 2.4), (0, high + 2.4)], 24
+            ).moved(x),
         ]
     out = strip + badge + name_
     return out, out + bits
