@@ -217,13 +217,44 @@ def cookie_cutter(p):
     return out, out + moved(turned(cookie, 'z', -14), p.wide * 0.72, -p.wide * 0.62)
 
 
+OPEN = 14.0
+"""How far a bag clip is open as it prints, in degrees"""
+
+
+def bag_clip(l, name, tint, opened):
+    """A clip whose two arms, l long, stand open by so many degrees or lie shut on each other along y = 0."""
+    # The place that the bow at their end bends about, so that ridge and groove meet all along.
+    about = -2.7
+    swung = lambda region, by: move(spin(move(region, -about), by), about)
+    arm = lambda y: union(move(rect(l, 7), l / 2, y), move(circle(3.5), l, y))
+    groove = stroke([(4, -0.7), (l - 4, -0.7)], 2.8)
+    lower = diff(union(arm(-4), move(rect(9, 4), l - 1, -5.5)), groove)
+    # A hook slips around the lower arm's nose and under it.
+    hook = union(
+        stroke([(l, 6.4), (l + 5.6, 6.4), (l + 5.6, -7.6)], 2.1),
+        polygon([(l + 2.2, -7.6), (l + 6.65, -7.6), (l + 6.65, -12.4), (l + 5.4, -12.4), (l + 2.2, -8.8)]),
+    )
+    upper = union(arm(4), stroke([(6, -0.9), (l - 6, -0.9)], 2), hook)
+    lower, upper = (soften(region, 0.3, 0.4) for region in (lower, upper))
+    c, s = np.cos(np.radians(opened / 2)), np.sin(np.radians(opened / 2))
+    r = 4 - about * s / c
+    bow = stroke(arc(r, 90 + opened / 2, 270 - opened / 2) + (about - about * c + (r - 4) * s, 0), 1.4)
+    body = union(swung(upper, opened / 2), swung(lower, -opened / 2), bow)
+    dots = swung(
+        union(*[move(circle(1.4), x, 4.3) for x in np.linspace(16, l - 16, int(l / 14))]), opened / 2
+    )
+    return cake(
+        [(body, 0, 10, name, {'top': 0.6, 'foot': 0.3}), (dots, 10, 11, 'Dots')], {name: tint, 'Dots': CREAM}
+    )
+
+
 @part(
     id='flex_chip_bag_clips',
     name='Chip bag clips',
     cat='kitchen',
     sub='Gadgets',
-    blurb='Print flat, fold once and click: three clips in three lengths keep chips crisp and flour shut.',
-    note='PETG or tough PLA; the hinge is a thin strip that likes to be bent slowly the first time.',
+    blurb='Print them open, press shut and click: three clips in three lengths keep chips crisp and flour shut.',
+    note='PETG or tough PLA; bend the bow slowly the first time.',
     settings=[
         number('long', 'Longest clip', 150, 90, 230, 5, 'mm'),
         number('count', 'Clips', 3, 1, 4),
@@ -234,41 +265,25 @@ def cookie_cutter(p):
     look={'tilt': 50, 'turn': 18},
 )
 def flex_chip_bag_clips(p):
-    parts, shut = [], []
+    flat, shut, y = [], [], 0
     for i in range(p.count):
         l = p.long * (1 - 0.2 * i)
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
-        # Two arms side by side, joined at one end by a bow that bends. On the other end a hook slips around the lower
-        # arm's nose and under it: 13 mm lower than it is printed.
-        arm = lambda y: stroke([(0, y), (l, y)], 7)
-        bow = stroke(arc(10.5, 90, 270, 24) + (0, 0), 1.3)
-        ridge = stroke([(6, 5.6), (l - 6, 5.6)], 2)
-        groove = stroke([(4, -7.2), (l - 4, -7.2)], 2.8)
-        nose = move(rect(9, 4), l - 1, -12)
-        hook = union(
-            stroke([(l, 10.5), (l + 5.9, 10.5), (l + 5.9, -1)], 2.8),
-            polygon([(l + 1.9, -1), (l + 7.3, -1), (l + 7.3, -6.4), (l + 5.6, -6.4), (l + 1.9, -2.2)]),
-        )
-        body = soften(diff(union(arm(10.5), arm(-10.5), bow, hook, ridge, nose), groove), 0.3, 0.4)
-        face = union(*[move(circle(1.4), x, 10.8) for x in np.linspace(16, l - 16, int(l / 14))])
-        one = cake(
-            [(body, 0, 10, name, {'top': 0.6, 'foot': 0.3}), (face, 10, 11, 'Dots', {})],
-            {name: tint, 'Dots': CREAM},
-        )
-        parts.append([b.moved(0, -i * 36) for b in one])
-        shut.append(one)
-    flat = [b for one in parts for b in one]
-    bag = cake(
+        flat += moved(turned(bag_clip(l, name, tint, OPEN), 'z', OPEN / 2), 0, y)
+        shut.append(bag_clip(l, name, tint, 0))
+        y -= l * 0.8 * np.tan(np.radians(OPEN)) + 24
+    half = cake(
         [
-            (soften(rect(118, 150), 4), 0, 16, 'Bag', {'lift': dome(14, 50)}),
-            (move(rect(118, 8), 0, 0), 0, 0.1, 'Bag'),
-            (shape('star', 44), 16, 17, 'Star', {}),
+            (move(rect(118, 20), 0, -77), 0, 0.2, 'Bag'),
+            (soften(rect(118, 150), 4), 0, 0.2, 'Bag', {'lift': dome(15, 50)}),
+            (shape('star', 44), 0.2, 1, 'Star'),
         ],
         {'Bag': '#e6b64a', 'Star': RED},
     )
-    on = moved(turned(shut[0], 'z', 4), -p.long / 2, 74, 9)
-    lying = [b for i, one in enumerate(shut[1:]) for b in moved(turned(one, 'z', 84), 82 + i * 26, -64)]
-    return flat, moved(bag, 0, 0) + on + lying
+    bag = half + [b.scaled(1, 1, -1) for b in half[:1]]
+    on = moved(turned(turned(shut[0], 'x', 90), 'y', 180), p.long / 2, -75)
+    lying = [b for i, one in enumerate(shut[1:]) for b in moved(turned(one, 'z', 84), 84 + i * 26, -64)]
+    return flat, moved(bag + on, 0, 0, 15) + lying
 
 
 @part(
