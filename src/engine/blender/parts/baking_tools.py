@@ -206,25 +206,25 @@ def laced_cake(lace, long, high):
 
 
 def roller(long, radius, layers, tint, ink, ends):
-    """A roller with a pattern all around, standing to print, and its handle: an axle with two grips."""
+    """A roller with a pattern all around, standing to print, and its handle: an axle with two grips glued on."""
     core = lathe('Roller', tint, [(4.6, 0), (radius, 0), (radius, long), (4.6, long)], 120)
     band = wrapped(layers, {'Pattern': ink}, radius - 0.4, long / 2)
-    grip = [(0, 0), (9, 0), (10.4, 2), (8, 12), (10, 26), (9.4, 37), (6.4, 38), (4, 38)]
-    axle = lathe(
-        'Handle',
-        ends,
-        [(0, 0), *curve(grip[1:-1], 5).tolist(), (4, 38), (4, 46.4 + long), (0, 46.4 + long)],
-        48,
+    line = curve([(9, 0), (10.4, 2), (8, 12), (10, 26), (9.4, 37), (6.4, 38)], 5).tolist()
+    grip = lathe('Handle', ends, [(0, 0), *line, (4.4, 38), (4.4, 16), (0, 16)], 48)
+    # Lying, so that pressing doesn't part its layers.
+    axle = cake([(rect(long + 43, 8), 0, 7.6, 'Handle', {'top': 2.4, 'foot': 2.4})], {'Handle': ends})
+    show = turned(
+        moved(
+            [core, *band, grip.moved(0, 0, -38.4), grip.turned('x', 180).moved(0, 0, long + 38.4)],
+            0,
+            0,
+            -long / 2,
+        ),
+        'y',
+        90,
     )
-    cap = lathe(
-        'Handle', ends, [(0, 0), *curve(grip[1:-1], 5).tolist(), (4.12, 38), (4.12, 29.8), (0, 29.8)], 48
-    )
-    lying = lambda b: turned(b, 'y', 90)
-    show = lying(
-        moved([core, *band], 0, 0, -long / 2)
-        + [axle.moved(0, 0, -38 - long / 2), cap.turned('x', 180).moved(0, 0, long / 2 + 38.6)]
-    )
-    return row([[core, *band], [axle], [cap]], 10), moved(show, 0, 0, radius)
+    show += moved(axle, 0, 0, -3.8)
+    return row([[core, *band], turned(axle, 'z', 90), [grip], [grip]], 10), moved(show, 0, 0, radius)
 
 
 @part(
@@ -678,6 +678,8 @@ def bread_lame_handle(p):
         [
             (rect(50, 30, 5), 0, 9.5, 'Cap', {'foot': 0.6, 'top': 0.8}),
             (move(rect(49, 24.4, 1), 4), 1.6, 7.9, None),
+            # Snaps in behind the plate that holds the blade.
+            *[(move(rect(1.5 + 0.7 * i, 10), 21.6), 6.4 + 0.4 * i, 6.8 + 0.4 * i, 'Cap') for i in range(4)],
         ],
         {'Cap': p.ink},
     )
@@ -714,7 +716,7 @@ def blob_handle(n):
     cat='cookies',
     sub='Baking tools',
     blurb='Pricks pizza, crackers and pie crust in one stroke, so that no bubble rises.',
-    note=WASH,
+    note='Glue both grips onto the axle. ' + WASH,
     settings=[
         number('long', 'Width', 80, 50, 120, 5, 'mm'),
         number('spikes', 'Spikes around', 14, 8, 18),

@@ -138,9 +138,9 @@ def spiral_wood_look_wand(p):
         out += moved(
             stand(cake([(shape('star', 24), 0, 7, 'Rings', {'top': 1})], {'Rings': p.trim})), 0, 3.5, -9
         )
-    lying = turned(out, 'y', 90)
-    flat = moved(lying, 0, 0, 4.4)
-    return grounded(flat), lying
+    # It gets thinner, so its tip has to come down to lie on the plate too.
+    flat = moved(turned(out, 'y', 90 + np.degrees(np.arctan(2.6 / L))), 0, 0, 5)
+    return grounded(flat), turned(out, 'y', 90)
 
 
 @part(
@@ -394,7 +394,7 @@ def toy_scifi_blaster(p):
     cat='cosplay',
     sub='Props',
     blurb='A hard pouch that looks like stitched leather, for phone money and healing potions, with a buckle to match.',
-    note='Glue the flap onto the front; the lid is pressed on. Pouch and buckle slide onto your belt.',
+    note='Glue the flap onto the front; the lid snaps on. Pouch and buckle slide onto your belt.',
     settings=[
         number('belt', 'Belt width', 40, 25, 60, 1, 'mm'),
         number('wide', 'Pouch width', 90, 70, 130, 5, 'mm'),
@@ -411,8 +411,15 @@ def belt_pouch_and_buckle(p):
     # High enough for the belt's loops.
     w, h, d = p.wide, max(p.wide * 0.98, (p.belt + 19) / 0.9), 36.0
     base = soften(rect(w, d), 9, 0)
+    # A bead on the lid's rim snaps into a dent in the long walls.
+    snap = rect(30, 99)
     body = cake(
-        [(base, 0, h, 'Pouch', {'foot': 4}), (offset(base, -2.8), 3, 999, None)], {'Pouch': p.leather}
+        [
+            (base, 0, h, 'Pouch', {'foot': 4}),
+            (offset(base, -2.8), 3, 999, None),
+            (inter(offset(base, -2.2), snap), h - 4.4, h - 2.8, None),
+        ],
+        {'Pouch': p.leather},
     )
     edge = soften(
         polygon(
@@ -454,6 +461,7 @@ def belt_pouch_and_buckle(p):
         [
             (offset(base, 0.6), 0, 4, 'Flap', {'foot': 1.5}),
             (diff(offset(base, -3.1), offset(base, -5)), 4, 10, 'Flap'),
+            (inter(diff(offset(base, -2.4), offset(base, -5)), snap), 7, 8, 'Flap'),
         ],
         {'Flap': shade(p.leather)},
     )

@@ -579,7 +579,7 @@ def shape_stitch_markers(p):
     name='Crochet hook case',
     cat='craft',
     sub='Yarn and knitting',
-    blurb='A hinged case in one print that snaps shut: your hooks lie in their grooves, scissors and needles beside them.',
+    blurb='A hinged case in one print that snaps shut: your hooks lie side by side, each in its groove.',
     note='Free the hinge slowly the first time.',
     settings=[
         number('hook', 'Hook length', 145, 125, 190, 5, 'mm'),

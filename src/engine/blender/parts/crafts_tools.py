@@ -558,7 +558,7 @@ def lidded_paint_palette(p):
     ]
     high = p.deep + 3
     n = p.wells
-    line = curve([(-61, -14), (-56, 16), (-34, 36), (0, 40), (38, 36), (60, 12), (56, -18)], 14) * k
+    line = curve([(-56, -11), (-56, 16), (-34, 36), (0, 40), (38, 36), (60, 12), (56, -18)], 14) * k
     step = np.concatenate([[0], np.cumsum(np.hypot(*np.diff(line, axis=0).T))])
     at = np.linspace(0, step[-1], n)
     spots = np.column_stack([np.interp(at, step, line[:, 0]), np.interp(at, step, line[:, 1])])
@@ -571,12 +571,15 @@ def lidded_paint_palette(p):
         )
     ]
     mix = diff(mix, offset(wells, 1.4))
+    # A bead in the lid's rim snaps into a dent at both ends.
+    snap = rect(400, 24 * k)
     tray = cake(
         [
             (outer, 0, high, 'Palette', {'foot': 0.8}),
             (wells, 2, 99, None),
             (mix, high - 3, 99, None),
             (diff(offset(outer, 0.1), offset(outer, -1.5)), high - 3.4, high + 1, None),
+            (inter(diff(outer, offset(outer, -2.1)), snap), high - 3.2, high - 1.6, None),
         ],
         {'Palette': p.palette},
     )
@@ -593,6 +596,7 @@ def lidded_paint_palette(p):
         [
             (shell, 0, 2.2, 'Lid', {'foot': 0.6}),
             (diff(shell, offset(outer, -1.2)), 2.2, 8, 'Lid'),
+            (inter(diff(shell, offset(outer, -1.9)), snap), 6, 7, 'Lid'),
             (brush, 0, 0.8, 'Palette'),
         ],
         {'Lid': p.lid, 'Palette': p.palette},

@@ -124,7 +124,7 @@ def letter_wine_glass_charms(p):
         letter = tied(text(char, p.high, p.font, thick=0.3) or shape('star', p.high), 3)
         x, y = hook_spot(letter)
         letter = move(letter, -x, -y - r - 6)
-        clip = c_clip(r, 2.6, 84)
+        clip = c_clip(r, 2.6, 106)
         out.append(
             cake(
                 [

@@ -134,7 +134,7 @@ def name_straw_topper(p):
 def tumbler_name_tag(p):
     word = text(p.name, 15, p.font, fit=(54, 20), thick=0.2)
     plate = rect(70, 28, 14)
-    hoop = move(spin(c_clip(p.bar / 2 + 0.3, 3.4, 80), -90), 35 + p.bar / 2 + 2, 0)
+    hoop = move(spin(c_clip(p.bar / 2 + 0.3, 3.4, 106), -90), 35 + p.bar / 2 + 2, 0)
     # The ring opens at its end, so that the plate hangs from the handle.
     body = soften(union(plate, hoop), 0, 2)
     icon = move(shape(p.icon, 13), -24, 0)
