@@ -217,7 +217,7 @@ def stack_component_boxes(p):
 )  # fmt: skip
 def magnet_lid_deck_box(p):
     deep = p.count * 0.66 + 2
-    w, h, t = SLEEVE[0] + 1, SLEEVE[1] + 2, 2.4
+    w, h, t = SLEEVE[0] + 1, SLEEVE[1] + 3, 2.4
     ears = 8.0
     inner = rect(w, deep, 1)
     outer = rect(w + 2 * t + 2 * ears - 2, deep + 2 * t, 5)
@@ -501,6 +501,7 @@ def card_discard_tray(p):
         color('ink', 'Numbers', CREAM),
     ],
     look={'tilt': 34, 'turn': 20},
+    fits='Tray, Coin, Note',
 )  # fmt: skip
 def coin_money_tray(p):
     sizes = [p.coin * (1 - 0.1 * i) for i in range(p.sorts)]
@@ -541,7 +542,7 @@ def coin_money_tray(p):
         + lip
     )
     if p.notes:
-        back, slots, k = 34, [], max(2, int(W / 58))
+        back, slots, k = 34, [], max(1, int(W / 61))
         for i in range(k):
             slots += move(rect(W / k - 3, 12), (i - (k - 1) / 2) * W / k, deep / 2 + 8) + move(
                 rect(W / k - 3, 12), (i - (k - 1) / 2) * W / k, deep / 2 + 23

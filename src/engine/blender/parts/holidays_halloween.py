@@ -613,7 +613,7 @@ def halloween_door_sign(p):
         (bats, 4, 5.6, 'Words'),
         (band, 0, 7, 'Picture', {'top': 0.8}),
         (name, 7, 8.2, 'Sign', {'top': 0.3}),
-        (both(move(circle(2.2), r * 0.2, r * 0.93)), -1, 99, None),
+        (both(move(circle(2.2), r * 0.2, np.sqrt((r - 6) ** 2 - (r * 0.2) ** 2))), -1, 99, None),
     ]
     return cake(layers, {'Sign': p.board, 'Words': p.moon, 'Picture': p.icon_color})
 
@@ -624,6 +624,7 @@ def halloween_door_sign(p):
     **HALLOWEEN,
     look={'tilt': 64, 'turn': 10},
     blurb='A bright sugar skull full of flowers for the Day of the Dead, the wall or the altar.',
+    note='Hangs on a small nail, which goes into the hole behind.',
     settings=[
         number('high', 'Height', 170, 100, 240, 5, 'mm'),
         words('name', 'Name on the forehead', '', 12, placeholder='e.g. Abuela'),
@@ -635,6 +636,7 @@ def halloween_door_sign(p):
     ],
 )
 def sugar_skull_plaque(p):
+    k = p.high / 168
     skull = half(
         [
             (0, 85),
@@ -698,8 +700,8 @@ def sugar_skull_plaque(p):
             'Leaves',
         ),
         (name, 0, 8, 'Eyes'),
+        (move(circle(2 / k), 0, 61), -1, 3 / k, None),
     ]
-    k = p.high / 168
     return scaled(
         cake(layers, {'Skull': p.skull, 'Flowers': p.one, 'Leaves': p.two, 'Dots': p.three, 'Eyes': p.ink}), k
     )
@@ -855,7 +857,7 @@ def potion_bottle_set(p):
     note='Glue the rim under the lid.',
     settings=[
         words('title', 'Title', 'SPELLS', 12),
-        number('wide', 'Width', 90, 70, 140, 5, 'mm'),
+        number('wide', 'Width', 90, 80, 140, 5, 'mm'),
         number('high', 'Height', 34, 22, 60, 2, 'mm'),
         select(
             'icon',

@@ -420,7 +420,7 @@ def reindeer_food_scoop(p):
     id='stocking_holder',
     name='Stocking holder',
     **WINTER,
-    note='Glue the tree to the foot and slide the hook in below. Fill the foot with sand, coins or screws: it must weigh more than the stocking.',
+    note='Glue the tree to the foot and slide the hook in below. Fill the foot with sand or screws. With its hook touching the mantel\'s edge it holds twice its own weight.',
     look={'tilt': 16, 'turn': 24},
     blurb='Stands on the mantel and holds a full stocking by its hook: a hollow house to be filled with weight.',
     settings=[
@@ -430,6 +430,7 @@ def reindeer_food_scoop(p):
         color('body', 'Holder', GREEN),
         color('ink', 'Initial and hook', MUSTARD),
     ],
+    fits='Hook, Mantel, Foot',
 )
 def stocking_holder(p):
     w = p.wide
@@ -462,10 +463,10 @@ def stocking_holder(p):
     hook = stroke(
         [
             (20, 0),
-            (-r + 8, 0),
-            *(arc(8, 90, 180, 8) + (-r + 8, -8)).tolist(),
+            (-r + 4, 0),
+            *(arc(4, 90, 180, 8) + (-r + 4, -4)).tolist(),
             (-r, -24),
-            *(arc(9, 180, 360, 12) + (-r + 9, -30) - (18, 0)).tolist(),
+            *(arc(9, 360, 180, 12) + (-r - 9, -30)).tolist(),
         ],
         6,
     )
@@ -478,7 +479,7 @@ def stocking_holder(p):
         ],
         {'Stocking': RED, 'Cuff': SNOW},
     )
-    mantel = [block('Mantel', WOOD, w + 120, 66, 14, 2, (0, 9, -14))]
+    mantel = [block('Mantel', WOOD, w + 120, r + 30, 14, 2, (0, 16 - r / 2, -14))]
     show = (
         stand(front, 0, -deep / 2 + 4, 6.6 - low)
         + moved(tank, 0, 4)

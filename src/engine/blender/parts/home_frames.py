@@ -131,10 +131,14 @@ def double_sided_hanging_clock(p):
         (move(rect(28, 10), 0, r - 9), 16, 99, None),
     ]
     case, other = cake(half + gap, tints), cake(half + lip + gap, tints)
-    hand = lambda long, wide: diff(
-        union(stroke([(0, -long * 0.18), (0, long)], [wide, wide * 0.5]), circle(wide)), circle(1.7)
+    # The hours' sleeve is wider than the minutes' shaft.
+    hand = lambda long, wide, hole: diff(
+        union(stroke([(0, -long * 0.18), (0, long)], [wide, wide * 0.5]), circle(wide)), circle(hole)
     )
-    hands = [cake([(hand(r * a, w), 0, 1.4, 'Ink')], tints) for a, w in ((0.7, r * 0.06), (0.46, r * 0.085))]
+    hands = [
+        cake([(hand(r * a, r * w, hole), 0, 1.4, 'Ink')], tints)
+        for a, w, hole in ((0.7, 0.06, 1.7), (0.46, 0.085, 2.55))
+    ]
     far, top = r + 34, r * 0.62
     bar = stroke([(0, top), (far, top)], 8)
     curl = lambda x, y, q, s: stroke(
@@ -174,7 +178,7 @@ def double_sided_hanging_clock(p):
         + moved(other, 0, -2 * r - 6)
         + moved(arm, r + 16, 0)
         + moved(flange, r + 30, -2 * r - 6)
-        + [b for i in range(4) for b in moved(hands[i % 2], r + 60 + 16 * i, -2 * r - 6)]
+        + [b for i in range(4) for b in moved(hands[i % 2], r + 60 + (0.16 * r + 4) * i, -2 * r - 6)]
     )
     return flat, up + wall
 

@@ -36,7 +36,7 @@ LED = 'LED light only: no candle and no hot bulb.'
     name='Mushroom lamp',
     cat='home',
     sub='Candles and lights',
-    blurb='A soft glowing cap on a sturdy stem. A round battery or USB light up to 65 mm lies hidden on top of the stem.',
+    blurb='A soft glowing cap on a sturdy stem. A round light lies hidden on the stem: up to 65 mm under a cap of 150 mm, less under a smaller one.',
     note=LED + ' The cap needs supports inside.',
     settings=[
         number('wide', 'Cap width', 150, 100, 200, 5, 'mm'),
@@ -309,7 +309,8 @@ def waterfall_incense_burner(p):
         f.rod((0, 22, 124), (0, 22, 84), p.hole / 2 / k),
         f.chain([(0, 22, 84), (-4, 4, 77), (-5, -4, 76)], [3.4], 0),
     )
-    seat = f.rod((0, 22, 110.5), (0, 22, 130), 8.5)
+    # Room for a usual cone at every size.
+    seat = f.rod((0, 22, 110.5), (0, 22, 130), max(8.5, 7.5 / k))
     whole = f.cut(f.blend(2, rock, base), *bowls, *spill, way, seat, soft=0.8)
     out = [f.whole(f.skin('Rock', p.rock, f.above(whole), (-58, -58, 0), (58, 48, 122), 1.2), 400)]
     for i, (x, y, z, r) in enumerate(
@@ -364,7 +365,7 @@ def smoke(pools):
     blurb='Twenty-seven bubbles in a cube, straight from the year 2000. Glows softly with a small LED light inside.',
     note=LED + ' Print with supports inside.',
     settings=[
-        number('wide', 'Width', 90, 60, 150, 5, 'mm'),
+        number('wide', 'Width', 90, 75, 150, 5, 'mm'),
         number('rows', 'Bubbles a side', 3, 2, 5),
         color('shade', 'Bubbles', '#f2a6c4'),
     ],
@@ -407,6 +408,7 @@ def y2k_bubble_lamp(p):
         color('inlay', 'Inlay', WOOD),
     ],
     look={'tilt': 46, 'turn': 18},
+    fits='Tray, Phone, Coin',
 )
 def valet_tray(p):
     # Phones are a good two times as long as wide.
@@ -418,10 +420,12 @@ def valet_tray(p):
     rest = w - 21 - a
     x = left + a + 7 + rest / 2
     keys = move(rect(rest, h - 90, 12), x, -38)
-    coins = move(circle(min(31, rest / 4 + 8)), x - rest / 2 + min(31, rest / 4 + 8), h / 2 - 7 - 35)
-    left_over = rest - 2 * min(31, rest / 4 + 8) - 7
+    # A watch needs 42 mm; where none are left beside the coins, they lie together.
+    r = min(31, (rest - 49) / 2)
+    coins = move(circle(r), x - rest / 2 + r, h / 2 - 7 - 35)
+    left_over = rest if r < 16 else rest - 2 * r - 7
     watch = move(rect(left_over, 69, 10), x + rest / 2 - left_over / 2, h / 2 - 7 - 34.5)
-    wells = union(phone, keys, coins, watch)
+    wells = union(phone, keys, watch) if r < 16 else union(phone, keys, coins, watch)
     layers = [
         (outer, 0, high, 'Tray', {'top': 2, 'foot': 1}),
         (wells, 3, high + 9, None),
@@ -446,8 +450,8 @@ def valet_tray(p):
             rod(
                 'Coin',
                 (silver, '#d6b25e', '#c98a54', silver)[i],
-                (x - rest / 2 + 26 + dx, h / 2 - 42 + dy, 3.6 + i * 0.8),
-                (x - rest / 2 + 26 + dx, h / 2 - 42 + dy, 5.6 + i * 0.8),
+                (x - rest / 2 + max(r, 20) + dx, h / 2 - 42 + dy, 3.6 + i * 0.8),
+                (x - rest / 2 + max(r, 20) + dx, h / 2 - 42 + dy, 5.6 + i * 0.8),
                 10 - i % 3,
             )
         )
@@ -665,12 +669,13 @@ def minimal_desk_clock(p):
         *sunk(mirror(marks), 'Marks'),
     ]
     case = cake(layers, {'Clock': p.case, 'Marks': p.ink})
-    hand = lambda long, wide: diff(
-        union(stroke([(0, -long * 0.14), (0, long)], [wide, wide * 0.8]), circle(wide * 1.1)), circle(1.7)
+    # The hours' sleeve is wider than the minutes' shaft.
+    hand = lambda long, wide, hole: diff(
+        union(stroke([(0, -long * 0.14), (0, long)], [wide, wide * 0.8]), circle(wide * 1.1)), circle(hole)
     )
     hands = [
-        cake([(hand(r * a, r * 0.08 + 1), 0, 1.4, n)], {n: c})
-        for a, n, c in ((0.68, 'Long hand', p.ink), (0.46, 'Short hand', p.second))
+        cake([(hand(r * a, r * 0.08 + 1, hole), 0, 1.4, n)], {n: c})
+        for a, hole, n, c in ((0.68, 1.7, 'Long hand', p.ink), (0.46, 2.55, 'Short hand', p.second))
     ]
     shown = stand(turned(case, 'y', 180), 0, 0)
     for h, turn, z in ((hands[1], 60, -1), (hands[0], -60, -3)):

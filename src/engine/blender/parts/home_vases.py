@@ -479,7 +479,7 @@ def low_poly_fox_sculpture(p):
     name='Rainbow arch bookends',
     cat='home',
     sub='Sculptures and bookends',
-    blurb='Half a rainbow on each side of your books. Pushed together they make a whole one.',
+    blurb='Half a rainbow on each side of your books, in four colors of your own.',
     note='The books stand on the thin foot and hold the ends in place.',
     settings=[
         number('high', 'Height', 120, 90, 160, 5, 'mm'),

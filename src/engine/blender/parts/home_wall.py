@@ -92,8 +92,8 @@ def picture_ledge(p):
     name='Light switch plate decor',
     cat='home',
     sub='Wall and hooks',
-    blurb='Leaves and flowers climb around the switch. Goes on with the screws of the old plate.',
-    note='Switch the power off at the breaker before you take the old plate off.',
+    blurb='Leaves and flowers climb around the switch, in place of its old plate.',
+    note='Print with supports. Switch the power off at the breaker first. A US plate goes on with the old screws, a European one with adhesive strips.',
     settings=[
         select(
             'switch',
@@ -183,13 +183,16 @@ def switch_plate_decor(p):
     lines = union(*[place(veins, *s) for s in spots])
     flowers = soften(flowers, 0.4, 0)
     hearts = union(*[move(circle(g * 0.14), x, y) for x, y in blooms])
+    # Behind it there is room for the switch's frame and screws.
+    room = rect(73, 73, 2) if p.switch == 'europe' else rect(46, 108, 2)
     layers = [
-        (rect(w, h, 5), 0, 3.4, 'Plate', {'top': 1}),
-        (green, 0, 4.4, 'Leaves', {'top': 0.6}),
-        (lines, 3.8, 6, None),
-        (flowers, 0, 3.4, 'Leaves'),
-        (flowers, 3.4, 5.8, 'Flowers', {'top': 0.7}),
-        (hearts, 5.6, 6.8, 'Middles', {'top': 0.6}),
+        (rect(w, h, 5), 0, 6, 'Plate', {'top': 1}),
+        (green, 0, 7, 'Leaves', {'top': 0.6}),
+        (lines, 6.4, 9, None),
+        (flowers, 0, 6, 'Leaves'),
+        (flowers, 6, 8.4, 'Flowers', {'top': 0.7}),
+        (hearts, 8.2, 9.4, 'Middles', {'top': 0.6}),
+        (room, -1, 3.2, None),
         (hole, -1, 20, None),
         *[(move(circle(2), *s), -1, 20, None) for s in screws],
     ]
@@ -201,8 +204,8 @@ def switch_plate_decor(p):
         ],
         {'Switch': '#fbfaf5'},
     )
-    pins = [ball('Screw', props.SILVER, (*s, 3.2), (3, 3, 1), 16) for s in screws]
-    return out, out + lever + pins
+    pins = [ball('Screw', props.SILVER, (*s, 5.8), (3, 3, 1), 16) for s in screws]
+    return out, out + moved(lever, 0, 0, 2.6) + pins
 
 
 @part(

@@ -93,17 +93,20 @@ def geometric_frame_earrings(p):
         color('four', 'Drop', TEAL),
     ],
     look={'tilt': 62, 'turn': -8},
+    fits='Top, Arch, Drop, Rings',
 )
 def statement_drop_earrings(p):
     k = p.wide / 34
     s = lambda region: [a * k for a in region]
-    eye = lambda x, y: move(circle(0.85), x, y)
+    eye = lambda y: move(circle(0.85), 0, y)
     sun = s(union(wave(7.4, 12, 2.2)))
+    # Every hole is 2 mm from its edge, so that the rings close around it.
+    high = box(sun)[3] - 2
     a = cake(
         [
             (sun, 0, 2, 'Top', {'top': 0.5}),
             (s(circle(4)), 2, 3, 'Top', {'lift': dome(0.8)}),
-            (union(eye(0, 6 * k), eye(0, -6 * k)), -1, 9, None),
+            (union(eye(high), eye(-high)), -1, 9, None),
         ],
         {'Top': p.one},
     )
@@ -134,40 +137,42 @@ def statement_drop_earrings(p):
             )
         ]
     b = cake(
-        [*layers, (union(eye(0, 14.6 * k), eye(0, -2.6 * k)), -1, 9, None)],
+        [*layers, (union(eye(17 * k - 2), eye(2 - 4.9 * k)), -1, 9, None)],
         {'Arch': p.two, 'Second': p.three, 'Top': p.one},
     )
     drop = s(shape('drop', 99, 26))
+    tip = box(drop)[3]
     c = cake(
         [
-            (drop, 0, 2, 'Drop', {'top': 0.5}),
+            (soften(union(drop, move(circle(2), 0, tip)), 0, 1), 0, 2, 'Drop', {'top': 0.5}),
             (offset(drop, -3.6 * k), 2, 3, 'Second', {'top': 0.5}),
-            (eye(0, 9 * k), -1, 9, None),
+            (eye(tip), -1, 9, None),
         ],
         {'Drop': p.four, 'Second': p.three},
     )
-    tops = [0, -(6 + 2.8 + 14.6) * k]
-    y_c = tops[1] - (2.6 + 2.8 + 9) * k
-    one = a + moved(b, 0, tops[1]) + moved(c, 0, y_c)
+    # Two holes that a ring joins are 4.4 mm apart.
+    y_b = -high - 4.4 - 17 * k + 2
+    y_c = y_b + 2 - 4.9 * k - 4.4 - tip
+    one = a + moved(b, 0, y_b) + moved(c, 0, y_c)
     out = row([a + moved(b, 0, -28 * k) + moved(c, 0, -52 * k)] * 2, 8)
-    _, show = pair(one, 6 * k)
+    _, show = pair(one, high)
     rings_ = []
-    low, high = min(q.points[:, 1].min() for q in one), max(q.points[:, 1].max() for q in one)
+    low, top = min(q.points[:, 1].min() for q in one), max(q.points[:, 1].max() for q in one)
     for x in (-1, 1):
-        for y in (-7.4 * k, tops[1] - 4 * k):
+        for y, z in ((-high - 2.2, 1), (y_c + tip + 2.2, 1.5)):
             rings_.append(
                 tube(
                     'Rings',
                     props.GOLD,
                     [
                         (
-                            x * (17 * k + 4) + 1.0 * np.sin(t),
-                            y - (low + high) / 2 + 2.7 * np.cos(t),
-                            1.6 + 2 * np.sin(t),
+                            x * (17 * k + 4),
+                            y - (low + top) / 2 + 2.6 * np.cos(t),
+                            z + 2.6 * np.sin(t),
                         )
                         for t in np.linspace(0, 2 * np.pi, 21)[:-1]
                     ],
-                    0.45,
+                    0.4,
                     8,
                     closed=True,
                 )
