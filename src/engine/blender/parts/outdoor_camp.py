@@ -232,11 +232,11 @@ def lantern_s_hook(p):
     name='Cord winder',
     cat='outdoor',
     sub='Camping',
-    blurb='Ten meters of line without a knot. Wind it around the belly, clip the end into the tail and throw it into the pack.',
+    blurb='Up to ten meters of line without a knot. Wind it around the belly, clip the end into the tail and throw it into the pack.',
     settings=[
         select('style', 'Shape', 'fish', {'fish': 'Fish', 'bone': 'Bone', 'plain': 'Plain'}),
         number('long', 'Length', 110, 70, 180, 5, 'mm'),
-        number('line', 'Line thickness', 4, 1.5, 7, 0.5, 'mm'),
+        number('line', 'Line thickness', 2, 1.5, 7, 0.5, 'mm'),
         color('winder', 'Winder', TEAL),
     ],
     look={'tilt': 52, 'turn': 22},
@@ -362,7 +362,8 @@ def buckle(wide, male, female, slot, loops=False):
     # The catches stay sharp, or they would slip out.
     plug = diff(union(root, both(barb)), holes)
     one = cake([(plug, 0, T - 4.4, 'Buckle', {'top': 0.6, 'foot': 0.3})], {'Buckle': male})
-    grips = [move(circle(15), s * (throat + 14.6), REACH + 5) for s in (-1, 1)]
+    # Room for two fingers. Where the catches hold the wall stays thick.
+    grips = [move(circle(15), s * (throat + 13.6), REACH + 9) for s in (-1, 1)]
     house = soften(diff(move(rect(W + 1, HOUSE), 0, HOUSE / 2), *grips), 1.5, 2)
     back = move(rect(W, slot + 9, 4), 0, HOUSE + slot / 2 + 2)
     # A rib in the middle carries the roof while it prints.

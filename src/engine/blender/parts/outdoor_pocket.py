@@ -3,12 +3,13 @@
 import numpy as np
 from kit.cake import cake, sunk
 from kit.colors import CREAM, GREY, MUSTARD, NIGHT, RED, TEAL
+from kit.household import c_clip
 from kit.outline import circle, polygon, rect, stroke
 from kit.outlines import drawing
 from kit.place import moved
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
-from kit.work import both, diff, mirror, move, soften, spin, union
+from kit.work import diff, mirror, move, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -95,11 +96,10 @@ def earbud_case(p):
 )
 def bottle_loop_clip(p):
     r, s = p.neck / 2 + 0.1, p.strap
-    hug = diff(circle(r + 5), circle(r), polygon([(0, 2), (-r * 1.16, -r * 2.2), (r * 1.16, -r * 2.2)]))
-    lips = both(move(circle(2.8), (r + 2.6) * 0.53, -(r + 2.6) * 0.85))
+    hug = c_clip(r, 5, 100, -90)
     top = r + 20
     loop, slot = move(rect(s + 12, 21, 7), 0, top), move(rect(s, 9, 4), 0, top + 1)
-    region = soften(union(hug, lips, loop, move(rect(13, 16), 0, r + 7)), 0, 5)
+    region = soften(union(hug, loop, move(rect(13, 16), 0, r + 7)), 0, 5)
     one = cake(
         [(diff(region, circle(r), slot), 0, p.thick, 'Clip', {'top': 1.2, 'foot': 0.5})], {'Clip': p.clip}
     )

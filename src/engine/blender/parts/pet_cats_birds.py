@@ -360,12 +360,12 @@ def cat_wall_shelf_brackets(p):
 
 @part(
     id='jointed_cat_toy_wand',
-    moves=lambda p: p.joints + 4,
+    moves=lambda p: p.joints + 6,
     name='Cat wand with jointed fish',
     cat='petgear',
     sub='Cats and small pets',
     blurb='A cat toy: a rod in three pieces, a cord and a fish that wriggles in all its joints, printed in one go.',
-    note='Glue the rod together. Put it away after playing: cats swallow cord.',
+    note='Glue the rod together with its two pins. Put it away after playing: cats swallow cord.',
     settings=[
         number('rod', 'Rod piece', 150, 100, 230, 5, 'mm'),
         number('fish', 'Fish length', 90, 76, 130, 2, 'mm'),
@@ -418,33 +418,21 @@ def jointed_cat_toy_wand(p):
         {'Fish': p.fish_color, 'Stripes': p.stripes, 'Eye': INK},
     )
     n = p.rod
-    # Each piece has a pin at one end and a hole at the other, lying flat on eight sides.
+    # Rods and the pins between them lie flat on eight sides.
     eight = lambda r: spin(circle(r, 8), 22.5)
 
-    def hollow(grip, last):
-        """A rod lying flat whose end takes the pin of the one before."""
-        r = 7.6 if grip else 6
-        up = cake(
-            [
-                (eight(r), 0, n, 'Rod', {'top': 0.6}),
-                *([] if grip else [(circle(3.15), -1, 16, None)]),
-                *([] if last else [(circle(2.9), n, n + 14, 'Rod', {'top': 0.6})]),
-            ],
-            {'Rod': p.wand},
-        )
-        if last:
-            up = cake(
-                [
-                    (eight(r), 0, n, 'Rod', {'top': 0.6}),
-                    (circle(3.15), -1, 16, None),
-                    (rect(3, 99), n - 9, n - 5, None),
-                ],
-                {'Rod': p.wand},
-            )
+    def lying(r, long, *holes):
+        up = cake([(eight(r), 0, long, 'Rod', {'top': 0.6}), *holes], {'Rod': p.wand})
         return [b.turned('y', 90).moved(0, 0, r * np.cos(np.pi / 8)) for b in up]
 
-    pieces_ = [hollow(True, False), hollow(False, False), hollow(False, True)]
+    before, behind = (eight(3.4), -1, 15, None), (eight(3.4), n - 15, n + 1, None)
+    pieces_ = [
+        lying(7.6, n, behind),
+        lying(6, n, before, behind),
+        lying(6, n, before, (rect(3, 99), n - 9, n - 5, None)),
+    ]
     flat = fish + [b for i, q in enumerate(pieces_) for b in moved(q, -n / 2, -l * 0.3 - 14 - 20 * i)]
+    flat += [b for x in (-40, 12) for b in moved(lying(3.15, 28), x, -l * 0.3 - 68)]
     joined_ = [b for i, q in enumerate(pieces_) for b in moved(q, i * n)]
     s = 0.36
     a = 32
@@ -583,7 +571,7 @@ def parrot_ladder_perch_toy(p):
     r = t * 0.75 + 4.6
     line = [(2.2, 0), (r - 2.4, 0), (r, 2.4), (r, 7.6), (r - 2.4, 10), (2.2, 10)]
     bead = lathe('Beads', p.beads, line, 12)
-    many = [bead.moved(w * 0.5 + 24, 14 + i * (2 * r + 5)) for i in range(4)]
+    many = [bead.moved(w * 0.5 + 22 + r, 14 + i * (2 * r + 5)) for i in range(4)]
     chime = [
         b
         for s in (-1, 1)
