@@ -62,6 +62,9 @@ def checked(part_id, quick=False):
                         found += joints(part, bodies, {**usual, row['key']: value})
                     found += fitting(part, {**usual, row['key']: value})
                     faults += [f'{row["key"]}={value!r}: {f}' for f in found]
+                if part.kind == 'design' and row['type'] in ('number', 'select', 'check'):
+                    found = merged(part, {**usual, row['key']: value})
+                    faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':
             faults.append(f'{row["key"]} changes nothing')
         faults += stuck(part, usual, row) + swallowed(part, usual, row)

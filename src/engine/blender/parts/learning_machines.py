@@ -296,10 +296,10 @@ def hand_turned_orrery(p):
         base
         + moved(arm, -20, far + 30)
         + moved(fixed, 0, -far - 18 - 20 * m)
-        + moved(roll, far + 30, 0)
-        + moved(top, far + 26, 24)
+        + moved(roll, far + 20 + 7 * m, 0)
+        + moved(top, far + 26, 27)
     )
-    flat += [sun.moved(far + 30, -34), *moved([earth, *land], far + 24, 50), moved(moon, far + 42, 50)]
+    flat += [sun.moved(far + 30, -7 * m - r - 3), *moved([earth, *land], far + 24, 50), moved(moon, far + 42, 50)]
     there = (
         moved(roll, 0, 0, 9.4)
         + moved(top, 0, 0, 17.6)

@@ -276,7 +276,7 @@ def smartwatch_charger_stand(p):
         {'Base': p.base},
     )
     watch = moved(worn(), 0, -p.deep - 1.6, z)
-    return row([on_side(body), head]) + moved(base, 0, -90), moved(
+    return row([on_side(body), head]) + moved(base, 0, -h / 2 - 50), moved(
         body + top + puck + watch, 0, -18, 8
     ) + base
 
