@@ -396,8 +396,8 @@ def macaron_piping_mat(p):
     name='Cookie turntable',
     cat='cookies',
     sub='Baking tools',
-    blurb='Turns under your hand while you ice: smooth circles without twisting your wrist. Eight 10 mm balls run inside.',
-    note='Put eight 10 mm balls or beads into the groove. A piece of rubber mat keeps the cookie in place.',
+    blurb='Turns under your hand while you ice: smooth circles without twisting your wrist.',
+    note='Put the ring onto the foot and eight 10 mm balls or beads into its holes. A piece of rubber mat keeps the cookie in place.',
     settings=[
         number('wide', 'Width', 120, 90, 180, 5, 'mm'),
         select('lines', 'Guide lines', 'slices', {'slices': 'Slices and rings', 'rings': 'Rings'}),
@@ -435,6 +435,9 @@ def cookie_turntable(p):
         120,
     )
     upper = moved(turned(plate + [under], 'x', 180), 0, 0, 20)
+    # It keeps the balls apart: all on one side they'd let the plate tip.
+    balls = union(*[spin(move(circle(5.4), g), 45 * i) for i in range(8)])
+    cage = cake([(diff(circle(g + 8), circle(g - 8), balls), 0, 1, 'Foot')], {'Foot': p.foot})
     cookie = moved(
         cake(
             [
@@ -447,7 +450,9 @@ def cookie_turntable(p):
         0,
         20,
     )
-    return [foot] + moved(plate + [under], 2 * r + 6), [foot] + upper + cookie
+    return [foot] + moved(plate + [under], 2 * r + 6) + moved(cage, 0, r * 0.88 + g + 14), [foot] + moved(
+        cage, 0, 0, 9.2
+    ) + upper + cookie
 
 
 @part(

@@ -2,7 +2,7 @@
 
 import numpy as np
 from kit import gear, props
-from kit.cake import cake, sunk
+from kit.cake import cake, leaning, sunk
 from kit.colors import CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL
 from kit.gear import on_side
 from kit.household import bottle, c_clip, side
@@ -250,6 +250,7 @@ def seat_back_trash_bin(p):
         color('coins', 'Coin tray', MUSTARD),
     ],
     look={'tilt': 30, 'turn': 42},
+    fits='Filler, Coin tray',
 )
 def wedge_seat_gap_filler(p):
     g, L, h, k = p.gap - 6, p.long - 2 * p.brim - 6, p.deep, p.brim
@@ -262,15 +263,19 @@ def wedge_seat_gap_filler(p):
     cell = L / 2 - x + 2
     tray = rect(cell - 8, g - 1.5, min(g, 30) / 2 - 2)
     coins = cake(
-        [(tray, 0, 24, 'Coin tray', {'top': 0.6, 'foot': 1}), (offset(tray, -2), 2, 99, None)],
+        [
+            (tray, 0, 18.8, 'Coin tray', {'foot': 1}),
+            *leaning(lambda by: offset(tray, by), 18.8, 24, 'Coin tray', 5.2),
+            (offset(tray, -2), 2, 99, None),
+        ],
         {'Coin tray': p.coins},
     )
-    at = (x + cell / 2 - 1, 0, h - 22)
+    at = (x + cell / 2 - 1, 0, h - 19)
     phone = [b.turned('z', 6).moved(-L * 0.2, 0, 4) for b in props.phone(74, 8, 140)] if g > 12 else []
     money = [
         lathe('Coin', c, [(0, 0), (9, 0), (9, 2), (0, 2)], 32)
         .turned('y', 70)
-        .moved(at[0] - 8 + 6 * i, 0, h + 2)
+        .moved(at[0] - 8 + 6 * i, 0, h + 4)
         for i, c in enumerate((props.SILVER, '#d9b04f', props.SILVER, '#c98a5a'))
     ]
     # Between seat and console.
@@ -534,7 +539,8 @@ def strap_bar_phone_mount(p):
     look={'tilt': 18, 'turn': -36},
 )
 def snap_bottle_cage(p):
-    R, r, h = p.bottle / 2 + 0.5, p.tube / 2, p.high
+    # The clip is a little narrower than the tube, or the bottle would turn around it.
+    R, r, h = p.bottle / 2 + 0.5, p.tube / 2 - 0.25, p.high
     wall = diff(circle(R + 3.4), circle(R))
     hug = spin(c_clip(r, 3.4, 130), 0)
     back = R + 3.4 + r + 1.4
@@ -745,7 +751,8 @@ def lantern(tint=RED):
     fits='Arm, Hook',
 )
 def pole_clamp_lantern_hook(p):
-    r, L = p.pole / 2 + 0.2, p.reach
+    # A little narrower than the pole, or it would slide down.
+    r, L = p.pole / 2 - 0.2, p.reach
     # Two rings seen from above grasp the pole; the hook between them hangs in the room, so it is a piece of its own.
     ring_ = c_clip(r, 4, 120, 180)
     tab = move(rect(16, 17, 3), r + 9, 0)
@@ -778,6 +785,6 @@ def pole_clamp_lantern_hook(p):
     arm = union(post, stroke(line, 8), move(circle(5.4), r + L + 10, high * 0.5 + 13))
     arm = cake([(arm, 0, 8, 'Arm', {'top': 1, 'foot': 0.4})], {'Arm': p.hook})
     up = stand(arm, 0, 4)
-    pole = [rod('Pole', props.SILVER, (0, 0, -150), (0, 0, 90), r - 0.2)]
+    pole = [rod('Pole', props.SILVER, (0, 0, -150), (0, 0, 90), r - 0.1)]
     hung = moved(turned(lantern(), 'z', 90), r + L, 0, high * 0.5 + 1.6)
     return clamp + moved(arm, 8, r + high), moved(clamp, 0, 0, -high / 2) + up + pole + hung

@@ -274,7 +274,7 @@ def layered_pauldron_set(p):
     name='Segmented chest plate',
     cat='cosplay',
     sub='Armor',
-    note=STRAP,
+    note='Glue the emblem on. ' + STRAP,
     blurb='Two halves for the chest and three bands for the waist, each small enough for a usual printer.',
     settings=[
         number('wide', 'Chest width', 320, 240, 350, 10, 'mm'),

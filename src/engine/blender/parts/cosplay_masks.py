@@ -28,7 +28,7 @@ FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and br
     note=FIT + ' Print with supports.',
     blurb='The great helm with a golden cross, narrow slits and a pattern of breathing holes. Prints on its flat top.',
     settings=[
-        number('wide', 'Inner width', 180, 150, 205, 1, 'mm'),
+        number('wide', 'Inner width', 180, 150, 195, 1, 'mm'),
         number('high', 'Height', 240, 200, 250, 5, 'mm'),
         color('steel', 'Steel', STEEL),
         color('cross', 'Cross', MUSTARD),
@@ -38,10 +38,11 @@ FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and br
 def crusader_bucket_helm(p):
     r, h = p.wide / 2 + 3.4, p.high
     long = 2 * np.pi * r
-    deep = 1.16
+    # Room for the nose; and no narrower below than at the eyes, or no head gets in.
+    deep = 1.22
 
     def wall(a, z):
-        u = np.clip(z / h, 0, 1)
+        u = np.clip(z / h, 0.48, 1)
         oval = 1 + (deep - 1) * np.sin(a) ** 2
         return (
             r
@@ -213,7 +214,7 @@ def scifi_visor_helmet(p):
     name='Steampunk goggles',
     cat='cosplay',
     sub='Masks and headwear',
-    blurb='Brass rims with gears, rivets and side vents. The lenses snap in, a leather strap goes through the slots.',
+    blurb='Brass rims with gears, rivets and side vents, to wear on your forehead. The lenses snap in, a leather strap goes through the slots.',
     note='For looks only: these are no safety goggles.',
     settings=[
         number('lens', 'Lens width', 50, 40, 60, 0.5, 'mm'),

@@ -632,7 +632,7 @@ def fairy_garden_set(p):
         + moved(tall, -8, -24, 4)
         + moved(small, -24, -32, 4)
     )
-    flat = row([fence, sign, bench], 6) + moved(row([halves, *apart], 6), 0, -66)
+    flat = row([fence + moved(fence, 0, 36), sign, bench], 6) + moved(row([halves, *apart], 6), 0, -66)
     return scaled(flat, k), scaled(scene, k)
 
 

@@ -26,7 +26,7 @@ from .settings import check, color, number, select
     settings=[
         number('cols', 'Spools across', 5, 3, 8),
         number('rows', 'Rows', 4, 1, 6),
-        number('apart', 'Space for a spool', 36, 28, 60, 1, 'mm'),
+        number('apart', 'Space for a spool', 36, 28, 60, 1, 'mm', hint='The rack gets at most 240 mm wide.'),
         color('rack', 'Rack', WOOD),
         color('pegs', 'Pegs', CREAM),
     ],

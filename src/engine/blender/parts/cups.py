@@ -11,7 +11,7 @@ from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, stand, stick, turned, wrapped
 from kit.solid import ball, lathe, rod, tube
 from kit.text import text
-from kit.work import both, box, diff, filled, firm, inter, move, offset, rim, soften, spin, tied, union
+from kit.work import both, box, diff, filled, firm, inter, move, offset, rim, size, soften, spin, tied, union
 
 from .registry import part
 from .settings import color, font, number, select
@@ -211,12 +211,12 @@ def name_bottle_stopper(p):
         (0, 5),
         (14.6, 5),
         (14.6, 7),
-        (r + 0.5, 8),
-        (r + 0.5, 13),
-        (r - 0.4, 14),
-        (r + 0.2, 17),
-        (r - 0.7, 19),
-        (r - 0.1, 22),
+        (r + 0.1, 8),
+        (r + 0.1, 13),
+        (r - 0.7, 14),
+        (r, 17),
+        (r - 0.8, 19),
+        (r - 0.2, 22),
         (r - 1.2, 24),
         (r - 1.6, 32),
         (r - 3, 33.4),
@@ -232,7 +232,7 @@ def name_bottle_stopper(p):
     neck = lathe(
         'Bottle',
         '#355c3a',
-        [(r + 0.7, -60), (r + 5, -60), (r + 4, -8), (r + 6.4, -7), (r + 6.4, 0), (r + 0.7, 0)],
+        [(r + 0.2, -60), (r + 5, -60), (r + 4, -8), (r + 6.4, -7), (r + 6.4, 0), (r + 0.2, 0)],
         64,
     )
     shoulder = lathe('Bottle', '#355c3a', [(0, -110), (38, -110), (38, -92), (r + 5, -58), (0, -58)], 64)
@@ -421,7 +421,7 @@ def monogram_coaster_set(p):
     )
     stack = holder + [b for i in range(p.count) for b in moved(one, 0, 0, 3 + i * 4.2)]
     leaning = moved(turned(turned(one, 'x', 0), 'z', -12), w * 0.94, -w * 0.42)
-    step = w + 6
+    step = size(outline_)[0] + 6
     spots = [(0, 0), (step, 0), (0, -step), (step, -step)][: p.count]
     flat = [b for x, y in spots for b in moved(one, x, y)] + moved(
         holder, step + 5, -5 - step * (1 if p.count < 4 else 2)

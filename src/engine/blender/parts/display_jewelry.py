@@ -41,16 +41,18 @@ def card_with_earrings(x, y, z, art, tint, lean=0.0, size=(50, 62)):
     note='The two halves lean together in the notches at the top.',
     settings=[
         number('wide', 'Width', 150, 90, 240, 5, 'mm'),
-        number('high', 'Height', 190, 140, 245, 5, 'mm'),
-        number('rungs', 'Rungs', 2, 2, 5),
+        number('high', 'Height', 225, 165, 245, 5, 'mm'),
+        number('rungs', 'Rungs', 3, 2, 3, hint='Three need a height of 225 mm.'),
         color('ladder', 'Ladder', WOOD),
     ],
     look={'tilt': 14, 'turn': 24},
 )
 def ladder_earring_card_rack(p):
     w, h, t = p.wide, p.high, 6.0
+    # Closer together, cards would cover each other.
+    n_rungs = min(p.rungs, int((h - 44) // 60))
     legs = both(stroke([(w / 2 - 6, -h / 2 + 5), (w / 2 - 14, h / 2 - 5)], 11))
-    ys = [h / 2 - 16 - (h - 44) / p.rungs * i for i in range(p.rungs)]
+    ys = [h / 2 - 16 - (h - 44) / n_rungs * i for i in range(n_rungs)]
     bars = [move(rect(w - 20, 7), 0, y) for y in ys]
     front = soften(union(legs, *bars), 0, 3)
     # A lip on each rung keeps the cards from sliding off.
@@ -80,7 +82,7 @@ def ladder_earring_card_rack(p):
     cards = []
     n = max(2, int(w / 62))
     arts = ['heart', 'star', 'flower', 'moon', 'leaf', 'cloud', 'cat', 'drop', 'daisy']
-    tall = min(74, (h - 44) / p.rungs - 3)
+    tall = min(74, (h - 44) / n_rungs - 3)
     for i, y in enumerate(ys):
         for j, x in enumerate(np.linspace(-w * 0.3, w * 0.3, n)):
             z = (y + h / 2) * c + 3

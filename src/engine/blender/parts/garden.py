@@ -346,7 +346,7 @@ def butterfly_feeder(p):
     blurb='Carries a flower box on the balcony railing, inside or outside. The curl below keeps it from swinging.',
     note='Two or three for a box of up to 8 kg. ASA or PETG, 6 walls; above a street secure the box with a cord too.',
     settings=[
-        number('rail', 'Railing thickness', 45, 15, 80, 1, 'mm'),
+        number('rail', 'Railing thickness', 45, 15, 75, 1, 'mm'),
         number('box', 'Flower box depth', 130, 90, 150, 5, 'mm'),
         number('wide', 'Hook width', 24, 16, 40, 1, 'mm'),
         color('hook', 'Hooks', INK),

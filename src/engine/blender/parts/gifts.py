@@ -470,11 +470,11 @@ def initial_bookends(p):
     cat='gifts',
     sub='Keychains and tags',
     blurb='A soft cap for the head of a house key, so that you find the right one in the dark: a letter, a house, a paw or a heart.',
-    note='Print it in TPU: it stretches over the head of the key and holds.',
+    note='Print it in TPU, which stretches over the head of the key. The ring goes through cover and key.',
     settings=[
         select('icon', 'Picture', 'house', {'house': 'House', 'paw': 'Paw', 'heart': 'Heart', 'car': 'Car'}),
         words('letter', 'Letter instead of the picture', '', 2, placeholder='e.g. M'),
-        number('head', 'Key head width', 25, 18, 34, 0.5, 'mm'),
+        number('head', 'Key head width', 25, 20, 34, 0.5, 'mm'),
         number('thick', 'Key thickness', 2.4, 1.6, 4, 0.1, 'mm'),
         color('cap', 'Cover', MUSTARD),
         color('art', 'Picture', NIGHT),
@@ -485,9 +485,12 @@ def key_cap_cover(p):
     w, t = p.head, 1.6
     head = union(circle(w / 2 + 0.3), move(rect(w * 0.8, w), 0, -w * 0.5))
     outer = inter(offset(circle(w / 2 + 0.3), 2.2), move(rect(99, 99), 0, 99 / 2 - w * 0.3))
-    ear = move(circle(4.4), 0, w / 2 + 4)
-    outer = soften(union(outer, ear), 0.6, 2)
-    art = text(p.letter, w * 0.5, 'luckiest-guy', fit=(w * 0.7, w * 0.5)) or shape(p.icon, w * 0.62)
+    outer = soften(outer, 0.6, 0)
+    # Over the key's own hole. Below it there is room for the picture.
+    hole = move(circle(2.6), 0, w / 2 - 5.6)
+    tall = w * 0.8 - 10.4
+    low = lambda region: move(region, 0, tall / 2 - w * 0.3 + 1.2)
+    art = low(text(p.letter, tall, 'luckiest-guy', fit=(w * 0.7, tall)) or shape(p.icon, tall))
     high = 2 * t + p.thick + 0.3
 
     def cover(art, tint):
@@ -496,7 +499,7 @@ def key_cap_cover(p):
                 (outer, 0, high, 'Cover', {'top': 0.9, 'foot': 0.4}),
                 (head, t, high - t, None),
                 (art, high, high + 0.9, 'Picture', {'top': 0.3}),
-                (move(circle(2), 0, w / 2 + 4.4), 0, 99, None),
+                (hole, -1, 99, None),
             ],
             {'Cover': tint, 'Picture': p.art},
         )
@@ -507,7 +510,7 @@ def key_cap_cover(p):
         *[move(polygon([(3, -2.6), (3, 2.6), (6.4, 0)]), 0, -w * 0.4 - 8 - 5 * i) for i in range(4)],
     )
     metal = cake([(union(bit, circle(w / 2)), t + 0.1, t + 0.1 + p.thick, 'Key')], {'Key': props.SILVER})
-    more = cover(shape('paw' if p.icon != 'paw' else 'heart', w * 0.62), TEAL)
+    more = cover(low(shape('paw' if p.icon != 'paw' else 'heart', tall)), TEAL)
     one, two = out + metal, more + metal
     return out, turned(one, 'z', 16) + moved(turned(two, 'z', -14), w * 1.5, -4)
 
