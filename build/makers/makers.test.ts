@@ -142,6 +142,13 @@ test('a head is as long as it was typed, in whatever way', async () => {
   expect(said[0]).toContain('wide');
 });
 
+test("a helmet's halves have a joint in each block that was made for one", async () => {
+  const done = await made(['magnets', 'both'].map((join) => ['helmet_fit', { head_circ: 57, join }]));
+  expect(done.map(({ faults }) => faults)).toEqual([[], []]);
+  const magnets = done.map(({ reply }) => /need (\d+) magnets/.exec(reply.summary!)?.[1]);
+  expect(magnets).toEqual(['12', '6']);
+});
+
 test('a single letter or number is no taller than its bed', async () => {
   const done = await made([
     ['name_sign', { text: 'i', font: 'pacifico' }],

@@ -65,8 +65,8 @@ def run(params, out, say):
         low, high = shape.points.min(0), shape.points.max(0)
         places = joints.cuts(low, high, volume(p), join.room())
         if join.kind != 'none' and places:
-            shape, held = blocks.thickened(shape, places, join)
-            notes += ['Small blocks on its inside hold the joints.'] if held else []
+            shape = blocks.thickened(shape, places, join)
+            notes += ['Small blocks on its inside hold the joints.'] if join.blocks else []
         found = joints.divided(shape, places, join, say)
     for part in parts.every():
         parts.remove(part)

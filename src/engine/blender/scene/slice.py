@@ -267,9 +267,11 @@ def faces(lower, at, normal):
     return lower.faces_kept(np.logical_and.reduceat(flat[lower.corners], lower.starts()))
 
 
-def spots(lower, at, normal, most=2, enough=np.inf):
+def spots(lower, at, normal, most=2, enough=np.inf, least=0.0, known=()):
     """Where pegs fit on the cut face: [(place in the world, free radius)], widest first and well apart. More room
-    than `enough` doesn't count: on a wide face the pegs then stand far from each other."""
+    than `enough` doesn't count: on a wide face the pegs then stand far from each other. Places with less than `least`
+    are taken only if there are no others. `known`: places in the world that were made for pegs; chance would hardly
+    find the middle of a small one."""
     place = frame(at, normal)
     local = faces(lower, at, normal).moved(np.linalg.inv(place))
     t, _ = local.triangles()
@@ -294,6 +296,10 @@ def spots(lower, at, normal, most=2, enough=np.inf):
     u, v = np.where(over, 1 - u, u), np.where(over, 1 - v, v)
     largest = np.argsort(-area, kind='stable')[:600]
     q = np.concatenate([a[pick] + u * (b - a)[pick] + v * (c - a)[pick], ((a + b + c) / 3)[largest]])
+    if len(known):
+        made = np.column_stack([known, np.ones(len(known))]) @ np.linalg.inv(place).T
+        made = made[np.abs(made[:, 2]) < 1e-2, :2]
+        q = np.concatenate([q, made[[enclosed(one, start, way) for one in made]]])
     free = np.empty(len(q))
     for i in range(0, len(q), 500):
         d = q[i : i + 500, None] - start
@@ -301,6 +307,8 @@ def spots(lower, at, normal, most=2, enough=np.inf):
         free[i : i + 500] = np.linalg.norm(d - along[..., None] * way, axis=2).min(1)
     free = np.minimum(free, enough)
     out, worth = [], free.copy()
+    if (free >= least).any():
+        worth[free < least] = 0
     for _ in range(most):
         i = int(worth.argmax())
         if worth[i] <= 0 or (out and worth[i] < 0.35 * out[0][1]):
@@ -317,6 +325,14 @@ def spots(lower, at, normal, most=2, enough=np.inf):
             i, j = both[list(np.unravel_index(away.argmax(), away.shape))]
             out = [(place[:3, :3] @ [*q[k], 0] + place[:3, 3], float(free[k])) for k in (i, j)]
     return out
+
+
+def enclosed(spot, start, way):
+    """Whether a point lies within edges, which stand in any order."""
+    before, after = start[:, 1] > spot[1], start[:, 1] + way[:, 1] > spot[1]
+    cross = before != after
+    x = start[cross, 0] + way[cross, 0] * (spot[1] - start[cross, 1]) / way[cross, 1]
+    return bool((x > spot[0]).sum() % 2)
 
 
 ROOMY = 6.0

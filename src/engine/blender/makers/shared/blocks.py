@@ -13,7 +13,7 @@ SKIN = 1.2
 
 
 def thickened(shape, places, joining):
-    """The shape with blocks at the cuts (axis, place), and how many there are."""
+    """The shape with blocks at the cuts (axis, place), which the joining then knows."""
     wide, deep = MAGNETS[joining.magnet]
     magnets = 'magnets' in joining.kind
     hole = (wide if magnets else joining.pin) / 2 + joining.play
@@ -37,10 +37,9 @@ def thickened(shape, places, joining):
             spot = center + way * (least - SKIN - hole)
             if any(other != axis and abs(spot[other] - there) < long + hole + 2 for other, there in places):
                 continue
+            joining.blocks.append(spot)
             found.append(block(hole + SKIN, long, axis, spot))
-    if not found:
-        return shape, 0
-    return solid.combine(shape, found, 'union'), len(found)
+    return solid.combine(shape, found, 'union') if found else shape
 
 
 def wall(tree, start, way):

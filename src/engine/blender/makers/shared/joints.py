@@ -30,6 +30,8 @@ class Joining:
     magnets: int = 0
     flat: int = 0
     """Cuts too narrow for any joint."""
+    blocks: list = field(default_factory=list)
+    """Where the wall was made thicker for joints"""
 
     def room(self):
         """How far a peg may stand out of its piece."""
@@ -136,25 +138,38 @@ CRUMB = 25
 """In mm²: so little holds by itself or not at all, and nobody looks for a joint there."""
 
 
+RIM = 0.8
+"""What is left around a hole, in mm"""
+
+
 def fittings(face, below, above, place, normal, joining):
     """Pegs and holes for both sides of one face of a cut, as slice.halves takes them."""
+    wide, deep = MAGNETS[joining.magnet]
+    magnets = 'magnets' in joining.kind
+    # A thinner peg beside the blocks that were made for it, or a place that takes no magnet, would only cost a good one.
+    picky = joining.blocks or joining.kind == 'magnets'
     found = slice.spots(
-        face, place, normal, joining.most + (joining.kind == 'pegs_magnets'), 1.6 * joining.pin + 2
+        face,
+        place,
+        normal,
+        joining.most + (joining.kind == 'pegs_magnets'),
+        1.6 * joining.pin + 2,
+        ((wide + joining.play) / 2 if magnets else joining.pin / 2 + joining.play) + RIM if picky else 0,
+        joining.blocks,
     )
     out = []
-    wide, deep = MAGNETS[joining.magnet]
     for i, (spot, free) in enumerate(found):
         magnet = joining.kind == 'magnets' or (joining.kind == 'pegs_magnets' and i % 2 == 0)
         if magnet:
             r, d = wide / 2 + joining.play / 2, deep + 0.2
             if (
-                free >= r + 0.8
+                free >= r + RIM
                 and min(depth(below, spot, normal, r, d), depth(above, spot, normal, r, d)) >= d
             ):
                 out.append(([(spot, 0, [(r, 0), (r, -d)]), (spot, 1, [(r, 0), (r, d)])], 2, []))
             continue
         # Thin places take a thinner peg: better than none.
-        r = min(joining.pin / 2, free - joining.play - 0.8)
+        r = min(joining.pin / 2, free - joining.play - RIM)
         if r < 1.2:
             continue
         # The peg stands up where it can, so that the other piece prints with its hole open.
