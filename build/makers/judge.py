@@ -77,9 +77,16 @@ def ring(reply, job):
     from makers.ring_maker import inside
     from makers.shared.answer import asked
 
-    wanted = inside(asked(job['params']))
+    asked_ = asked(job['params'])
+    wanted = inside(asked_)
     shape = read_stl(reply['model']['stl'])
     p = shape.points
+    if asked_.kind == 'ring' and asked_.stone == 'round':
+        # It goes in from outside, past the tips of the prongs.
+        tips = p[p[:, 1] < p[:, 1].min() + 0.12 * asked_.stone_mm][:, [0, 2]]
+        room = 2 * np.hypot(*(tips - (tips.min(0) + tips.max(0)) / 2).T).min()
+        if room < asked_.stone_mm - 0.2:
+            return [f'takes a stone of {room:.1f} mm, not {asked_.stone_mm:g}']
     # The band alone: signets and stones move the middle of the whole.
     far = np.hypot(p[:, 0], p[:, 1])
     real = 2 * far.min()

@@ -61,6 +61,7 @@ test('what the cards promise, measured on the files', async () => {
     ['name_sign', { text: 'Zoë' }],
     ['ring_maker', { size_us: '7' }],
     ['ring_maker', { style: 'braided', band_w: 6, engrave: 'Forever' }],
+    ['ring_maker', { stone: 'round' }],
     ['vase_lamp', { mode: 'shade' }],
     ['lithophane', { shape: 'nightlight' }],
     ['organizer', { kind: 'phone_stand' }],

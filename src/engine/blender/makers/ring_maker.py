@@ -267,7 +267,8 @@ def stone(p, r, wide, thick, color, fdm):
             else:
                 edge = way * (w / 2 + play, h / 2 + play)
             foot = edge * 0.42
-            tip = edge + way * wire * 0.2
+            # Beside the stone, which goes in between them; as they slant, they are wider across.
+            tip = edge + way * wire * 0.58
             out.append(rod('Band', color, (*foot, 0), (*tip, table), wire / 2 * 1.15, wire / 2, 16))
             out.append(
                 rod(
