@@ -14,6 +14,8 @@ from .shared.answer import asked, model
 CROPS = {'square': 1, 'landscape': 4 / 3, 'portrait': 3 / 4, 'wide': 2}
 CELLS = {'normal': (0.2, 650_000), 'high': (0.12, 1_100_000)}
 """Step in mm, and the most cells, or slicers choke on large panels."""
+GROOVE = 5.0
+"""How deep the night light's picture stands in its base"""
 
 
 def run(params, out, say):
@@ -33,7 +35,7 @@ def run(params, out, say):
     built = ()
     if p.shape == 'nightlight':
         foot = base(p, size[2], thick + 1)
-        built = [wall.moved(0, 0, 5), foot]
+        built = [wall.moved(0, 0, 10 - GROOVE), foot]
         # Printed beside each other: in its groove the picture would grow together with the base.
         bodies.append(foot.moved(0, wall.points[:, 1].max() + 8 - foot.points[:, 1].min()))
     names = {
@@ -107,6 +109,9 @@ def sheet(p, see, thick, wide, high, place, closed=False, repeat=1):
         seen = see((gx - f) / (wide - 2 * f), (gy - f) / inner)
     t = p.min_thick + (thick - p.min_thick) * (1 - seen)
     framed = edge < f - 1e-6
+    if p.shape == 'nightlight':
+        # Without a frame it would be loose in its groove.
+        framed |= gy < GROOVE
     t = np.where(framed, thick + 1, t)
     # Below, the upper frame slopes out of the picture: a ledge would hang in the air while it prints.
     above = (gy > high - f) & (sides >= f - 1e-6)
@@ -197,7 +202,7 @@ def base(p, r, thick):
     body = offset(offset(body, 12), -12)
     layers = [
         (body, 0, 10, 'Base', {'top': 1.5, 'foot': 0.5}),
-        (groove, 5, 11, None),
+        (groove, 10 - GROOVE, 11, None),
         (move(circle(19.6), 0, spot), 2, 11, None),
         (move(rect(8, 60), 0, spot + 30), 2, 11, None),
     ]

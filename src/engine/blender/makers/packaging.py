@@ -235,7 +235,8 @@ def sleeve(p):
             tray.crease((a, y), (b, y))
     around = Net()
     play = 0.8
-    w, h = wide + 2 * t + play, high + 2 * t + play
+    # The sleeve's own flap is glued inside it.
+    w, h = wide + 3 * t + play, high + 2 * t + play
     glue = min(14, h * 0.9)
     ys = [0, w, w + h, 2 * w + h, 2 * w + 2 * h - t]
     for a, b in zip(ys, ys[1:]):
