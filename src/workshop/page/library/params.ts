@@ -10,6 +10,7 @@ import { staysHere } from '../../../sync/page/api.js';
 import type { Part } from '../../core/parts.js';
 import type { Surface } from '../../core/surface.js';
 import { adjust, gestureEnds, hold, valueOf } from '../live.js';
+import { scaleOf } from '../modes/one_part.js';
 import { redraw, say } from '../shop.js';
 import { colorRow } from '../side/colors.js';
 import { numberField } from '../side/number.js';
@@ -24,7 +25,14 @@ export function designSettings(): Drawn {
   if (!part) return null;
   const now = (param: PartParam) =>
     valueOf(`${one.id} ${param.key}`, design.params[param.key] ?? param.default);
+  const resized = one.record.kind === 'design' && Math.abs(scaleOf(one) - 1) > 0.005;
   return [
+    resized &&
+      el(
+        'p.hint',
+        { key: 'resized' },
+        'You resized this part yourself: it no longer has the sizes of its settings.',
+      ),
     part.params.length > 0 &&
       (remaking(one) ||
         el(
