@@ -588,7 +588,7 @@ def spinning_treat_puzzle(p):
             (np.radians(step * (i + 0.5)), 0.46),
         )
     ]
-    far = r * 1.44
+    far = (r * (1.66 + 0.92 * np.sin(np.pi / n)) + 3) / np.sqrt(2)
     return base + moved(top, far, far) + moved(cap, far + r * 0.75, -r * 0.4), base + treats + moved(
         top, 0, 0, p.deep + 0.6
     ) + moved(turned(cap, 'x', 180), 0, 0, p.deep + 12.4)

@@ -564,4 +564,4 @@ def vr_headset_stand(p):
             ]
     # The base prints below an arm, beside the neck.
     neck = max(q[:, 0].max() for q in inter(region, move(rect(600, h * 0.43 - 6), 0, h * 0.215 - 3)))
-    return body + moved(base, neck + 60, h * 0.43 - 56), up + base + goggles + [strap] + rings
+    return body + moved(base, neck + 60, h * 0.43 - 62), up + base + goggles + [strap] + rings
