@@ -261,7 +261,7 @@ def phone_watch_buds_charging_station(p):
     cat='organize',
     sub='Entry and closet',
     blurb='Letters stay in the wavy pocket, keys hang below: nothing goes missing between door and kitchen.',
-    note='Two screws into the wall. Up to 1 kg.',
+    note='Print with a brim. Two screws into the wall. Up to 1 kg.',
     settings=[
         words('text', 'Words', 'home', 16),
         number('wide', 'Width', 230, 120, 250, 5, 'mm'),

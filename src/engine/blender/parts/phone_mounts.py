@@ -50,12 +50,9 @@ def phone_tripod_clamp(p):
     lip = polygon([(-7, z - 1), (-7, z + 8), (-4, z + 8), (-1, z + 4), (-1, z - 1)])
     lip = move(lip, -t - rest)
     base += side('Frame', p.frame, lip, w, top=1, foot=1)
-    wings = both(move(circle(3), w / 2 + 3.4, 0))
-    band_hooks = stand(
-        cake([(move(union(wings, rect(w + 7, 4)), 0, 7), 0, 6, 'Frame', {'top': 0.8})], {'Frame': p.frame}),
-        0,
-        3,
-    )
+    # Their lower sides rise outwards: so they print, and the band stays.
+    wing = both(polygon([(w / 2 - 2, 0), (w / 2 + 6.4, 8.4), (w / 2 + 6.4, 11), (w / 2 - 2, 11)]))
+    band_hooks = stand(cake([(wing, 0, 6, 'Frame', {'top': 0.8})], {'Frame': p.frame}), 0, 3)
     # The jaw prints upside down: a sleeve for the rail, an arm and its lip.
     sleeve = diff(move(rect(w, 17, 4), 0, 3.5), move(rect(20.6, 7.6, 1), 0, 3.5))
     jaw = cake(
@@ -85,7 +82,7 @@ def phone_tripod_clamp(p):
     shut = [b.turned('y', 180).moved(0, 0, top) for b in jaw]
     device = [b.turned('y', 90).moved(-76, -rest - 4.4, z + phone_w / 2 + 0.1) for b in props.phone(phone_w)]
     rubber = [
-        tube('Band', '#c65a4a', [(s * (w / 2 + 3.4), 2, 7), (s * (w / 2 + 3.4), 2, top - 3)], 1.3, 10)
+        tube('Band', '#c65a4a', [(s * (w / 2 + 3.4), 2, 5), (s * (w / 2 + 3.4), 2, top - 3)], 1.3, 10)
         for s in (-1, 1)
     ]
     body = rail + base + band_hooks
