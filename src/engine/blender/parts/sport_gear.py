@@ -8,7 +8,7 @@ from kit.cake import cake, leaning
 from kit.colors import CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import peg
 from kit.gear import bored, front, on_side, seamed
-from kit.household import c_clip, screw_holes
+from kit.household import screw_holes
 from kit.outline import circle, curve, pie, polygon, rect, star, stroke
 from kit.outlines import shape
 from kit.place import moved, row, stand
