@@ -420,7 +420,7 @@ def reindeer_food_scoop(p):
     id='stocking_holder',
     name='Stocking holder',
     **WINTER,
-    note='Glue the tree to the foot and slide the hook in below. Fill the foot with sand or screws. With its hook touching the mantel\'s edge it holds twice its own weight.',
+    note="Glue the tree on and slide the hook in below. Full of sand or screws it holds twice its weight, if the hook touches the mantel's edge.",
     look={'tilt': 16, 'turn': 24},
     blurb='Stands on the mantel and holds a full stocking by its hook: a hollow house to be filled with weight.',
     settings=[

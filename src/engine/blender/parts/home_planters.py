@@ -494,7 +494,7 @@ def turtle_succulent_planter(p):
     cat='home',
     sub='Planters',
     blurb='Push an air plant in from below and its leaves become the tentacles. Hangs on a thread in the window.',
-    note='Tie the plant\'s foot to the loop with thread. Air plants need no soil: dip them in water once a week and let them dry before they go back.',
+    note="Tie the plant's foot to the loop with thread. Air plants need no soil: dip them in water once a week and let them dry before they go back.",
     settings=[
         number('wide', 'Width', 70, 45, 110, 5, 'mm'),
         number('hole', 'Plant foot', 16, 8, 24, 1, 'mm'),

@@ -93,7 +93,7 @@ def picture_ledge(p):
     cat='home',
     sub='Wall and hooks',
     blurb='Leaves and flowers climb around the switch, in place of its old plate.',
-    note='Print with supports. Switch the power off at the breaker first. A US plate goes on with the old screws, a European one with adhesive strips.',
+    note='Print with supports. Switch the power off at the breaker first. The old screws hold a US plate, adhesive strips a European one.',
     settings=[
         select(
             'switch',
