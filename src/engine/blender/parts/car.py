@@ -636,10 +636,13 @@ def wall_wheel_bike_hook(p):
         color('holder', 'Holder', RED),
     ],
     look={'tilt': 24, 'turn': 40},
+    fits='Bucket, Holder',
 )
 def bucket_rim_rod_holder(p):
-    r, g, h = p.rod / 2 + 1, p.rim + 0.4, p.high
-    # The tube stands; the clip beside it goes over the rim, its roof slanted for the printer.
+    r, g, h = p.rod / 2 + 1, p.rim + 1.2, p.high
+    # The tube stands; the clip beside it goes over the rim, its roof slanted for the printer. Buckets get narrower
+    # towards their floor, so the leg inside leans.
+    lean = 0.14 * (h - 10)
     body = [
         lathe(
             'Holder',
@@ -665,26 +668,27 @@ def bucket_rim_rod_holder(p):
             (y + 1.6, h * 0.3),
             (y + 1.6, h - 10 - g),
             (y + 1.6 + g, h - 10),
-            (y + 1.6 + g, 0),
-            (y + 5.6 + g, 0),
+            (y + 1.6 + g + lean, 0),
+            (y + 5.6 + g + lean, 0),
+            (y + 5.6 + g, h - 10),
             (y + 5.6 + g, h - 4),
             (y - 2, h - 4),
         ]
     )
-    body += side('Holder', p.holder, clip, 30, top=1, foot=1)
-    R, z = 84.0, h - 15
-    inside = y + 1.6 + g / 2 + R
+    body += side('Holder', p.holder, clip, 24, top=1, foot=1)
+    R, z, deep = 84.0, h - 11 - g, max(130, h)
+    inside = y + 2.2 + p.rim / 2 + R
     bucket = [
         lathe(
             'Bucket',
             TEAL,
             [
-                (0, z - 130),
-                (R - 16, z - 130),
-                (R + g / 2 - 0.2, z),
-                (R - g / 2 + 0.2, z),
-                (R - 19, z - 127),
-                (0, z - 127),
+                (0, z - deep),
+                (R - 0.12 * deep, z - deep),
+                (R + p.rim / 2, z),
+                (R - p.rim / 2, z),
+                (R - 0.12 * deep - 3, z - deep + 3),
+                (0, z - deep + 3),
             ],
             80,
         ).moved(0, inside)

@@ -345,7 +345,7 @@ def segmented_chest_plate(p):
     show = half_ + left
     for i, b in enumerate(bands):
         show += moved(b, 0, 0, -34 * (i + 1) + 2)
-    show += moved(turned(art, 'x', 6), 0, -92, 82)
+    show += moved(turned(art, 'x', 6), 0, -87, 82)
     worn = lambda: scaled(show + torso('#7d3b34'), k)
     if p.print == 'waist':
         return scaled(grounded([b for i, s in enumerate(bands) for b in moved(s, 0, 42 * i)]), k), worn

@@ -140,7 +140,7 @@ def under_desk_drawer(p):
         color('cup_color', 'Cup holder', MUSTARD),
     ],
     look={'tilt': 20, 'turn': -30, 'wall': True},
-    fits='Clamp, Cup',
+    fits='Clamp, Cup, Mug',
 )
 def desk_cup_clamp(p):
     t, r, h = p.desk + 0.6, p.cup / 2 + 1, p.high
@@ -156,7 +156,8 @@ def desk_cup_clamp(p):
         [
             (union(circle(r + 3), pocket), 0, 3, 'Cup', {'foot': 0.6}),
             (union(diff(circle(r + 3), circle(r)), diff(pocket, circle(r))), 3, h, 'Cup', {'top': 1.2}),
-            (diff(gap, circle(r * 0.5)), h * 0.36, h + 9, None),
+            # Low enough for a mug's handle.
+            (diff(gap, circle(r * 0.5)), min(h * 0.36, 19), h + 9, None),
             (move(rect(35, 7.4), 0, r + 7), -1, 24, None),
             (circle(r - 16), -1, 9, None),
         ],
