@@ -341,15 +341,27 @@ test('a badge printed in one color still shows what is on it', async () => {
   }
 });
 
-test("a sign of a small JPG has its logo's colors alone, without the flecks around them", async () => {
+test("a sign of a small or enlarged picture has its logo's colors alone, without the flecks around them", async () => {
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 400 200"><rect width="400" height="200" fill="#14213d"/>
     <path d="M40 90V30l50 60V30M130 30v60h40M200 90l30-60 30 60M300 30h50M325 30v60" stroke="#fff" stroke-width="14" fill="none"/>
     <path d="M40 165v-30l15 20 15-20v30M95 135v30h20M140 135h20M150 135v30M185 150h25M235 165l15-30 15 30M290 135v30h22M340 135v30" stroke="#fca311" stroke-width="6" fill="none"/></svg>`;
   const image = join(folder, 'website.jpg');
   await sharp(Buffer.from(drawn)).jpeg({ quality: 75 }).toFile(image);
-  const [sign] = await made([['logo_maker', { kind: 'sign', image, base_color: '#14213d' }]]);
-  const print = unzipEntry(await readFile(sign!.reply.files![0]!.path), '3D/3dmodel.model', 1e8)!;
-  expect(String(print).match(/displaycolor/g)).toHaveLength(3);
+  const badge = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 250 250"><circle cx="125" cy="125" r="122" fill="#1f4d3a"/>
+    <circle cx="125" cy="125" r="105" fill="none" stroke="#f3e9d2" stroke-width="3"/><path d="M125 40l32 60H93z" fill="#d9a441"/>
+    <path d="M70 165v-45l20 25 20-25v45M125 120l15 45 15-45M170 165v-45h20M170 142h15" stroke="#f3e9d2" stroke-width="8" fill="none"/></svg>`;
+  const enlarged = join(folder, 'enlarged.png');
+  const small = await sharp(Buffer.from(badge)).png().toBuffer();
+  await sharp(small).resize(1000, null, { kernel: 'cubic' }).toFile(enlarged);
+  const signs = await made([
+    ['logo_maker', { kind: 'sign', image, base_color: '#14213d' }],
+    ['logo_maker', { kind: 'sign', image: enlarged }],
+  ]);
+  const colors = signs.map(async ({ reply }) => {
+    const print = unzipEntry(await readFile(reply.files![0]!.path), '3D/3dmodel.model', 1e8)!;
+    return String(print).match(/displaycolor/g)!.length;
+  });
+  expect(await Promise.all(colors)).toEqual([3, 4]);
 });
 
 test.each([

@@ -163,8 +163,10 @@ def tinted(rgb, paper, ink, whole, blur, solid, wide):
     # Thin lines have no firm pixels.
     tone = np.where(firm[..., None], rgb, strongest(rgb, paper, wide))
     sure = ink & solid if (ink & solid).any() else ink
-    names = meant(*textures.few(tone[sure], 12), [paper] if solid.all() else [])
-    near = nearest(tone, np.array([tint_of(name) for name in names]), paper)
+    edge = between(tone)
+    clear = sure & ~edge if (sure & ~edge).sum() > 50 else sure
+    names = meant(*textures.few(tone[clear], 12), [paper] if solid.all() else [])
+    near = nearest(tone, np.array([tint_of(name) for name in names]), paper, edge)
     # A little beyond the ink too: its outline cuts the colours off.
     near[~widest(ink, 2, np.maximum)] = -1
     soft = np.stack([blurred((near == i).astype(float), max(blur, 1.2)) for i in range(len(names))])
@@ -209,14 +211,28 @@ def unmixed(tint, others):
     return min(found)
 
 
-def nearest(rgb, tints, paper):
-    """The number of each pixel's colour, which may be mixed with some paper."""
+def between(rgb):
+    """Where a picture that is small or was enlarged goes over from one colour to the next: what lies there is neither."""
+    low, high = (
+        np.stack([widest(c, 3, pick) for c in np.moveaxis(rgb, 2, 0)], 2) for pick in (np.minimum, np.maximum)
+    )
+    most = (high - low).argmax(2)[..., None]
+    here, low, high = (np.take_along_axis(a, most, 2)[..., 0] for a in (rgb, low, high))
+    span = high - low
+    step = np.max([np.hypot(*np.gradient(c)) for c in np.moveaxis(rgb, 2, 0)], 0)
+    return (span > 0.1) & (np.abs(here - (low + high) / 2) < 0.38 * span) & (step > 0.08 * span)
+
+
+def nearest(rgb, tints, paper, edge):
+    """The number of each pixel's colour, which may be mixed with some paper. On an `edge` it is one of those beside it."""
     away = []
     for tint in tints:
         way = tint - paper
         share = np.clip((rgb - paper) @ way / max(way @ way, 1e-6), 0.3, 1)
         away.append(np.linalg.norm(rgb - paper - share[..., None] * way, axis=2) + 0.25 * (1 - share))
-    return np.argmin(away, 0)
+    near = np.argmin(away, 0)
+    beside = [widest((near == i) & ~edge, 4, np.maximum) for i in range(len(tints))]
+    return np.argmin(np.where(edge & ~np.array(beside), 9, 0) + away, 0)
 
 
 def strongest(rgb, paper, wide):
