@@ -33,6 +33,13 @@ def c_clip(radius, wall=2.4, gap=100.0, at=90.0):
     return work.soften(ring, wall * 0.4, 0)
 
 
+def over_door(door, front, back, thick=5.0, top=2.4):
+    """A hook over a door from the side, the door behind x = 0 and below y = 0. It is thin on top, or the door wouldn't
+    shut; `front` and `back` tell how far it reaches down."""
+    legs = [(-thick, 0, -front), (door, door + thick, -back), (-thick, door + thick, 0)]
+    return work.union(*[outline.polygon([(a, low), (b, low), (b, top), (a, top)]) for a, b, low in legs])
+
+
 def face_down(plate, art, thick, colors, **how):
     """A tag lying on its picture, which is sunk into its face; `colors`: plate, art."""
     (a, tint), (b, art_tint) = colors.items()
