@@ -299,7 +299,11 @@ def hand_turned_orrery(p):
         + moved(roll, far + 20 + 7 * m, 0)
         + moved(top, far + 26, 27)
     )
-    flat += [sun.moved(far + 30, -7 * m - r - 3), *moved([earth, *land], far + 24, 50), moved(moon, far + 42, 50)]
+    flat += [
+        sun.moved(far + 30, -7 * m - r - 3),
+        *moved([earth, *land], far + 24, 50),
+        moved(moon, far + 42, 50),
+    ]
     there = (
         moved(roll, 0, 0, 9.4)
         + moved(top, 0, 0, 17.6)

@@ -516,9 +516,9 @@ def toadstool_lamp(p):
     foot = turf + ring_ + flowers
     glow = lit(hat, 0.5)
     back = R + r * 1.9 + 6
-    return [trunk] + moved(foot, r * 4.2) + moved(hat, 0, back) + moved(under, 2 * R, back), moved(lit([trunk], 0.75), 0, 0, 6.6) + foot + moved(glow, 0, 0, h + 6.6) + moved(
-        turned(lit(under, 0.4), 'x', 180), 0, 0, h + 8.6
-    )
+    return [trunk] + moved(foot, r * 4.2) + moved(hat, 0, back) + moved(under, 2 * R, back), moved(
+        lit([trunk], 0.75), 0, 0, 6.6
+    ) + foot + moved(glow, 0, 0, h + 6.6) + moved(turned(lit(under, 0.4), 'x', 180), 0, 0, h + 8.6)
 
 
 @part(
