@@ -4,7 +4,7 @@ import numpy as np
 from kit import gear
 from kit.cake import cake, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL
-from kit.household import cloth, mug, side, tin
+from kit.household import cloth, mug, over_door, side, tin
 from kit.outline import circle, curve, drop, ngon, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, on_plate, row, stand, stick, turned, wrapped
@@ -266,7 +266,7 @@ def undershelf_mug_hooks(p):
     cat='kitchen',
     sub='Storage and racks',
     blurb='Hooks over a cabinet door and holds a grocery bag open for peels and wrappers. Folds nothing, needs no screws.',
-    note="Up to 2 kg; don't fill the bag to the brim.",
+    note="Up to 2 kg; don't fill the bag to the brim. The door needs 3 mm of air above it.",
     settings=[
         number('door', 'Door thickness', 18, 12, 28, 0.5, 'mm'),
         number('wide', 'Width', 200, 140, 235, 5, 'mm'),
@@ -274,6 +274,7 @@ def undershelf_mug_hooks(p):
         color('frame', 'Frame', RED),
     ],
     look={'tilt': 24, 'turn': 26},
+    fits='Frame, Door',
 )
 def cabinet_bag_holder(p):
     w, d = p.wide, p.deep
@@ -290,7 +291,7 @@ def cabinet_bag_holder(p):
     t = p.door + 0.5
     hook = soften(
         union(
-            stroke([(-4, -33), (-4, 4), (t + 3, 4), (t + 3, -24)], 5),
+            move(rect(4, 38), -3, -13),
             stroke([(-4, 4), (-13, 4)], 5),
             stroke([(-4, -29), (-24, -8.2)], 5),
             stroke([(-4, -8.2), (-27, -8.2)], 6),
@@ -298,6 +299,7 @@ def cabinet_bag_holder(p):
         0,
         2,
     )
+    hook = union(hook, move(over_door(t, 39, 30), 0, 4.1))
     # The frame's back slides in below the nose and drops behind a bump: the bag's weight can't tip it off.
     hook = union(diff(hook, move(rect(10, 6.7), -11.5, -1.85)), move(rect(1.6, 2), -17, -5.2))
     clip = cake([(hook, 0, 16, 'Frame', {'top': 0.8, 'foot': 0.4})], {'Frame': p.frame})
@@ -307,7 +309,7 @@ def cabinet_bag_holder(p):
         for b in [q.turned('x', 90).turned('z', 90).moved(x - 8, 8, 0) for q in clip]
     ]
     door = [
-        block('Door', '#e3cfac', w + 60, p.door, 170, 2, (0, 8 + p.door / 2 + 0.2, -169)),
+        block('Door', '#e3cfac', w + 60, p.door, 173, 2, (0, 8 + p.door / 2 + 0.2, -169)),
         block('Door', '#d6bd92', w + 20, 1, 120, 2, (0, 7.8, -160)),
     ]
     a = np.linspace(0, 2 * np.pi, 72, endpoint=False)
@@ -510,7 +512,7 @@ def recipe_box_with_name(p):
     cat='kitchen',
     sub='Handles and helpers',
     blurb='A round bar over the cabinet door by the sink, always with a dry towel. Hooks on without a screw.',
-    note='For towels, not for leaning on: up to 1 kg.',
+    note='For towels, not for leaning on: up to 1 kg. The door needs 3 mm of air above it.',
     settings=[
         number('door', 'Door thickness', 18, 12, 28, 0.5, 'mm'),
         number('long', 'Bar length', 210, 120, 235, 5, 'mm'),
@@ -518,14 +520,13 @@ def recipe_box_with_name(p):
         color('bar', 'Bar', MUSTARD),
     ],
     look={'tilt': 16, 'turn': 30, 'wall': True},
+    fits='Hooks, Door',
 )
 def cabinet_towel_bar(p):
     t = p.door + 0.5
     at = (-32.0, -38.0)
-    arm = stroke([(t + 2.5, -30), (t + 2.5, 2.5), (-2.5, 2.5), (-2.5, -30)], 5)
-    arm = soften(
-        union(arm, stroke(curve([(-2.5, -16), (-12, -34), at]), [6, 8]), move(circle(11), *at)), 0, 4
-    )
+    reach = union(stroke(curve([(-2.5, -16), (-12, -34), at]), [5, 8]), move(circle(11), *at))
+    arm = union(over_door(t, 32, 32), soften(reach, 0, 4))
     socket = move(ngon(8, 6.2), *at)
     hook = cake([(arm, 0, 10, 'Hooks', {'top': 1, 'foot': 0.4}), (socket, 2.4, 20, None)], {'Hooks': p.arms})
     # Eight sides: it lies on one of them and can't turn.

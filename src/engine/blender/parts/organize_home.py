@@ -410,15 +410,16 @@ def cleat_rail_with_bins(p):
     cat='organize',
     sub='Entry and closet',
     blurb='Your best pair floats on the wall like in the store. The shelf hides behind the sole.',
-    note='Two screws a shelf. You print one for each shoe.',
+    note='Two screws a shelf; glue the sign below its front edge. You print one for each shoe.',
     settings=[
         number('wide', 'Shelf width', 92, 75, 120, 1, 'mm'),
-        number('deep', 'Shelf depth', 190, 130, 235, 5, 'mm'),
+        number('deep', 'Shelf depth', 190, 150, 235, 5, 'mm'),
         words('text', 'Front text', 'No. 1', 10),
         color('shelf', 'Shelf', MUSTARD),
         color('ink', 'Text', NIGHT),
     ],
-    look={'tilt': 12, 'turn': 38, 'wall': True},
+    look={'tilt': -8, 'turn': 38, 'wall': True},
+    fits='Shelf, Sole',
 )
 def floating_sneaker_shelf(p):
     w, d = p.wide, p.deep
@@ -441,17 +442,13 @@ def floating_sneaker_shelf(p):
         for b in side('Shelf', p.shelf, polygon([(-1, 2), (-40, 2), (-1, 48)]), 5, s * (w / 2 - 2.6))
     ]
     sign = text(p.text, 9, 'luckiest-guy', fit=(w * 0.6, 9))
-    tag = stand(
-        cake(
-            [(rect(w * 0.72, 14, 5), 0, 4, 'Shelf', {'top': 1}), (sign, 4, 5, 'Text')],
-            {'Shelf': p.shelf, 'Text': p.ink},
-        ),
-        0,
-        -d + 2,
-        7,
+    # It hangs below the edge: above it the shoe would stand on it.
+    tag = cake(
+        [(rect(w * 0.72, 14, 5), 0, 4, 'Shelf', {'top': 1}), (sign, 4, 5, 'Text')],
+        {'Shelf': p.shelf, 'Text': p.ink},
     )
-    out = shelf + tag
-    return out, lambda: out + moved(shoe(RED, size=0.92), 0, -d * 0.53, 6)
+    up = shelf + stand(tag, 0, -d + 0.2, -1.4)
+    return shelf + moved(tag, 0, -d - 12), lambda: up + moved(shoe(RED, size=0.92), 0, -124, 6.1)
 
 
 @part(

@@ -6,6 +6,7 @@ from kit import props
 from kit.cake import cake, sunk
 from kit.colors import BROWN, CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import DEEP, THREAD_PLAY, lid_radius, peg, screw_jar, thread
+from kit.household import over_door
 from kit.outline import circle, curve, drop, polygon, rect, scatter, stroke
 from kit.outlines import drawing, shape
 from kit.pets import bowl, kibble
@@ -653,7 +654,7 @@ def cup_pet_food_scoop(p):
     cat='petgear',
     sub='Feeding and walking',
     blurb='One nudge with the nose and you know: somebody wants out. Hangs over the door, the bells at nose height.',
-    note='Glue the hook behind the sign. Tie jingle bells of 20 to 30 mm to the three holes with cord, as long as your dog needs.',
+    note='Glue the hook behind the sign and tie jingle bells of 20 to 30 mm to its holes. The door needs 3 mm of air above it.',
     settings=[
         number('door', 'Door thickness', 40, 15, 60, 0.5, 'mm'),
         words('name', 'Text', 'Out please', 14),
@@ -662,6 +663,7 @@ def cup_pet_food_scoop(p):
         color('ink', 'Text color', CREAM),
     ],
     look={'tilt': 10, 'turn': 20, 'wall': True},
+    fits='Sign, Door',
 )
 def over_door_bell_hanger(p):
     w, t, d = p.wide, 4, p.door + 0.6
@@ -680,16 +682,16 @@ def over_door_bell_hanger(p):
         ],
         {'Sign': p.sign, 'Text': p.ink},
     )
-    side = soften(stroke([(-d - t / 2, -40), (-d - t / 2, t / 2), (t / 2, t / 2), (t / 2, -34)], t), 0, 2)
+    side = mirror(over_door(d, 36, 42, t))
     hook = cake([(side, 0, 22, 'Sign', {'top': 0.6, 'foot': 0.4})], {'Sign': p.sign})
-    up = [b.turned('x', 90).turned('z', -90).moved(-11) for b in hook] + stand(sign, 0, -t + 0.6, -w * 0.44)
+    up = [b.turned('x', 90).turned('z', -90).moved(11) for b in hook] + stand(sign, 0, -t + 0.6, -w * 0.53)
     for i, x in enumerate((-1, 0, 1)):
         drop = (70, 104, 84)[i]
-        z = -w * 0.585
+        z = -w * 0.675
         up += [
             tube('Cord', '#b9784a', [(x * w * 0.36, -t, z), (x * w * 0.36, -t - 2, z - drop)], 1.2, 8),
             ball('Bell', '#d9a93c', (x * w * 0.36, -t - 2, z - drop - 10), 12, 32),
         ]
         up += [ball('Slit', INK, (x * w * 0.36, -t - 13.4, z - drop - 13), (6, 1.3, 1.2), 14)]
-    up.append(block('Door', '#efe4cf', w * 1.3, d, w * 0.56 + 130, 1, (0, d / 2 + 0.5, -w * 0.56 - 130)))
+    up.append(block('Door', '#efe4cf', w * 1.3, p.door, w * 0.65 + 130, 1, (0, d / 2, -w * 0.65 - 130)))
     return sign + moved(hook, d * 0.5, -w * 0.3 - 8), up
