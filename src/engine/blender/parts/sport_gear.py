@@ -415,7 +415,8 @@ def helmet_wall_hook(p):
         tube('Strap', INK, curve([(s * 70, 20, -12), (s * 44, 0, -70), (0, -6, -104)]), 2.4, 10)
         for s in (-1, 1)
     ]
-    on = [b.moved(0, -L * 0.62 - 34, 24 - 64) for b in [helmet, *stripe, *strap_]]
+    # It hangs as a hat does on its peg, its opening to the wall.
+    on = [b.turned('x', 68).moved(0, 14 - L, -66) for b in [helmet, *stripe, *strap_]]
     # One holds a helmet, one shows what holds it.
     return on_side(body), [*moved(body, -100), *moved(on, -100), *moved(body, 76)]
 
@@ -534,6 +535,7 @@ def skateboard(long=560.0, wide=190.0):
         color('hook', 'Hooks', RED),
     ],
     look={'tilt': 12, 'turn': 26, 'wall': True},
+    fits='Deck, Hooks',
 )
 def skateboard_wall_mount(p):
     g, t = p.gap + 6, p.deck + 3
@@ -553,7 +555,7 @@ def skateboard_wall_mount(p):
     board = [
         b.moved(0, -g - p.deck - 1, 10 + w / 2) for b in stand([b.moved(0, 0, -11.5) for b in skateboard()])
     ]
-    return row([flat, flat], 8), moved(one, -105) + moved(one, 105) + moved(board, 0, 11.5)
+    return row([flat, flat], 8), moved(one, -105) + moved(one, 105) + board
 
 
 @part(

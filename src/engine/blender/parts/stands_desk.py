@@ -214,11 +214,15 @@ def notched_tablet_easel(p):
 
 
 def worn(strap_tint=BLUSH):
-    """A watch on its closed strap: its back at (0, 0, 0), looking to the front, the strap's ring behind it."""
-    face = [b for b in gear.watch(strap_tint) if b.name != 'Strap']
-    a = np.linspace(-np.pi / 2 + 0.3, 1.5 * np.pi - 0.3, 50)
-    ring = np.column_stack([0 * a, 27 + 28 * np.sin(a), 36 * np.cos(a)])
-    return stand(face) + [tube('Strap', strap_tint, ring, 1, 12, section=rect(22, 3, 1), ends='flat')]
+    """A watch on its closed strap, lying on its side as a bedside clock: its back at (0, 0, 0), the strap around what holds it."""
+    face = [
+        b.turned('z', 90 * (b.name in ('Watch', 'Screen')))
+        for b in gear.watch(strap_tint)
+        if b.name != 'Strap'
+    ]
+    flank = [(21, -3, 0), (32, 6, 0), (36, 26, 0), (25, 47, 0)]
+    ring = curve([*flank, (0, 55, 0), *[(-x, y, 0) for x, y, _ in flank[::-1]]], 10)
+    return stand(face) + [tube('Strap', strap_tint, ring, 1, 12, section=rect(3, 22, 1), ends='flat')]
 
 
 @part(
@@ -236,6 +240,7 @@ def worn(strap_tint=BLUSH):
         color('base', 'Base', MUSTARD),
     ],
     look={'tilt': 18, 'turn': 38},
+    fits='Stand, Strap',
 )
 def smartwatch_charger_stand(p):
     r, h = p.puck / 2 + 0.1, p.high

@@ -205,8 +205,8 @@ def two_tier_controller_stand(p):
     blurb='Two soft prongs and your favorite emblem: the controller floats on the wall, out of the way and always found.',
     note='Two screws or strong tape.',
     settings=[
-        number('apart', 'Prongs apart', 46, 36, 70, 1, 'mm'),
-        number('deep', 'Prong length', 44, 32, 70, 1, 'mm'),
+        number('apart', 'Prongs apart', 46, 36, 60, 1, 'mm'),
+        number('deep', 'Prong length', 70, 66, 90, 1, 'mm'),
         select(
             'emblem',
             'Emblem',
@@ -217,6 +217,7 @@ def two_tier_controller_stand(p):
         color('ink', 'Emblem color', MUSTARD),
     ],
     look={'tilt': 14, 'turn': 28, 'wall': True},
+    fits='Mount, Pad',
 )
 def controller_wall_prongs(p):
     a, d = p.apart / 2, p.deep
@@ -240,7 +241,7 @@ def controller_wall_prongs(p):
         )
     ]
     body = back + arms
-    pad = [b.turned('x', 8).moved(0, -d * 0.48, -1) for b in gear.controller(CREAM)]
+    pad = [b.moved(0, -44, -0.4) for b in gear.controller(CREAM)]
     return on_plate(turned(body, 'x', -90)), body + pad
 
 
@@ -542,13 +543,14 @@ def vr_headset_stand(p):
     rings = []
     if p.arms:
         for s in (-1, 1):
-            x, z = s * (R + 20), h * 0.46
+            # Its ring hangs around the arm.
+            x, z = s * (R - 1), h * 0.44 - 16.6
             t = np.linspace(0, 2 * np.pi, 48, endpoint=False)
             rings += [
                 tube(
                     'Controller',
                     CREAM,
-                    np.column_stack([x + 30 * np.cos(t), 0 * t, z + 8 + 30 * np.sin(t)]),
+                    np.column_stack([x - s * 5 * np.cos(t), -29.6 * np.cos(t), z + 30 * np.sin(t)]),
                     4.6,
                     14,
                     closed=True,
@@ -556,11 +558,11 @@ def vr_headset_stand(p):
                 tube(
                     'Controller',
                     CREAM,
-                    [(x, -8, z - 20), (x, -14, z - 42), (x, -14, z - 66)],
+                    [(x, -2, z - 28), (x, -8, z - 50), (x, -8, z - 74)],
                     [13, 14, 11],
                     24,
                 ),
-                ball('Buttons', INK, (x, -24, z - 30), 4),
+                ball('Buttons', INK, (x, -18, z - 38), 4),
             ]
     # The base prints below an arm, beside the neck.
     neck = max(q[:, 0].max() for q in inter(region, move(rect(600, h * 0.43 - 6), 0, h * 0.215 - 3)))

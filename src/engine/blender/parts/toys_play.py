@@ -753,7 +753,7 @@ def desk_pinball_board(p):
         + [
             marble(px, -high / 2 + 33, 4),
             marble(left + 8, -high / 2 + 8, 4),
-            marble(left + (lane - left) * 0.5, high * 0.14, 4),
+            marble(left + (lane - left) * 0.5, high * 0.06, 4),
         ]
     ) + moved(foot, 0, high * 0.38)
     return board + moved(plunger, w / 2 + 16) + moved(foot, 0, high / 2 + 10), show

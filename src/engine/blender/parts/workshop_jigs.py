@@ -10,7 +10,7 @@ from kit.outline import circle, curve, polygon, rect, stroke, wave
 from kit.place import around, moved, on_plate, row, stand, turned
 from kit.solid import block, lathe, rod, tube
 from kit.text import text
-from kit.work import both, diff, inter, move, soften, spin, union
+from kit.work import both, diff, inter, move, offset, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -169,14 +169,14 @@ def magnetic_dust_port_coupler(p):
 )
 def grinder_dust_shroud(p):
     n, r, h = p.neck / 2 + 0.2, p.port / 2, p.high
-    # Collar and spout stand side by side.
-    R = max(int(p.disc) / 2 + 9, n + 2 * r + 10)
-    far = R - r - 5
+    # The vacuum's hose passes the grinder's head, which is wider than its neck.
+    R, far = int(p.disc) / 2 + 9, n + r + 19
+    outline = soften(union(circle(R + 3), move(circle(r + 8), 0, far)), 0, 20)
     # The skirt prints with its roof on the plate; collar and spout are pieces of their own, glued onto it.
     skirt = cake(
         [
-            (circle(R + 3), 0, h, 'Shroud', {'foot': 0.8, 'top': 0.8}),
-            (circle(R), 3.4, h + 9, None),
+            (outline, 0, h, 'Shroud', {'foot': 0.8, 'top': 0.8}),
+            (offset(outline, -3), 3.4, h + 9, None),
             (move(circle(r - 2.6), 0, far), -1, 9, None),
             (circle(n), -1, 9, None),
         ],

@@ -395,15 +395,16 @@ def padded_tool_battery_caddy(p):
 def shop_vac_nozzle_holder(p):
     pitch = min(p.tube + 26, 240 / p.count)
     wide, r = p.count * pitch, p.tube / 2 - 0.4
-    spots = [((i - (p.count - 1) / 2) * pitch, -r - 13) for i in range(p.count)]
-    rack = ledge('Holder', p.holder, wide, 2 * r + 20, 56, thick=6, radius=r * 0.8, cheeks=False)
+    # Behind each nozzle a brace has room.
+    spots = [((i - (p.count - 1) / 2) * pitch, -r - 18) for i in range(p.count)]
+    rack = ledge('Holder', p.holder, wide, 2 * r + 25, 56, thick=6, radius=r * 0.8, cheeks=False)
     for x, y in spots:
         rack.append(
             lathe('Holder', p.holder, [(r - 3, 3), (r, 3), (r, 24), (r - 1.4, 44), (r - 3.4, 44)], 64).moved(
                 x, y
             )
         )
-        rack += side('Holder', p.holder, polygon([(-3, 5), (-14, 5), (-3, 34)]), 5, x)
+        rack += side('Holder', p.holder, polygon([(-3, 5), (-13, 5), (-3, 34)]), 5, x)
     nozzles = []
     # One peg stays free in the picture, so that one sees what holds them.
     for i, (x, y) in enumerate(spots[: max(1, p.count - 1)]):
