@@ -553,7 +553,8 @@ def skateboard_wall_mount(p):
     flat = on_side(one)
     w = 190.0
     board = [
-        b.moved(0, -g - p.deck - 1, 10 + w / 2) for b in stand([b.moved(0, 0, -11.5) for b in skateboard()])
+        b.moved(0, -g - p.deck - 1, 10.4 + w / 2)
+        for b in stand([b.moved(0, 0, -11.5).scaled(1, 1, p.deck / 12) for b in skateboard()])
     ]
     return row([flat, flat], 8), moved(one, -105) + moved(one, 105) + board
 
