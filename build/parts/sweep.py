@@ -38,11 +38,8 @@ def checked(part_id, quick=False):
     faults += ragged(rims)
     faults += [*stray(first), *thin(first, part.thin)]
     if part.kind == 'design':
-        faults += joints(part, first, usual)
-        faults += blank(part, usual)
-        faults += fitting(part, usual) + merged(part, usual)
+        faults += blank(part, usual) + printed(part, first, usual)
         faults += leaking(first) if filled(part, registry.made(part_id, usual)[1]()) else []
-        faults += [] if supported(part) else hanging(first)
     if quick:
         return faults
     mark = fingerprint(first)
@@ -52,23 +49,30 @@ def checked(part_id, quick=False):
             continue
         changed = False
         for value in variants(row):
-            bodies, found = tried(part_id, {**usual, row['key']: value})
-            faults += [f'{row["key"]}={value!r}: {f}' for f in found]
+            now = {**usual, row['key']: value}
+            bodies, found = tried(part_id, now)
             if bodies is not None:
                 changed |= fingerprint(bodies) != mark
                 if row['type'] == 'number':
-                    found = thin(bodies, part.thin + 0.01, 600)
-                    if part.moves:
-                        found += joints(part, bodies, {**usual, row['key']: value})
-                    found += fitting(part, {**usual, row['key']: value})
-                    faults += [f'{row["key"]}={value!r}: {f}' for f in found]
-                if part.kind == 'design' and row['type'] in ('number', 'select', 'check'):
-                    found = merged(part, {**usual, row['key']: value})
-                    faults += [f'{row["key"]}={value!r}: {f}' for f in found]
+                    found += thin(bodies, part.thin + 0.01, 600)
+                if row['type'] in ('number', 'select', 'check'):
+                    found += stray(bodies)
+                    found += printed(part, bodies, now) if part.kind == 'design' else []
+            faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':
             faults.append(f'{row["key"]} changes nothing')
         faults += stuck(part, usual, row) + swallowed(part, usual, row)
     return list(dict.fromkeys(faults))
+
+
+def printed(part, bodies, params):
+    """What would be wrong with it on the printer or in the hand: other sizes have faults of their own."""
+    return [
+        *joints(part, bodies, params),
+        *fitting(part, params),
+        *merged(part, params),
+        *([] if supported(part) else hanging(bodies)),
+    ]
 
 
 def supported(part):
