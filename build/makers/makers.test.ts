@@ -768,6 +768,8 @@ test('what has letters says when they are too small to be read', async () => {
   const small = done.map(({ reply }) => reply.summary?.includes('letters are only'));
   expect(small).toEqual([false, false, true, true, true, true, true, true]);
   expect(done[2]!.reply.summary).toContain('1.1 mm high');
+  // Whoever prints a buyer's piece reads no summary.
+  expect(done.slice(0, 5).map(({ reply }) => Boolean(reply.doubt))).toEqual(small.slice(0, 5));
 });
 
 test('a drawing is cut as its clipping paths and masks show it, and what the lines cannot follow is named', async () => {

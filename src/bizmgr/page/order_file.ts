@@ -30,6 +30,7 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
     return { error: doubtsOf(row).join(' ') };
 
   const tell = telling(m, job);
+  let doubt = '';
   let file = row.made?.stl ? { stl: row.made.stl, colored: coloredFile(row.made) } : (before?.file ?? null);
   if (!file) {
     const made = await attempt(pieceFile(row, tell), NOT_MADE);
@@ -37,13 +38,14 @@ export async function doOrderFile(m: Manager, _id: string, job: RunningJob): Pro
     const { stl } = made.files;
     if (!stl) return { error: "The file couldn't be saved." };
     file = { stl, colored: coloredFile(made.files) };
+    doubt = made.doubt ?? '';
   }
   const { moved, news } = orderId ? await handOver(orderId, code, file, tell) : { moved: false, news: '' };
   return {
     items: [],
     after() {
       markDone(m, job, { file: { stl: file.stl }, moved });
-      m.office.note(`The print file for ${titleOf(row)} is ready. ${news}`.trim());
+      m.office.note(`The print file for ${titleOf(row)} is ready. ${[doubt, news].join(' ').trim()}`.trim());
     },
   };
 }

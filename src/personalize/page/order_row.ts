@@ -86,12 +86,13 @@ async function openOrder(id: string): Promise<void> {
 function actions(row: ReadyRow, made: MadeState | undefined, only: boolean): Drawn {
   if (made?.is === 'making') return el('p.message.spinner', { role: 'status' }, made.line);
   if (made?.is === 'made') {
-    const { files, error, over, busy, news } = made;
+    const { files, error, over, busy, news, doubt } = made;
     const { plates = [] } = files;
     const { stl } = plates[0] ?? files;
     if (busy) return el('p.message.spinner', { role: 'status' }, busy);
     return [
       el('span.tag.good', 'File made'),
+      doubt && el('p.message.warn', { role: 'status' }, doubt),
       over && [
         el('p.message.warn', { role: 'status' }, `It's ${over} for your printer.`),
         press('Split to fit', () => splitToFit(row), 'small', { disabled: ST.making !== null }),

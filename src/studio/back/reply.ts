@@ -80,7 +80,7 @@ export async function resultOf(
   reply: RecipeReply,
   maker: MakerDescriptor,
   dir: string,
-): Promise<Pick<Made, 'kind' | 'title' | 'summary' | 'files' | 'preview' | 'model' | 'stats'>> {
+): Promise<Pick<Made, 'kind' | 'title' | 'summary' | 'doubt' | 'files' | 'preview' | 'model' | 'stats'>> {
   const files = filesOf(reply, dir);
   const kind = reply.kind === 'model' ? 'model' : 'files';
   const model = kind === 'model' ? modelOf(reply, dir) : null;
@@ -91,6 +91,7 @@ export async function resultOf(
     kind,
     title: (text(reply.title) || maker.title).slice(0, 120),
     summary: maker.pre === 'terrain' ? `${said}\n${MAP_CREDIT}`.trim() : said,
+    doubt: text(reply.doubt).slice(0, 400) || undefined,
     files,
     preview: preview && /\.png$/i.test(preview) ? await readFile(preview, 'base64') : null,
     model,

@@ -27,6 +27,8 @@ export interface RecipeReply {
   kind?: 'model' | 'files';
   title?: string;
   summary?: string;
+  /** What of it may cost a print. */
+  doubt?: string;
   files?: RecipeFile[];
   /** A PNG. */
   preview?: string;

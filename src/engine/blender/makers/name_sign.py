@@ -49,14 +49,14 @@ def run(params, out, say):
     if not text(words or ' ', 10, p.font):
         raise untyped(words, 'Type a name or some words first.')
     say('Drawing the letters')
-    bodies, show, tip, shot = KINDS[p.kind](p, words)
-    tip += skipped(words)
+    bodies, show, tip, doubt, shot = KINDS[p.kind](p, words)
+    tip += doubt + skipped(words)
     name = ' '.join(words.split())
     kind = {'keychain': 'keychain', 'sign': 'sign', 'cake_topper': 'cake topper', 'name_plate': 'name plate'}[
         p.kind
     ]
     built = show if p.kind == 'sign' and p.mount == 'stand' else ()
-    return model(out, bodies, f'{name} {kind}', tip, say, show=show, shot=shot, built=built)
+    return model(out, bodies, f'{name} {kind}', tip, say, show=show, shot=shot, built=built, doubt=doubt)
 
 
 def fitted(draw, wide):
@@ -123,13 +123,11 @@ def keychain(p, words):
         plate = diff(offset(plate, rim), hole)
         layers.append((plate, 0, 1.2, 'Base'))
     bodies = cake(layers, {'Base': p.base_color, 'Text': p.text_color})
-    tip = 'Print it flat; it takes a normal key ring.' + too_small(
-        words, p.font, name, p.kc_width, 120, 'long'
-    )
-    tip += too_tall(plate, p.kc_width, 'long')
+    tip = 'Print it flat; it takes a normal key ring.' + too_tall(plate, p.kc_width, 'long')
+    small = too_small(words, p.font, name, p.kc_width, 120, 'long')
     at = (np.array(box(hole)[:2]) + box(hole)[2:]) / 2
     show = [*bodies, *as_list(key_ring(at[0], at[1], THICK / 2))]
-    return bodies, show, tip, {'view': (14, 50)}
+    return bodies, show, tip, small, {'view': (14, 50)}
 
 
 def too_small(words, face, drawn, wide, widest, way='wide'):
@@ -195,10 +193,9 @@ def sign(p, words):
             if holes
             else 'Hang it with tape, or lean it on a shelf.'
         )
-        tip += small
-        return bodies, moved(turned(bodies, 'x', 82), 0, 0, high / 2), tip, {'view': (16, 12)}
+        return bodies, moved(turned(bodies, 'x', 82), 0, 0, high / 2), tip, small, {'view': (16, 12)}
     foot, show = stand_for(wide, high, thick, p.base_color, bodies)
-    return bodies + foot, show, 'Push the sign into the groove of its stand.' + small, {'view': (18, 14)}
+    return bodies + foot, show, 'Push the sign into the groove of its stand.', small, {'view': (18, 14)}
 
 
 def topper(p, words):
@@ -231,7 +228,7 @@ def topper(p, words):
     if words != typed:
         tip += ' Its words are on several lines, so that they are large enough: press Enter in the text to choose where each begins.'
     tip += too_tall(whole, p.topper_width)
-    return bodies, moved(turned(bodies, 'x', 90), 0, 0, high / 2), tip, {'view': (14, 6)}
+    return bodies, moved(turned(bodies, 'x', 90), 0, 0, high / 2), tip, '', {'view': (14, 6)}
 
 
 def in_lines(words, face, wide):
@@ -268,8 +265,8 @@ def name_plate(p, words):
     return (
         bodies,
         None,
-        'It stands on your desk and prints as it stands, without supports.'
-        + too_small(words, p.font, name, wide, 280),
+        'It stands on your desk and prints as it stands, without supports.',
+        too_small(words, p.font, name, wide, 280),
         {'view': (18, 16)},
     )
 

@@ -69,9 +69,10 @@ def run(params, out, say):
         tip = f'Print it lying flat in 0.12 mm layers{held}.'
     if gem:
         tip += f' Made for a {p.stone_mm:g} mm stone; glue it in or press the prongs over it.'
+    doubt = ''
     if letters and high < READABLE[p.printer]:
-        tip += f' The engraved letters are only {high:.1f} mm high and may not be readable: make the band wider, or use fewer letters.'
-    tip += skipped(p.engrave + (p.signet_text if small and p.style == 'signet' else ''))
+        doubt = f' The engraved letters are only {high:.1f} mm high and may not be readable: make the band wider, or use fewer letters.'
+    tip += doubt + skipped(p.engrave + (p.signet_text if small and p.style == 'signet' else ''))
     title = f'{name}, {sizes[p.size_system]}' if small else name
     # What is engraved inside shows on the far side.
     hidden = letters and not outside(p) and len(bodies) == 1
@@ -86,6 +87,7 @@ def run(params, out, say):
         show=show,
         colored=False,
         shot={'view': (24, 20), 'finish': 'metal'},
+        doubt=doubt,
     )
 
 

@@ -22,7 +22,7 @@ export async function makeFile(id: string): Promise<void> {
     await settled();
     const order = orderOf(id);
     if (!order) throw new PlainError("That order isn't in your list anymore.");
-    const pieces = await piecesOf(order, tell);
+    const { pieces, doubts } = await piecesOf(order, tell);
     // Chosen while the pieces were made, perhaps.
     const layout = layoutOf(orderOf(id) ?? order, shop().printers);
     const named = withMaterials(pieces, shop()).map(({ title, ...piece }) => ({ ...piece, name: title }));
@@ -33,7 +33,7 @@ export async function makeFile(id: string): Promise<void> {
     const made = madeOf(order, pieces, shop().products);
     wanted(await attempt(back.order_file(id, plates, made, order.status)), "The file couldn't be made.");
     await reload();
-    return sliceNext(id, tell);
+    return [...doubts, await sliceNext(id, tell)].join(' ').trim();
   });
 }
 

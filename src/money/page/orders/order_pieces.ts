@@ -26,11 +26,15 @@ interface Piece extends WantedPiece {
   title: string;
 }
 
-/** What the order's print file has to hold, made where it isn't yet. */
-export async function piecesOf(order: OrderView, tell: (line: string) => void): Promise<Piece[]> {
+/** What the order's print file has to hold, made where it isn't yet, and what its seller should know of it. */
+export async function piecesOf(
+  order: OrderView,
+  tell: (line: string) => void,
+): Promise<{ pieces: Piece[]; doubts: string[] }> {
   const chosen = await chosenPieces(order);
   const ready: (WantedPiece & { row: ReadyRow })[] = [];
   const pieces: Piece[] = [];
+  const doubts: string[] = [];
   for (const { row, ...piece } of chosen)
     if (piece.code === null) pieces.push(productPiece(piece));
     else ready.push({ ...piece, row: await agreedTo(piece.code, row) });
@@ -38,13 +42,14 @@ export async function piecesOf(order: OrderView, tell: (line: string) => void): 
     tell(`Making ${row.designName}…`);
     // Made in Sell personalized already, perhaps. Who makes the order's file again wants a new one, but not without
     // their own changes.
-    const made = row.made?.stl && (!order.file || row.changed) ? { files: row.made } : null;
-    const { files } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
+    const made = row.made?.stl && (!order.file || row.changed) ? { files: row.made, doubt: '' } : null;
+    const { files, doubt } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new PlainError("The file couldn't be saved.");
     pieces.push({ ...piece, stl: files.stl, colored: coloredFile(files), title: row.designName });
+    if (doubt) doubts.push(doubt);
   }
   if (pieces.length === 0) throw new PlainError('This order has nothing to print.');
-  return pieces;
+  return { pieces, doubts };
 }
 
 /** The order's pieces with what their codes ask for. Where that is in doubt, the seller says how many of each. */

@@ -114,11 +114,13 @@ def model(
     plates=(),
     needs=(),
     built=(),
+    doubt='',
 ):
     """Answers a model. `bodies`: what is printed, or None for the parts that are in the scene already. `show`: what
     the picture shows instead; `shot`: how, see pictures.take. `built`: the same bodies put together.
     `colored`: several colours also as one 3MF. `plates`: the files of each print, where one doesn't hold all.
-    `needs`: 'vase_mode' or 'solid_infill', where only that setting of a slicer prints the bodies right."""
+    `needs`: 'vase_mode' or 'solid_infill', where only that setting of a slicer prints the bodies right. `doubt`: what of the
+    summary may cost a print; of a buyer's piece its seller hears that alone."""
     files = list(files)
     if bodies is not None and not bodies:
         raise Refused('Nothing was left to make. Try other settings.')
@@ -157,6 +159,7 @@ def model(
         'kind': 'model',
         'title': title,
         'summary': f'{dims}. {summary}' if size else summary,
+        'doubt': doubt.strip(),
         'files': files,
         'preview': preview,
         'model': {
