@@ -303,6 +303,15 @@ def charged(reply, job):
     return [] if below - seat > 24 else [f'has only {below - seat:.0f} mm for a plug']
 
 
+def land(reply, job):
+    """Along a straight side the land is as fine as elsewhere: between far points a film would stand across valleys."""
+    if job['params']['shape'] != 'square':
+        return []
+    p = read_stl(reply['model']['stl']).points
+    side = p[(p[:, 0] > p[:, 0].max() - 0.01) & (p[:, 2] > job['params']['base_mm'] + 0.01)]
+    return [] if len(side) > job['params']['size_mm'] / 2 else [f'has only {len(side)} points along a side']
+
+
 def tree(shape, angle=0.0, up=0.0, out=0.0):
     c, s = np.cos(angle), np.sin(angle)
     p = shape.points @ np.array([[c, s, 0], [-s, c, 0], [0, 0, 1]]) + (out, 0, up)
@@ -362,6 +371,7 @@ PROMISES = {
     'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
     'fix_model': drained, 'cut_files': cut_files, 'name_sign': sign, 'add_text': written,
     'charm_bobble': charm, 'vase_lamp': lamp, 'lithophane': night_light, 'organizer': charged,
+    'terrain': land,
 }  # fmt: skip
 
 
