@@ -1,5 +1,6 @@
 """Builds a part with its defaults and with every setting at its ends, and says what is wrong with it."""
 
+import re
 import time
 from string import ascii_uppercase
 from types import SimpleNamespace
@@ -13,7 +14,7 @@ from lettering import blank
 from overhang import hanging
 from parts import registry
 from parts.settings import clean
-from pieces import fused, jammed, loose
+from pieces import Solid, fused, jammed, loose
 from rims import noted, ragged
 from vessel import filled, leaking
 from wire import Refused
@@ -77,7 +78,7 @@ def printed(part, bodies, params):
 
 def supported(part):
     """Whether its note asks for supports."""
-    return 'support' in (part.row.get('note') or '').replace('without supports.', '')
+    return 'support' in re.sub('(no|without) supports', '', (part.row.get('note') or '').lower())
 
 
 def shown(part):
@@ -238,14 +239,30 @@ def footing(bodies):
 
 
 def stray(bodies):
-    """Scraps that a cut has left: nobody plans a loose piece smaller than a grain of rice."""
+    """Scraps that a cut has left: nobody plans a loose piece smaller than a grain of rice. A glint is sunk into its eye."""
     faults = []
     for b in bodies:
         for p in shells([b]):
             volume = np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])).sum() / 6
-            if 1e-9 < abs(volume) < 0.15 and len(faults) < 3:
+            if (
+                1e-9 < abs(volume) < 0.15
+                and len(faults) < 3
+                and not sunk(p, [o for o in bodies if o is not b])
+            ):
                 faults.append(f'{b.name} has a scrap of {volume:.2f} mm³ {spot(p.reshape(-1, 3))}')
     return faults
+
+
+def sunk(triangles, bodies):
+    """Whether it reaches into one of the bodies, rather than lying at it."""
+    corners = np.unique(triangles.reshape(-1, 3), axis=0)
+    near = [
+        b for b in bodies if ((b.points.min(0) < corners.max(0)) & (b.points.max(0) > corners.min(0))).all()
+    ]
+    for solid in (Solid(b.points[b.triangles()]) for b in near):
+        if any(solid.tree.find_nearest(q)[3] > 0.05 and solid.holds(q) for q in corners.tolist()):
+            return True
+    return False
 
 
 def spot(points):
