@@ -450,7 +450,7 @@ def slim_console_wall_brackets(p):
     blurb='A friendly head wears your headset between the games, so the lenses stay clean and in the shade. Two arms take the controllers.',
     note='Glue the head into its base.',
     settings=[
-        number('high', 'Height', 210, 170, 240, 5, 'mm'),
+        number('high', 'Height', 230, 220, 245, 5, 'mm'),
         number('head', 'Head width', 120, 100, 145, 1, 'mm'),
         check('arms', 'Controller arms', True),
         color('stand', 'Stand', TEAL),
@@ -471,26 +471,10 @@ def vr_headset_stand(p):
         14,
     )
     head = inter(head, move(rect(600, 800), 0, 400))
-    arms = (
-        union(
-            *[
-                stroke(
-                    curve(
-                        [
-                            (0, h * 0.46),
-                            (s * R * 0.8, h * 0.43),
-                            (s * (R + 14), h * 0.46),
-                            (s * (R + 20), h * 0.56),
-                        ]
-                    ),
-                    [16, 11, 10],
-                )
-                for s in (-1, 1)
-            ]
-        )
-        if p.arms
-        else []
-    )
+    # The arms are just below the headset: a controller that hangs by its ring is 12 cm long.
+    low = h - R * 0.72 - 63
+    bend = lambda s: curve([(0, low), (s * R * 0.8, low - 6), (s * (R + 14), low), (s * (R + 20), low + 21)])
+    arms = union(*[stroke(bend(s), [16, 11, 10]) for s in (-1, 1)]) if p.arms else []
     region = soften(union(head, arms), 0, 4)
     smile = stroke(arc(R * 0.36, 200, 340) + (0, h - R * 1.46), 6)
     body = cake(
@@ -544,7 +528,7 @@ def vr_headset_stand(p):
     if p.arms:
         for s in (-1, 1):
             # Its ring hangs around the arm.
-            x, z = s * (R - 1), h * 0.44 - 16.6
+            x, z = s * (R + 3), low - 23
             t = np.linspace(0, 2 * np.pi, 48, endpoint=False)
             rings += [
                 tube(
@@ -565,5 +549,5 @@ def vr_headset_stand(p):
                 ball('Buttons', INK, (x, -18, z - 38), 4),
             ]
     # The base prints below an arm, beside the neck.
-    neck = max(q[:, 0].max() for q in inter(region, move(rect(600, h * 0.43 - 6), 0, h * 0.215 - 3)))
-    return body + moved(base, neck + 60, h * 0.43 - 62), up + base + goggles + [strap] + rings
+    neck = max(q[:, 0].max() for q in inter(region, move(rect(600, 99), 0, 49.5)))
+    return body + moved(base, neck + 60, 50), up + base + goggles + [strap] + rings
