@@ -84,7 +84,7 @@ def jar_opener(p):
         ],
         {'Opener': p.body, 'Grip': p.grip},
     )
-    out = [b.turned('z', 40) for b in out]
+    out = [b.turned('z', 45) for b in out]
     # Under it a jar, its lid in the mouth.
     k = p.big / 2
     jar = [

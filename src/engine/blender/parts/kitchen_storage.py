@@ -335,7 +335,7 @@ def cabinet_bag_holder(p):
         ],
     )
     hung = moved([*frame, bag], 0, 0.6, -5.1)
-    return moved(frame, 0, d / 2) + moved(row([clip, clip], 12), 0, 0), hung + over + door
+    return moved(frame, 0, d / 2) + moved(row([clip, clip], 12), 0, -d / 2 - 32), hung + over + door
 
 
 def box_and_lid(w, d, h, t, name, tint, lid_tint, art):

@@ -299,7 +299,7 @@ def litho_heart_frame(p):
     blurb='A curved photo that stands by itself: put any small light behind it.',
     settings=[
         photo(),
-        number('wide', 'Width', 120, 70, 190, 5, 'mm'),
+        number('wide', 'Width', 120, 70, 180, 5, 'mm'),
         number('bend', 'Curve', 70, 30, 150, 5, 'deg'),
         select('form', 'Format', 'wide', {'wide': 'Landscape', 'tall': 'Portrait', 'square': 'Square'}),
         color('shade', 'Picture', WHITE),
@@ -308,7 +308,10 @@ def litho_heart_frame(p):
 )
 def litho_curved_panel(p):
     high = p.wide * {'wide': 0.72, 'tall': 1.36, 'square': 1}[p.form]
-    panel = litho_panel('Photo', p.shade, picture(p.photo, p.wide / high), p.wide, high, p.bend, 0.5)
+    see = picture(p.photo, p.wide / high)
+    # Its lower edge, which the foot hides, is thick: it stands on it while it prints.
+    seen = lambda x, y: see(x, y) * (y * high > 5)
+    panel = litho_panel('Photo', p.shade, seen, p.wide, high, p.bend, 0.5)
     r = p.wide / np.radians(p.bend)
     a = p.bend / 2 + 1
     path = arc(r + 1.5, -90 - a, -90 + a, 40) + (0, r)
