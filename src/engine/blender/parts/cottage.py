@@ -666,8 +666,10 @@ def gnome_house(p):
     out += [b for a, z, q in panes for b in stick(window(q, BROWN), r, 3 + z, a)]
     for x, y, q in ((-4, -36, 5.4), (-2, -43.6, 4.4), (-6, -50, 3.4)):
         out += cake([(move(circle(q, squash=0.7), x, y), 3.4, 5, 'Stones', {'top': 0.6})], {'Stones': GREY})
+    # The mailbox widens from its post, or its bottom would hang.
+    mail = union(rect(11, 7, 1.4), polygon([(-5.4, -2), (0, -8), (5.4, -2)]))
     out += [rod('Post', BROWN, (26, -30, 3.5), (26, -30, 18), 1.4)] + moved(
-        stand(cake([(rect(11, 7, 1.4), 0, 6, 'Post', {'top': 0.7})], {'Post': BROWN})), 26, -27, 20
+        stand(cake([(mail, 0, 6, 'Post', {'top': 0.7})], {'Post': BROWN})), 26, -27, 20
     )
     out += moved([ball('Garden', p.garden, (0, 0, 0), 6)], -33, -17, 6) + [
         b for x, y, t in ((-36, -23, BLUSH), (-30, -23, MUSTARD)) for b in moved(blossom(3, t), x, y, 9)

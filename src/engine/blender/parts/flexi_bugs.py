@@ -28,11 +28,11 @@ def pincer(at, way, size):
     turn = f.turned(z=np.degrees(np.arctan2(way[1], way[0])))
     palm = f.egg(spot(0.1, 0, size * 0.36), (size * 0.72, size * 0.58, size * 0.5), turn)
     thick = f.chain(
-        [spot(0.3, 0.3, size * 0.34), spot(0.95, 0.5, size * 0.32), spot(1.5, 0.16, size * 0.24)],
+        [spot(0.3, 0.3, size * 0.3), spot(0.95, 0.5, size * 0.24), spot(1.5, 0.16, size * 0.1)],
         [size * 0.36, size * 0.3, size * 0.14],
     )
     thin = f.chain(
-        [spot(0.3, -0.3, size * 0.34), spot(0.9, -0.48, size * 0.3), spot(1.36, -0.2, size * 0.22)],
+        [spot(0.3, -0.3, size * 0.26), spot(0.9, -0.48, size * 0.17), spot(1.36, -0.2, size * 0.09)],
         [size * 0.3, size * 0.22, size * 0.12],
     )
     return f.blend(2, palm, thick, thin)
@@ -192,7 +192,7 @@ def flexi_scorpion(p):
     a.out += face_on(skull, 12, 5, 2.8)
     for i, shares in ((0, (0.1, 0.175)), (1, (0.29, 0.34))):
         for u in shares:
-            a.limb(i, u, [(0, 12, 5), (-1, 23, 5), (4, 33, 2)], [3.2, 2.8, 1.8])
+            a.limb(i, u, [(0, 12, 4), (-1, 23, 2.2), (4, 33, 1.4)], [3.2, 2.8, 1.8])
     x, y, d, _ = a.at(1)
     way = np.array([np.cos(d), np.sin(d)])
     bulb = f.egg((x + way[0] * 4, y + way[1] * 4, 6), (9, 8, 8), f.turned(z=np.degrees(d)))

@@ -1058,7 +1058,6 @@ def advent_calendar_box(p):
     **WINTER,
     look={'tilt': 12, 'turn': 16},
     blurb='A tree of ten round boxes around a trunk. Fill them for the last days before Christmas.',
-    note='Supports help in the bays.',
     settings=[
         number('wide', 'Width', 150, 130, 210, 5, 'mm'),
         number('deep', 'Depth', 42, 30, 60, 1, 'mm'),
@@ -1096,9 +1095,10 @@ def advent_drawer_tree(p):
         from_front += [
             lathe('Knob', p.star, [(0, 2), (r * 0.14, 2), (r * 0.2, 6), (0, 7.4)], 20).moved(0, -r * 0.68)
         ]
-        sleeve = lathe(
-            'Cups', p.one, [(r - 2, -p.deep + 4), (r - 0.5, -p.deep + 4), (r - 0.5, 0.5), (r - 2, 0.5)], 56
-        )
+        # A wide face would sag between the walls: they lean in below it.
+        lean = max(r - 20, 0)
+        inside = [(r - 2 - lean, 0.5), (r - 2, 0.5 - lean), (r - 2, -p.deep + 4)]
+        sleeve = lathe('Cups', p.one, [*inside, (r - 0.5, -p.deep + 4), (r - 0.5, 0.5)], 56)
         cups.append([*from_front, sleeve])
     show = stand(frame, 0, p.deep)
     for q, c in zip(spots, cups):

@@ -82,7 +82,8 @@ def decorative_hair_comb(p):
             (move(spin(petal, 15 * i), x * k, y * k), 0, 5.4, name, {'top': 0.7}),
             (move(circle(s * k * 0.15), x * k, y * k), 5.4, 6.2, 'Middle', {'lift': dome(0.8)}),
         ]
-    comb = cake(layers, {'Comb': p.comb, 'Leaves': p.leaf, 'Big': p.one, 'Small': p.two, 'Middle': MUSTARD})
+    tints = {'Comb': p.comb, 'Leaves': p.leaf, 'Big': p.one, 'Small': p.two, 'Middle': MUSTARD}
+    comb = scrapless(cake(layers, tints))
     # Above a bun, seen from behind.
     r = w * 0.5
     return comb, lambda: moved(turned(stand(comb), 'x', -24), 0, r * 0.3, r * 1.02) + bun(r)

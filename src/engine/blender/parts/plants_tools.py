@@ -313,4 +313,4 @@ def bottle_watering_head(p):
                 q[2],
             )
             drops.append(ball('Water', '#7fbfd4', at, (1.3, 1.3, 2), 10))
-    return [body, *moved(face, r + 22)], pour([*up, bottle, label]) + drops
+    return [body, *moved(face, max(end, 18) + 1.14 * end + 4)], pour([*up, bottle, label]) + drops

@@ -319,6 +319,9 @@ def earbud_case_dock(p):
     )
     y = -(t + 20) / 2
     if p.style != 'plain':
+        # The front bends back beside its middle, the sooner the narrower the case.
+        bend = t / 2 + 9.8
+        front_at = lambda x: y + bend - np.sqrt(bend**2 - max(x - (w + 16) / 2 + bend, 0) ** 2)
         for s in (-1, 1):
             x = s * (w / 2 - 4)
             ear = (
@@ -329,9 +332,14 @@ def earbud_case_dock(p):
             body += stand(
                 cake([(move(ear, x, h - 3), 0, 7, 'Dock', {'top': 1.5})], {'Dock': p.dock}), 0, y + 9.6
             )
-            body.append(ball('Face', p.face, (s * 11, y + 0.4, h * 0.56), (2.6, 1.6, 3)))
+            body.append(ball('Face', p.face, (s * 11, front_at(11) + 0.4, h * 0.56), (2.6, 1.6, 3)))
             body.append(
-                ball('Cheeks', BLUSH if p.dock != BLUSH else RED, (s * 19, y + 0.7, h * 0.42), (3, 1.2, 2))
+                ball(
+                    'Cheeks',
+                    BLUSH if p.dock != BLUSH else RED,
+                    (s * 19, front_at(19) + 0.7, h * 0.42),
+                    (3, 1.2, 2),
+                )
             )
         mouth = curve(
             [

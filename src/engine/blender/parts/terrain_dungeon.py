@@ -84,14 +84,16 @@ def dungeon_tile_starter(p):
         {'Door': p.door, 'Iron': INK},
     )
     door = stand(door, 0, u / 2 - 2.6, 3.7)
-    corner = base + back() + side + torch((-14, u / 2 - 8, 24)) + torch((16, u / 2 - 8, 24))
+    # Torches hang on the wall, however low it is.
+    at = min(24, h - 4)
+    corner = base + back() + side + torch((-14, u / 2 - 8, at)) + torch((16, u / 2 - 8, at))
     entry = (
         floor(u, u, 'Stone', p.stone, p.mortar, 9)
         + gate
         + frame
         + door
-        + torch((-20, u / 2 - 8, 24))
-        + torch((20, u / 2 - 8, 24))
+        + torch((-20, u / 2 - 8, at))
+        + torch((20, u / 2 - 8, at))
     )
     path = floor(u, u / 2, 'Stone', p.stone, p.mortar, 12)
     flat = moved(corner, -u / 2 - 2) + moved(entry, u / 2 + 2) + moved(path, 0, -u * 0.75 - 4)

@@ -568,10 +568,12 @@ def blind_wand_handle(p):
     body = lathe(
         'Handle', p.handle, [(0, 7.6, 0), *outer, (hole, L, 1), (hole, 18, 1), (0, 18, 0)], sides, mod, 1.6
     )
+    # A long handle stands on a wider tip, or it falls over while it prints.
+    t = max(r, L / 17 + 2)
     tip = lathe(
         'Tip',
         p.tip,
-        [(0, 0), (r - 2, 0), *curve([(r - 0.6, 1), (r + 0.6, 4.4), (r - 0.4, 7.8)], 5).tolist(), (0, 7.8)],
+        [(0, 0), (t - 2, 0), *curve([(t - 0.6, 1), (t + 0.6, 4.4), (t - 0.4, 7.8)], 5).tolist(), (0, 7.8)],
         56,
     )
     bodies = [tip, body]
