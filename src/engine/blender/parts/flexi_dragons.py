@@ -271,7 +271,8 @@ def flexi_wyvern(p):
         0.95,
     )
     a.put(dragon_head(p.body, p.horns, 15, p.horns), 0, 0, -4)
-    flat_wings(a, 0.29, p.wing, p.wings, p.body)
+    # At most as wide as a printer's plate.
+    flat_wings(a, 0.29, min(p.wing, 115 / a.k), p.wings, p.body)
     a.ridge((0.13, 0.23, 0.29, 0.35, 0.46, 0.58, 0.69, 0.78, 0.88), 7, p.wings)
     return a.bodies()
 

@@ -487,7 +487,7 @@ def stocking_holder(p):
         + mantel
         + moved(stand(sock), 10, -deep / 2 - r + 12, -9)
     )
-    return front + moved(tank, w + 8) + moved(iron, w + 8, -deep - 6), show
+    return front + moved(tank, w + 8) + moved(iron, w + r - 5, -deep - 6), show
 
 
 @part(
