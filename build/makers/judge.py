@@ -12,7 +12,7 @@ from kit.work import area, offset
 from makers.shared import voxels
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
-from scene import parts, solid, surface
+from scene import parts, slice, solid, surface
 
 MUST = ('kind', 'title', 'summary', 'files', 'preview')
 
@@ -275,11 +275,15 @@ def charm(reply, job):
 
 def lamp(reply, job):
     """Measured around its axis, above the arms that hold the lamp."""
-    p = read_stl(reply['model']['stl']).points
-    free = 2 * np.hypot(p[:, 0], p[:, 1])[p[:, 2] > 4].min()
-    if job['params']['mode'] != 'shade' or free > 69:
+    if job['params']['mode'] != 'shade':
         return []
-    return [f'takes neither bulb nor hand through {free:.0f} mm']
+    shape = read_stl(reply['model']['stl'])
+    free = 2 * np.hypot(*shape.points[shape.points[:, 2] > 4].T[:2]).min()
+    out = [] if free > 69 else [f'takes neither bulb nor hand through {free:.0f} mm']
+    # Without its lowest millimetre wall and holder still run into each other.
+    bodies = sorted(solid.pieces(shape), key=lambda one: np.ptp(one.points[:, 2]))
+    rest = [slice.halves(one, (0, 0, 1.5), np.array([0, 0, 1.0]))[1] for one in bodies]
+    return out + ([] if len(rest) == 1 or solid.overlap(*rest[:2]) else ['hangs on its lowest layers alone'])
 
 
 def night_light(reply, job):

@@ -9,7 +9,8 @@ from kit.place import turned
 from kit.solid import grid, lathe
 from kit.work import diff, inter, union
 
-from .shared.answer import asked, model
+from .shared.answer import asked, model, surface_of
+from .shared.inspect import tree_of
 
 PROFILES = {
     # (radius, height), both from 0 to 1
@@ -22,6 +23,8 @@ PROFILES = {
 }
 E27 = 20.3
 """Radius of the hole that the ring of an E27 lamp holder clamps"""
+THICK = 2.8
+"""Of the plate around that hole"""
 OPENING = 35.0
 """Radius that a shade keeps free: a bulb goes in through it, and the hand that turns the holder's ring"""
 
@@ -72,9 +75,7 @@ def run(params, out, say):
 
     bodies = [made(0 if solid else p.wall)]
     if shade:
-        # Low-poly walls are nearest to the middle at their flat sides.
-        near = (r[0] - p.rib_depth / 2) * np.cos(np.pi / corners(p)) if p.faceted else r[0] - deep / 2
-        bodies += [holder(near - p.wall + 0.8, p.color)]
+        bodies += [holder(bodies[0], p.color)]
         show = turned(bodies, 'x', 180)
         tip = 'It fits an E27 holder with a clamping ring. Use an LED bulb. Print it as it lies, without supports.'
         if wider:
@@ -164,9 +165,21 @@ def faceted(p, r, z, twist, wall, shade):
     return Body('Shade' if shade else 'Vase', p.color, *healed(np.concatenate(body), np.concatenate(faces)))
 
 
-def holder(reach, color):
-    """A ring for the lamp holder, on three broad arms that let warm air out."""
+def holder(wall, color):
+    """A ring for the lamp holder, on three broad arms that let warm air out. Its rim leans with the wall: a straight one
+    would hold a wide shade by its lowest layers alone."""
+    tree = tree_of(surface_of(wall))
+    ways = np.array([(np.cos(a), np.sin(a), 0) for a in np.radians(np.arange(0, 360, 0.5))])
+    steps = np.linspace(0, THICK, 8)
+    # Almost through the wall, wherever that is nearest to the middle.
+    reach = [
+        min(999 - tree.ray_cast(999 * way + (0, 0, h + 0.01), -way)[3] for way in ways) - 0.5 for h in steps
+    ]
+    far = min(reach)
     hub = circle(E27 + 4.5)
-    arms = [inter(diff(circle(reach), circle(E27)), pie(2 * reach, a - 14, a + 14)) for a in (90, 210, 330)]
-    rim = diff(circle(reach), circle(max(reach - 2.5, E27 + 1)))
-    return cake([(diff(union(hub, rim, *arms), circle(E27)), 0, 2.8, 'Shade')], {'Shade': color})[0]
+    arms = [inter(circle(far), pie(2 * far, a - 14, a + 14)) for a in (90, 210, 330)]
+    layers = []
+    for low, up, *ends in zip(steps, steps[1:], reach, reach[1:]):
+        rim = diff(circle(min(ends)), circle(max(far - 2.5, E27 + 1)))
+        layers.append((diff(union(hub, rim, *arms), circle(E27)), low, up, 'Shade'))
+    return cake(layers, {'Shade': color})[0]
