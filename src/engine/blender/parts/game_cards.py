@@ -501,7 +501,7 @@ def card_discard_tray(p):
         color('ink', 'Numbers', CREAM),
     ],
     look={'tilt': 34, 'turn': 20},
-    fits='Tray, Coin, Note',
+    fits='Tray, Coin',
 )  # fmt: skip
 def coin_money_tray(p):
     sizes = [p.coin * (1 - 0.1 * i) for i in range(p.sorts)]
