@@ -372,7 +372,7 @@ def fairy_door_frame(p):
         a = np.degrees(np.arctan2(y - (h - w / 2), x)) if y > h - w / 2 else 0
         stone = soften(rect(13.5 + rng.uniform(0, 3), 13 + rng.uniform(-1, 0.6), 4), 0)
         stones.append(
-            ([*move(spin(stone, a), x, y)], 3, 7.5 + rng.uniform(0, 2), 'Stones', {'lift': dome(2.4)})
+            ([*move(spin(stone, a), x, y)], 0, 7.5 + rng.uniform(0, 2), 'Stones', {'lift': dome(2.4)})
         )
     low, tint = sill(w + 56, 26, p.step)
     back = [(back, 0, 4, 'Stones')]

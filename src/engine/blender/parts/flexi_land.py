@@ -208,7 +208,7 @@ def flexi_breed_dog(p):
     )
     a.put(face, 0, 52, -6, 1)
     last = (a.cuts[-2] + a.cuts[-1]) / 2 - 0.03
-    for share in (0.13, last - 0.02):
+    for share in (0.1 if lean else 0.13, last - 0.02):
         for s in (-1, 1):
             x, y, d, r = a.at(share)
             a.out.append(
@@ -510,7 +510,12 @@ def flexi_capybara(p):
         0.95,
     )
     hat = [
-        lathe('Hat', p.straw, [(0, 24), (15, 26.6), (15.6, 27.6), (8.8, 28.4), (7.6, 33), (0, 35)], 40),
+        lathe(
+            'Hat',
+            p.straw,
+            [(0, 22), (11, 23.4), (15, 26.8), (15.6, 27.6), (8.8, 28.4), (7.6, 33), (0, 35)],
+            40,
+        ),
         lathe('Band', RED, [(0, 27.6), (9.3, 27.8), (8.9, 30.4), (0, 30.4)], 40),
     ]
     a.put(face + hat, 0, 58, -6, 1)

@@ -6,6 +6,7 @@ from kit.body import scrapless
 from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.garden import arch
+from kit.hull import hull
 from kit.house import SNOW, chimney, drift, fir, glowing, house, mound
 from kit.household import side as pulled
 from kit.outline import arc, blob, circle, curve, polygon, rect, star, stroke
@@ -1009,6 +1010,8 @@ def advent_calendar_box(p):
         {'House': p.house, 'Snow': SNOW, 'Numbers': p.ink},
     )
     order = [7, 18, 3, 21, 12, 1, 24, 9, 15, 5, 20, 10, 2, 17, 13, 23, 8, 19, 4, 14, 22, 6, 16, 11]
+    # It leans out from below, or it would print into the air.
+    grip = [(x, y - h / 2, z) for x in (-5, 5) for y, z in ((1.8, 1.6), (6.3, 1.6), (6.3, 5), (5, 5))]
 
     def drawer(day, tint):
         name = 'Drawers' if tint == p.one else 'Other drawers'
@@ -1019,10 +1022,10 @@ def advent_calendar_box(p):
                 [
                     (face, 0, 2, name, {'top': 0.4}),
                     (move(number_, 0, 2), 2, 3, 'Numbers'),
-                    (move(rect(10, 2.6, 1), 0, -h / 2 + 5), 2, 5, 'Numbers', {'top': 0.6}),
                 ],
                 {name: tint, 'Numbers': p.ink},
-            ),
+            )
+            + [hull('Numbers', p.ink, grip)],
             0,
             -p.deep / 2 + 2,
             h / 2 - 0.4,
@@ -1234,8 +1237,8 @@ def flat_nativity_set(p):
         *[ball('Eyes', INK, (-7 + s * 1.4, -2.9, 12.4), 0.6, 8) for s in (-1, 1)],
     ]
     family = (
-        person(-27, 52, p.mary, CREAM, 'Mary')
-        + person(26, 60, p.joseph, MUSTARD, 'Joseph')
+        person(-29.5, 52, p.mary, CREAM, 'Mary')
+        + person(29.5, 60, p.joseph, MUSTARD, 'Joseph')
         + moved(crib + child, 0, -18)
     )
     up = moved(stand(stable), 0, 12, 4.5)

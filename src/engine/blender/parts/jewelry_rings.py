@@ -3,12 +3,11 @@
 import numpy as np
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, MUSTARD, NIGHT, RED, TEAL
-from kit.outline import ngon, polygon, rect, scatter, voronoi
-from kit.outlines import shape
+from kit.outline import circle, ngon, polygon, rect, scatter, voronoi
 from kit.place import moved, row, wrapped
 from kit.solid import ball, lathe
 from kit.text import text
-from kit.work import inter, move, offset, soften, spin, union
+from kit.work import inter, move, offset, scale, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -175,20 +174,13 @@ def lattice_cuff_bracelet(p):
             inside,
         )
     else:
-        holes = inter(
-            union(
-                *[
-                    move(
-                        spin(shape('drop', 99, h * 0.52), (52 if k else 128)),
-                        (i + 0.5) * h * 0.3 - long / 2,
-                        (1 if k else -1) * h * 0.21,
-                    )
-                    for i in range(int(long / h / 0.3))
-                    for k in (0, 1)
-                ]
-            ),
-            inside,
-        )
+        # Two rows that meet at a stem, each leaf as high as its row.
+        row_ = h / 2 - 3.8
+        wide, bow = row_ * 0.5, row_ * 0.85
+        leaf = spin(inter(move(circle(bow), bow - wide / 2), move(circle(bow), wide / 2 - bow)), -32)
+        apart = (wide + 2.2) / np.cos(np.radians(32))
+        some = [move(leaf, i * apart, h / 4 - 0.7) for i in range(-int(long / apart), int(long / apart) + 1)]
+        holes = inter(union(*some, *[scale(one, 1, -1) for one in some]), inside)
     holes = soften(holes, 0.5, 0)
     return wrapped(
         [(band, 0, t, 'Cuff', {'top': 0.8}), (holes, -2, 9, None)], {'Cuff': p.cuff}, r, h / 2, 1.2

@@ -526,7 +526,8 @@ def litho_book_lamp(p):
     # The spine holds both halves at their angle.
     slot = cake(
         [
-            (union(circle(7)), 0, h + 9, 'Cover'),
+            # As thick as it needs to stay upright while it prints.
+            (union(circle(max(7, (h + 9) / 16))), 0, h + 9, 'Cover'),
             *[(spin(move(rect(30, 3.5), s * 19), s * 24), -1, h + 20, None) for s in (-1, 1)],
         ],
         {'Cover': p.cover},

@@ -592,7 +592,7 @@ def mini_tripod(p):
     on = moved(hub, 0, 0, z - 11.2)
     screw = [rod('Screw', props.SILVER, (0, 0, z + 8), (0, 0, z + 20), 3.1)]
     cam = moved(gear.action_camera(), 0, 0, z + 13)
-    flat = hub + [b.moved(36 - L * 0.2, 40 + i * 30 + L * 0.5, 0) for i in range(3) for b in one]
+    flat = hub + [b.moved(36 - L * 0.2, 40 + i * 33 + L * 0.5, 0) for i in range(3) for b in one]
     return flat, up + on + screw + cam
 
 
