@@ -38,6 +38,8 @@ export interface ModelFiles {
   threemf?: string | null;
   /** A model that takes several prints: each one's files, in their order. The others hold all of them side by side. */
   plates?: Plate[];
+  /** What may cost a print, in its maker's words, as letters that are too small to be read. */
+  doubt?: string;
 }
 
 /**

@@ -42,6 +42,7 @@ export function noteMade(ctx: Files, key: unknown, given: unknown): void {
         threemf: inside(fields(plate).threemf),
       })),
     }),
+    ...(text(more.doubt) && { doubt: text(more.doubt) }),
   };
   const known = readMade(ctx);
   const before = known.find((one) => one.key === key);

@@ -100,7 +100,8 @@ test('a print file that was made is known after a restart, until its owner delet
   const code = codeOf(link, 'Zoë');
   const blend = join(first.dir, 'a.blend');
   writeFileSync(blend, '');
-  const files = { dir: first.dir, blend, glb: '', stl: null, preview: null };
+  const doubt = 'Its letters are only 3.5 mm high.';
+  const files = { dir: first.dir, blend, glb: '', stl: null, preview: null, doubt };
   await first.calls.made(code, files);
   await first.calls.made(codeOf(link, 'Ava'), { ...files, blend: '/elsewhere/a.blend' });
   const { calls } = start(first.dir);
@@ -109,6 +110,8 @@ test('a print file that was made is known after a restart, until its owner delet
     return read.ok && read.rows.map((row) => row.made?.blend);
   };
   expect(await made(`${code} ${codeOf(link, 'Ava')}`)).toEqual([blend, undefined]);
+  // My shop prints it without making it again.
+  expect(await calls.files([code])).toMatchObject({ files: [{ doubt }] });
   // Changed by hand in the 3D Workshop: that is what is printed. Another name is still another piece.
   const changed = ['blend', 'glb', 'stl'].map((ending) => join(first.dir, `model_v2.${ending}`));
   for (const file of changed) writeFileSync(file, '');

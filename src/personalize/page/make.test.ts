@@ -89,12 +89,6 @@ test('while the Studio is full an order waits for its turn', async () => {
   expect(ST.made.get('QX0')).toMatchObject({ is: 'made', files: { stl: 'a.stl' } });
 });
 
-test("a name too long for its piece is told before it's printed", async () => {
-  run.mockResolvedValue({ ...MADE, doubt: 'Its letters are only 3.5 mm high.' });
-  await makeFiles(rows.slice(0, 1));
-  expect(ST.made.get('QX0')).toMatchObject({ doubt: '"N0": Its letters are only 3.5 mm high.' });
-});
-
 test('a held-back piece that the seller has made is used as it is', async () => {
   const files = { dir: '', blend: 'a.blend', glb: '', stl: 'a.stl', preview: null };
   const made = await pieceFile({ ...rows[0], flagged: true, made: files }, () => {});

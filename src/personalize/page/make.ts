@@ -146,8 +146,8 @@ async function makeOne(
     return answer.stopped || signal.aborted
       ? null
       : { is: 'failed', error: answer.error || "The file couldn't be made." };
-  const { files, preview, doubt } = answer;
-  return { is: 'made', files, preview, doubt };
+  const { files, preview } = answer;
+  return { is: 'made', files, preview };
 }
 
 async function measure(key: string): Promise<void> {

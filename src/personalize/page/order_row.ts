@@ -86,8 +86,8 @@ async function openOrder(id: string): Promise<void> {
 function actions(row: ReadyRow, made: MadeState | undefined, only: boolean): Drawn {
   if (made?.is === 'making') return el('p.message.spinner', { role: 'status' }, made.line);
   if (made?.is === 'made') {
-    const { files, error, over, busy, news, doubt } = made;
-    const { plates = [] } = files;
+    const { files, error, over, busy, news } = made;
+    const { plates = [], doubt } = files;
     const { stl } = plates[0] ?? files;
     if (busy) return el('p.message.spinner', { role: 'status' }, busy);
     return [

@@ -13,15 +13,12 @@ const back = calls<PersonalizeCalls>('personalize');
 export const titleOf = ({ designName, texts }: ReadyRow): string =>
   [...`${designName} ${texts[0] ?? ''}`.trim()].slice(0, 60).join('');
 
-/**
- * Makes one buyer's piece into a model with its print file; a few pieces can be made without one. `doubt`: what its seller
- * should know before it is printed.
- */
+/** Makes one buyer's piece into a model with its print file; a few pieces can be made without one. */
 export async function pieceFile(
   row: ReadyRow,
   tell: (line: string) => void,
   signal?: AbortSignal,
-): Promise<Result<{ files: ModelFiles; preview: string | null; doubt?: string }>> {
+): Promise<Result<{ files: ModelFiles; preview: string | null }>> {
   // The seller has looked at it, and that file is what was agreed to.
   if (row.flagged && row.made) return { ok: true, files: row.made, preview: null };
   const title = titleOf(row);
@@ -36,8 +33,7 @@ export async function pieceFile(
   if (!answer.ok) return { ok: false, stopped: answer.stopped, error: answer.error };
   if (!answer.model) return { ok: false };
   await noteMade(row, answer.model);
-  const doubt = answer.doubt && `"${row.texts.filter(Boolean).join(', ')}": ${answer.doubt}`;
-  return { ok: true, files: answer.model, preview: answer.preview, doubt };
+  return { ok: true, files: answer.model, preview: answer.preview };
 }
 
 /** So that it isn't made twice, whoever asks for it next. The file is there in any case. */

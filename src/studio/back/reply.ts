@@ -80,7 +80,7 @@ export async function resultOf(
   reply: RecipeReply,
   maker: MakerDescriptor,
   dir: string,
-): Promise<Pick<Made, 'kind' | 'title' | 'summary' | 'doubt' | 'files' | 'preview' | 'model' | 'stats'>> {
+): Promise<Pick<Made, 'kind' | 'title' | 'summary' | 'files' | 'preview' | 'model' | 'stats'>> {
   const files = filesOf(reply, dir);
   const kind = reply.kind === 'model' ? 'model' : 'files';
   const model = kind === 'model' ? modelOf(reply, dir) : null;
@@ -91,7 +91,6 @@ export async function resultOf(
     kind,
     title: (text(reply.title) || maker.title).slice(0, 120),
     summary: maker.pre === 'terrain' ? `${said}\n${MAP_CREDIT}`.trim() : said,
-    doubt: text(reply.doubt).slice(0, 400) || undefined,
     files,
     preview: preview && /\.png$/i.test(preview) ? await readFile(preview, 'base64') : null,
     model,
@@ -126,6 +125,7 @@ function modelOf(reply: RecipeReply, dir: string): Made['model'] {
     .map(({ stl, threemf }) => ({ stl: inside(dir, stl), threemf: inside(dir, threemf) }))
     .filter(({ stl }) => stl !== null);
   const [blend, glb] = [file('blend'), file('glb')];
+  const doubt = text(reply.doubt).slice(0, 400);
   if (!blend || !glb) throw new PlainError("The model files weren't saved. Try again.");
   const { faces, size_mm } = fields(reply.stats);
   const size = list(size_mm).map(Number);
@@ -138,6 +138,7 @@ function modelOf(reply: RecipeReply, dir: string): Made['model'] {
     photo: file('photo'),
     threemf: file('threemf'),
     ...(plates.length > 0 && { plates }),
+    ...(doubt && { doubt }),
     faces: count(faces),
     size: size.length === 3 && size.every(Number.isFinite) ? (size as Size) : null,
     openEdges: count(reply.open_edges),

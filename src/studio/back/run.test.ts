@@ -126,6 +126,17 @@ it.each([
   expect(folders()).toEqual([]);
 });
 
+it("what may cost a print stays with the model: orders show no maker's summary", async () => {
+  const doubt = 'Its letters are only 3.5 mm high.';
+  const { run } = await studio(({ out }) => ({
+    ok: true,
+    kind: 'model',
+    model: { blend: made(out, 'model.blend'), glb: made(out, 'model.glb') },
+    doubt,
+  }));
+  expect(await run({ recipe: 'name_sign' })).toMatchObject({ ok: true, model: { doubt } });
+});
+
 it('two jobs at once, the agents builds among them; Stop ends the engine and all its news', async () => {
   const door = gate();
   const { run, call, killed, said, folders } = await studio(async ({ out }, say) => {

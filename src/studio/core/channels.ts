@@ -102,8 +102,6 @@ export type StudioResult =
       kind: 'model' | 'files';
       title: string;
       summary: string;
-      /** What of it may cost a print, as letters that are too small to be read. */
-      doubt?: string;
       files: StudioFile[];
       /** A PNG in base64. */
       preview: string | null;

@@ -33,7 +33,7 @@ export async function makeFile(id: string): Promise<void> {
     const made = madeOf(order, pieces, shop().products);
     wanted(await attempt(back.order_file(id, plates, made, order.status)), "The file couldn't be made.");
     await reload();
-    return [...doubts, await sliceNext(id, tell)].join(' ').trim();
+    return [...doubts, await sliceNext(id, tell)].filter(Boolean).join(' ');
   });
 }
 

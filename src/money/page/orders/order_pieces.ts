@@ -3,7 +3,7 @@ import { attempt } from '../../../base/page/attempt.js';
 import { calls } from '../../../base/page/bridge.js';
 import { coloredFile } from '../../../models/core/model.js';
 import type { PersonalizeCalls } from '../../../personalize/core/channels.js';
-import { doubtQuestion, doubtsOf } from '../../../personalize/core/doubts.js';
+import { doubtQuestion, doubtsOf, madeDoubt } from '../../../personalize/core/doubts.js';
 import type { OrderRow, ReadyRow } from '../../../personalize/core/order_row.js';
 import { pieceFile } from '../../../personalize/page/api.js';
 import type { OrderView } from '../../core/channels.js';
@@ -42,11 +42,11 @@ export async function piecesOf(
     tell(`Making ${row.designName}…`);
     // Made in Sell personalized already, perhaps. Who makes the order's file again wants a new one, but not without
     // their own changes.
-    const made = row.made?.stl && (!order.file || row.changed) ? { files: row.made, doubt: '' } : null;
-    const { files, doubt } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
+    const made = row.made?.stl && (!order.file || row.changed) ? { files: row.made } : null;
+    const { files } = made ?? wanted(await pieceFile(row, tell), "The file couldn't be made.");
     if (!files.stl) throw new PlainError("The file couldn't be saved.");
     pieces.push({ ...piece, stl: files.stl, colored: coloredFile(files), title: row.designName });
-    if (doubt) doubts.push(doubt);
+    doubts.push(madeDoubt(row, files));
   }
   if (pieces.length === 0) throw new PlainError('This order has nothing to print.');
   return { pieces, doubts };
