@@ -633,7 +633,8 @@ def sponge_saddle(p):
     e, l, s = p.edge + 0.5, p.sponge + 4, p.thick + 4
     # From the side: a U over the edge, an open tray hanging in front.
     saddle = union(stroke([(e + 4, -34), (e + 4, 2), (0, 2), (0, -46), (-s - 4, -46), (-s - 4, -8)], 4))
-    saddle = soften(saddle, 0, 4)
+    # Rounding its notches would close the place of a thin edge.
+    saddle = diff(soften(saddle, 0, 4), move(rect(e, 60, 2), e / 2 + 2, -30))
     # The back and the floor are one profile; the front has bubbles for windows, small enough to need no supports.
     ridges = union(*[move(circle(1.8), -s * q, -44) for q in (0.25, 0.5, 0.75)])
     body = diff(union(saddle, ridges), move(rect(40, 60), -s - 21.8, -14))
