@@ -553,7 +553,7 @@ def trinket_dish_trio(p):
     flowers = [flower, *cake([(circle(w * 0.13), 2, 3.8, 'Heart', {'top': 0.8})], {'Heart': MUSTARD})]
     flowers[1].name = 'Middle'
     far = w + 16
-    spots = ((-far * 0.52, 0), (far * 0.52, 0), (0, -far * 0.88))
+    spots = ((-far * 0.52, 0), (far * 0.52, 0), (0, -far * 0.92))
     out = [b for s, at in zip(([heart], flowers, shells), spots) for b in moved(s, *at)]
     t = np.linspace(0, 2 * np.pi, 49)[:-1]
     ring = lambda x, y, tint, stone: [
