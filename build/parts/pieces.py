@@ -191,16 +191,16 @@ def caged(both):
         return max(np.ptp(b, 0).max() for b in boxes)
 
 
-def toppling(piece):
-    """Whether it is heavy, tall and stands on so little that it falls over while it prints."""
+def toppling(piece, brim=0.0):
+    """Whether it is heavy, tall and stands on so little that it falls over while it prints; `brim`: mm around its foot."""
     t = np.concatenate([s.corners for s in piece]).reshape(-1, 3, 3)
     low, high = t[..., 2].min(), t[..., 2].max()
     areas = np.cross(t[:, 1] - t[:, 0], t[:, 2] - t[:, 0]) / 2
     foot = np.abs(areas[(t[..., 2] < low + 0.3).all(1), 2]).sum()
-    return np.einsum('ij,ij->', t[:, 0], areas) / 3 > 1e4 and high - low > 10 * np.sqrt(foot)
+    return np.einsum('ij,ij->', t[:, 0], areas) / 3 > 1e4 and high - low > 10 * (np.sqrt(foot) + 2 * brim)
 
 
-def loose(bodies, moves, nested, least, supported=False):
+def loose(bodies, moves, nested, least, supported=False, brim=0.0):
     """What is wrong with the pieces of a print; the rest is what the part declares."""
     found, near = pieces(bodies)
     place = lambda at: 'at ({:.0f}, {:.0f}, {:.0f})'.format(*at)
@@ -213,7 +213,7 @@ def loose(bodies, moves, nested, least, supported=False):
         ]
         if at and (not nested or far < least):
             faults.append(f'has two pieces only {far:.2f} mm apart {place(at)}')
-        if not supported and any(toppling(piece) for piece in found):
+        if not supported and any(toppling(piece, brim) for piece in found):
             faults.append('has a piece that stands on a tip and falls over')
         return faults
     faults = [f'has only {far:.2f} mm of play {place(at)}'] if far < least else []

@@ -110,7 +110,8 @@ def swallowed(part, usual, row):
 
 def joints(part, bodies, params):
     moves = part.moves(SimpleNamespace(**params)) if callable(part.moves) else part.moves
-    return loose(bodies, moves, part.nested, part.play, supported(part))
+    brim = 3 if 'with a brim' in (part.row.get('note') or '') else 0
+    return loose(bodies, moves, part.nested, part.play, supported(part), brim)
 
 
 def fitting(part, params):
@@ -241,11 +242,12 @@ def footing(bodies):
 def stray(bodies):
     """Scraps that a cut has left: nobody plans a loose piece smaller than a grain of rice. A glint is sunk into its eye."""
     faults = []
+    # Below 0.001 mm³ no printer lays anything.
     for b in bodies:
         for p in shells([b]):
             volume = np.einsum('ij,ij->i', p[:, 0], np.cross(p[:, 1], p[:, 2])).sum() / 6
             if (
-                1e-9 < abs(volume) < 0.15
+                1e-3 < abs(volume) < 0.15
                 and len(faults) < 3
                 and not sunk(p, [o for o in bodies if o is not b])
             ):

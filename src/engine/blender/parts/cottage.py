@@ -908,7 +908,7 @@ def tiny_watering_can(p):
     k = p.high / h
     body = lathe('Can', p.can, cup([(r, 0), (r - 1.5, h / 2), (r - 3, h)], 2, 2), 80)
     bands = [
-        lathe('Trim', p.trim, [(q - 1, z), (q + 0.9, z), (q + 0.9, z + 1.8), (q - 1, z + 1.8)], 80)
+        lathe('Trim', p.trim, [(q - 1, z - 1), (q + 0.9, z + 0.9), (q + 0.9, z + 1.8), (q - 1, z + 1.8)], 80)
         for q, z in ((r, 1.6), (r - 2.6, h - 6))
     ]
     spout = tube('Can', p.can, [(-r + 3, 0, 7), (-r - 20, 0, h + 2)], [5, 2.8], 20)

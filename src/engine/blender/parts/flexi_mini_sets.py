@@ -230,7 +230,14 @@ def dino(k, kind, coat, accent):
         ]
     if kind == 'neck':
         face = [b.moved(0, -3, 13) for b in face]
-        horns = [soft('Body', coat, f.rod((0, 2, 3), (0, 0, 22), 8, 6.5))]
+        # It leans forward below the snout, which would hang in the air.
+        horns = [
+            soft(
+                'Body',
+                coat,
+                f.blend(2, f.rod((0, 2, 3), (0, 0, 22), 8, 6.5), f.rod((0, 0, 4), (0, -9, 14), 6, 5)),
+            )
+        ]
     a = mini(
         k,
         coat,

@@ -714,13 +714,8 @@ def s_ornament_hooks(p):
         *(arc(5, 0, -200, 12) + (0, -12)).tolist(),
     ]
     line = stroke(curve(path, 3), 2.4)
-    one = scaled(
-        cake(
-            [(line, 0, 2.4, 'Hooks'), (shape(p.icon, 13), 0, 3.6, 'Decoration', {'top': 0.4})],
-            {'Hooks': p.one, 'Decoration': p.two},
-        ),
-        k,
-    )
+    layers = [(line, 0, 2.4, 'Hooks'), (shape(p.icon, 13), 0, 3.6, 'Decoration', {'top': 0.4})]
+    one = scaled(scrapless(cake(layers, {'Hooks': p.one, 'Decoration': p.two})), k)
     flat = [b for i in range(p.count) for b in moved(one, (i % 4) * 19 * k, -(i // 4) * (p.long + 4 * k))]
     twig = [tube('Twig', BROWN, curve([(-30, 20, 2), (20, 24, 2), (74, 19, 2)], 10), [2.6, 2], 12)]
     needles = [

@@ -177,7 +177,7 @@ def litho_cube_lamp(p):
     name='Six-sided photo lantern',
     cat='litho',
     sub='Lamps',
-    note=NOTE + ' Glue the ring onto the roof; it is no handle.',
+    note=NOTE + ' Print with a brim. Glue the ring onto the roof; it is no handle.',
     look={'dark': True, 'tilt': 14, 'turn': 0},
     blurb='A lantern with a little roof and three of your photos, twice around.',
     settings=[
@@ -368,7 +368,7 @@ def litho_round_lantern(p):
     flat_bow = [bow.turned('x', -90)]
     flat_bow = on_plate(flat_bow)
     return dimmed([shade]) + [foot.moved(2 * r + 24)] + moved([hat], 0, 2 * r + 22) + moved(
-        flat_bow, 2 * r + 24, 2 * r + 40
+        flat_bow, 2 * r + 24, top / 2 + 60
     ), [shade.moved(0, 0, 20), foot, hat.moved(0, 0, top - 3.3), bow]
 
 

@@ -396,7 +396,9 @@ def ribbon_dispenser(p):
         {'Dispenser': p.box},
     )
     a = l / p.slots
-    holes = [move(rect(a - 7, 3, 1.2), (i - (p.slots - 1) / 2) * a, r * 0.6) for i in range(p.slots)]
+    # A wider slot's upper edge would sag.
+    wide = min(a - 6, 40)
+    holes = [move(rect(wide - 1, 3, 1.2), (i - (p.slots - 1) / 2) * a, r * 0.6) for i in range(p.slots)]
     front = diff(move(rect(l + 9.2, r * 0.94, 4), 0, r * 0.47), *holes)
     bow, lines = drawing('ribbon_bow', r * 0.62)
     out += stand(
@@ -416,7 +418,7 @@ def ribbon_dispenser(p):
     tints = (RED, MUSTARD, GREEN, BLUSH, NIGHT, LILAC, '#d9b04f', TEAL, CREAM)
     for i in range(p.slots):
         x = (i - (p.slots - 1) / 2) * a
-        w, R = a - 6, p.spool / 2 - (i % 3) * 3
+        w, R = wide, p.spool / 2 - (i % 3) * 3
         spools += [
             b.turned('y', 90).moved(x - w / 2, 0, r + 4)
             for b in [
