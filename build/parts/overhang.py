@@ -1,6 +1,8 @@
 """Finds what would be printed into the air: the design in little cubes, each looked at from the layer below."""
 
 import numpy as np
+from kit.body import Body, shells
+from pieces import Groups
 
 STEP = 0.5
 REACH = 2
@@ -95,8 +97,27 @@ def drooping(bodies):
     return out
 
 
+def apart(bodies):
+    """What lies beside each other on the plate, each as bodies of its own."""
+    solids = [Body('', '', t.reshape(-1, 3), np.arange(3 * len(t)).reshape(-1, 3)) for t in shells(bodies)]
+    low, high = (np.array([f(b.points, 0) for b in solids]) for f in (np.min, np.max))
+    groups = Groups(len(solids))
+    for i in range(len(solids)):
+        for j in np.nonzero(((low[i] <= high) & (high[i] >= low))[i:, :2].all(1))[0].tolist():
+            groups.join(i, i + j)
+    found = groups.all()
+    # What begins in the air is looked at together with all that could hold it.
+    if any(low[g, 2].min() > low[:, 2].min() + STEP for g in found):
+        return [bodies]
+    return [[solids[i] for i in g] for g in found]
+
+
 def hanging(bodies):
-    """The fault, if a print would need supports."""
+    """The fault, if a print would need supports. Six pieces droop no more than one."""
+    return next((fault for one in apart(bodies) if (fault := unheld(one))), [])
+
+
+def unheld(bodies):
     found = drooping(bodies)
     if sum(area for area, _ in found) > WORST:
         # Bridges may run in any direction: a second look, turned, forgives those that lay askew.

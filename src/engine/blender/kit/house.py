@@ -9,6 +9,7 @@ from .cake import cake
 from .colors import BROWN, WOOD
 from .garden import door as planks
 from .garden import gable
+from .hull import hull
 from .outline import circle, polygon, rect
 from .place import lit, moved, stand, turned
 from .solid import block, lathe
@@ -120,8 +121,10 @@ def glowing(bodies, strength=1.3):
     return [lit([b], strength)[0] if b.name == 'Panes' else b for b in bodies]
 
 
-def chimney(x, y, z, high, tint=BROWN, cap=None):
-    out = [block('Chimney', tint, 7, 7, high, 0.6, (x, y, z))]
+def chimney(x, y, z, high, steep, tint=BROWN, cap=None):
+    """It begins at `z` in a roof that falls by `steep` for each mm: further down it would hang in the house."""
+    foot = [(x + a, y + b, z - a * steep * np.sign(x)) for a in (-3.5, 3.5) for b in (-3.5, 3.5)]
+    out = [hull('Chimney', tint, foot + [(*q[:2], z + high) for q in foot])]
     return out + [
         block('Snow' if cap == SNOW else 'Chimney', cap or tint, 9, 9, 2.4, 1, (x, y, z + high - 0.4))
     ]

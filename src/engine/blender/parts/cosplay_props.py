@@ -22,7 +22,7 @@ STEEL = '#b4bac6'
     cat='cosplay',
     sub='Props',
     blurb='Roots that hold a crystal, and a cap for the other end. Push both on a broomstick and the staff is done.',
-    note='A drop of glue or a small screw keeps it on the stick.',
+    note='Print with a brim. A drop of glue or a small screw keeps it on the stick.',
     settings=[
         number('stick', 'Stick width', 25, 16, 35, 0.5, 'mm'),
         number('high', 'Height', 170, 110, 220, 5, 'mm'),

@@ -44,7 +44,7 @@ DARK = {'dark': True, 'tilt': 14, 'turn': 20}
     ],
 )
 def village_house_light(p):
-    body = house(70, 60, 46, 38, p.wall, p.roof, p.door) + chimney(17, 6, 58, 24, BROWN, SNOW)
+    body = house(70, 60, 46, 38, p.wall, p.roof, p.door) + chimney(17, 6, 65.5, 16.5, 1.09, BROWN, SNOW)
     return scaled(body, p.wide / 70), scaled(
         glowing(body)
         + drift(mound(112, 96), '#e9edf2')
@@ -71,9 +71,9 @@ def village_house_light(p):
     ],
 )
 def village_cottages(p):
-    a = house(46, 44, 34, 30, p.one, p.roof, GREEN, CREAM) + chimney(12, 4, 44, 18, GREY, SNOW)
+    a = house(46, 44, 34, 30, p.one, p.roof, GREEN, CREAM) + chimney(12, 4, 48.3, 13.7, 1.3, GREY, SNOW)
     b = house(38, 40, 56, 32, p.two, p.roof, RED, CREAM, windows=[(0, 64, 8), (-9, 42, 8), (9, 42, 8)])
-    c = house(60, 42, 28, 26, p.three, p.roof, TEAL, CREAM) + chimney(-16, 4, 34, 18, GREY, SNOW)
+    c = house(60, 42, 28, 26, p.three, p.roof, TEAL, CREAM) + chimney(-16, 4, 40.1, 11.9, 0.87, GREY, SNOW)
     k = p.size / 100
     flat = row([a, b, c], 8)
     return scaled(flat, k), scaled(

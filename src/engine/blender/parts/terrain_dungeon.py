@@ -534,6 +534,7 @@ def scifi_crates_barrels(p):
                 ),
                 move(rect(s - 10, 2.6), 0, -h / 2 + 5),
             )
+            stripes = soften(stripes, 0.3, 0)
             light = move(rect(4, 1.6, 0.6), s / 2 - 8, h / 2 - 5)
             face = cake(
                 [
