@@ -605,8 +605,12 @@ def plague_doctor_beak_mask(p):
 def pointed_elf_ear_tips(p):
     k = p.size / 100
     t = p.tip / k
+    # Below its widest place it goes straight down: there the own ear goes in.
+    wide = lambda shape, z: lambda q: shape(np.column_stack([q[:, :2], np.maximum(q[:, 2], z)]))
     outer = f.blend(
-        5, f.egg((0, 0, 17), (17, 8.5, 21)), f.rod((3, 0, 26), (10 + t * 0.16, 2, 36 + t), 9.5, 1.7)
+        5,
+        wide(f.egg((0, 0, 17), (18.6, 8.5, 21)), 17),
+        f.rod((3, 0, 26), (10 + t * 0.16, 2, 36 + t), 9.5, 1.7),
     )
     rim = f.chain(
         curve(
@@ -625,7 +629,9 @@ def pointed_elf_ear_tips(p):
     fold = f.chain(curve([(8, -6.6, 8), (8, -8, 20), (2, -8.6, 29), (4, -7, 37)], 5), [1.8, 1.4], 1)
     bowl = f.egg((-2, -11, 17), (7, 4.2, 11))
     whole = f.cut(f.blend(2.4, outer, rim, fold), bowl, soft=2)
-    inside = f.blend(5, f.egg((0, 1.4, 14), (14.4, 5.6, 19)), f.rod((3, 1, 24), (6, 1.4, 34), 5.4, 2))
+    inside = f.blend(
+        5, wide(f.egg((0, 1.4, 14), (16.2, 5.8, 19)), 14), f.rod((3, 1, 24), (6, 1.4, 34), 5.4, 2)
+    )
     hollow = f.cut(whole, f.common(f.grown(inside, -0.4), f.grown(outer, -1.8)))
     ear = [f.whole(f.skin('Ears', p.skin, f.above(hollow), (-24, -16, 0), (30 + t * 0.2, 16, 44 + t), 0.75))]
     if p.ring:
@@ -646,7 +652,8 @@ def pointed_elf_ear_tips(p):
         ear.append(ball('Jewel', GREEN, (x - 1, -10.8, z + 1.6), 2.6, 16))
     ear = [b.scaled(k) for b in ear]
     other = [b.mirrored() for b in ear]
-    worn = lambda bodies, s: moved(turned(bodies, 'y', s * 16), s * 74, -2, -18)
+    lobe = ball('Own ear', p.skin, (-2 * k, 0, 3 * k), (14 * k, 6 * k, 20 * k))
+    worn = lambda bodies, s: moved(turned([*bodies, lobe], 'y', s * 16), s * 74, -2, -18)
     return moved(ear, 30 * k) + moved(
         other, -30 * k
     ), lambda: worn(ear, 1) + worn(other, -1) + head(p.skin, '#c98a3c', ears=False)

@@ -453,24 +453,15 @@ def colorwork_yarn_guide_ring(p):
     look={'tilt': 62, 'turn': -10},
 )
 def knitting_needle_size_gauge(p):
-    sizes = [
-        (2, '0'),
-        (2.5, '1.5'),
-        (3, '2.5'),
-        (3.5, '4'),
-        (4, '6'),
-        (4.5, '7'),
-        (5, '8'),
-        (5.5, '9'),
-        (6, '10'),
-        (7, '10.75'),
-        (8, '11'),
-        (9, '13'),
-        (10, '15'),
+    rows_ = [
+        (25.4, [(2, '0'), (2.25, '1'), (2.5, '1.5'), (2.75, '2'), (3, '2.5')]),
+        (13, [(3.25, '3'), (3.5, '4'), (3.75, '5'), (4, '6'), (4.5, '7')]),
+        (-0.7, [(5, '8'), (5.5, '9'), (6, '10'), (6.5, '10.5')]),
+        (-17.5, [(7, '10.75'), (8, '11'), (9, '13'), (10, '15')]),
     ]
     k = p.wide / 125
     s = lambda region: [a * k for a in region]
-    body = wave(38, 13, 7)
+    body = spin(wave(38, 13, 7), 20)
     body = s([q * (1.2, 0.98) for q in body])
     head = s(move(spin(circle(13, squash=1.3), 12), -52, 12))
     ears = s(
@@ -479,8 +470,7 @@ def knitting_needle_size_gauge(p):
     tuft = s(union(*[move(circle(6), x, y) for x, y in ((-58, 27), (-50, 30), (-43, 27))]))
     legs = s(union(*[stroke([(x, -26), (x, -50)], 10) for x in (-22, -8, 12, 26)]))
     spots = []
-    rows_ = [(sizes[:5], 21), (sizes[5:9], 2), (sizes[9:], -20)]
-    for line, y in rows_:
+    for y, line in rows_:
         total = sum(max(d, 7) + 5.4 for d, _ in line)
         x = -total / 2
         for d, us in line:

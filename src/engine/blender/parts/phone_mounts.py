@@ -182,8 +182,8 @@ def phone_vent_mount(p):
     name='Phone bike mount',
     cat='phone',
     sub='Mounts',
-    blurb="Map and music on the handlebar. The ring clamps with one screw, four hooks hold a silicone band over the phone's corners.",
-    note='Needs a rubber band, always, and with nuts: two M4 x 12 mm countersunk screws, one M5 x 20 mm. PETG for sun and rain.',
+    blurb="Map and music on the handlebar. Two halves close around the bar, four hooks hold a silicone band over the phone's corners.",
+    note='Needs a rubber band, always, and with nuts: two M4 x 12 mm countersunk screws, two M5 x 20 mm. PETG for sun and rain.',
     settings=[
         number('bar', 'Handlebar width', 31.8, 22, 36, 0.1, 'mm'),
         number('phone', 'Phone width', 76, 62, 92, 0.5, 'mm', hint='With its case.'),
@@ -192,6 +192,7 @@ def phone_vent_mount(p):
         color('clamp', 'Clamp', RED),
     ],
     look={'tilt': 30, 'turn': 32},
+    fits='Clamp, Handlebar',
 )
 def phone_bike_mount(p):
     w, t, r = p.phone + 0.6, p.thick, p.bar / 2 + 0.1
@@ -224,32 +225,34 @@ def phone_bike_mount(p):
         ],
         {'Mount': p.mount},
     )
-    # The clamp lies on its side: its ring is open below, two ears take the screw. Two nuts slide in above the ring.
-    ring_ = diff(
-        union(circle(r + 4.4), move(rect(30, 9, 1), 0, r + 5.4), move(rect(17, 16, 2), 0, -r - 8)),
-        circle(r),
-        move(rect(3, 40), 0, -r - 14),
-    )
-    clamp = gear.bored(
+    # Two halves, or no bar with its grips and brakes would go in. Two nuts for the cradle slide in above the ring.
+    whole = union(circle(r + 4.4), rect(2 * r + 31, 14.2, 2), move(rect(30, 9, 1), 0, r + 5.4))
+    whole = diff(soften(whole, 0, 1.5), circle(r))
+    half = lambda s: inter(whole, move(rect(200, 100), 0, s * 50.6))
+    ears = [(s * (r + 9.5), 2.7, -20, 20, 'z') for s in (-1, 1)]
+    how = {'top': 1, 'foot': 0.4}
+    upper = gear.bored(
         'Clamp',
         p.clamp,
-        soften(ring_, 0, 3),
+        half(1),
         20,
-        [(-r - 10.6, 2.7, -20, 20, 'y'), *[(s * 9, 2.2, r + 1, r + 20, 'z') for s in (-1, 1)]],
+        [*ears, *[(s * 9, 2.2, r + 1, r + 20, 'z') for s in (-1, 1)]],
         slots=[(both(move(rect(20, 3.6), 14.8, r + 5.2)), 6.3, 13.7, None)],
-        top=1,
-        foot=0.4,
+        **how,
     )
+    lower = gear.bored('Clamp', p.clamp, half(-1), 20, ears, **how)
     z = -r - 9.9
-    on_bar = moved(clamp, 0, 0, z)
+    on_bar = moved(upper + lower, 0, 0, z)
     bar = [
         rod('Handlebar', '#3c4050', (-150, 0, z), (150, 0, z), r - 0.1),
         *[rod('Grip', INK, (s * 92, 0, z), (s * 152, 0, z), r + 2.5) for s in (-1, 1)],
     ]
-    on_bar += [
-        rod('Screw', props.SILVER, (0, -13, z - r - 10.6), (0, 13, z - r - 10.6), 2.5),
-        rod('Screw', props.SILVER, (0, -13, z - r - 10.6), (0, -8.7, z - r - 10.6), 4.3),
-    ]
+    for y in (-r - 9.5, r + 9.5):
+        on_bar += [
+            rod('Screw', props.SILVER, (0, y, z - 10), (0, y, z + 10), 2.5),
+            rod('Screw', props.SILVER, (0, y, z - 10), (0, y, z - 6.9), 4.3),
+            rod('Screw', props.SILVER, (0, y, z + 6.9), (0, y, z + 11), 4.5, sides=6),
+        ]
     phone = [b.turned('x', -90).moved(0, -76, 4 + t / 2 + 0.2) for b in props.phone(p.phone, t - 0.4)]
     band = [
         tube(
@@ -267,7 +270,8 @@ def phone_bike_mount(p):
         for y in (-1, 1)
     ]
     up = [b.turned('x', 28, (0, 0, z)) for b in on_bar + cradle + phone + band]
-    return cradle + moved(on_side(clamp), w / 2 + r + 24), up + bar
+    clamp = on_side(upper) + moved(on_side(lower), r + 20)
+    return cradle + moved(clamp, w / 2 + 24), up + bar
 
 
 @part(
