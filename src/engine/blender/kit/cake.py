@@ -15,7 +15,7 @@ import numpy as np
 
 from .body import Body
 from .heal import healed
-from .plane import distance, inside, loops, neighbours, splinters, triangulate, unsplintered
+from .plane import distance, finer, inside, loops, neighbours, splinters, triangulate, unsplintered
 from .work import area, box, buried, offset, shifted, soften
 
 
@@ -60,6 +60,7 @@ def cake(layers, colors):
     layers = [l for l in layers if l[0] and l[2] - l[1] > 1e-6]
     if not layers:
         return []
+    layers = [([followed(a, l[0], l[4]) for a in l[0]], *l[1:]) if 'lift' in l[4] else l for l in layers]
     p, t = triangulate([r for l in layers for r in l[0]], *guides(layers))
     levels = np.unique(np.round([z for l in layers for z in l[1:3]], 4).astype(float))
     names = list(colors)
@@ -105,7 +106,7 @@ def guides(layers):
                 pieces.append(inner_line(region, by))
         if 'lift' in how:
             x0, y0, x1, y1 = box(region)
-            step = how.get('grid') or max(0.4, (area(region) ** 0.5) / 45)
+            step = pitch(region, how)
             xs, ys = np.meshgrid(np.arange(x0, x1, step), np.arange(y0, y1, step * 0.87))
             xs[1::2] += step / 2
             grid = np.stack([xs.ravel(), ys.ravel()], 1)
@@ -117,6 +118,19 @@ def guides(layers):
         np.concatenate(dots) if dots else None,
         np.concatenate(pieces) if pieces else None,
     )
+
+
+def pitch(region, how):
+    """How far apart the points under a raised top are."""
+    return how.get('grid') or max(0.4, (area(region) ** 0.5) / 45)
+
+
+def followed(line, region, how):
+    """The outline with points along its straight edges, if the top rises or falls there. With the corners alone a film
+    would stand across each hollow."""
+    lift = lambda p: how['lift'](p[:, 0], p[:, 1], np.zeros(len(p)))
+    fine = finer(np.column_stack([line, np.broadcast_to(lift(line), len(line))]), pitch(region, how))
+    return fine[:, :2] if np.abs(lift(fine) - fine[:, 2]).max() > 0.1 else line
 
 
 def inner_line(region, by):

@@ -13,7 +13,7 @@ from . import work
 from .body import Body, extent, listed
 from .cake import cake
 from .heal import healed
-from .plane import loops
+from .plane import finer, loops
 
 
 def each(bodies, f):
@@ -136,14 +136,6 @@ def wrapped(layers, colors, radius, z=0.0, longest=1.5, angle=-90.0):
             b.faces = b.faces[:, ::-1]
         out.append(b)
     return out
-
-
-def finer(line, longest):
-    out = []
-    for a, b in zip(line, np.roll(line, -1, 0)):
-        n = max(1, int(np.ceil(np.hypot(*(b - a)) / longest)))
-        out.append(a + (b - a) * (np.arange(n) / n)[:, None])
-    return np.concatenate(out)
 
 
 def twisted(bodies, degrees, longest=2.0):

@@ -25,6 +25,15 @@ def tidy(loop, least=2 * GRID):
     return loop[keep]
 
 
+def finer(line, longest):
+    """With points at most so far apart; further columns are mixed along."""
+    out = []
+    for a, b in zip(line, np.roll(line, -1, 0)):
+        n = max(1, int(np.ceil(np.hypot(*(b - a)[:2]) / longest)))
+        out.append(a + (b - a) * (np.arange(n) / n)[:, None])
+    return np.concatenate(out)
+
+
 def triangulate(lines, dots=None, pieces=None):
     """All loops in one triangulation: points (N, 2) and anticlockwise triangles (M, 3).
 

@@ -4,7 +4,6 @@ import numpy as np
 from kit import picture_file
 from kit.cake import cake
 from kit.outline import circle, contour, ngon, rect
-from kit.place import finer
 from kit.text import around, text
 from kit.work import area, box, diff, inter, move, offset, scale, size
 from mathutils import Matrix, Vector
@@ -44,9 +43,6 @@ def run(params, out, say):
     }[p.shape]()
     name = (p.label_text.strip() or short(params.get('place_label') or p.place)) if p.label != 'none' else ''
     land, strip, words, high = labelled(p, plate, name)
-    fine = max(0.4, p.size_mm / 300)
-    # Only its points follow the land: a long straight edge would stand across each valley as a film.
-    land = [finer(line, fine) for line in land]
     step = p.size_mm / n
     half = p.size_mm / 2
 
@@ -60,7 +56,7 @@ def run(params, out, say):
         ) * v
 
     base = p.base_mm
-    layers = [(land, 0, base, 'Land', {'lift': lift, 'grid': fine})]
+    layers = [(land, 0, base, 'Land', {'lift': lift, 'grid': max(0.4, p.size_mm / 300)})]
     colors = {'Land': p.color}
     if p.color_bands:
         grid = lambda mask: [
