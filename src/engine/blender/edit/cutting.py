@@ -42,14 +42,14 @@ NARROW = 'Where a cut is too narrow for pegs or magnets, its faces are flat.'
 
 def fittings(low, high, at, normal, join, size):
     """Pins for both cut faces, as slice.halves takes them."""
-    found = slice.spots(low, at, normal, enough=ROOM)
+    dia, deep = pocket(size or '6x2')
+    found = slice.spots(low, at, normal, enough=ROOM, least=dia / 2 + RIM if join == 'magnets' else 0)
     below, above = Rays(low, -normal), Rays(high, normal)
     pins = []
     if join == 'magnets':
-        dia, deep = pocket(size or '6x2')
         fits = lambda place, rays: depth(rays, place, normal, dia / 2, deep) >= deep
         for place, free in found:
-            if free >= dia / 2 + 0.8 and fits(place, below) and fits(place, above):
+            if free >= dia / 2 + RIM and fits(place, below) and fits(place, above):
                 pins += [
                     (place, 0, [(dia / 2, 0), (dia / 2, -deep)]),
                     (place, 1, [(dia / 2, 0), (dia / 2, deep)]),

@@ -3,7 +3,7 @@
 from dataclasses import dataclass, field
 
 import numpy as np
-from edit.cutting import depth, pinned
+from edit.cutting import RIM, depth, pinned
 from kit.solid import lathe
 from scene import fitting, slice, solid, surface
 from scene.mend import closed, patched
@@ -123,6 +123,8 @@ def halved(shape, axis, at, joining, later=(), first=True):
             joints += own
             joining.flat += not own and np.linalg.norm(face.normals(), axis=1).sum() / 2 > CRUMB
     if not joints:
+        # Whoever asked for pins hears it, also where the cut went through a grid's thin bars alone.
+        joining.flat += 1
         return [low, high]
     pins = [pin for own, _, _ in joints for pin in own]
     low, high, made = pinned((low, high), shape, place, normal, pins, rebuild)
@@ -136,10 +138,6 @@ def halved(shape, axis, at, joining, later=(), first=True):
 
 CRUMB = 25
 """In mm²: so little holds by itself or not at all, and nobody looks for a joint there."""
-
-
-RIM = 0.8
-"""What is left around a hole, in mm"""
 
 
 def fittings(face, below, above, place, normal, joining):
