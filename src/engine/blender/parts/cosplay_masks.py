@@ -241,9 +241,9 @@ def brass_steampunk_goggles(p):
             (r + 4, 29),
             (r + 0.5, 29),
             # A lip that the lens snaps behind.
-            (r - 0.5, 27.4),
-            (r - 0.5, 26.6),
-            (r + 0.3, 25.4),
+            (r - 0.5, 26),
+            (r - 0.5, 24.8),
+            (r + 0.3, 24),
             (r + 0.3, 22),
             (r - 2, 20),
             (r + 1, 12),

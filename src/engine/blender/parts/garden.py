@@ -55,7 +55,8 @@ def raised_bed_corner(p):
     if p.top == 'flat':
         layers += [(rect(peg - 0.6, peg - 0.6, 3), h, h + 11, 'Corner', {'top': 1})]
     out = cake(layers, {'Corner': p.corner})
-    r = w * 0.5
+    # With high boards it gets smaller: most printers reach up to 250 mm.
+    r = min(w * 0.5, (244 - h) / 2.3)
     if p.top == 'ball':
         out.append(
             lathe(
@@ -223,7 +224,7 @@ def seed_spacing_template(p):
     cat='garden',
     sub='Birds and bees',
     blurb='A big blossom with a cup of sugar water. Butterflies land on the petals; hang it between real flowers.',
-    note='One part sugar, ten parts water, on a sponge so that nobody drowns. Rinse every two days.',
+    note='One part sugar, ten parts water, on a sponge so that nobody drowns. Rinse every two days. The stick may be 6 mm thick.',
     settings=[
         number('wide', 'Width', 150, 100, 220, 5, 'mm'),
         number('petals', 'Petals', 8, 5, 12),

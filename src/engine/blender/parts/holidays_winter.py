@@ -513,9 +513,8 @@ def stocking_holder(p):
 def mantel_stocking_hanger(p):
     t = p.shelf
     side = stroke([(58, t / 2 + 3), (0, t / 2 + 3), (0, -t / 2 - 2.6), (50, -t / 2 - 1.6)], 6)
-    hook = stroke(
-        [(0, -t / 2 - 2), *(arc(10, 180, 380, 16) * (1, 1) + (-10 + 10, -t / 2 - 16) + (-10, 0)).tolist()], 6
-    )
+    # Open to the front and above, where the stocking's loop goes in.
+    hook = stroke([(0, -t / 2 - 2), *(arc(10, 0, -200, 16) + (-10, -t / 2 - 16)).tolist()], 6)
     clip = cake(
         [(soften(union(side, hook), 0, 1.4), 0, 24, 'Clip', {'top': 1, 'foot': 0.4})], {'Clip': p.clip}
     )
@@ -550,7 +549,9 @@ def mantel_stocking_hanger(p):
     loop = tube(
         'Loop',
         RED,
-        curve([(-8, -6, -t / 2 - 30), (-6, -8, -t / 2 - 18), (4, -8, -t / 2 - 18), (8, -6, -t / 2 - 30)]),
+        curve(
+            [(s * x, -10, -t / 2 - z) for s, x, z in ((-1, 13, 38), (-1, 13, 22), (1, 13, 22), (1, 13, 38))]
+        ),
         1.6,
         10,
     )

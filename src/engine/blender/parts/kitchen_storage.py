@@ -855,7 +855,9 @@ def cutting_board_stand(p):
     long = step * p.count + 7
     # From the side: rounded fins, the last one higher.
     fins = [stroke([(3.5 + i * step, 4), (3.5 + i * step, 42 + i * 16)], 7) for i in range(p.count + 1)]
-    region = soften(union(*fins, move(rect(long, 7), long / 2, 3.5)), 0, 3)
+    # Its foot reaches 40 mm beside the outer boards, or one that stands there alone would tip over.
+    foot = move(rect(long + 66 - s, 7, 2), long / 2, 3.5)
+    region = soften(union(*fins, foot), 0, 3)
     hollow = cake([(region, 0, p.wide, 'Stand', {'top': 1.4, 'foot': 0.6})], {'Stand': p.stand})
     up = [b.turned('x', 90).turned('z', 90).moved(-p.wide / 2) for b in hollow]
     boards = []

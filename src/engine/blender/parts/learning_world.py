@@ -234,7 +234,8 @@ def kid_name_puzzle(p):
         x += wide + 7
     k = min(1, 201 / x)  # boards up to 216 mm: most plates are 220 mm wide
     pieces, x = [[b.scaled(k, k, 1) for b in one] for one in pieces], x * k
-    holes = offset([loop * k for loop in letters], 0.6)
+    # Without the hair-thin posts that would stand in an A.
+    holes = soften(offset([loop * k for loop in letters], 0.6), 0, 1.2)
     mid = -(x - 7) / 2
     board = cake(
         [

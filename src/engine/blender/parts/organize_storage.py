@@ -401,7 +401,7 @@ def tiered_spice_drawer_insert(p):
             out += stand(
                 cake([(ridge, 0, 7, 'Insert', {'top': 0.8})], {'Insert': p.insert}), 0, y0 + l * share + 3.5
             )
-        stop = polygon([(-w / 2, 0), (w / 2, 0), *np.column_stack([x, 17 - dip * 0.7])[::-1]])
+        stop = polygon([(-w / 2, 0), (w / 2, 0), *np.column_stack([x, 22 - dip * 0.7])[::-1]])
         out += stand(cake([(stop, 0, 4, 'Insert', {'top': 0.8})], {'Insert': p.insert}), 0, y0 + 3)
         for k in range(count):
             tint = ('#b8402a', '#7d9a4b', '#d99a2b', '#6b4229', '#a9742c', '#5f7f4a')[(k + i * count) % 6]

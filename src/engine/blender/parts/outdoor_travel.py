@@ -365,11 +365,14 @@ def travel_toothbrush_case(p):
     wall, lap = 1.8, 12.0
     low, high = p.long * 0.56 + 4, p.long * 0.44 + 4
     outer = offset(inner, 2 * wall + PLAY)
-    # Both halves stand while printing; the lower one's neck slides into the cap.
+    # Both halves stand while printing; the lower one's neck slides into the cap and clicks there.
+    snap = lambda by: inter(offset(inner, wall + by), rect(10, 99))
     body = cake(
         [
             (outer, 0, low, 'Case', {'foot': 1.6, 'top': 0.4}),
             (offset(inner, wall), low - 0.5, low + lap, 'Case', {'top': 0.5}),
+            (snap(0.3), low + 5, low + 6.2, 'Case'),
+            (snap(0.6), low + 5.3, low + 5.9, 'Case'),
             (inner, 2, 999, None),
         ],
         {'Case': p.case},
@@ -380,6 +383,7 @@ def travel_toothbrush_case(p):
             (outer, 0, high + 1, 'Cap', {'foot': 1.6, 'top': 0.4}),
             (inner, 2, 999, None),
             (offset(inner, wall + PLAY), high - lap - 0.6, 999, None),
+            (snap(PLAY + 0.55), high - 5.6, high - 3.6, None),
             (vents, -1, 9, None),
         ],
         {'Cap': p.cap},
