@@ -115,7 +115,12 @@ def joints(part, bodies, params):
 
 
 def fitting(part, params):
-    return jammed(registry.made(part.id, params)[1](), part.fits) if part.fits else []
+    if not part.fits:
+        return []
+    seen = registry.made(part.id, params)[1]()
+    # A setting may take something away; only the Library's own picture has to show it all.
+    names = {b.name for b in seen} if params != shown(part) else part.fits
+    return jammed(seen, [name for name in part.fits if name in names])
 
 
 def merged(part, params):
