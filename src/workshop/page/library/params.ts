@@ -11,6 +11,7 @@ import type { Part } from '../../core/parts.js';
 import type { Surface } from '../../core/surface.js';
 import { adjust, gestureEnds, hold, valueOf } from '../live.js';
 import { scaleOf } from '../modes/one_part.js';
+import { mayStick } from '../print/stuck.js';
 import { redraw, say } from '../shop.js';
 import { colorRow } from '../side/colors.js';
 import { numberField } from '../side/number.js';
@@ -27,12 +28,13 @@ export function designSettings(): Drawn {
     valueOf(`${one.id} ${param.key}`, design.params[param.key] ?? param.default);
   const resized = one.record.kind === 'design' && Math.abs(scaleOf(one) - 1) > 0.005;
   return [
-    resized &&
-      el(
-        'p.hint',
-        { key: 'resized' },
-        'You resized this part yourself: it no longer has the sizes of its settings.',
-      ),
+    mayStick([one]) ||
+      (resized &&
+        el(
+          'p.hint',
+          { key: 'resized' },
+          'You resized this part yourself: it no longer has the sizes of its settings.',
+        )),
     part.params.length > 0 &&
       (remaking(one) ||
         el(

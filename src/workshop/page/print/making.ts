@@ -8,7 +8,6 @@ import type { Family, Named, PrintPreset } from '../../../printer/core/channels.
 import { MATERIALS, named, QUALITIES, shortName, STRENGTH, SUPPORTS } from '../../../printer/core/tables.js';
 import { NEED_WORDS } from '../../../printer/core/words.js';
 import { misfit } from '../../core/fit.js';
-import { stuck } from '../../core/needs.js';
 import type { Part } from '../../core/parts.js';
 import { chosenIds, cutHoles, uncut } from '../actions.js';
 import { toEdit } from '../new_models.js';
@@ -28,6 +27,7 @@ import {
 } from './preset.js';
 import { chosenPrinter, choosePrinter, printers } from './printers.js';
 import { fileLine } from './send.js';
+import { mayStick } from './stuck.js';
 
 let slicers: readonly (Named & { family: Family })[] | null = null;
 
@@ -123,7 +123,6 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
   // Where the model itself is wrong, another slicer is no help.
   const wrong = needs.some((need) => need === 'hold' || need === 'thickness');
   const inTheAir = shop.item?.model?.inTheAir?.join(', ');
-  const [tight] = stuck(printedParts().filter((part): part is Part => 'record' in part));
   return [
     over &&
       el(
@@ -148,16 +147,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
         !wrong && press('Open in my slicer', openSlicer, 'primary block'),
         wrong && !shop.editing && press('Edit model', () => toEdit(shop.item!.uid), 'primary block'),
       ),
-    tight &&
-      el(
-        'div.notice.stack.tight#wpStuck',
-        { key: 'stuck' },
-        el(
-          'p',
-          el('b', `${tight.record.name} may print stuck.`),
-          ' It was scaled down, and the gaps in its joints with it. Undo that and make it smaller by its settings: they keep the gaps.',
-        ),
-      ),
+    mayStick(printedParts().filter((part): part is Part => 'record' in part)),
     holes &&
       el(
         'div.notice.stack.tight',
