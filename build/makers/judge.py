@@ -346,7 +346,10 @@ def threads(reply, job):
             female = female.moved(np.diag([1.0, -1, -1, 1]))
             # As far in as it goes: to the hole's floor, or to the screw's head.
             head = int(p['size'][1:]) * 0.55 if p['preset'] == 'hole' else 0
-            high = max(male.points[:, 2].max() + 3, head - female.points[:, 2].min()) + 0.05
+            floor, seat = male.points[:, 2].max() + 3, head - female.points[:, 2].min()
+            if p['preset'] == 'hole' and floor > seat:
+                return [f"its screw's head stops {floor - seat:.1f} mm above the block"]
+            high = max(floor, seat) + 0.05
             start = [(0.0, high + k * pitch / 96) for k in range(96)]
     fixed = tree(male)
     free = [(a, z) for a, z in start if not fixed.overlap(tree(female, a, z))]

@@ -69,6 +69,7 @@ test('what the cards promise, measured on the files', async () => {
     ['charm_bobble', { mesh: samples.things.hare.glb }],
     ['charm_bobble', { kind: 'bobblehead', mesh: samples.things.hare.glb }],
     ['thread_maker', {}],
+    ['thread_maker', { preset: 'hole', size: 'M6' }],
     ['thread_maker', { preset: 'hole', size: 'M20', fit: 'snug' }],
     ['thread_maker', { preset: 'hole', size: 'M30', length: 6 }],
     ['batch_plate', {}],
@@ -472,10 +473,32 @@ test('a mailer box holds what was typed once it is folded, and its tabs meet the
     .toSorted((a, b) => a - b);
   const stands = [foot! + top! - inner!, otherFoot! - top! + inner!];
   expect(stands[1]! - stands[0]! - box.thickness).toBeGreaterThan(box.length);
+  // The flaps of front and back wall stand between the two layers.
+  const folds = (await linesOf(path, '#0000ff'))
+    .filter((line) => span(line, 0).long < 1 && Math.abs(span(line, 1).long - box.height) < 10)
+    .map((line) => span(line, 0).middle);
+  expect(folds).toHaveLength(4);
+  for (const fold of folds)
+    for (const layer of [foot!, otherFoot!, ...stands])
+      expect(Math.abs(layer - fold)).toBeGreaterThan(box.thickness);
   const slots = (await linesOf(path, '#ff0000')).filter((line) => span(line, 0).long < 5);
   expect(slots).toHaveLength(4);
   for (const slot of slots)
     expect(Math.min(...stands.map((at) => Math.abs(at - span(slot, 0).middle)))).toBeLessThan(0.2);
+});
+
+test('letters around a signet ring are not hidden below its plate', async () => {
+  const ring = { style: 'signet', band_w: 6, engrave: 'Ann', engrave_where: 'outside' };
+  const [done] = await made([['ring_maker', ring]]);
+  const points = readStl(readFileSync(done!.reply.model!.stl!));
+  const middle = Math.max(...points.filter((_, i) => i % 3 === 2)) / 2;
+  let cut = 0;
+  for (let i = 0; i < points.length; i += 3) {
+    const [x, y, z] = points.slice(i, i + 3) as unknown as [number, number, number];
+    // The letters' ground, half a millimetre below the band's outside.
+    if (y > 0 && Math.abs(z - middle) < 1 && Math.abs(Math.hypot(x, y) - 9.95) < 0.05) cut++;
+  }
+  expect(cut).toBeGreaterThan(20);
 });
 
 test('a tray slides into its sleeve, though tabs are glued to the inside of its walls', async () => {

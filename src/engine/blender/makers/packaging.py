@@ -118,7 +118,8 @@ def tuck_end(p):
         net.crease((a + g, edge), (b - g, edge))
 
     def dust_flap(a, b, y, way):
-        s, g = min(4, (b - a) / 6), 0.3 + t / 2
+        # Beside it the lid's tuck goes down.
+        s, g = min(4, (b - a) / 6), 0.3 + 1.5 * t
         net.panel(
             (a + g, y),
             (b - g, y),
@@ -148,10 +149,12 @@ def mailer(p):
     ear = min(high * 0.9, wide * 0.3)
     # The base, and what stands up around it.
     net.box(0, 0, long, wide)
-    net.box(0, -high, long, 0)
-    net.box(0, wide, long, wide + high)
+    # Flaps of front and back wall go between the side wall's two layers, so these walls are narrower.
+    inset = roll / 2
+    net.box(inset, -high, long - inset, 0)
+    net.box(inset, wide, long - inset, wide + high)
     for y in (0, wide):
-        net.crease((0, y), (long, y))
+        net.crease((inset, y), (long - inset, y))
     for side, x in ((-1, 0.0), (1, long)):
         a, b, c = x + side * high, x + side * (high + roll), x + side * (2 * high + roll - t)
         net.box(min(x, a), 0, max(x, a), wide)
@@ -176,17 +179,17 @@ def mailer(p):
                 (slot - side * (t + 0.2), y - tab / 2 - 0.4),
                 (slot, y - tab / 2 - 0.4),
             )
-        # Flaps of front and back wall go between the side wall's two layers.
         flap, play = min(high * 0.95, wide / 2 - 2), t / 2 + 0.5
+        fold = x - side * inset
         for y0, y1 in ((-high + play, -play), (wide + play, wide + high - play)):
             s = min(4, high / 5)
             net.panel(
-                (x, y0),
-                (x, y1),
-                (x + side * flap, y1 - (s if y1 > wide else 0)),
-                (x + side * flap, y0 + (s if y1 < wide else 0)),
+                (fold, y0),
+                (fold, y1),
+                (fold + side * flap, y1 - (s if y1 > wide else 0)),
+                (fold + side * flap, y0 + (s if y1 < wide else 0)),
             )
-            net.crease((x, y0), (x, y1))
+            net.crease((fold, y0), (fold, y1))
     # The lid, which lies between the side walls, its front flap that tucks in, and ears at both sides.
     y, left, right = wide + high, beside, long - beside
     top = y + wide - t - 0.3

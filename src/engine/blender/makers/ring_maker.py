@@ -72,6 +72,8 @@ def run(params, out, say):
     doubt = ''
     if letters and high < READABLE[p.printer]:
         doubt = f' The engraved letters are only {high:.1f} mm high and may not be readable: make the band wider, or use fewer letters.'
+    if letters and behind(p):
+        tip += ' The engraving is at the back.'
     tip += doubt + skipped(p.engrave + (p.signet_text if small and p.style == 'signet' else ''))
     title = f'{name}, {sizes[p.size_system]}' if small else name
     # What is engraved inside shows on the far side.
@@ -95,11 +97,16 @@ def outside(p):
     return p.engrave_where == 'outside' or p.kind == 'cuff'
 
 
+def behind(p):
+    """Whether a plate or stone takes the place where letters outside would be."""
+    return p.kind == 'ring' and outside(p) and (p.style == 'signet' or p.stone != 'none')
+
+
 def engraving(p, r, wide):
     """Its letters, and how high their capitals are."""
     words = p.engrave.strip()
     long = 2 * np.pi * r
-    room = long - OPENING - wide if p.kind == 'cuff' else long * 0.94
+    room = long - OPENING - wide if p.kind == 'cuff' else long * (0.6 if behind(p) else 0.94)
     most = min(wide * 0.55, 9)
     letters = text(words, most, p.font, fit=(room, wide * 0.66)) if words else []
     return letters, letters and most * size(letters)[0] / size(text(words, most, p.font))[0]
@@ -118,6 +125,7 @@ def band(p, r, wide, thick, color, fdm, letters):
             (letters, thick - deep, thick + 1, 'Cut') if outside(p) else (mirror(letters), -1, deep, 'Cut')
         )
         cut = wrapped([layer], {'Cut': color}, r, 0, 0.6 if r < 15 else 1.2, 0)
+        cut = turned(cut, 'z', 180 if behind(p) else 0)
         one = body_of(solid.combine(surface_of(one), [surface_of(cut)], 'difference'), 'Band', color)
     return one.turned('z', -90)
 

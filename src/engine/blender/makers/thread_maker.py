@@ -133,7 +133,7 @@ def bolt(p, play):
 def hole(p, play):
     size = int(p.size[1:])
     # Deeper than the screw is long: its head comes down on the block.
-    high = float(np.clip(p.length + 1, 8, size * 4)) + FLOOR
+    high = max(p.length + 1.0, 8.0) + FLOOR
     wide = size * 2
 
     def around(a, _):
