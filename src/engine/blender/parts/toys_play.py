@@ -5,9 +5,9 @@ from kit import field as f
 from kit.cake import cake, leaning
 from kit.colors import BROWN, CREAM, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.critter import merged, soft
-from kit.outline import arc, circle, curve, polygon, rect, star, stroke, wave
+from kit.outline import arc, circle, curve, drop, polygon, rect, star, stroke, wave
 from kit.outlines import shape
-from kit.place import moved, on_plate, scaled, turned, wrapped
+from kit.place import moved, on_plate, scaled, stand, turned, wrapped
 from kit.solid import ball, cup, lathe, ribs, rod, tube
 from kit.work import diff, inter, move, offset, ring, soften, spin, union
 
@@ -147,7 +147,7 @@ def bubble_wand(p):
         color('arm', 'Arm', RED),
     ],
     look={'tilt': 20, 'turn': 38},
-    fits='Frame, Wheels',
+    fits='Frame, Wheels, Arm',
 )
 def mini_catapult(p):
     k = p.long / 92
@@ -178,23 +178,25 @@ def mini_catapult(p):
         {'Wheels': p.wheels},
     )
     axle = cake([(rect(64, 5.2, 1), 0, 5.2, 'Wheels', {'top': 1.3, 'foot': 1.3})], {'Wheels': p.wheels})
-    spoon = union(rect(86, 8, 3), move(circle(12), 42, 0), move(circle(6.5), -30, 0))
+    spoon = union(move(rect(67.8, 8), 8.1, 0), move(circle(12), 42, 0))
     arm = cake(
         [
             (soften(spoon, 0, 4), 0, 7, 'Arm', {'top': 1, 'foot': 0.4}),
             (move(circle(9.4), 42, 0), 2, 9, None),
-            (move(circle(3.3), -30, 0), 0, 9, None),
         ],
         {'Arm': p.arm},
     )
+    # The hub lies across the arm, as the axle does, and keeps it in the middle between the walls.
+    hub = diff(union(move(circle(6.5), 0, 6.5), move(rect(9.2, 2), 0, 1)), move(drop(3.3), 0, 6.5))
+    arm += moved(stand(cake([(hub, 0, 28, 'Arm', {'top': 0.8, 'foot': 0.8})], {'Arm': p.arm})), -30, 14)
     beam = cake([(rect(30, 10, 2), 0, 8, 'Frame', {'top': 1, 'foot': 0.5})], {'Frame': p.wood})
-    flat = wall + moved(wall, 0, 66) + moved(arm, 0, -22)
+    flat = wall + moved(wall, 0, 66) + moved(arm, 0, -24)
     for i in range(4):
         flat += moved(wheel, 62 + 30 * (i % 2), 4 + 30 * (i // 2))
     for i in range(3):
         flat += moved(axle, 82, 66 + 10 * i)
     for i in range(3):
-        flat += moved(beam, 36 * i - 30, -42)
+        flat += moved(beam, 36 * i - 30, -48)
     show = []
     for y in (-18, 18):
         show += moved(turned(wall, 'x', 90), 0, y + 3, 13)
@@ -203,7 +205,7 @@ def mini_catapult(p):
         for y in (-21, 27):
             show += moved(turned(wheel, 'x', 90), x, y, 13)
     show.append(rod('Wheels', p.wheels, (-6, -20, 25), (-6, 20, 25), 3))
-    show += [b.moved(30, 0, -3.5).turned('y', -142).moved(-6, 0, 25) for b in arm]
+    show += [b.moved(30, 0, -6.5).turned('z', 180).turned('y', 38).moved(-6, 0, 25) for b in arm]
     show += (
         moved(turned(beam, 'z', 90), 7, 0, 56)
         + moved(turned(beam, 'z', 90), 40, 0, 9)
