@@ -281,7 +281,13 @@ def raven_figure(p):
         ]
         out += [rod('Raven', p.raven, (s * 5, 0, z - 6), (s * 5, 2, z + 14), 2)]
     if p.seat == 'skull':
-        skull = f.blend(5, f.egg((0, 4, 18), (19, 22, 16)), f.cube((0, -8, 6), (22, 20, 14), 4))
+        # Its foot reaches below the tail, or the raven would fall over backwards.
+        skull = f.blend(
+            5,
+            f.egg((0, 4, 18), (19, 22, 16)),
+            f.cube((0, -8, 6), (22, 20, 14), 4),
+            f.cube((0, 8, 5), (20, 24, 12), 4),
+        )
         skull = f.cut(
             skull,
             f.mirrored(f.egg((7, -17, 16), (5, 7, 5))),

@@ -654,7 +654,7 @@ def cup_pet_food_scoop(p):
     cat='petgear',
     sub='Feeding and walking',
     blurb='One nudge with the nose and you know: somebody wants out. Hangs over the door, the bells at nose height.',
-    note='Glue the hook behind the sign; tie jingle bells of 20 to 30 mm to its holes on cords as long as it takes. The door needs 3 mm above.',
+    note='Glue the hook behind the sign. Tie on jingle bells of 20 to 30 mm with cords that reach your dog. The door needs 3 mm of air above it.',
     settings=[
         number('door', 'Door thickness', 40, 15, 60, 0.5, 'mm'),
         words('name', 'Text', 'Out please', 14),

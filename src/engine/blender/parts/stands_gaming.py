@@ -165,13 +165,14 @@ def adjustable_angle_handheld_stand(p):
     look={'tilt': 14, 'turn': 32},
 )
 def two_tier_controller_stand(p):
-    # From the side: two hooks that hold the controllers between their grips, on one spine.
-    tiers = (32, 32 + p.apart)
+    # From the side: two hooks that hold the controllers between their grips, on one spine; the lower one's grips stay
+    # above the table.
+    tiers = (52, 52 + p.apart)
     hook = stroke([(-15.6, 17), (-15.6, -3.4), (24, -3.4)], 6)
     arm = lambda z: union(
         move(spin(hook, 60), 0, z),
         stroke([(13, z + 17), (32, z + 22)], 8),
-        stroke([(-6, z - 14), (32, z - 30 if z > 40 else 4)], 7),
+        stroke([(-6, z - 14), (32, z - 30)], 7),
     )
     region = union(
         stroke([(-42, 4), (46, 4)], 8),
