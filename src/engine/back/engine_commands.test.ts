@@ -415,9 +415,9 @@ test('single faces that look inwards are turned, and a hollow stays one', async 
   const corner = (i: number, size: number) =>
     `v ${[1, 2, 4].map((bit) => (i & bit ? size : -size)).join(' ')}`;
   const faces = ['1 3 4 2', '5 6 8 7', '1 2 6 5', '3 7 8 4', '1 5 7 3', '2 4 8 6'].map((f) => f.split(' '));
-  const inner = faces.map((f) => f.map((n) => Number(n) + 8).toReversed());
   const lines = [10, 5].flatMap((size) => Array.from({ length: 8 }, (_, i) => corner(i, size)));
   const turned = faces.map((f, i) => (i % 3 ? f : f.toReversed()));
+  const inner = turned.map((f) => f.map((n) => Number(n) + 8).toReversed());
   writeFileSync(
     file('turned.obj'),
     [...lines, ...[...turned, ...inner].map((f) => `f ${f.join(' ')}`)].join('\n'),
@@ -427,7 +427,7 @@ test('single faces that look inwards are turned, and a hollow stays one', async 
   expect([made.open, Math.round(made.volume)]).toEqual([0, 20 ** 3 - 10 ** 3]);
 });
 
-test('faces beside another color keep their own, where a file colors its points', async () => {
+test('of solids that touch both are printed, and faces keep their own color, where a file colors its points', async () => {
   const side = (x: number, color: string) =>
     [0, 9].flatMap((z) => [`${x} 0 ${z} ${color}`, `${x} 9 ${z} ${color}`]);
   const points = [
@@ -455,6 +455,8 @@ test('faces beside another color keep their own, where a file colors its points'
   await send('user_import', { path: file('two.ply'), fmt: 'ply', name: 'Two' });
   await send('user_import_finish', { scale: 1 });
   expect((await apply()).parts.map(({ colors }) => [...colors].sort())).toEqual([['#0000ff', '#ff0000']]);
+  const made = await printed();
+  expect([made.open, Math.round(made.volume)]).toEqual([0, 2 * 9 ** 3]);
 });
 
 test('a thousand objects are opened in seconds', async () => {

@@ -156,15 +156,20 @@ def tidied(mesh, matrix):
     import bmesh
     from mathutils import Matrix
 
-    span = np.ptp(surface.read(mesh).points, axis=0).max()
+    shape = surface.read(mesh)
+    span = float(np.ptp(shape.points, axis=0).max())
     by_corners(mesh)
     bm = bmesh.new()
     bm.from_mesh(mesh)
+    # Solids that touch have a face each there. Blender would keep one of the two, a wall that tears both open.
+    bm.faces.ensure_lookup_table()
+    between = [bm.faces[i] for i in shape.between(max(1e-6 * span, 1e-12))]
+    bmesh.ops.delete(bm, geom=between, context='FACES')
     bm.transform(Matrix(matrix.tolist()))
     if np.linalg.det(matrix[:3, :3]) < 0:
         bmesh.ops.reverse_faces(bm, faces=bm.faces)
     # Files repeat points at every seam and face; to a printer each of them is a tear.
-    bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=1e-6 * float(span))
+    bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=1e-6 * span)
     loose = [v for v in bm.verts if not v.link_faces]
     bmesh.ops.delete(bm, geom=loose, context='VERTS')
     bm.to_mesh(mesh)
@@ -513,7 +518,8 @@ def mesh_of(points, faces, paint, strokes, tints, name):
             color = colors.PLAIN
         seen[key] = palette.setdefault(color, len(palette))
     shape = surface.from_triangles(points, faces, [seen[p] for p in paint])
-    return shape.welded(1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6)), [*palette]
+    shape = shape.welded(1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6))
+    return mend.facing_out(shape), [*palette]
 
 
 def placed(objects, build, looks, changes):

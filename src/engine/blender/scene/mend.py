@@ -96,9 +96,11 @@ def facing_out(shape):
     label = shape.shells()
     if label.max() >= MOST_SHELLS:
         return whole
-    # A hollow that was sound keeps its own direction.
+    # A hollow keeps the direction that most of it had.
     kept = [(shape.faces_kept(label == i), whole.faces_kept(label == i)) for i in range(label.max() + 1)]
-    return surface.merged([after if before.open_edges() else before for before, after in kept])
+    return inside_out(
+        surface.merged([after.flipped() if before.volume() < 0 else after for before, after in kept])
+    )
 
 
 def inside_out(shape):

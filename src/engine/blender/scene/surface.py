@@ -149,17 +149,23 @@ class Surface:
     def welded(self, step=1e-4):
         """Triangles whose points on one spot are one; those that shrink to nothing go."""
         grid = np.round(self.points / step).astype(np.int64)
-        # One number a spot sorts much sooner than three; odd factors this large let no two spots meet.
-        spot = grid @ np.array([0x9E3779B97F4A7C15, 0xC2B2AE3D27D4EB4F, 0x165667B19E3779F9], np.uint64).view(
-            np.int64
-        )
-        _, first, to = np.unique(spot, return_index=True, return_inverse=True)
+        first, to = _spots(grid)
         t, owner = self.triangles()
         t = to[t]
         real = (t[:, 0] != t[:, 1]) & (t[:, 1] != t[:, 2]) & (t[:, 2] != t[:, 0])
         t, owner = t[real], owner[real]
         used, t = renumbered(t, len(first))
         return from_triangles(grid[first[used]] * step, t, self.colors[owner])
+
+    def between(self, step):
+        """Numbers of the faces that lie back to back on another one, as where two solids touch."""
+        first, to = _spots(np.round(self.points / step).astype(np.int64))
+        starts, found = self.starts(), []
+        for size in np.unique(self.sizes):
+            alike = np.flatnonzero(self.sizes == size)
+            corners = to[self.corners[starts[alike][:, None] + np.arange(size)]]
+            found += alike[doubles(corners, len(first))[0]].tolist()
+        return found
 
     def printable(self):
         """As slicers like it: on a grid, without scraps and without solids that touch along an edge."""
@@ -191,6 +197,16 @@ class Surface:
         touch = (low[:, None] < high + 0.1).all(2) & (low < high[:, None] + 0.1).all(2)
         _, of_shell = np.unique(linked(count, *np.nonzero(touch)), return_inverse=True)
         return of_shell[label]
+
+
+def _spots(grid):
+    """The first point on each spot, and the number of each point's spot."""
+    # One number a spot sorts much sooner than three; odd factors this large let no two spots meet.
+    spot = grid @ np.array([0x9E3779B97F4A7C15, 0xC2B2AE3D27D4EB4F, 0x165667B19E3779F9], np.uint64).view(
+        np.int64
+    )
+    _, first, to = np.unique(spot, return_index=True, return_inverse=True)
+    return first, to
 
 
 def linked(count, a, b):
