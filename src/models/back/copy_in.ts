@@ -18,7 +18,8 @@ import { cantOpen, MAX_BYTES, refuse, type Format } from './import_error.js';
 /** What the engine opens: never the owner's own file, which could change after the checks. */
 export type CheckedCopy = ImportInfo & { copy: string };
 
-const MTL_NAME = /^(?!.*\.\.)[\w\- .()]{1,80}\.mtl$/i;
+/** Some programs write where it lay when they did. It is read beside the OBJ, and nowhere else. */
+const MTL_NAME = /[^\\/:]{1,120}\.mtl$/i;
 const LARGEST_MTL = 4 * 1024 * 1024;
 /** Colors, without pictures or anything else that names a file. A color's own name may have slashes in it. */
 const MATERIAL = /^\s*(?:newmtl\b.*|(?:Ka|Kd|Ks|Ke|Ns|Ni|d|Tr|illum)\b[^/\\]*)$/;
@@ -109,7 +110,7 @@ function copyObj(src: string, dst: string): void {
     if (SHAPE.test(line)) lines.push(line.replace(CONTROL, ' ').replace(/^ +/, ''));
     else if (!colors && COLORS.test(line)) {
       colors = true;
-      const name = COLORS.exec(line)![1]!.replace(CONTROL, ' ').trim();
+      const name = Buffer.from(COLORS.exec(line)![1]!, 'latin1').toString().replace(CONTROL, ' ').trim();
       if (copyMtl(src, join(dirname(dst), 'original.mtl'), name)) lines.push('mtllib original.mtl');
     }
     if (lines.length > BATCH) write();
@@ -135,9 +136,10 @@ function copyObj(src: string, dst: string): void {
 
 /** Without its colors an OBJ still opens, so nothing here fails. */
 function copyMtl(src: string, dst: string, mtl: string): boolean {
-  if (!MTL_NAME.test(mtl)) return false;
+  const name = MTL_NAME.exec(mtl)?.[0];
+  if (!name) return false;
   try {
-    const file = join(dirname(src), mtl);
+    const file = join(dirname(src), name);
     const facts = statSync(file);
     if (!facts.isFile() || facts.size > LARGEST_MTL) return false;
     const kept = readFileSync(file, 'utf8')

@@ -198,8 +198,11 @@ describe('the copy that the engine opens', () => {
       obj: 'mtllib original.mtl\no tassé\nusemtl red\nv 0 0 0\n',
       mtl: 'newmtl red\n Kd 1 0 0\nd 1\nnewmtl Wood/Oak\nKd 0 1 0\n',
     });
-    for (const name of ['../new/x.mtl', 'gone.mtl', 'tassé.mtl', ''])
+    for (const name of ['../new/x.mtl', 'gone.mtl', '.mtl', ''])
       expect(copied(`mtllib ${name}\nv 0 0 0`)).toEqual({ obj: 'v 0 0 0\n', mtl: null });
+    file('tassé & co.mtl', 'newmtl green');
+    for (const folder of ['', './', 'C:\\cups\\', '../'])
+      expect(copied(`mtllib ${folder}tassé & co.mtl`).mtl).toBe('newmtl green\n');
     // The engine takes any control character for a blank, and goes on in the next line after a backslash.
     for (const line of [
       '\x01mtllib x.mtl',
