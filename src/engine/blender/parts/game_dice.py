@@ -614,10 +614,10 @@ def scifi_reactor_tower(p):
     look={'tilt': 24, 'turn': 22},
 )  # fmt: skip
 def collapsible_dice_tower(p):
-    # Rings slide up until their leaning walls touch, 9 mm before they would come out.
-    t, play, h = 2.0, 0.45, p.high
+    # Rings slide up until their leaning walls touch, `lap` before they would come out: enough for walls that print thin.
+    t, play, h, lap = 2.0, 0.6, p.high, 16
     # Wall and play are measured across the faces, radii to the corners.
-    lean = play * h / (h - 9) / 0.924
+    lean = play * h / (h - lap) / 0.924
     r0 = p.wide / 2 / 0.924
     step = (t + play) / 0.924
     rings = []
@@ -659,15 +659,15 @@ def collapsible_dice_tower(p):
         {'Lower ring': p.one, 'Upper ring': p.three},
     )
     # The ramp fills the shut tower, or dice would come to rest beside it; it falls to the gate from both sides, too.
-    rr = p.wide / 2 - 3 * t - 2 * play - 1.5
+    rr = p.wide / 2 - 3 * t - 2 * play - 1.2
     fall = lambda x, y, d: 0.5 * (y + rr) + 0.25 * x * x / rr
-    ramp = (circle(rr), 0, 1.6, 'Upper ring', {'lift': fall, 'grid': 4})
-    base += moved(cake([ramp], {'Upper ring': p.three}), 0, 0, 2.8)
+    ramp = (circle(rr), 0, 2.2, 'Upper ring', {'lift': fall, 'grid': 4})
+    base += moved(cake([ramp], {'Upper ring': p.three}), 0, 0, 2.2)
     show = (
         base
         + moved(rings[0], 0, 0, 3)
-        + moved(rings[1], 0, 0, 3 + h - 8)
-        + moved(rings[2], 0, 0, 3 + 2 * (h - 8))
+        + moved(rings[1], 0, 0, 3 + h - lap)
+        + moved(rings[2], 0, 0, 3 + 2 * (h - lap))
     )
     return base + moved(rings[0], 2 * r0 + 16) + moved(rings[1], 0, 2 * r0 + 16) + moved(
         rings[2], 2 * r0 + 16, 2 * r0 + 16

@@ -563,7 +563,7 @@ def jellyfish_air_plant_holder(p):
     cat='home',
     sub='Planters',
     blurb='Three pockets for the wall, each with its own pattern. Trailing plants love them.',
-    note='One screw each. Without drain holes: put the plant in with its nursery pot.',
+    note='One screw each. There are no drain holes: lay pebbles below the soil and water little.',
     settings=[
         number('wide', 'Width', 90, 60, 110, 5, 'mm'),
         number('high', 'Height', 85, 60, 110, 5, 'mm'),

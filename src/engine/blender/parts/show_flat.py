@@ -299,7 +299,8 @@ def leaf_trinket_dish(p):
     look={'tilt': 16, 'turn': 34},
 )
 def pegboard_hook_assortment(p):
-    w = 5.2
+    # A long hook is taller, or the same tool would bend it down.
+    w = 5.2 * max(1, np.sqrt(p.reach / 45 * 6 / p.thick))
     # Seen from the side: x into the room, y up; the board is 6.4 mm thick behind x = 0.
     back = stroke([(w / 2, 28), (w / 2, -4)], w, 'flat')
     # The holes are 6.35 mm wide. The upper peg is part of a circle, so that it swings in through the thick board.
@@ -314,7 +315,7 @@ def pegboard_hook_assortment(p):
         return soften(union(back, stroke(line, w), *more), 0, 1.2)
 
     second = stroke(
-        curve([(3, 14), (7, 8), (p.reach * 0.45, 8), (p.reach * 0.55, 13), (p.reach * 0.56, 19)]), w
+        curve([(w / 2 + 0.4, 14), (7, 8), (p.reach * 0.45, 8), (p.reach * 0.55, 13), (p.reach * 0.56, 19)]), w
     )
     kinds = [('Short hook', hook(max(18, p.reach * 0.6)), p.one), ('Long hook', hook(p.reach), p.two)]
     if p.double:

@@ -530,7 +530,16 @@ def skateboard(long=560.0, wide=190.0):
     note='One screw for each hook. PETG for heavy boards.',
     settings=[
         number('deck', 'Deck thickness', 12, 9, 24, 0.5, 'mm'),
-        number('gap', 'Room for the trucks', 10, 4, 60, 1, 'mm', hint='Between wall and deck.'),
+        number(
+            'gap',
+            'Room behind the deck',
+            10,
+            4,
+            110,
+            1,
+            'mm',
+            hint='With the wheels towards the wall, measure from deck to wheel: about 80 mm.',
+        ),
         number('wide', 'Hook width', 28, 20, 45, 1, 'mm'),
         color('hook', 'Hooks', RED),
     ],
