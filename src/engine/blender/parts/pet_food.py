@@ -146,7 +146,7 @@ def name_bowl_stand(p):
     note='Two screws or strong tape.',
     settings=[
         number('long', 'Length', 190, 130, 240, 5, 'mm'),
-        number('hooks', 'Hooks', 2, 1, 4),
+        number('hooks', 'Hooks', 2, 1, 4, hint='A short dog carries three.'),
         words('name', 'Name', 'Walkies!', 12),
         color('dog', 'Dog', BROWN),
         color('ink', 'Name and collar', MUSTARD),
@@ -155,6 +155,8 @@ def name_bowl_stand(p):
 )
 def leash_wall_hook(p):
     l = p.long
+    # A screw's head needs room between two hooks.
+    hooks = min(p.hooks, 1 + int(l * 0.34 / 20))
     dog, lines = drawing('dachshund', l)
     x0, y0, x1, y1 = box(dog)
     body_y = 0.03 * l
@@ -164,16 +166,13 @@ def leash_wall_hook(p):
         (lines, 6, 7, 'Name'),
         (move(name, -l * 0.03, body_y), 6, 7.4, 'Name'),
     ]
-    bar = move(rect(l * 0.5, l * 0.06, 3), 0, y0 + l * 0.09)
+    bar = move(rect(l * 0.5, max(11, l * 0.06), 3), 0, y0 + l * 0.09)
     layers.insert(1, (bar, 0, 6, 'Dog', {'top': 1}))
     # The screws sit between the hooks.
-    apart = l * (0.1, 0.07, 0.085, 0.113)[p.hooks - 1]
-    layers += [
-        (both(move(circle(q), apart, y0 + l * 0.09)), z, 99, None)
-        for q, z in ((2.1, -1), (min(3.8, l * 0.02), 4))
-    ]
+    apart = l * (0.1, 0.07, 0.085, 0.113)[hooks - 1]
+    layers += [(both(move(circle(q), apart, y0 + l * 0.09)), z, 99, None) for q, z in ((2.1, -1), (3.8, 4))]
     out = cake(layers, {'Dog': p.dog, 'Name': p.ink})
-    xs = (np.arange(p.hooks) - (p.hooks - 1) / 2) * l * 0.34 / max(1, p.hooks - 1)
+    xs = (np.arange(hooks) - (hooks - 1) / 2) * l * 0.34 / max(1, hooks - 1)
     for x in xs:
         out += peg('Name', p.ink, x, y0 + l * 0.07, 3, 24, 3.8)
     return out, stand(out) + leash(xs[0], -18, y0 + l * 0.12, RED, l * 0.56)
