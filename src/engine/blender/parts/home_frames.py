@@ -160,7 +160,8 @@ def double_sided_hanging_clock(p):
     flange = cake(
         [
             (move(rect(36, 2 * top + 46, 8), 0, 4), 0, 8, 'Case', {'top': 1}),
-            (stroke([(0, -top - 8), (0, top + 16)], 10.5), 5, 99, None),
+            # Square at its ends, as the arm is there.
+            (move(rect(10.5, 2 * top + 34.6), 0, 4), 5, 99, None),
             *[(move(circle(2.4), x, 4 + s * top), -1, 9, None) for s in (-1, 1) for x in (-11.6, 11.6)],
         ],
         tints,
