@@ -13,6 +13,7 @@ from makers.shared import voxels
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 from scene import parts, slice, solid, surface
+from scene.rays import Rays
 
 MUST = ('kind', 'title', 'summary', 'files', 'preview')
 
@@ -87,6 +88,11 @@ def ring(reply, job):
         room = 2 * np.hypot(*(tips - (tips.min(0) + tips.max(0)) / 2).T).min()
         if room < asked_.stone_mm - 0.2:
             return [f'takes a stone of {room:.1f} mm, not {asked_.stone_mm:g}']
+    if asked_.kind == 'ring' and asked_.stone != 'none' and asked_.setting == 'bezel':
+        metal, x, z = Rays(shape), asked_.stone_mm / 2 + 0.4, (p[:, 2].min() + p[:, 2].max()) / 2
+        near = np.sqrt((wanted / 2 + 0.5 * asked_.band_t) ** 2 - x * x)
+        if not all(metal.inside((x, -y, z)) for y in np.linspace(near, wanted / 2 + asked_.band_t + 1, 12)):
+            return ["its stone's rim doesn't reach the band"]
     # The band alone: signets and stones move the middle of the whole.
     far = np.hypot(p[:, 0], p[:, 1])
     real = 2 * far.min()

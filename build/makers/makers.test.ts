@@ -62,6 +62,7 @@ test('what the cards promise, measured on the files', async () => {
     ['ring_maker', { size_us: '7' }],
     ['ring_maker', { style: 'braided', band_w: 6, engrave: 'Forever' }],
     ['ring_maker', { stone: 'round' }],
+    ['ring_maker', { stone: 'round', stone_mm: 8, setting: 'bezel' }],
     ['vase_lamp', { mode: 'shade' }],
     ['lithophane', { shape: 'nightlight' }],
     ['organizer', { kind: 'phone_stand' }],

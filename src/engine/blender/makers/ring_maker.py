@@ -5,9 +5,9 @@ from kit.body import Body, joined
 from kit.cake import cake
 from kit.outline import circle, rect
 from kit.place import moved, turned, wrapped
-from kit.solid import lathe, loft, pull, rod, tube
+from kit.solid import lathe, loft, rod, tube
 from kit.text import text
-from kit.work import diff, mirror, offset, scale, size
+from kit.work import diff, inter, mirror, offset, scale, size
 from scene import solid
 
 from .shared.answer import asked, body_of, model, skipped, surface_of
@@ -232,7 +232,7 @@ def merged(bodies, color):
 
 def stone(p, r, wide, thick, color, fdm):
     """A seat with prongs or a rim, open below so that light comes in, and the stone for the picture."""
-    s = p.stone_mm
+    s, base = p.stone_mm, r + thick * 0.5
     play = 0.15 if fdm else 0.05
     wire = max(0.9 if fdm else 0.6, s * 0.11)
     shape = {
@@ -253,15 +253,12 @@ def stone(p, r, wide, thick, color, fdm):
             [(seat, z0, table, 'Band'), (wall, table, table + s * 0.16, 'Band', {'top': 0.25})],
             {'Band': color},
         )
-        out += [
-            pull(
-                'Band',
-                color,
-                offset(rim, wire * 0.5),
-                [(-s * 0.2, 0.1), (0, z0 + 0.3), (-0.9, z0 + 0.3), (-s * 0.2 - 0.9, 0.1)],
-                closed=True,
-            )
-        ]
+        # Over the band the rim goes down into it, but not as far as the finger.
+        feet = cake([(inter(seat, rect(99, wide)), -base, z0 + 0.1, 'Band')], {'Band': color})
+        far = r + 0.4 * thick
+        finger = lathe('Finger', color, [(0, -99), (far, -99), (far, 99), (0, 99)], 160)
+        finger = surface_of(finger.turned('x', 90).moved(0, 0, -base))
+        out.append(body_of(solid.combine(surface_of(feet), [finger], 'difference'), 'Band', color))
     else:
         n = 6 if p.setting == 'prong6' else 4
         w, h = size(shape)
@@ -305,7 +302,6 @@ def stone(p, r, wide, thick, color, fdm):
                 )
             )
     gem = facets(shape, s, table)
-    base = r + thick * 0.5
     head = outwards(out, base)
     return [merged(head, color)], outwards(gem, base)
 
