@@ -83,13 +83,14 @@ def mushroom_lamp(p):
         180,
         ribs(48, 1.4) if p.cap == 'ribs' else None,
     )
-    # Gills carry the cap: their slanting steps rest on the stem's rim, above it there is room for the light.
+    # Gills carry the cap: their slanting steps rest on the stem's rim, above it there is room for the light. They grow
+    # along the cap's wall, as they would wobble alone.
     seat = h * 0.64 - (h - cap)
     gill = polygon(
         [
             (r * 0.53, 0),
-            (r * 0.64, 0),
-            *[(q, z + 1) for q, z in inner if r * 0.45 < q < r * 0.64],
+            (r * 0.97 - 1, 0),
+            *[(q + 1, z + 0.6) for q, z in inner if q > r * 0.45],
             (r * 0.45, seat + r * 0.05),
             (r * 0.53, seat - r * 0.03),
         ]
