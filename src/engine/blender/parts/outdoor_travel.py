@@ -423,17 +423,21 @@ def travel_toothbrush_case(p):
     look={'tilt': 34, 'turn': 26},
 )
 def travel_soap_case(p):
-    w, d, wall = p.long + 6, p.wide + 6, 2.2
+    w, d, wall = p.long + 6, p.wide + 6, 2.6
     inner = rect(w, d, d * 0.3)
     outer = offset(inner, wall)
     base = p.high * 0.6 + 6
     ribs = union(
         *[stroke([(x, -d / 2 + 8), (x, d / 2 - 8)], 3) for x in np.arange(-w / 2 + 14, w / 2 - 10, 10)]
     )
+    # A bead on the rim's long sides clicks into the lid.
+    snap = lambda by: inter(offset(inner, wall * 0.5 + by), rect(w * 0.4, 999))
     box = cake(
         [
             (outer, 0, base, 'Box', {'foot': 2}),
             (offset(inner, wall * 0.5 - 0.1), base, base + 4, 'Box', {'top': 0.4}),
+            (snap(0.2), base + 1.4, base + 2.6, 'Box'),
+            (snap(0.45), base + 1.7, base + 2.3, 'Box'),
             (inner, 2.4, 999, None),
             (inter(ribs, inner), 2.4, 6, 'Box', {'top': 0.8}),
         ],
@@ -459,6 +463,7 @@ def travel_soap_case(p):
             *sunk(inter(mirror(rings), offset(outer, -3)), 'Bubbles'),
             (inner, 2.2, 999, None),
             (offset(inner, wall * 0.5 + 0.15), top - 4.4, 999, None),
+            (snap(0.6), top - 2.8, top - 1.2, None),
         ],
         {'Lid': p.lid, 'Bubbles': p.bubbles},
     )
