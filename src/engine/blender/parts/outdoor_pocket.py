@@ -9,7 +9,7 @@ from kit.outlines import drawing
 from kit.place import moved
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
-from kit.work import diff, mirror, move, soften, spin, union
+from kit.work import diff, inter, mirror, move, soften, spin, union
 
 from .registry import part
 from .settings import color, number, select
@@ -32,7 +32,9 @@ from .settings import color, number, select
     look={'tilt': 36, 'turn': 24},
 )
 def earbud_case(p):
-    r, h, wall = p.wide / 2, p.high, 2.0
+    r, h, wall = p.wide / 2, p.high, 3.0
+    # A bead on two sides of the rim clicks into the lid.
+    snap = lambda by: inter(diff(circle(r + wall * 0.5 + by), circle(r)), rect(r * 0.8, 999))
     box = cake(
         [
             (circle(r + wall), 0, h, 'Box', {'foot': 1.6}),
@@ -42,6 +44,8 @@ def earbud_case(p):
             (rect(2 * r, 4), 5, 999, None),
             (diff(circle(r + wall * 0.5 - 0.1), circle(r)), 5, h + 4, 'Box', {'top': 0.4}),
             (diff(circle(r + wall), circle(r)), 5, h, 'Box'),
+            (snap(0.2), h + 1.4, h + 2.6, 'Box'),
+            (snap(0.4), h + 1.7, h + 2.3, 'Box'),
         ],
         {'Box': p.box},
     )
@@ -53,6 +57,7 @@ def earbud_case(p):
             *sunk(mirror(art), 'Picture'),
             (circle(r), 2, 999, None),
             (circle(r + wall * 0.5 + 0.15), 3.6, 999, None),
+            (snap(0.5), 5.2, 6.8, None),
         ],
         {'Lid': p.lid, 'Picture': p.ink},
     )
