@@ -967,6 +967,21 @@ test('a floor plan gets the width that is written on it, wherever in the outer w
   expect(sizes).toEqual(jobs.map(() => [97.2, 73.2, expect.any(Number)]));
 });
 
+test('letters that are cut into a thin wall leave it enough to hold', async () => {
+  const thin = { profile: 'cylinder', hollow: true, ribs: 0, width: 80, height: 100, wall: 1.2 };
+  const [vase] = await made([['vase_lamp', thin]]);
+  const [done] = await made([['add_text', { text: 'AVA', style: 'engrave' }, vase!.reply.model!.blend]]);
+  const points = readStl(readFileSync(done!.reply.model!.stl!));
+  // Between its inside and its outside lies the letters' ground alone.
+  const ground: number[] = [];
+  for (let i = 0; i < points.length; i += 3) {
+    const far = Math.hypot(points[i]!, points[i + 1]!);
+    if (Math.abs(points[i + 2]! - 50) < 8 && far > 38.85 && far < 39.85) ground.push(far);
+  }
+  expect(Math.min(...ground)).toBeGreaterThan(38.8 + 0.7);
+  expect(ground.length).toBeGreaterThan(50);
+});
+
 test('text goes on a jar, not across jar and lid', async () => {
   const [jar] = await made([['thread_maker', { preset: 'jar' }]]);
   const on = jar!.reply.model!.blend;

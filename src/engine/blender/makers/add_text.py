@@ -25,6 +25,8 @@ SIDES = {
 }
 ROOT = 0.4
 """How deep raised letters stand in the model"""
+WALL = 0.8
+"""What is left behind letters that are cut in: two lines of a usual nozzle"""
 LOW = 10
 """By so much below the top the owner may look for the letters"""
 VIEWS = {
@@ -63,6 +65,10 @@ def run(params, out, say):
         letters = text(words, p.height * fits, p.font, leading=1.45)
         note = f' The letters are {p.height * fits:.1f} mm high, so that they fit on that side.'
     bent = laid(letters, whole, middle, right, up, out_, p)
+    if p.style == 'engrave' and (deep := held(bent, whole, out_, p.depth)) < p.depth - 0.05:
+        p.depth = deep
+        bent = laid(letters, whole, middle, right, up, out_, p)
+        note += f' They are {deep:.1f} mm deep, so that the wall behind them holds.'
     if p.place == 'top' and whole.points[:, 2].max() - bent.points[:, 2].max() > LOW:
         # In a deep vase nobody would look for them.
         note += ' There is no room for it at the very top, so it stands further down: look from above.'
@@ -255,6 +261,20 @@ def fallen(depth, xy, letters, whole, middle, right, up, way):
     # A cell at a cliff's edge has points of both.
     off = np.abs(depth - seen.depth[j, i]) > STEEP * seen.cell + EDGE
     return ((under != found[points.argmax()]) | off) & ~np.isnan(depth)
+
+
+def held(tool, whole, way, deep):
+    """How deep the letters may go: a vase's thin wall would break behind them. Who types much more wants them open."""
+    t = tool.points[tool.triangles()[0]]
+    ground = t[np.cross(t[:, 1] - t[:, 0], t[:, 2] - t[:, 0]) @ way < -1e-9].mean(1)
+    tree = tree_of(whole)
+    found = [
+        tree.ray_cast(Vector(at + way * (deep - 0.01)), Vector(-way))
+        for at in ground[:: max(1, len(ground) // 400)]
+    ]
+    walls = [far for _, normal, _, far in found if far is not None and normal @ Vector(way) < 0]
+    wall = np.percentile(walls, 10) if walls else np.inf
+    return deep if deep > 2 * wall else min(deep, max(wall - WALL, wall / 3))
 
 
 def cut(chosen, tool):
