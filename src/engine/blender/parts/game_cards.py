@@ -10,7 +10,7 @@ from kit.place import moved, row, stand, turned
 from kit.props import pencil
 from kit.solid import block, lathe
 from kit.text import text
-from kit.work import both, diff, mirror, move, offset, size, soften, spin, union
+from kit.work import both, diff, inter, mirror, move, offset, size, soften, spin, union
 
 from .registry import part
 from .settings import check, color, number, select
@@ -48,10 +48,14 @@ def lidded_token_trays(p):
     w, d, h = p.wide, p.deep, p.high
     outer, inner = rect(w, d, 6), rect(w - 4, d - 4, 4)
     scoop = lambda x, y, q: (h - 6) * (1 - np.sqrt(np.clip(1 - (1 - np.clip(q / 11, 0, 1)) ** 2, 0, 1))) * 0.8
+    # A bead on the long sides clicks into the lid.
+    snap = lambda by: inter(diff(offset(outer, by), inner), rect(w * 0.4, 999))
     tray = cake(
         [
             (outer, 0, 2, 'Trays', {'foot': 0.5}),
             (diff(outer, inner), 2, h, 'Trays', {'top': 0.5}),
+            (snap(0.25), h - 3.2, h - 2, 'Trays'),
+            (snap(0.5), h - 2.9, h - 2.3, 'Trays'),
             (inner, 0, 2, 'Trays'),
         ],
         {'Trays': p.tray},
@@ -63,6 +67,7 @@ def lidded_token_trays(p):
         [
             (offset(outer, 2.1), 0, 7, 'Lids', {'foot': 0.8}),
             (offset(outer, 0.25), 2, 99, None),
+            (snap(0.65), 3.8, 5.4, None),
             *sunk(mirror(emblem(icons[i % 3], d * 0.5)), 'Trays'),
         ],
         {'Lids': p.lid, 'Trays': p.tray},
