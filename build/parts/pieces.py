@@ -200,6 +200,17 @@ def toppling(piece, brim=0.0):
     return np.einsum('ij,ij->', t[:, 0], areas) / 3 > 1e4 and high - low > 10 * (np.sqrt(foot) + 2 * brim)
 
 
+def unbalanced(bodies):
+    """Whether its weight lies beside its foot, so that it falls over where it stands."""
+    t = np.concatenate([b.points[b.triangles()] for b in bodies])
+    volumes = np.einsum('ij,ij->i', t[:, 0], np.cross(t[:, 1], t[:, 2]))
+    middle = volumes @ t.mean(1) * 0.75 / volumes.sum()
+    foot = t[t[..., 2] < t[..., 2].min() + 0.3][:, :2]
+    a = np.radians(np.arange(0, 360, 10))
+    ways = np.array((np.cos(a), np.sin(a)))
+    return bool((middle[:2] @ ways > (foot @ ways).max(0)).any())
+
+
 def loose(bodies, moves, nested, least, supported=False, brim=0.0):
     """What is wrong with the pieces of a print; the rest is what the part declares."""
     found, near = pieces(bodies)

@@ -14,7 +14,7 @@ from lettering import blank
 from overhang import hanging
 from parts import registry
 from parts.settings import clean
-from pieces import Solid, fused, jammed, loose
+from pieces import Solid, fused, jammed, loose, unbalanced
 from rims import noted, ragged
 from vessel import filled, leaking
 from wire import Refused
@@ -71,7 +71,7 @@ def printed(part, bodies, params):
     return [
         *joints(part, bodies, params),
         *fitting(part, params),
-        *merged(part, params),
+        *assembled(part, params),
         *([] if supported(part) else hanging(bodies)),
     ]
 
@@ -123,9 +123,13 @@ def fitting(part, params):
     return jammed(seen, [name for name in part.fits if name in names])
 
 
-def merged(part, params):
+def assembled(part, params):
+    """What would go wrong on the way from the plate to where its picture shows it."""
     bodies, show = registry.drawn(part, params)
-    return fused(bodies, show() if callable(show) else show) if show else []
+    if show:
+        return fused(bodies, show() if callable(show) else show)
+    # What its picture shows as it prints stands so in the room, too.
+    return ['falls over where it stands'] if not part.look.get('wall') and unbalanced(bodies) else []
 
 
 def tints(part, usual):
