@@ -136,7 +136,7 @@ def bobblehead(p, out, say):
         # Printed where it stands, the head would grow together with the body.
         parts.note(part, piece=laid.APART)
     files = pieces.files(parts.printed(), out)
-    tip = 'Head, body and base are files of their own. '
+    tip = 'Head, body and base are files of their own: glue the body onto its base. '
     tip += (
         'Set the head on its tip: it nods.'
         if nods
