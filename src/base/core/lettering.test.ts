@@ -18,6 +18,8 @@ test.each([
   ['a\nb\nc\nd', { lines: 2 }, 'Only 2 lines fit. Left over: c, d.'],
   [' ', { needed: true }, 'Nothing can be made without it.'],
   ['', { names: 3 }, ''],
+  ['+1 (555) 555-0199', { max: 17 }, ''],
+  ['+1 (555) 555-0199', { max: 16 }, 'Only 16 letters fit. Shorten it: "9" is left over.'],
 ])('%j in %j', (words, room, told) => {
   expect(wontFit(words, room)).toBe(told);
 });

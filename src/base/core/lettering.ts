@@ -30,6 +30,8 @@ export function leftOut(words: string): string {
 
 /** What a text setting takes. The 3D engine refuses the rest (`meant` in `parts/settings.py`). */
 export interface TextRoom {
+  /** The most letters. Fields take more: one that stops there drops the end of a pasted phone number or date unseen. */
+  max?: number;
   /** The most lines. */
   lines?: number;
   /** The most names, with commas or one a line: each gets a piece or a place of its own. */
@@ -39,12 +41,13 @@ export interface TextRoom {
 }
 
 /** What to tell whoever types a text that can't be made whole; '' when it can. */
-export function wontFit(text: string, { lines, names, needed }: TextRoom): string {
+export function wontFit(text: string, { max = Infinity, lines, names, needed }: TextRoom): string {
   if (needed && !text.trim()) return 'Nothing can be made without it.';
   const all = text.split(names ? /[\n,;]/ : '\n').map((one) => one.trim());
   const most = names ?? lines ?? Infinity;
   const over = all.filter(Boolean).slice(most);
-  return over.length > 0
-    ? `Only ${most} ${names ? 'names' : 'lines'} fit. Left over: ${over.join(', ')}.`
-    : '';
+  if (over.length > 0) return `Only ${most} ${names ? 'names' : 'lines'} fit. Left over: ${over.join(', ')}.`;
+  const rest = [...text.trim()].slice(max).join('').trim();
+  const shown = rest.length > 30 ? `${rest.slice(0, 30)}…` : rest;
+  return rest && `Only ${max} letters fit. Shorten it: "${shown}" is left over.`;
 }

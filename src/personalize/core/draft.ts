@@ -318,7 +318,8 @@ export function wordsWrong({ designs }: Draft): string {
     const words = wordsOn(
       src,
       design,
-      design.texts.map(({ label }) => label),
+      // Buyers type no more than the box takes.
+      design.texts.map(({ label, max }) => label.slice(0, max)),
     );
     for (const field of src.fields.filter(isTextField)) {
       const text = words[field.key];

@@ -234,7 +234,6 @@ function fixedPart(design: DraftDesign, field: Setting): Drawn {
   return [
     el(isLong(field) ? 'textarea.input' : 'input.input', {
       'aria-label': label,
-      maxlength: max ?? 200,
       placeholder: field.default ? `e.g. ${field.default}` : undefined,
       value: text,
       oninput: (event: Event) => set(typed(event)),

@@ -1,5 +1,6 @@
 import { DEFAULT_FONT, FONT_IDS } from '../../base/core/fonts.js';
 import { readAmount } from '../../base/core/amount.js';
+import { wontFit } from '../../base/core/lettering.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
 import type { ShopSettings } from '../../money/core/book.js';
@@ -100,6 +101,13 @@ export function applies(show: MakerField['show'], values: Values): boolean {
   return Object.entries(show ?? {}).every(([key, allowed]) =>
     [allowed].flat().some((value) => String(value) === String(values[key])),
   );
+}
+
+/** Why a text in the form can't be made whole; '' when it can, or doesn't matter now. */
+export function wrongText(field: MakerField, values: Values): string {
+  const text = asText(values[field.key]);
+  const isText = field.type === 'text' || field.type === 'textarea';
+  return isText && text.trim() && applies(field.show, values) ? wontFit(text, field) : '';
 }
 
 /** Whether the maker, set like this, works on a picture. */

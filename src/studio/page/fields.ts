@@ -1,9 +1,9 @@
-import { leftOut, wontFit } from '../../base/core/lettering.js';
+import { leftOut } from '../../base/core/lettering.js';
 import { el, type Drawn } from '../../base/page/draw.js';
 import { segments } from '../../base/page/kit/choose.js';
 import { numberIn } from '../../base/page/kit/form.js';
 import type { FieldValue, MakerField } from '../core/channels.js';
-import { applies, read, valueOf } from '../core/values.js';
+import { applies, read, valueOf, wrongText } from '../core/values.js';
 import type { StudioView } from './view.js';
 
 export type Fonts = readonly (readonly [id: string, label: string, file: string])[];
@@ -31,13 +31,13 @@ export const stuShowIf = ({ show }: MakerField, values: StudioView['vals']): boo
 type Set = (value: FieldValue) => void;
 
 function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): Drawn {
-  const { key, type, max } = field;
+  const { key, type } = field;
   const value = view.vals[key] ?? '';
   const id = `stuF_${key}`;
   const oninput = (event: Event) => set(typedIn(event));
   const lettered = view.d.fields.some((one) => one.type === 'font' && stuShowIf(one, view.vals));
   const words = String(value);
-  const wrong = words.trim() && wontFit(words, field);
+  const wrong = wrongText(field, view.vals);
   const missing = lettered && leftOut(words);
   const note = wrong
     ? el('small.message.bad', { role: 'status' }, wrong)
@@ -72,7 +72,6 @@ function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
         el('textarea.input', {
           id,
           rows: 3,
-          maxlength: max || 2000,
           placeholder: field.placeholder,
           value,
           oninput,
@@ -85,7 +84,6 @@ function stuField(field: MakerField, view: StudioView, fonts: Fonts, set: Set): 
         '',
         el('input.input', {
           id,
-          maxlength: max || 200,
           placeholder: field.placeholder,
           spellcheck: !NO_SPELLING.includes(key),
           autocomplete: 'off',

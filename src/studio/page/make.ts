@@ -8,7 +8,7 @@ import { MESHY_USD } from '../../threed/core/meshy_price.js';
 import { FIGURE_KEPT } from '../../threed/core/channels.js';
 import type { MakerDescriptor, StudioRequest, StudioResult } from '../core/channels.js';
 import { coloredFile } from '../../models/core/model.js';
-import { takesPicture } from '../core/values.js';
+import { takesPicture, wrongText } from '../core/values.js';
 import { own } from './own.js';
 import { runsChanged, stopRun } from './runs.js';
 import { signSvg } from './signs.js';
@@ -99,6 +99,10 @@ function mayCost(d: MakerDescriptor): number {
 function whyNot(view: StudioView): string {
   const { d, pic, batch } = view;
   if (takesPicture(d, view.vals) && !pic && !d.imageOptional && !batch) return 'Pick a picture first.';
+  for (const field of d.fields) {
+    const why = wrongText(field, view.vals);
+    if (why) return `"${field.label}": ${why}`;
+  }
   const usable = stuModels(d).map((item) => item.uid);
   if (d.needs === 'model' && !usable.includes(view.model ?? '')) return 'Pick one of your models first.';
   if (d.needs === 'models') {

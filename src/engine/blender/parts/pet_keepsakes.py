@@ -44,7 +44,7 @@ def tag(region, layers, tints, hole, thick=3.0):
     note=TAG,
     settings=[
         words('name', 'Name', 'Bella', 10),
-        words('phone', 'Phone', '', 16, sample='555 0199'),
+        words('phone', 'Phone', '', 18, sample='555 0199'),
         font(default='luckiest-guy'),
         number('band', 'Collar width', 20, 10, 40, 1, 'mm'),
         color('plate', 'Slider', TEAL),
@@ -102,7 +102,7 @@ def collar_name_slider(p):
             {'cat_sitting': 'Cat', 'dachshund': 'Dachshund', 'dog': 'Dog', 'bunny': 'Bunny'},
         ),
         words('name', 'Name', 'Mimi', 10),
-        words('phone', 'Phone (back)', '', 16, sample='555 0199'),
+        words('phone', 'Phone (back)', '', 18, sample='555 0199'),
         number('wide', 'Width', 40, 28, 60, 1, 'mm'),
         color('tag', 'Tag', TEAL),
         color('pet_color', 'Pet and name', CREAM),
@@ -137,7 +137,7 @@ def silhouette_pet_id_tag(p):
     note=TAG,
     settings=[
         words('name', 'Name', 'Bruno', 10),
-        words('phone', 'Phone (back)', '', 16, sample='555 0199'),
+        words('phone', 'Phone (back)', '', 18, sample='555 0199'),
         font(default='lobster'),
         number('wide', 'Width', 52, 36, 80, 1, 'mm'),
         color('bone', 'Bone', RED),
@@ -170,7 +170,7 @@ def bone_name_dog_tag(p):
     note=TAG + ' Use it with a safety collar that opens.',
     settings=[
         words('name', 'Name', 'Nala', 8),
-        words('phone', 'Phone (back)', '', 16, sample='555 0199'),
+        words('phone', 'Phone (back)', '', 18, sample='555 0199'),
         number('wide', 'Width', 36, 26, 60, 1, 'mm'),
         color('cat', 'Cat', GREY),
         color('ink', 'Lettering', CREAM),

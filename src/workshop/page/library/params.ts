@@ -178,7 +178,6 @@ export function setting(id: string, param: PartParam, now: Value, op = updated):
         el(lines || names ? 'textarea.input.wl-text' : 'input.input.wl-text', {
           ...(lines || names ? { rows: 3 } : { type: 'text' }),
           value: now,
-          maxlength: param.max,
           placeholder: placeholder ?? (sample && `e.g. ${sample}`),
           'aria-label': label,
           autocomplete: 'off',
