@@ -427,7 +427,7 @@ test('single faces that look inwards are turned, and a hollow stays one', async 
   expect([made.open, Math.round(made.volume)]).toEqual([0, 20 ** 3 - 10 ** 3]);
 });
 
-test('of solids that touch both are printed, and faces keep their own color, where a file colors its points', async () => {
+test('of solids that touch both are printed, also with a face turned inwards; each keeps the color of its points', async () => {
   const side = (x: number, color: string) =>
     [0, 9].flatMap((z) => [`${x} 0 ${z} ${color}`, `${x} 9 ${z} ${color}`]);
   const points = [
@@ -455,8 +455,24 @@ test('of solids that touch both are printed, and faces keep their own color, whe
   await send('user_import', { path: file('two.ply'), fmt: 'ply', name: 'Two' });
   await send('user_import_finish', { scale: 1 });
   expect((await apply()).parts.map(({ colors }) => [...colors].sort())).toEqual([['#0000ff', '#ff0000']]);
-  const made = await printed();
-  expect([made.open, Math.round(made.volume)]).toEqual([0, 2 * 9 ** 3]);
+  const triangles = sides.flatMap((side) => {
+    const [a, b, c, d] = side
+      .split(' ', 5)
+      .slice(1)
+      .map((n) => points[Number(n)]!.split(' ', 3).join(' '));
+    return [
+      [a, b, c],
+      [a, c, d],
+    ];
+  });
+  triangles[4]!.reverse();
+  const facets = triangles.map((t) => `facet outer loop vertex ${t.join(' vertex ')} endloop endfacet`);
+  writeFileSync(file('two.stl'), ['solid', ...facets, 'endsolid'].join('\n'));
+  for (const fmt of ['ply', 'stl']) {
+    await send('user_import', { path: file(`two.${fmt}`), fmt, name: 'Two' });
+    const made = await printed();
+    expect([made.open, Math.round(made.volume)], fmt).toEqual([0, 2 * 9 ** 3]);
+  }
 });
 
 test('a thousand objects are opened in seconds', async () => {

@@ -90,8 +90,9 @@ def facing_out(shape):
     """Some programs turn single faces of a closed surface inwards, which look like holes beside the others."""
     if not shape.open_edges():
         return shape
+    shape = surface.unfolded(shape)
     whole = worked(shape, lambda bm: bmesh.ops.recalc_face_normals(bm, faces=bm.faces))
-    if whole.open_edges():
+    if whole.open_edges() or len(whole.sizes) != len(shape.sizes):
         return shape
     label = shape.shells()
     if label.max() >= MOST_SHELLS:

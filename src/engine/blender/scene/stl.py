@@ -8,7 +8,7 @@ from kit.heal import healed
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
-from . import flat_paint, parts, surface
+from . import flat_paint, mend, parts, surface
 
 SKIN = 0.8
 """How deep paint reaches into a part that prints in several colours."""
@@ -51,22 +51,37 @@ def needs(path):
 
 
 def load(path):
-    """A binary file's solids when all are closed, else None. Blender would weld those that touch, and so tear them open."""
-    with open(path, 'rb') as file:
-        count = int.from_bytes(file.read(84)[80:], 'little')
-        if not count or os.fstat(file.fileno()).st_size != 84 + ROW.itemsize * count:
-            return None
-        points = np.fromfile(file, ROW, count)['points'].reshape(-1, 3).astype(float)
-    span = np.ptp(points, axis=0).max()
+    """A file's solids; None if it has none that could be told. Blender would weld those that touch, and so tear them open."""
+    points = corners_of(path)
+    span = np.ptp(points, axis=0).max() if len(points) else 0
     if not 0 < span < np.inf:
         return None
     # Welded as finely whatever the file's unit is.
     scale = 200 / span
-    points, triangles = healed(points * scale, np.arange(3 * count).reshape(-1, 3))
-    shape = surface.from_triangles(points / scale, triangles)
-    if not len(triangles) or shape.open_edges():
+    soup = np.arange(len(points)).reshape(-1, 3)
+    places, triangles = healed(points * scale, soup)
+    if not len(triangles):
         return None
-    return shape if shape.volume() > 0 else shape.flipped()
+    shape = surface.from_triangles(places / scale, triangles)
+    sound = not shape.open_edges()
+    if not sound:
+        shape = surface.from_triangles(points, soup).welded(1e-6 * span)
+    shape = shape if shape.volume() > 0 else shape.flipped()
+    return shape if sound else mend.facing_out(shape)
+
+
+def corners_of(path):
+    """Those of its triangles, one after the other; none of a text that breaks off within one."""
+    with open(path, 'rb') as file:
+        count = int.from_bytes(file.read(84)[80:], 'little')
+        if count and os.fstat(file.fileno()).st_size == 84 + ROW.itemsize * count:
+            return np.fromfile(file, ROW, count)['points'].reshape(-1, 3).astype(float)
+        file.seek(0)
+        found = re.findall(rb'vertex\s+(\S+\s+\S+\s+\S+)', file.read())
+    try:
+        return np.fromstring(b' '.join(found), sep=' ').reshape(-1, 3, 3).reshape(-1, 3)
+    except ValueError:
+        return np.zeros((0, 3))
 
 
 def whole(chosen):

@@ -296,7 +296,7 @@ def _mesh(surface, name):
     return mesh
 
 
-def _unfolded(surface):
+def unfolded(surface):
     """Of two faces with the same corners Blender keeps one, which tears the solid open. Back to back both go; where they
     look the same way, one gets a point in its middle."""
     points, starts = surface.points, surface.starts()
@@ -328,7 +328,7 @@ def _unfolded(surface):
 
 def write(surface, name='part'):
     """A new Blender mesh."""
-    mesh = _mesh(_unfolded(surface), name)
+    mesh = _mesh(unfolded(surface), name)
     mesh.update(calc_edges=True)
     mesh.validate()
     shade(mesh)
