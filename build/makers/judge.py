@@ -7,8 +7,9 @@ import zlib
 
 import numpy as np
 from commands.scene import load
+from kit.outline import rect
 from kit.plane import borders
-from kit.work import area, offset
+from kit.work import area, box, inter, move, offset, size
 from makers.shared import voxels
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
@@ -245,6 +246,15 @@ def sign(reply, job):
     return [] if share > 0.9 or not firm else [f'hangs on thin necks: {share:.0%} of it hold together']
 
 
+def title(reply, job):
+    """Nothing above hangs on a single post."""
+    outline = sole(next(iter(every_stl(job).values())))
+    x0, y0, x1, y1 = box(outline)
+    across = lambda y: size(inter(outline, move(rect(2 * (x1 - x0), 0.2), (x0 + x1) / 2, y)))[0]
+    held = min(across(y) for y in np.linspace(y0 + 1, (y0 + y1) / 2, 40)) / (x1 - x0)
+    return [] if held > 0.2 else [f'hangs on a neck of {held:.0%} of its width']
+
+
 def sole(shape):
     """The outline of what lies on the plate."""
     triangles, _ = shape.triangles()
@@ -382,7 +392,7 @@ def cut_files(reply, job):
 
 PROMISES = {
     'ring_maker': ring, 'split_model': split, 'helmet_fit': helmet, 'batch_plate': plates, 'stencil': stencil, 'thread_maker': threads,
-    'fix_model': drained, 'cut_files': cut_files, 'name_sign': sign, 'add_text': written,
+    'fix_model': drained, 'cut_files': cut_files, 'name_sign': sign, 'text_title': title, 'add_text': written,
     'charm_bobble': charm, 'vase_lamp': lamp, 'lithophane': night_light, 'organizer': charged,
     'terrain': land,
 }  # fmt: skip

@@ -85,6 +85,7 @@ test('what the cards promise, measured on the files', async () => {
     ['name_sign', { kind: 'cake_topper', text: "It's a Girl!\nMia", font: 'great-vibes' }],
     ['name_sign', { kind: 'cake_topper', text: 'Happy Birthday\nPeggy', font: 'montserrat' }],
     ['name_sign', { kind: 'cake_topper', text: 'Happy 40th Birthday\nGrandpa Joseph', font: 'montserrat' }],
+    ['text_title', { text: 'Grand opening', text2: 'This Saturday', font: 'pacifico' }],
     ['viewer_html', { title: '</script><img src=x onerror=alert(1)>' }],
   ]);
   const faults = done.map(({ job, reply, faults: found }) => [job.recipe, reply.error ?? found]);

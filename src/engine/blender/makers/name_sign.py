@@ -202,20 +202,8 @@ def topper(p, words):
     """Letters and lines that touch each other, on a bar with two stakes."""
     bar = 4.0
     typed, words = words, in_lines(words, p.font, p.topper_width)
-    k = p.topper_width / size(text(words, HIGH, p.font))[0]
-    for _ in range(2):
-        # The bars' own width makes the letters a little smaller.
-        word, pits = joined(words, p.font, POST / k)
-        w, h = size(word)
-        k = min(p.topper_width / w, p.topper_width * 0.8 / h)
-    word = offset(scale(word, k), 0.35 if p.font == 'great-vibes' else 0.2)
-    # Under the feet of the last line, whose tails hang lower, and even on both sides of the whole.
-    feet = box(inter(word, move(rect(2 * w * k, 0.3 * HIGH * k), 0, 0.15 * HIGH * k)))
-    mid = (box(word)[0] + box(word)[2]) / 2
-    wide = 2 * max(mid - feet[0], feet[2] - mid, 12)
-    y = 0.7 - bar
-    pits = scale(pits, k)
-    rail = dipped(move(rect(wide, bar, bar / 2), mid, y + bar / 2), pits)
+    word, rail, pits = on_bar(words, p.font, p.topper_width, p.topper_width * 0.8, bar)
+    mid, wide, y = (box(rail)[0] + box(rail)[2]) / 2, size(rail)[0], 0.7 - bar
     point = box(rail)[1] - 65
     stake = lambda x: polygon(
         [(x - 2.4, y + 3), (x - 2.4, point + 9), (x, point), (x + 2.4, point + 9), (x + 2.4, y + 3)]
@@ -229,6 +217,24 @@ def topper(p, words):
         tip += ' Its words are on several lines, so that they are large enough: press Enter in the text to choose where each begins.'
     tip += too_tall(whole, p.topper_width)
     return bodies, moved(turned(bodies, 'x', 90), 0, 0, high / 2), tip, '', {'view': (14, 6)}
+
+
+def on_bar(words, face, wide, high, bar):
+    """Letters and lines that hold each other, no wider and higher than this; the bar below them, and the room around their
+    short tails."""
+    k = wide / size(text(words, HIGH, face))[0]
+    for _ in range(2):
+        # The bars' own width makes the letters a little smaller.
+        word, pits = joined(words, face, POST / k)
+        w, h = size(word)
+        k = min(wide / w, high / h)
+    word = offset(scale(word, k), 0.35 if face == 'great-vibes' else 0.2)
+    # Under the feet of the last line, whose tails hang lower, and even on both sides of the whole.
+    feet = box(inter(word, move(rect(2 * w * k, 0.3 * HIGH * k), 0, 0.15 * HIGH * k)))
+    mid = (box(word)[0] + box(word)[2]) / 2
+    long = 2 * max(mid - feet[0], feet[2] - mid, 12)
+    pits = scale(pits, k)
+    return word, dipped(move(rect(long, bar, bar / 2), mid, 0.7 - bar / 2), pits), pits
 
 
 def in_lines(words, face, wide):

@@ -8,9 +8,10 @@ from kit.cake import cake, dome
 from kit.outline import rect
 from kit.place import finer, stand
 from kit.text import text
-from kit.work import area, box, move, offset, scale, size, tied, union
+from kit.work import area, box, move, scale, size, tied, union
 from scene import parts, stl, surface
 
+from .name_sign import on_bar
 from .shared import film, finish, pictures
 from .shared.answer import asked, entry, only_files, parted, skipped, untyped
 
@@ -23,7 +24,8 @@ SECONDS = 3.0
 def run(params, out, say):
     p = asked(params)
     wide, high = SIZES[p.preset]
-    art = words(p, wide / high)
+    rows = lines(p, wide / high)
+    art = words(p, rows, wide / high)
     say('Building the letters')
     how, deep, shape = {'top': 1.0, 'foot': 0.5}, 16, art
     if p.style == 'balloon':
@@ -36,7 +38,7 @@ def run(params, out, say):
     layers = finish.neon(art, 9, 'Title') if p.style == 'neon' else [(shape, 0, deep, 'Title', how)]
     bodies = cake(layers, {'Title': p.color, 'Title back': finish.DARK})
     tall = size(art)[1]
-    print_ = printable(art, p.color)
+    print_ = printable(rows, p.font, size(art)[0], p.color)
     solid = os.path.join(out, 'title.stl')
     stl.save(solid, surface.from_bodies(print_)[0].printable())
     made = parted(stand(bodies, 0, deep / 2, tall / 2))
@@ -75,20 +77,25 @@ def run(params, out, say):
     return only_files(line[:60], summary, files, picture)
 
 
-def words(p, shape):
-    """One or two lines, both as wide as the frame allows."""
-    rows = [r for r in (text(t, 30, p.font) for t in (p.text, p.text2)) if r]
-    if not rows:
+def lines(p, shape):
+    """What was typed, on two lines where one would be small in the frame."""
+    # An emoji that no font has must not get a line of its own.
+    drawn = lambda typed: [t for t in typed if text(t, 30, p.font)]
+    found = drawn([p.text, p.text2])
+    if not found:
         raise untyped(p.text + p.text2, 'Type the words for your title.')
-    w, h = size(rows[0])
-    if len(rows) == 1 and ' ' in p.text.strip() and w / h > 2.2 * shape:
-        # A long line would be small in the frame: two short ones fill it.
-        # An emoji that no font has must not get a line of its own.
-        found = [word for word in p.text.split() if text(word, 30, p.font)]
-        half = (len(found) + 1) // 2
-        rows = [text(' '.join(t), 30, p.font) for t in (found[:half], found[half:]) if t]
+    w, h = size(text(found[0], 30, p.font))
+    if len(found) == 1 and ' ' in p.text.strip() and w / h > 2.2 * shape:
+        each = drawn(p.text.split())
+        half = (len(each) + 1) // 2
+        found = drawn([' '.join(each[:half]), ' '.join(each[half:])])
+    return found
+
+
+def words(p, rows, shape):
+    """Each line as wide as the frame allows."""
     out, y = [], 0.0
-    for i, row in enumerate(rows):
+    for i, row in enumerate(text(t, 30, p.font) for t in rows):
         w, h = size(row)
         k = min(150 / w, (90 if shape < 1.2 else 58) / h)
         k *= 1 if i == 0 or not p.text2.strip() else 0.9
@@ -103,13 +110,15 @@ def words(p, shape):
     return move(art, -(x0 + x1) / 2, -(y0 + y1) / 2)
 
 
-def printable(art, color):
-    """Tied together and with a foot, it stands on a shelf."""
-    x0, y0, x1, _ = box(art)
-    whole = tied(offset(art, 0.2), 4)
-    foot = move(rect((x1 - x0) * 0.94, 5, 1), (x0 + x1) / 2, y0 - 1.2)
-    bodies = cake([(tied(union(whole, foot), 4), 0, 14, 'Title', {'foot': 0.3})], {'Title': color})
-    return bodies
+def printable(rows, face, wide, color):
+    """One piece that stands on a shelf. Lines that only touched the next one somewhere would hang on one letter's tail."""
+    bar = 5
+    word, rail, _ = on_bar('\n'.join(rows), face, wide, 2 * wide, bar)
+    x0, y0, x1, _ = box(rail)
+    low = min(y0, box(word)[1])
+    # Tails hang below the bar.
+    legs = [move(rect(bar, y0 + bar - low), x, (y0 + bar + low) / 2) for x in (x0 + bar, x1 - bar)]
+    return cake([(tied(union(word, rail, *legs), 4), 0, 14, 'Title', {'foot': 0.3})], {'Title': color})
 
 
 def lighting(style, tall):
