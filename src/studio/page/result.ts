@@ -125,12 +125,9 @@ export function resultOf(view: StudioView, around: Around): Drawn {
   );
 }
 
-async function view3d(item: InboxItem): Promise<void> {
-  const { office } = own;
-  const { name, role } = office.S.team[item.id] ?? { name: item.id, role: '' };
-  const shown = neighbours.workshop?.view?.({ ...item, name, role, pic: office.pic(item.id) });
-  const answer = shown && (await attempt(shown));
-  if (answer && !answer.ok && answer.error) office.note(answer.error, true);
+async function view3d({ uid }: InboxItem): Promise<void> {
+  const answer = await attempt(PLM_MODELS.open(uid));
+  if (!answer.ok && answer.error) own.office.note(answer.error, true);
 }
 
 function showInInbox(uid: string, around: Around): void {
