@@ -70,7 +70,8 @@ export function uncut(): string {
   return count === 1 ? "1 hole isn't cut yet." : `${count} holes aren't cut yet.`;
 }
 
-export const cutHoles = () => step('Cutting the holes…', { op: 'hole_cut' });
+/** Those, or all there are. */
+export const cutHoles = (ids?: string[]) => step('Cutting the holes…', { op: 'hole_cut', ids });
 
 export function duplicate(): unknown {
   const ids = chosenIds();

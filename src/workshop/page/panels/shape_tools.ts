@@ -187,7 +187,7 @@ function holes(): Drawn {
     ),
     el('div.row', press('Add a block', block(false), 'small'), press('Add a hole', block(true), 'small')),
     el('p.hint', 'Move a hole into a part, then cut it out.'),
-    uncut() && press('Cut all holes', cutHoles, 'block primary'),
+    uncut() && press('Cut all holes', () => cutHoles(), 'block primary'),
   );
 }
 

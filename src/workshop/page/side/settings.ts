@@ -2,7 +2,17 @@ import { Matrix4, Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
 import { middleOf, sizeOf, type Box } from '../../core/place.js';
-import { boxOf, changeInView, chosen, chosenIds, combine, duplicate, mirror, remove } from '../actions.js';
+import {
+  boxOf,
+  changeInView,
+  chosen,
+  chosenIds,
+  combine,
+  cutHoles,
+  duplicate,
+  mirror,
+  remove,
+} from '../actions.js';
 import { colorsItself } from '../library/params.js';
 import { IN_SETTINGS } from '../panels.js';
 import { redraw, shop } from '../shop.js';
@@ -160,11 +170,15 @@ function combining(): Drawn {
   const largest = parts.reduce((best, part) =>
     volume(part.record) > 1.02 * volume(best.record) ? part : best,
   );
+  const holes = parts.filter(({ record }) => record.kind === 'hole').map(({ id }) => id);
+  const drills = holes.length > 0 && holes.length < parts.length;
   return el(
     'div.combine',
     press('Join into one', () => combine('union', largest.id), 'small'),
-    press('Cut out', () => combine('difference', largest.id), 'small', {
-      title: `The others leave their shape as a hole in ${largest.record.name}`,
+    press('Cut out', () => (drills ? cutHoles(holes) : combine('difference', largest.id)), 'small', {
+      title: drills
+        ? 'A hole goes through all that it touches'
+        : `The others leave their shape as a hole in ${largest.record.name}`,
     }),
     press('Keep overlap', () => combine('intersect', largest.id), 'small', {
       title: 'Only where they overlap stays',
