@@ -307,12 +307,16 @@ def name_bag_charm(p):
     chars = p.name.replace(' ', '')
     step = min(p.high * 1.12, 190 / len(chars))
     k = step / (p.high * 1.12)
-    letters = [
-        move(spin(text(c, p.high * k, p.font, thick=0.2), (6, -6)[i % 2]), (2, -2)[i % 2], -i * step)
-        for i, c in enumerate(chars)
-    ]
+    letters, y, low = [], step, np.inf
+    for i, c in enumerate(chars):
+        letter = move(spin(text(c, p.high * k, p.font, thick=0.2), (6, -6)[i % 2]), (2, -2)[i % 2])
+        # An accent stands higher than other letters.
+        y = min(y - step, low - 1.5 - box(letter)[3])
+        low = y + box(letter)[1]
+        letters.append(move(letter, 0, y))
     word = union(*letters)
-    flower = move(shape('flower', p.high * 0.95), 0, step * 0.95)
+    bloom = max(step * 0.95, box(word)[3] + 1 + p.high * 0.45)
+    flower = move(shape('flower', p.high * 0.95), 0, bloom)
     plate = filled(soften(offset(union(word, flower), 3.2), 0, 4))
     plate = firm(tied(plate, 9), 7)
     top = box(plate)[3]
@@ -322,7 +326,7 @@ def name_bag_charm(p):
             (soften(union(plate, eye), 0, 2), 0, 3, 'Plate', {'top': 0.9, 'foot': 0.3}),
             (word, 3, 5, 'Letters', {'top': 0.5}),
             (flower, 3, 4.6, 'Flower', {'top': 0.6}),
-            (move(circle(p.high * 0.14), 0, step * 0.95), 4.6, 5.2, 'Plate', {'lift': dome(1)}),
+            (move(circle(p.high * 0.14), 0, bloom), 4.6, 5.2, 'Plate', {'lift': dome(1)}),
             (move(circle(2.4), 0, top + 2.2), -1, 9, None),
         ],
         {'Plate': p.plate, 'Letters': p.letters, 'Flower': p.flower},
