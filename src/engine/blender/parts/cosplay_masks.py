@@ -50,7 +50,8 @@ def crusader_bucket_helm(p):
             * (0.95 + 0.06 * np.sin(np.pi * np.clip(u * 1.04, 0, 1)) - 0.1 * np.clip((u - 0.62) / 0.38, 0, 1))
         )
 
-    eye = h * 0.62
+    # The crown touches the lid, with a little foam between; the eyes are halfway down a head.
+    eye = h - 5 - 0.65 * p.wide
     slits = [move(rect(62, 8, 3), s * 43, eye) for s in (-1, 1)]
     holes = [
         q
@@ -58,7 +59,7 @@ def crusader_bucket_helm(p):
         for i in range(5)
         for j in range(4)
         if i + j < 7
-        for q in move(circle(2.6, 14), s * (22 + i * 12), h * 0.16 + j * 15 + (i % 2) * 7)
+        for q in move(circle(2.6, 14), s * (22 + i * 12), eye * (0.26 + j * 0.125 + (i % 2) * 0.06))
     ]
     upright = union(
         move(rect(17, h), 0, h / 2),
@@ -67,7 +68,9 @@ def crusader_bucket_helm(p):
     )
     cross = diff(upright, *[offset(s, 0.1) for s in slits])
     rivets = [
-        q for x, y in [(0, h * t) for t in (0.1, 0.24, 0.38, 0.5, 0.74, 0.88)] for q in move(circle(3), x, y)
+        q
+        for y in [eye * t for t in (0.2, 0.5, 0.8)] + [eye + (h - eye) * t for t in (0.25, 0.5, 0.8)]
+        for q in move(circle(3), 0, y)
     ]
     body = wrapped(
         [

@@ -192,10 +192,12 @@ def tent_peg_y(p):
 def lantern_s_hook(p):
     t, a, b = p.thick, (p.top + p.thick) / 2, (p.low + p.thick) / 2
     # The upper bow opens to the left, the lower one to the right; both meet on the line x = 0.
-    upper = arc(a, 200, -8, 30) + (-a, 0)
+    upper = np.vstack([(-2 * a, -0.3 * a), arc(a, 180, -8, 30) + (-a, 0)])
     lower = arc(b, 172, 400, 30) + (b, -a * 0.5 - b - 12)
     line = np.concatenate([upper, curve([upper[-1], (0, -a * 0.5 - 2), lower[0]], 8)[1:-1], lower])
-    region = union(stroke(line, t), move(circle(t * 0.62), *line[0]), move(circle(t * 0.62), *line[-1]))
+    # The upper knob stands out, so that a rail as thick as the opening goes in.
+    knobs = [move(circle(t * 0.62), x, y) for x, y in (line[0] - (t * 0.18, 0), line[-1])]
+    region = union(stroke(line, t), *knobs)
     one = cake(
         [(region, 0, t * 0.9, 'Hook', {'top': min(2, t * 0.25), 'foot': min(1.6, t * 0.2)})], {'Hook': p.hook}
     )

@@ -89,11 +89,11 @@ def earbud_case(p):
     name='Bottle loop clip',
     cat='outdoor',
     sub='Travel',
-    blurb='Snaps under the neck of a water bottle and hangs it on belt, pack or stroller. Both hands stay free for the ice cream.',
+    blurb='Snaps under the neck of a water bottle and hangs it on a strap of your pack or stroller. Both hands stay free for the ice cream.',
     note='PETG. For bottles up to one liter.',
     settings=[
         number('neck', 'Neck width', 28, 24, 45, 0.5, 'mm', hint="Right below the bottle's collar."),
-        number('strap', 'Belt loop', 40, 22, 55, 1, 'mm'),
+        number('strap', 'Strap width', 40, 22, 55, 1, 'mm'),
         number('thick', 'Thickness', 5, 4, 8, 0.5, 'mm'),
         color('clip', 'Clip', RED),
     ],

@@ -62,6 +62,8 @@ def coin_capsule(p):
         [
             (circle(R), 0, 2, 'Capsule', {'foot': 0.8}),
             (diff(circle(r + 4.85), circle(r + 2.8)), 2, 2 + t + 0.4, 'Capsule'),
+            # Small ribs jam in the groove, or it would open by itself.
+            ([q for i in range(8) for q in spin(move(circle(0.7), r + 4.4), 45 * i)], 2, 1.7 + t, 'Capsule'),
             (circle(r - 0.2), 2, 2.8, 'Capsule'),
             (circle(r - 1.4), -1, 99, None),
             *sunk(inter(word, diff(circle(R - 1), circle(r - 0.4))), 'Letters'),

@@ -368,7 +368,8 @@ def crate_name_sign(p):
         1,
     )
     clip = cake([(hook, 0, 14, 'Sign', {'top': 0.6, 'foot': 0.4})], {'Sign': p.sign})
-    pair = moved(clip, -w * 0.2, -w * 0.4) + moved(clip, w * 0.1, -w * 0.4)
+    low = -w * 0.18 - b / 2 - 36
+    pair = moved(clip, -w * 0.2, low) + moved(clip, w * 0.1, low)
     up = stand(sign)
     bars = []
     for x in np.arange(-w * 0.66, w * 0.67, w * 0.12):

@@ -235,7 +235,9 @@ def hydro_tower_pot(p):
     ]
     collar = [lathe('Ring', p.ring, line, 96)]
     # Between two pockets there is room for the collar on the plate.
-    spot = moved(collar, c + r + 16, r - reach) if p.pockets == 3 else moved(collar, reach + r + 4)
+    x, far_off = c + r + 16, 2 * r + 5
+    low = min(r - reach, -np.sqrt(max(0, far_off**2 - x**2)))
+    spot = moved(collar, x, low) if p.pockets == 3 else moved(collar, reach + r + 4)
     ring = cake(
         [(diff(circle(r + 3), circle(r - 2.8)), 0, 9, 'Ring', {'top': 2, 'foot': 2})], {'Ring': p.ring}
     )
