@@ -76,6 +76,7 @@ def every_stl(job, pattern='*.stl'):
 
 
 def ring(reply, job):
+    from makers.charm_bobble import loose
     from makers.ring_maker import inside
     from makers.shared.answer import asked
 
@@ -83,6 +84,8 @@ def ring(reply, job):
     wanted = inside(asked_)
     shape = read_stl(reply['model']['stl'])
     p = shape.points
+    if len(loose(shape)) > 1:
+        return ['comes apart']
     if asked_.kind == 'ring' and asked_.stone == 'round':
         # It goes in from outside, past the tips of the prongs.
         tips = p[p[:, 1] < p[:, 1].min() + 0.12 * asked_.stone_mm][:, [0, 2]]

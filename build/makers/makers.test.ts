@@ -63,6 +63,7 @@ test('what the cards promise, measured on the files', async () => {
     ['ring_maker', { style: 'braided', band_w: 6, engrave: 'Forever' }],
     ['ring_maker', { stone: 'round' }],
     ['ring_maker', { stone: 'round', stone_mm: 8, setting: 'bezel' }],
+    ['ring_maker', { stone: 'princess', stone_mm: 8, style: 'stackable' }],
     ['vase_lamp', { mode: 'shade' }],
     ['lithophane', { shape: 'nightlight' }],
     ['organizer', { kind: 'phone_stand' }],

@@ -277,6 +277,10 @@ def stone(p, r, wide, thick, color, fdm):
             # Beside the stone, which goes in between them; as they slant, they are wider across.
             tip = edge + way * wire * 0.58
             out.append(rod('Band', color, (*foot, 0), (*tip, table), wire / 2 * 1.15, wire / 2, 16))
+            if abs(foot[1]) + wire / 2 > wide / 2:
+                # It stands beside a narrow band, and gets an arm into its middle.
+                arm = min(wire / 2 * 1.15, thick / 2)
+                out.append(rod('Band', color, (foot[0], 0, 0), (*(foot * (1, 1.05)), 0), arm, arm, 16))
             out.append(
                 rod(
                     'Band',
