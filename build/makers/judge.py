@@ -283,7 +283,19 @@ def charm(reply, job):
     if p['kind'] == 'bobblehead':
         fallen = [name for name, shape in every_stl(job).items() if len(loose(shape)) > 1]
         stands = np.ptp(read_stl(reply['model']['stl']).points[:, 2]) > 0.95 * p['bobble_height']
-        return [f'{name} comes off in parts' for name in fallen] + ['its head prints on its body'] * stands
+        body = every_stl(job)['Body.stl']
+        top = body.points[:, 2].max()
+        end = body.points[body.points[:, 2] > top - 1e-3]
+        # Beside the axis of its tip, down into the body; a raised tail may be higher than that.
+        r, metal = np.ptp(end[:, 0]) / 0.7, Rays(body)
+        beside = [end.mean(0) + (0.7 * r, 0, -z) for z in np.arange(0, 6 * r, 0.1)]
+        inner = [bool(metal.inside(at)) for at in beside]
+        hangs = any(inner) and not all(inner[inner.index(True) :])
+        return (
+            [f'{name} comes off in parts' for name in fallen]
+            + ['its head prints on its body'] * stands
+            + ["its head's tip stands on a thin neck"] * hangs
+        )
     if p['kind'] != 'bag_charm':
         return []
     loop = next(part for part in parts.printed() if parts.facts(part)['name'] == 'Loop')

@@ -70,6 +70,7 @@ test('what the cards promise, measured on the files', async () => {
     ['organizer', { kind: 'phone_stand', angle: 80, phone_t: 7 }],
     ['charm_bobble', { mesh: samples.things.hare.glb }],
     ['charm_bobble', { kind: 'bobblehead', mesh: samples.things.hare.glb }],
+    ['charm_bobble', { kind: 'bobblehead', bobble_height: 80 }],
     ['thread_maker', {}],
     ['thread_maker', { preset: 'hole', size: 'M6' }],
     ['thread_maker', { preset: 'hole', size: 'M20', fit: 'snug' }],

@@ -1,12 +1,12 @@
 """A bag charm, a bobblehead or a figurine from a photo's 3D model."""
 
 import numpy as np
-from kit.solid import tube
+from kit.solid import rod, tube
 from scene import importing, laid, parts, slice, solid, surface
 from scene.rays import Rays, room
 
 from .shared import pieces
-from .shared.answer import asked, model, parted, skipped
+from .shared.answer import asked, model, parted, skipped, surface_of
 from .shared.figures import brought, footprint, main_color, piece, plinth, sound, thickness, unread
 
 
@@ -125,6 +125,11 @@ def bobblehead(p, out, say):
         else:
             nods = False
     low, high = grown_together(low, high, z)
+    if nods:
+        # Where the cut runs through the chin, the tip would stand on a thin slice of that, above a thin neck.
+        root = surface_of(rod('Root', '#ffffff', spot - 2 * r * up, spot + 0.3 * up, r * 0.9))
+        root.colors[:] = np.bincount(low.colors).argmax()
+        low = surface.merged([low, root])
     body = piece('Body', low, palette)
     head = piece('Head', high, palette)
     small = place(p, [body, head], low)
