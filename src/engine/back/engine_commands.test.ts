@@ -6,7 +6,7 @@ import { zip } from '../../base/back/zip.js';
 import { convert } from '../../editor/back/handoff.js';
 import { readMesh, type ScenePart } from '../../editor/core/contract.js';
 import { printModel } from '../../editor/core/print_model.js';
-import { readStl } from '../../editor/core/stl.js';
+import { readStl, stlBytes } from '../../editor/core/stl.js';
 import { modelTo3mf } from '../../editor/core/threemf.js';
 import { measured, openScene } from '../fixtures/scene.js';
 import { Bridge } from './bridge.js';
@@ -473,6 +473,23 @@ test('of solids that touch both are printed, also with a face turned inwards; ea
     const made = await printed();
     expect([made.open, Math.round(made.volume)], fmt).toEqual([0, 2 * 9 ** 3]);
   }
+});
+
+test('a mirrored body is turned right, and faces are joined whose points lie a hair apart', async () => {
+  await send('reset');
+  await apply(box, { ...box, at: [40, 0, 0] });
+  await send('stl', { path: file('apart.stl') });
+  const sound = readStl(readFileSync(file('apart.stl')));
+  const points = sound.map((_, i) => {
+    const face = i - (i % 9);
+    const corner = Math.floor((i % 9) / 3);
+    const mirrored = sound[face]! > 20;
+    return sound[face + 3 * (mirrored ? 2 - corner : corner) + (i % 3)]! + (face % 2) * 4e-5;
+  });
+  writeFileSync(file('apart.stl'), stlBytes(points));
+  await send('user_import', { path: file('apart.stl'), fmt: 'stl', name: 'Two' });
+  const made = await printed();
+  expect([made.open, Math.round(made.volume / 100)]).toEqual([0, 2 * 240]);
 });
 
 test('a thousand objects are opened in seconds', async () => {

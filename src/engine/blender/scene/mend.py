@@ -87,9 +87,10 @@ def _closed(shape, near):
 
 
 def facing_out(shape):
-    """Some programs turn single faces of a closed surface inwards, which look like holes beside the others."""
+    """Some programs turn single faces of a closed surface inwards, which look like holes beside the others, or all of a
+    body that was mirrored."""
     if not shape.open_edges():
-        return shape
+        return inside_out(shape) if shape.shells().max(initial=-1) < MOST_SHELLS else shape
     shape = surface.unfolded(shape)
     whole = worked(shape, lambda bm: bmesh.ops.recalc_face_normals(bm, faces=bm.faces))
     if whole.open_edges() or len(whole.sizes) != len(shape.sizes):
@@ -111,18 +112,20 @@ def inside_out(shape):
     a, b, c = (shape.points - shape.points.mean(0))[t].transpose(1, 0, 2)
     wrong = np.bincount(label[owner], np.einsum('ij,ij->i', a, np.cross(b, c))) < 0
     low, high = shape.boxes(label)
+    rays = {}
     for i in np.flatnonzero(wrong):
         spots = shape.faces_kept(label == i).points
         around = np.flatnonzero((low < low[i]).all(1) & (high > high[i]).all(1))
-        wrong[i] = not any(_within(spots, shape.faces_kept(label == other)) for other in around)
+        for other in around:
+            rays[other] = rays.get(other) or Rays(shape.faces_kept(label == other))
+        wrong[i] = not any(_within(spots, rays[other]) for other in around)
     if not wrong.any():
         return shape
     wrong = wrong[label]
     return surface.merged([shape.faces_kept(~wrong), shape.faces_kept(wrong).flipped()])
 
 
-def _within(spots, around):
-    rays = Rays(around)
+def _within(spots, rays):
     return all(rays.inside(spot) for spot in spots[:: max(1, len(spots) // 40)])
 
 

@@ -56,18 +56,23 @@ def load(path):
     span = np.ptp(points, axis=0).max() if len(points) else 0
     if not 0 < span < np.inf:
         return None
+    shape = _solids(points, span)
+    if shape and shape.open_edges():
+        # Some programs write a point a hair beside itself for each of its faces.
+        points = surface.gathered(points, 1e-6 * span)
+        shape = _solids(points, span)
+    if not shape:
+        return None
+    if shape.open_edges():
+        shape = surface.from_triangles(points, np.arange(len(points)).reshape(-1, 3)).welded(1e-6 * span)
+    return mend.facing_out(shape if shape.volume() > 0 else shape.flipped())
+
+
+def _solids(points, span):
     # Welded as finely whatever the file's unit is.
     scale = 200 / span
-    soup = np.arange(len(points)).reshape(-1, 3)
-    places, triangles = healed(points * scale, soup)
-    if not len(triangles):
-        return None
-    shape = surface.from_triangles(places / scale, triangles)
-    sound = not shape.open_edges()
-    if not sound:
-        shape = surface.from_triangles(points, soup).welded(1e-6 * span)
-    shape = shape if shape.volume() > 0 else shape.flipped()
-    return shape if sound else mend.facing_out(shape)
+    places, triangles = healed(points * scale, np.arange(len(points)).reshape(-1, 3))
+    return surface.from_triangles(places / scale, triangles) if len(triangles) else None
 
 
 def corners_of(path):

@@ -209,6 +209,17 @@ def _spots(grid):
     return first, to
 
 
+def gathered(points, near):
+    """The same points, with those on one place that are this near to each other. A single grid has lines between some."""
+    first, to = _spots(np.round(points / (0.01 * near)).astype(np.int64))
+    own, a, b = points[first], [], []
+    for shift in np.ndindex(2, 2, 2):
+        spots, of = _spots(np.floor(own / (2 * near) + np.array(shift) / 2).astype(np.int64))
+        a.append(np.arange(len(own)))
+        b.append(spots[of])
+    return own[linked(len(own), np.concatenate(a), np.concatenate(b))][to]
+
+
 def linked(count, a, b):
     """Numbers that are the same for all things connected by pairs (a, b), directly or through others."""
     label = np.arange(count)
