@@ -985,6 +985,13 @@ test('letters that are cut into a thin wall leave it enough to hold', async () =
   expect(ground.length).toBeGreaterThan(50);
 });
 
+test('letters that reach over each other are cut into a ribbed vase', async () => {
+  const [vase] = await made([['vase_lamp', { hollow: true, width: 95, height: 170, wall: 2 }]]);
+  const on = vase!.reply.model!.blend;
+  const [done] = await made([['add_text', { text: 'Tom', style: 'engrave', size: 14 }, on]]);
+  expect(done).toMatchObject({ reply: { ok: true }, faults: [] });
+});
+
 test('text goes on a jar, not across jar and lid', async () => {
   const [jar] = await made([['thread_maker', { preset: 'jar' }]]);
   const on = jar!.reply.model!.blend;

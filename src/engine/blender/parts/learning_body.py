@@ -180,9 +180,7 @@ def skull_study_model(p):
             .scaled(k)
             .moved(0, 0, 0)
         )
-        out.append(
-            lathe('Base', p.stand, [(0, 1), (5, 1), (3.6, 3), (3.6, 9), (0, 9)], 40)
-            .scaled(k)
-            .moved(0, 3.4 * k, 0)
-        )
+    # On its jaw alone it would fall backwards.
+    neck = lathe('Neck', p.stand if p.base else p.bone, [(0, 1), (5, 1), (3.6, 3), (3.6, 9), (0, 9)], 40)
+    out.append(neck.moved(0, 3.4, 0 if p.base else -1).scaled(k))
     return out

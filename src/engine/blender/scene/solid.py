@@ -242,7 +242,7 @@ def apart(shapes):
     through the whole base again."""
     rounds = []
     for s in shapes:
-        free = next((r for r in rounds if not any(boxes_meet(s, other) for other in r)), None)
+        free = next((r for r in rounds if not any(overlap(s, other) for other in r)), None)
         if free is None:
             rounds.append([s])
         else:
