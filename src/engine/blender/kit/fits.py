@@ -21,6 +21,8 @@ PITCH, DEEP = 4.0, 1.5
 MAGNET = {'6x2': (3.1, 2.2), '8x3': (4.1, 3.2), '10x2': (5.1, 2.2)}
 """Radius and depth of a hole for a magnet, in mm, snug enough for a drop of glue"""
 LID_WALL = 2.4
+MINUTES, HOURS = 1.7, 2.55
+"""Radii of the holes in a clock's hands: the hours' sleeve is wider than the minutes' shaft"""
 
 
 def thread(a, z, z0, z1):

@@ -500,7 +500,7 @@ def strap_bar_phone_mount(p):
         ],
         {'Mount': p.mount},
     )
-    up = [b.turned('x', 90).turned('y', 180).turned('x', 180).moved(0, -long / 2) for b in holder]
+    up = [b.turned('x', 90).turned('z', 180).moved(0, -long / 2) for b in holder]
     base = [b.turned('x', 90).turned('z', 90).moved(-28, 0, 0) for b in foot]
     z = -r - 8
     bar = [

@@ -53,8 +53,11 @@ def finger(name, tint, r, high, tip=None, tip_name='Claws', thick=2.2):
     return out
 
 
-def gauntlet(k, name, tint, trim_name, trim, claws=None, scales=False, cuff=88.0):
-    """A right hand held up, its back to the front: parts as worn and the same parts spread on the plate."""
+def gauntlet(k, cuff, name, tint, trim_name, trim, claws=None, scales=False):
+    """A right hand held up, its back to the front: parts as worn and the same parts spread on the plate.
+
+    `k` scales the hand; the cuff is so long whatever its size."""
+    cuff /= k
 
     def arm(u, v):
         a = np.radians(-205 + 230 * u)
@@ -173,8 +176,7 @@ HAND = number('size', 'Hand size', 100, 75, 120, 5, '%', hint='100 % fits a hand
     look={'tilt': 10, 'turn': 20},
 )
 def plated_knight_gauntlet(p):
-    k = p.size / 100
-    return gauntlet(k, 'Steel', p.steel, 'Trim', p.trim, cuff=p.cuff / k)
+    return gauntlet(p.size / 100, p.cuff, 'Steel', p.steel, 'Trim', p.trim)
 
 
 @part(
@@ -193,8 +195,7 @@ def plated_knight_gauntlet(p):
     look={'tilt': 10, 'turn': 20},
 )
 def dragon_claw_gauntlet(p):
-    k = p.size / 100
-    return gauntlet(k, 'Scales', p.scales, 'Claws', p.claws, p.claws, True, p.cuff / k)
+    return gauntlet(p.size / 100, p.cuff, 'Scales', p.scales, 'Claws', p.claws, p.claws, True)
 
 
 @part(

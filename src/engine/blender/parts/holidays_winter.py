@@ -6,9 +6,9 @@ from kit.body import scrapless
 from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.garden import arch
-from kit.hull import hull
 from kit.house import SNOW, chimney, drift, fir, glowing, house, mound
 from kit.household import side as pulled
+from kit.hull import hull
 from kit.outline import arc, blob, circle, curve, polygon, rect, star, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, on_plate, row, scaled, stand, stick, turned
@@ -549,9 +549,7 @@ def mantel_stocking_hanger(p):
     loop = tube(
         'Loop',
         RED,
-        curve(
-            [(s * x, -10, -t / 2 - z) for s, x, z in ((-1, 13, 38), (-1, 13, 22), (1, 13, 22), (1, 13, 38))]
-        ),
+        curve([(x, -10, -t / 2 - z) for x, z in ((-13, 38), (-13, 22), (13, 22), (13, 38))]),
         1.6,
         10,
     )

@@ -3,6 +3,7 @@
 import numpy as np
 from kit.cake import cake, sunk
 from kit.colors import BLUSH, BROWN, CREAM, INK, MOSS, MUSTARD, NIGHT, TEAL, WOOD
+from kit.fits import HOURS, MINUTES
 from kit.outline import circle, curve, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, stand, turned
@@ -131,13 +132,12 @@ def double_sided_hanging_clock(p):
         (move(rect(28, 10), 0, r - 9), 16, 99, None),
     ]
     case, other = cake(half + gap, tints), cake(half + lip + gap, tints)
-    # The hours' sleeve is wider than the minutes' shaft.
     hand = lambda long, wide, hole: diff(
         union(stroke([(0, -long * 0.18), (0, long)], [wide, wide * 0.5]), circle(wide)), circle(hole)
     )
     hands = [
         cake([(hand(r * a, r * w, hole), 0, 1.4, 'Ink')], tints)
-        for a, w, hole in ((0.7, 0.06, 1.7), (0.46, 0.085, 2.55))
+        for a, w, hole in ((0.7, 0.06, MINUTES), (0.46, 0.085, HOURS))
     ]
     far, top = r + 34, r * 0.62
     bar = stroke([(0, top), (far, top)], 8)

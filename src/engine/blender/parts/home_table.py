@@ -7,6 +7,7 @@ from kit import field as f
 from kit import props
 from kit.cake import cake, sunk
 from kit.colors import BLUSH, BROWN, CREAM, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.fits import HOURS, MINUTES
 from kit.outline import blob, circle, curve, polygon, rect, stroke, wave
 from kit.outlines import shape
 from kit.people import shoe
@@ -423,10 +424,10 @@ def valet_tray(p):
     keys = move(rect(rest, h - 90, 12), x, -38)
     # A watch needs 42 mm; where none are left beside the coins, they lie together.
     r = min(31, (rest - 49) / 2)
-    coins = move(circle(r), x - rest / 2 + r, h / 2 - 7 - 35)
-    left_over = rest if r < 16 else rest - 2 * r - 7
+    coins = move(circle(r), x - rest / 2 + r, h / 2 - 7 - 35) if r >= 16 else []
+    left_over = rest - 2 * r - 7 if coins else rest
     watch = move(rect(left_over, 69, 10), x + rest / 2 - left_over / 2, h / 2 - 7 - 34.5)
-    wells = union(phone, keys, watch) if r < 16 else union(phone, keys, coins, watch)
+    wells = union(phone, keys, coins, watch)
     layers = [
         (outer, 0, high, 'Tray', {'top': 2, 'foot': 1}),
         (wells, 3, high + 9, None),
@@ -670,13 +671,12 @@ def minimal_desk_clock(p):
         *sunk(mirror(marks), 'Marks'),
     ]
     case = cake(layers, {'Clock': p.case, 'Marks': p.ink})
-    # The hours' sleeve is wider than the minutes' shaft.
     hand = lambda long, wide, hole: diff(
         union(stroke([(0, -long * 0.14), (0, long)], [wide, wide * 0.8]), circle(wide * 1.1)), circle(hole)
     )
     hands = [
         cake([(hand(r * a, r * 0.08 + 1, hole), 0, 1.4, n)], {n: c})
-        for a, hole, n, c in ((0.68, 1.7, 'Long hand', p.ink), (0.46, 2.55, 'Short hand', p.second))
+        for a, hole, n, c in ((0.68, MINUTES, 'Long hand', p.ink), (0.46, HOURS, 'Short hand', p.second))
     ]
     shown = stand(turned(case, 'y', 180), 0, 0)
     for h, turn, z in ((hands[1], 60, -1), (hands[0], -60, -3)):

@@ -225,7 +225,6 @@ def bag_clip(l, name, tint, opened):
     """A clip whose two arms, l long, stand open by so many degrees or lie shut on each other along y = 0."""
     # The place that the bow at their end bends about, so that ridge and groove meet all along.
     about = -2.7
-    swung = lambda region, by: move(spin(move(region, -about), by), about)
     arm = lambda y: union(move(rect(l, 7), l / 2, y), move(circle(3.5), l, y))
     groove = stroke([(4, -0.7), (l - 4, -0.7)], 2.8)
     lower = diff(union(arm(-4), move(rect(9, 4), l - 1, -5.5)), groove)
@@ -239,10 +238,9 @@ def bag_clip(l, name, tint, opened):
     c, s = np.cos(np.radians(opened / 2)), np.sin(np.radians(opened / 2))
     r = 4 - about * s / c
     bow = stroke(arc(r, 90 + opened / 2, 270 - opened / 2) + (about - about * c + (r - 4) * s, 0), 1.4)
-    body = union(swung(upper, opened / 2), swung(lower, -opened / 2), bow)
-    dots = swung(
-        union(*[move(circle(1.4), x, 4.3) for x in np.linspace(16, l - 16, int(l / 14))]), opened / 2
-    )
+    body = union(spin(upper, opened / 2, (about, 0)), spin(lower, -opened / 2, (about, 0)), bow)
+    dots = union(*[move(circle(1.4), x, 4.3) for x in np.linspace(16, l - 16, int(l / 14))])
+    dots = spin(dots, opened / 2, (about, 0))
     return cake(
         [(body, 0, 10, name, {'top': 0.6, 'foot': 0.3}), (dots, 10, 11, 'Dots')], {name: tint, 'Dots': CREAM}
     )
@@ -265,25 +263,29 @@ def bag_clip(l, name, tint, opened):
     look={'tilt': 50, 'turn': 18},
 )
 def flex_chip_bag_clips(p):
-    flat, shut, y = [], [], 0
-    for i in range(p.count):
-        l = p.long * (1 - 0.2 * i)
-        name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
-        flat += moved(turned(bag_clip(l, name, tint, OPEN), 'z', OPEN / 2), 0, y)
-        shut.append(bag_clip(l, name, tint, 0))
-        y -= l * 0.8 * np.tan(np.radians(OPEN)) + 24
-    half = cake(
-        [
-            (move(rect(118, 20), 0, -77), 0, 0.2, 'Bag'),
-            (soften(rect(118, 150), 4), 0, 0.2, 'Bag', {'lift': dome(15, 50)}),
-            (shape('star', 44), 0.2, 1, 'Star'),
-        ],
-        {'Bag': '#e6b64a', 'Star': RED},
-    )
-    bag = half + [b.scaled(1, 1, -1) for b in half[:1]]
-    on = moved(turned(turned(shut[0], 'x', 90), 'y', 180), p.long / 2, -75)
-    lying = [b for i, one in enumerate(shut[1:]) for b in moved(turned(one, 'z', 84), 84 + i * 26, -64)]
-    return flat, moved(bag + on, 0, 0, 15) + lying
+    tints = (('First', p.one), ('Second', p.two), ('Third', p.three))
+    clips = [(p.long * (1 - 0.2 * i), *tints[i % 3]) for i in range(p.count)]
+    flat, y = [], 0
+    for clip in clips:
+        flat += moved(turned(bag_clip(*clip, OPEN), 'z', OPEN / 2), 0, y)
+        y -= clip[0] * 0.8 * np.tan(np.radians(OPEN)) + 24
+
+    def show():
+        half = cake(
+            [
+                (move(rect(118, 20), 0, -77), 0, 0.2, 'Bag'),
+                (soften(rect(118, 150), 4), 0, 0.2, 'Bag', {'lift': dome(15, 50)}),
+                (shape('star', 44), 0.2, 1, 'Star'),
+            ],
+            {'Bag': '#e6b64a', 'Star': RED},
+        )
+        bag = half + [b.scaled(1, 1, -1) for b in half[:1]]
+        first, *others = [bag_clip(*clip, 0) for clip in clips]
+        on = moved(turned(turned(first, 'x', 90), 'y', 180), p.long / 2, -75)
+        lying = [b for i, one in enumerate(others) for b in moved(turned(one, 'z', 84), 84 + i * 26, -64)]
+        return moved(bag + on, 0, 0, 15) + lying
+
+    return flat, show
 
 
 @part(
