@@ -70,7 +70,6 @@ def printed(part, bodies, params):
     """What would be wrong with it on the printer or in the hand: other sizes have faults of their own."""
     return [
         *joints(part, bodies, params),
-        *fitting(part, params),
         *assembled(part, params),
         *([] if supported(part) else hanging(bodies)),
     ]
@@ -114,22 +113,18 @@ def joints(part, bodies, params):
     return loose(bodies, moves, part.nested, part.play, supported(part), brim)
 
 
-def fitting(part, params):
-    if not part.fits:
-        return []
-    seen = registry.made(part.id, params)[1]()
-    # A setting may take something away; only the Library's own picture has to show it all.
-    names = {b.name for b in seen} if params != shown(part) else part.fits
-    return jammed(seen, [name for name in part.fits if name in names])
-
-
 def assembled(part, params):
     """What would go wrong on the way from the plate to where its picture shows it."""
     bodies, show = registry.drawn(part, params)
+    seen = (show() if callable(show) else show) or bodies
+    # A setting may take something away; only the Library's own picture has to show it all.
+    there = part.fits if params == shown(part) else {b.name for b in seen}
+    faults = jammed(seen, [name for name in part.fits if name in there]) if part.fits else []
     if show:
-        return fused(bodies, show() if callable(show) else show)
+        return faults + fused(bodies, seen)
     # What its picture shows as it prints stands so in the room, too.
-    return ['falls over where it stands'] if not part.look.get('wall') and unbalanced(bodies) else []
+    falls = not part.look.get('wall') and unbalanced(bodies)
+    return faults + ['falls over where it stands'] * falls
 
 
 def tints(part, usual):

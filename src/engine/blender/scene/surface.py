@@ -160,12 +160,11 @@ class Surface:
     def between(self, step):
         """Numbers of the faces that lie back to back on another one, as where two solids touch."""
         first, to = _spots(np.round(self.points / step).astype(np.int64))
-        starts, found = self.starts(), []
-        for size in np.unique(self.sizes):
-            alike = np.flatnonzero(self.sizes == size)
-            corners = to[self.corners[starts[alike][:, None] + np.arange(size)]]
-            found += alike[doubles(corners, len(first))[0]].tolist()
-        return found
+        return [
+            i
+            for alike, _, gone, _ in _doubled(self, to[self.corners], len(first))
+            for i in alike[gone].tolist()
+        ]
 
     def printable(self):
         """As slicers like it: on a grid, without scraps and without solids that touch along an edge."""
@@ -307,16 +306,24 @@ def _mesh(surface, name):
     return mesh
 
 
+def _doubled(surface, corners, count):
+    """For each size of face: their numbers, their corners, and which of them lie on another one, back to back or looking
+    the same way."""
+    starts = surface.starts()
+    for size in np.unique(surface.sizes):
+        alike = np.flatnonzero(surface.sizes == size)
+        own = corners[starts[alike][:, None] + np.arange(size)]
+        yield alike, own, *doubles(own, count)
+
+
 def unfolded(surface):
     """Of two faces with the same corners Blender keeps one, which tears the solid open. Back to back both go; where they
     look the same way, one gets a point in its middle."""
-    points, starts = surface.points, surface.starts()
+    points = surface.points
     keep = np.ones(len(surface.sizes), bool)
     fans = []
-    for size in np.unique(surface.sizes):
-        alike = np.flatnonzero(surface.sizes == size)
-        corners = surface.corners[starts[alike][:, None] + np.arange(size)]
-        gone, again = doubles(corners, len(points))
+    for alike, corners, gone, again in _doubled(surface, surface.corners, len(points)):
+        size = corners.shape[1]
         keep[alike[gone + again]] = False
         for i in again:
             middle = np.full(size, len(points) + len(fans))
