@@ -544,23 +544,25 @@ def rolled_belt_drawer_cells(p):
         ],
         {'Honeycomb': p.cells},
     )
-    belts = []
-    for i, (x, y) in enumerate(spots):
-        tint = (BROWN, INK, TEAL, RED, '#c08a4e', NIGHT, CREAM)[i]
-        if i == 3:
-            continue
+
+    def filled():
         # A belt of 105 cm, or a tie where it is too long.
         rolled = min(36, c - 6) - 7
         t = np.linspace(0, 2 * np.pi * rolled / 3.7, 240)
         q = 7 + rolled * t / t[-1]
         path = np.column_stack([q * np.cos(t), q * np.sin(t)])
-        belts += [b.moved(x, y, 2) for b in cake([(stroke(path, 3.3), 0, 33, 'Belt', {})], {'Belt': tint})]
-        end = path[-1]
-        belts += [
-            b.turned('z', np.degrees(t[-1])).moved(x + end[0], y + end[1], 18)
-            for b in cake([(rect(5, 20, 2), -17, 17, 'Buckle')], {'Buckle': '#d9b04f'})
-        ]
-    return out, out + belts
+        belt = cake([(stroke(path, 3.3), 0, 33, 'Belt')], {'Belt': BROWN})
+        buckle = cake([(rect(5, 20, 2), -17, 17, 'Buckle')], {'Buckle': '#d9b04f'})
+        buckle = turned(buckle, 'z', np.degrees(t[-1]))
+        show = [*out]
+        # One cell stays free.
+        for (x, y), tint in zip(spots, (BROWN, INK, TEAL, None, '#c08a4e', NIGHT, CREAM)):
+            if tint:
+                show += [b.named(color=tint).moved(x, y, 2) for b in belt]
+                show += moved(buckle, x + path[-1, 0], y + path[-1, 1], 18)
+        return show
+
+    return out, filled
 
 
 @part(

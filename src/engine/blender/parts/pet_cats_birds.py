@@ -300,9 +300,9 @@ def cat_window_sill_brackets(p):
         block('Board', WOOD, 270, r - 6, 14, 3, (0, -r / 2 + 4, 8.2), top=2),
         block('Cushion', RED, 210, r - 46, 16, 20, (0, -r / 2, 22), top=7),
     ]
-    return one + moved(one, 0, -s - 86), up + window + sill + board + moved(
-        turned(cat(200), 'z', 12), 0, -r / 2 + 12, 36
-    )
+    return one + moved(
+        one, 0, -s - 86
+    ), lambda: up + window + sill + board + moved(turned(cat(200), 'z', 12), 0, -r / 2 + 12, 36)
 
 
 @part(

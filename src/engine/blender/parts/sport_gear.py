@@ -354,6 +354,31 @@ def medal_hanger(p):
     return body, stand(body) + hung
 
 
+def helmet():
+    """A bike helmet: an egg's upper half, hollow, with long vents between its ribs."""
+    outer = f.egg((0, 0, 0), (86, 118, 82))
+    inner = f.egg((0, 0, -2), (72, 104, 68))
+    vents = [f.egg((x, y, 66 - abs(x) * 0.5), (8.5, 40, 50)) for x in (-48, -17, 17, 48) for y in (-44, 44)]
+
+    def solid(q):
+        d = np.maximum(np.maximum(outer(q), -inner(q)), -16 - 0.1 * q[:, 1] - q[:, 2])
+        for v in vents:
+            d = np.maximum(d, -v(q))
+        return d
+
+    shell = f.skin('Helmet', RED, solid, (-92, -124, -40), (92, 124, 90), 2.2)
+    edge = [
+        (86 * 0.98 * np.cos(a), 118 * 0.98 * np.sin(a), -16 - 11.6 * np.sin(a))
+        for a in np.linspace(0, 2 * np.pi, 60, endpoint=False)
+    ]
+    rim = tube('Rim', INK, edge, 4, 12, closed=True)
+    straps = [
+        tube('Strap', INK, curve([(s * 70, 20, -12), (s * 44, 0, -70), (0, -6, -104)]), 2.4, 10)
+        for s in (-1, 1)
+    ]
+    return [shell, rim, *straps]
+
+
 @part(
     id='helmet_wall_hook',
     name='Helmet wall hook',
@@ -386,39 +411,10 @@ def helmet_wall_hook(p):
     )
     holes = [q for z in (37, -52) for q in ((z, 2.6, -90, 3, 'y'), (z, 5, -90, -6, 'y'))]
     body = bored('Hook', p.hook, region, p.wide, holes, top=3, foot=3)
-    # A bike helmet: an egg's upper half, hollow, with long vents between its ribs.
-    outer = f.egg((0, 0, 0), (86, 118, 82))
-    inner = f.egg((0, 0, -2), (72, 104, 68))
-    vents = [f.egg((x, y, 66 - abs(x) * 0.5), (8.5, 40, 50)) for x in (-48, -17, 17, 48) for y in (-44, 44)]
-
-    def shell(q):
-        d = np.maximum(np.maximum(outer(q), -inner(q)), -16 - 0.1 * q[:, 1] - q[:, 2])
-        for v in vents:
-            d = np.maximum(d, -v(q))
-        return d
-
-    helmet = f.skin('Helmet', RED, shell, (-92, -124, -40), (92, 124, 90), 2.2)
-    stripe = [
-        tube(
-            'Rim',
-            INK,
-            [
-                (86 * 0.98 * np.cos(a), 118 * 0.98 * np.sin(a), -16 - 11.6 * np.sin(a))
-                for a in np.linspace(0, 2 * np.pi, 60, endpoint=False)
-            ],
-            4,
-            12,
-            closed=True,
-        )
-    ]
-    strap_ = [
-        tube('Strap', INK, curve([(s * 70, 20, -12), (s * 44, 0, -70), (0, -6, -104)]), 2.4, 10)
-        for s in (-1, 1)
-    ]
     # It hangs as a hat does on its peg, its opening to the wall.
-    on = [b.turned('x', 68).moved(0, 14 - L, -66) for b in [helmet, *stripe, *strap_]]
+    on = lambda: [b.turned('x', 68).moved(0, 14 - L, -66) for b in helmet()]
     # One holds a helmet, one shows what holds it.
-    return on_side(body), [*moved(body, -100), *moved(on, -100), *moved(body, 76)]
+    return on_side(body), lambda: [*moved(body, -100), *moved(on(), -100), *moved(body, 76)]
 
 
 def racket(tint=TEAL):

@@ -521,7 +521,7 @@ def monitor_riser_legs(p):
         block('Foot', INK, 130, 90, 5, 10, (0, 0, z)),
         block('Neck', INK, 34, 10, 70, 2, (0, 18, z)),
     ] + screen(320, 180, (0, 0, z + 40))
-    keys = cake(
+    keys = lambda: cake(
         [
             (rect(230, 78, 8), 0, 10, 'Keyboard', {'top': 2}),
             (
@@ -541,7 +541,7 @@ def monitor_riser_legs(p):
         {'Keyboard': GREY, 'Keys': CREAM},
     )
     flat = one + moved(one, 0, h + t + 10)
-    return flat, moved(up, -170) + moved(up, 170) + wood + tv + moved(keys, 0, -d * 0.36)
+    return flat, lambda: moved(up, -170) + moved(up, 170) + wood + tv + moved(keys(), 0, -d * 0.36)
 
 
 @part(
