@@ -353,9 +353,11 @@ def cat_wall_shelf_brackets(p):
     )
     place = lambda x: [b.turned('x', 90).turned('z', -90).moved(x) for b in one]
     plank = [block('Board', '#d9a86a', 280, d + 14, 16, 3, (0, -d / 2 - 4, 0), top=2)]
-    return one + [b.turned('z', 180).moved(d + 16, -h - 16) for b in one], place(-74) + place(
-        112
-    ) + plank + moved(turned(cat(170), 'z', 14), 20, -d / 2 + 6, 16)
+    flat = one + [b.turned('z', 180).moved(d + 16, -h - 16) for b in one]
+    return (
+        flat,
+        lambda: place(-74) + place(112) + plank + moved(turned(cat(170), 'z', 14), 20, -d / 2 + 6, 16),
+    )
 
 
 @part(

@@ -67,7 +67,7 @@ def reptile_rock_hide(p):
     ]
     out.append(stone(f.rough(f.blend(4, *tufts), 1.5, 5), p.moss, (-84, -66, 5), (84, 66, 76), 1.2, 'Moss'))
     k = p.wide / 150
-    return scaled(out, k), scaled(out + moved(turned(gecko(118), 'z', 56), 14, -62, 0), k)
+    return scaled(out, k), lambda: scaled(out + moved(turned(gecko(118), 'z', 56), 14, -62, 0), k)
 
 
 @part(
@@ -114,7 +114,7 @@ def reptile_rock_bridge_hide(p):
     ]
     out.append(stone(f.rough(f.blend(4, *tufts), 1.4, 5), p.moss, (-108, -48, 5), (108, 48, 76), 1.1, 'Moss'))
     k = p.long / 206
-    return scaled(out, k), scaled(
+    return scaled(out, k), lambda: scaled(
         out
         + moved(turned(gecko(110, '#7fae58', '#3f6b3a'), 'z', 24), 6, -4, 65)
         + moved(turned(gecko(84), 'z', 70), 4, -30, 0),
@@ -165,8 +165,7 @@ def gecko_dome_cave(p):
     show = list(out)
     if p.pool:
         show += [lathe('Water', '#a9d3dd', [(0, h), (r * 0.42, h), (r * 0.42, h + 3.4), (0, h + 3.4)], 48)]
-    show += moved(turned(gecko(r * 1.55), 'z', 64), r * 0.1, -r * 0.95, 0)
-    return out, show
+    return out, lambda: show + moved(turned(gecko(r * 1.55), 'z', 64), r * 0.1, -r * 0.95, 0)
 
 
 @part(
@@ -239,8 +238,7 @@ def reptile_feeder_dish_stand(p):
             ),
         ]
         show += [b.moved(far, 0, h - 11.6).turned('z', 360 * i / n + 12) for b in cup_]
-    show += moved(turned(gecko(c * 4.6), 'z', 70), c * 0.5, -far - c * 2.6, 0)
-    return [trunk, *plate], show
+    return [trunk, *plate], lambda: show + moved(turned(gecko(c * 4.6), 'z', 70), c * 0.5, -far - c * 2.6, 0)
 
 
 @part(
@@ -289,11 +287,12 @@ def glass_clip_rock_ledge(p):
             for x, y, r in ((-0.3, -0.3, 11), (-0.2, -0.52, 8), (0.34, -0.2, 9))
         ],
     )
-    return turned(up, 'x', 180), up + [
-        f.skin('Moss', MOSS, f.rough(tufts, 1.3, 5), (-w * 0.6, -d, -4), (w * 0.6, 10, 14), 1)
-    ] + moved(turned(gecko(w * 0.68), 'z', 14), w * 0.06, -d * 0.4, 0) + pane(
-        0, g / 2, w * 1.4, 120, p.glass, -124
-    )
+    return turned(up, 'x', 180), lambda: [
+        *up,
+        f.skin('Moss', MOSS, f.rough(tufts, 1.3, 5), (-w * 0.6, -d, -4), (w * 0.6, 10, 14), 1),
+        *moved(turned(gecko(w * 0.68), 'z', 14), w * 0.06, -d * 0.4, 0),
+        *pane(0, g / 2, w * 1.4, 120, p.glass, -124),
+    ]
 
 
 def keyhole(x, z, k):
