@@ -11,7 +11,7 @@ from kit.outlines import shape
 from kit.place import moved, on_plate, row, stand, turned
 from kit.solid import ball, block, tube
 from kit.text import text
-from kit.work import diff, inter, move, soften, spin, union
+from kit.work import box, diff, inter, move, soften, spin, union
 
 from .registry import part
 from .settings import check, color, number, select
@@ -299,7 +299,7 @@ def headset_stand_side_hook(p):
     )
     # Its foot goes into a slot of the base.
     tip = inter(region, move(rect(99, 0.4), 0, 1))
-    wide = max(q[:, 0].max() for q in tip) * 2
+    wide = box(tip)[2] * 2
     base = cake(
         [
             (rect(130, 112, 30), 0, 12, 'Accent', {'top': 4, 'foot': 0.8}),
@@ -481,7 +481,7 @@ def vr_headset_stand(p):
     body = cake(
         [(region, 0, 16, 'Stand', {'top': 2.4, 'foot': 0.8}), (smile, 10, 99, None)], {'Stand': p.stand}
     )
-    foot = max(q[:, 0].max() for q in inter(region, move(rect(199, 0.4), 0, 1))) * 2
+    foot = box(inter(region, move(rect(199, 0.4), 0, 1)))[2] * 2
     base = cake(
         [
             (circle(56, squash=0.86), 0, 13, 'Base', {'top': 4, 'foot': 0.8}),
@@ -550,5 +550,5 @@ def vr_headset_stand(p):
                 ball('Buttons', INK, (x, -18, z - 38), 4),
             ]
     # The base prints below an arm, beside the neck.
-    neck = max(q[:, 0].max() for q in inter(region, move(rect(600, 99), 0, 49.5)))
+    neck = box(inter(region, move(rect(600, 99), 0, 49.5)))[2]
     return body + moved(base, neck + 60, 50), up + base + goggles + [strap] + rings
