@@ -117,14 +117,15 @@ def assembled(part, params):
     """What would go wrong on the way from the plate to where its picture shows it."""
     bodies, show = registry.drawn(part, params)
     seen = (show() if callable(show) else show) or bodies
+    if show:
+        faults = fused(bodies, seen)
+    else:
+        # What its picture shows as it prints stands so in the room, too.
+        faults = ['falls over where it stands'] * (not part.look.get('wall') and unbalanced(bodies))
     # A setting may take something away; only the Library's own picture has to show it all.
     there = part.fits if params == shown(part) else {b.name for b in seen}
-    faults = jammed(seen, [name for name in part.fits if name in there]) if part.fits else []
-    if show:
-        return faults + fused(bodies, seen)
-    # What its picture shows as it prints stands so in the room, too.
-    falls = not part.look.get('wall') and unbalanced(bodies)
-    return faults + ['falls over where it stands'] * falls
+    fitting = registry.sound([b for b in seen if b.name in part.fits])
+    return faults + jammed(fitting, [name for name in part.fits if name in there])
 
 
 def tints(part, usual):
@@ -151,7 +152,7 @@ def described(part):
     if len(set(keys)) < len(keys) or any(len(k) > 14 for k in keys):
         faults.append('setting keys repeat or are too long')
     for r in part.settings:
-        if clean(r, r['default']) != r['default']:
+        if clean(r, r['default']) != r['default'] or (r['type'] == 'text' and len(r['default']) > r['max']):
             faults.append(f'{r["key"]} has an impossible default')
     return faults
 

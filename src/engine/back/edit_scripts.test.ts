@@ -819,6 +819,10 @@ test.each([
     { op: 'part', part: 'gift_name_tags', params: { names: 'A,B,C\nD,E,F,G,H,I,Jo,Kim' } },
     'Only 9 names fit. Left over: Jo, Kim.',
   ],
+  [
+    { op: 'part', part: 'led_name_sign', params: { name: '12.06.2026, Ann' } },
+    'Only 12 letters fit. Shorten it: "Ann" is left over.',
+  ],
 ] as const)('refuses %j with a plain sentence', async (op, sentence) => {
   await send('reset');
   const { parts } = await apply(box, { ...box, at: [90, 0, 0] });

@@ -14,7 +14,7 @@ import numpy as np
 from kit.body import Body, extent
 from kit.place import on_plate
 from parts.registry import find, part
-from parts.settings import check, clean, color, number, select, text
+from parts.settings import check, clean, color, meant, number, select, text
 
 from . import solid
 from .bodies import BODIES
@@ -75,7 +75,7 @@ def wear(id, name, cat, sub, color, *settings, kind='wear', pair=False, align=Fa
         hairy = cat == 'hair' or sub == 'Facial hair'
 
         def bits(fig, params, side='r', hatted=False):
-            p = {r['key']: clean(r, params.get(r['key'], r['default'])) for r in settings}
+            p = {r['key']: meant(r, clean(r, params.get(r['key'], r['default']))) for r in settings}
             out = f(Wearer(fig, color, side), **p)
             if not hatted or not hairy:
                 return out

@@ -86,7 +86,7 @@ def clean(row, value):
         return default
     if kind == 'text':
         value = ''.join(c for c in value if c == '\n' or c.isprintable())
-        return (value if row.get('lines') or row.get('names') else value.replace('\n', ' '))[: row['max']]
+        return value if row.get('lines') or row.get('names') else value.replace('\n', ' ')
     return value
 
 
@@ -98,11 +98,14 @@ def meant(row, value):
     if row.get('needed') and not value.strip():
         raise Refused(f'"{row["label"]}" is empty. Nothing can be made without it.')
     most = row.get('names') or row.get('lines')
-    if not most:
-        return value
     # Buyers type on one line.
     all_ = [one.strip() for one in re.split('[\n,;]' if 'names' in row else '\n', value) if one.strip()]
-    if len(all_) > most:
+    if most and len(all_) > most:
         what = 'names' if 'names' in row else 'lines'
         raise Refused(f'Only {most} {what} fit. Left over: {", ".join(all_[most:])}.')
+    rest = value.strip()[row.get('max', len(value)) :].strip()
+    if rest:
+        raise Refused(f'Only {row["max"]} letters fit. Shorten it: "{rest[:30]}" is left over.')
+    if not most:
+        return value
     return all_ if 'names' in row else '\n'.join(all_)
