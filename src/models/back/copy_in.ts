@@ -29,7 +29,7 @@ const COMMENT = /^[\0- ]*#/;
 const COLORS = /^[\0- ]*mtllib[\0- ](.*)$/;
 /** A text's mark: the engine leaves out the line that has it, and all faces would get other corners. */
 const MARK = /^\xef\xbb\xbf/;
-const CONTROL = /[\0-\x08\x0b-\x1f]/g;
+const CONTROL = /[\0-\t\x0b-\x1f]/g;
 const BATCH = 20_000;
 
 /** Copies the picked file into the new model's folder and checks that copy. Refusals are PlainErrors. */

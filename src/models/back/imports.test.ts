@@ -203,6 +203,7 @@ describe('the copy that the engine opens', () => {
     file('tassé & co.mtl', 'newmtl green');
     for (const folder of ['', './', 'C:\\cups\\', '../'])
       expect(copied(`mtllib ${folder}tassé & co.mtl`).mtl).toBe('newmtl green\n');
+    expect(copied('v\t0\t0\t0\nf\t1\t2\t3').obj).toBe('v 0 0 0\nf 1 2 3\n');
     // The engine takes any control character for a blank, and goes on in the next line after a backslash.
     for (const line of [
       '\x01mtllib x.mtl',

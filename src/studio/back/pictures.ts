@@ -6,6 +6,7 @@ import { isRecord, type Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { MakerDescriptor } from '../core/channels.js';
 import { checkPictureSize } from '../../base/core/picture_size.js';
+import { plainSvg } from './svg_picture.js';
 
 export const MOST_BYTES = 40 << 20;
 const KINDS = { png: 'image/png', jpg: 'image/jpeg', svg: 'image/svg+xml' };
@@ -41,7 +42,7 @@ export async function writePicture(
   if (!kind) throw new PlainError(`That file isn't a ${kinds} picture.`);
   checkPictureSize(bytes, kind);
   const file = join(dir, `input.${kind}`);
-  await writeFile(file, bytes);
+  await writeFile(file, kind === 'svg' ? plainSvg(bytes) : bytes);
   return { file, name, mime: KINDS[kind], bytes };
 }
 

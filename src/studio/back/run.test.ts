@@ -173,7 +173,7 @@ it('refuses a picture by what it is, and keeps a good one with the result', asyn
   const good = await picture();
   const huge = Buffer.from(good.data, 'base64');
   huge.writeUInt32BE(50_000, 16);
-  const svg = Buffer.from('<svg width="5" height="5"></svg>').toString('base64');
+  const svg = Buffer.from('<svg width="5" height="5" fill="var(--a, red)"></svg>').toString('base64');
   const send = async (recipe: string, image?: object, imagePath?: string) => {
     const answer = await run({ recipe, image: image as never, imagePath });
     return answer.ok ? 'ok' : answer.error;
@@ -190,6 +190,7 @@ it('refuses a picture by what it is, and keeps a good one with the result', asyn
   expect(folders()).toEqual([]);
   expect(await send('stencil', { mime: 'image/svg+xml', data: svg })).toBe('ok');
   expect(asked.at(-1)!.params.image).toMatch(/input\.svg$/);
+  expect(readFileSync(asked.at(-1)!.params.image as string, 'utf8')).toContain('fill=" red"');
   expect((await run({ recipe: 'stencil', params: { source: 'text', text: 'HOME' } })).ok).toBe(true);
   expect(await send('packaging')).toBe('ok');
   expect(asked.at(-1)!.params).not.toHaveProperty('image');

@@ -34,6 +34,16 @@ test.each(['utf8', 'latin1'] as const)('a logo in %s comes as a picture', async 
 });
 
 test.each([
+  '<path d="M0 0h100v100H0z" fill="#DC1E28" style="fill:#DC1E28;fill:color(display-p3 0.8 0.2 0.2);fill-opacity:1;"/>',
+  '<circle r="200" fill="var(--fill-0, rgb(220,30,40))"/>',
+])('has the colors that a design app wrote for newer screens, too: %s', async (inside) => {
+  const { data } = await sharp(await draw(inside))
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  expect([...data.subarray(0, 3)]).toEqual([220, 30, 40]);
+});
+
+test.each([
   [
     'parts of parts',
     `<g id="a;0"><path d="M0 0h9v9"/></g>${nested('g', (i) => `<use href="#a;${i}"/>`)}<use href="#a;10"/>`,

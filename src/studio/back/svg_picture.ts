@@ -13,6 +13,15 @@ const LOOK_EVERY = 50;
 const SORRY =
   "That SVG can't be drawn here, or takes too long. Save it as a PNG from your design app and pick that.";
 
+/** After a color that every screen has, design apps write it again for screens that show more. */
+const WIDE_COLOR = /(?:fill|stroke|(?:stop-|flood-)?color)\s?:\s?color\([^()]{0,99}\)\s?;?/g;
+/** "var(--fill-0, #0A84FF)" */
+const VARIABLE = /var\(\s?--[\w-]{1,99},((?:[^()]|\([^()]{0,99}\)){1,99})\)/g;
+
+/** A drawing as all that read it here understand it: they take newer colors for black. */
+export const plainSvg = (svg: Uint8Array): Buffer =>
+  Buffer.from(textOfFile(svg).replace(WIDE_COLOR, '').replace(VARIABLE, '$1'));
+
 /**
  * A stranger's drawing as a picture. A few kilobytes can hold billions of parts, and no count of them beforehand gets
  * every way to write that: so it is drawn where it can be ended.
@@ -21,8 +30,7 @@ export function svgPicture(
   svg: Uint8Array,
   thread = new URL('./svg_worker.js', import.meta.url),
 ): Promise<Uint8Array> {
-  // It reads UTF-8 alone, while the engine takes what older design apps write, too.
-  const workerData = { svg: Buffer.from(textOfFile(svg)), width: WIDTH, fonts: Object.values(readFonts()) };
+  const workerData = { svg: plainSvg(svg), width: WIDTH, fonts: Object.values(readFonts()) };
   const worker = new Worker(thread, { workerData, resourceLimits: { maxOldGenerationSizeMb: 256 } });
   const before = process.memoryUsage.rss();
   const began = Date.now();
