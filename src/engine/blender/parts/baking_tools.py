@@ -591,7 +591,7 @@ def cookie_stencil_frame(p):
     name='Pie crust stamps',
     cat='cookies',
     sub='Stamps and embossers',
-    blurb='Leaf, apple and heart, cut and veined in one press, to lay on top of a pie.',
+    blurb='Leaf, apple and acorn, cut and patterned in one press, to lay on top of a pie.',
     note='Glue the knobs onto the backs. ' + WASH,
     settings=[
         number('wide', 'Size', 42, 30, 60, 1, 'mm'),
@@ -608,8 +608,8 @@ def pie_crust_stamps(p):
         'garden': ('daisy', 'strawberry', 'butterfly'),
         'love': ('heart', 'rose', 'cherry'),
     }
-    flat, up = [], []
-    for name, tint in zip(sets[p.set], (p.two, p.one, p.three)):
+    flat, up, crust = [], [], []
+    for i, (name, tint) in enumerate(zip(sets[p.set], (p.two, p.one, p.three))):
         region, lines = drawing(name, p.wide)
         region = soften(offset(region, 1.2), 0.5, 1)
         region = [max(region, key=lambda a: area([a]))]
@@ -619,23 +619,18 @@ def pie_crust_stamps(p):
             [
                 (mirror(offset(region, 2.4)), 0, 3, label, {'foot': 0.4}),
                 (mirror(ring(region, 1.1)), 3, 9, label),
-                (mirror(inter(lines, offset(region, -1.4))), 3, 6.4, label),
+                # Its mark is half as deep as the dough.
+                (mirror(inter(lines, offset(region, -1.4))), 3, 7.4, label),
             ],
             {label: tint},
         )
         grip = [knob(label, tint, 0.8)]
         flat.append(press)
         up.append(turned(press, 'y', 180, (0, 0, 4.5)) + moved(grip, 0, 0, 8.8))
+        pie = biscuit(region, inter(lines, offset(region, -1)), 4)
+        crust += moved(pie, (i - 1) * (p.wide + 12), -p.wide - 8)
     low = row(flat, 7)
     knobs = moved(row([[knob('Knob', t, 0.8)] for t in (p.two, p.one, p.three)], 24), 0, -p.wide / 2 - 18)
-    crust = []
-    for i, name in enumerate(sets[p.set]):
-        region, lines = drawing(name, p.wide)
-        region = soften(offset(region, 1.2), 0.5, 1)
-        region = [max(region, key=lambda a: area([a]))]
-        crust += moved(
-            biscuit(region, inter(lines, offset(region, -1)), 4), (i - 1) * (p.wide + 12), -p.wide - 8
-        )
     return low + knobs, row(up, 7) + crust
 
 

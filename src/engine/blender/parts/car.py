@@ -11,7 +11,7 @@ from kit.outlines import shape
 from kit.place import moved, on_plate, stand, turned, wrapped
 from kit.solid import ball, block, cup, lathe, pull, rod, tube
 from kit.text import text
-from kit.work import both, diff, inter, mirror, move, offset, scale, soften, spin, union
+from kit.work import both, diff, inter, mirror, move, offset, scale, soften, union
 
 from .phone_mounts import vent
 from .registry import part
@@ -542,10 +542,11 @@ def snap_bottle_cage(p):
     # The clip is a little narrower than the tube, or the bottle would turn around it.
     R, r, h = p.bottle / 2 + 0.5, p.tube / 2 - 0.25, p.high
     wall = diff(circle(R + 3.4), circle(R))
-    hug = spin(c_clip(r, 3.4, 130), 0)
+    # As long as the cage is high, it would be too stiff around a thin tube with the wall and the neck of a thick one.
+    hug = c_clip(r, 1.6 + 0.036 * p.tube, 130)
     back = R + 3.4 + r + 1.4
     spine = union(
-        diff(move(rect(26, 16, 2), 0, R + 4), circle(R), move(circle(r), 0, back)),
+        diff(move(rect(min(26, p.tube * 0.6), 16, 2), 0, R + 4), circle(R), move(circle(r), 0, back)),
         diff(move(hug, 0, back), circle(R)),
     )
     spine = soften(spine, 0, 2)

@@ -749,13 +749,16 @@ def acorn_box(p):
         tube(
             'Cap',
             p.cap,
-            curve([(0, 0, high - 2), (1, 0, high + 6), (5, 0, high + 13)], 6),
+            curve([(0, 0, high), (1, 0, high + 6), (5, 0, high + 13)], 6),
             [R * 0.07, R * 0.06],
             16,
         )
     )
-    leaf = cake([(shape('leaf', 99, R * 0.8), 0, 2, 'Leaf', {'top': 0.6})], {'Leaf': p.leaf})
-    lid += moved(turned(turned(leaf, 'z', -72), 'x', 55), 4 + R * 0.34, 0, high + 13)
+    leaf = cake(
+        [(move(shape('leaf', 99, R * 0.8), 0, R * 0.4), 0, 2, 'Leaf', {'top': 0.6})], {'Leaf': p.leaf}
+    )
+    # It rises from its stalk: no part of it begins in the air.
+    lid += moved(turned(turned(turned(leaf, 'z', -90), 'x', 55), 'y', -28), 3.5, 0, high + 12)
     return [body, lip] + moved(lid, R + r + 8), [body, lip] + moved(lid, 0, 0, h)
 
 

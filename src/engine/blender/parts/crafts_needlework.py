@@ -290,6 +290,7 @@ def tilting_hoop_stand(p):
     cat='craft',
     sub='Yarn and knitting',
     blurb='The ball stays in the bowl while the yarn runs through a curl in its side, without a knot or a cat.',
+    note='Cut the two little posts out of the curl and sand the place smooth: they only hold it while it prints.',
     settings=[
         number('wide', 'Width', 140, 110, 200, 5, 'mm'),
         number('high', 'Height', 85, 65, 130, 5, 'mm'),
@@ -313,7 +314,10 @@ def swirl_slot_yarn_bowl(p):
     q = 4 + (h * 0.17) * turn / turn[-1]
     curl = np.column_stack([q * np.cos(turn + 0.3), h * 0.55 + q * np.sin(turn + 0.3)])
     way = np.vstack([curl, curve([curl[-1], curl[-1] + (-h * 0.06, h * 0.12), (h * 0.16, h + 4)], 10)[1:]])
-    slot = stroke(way, 6.4)
+    # What the curl goes around would begin in the air.
+    low = 0.455 * h - 4
+    posts = both(move(rect(1.6, 9), 2.6, low))
+    slot = diff(stroke(way, 6.4), posts)
     wall = wrapped(
         [(move(rect(long, h), 0, h / 2), 0, t, 'Bowl', {}), (slot, -2, 12, None)],
         {'Bowl': p.bowl},

@@ -244,9 +244,11 @@ def tumbler_snack_ring(p):
         color('band', 'Band', MUSTARD),
     ],
     look={'tilt': 22, 'turn': 28},
+    fits='Band, Console',
 )
 def tumbler_car_cup_adapter(p):
-    a, b, h = p.car / 2 - 0.5, p.drink / 2 + 0.8, p.high
+    # The ribs stand out by 0.9 mm.
+    a, b, h = p.car / 2 - 1.2, p.drink / 2 + 0.8, p.high
     foot = 62.0
     rise = max(4.0, (b + 3 - a) * 1.1)
     z = foot + rise
@@ -287,7 +289,7 @@ def tumbler_car_cup_adapter(p):
     console = cake(
         [
             (rect(2 * a + 74, 2 * a + 60, 22), 4, foot - 4, 'Console', {'top': 4, 'foot': 2}),
-            (circle(a + 1), 0, 99, None),
+            (circle(p.car / 2), 0, 99, None),
         ],
         {'Console': '#3c4050'},
     )

@@ -165,10 +165,10 @@ def candle_plate(p):
     edge = soften(wave(r, 14, 5), 0, 4) if p.edge == 'scallop' else circle(r)
     plate = dish('Plate', p.plate, edge, 14, 9, 3, 2.6, radial=True)
     cupped = cake([(diff(circle(c + 4), circle(c + 0.6)), 2, 13, 'Ring', {'top': 1.4})], {'Ring': p.rim})
-    a = np.linspace(-2.4, 2.4, 40)
-    loop = tube(
-        'Plate', p.plate, np.column_stack([r + 14 + 14 * np.cos(a), 0 * a, 14.6 + 11.4 * np.sin(a)]), 3.2, 16
-    )
+    # A whole ring: an open end would begin in the air.
+    a = np.linspace(0, 2 * np.pi, 48, endpoint=False)
+    ring_ = np.column_stack([r + 17 + 14 * np.cos(a), 0 * a, 14.6 + 11.4 * np.sin(a)])
+    loop = tube('Plate', p.plate, ring_, 3.2, 16, closed=True)
     light = (
         props.tealight(0, 0, 2.6)
         if c < 23
@@ -178,7 +178,7 @@ def candle_plate(p):
         ]
     )
     # Without it the handle would stand on a point.
-    pad = cake([(stroke([(r, 0), (r + 19, 0)], 9), 0, 3, 'Plate', {'top': 1})], {'Plate': p.plate})
+    pad = cake([(stroke([(r, 0), (r + 22, 0)], 9), 0, 3, 'Plate', {'top': 1})], {'Plate': p.plate})
     out = [plate, loop, *pad, *cupped]
     return out, out + light
 

@@ -291,7 +291,7 @@ def custom_text_lapel_pin(p):
     name='Name bag charm',
     cat='wearables',
     sub='Charms and cufflinks',
-    blurb='A chunky name that swings from a backpack or handbag, with a flower, a star and a big loop.',
+    blurb='A chunky name that swings from a backpack or handbag, with a flower on top and a hole for its ring.',
     settings=[
         words('name', 'Name', 'Mila', 10, needed=True),
         font(default='luckiest-guy'),

@@ -135,7 +135,8 @@ def under_cabinet_jar_opener(p):
     strip = inter(strip, offset(plate, -0.6))
     holes = both(screw_holes((a + 10, 12), (b + 13, l - 2)))
     sink = both(screw_holes((a + 10, 12), (b + 13, l - 2), radius=4.4))
-    shield = move(text('OPEN', 9, 'bebas', spacing=1), 0, l + 9)
+    # Upright for those who stand before the cabinet and look up.
+    shield = move(spin(text('OPEN', 9, 'bebas', spacing=1), 180), 0, l + 9)
     out = cake(
         [
             (plate, 0, 3, 'Opener', {'foot': 0.5}),

@@ -99,7 +99,8 @@ def gravity_aa_battery_dispenser(p):
     step = lane + 7
     shelves = []
     y, s = -h / 2 + t + lane + 9, 1
-    while y < h / 2 - lane:
+    # Above the highest shelf a battery rolls along below the top.
+    while y < h / 2 - lane - 5:
         x0, x1 = s * (w / 2), -s * (w / 2 - t - lane - 1.5)
         shelves.append(stroke([(x0, y + 5), (x1, y - 2)], 2.6))
         y += step
@@ -108,7 +109,7 @@ def gravity_aa_battery_dispenser(p):
         [(-w / 2, -h / 2 + 1), (w / 2, -h / 2 + 1), (w / 2, -h / 2 + t), (-w / 2, -h / 2 + t + 6)]
     )
     mouth = move(rect(20, lane + 3), w / 2, -h / 2 + t + lane / 2 + 1)
-    filler = move(rect(lane + 2, 30), w / 2 - t - lane / 2 - 2 if s > 0 else -w / 2 + t + lane / 2 + 2, h / 2)
+    filler = move(rect(lane + 2, 30), -s * (w / 2 - t - lane / 2 - 2), h / 2)
     walls = union(diff(shell, room, mouth, filler), *[inter(q, shell) for q in shelves], inter(slope, shell))
     tray = move(
         diff(rect(d * 2.6, lane + 4, 4), move(rect(d * 2.6 + 0.5, lane + 4), -2.75, 2.6)),
@@ -142,7 +143,7 @@ def gravity_aa_battery_dispenser(p):
     spots = [(w / 2 + d * 0.5 + k * d, -h / 2 + t + d / 2 + 2) for k in (0, 1)] + [
         (k * d - d * 0.9, -h / 2 + t + d / 2 + 4.4) for k in (0, 1)
     ]
-    while y < h / 2 - lane - 12:
+    while y < h / 2 - lane - 5:
         spots += [(s * (w / 2 - t - d * (0.6 + k)), y + 4 + d / 2 + 2.2 - k * 2.4) for k in (0, 1)]
         y, s = y + step, -s
     for x, q in spots:
