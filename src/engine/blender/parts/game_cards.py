@@ -619,7 +619,7 @@ def player_board_organizer(p):
             (icons, 2.4, 3, 'Icons'),
             (slot, 3, 99, None),
             (name, z, z + 0.9, 'Icons'),
-            (steps, z - 1, z, 'Icons'),
+            (steps, z - 1, z + 0.6, 'Icons'),
         ],
         {'Board': p.board, 'Icons': p.ink},
     )

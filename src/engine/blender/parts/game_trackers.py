@@ -146,11 +146,13 @@ def life_counter_spinner(p):
     form = rect(96 * k, high, 9 * k)
     axles = both(move(circle(4), x, 0))
     bores = both(move(circle(2.2), x, 0))
+    # Only one number shows at a time.
+    far = r * 0.68
     wheel = lambda start: number_wheel(
-        r, range(10), r * 0.62, 10 * k, 'Wheels', p.wheel, p.ink, thick=3, start=start
+        r, range(10), far, 8 * k, 'Wheels', p.wheel, p.ink, thick=3, start=start
     )
     left, right = wheel(0), wheel(180)
-    windows = union(*[move(rect(13 * k, 14 * k, 2), s * (x - r * 0.62), 0) for s in (-1, 1)])
+    windows = union(*[move(rect(11 * k, 10 * k, 2), s * (x - far), 0) for s in (-1, 1)])
     art = move(emblem(p.icon, 13 * k), 0, 20 * k)
     label = move(text(p.name, 7 * k, 'luckiest-guy', fit=(60 * k, 8 * k)), 0, -21 * k)
     thumb = both(move(circle(17 * k), 57 * k, 0))
@@ -186,7 +188,7 @@ def life_counter_spinner(p):
 @part(
     id='dice_score_wheel', name='Big die score wheel', cat='gaming', sub='Cards and counters',
     blurb='It looks like a twenty-sided die. Turn the wheel behind it and the number on its face changes.',
-    note='Put a drop of glue on the end of the pin; the wheel turns around it.',
+    note='Put a drop of glue on the end of the pin and on the three posts; the wheel turns around the pin.',
     settings=[
         number('wide', 'Width', 80, 60, 120, 2, 'mm'),
         number('top', 'Highest number', 20, 10, 24),

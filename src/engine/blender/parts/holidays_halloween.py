@@ -3,6 +3,7 @@
 import numpy as np
 from kit import field as f
 from kit import props
+from kit.body import scrapless
 from kit.cake import cake, dome
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.household import ring_prop
@@ -67,16 +68,18 @@ def spider_web_coasters(p):
     r = p.wide / 2
     plate = circle(r)
     web = inter(move(webbed(r * 1.5, p.spokes, 2), r * 0.2, r * 0.2), offset(plate, -3))
-    body, _ = drawing('spider', r * 0.5)
+    # As high as its web, or a cup would rock on it.
+    spider = move(spin(drawing('spider', r * 0.5)[0], 25), -r * 0.4, -r * 0.42)
     one = cake(
         [
             (plate, 0, 3, 'Ground', {'foot': 0.4}),
             (ring(plate, 3), 3, 5.4, 'Ground', {'top': 0.8}),
-            (web, 3, 4.2, 'Web'),
-            (move(spin(body, 25), -r * 0.4, -r * 0.42), 3, 4.8, 'Spider'),
+            (diff(web, offset(spider, 0.8)), 3, 4.2, 'Web'),
+            (spider, 3, 4.2, 'Spider'),
         ],
         {'Ground': p.base, 'Web': p.web, 'Spider': p.spider},
     )
+    one = scrapless(one)
     out = [
         b
         for i in range(p.count)

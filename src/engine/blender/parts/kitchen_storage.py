@@ -10,7 +10,7 @@ from kit.outlines import shape
 from kit.place import moved, on_plate, row, stand, stick, turned, wrapped
 from kit.solid import block, lathe, loft
 from kit.text import text
-from kit.work import both, diff, inter, mirror, move, offset, ring, soften, spin, union
+from kit.work import both, diff, filled, inter, mirror, move, offset, ring, soften, spin, union
 
 from .registry import part
 from .settings import color, font, number, select
@@ -190,18 +190,9 @@ def can_dispenser(p):
         stroke([(0, low + 4), (0, low + c * 0.34)], t + 1),
         stroke([(0, 2), (deep, 2)], t),
     )
-    post = [stroke([(0, c * 0.3), (0, low + 6)], 8)]
-    panel = soften(
-        union(
-            wall,
-            *post,
-            stroke([(0, 2), (deep, up * 0.55)], 9),
-            stroke([(0, low), (deep, 8)], 9),
-            stroke([(deep, up - 4), (0, low + c * 0.34)], 9),
-        ),
-        1,
-        5,
-    )
+    # The upper ramp hangs on this side alone: a frame of struts would let two cans bend it down by 4 cm.
+    rim = [stroke([(0, c * 0.3), (0, low + 6)], 8), stroke([(deep, up - 4), (0, low + c * 0.34)], 9)]
+    panel = soften(filled(union(wall, *rim)), 1, 5)
     high = p.long + 2
     rack = cake(
         [(panel, 0, 3, 'Rack', {'foot': 0.4}), (wall, 3, high, 'Rack', {'top': 0.5})], {'Rack': p.rack}

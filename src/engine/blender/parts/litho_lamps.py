@@ -405,26 +405,11 @@ def spiral_lamp_shade(p):
     profile = [(q, z) for q, z in line] + [(q - 2.6, z) for q, z in line[::-1]]
     out = [lathe('Shade', p.shade, profile, max(160, p.waves * 12), wave, 2.5)]
     if p.fits == 'e27':
-        R = top - 1
-        holder = diff(circle(R + deep * 0.2), circle(20.8)) if R > 24 else diff(circle(26), circle(20.8))
-        spokes = cake(
-            [
-                (
-                    diff(
-                        union(
-                            diff(circle(25), circle(20.8)),
-                            *[spin(move(rect(R, 7), R / 2), 120 * i) for i in range(3)],
-                        ),
-                        circle(20.8),
-                    ),
-                    h - 3,
-                    h,
-                    'Shade',
-                )
-            ],
-            {'Shade': p.shade},
-        )
-        out += spokes if R > 24 else cake([(holder, h - 3, h, 'Shade')], {'Shade': p.shade})
+        # Each spoke ends in the wall, which a wave brings nearer or takes away.
+        ends = [wave(np.radians(120 * i), top - 1.8, h - 1.5) for i in range(3)]
+        spokes = [spin(move(rect(end, 7), end / 2), 120 * i) for i, end in enumerate(ends)]
+        holder = diff(union(circle(25), *spokes), circle(20.8))
+        out += cake([(holder, h - 3, h, 'Shade')], {'Shade': p.shade})
     # It prints upside down, so that the holder lies on the plate.
     # Brightest around the bulb.
     glow = lambda z: 0.08 + 0.5 * np.exp(-(((z - h * 0.42) / (h * 0.34)) ** 2))

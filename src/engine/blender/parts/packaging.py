@@ -454,10 +454,12 @@ def ribbon_dispenser(p):
 )
 def gift_bow(p):
     R = p.wide / 2
+    # The ribbon comes up on one side of a bar and goes down on the other.
     out = cake(
         [
-            (circle(R * 0.42), 0, 2.6, 'Bow', {'foot': 0.4}),
-            (both(move(rect(3, R * 0.4, 1), R * 0.2)), -1, 9, None),
+            (circle(R * 0.42), 0, 4.8, 'Bow', {'foot': 0.4}),
+            (both(move(rect(4, R * 0.4), 6)), -1, 3.2, None),
+            (rect(12, R * 0.4), 1.2, 3.2, None),
         ],
         {'Bow': p.bow},
     )
@@ -481,8 +483,8 @@ def gift_bow(p):
     top = place(loop(R * 0.68, 66, w * 0.72, 'Bow', p.bow, 0.24), 2.4, max(4, p.loops - 3), 30)
     body = outer + middle + top
     low = min(b.points[:, 2].min() for b in body)
-    out += moved(body, 0, 0, max(0, -low))
-    out += [lathe('Bow', p.bow, [(0, 0), (R * 0.16, 0), (R * 0.16, R * 0.3), (0, R * 0.4)], 32)]
+    out += moved(body, 0, 0, max(0, -low) + 2.2)
+    out += [lathe('Bow', p.bow, [(0, 4), (R * 0.16, 4), (R * 0.16, R * 0.3), (0, R * 0.4)], 32)]
     s = R * 1.5
     gift = [
         block('Gift', CREAM, 2 * s, 2 * s, s * 0.9, 2, (0, 0, -s * 0.9)),

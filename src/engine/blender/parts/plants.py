@@ -11,7 +11,7 @@ from kit.place import moved, row, scaled, stand, stick, turned, wrapped
 from kit.solid import ball, cup, lathe, rod, tube
 from kit.text import text
 from kit.vessel import planter
-from kit.work import both, box, diff, inter, move, offset, soften, spin, union
+from kit.work import both, box, diff, inter, move, offset, size, soften, spin, union
 
 from .registry import part
 from .settings import check, color, number, select
@@ -500,7 +500,9 @@ def moss_pole(p):
             'form', 'Shape', 'moon', {'moon': 'Moon', 'heart': 'Heart', 'leaf': 'Leaf', 'ladder': 'Ladder'}
         ),
         number('wide', 'Width', 120, 70, 170, 5, 'mm'),
-        number('legs', 'Leg length', 75, 40, 110, 5, 'mm'),
+        number(
+            'legs', 'Leg length', 75, 40, 110, 5, 'mm', hint='Shorter below a large trellis: 250 mm in all.'
+        ),
         color('trellis', 'Trellis', MUSTARD),
     ],
     look={'tilt': 8, 'turn': 14},
@@ -566,16 +568,17 @@ def pot_trellis(p):
             ],
         )
     low = box(body)[1]
+    long = min(p.legs, 250 - size(body)[1])
     x = {'moon': r * 0.42, 'heart': r * 0.16, 'leaf': r * 0.14, 'ladder': r * 0.5}[p.form]
     base = {'moon': low + r * 0.12, 'heart': low + r * 0.2, 'leaf': low + r * 0.14, 'ladder': low + 3}[p.form]
-    legs = both(stroke([(x, base + 2), (x * 0.94, low - p.legs)], [5.4, 5, 2.4]))
+    legs = both(stroke([(x, base + 2), (x * 0.94, low - long)], [5.4, 5, 2.4]))
     flat = cake([(union(body, legs), 0, 4, 'Trellis', {'top': 1, 'foot': 0.4})], {'Trellis': p.trellis})
     up = stand(flat, 0, 2, -low)
     pot = [
         lathe(
             'Pot',
             CLAY,
-            [(0, -p.legs - 8), (30, -p.legs - 8), (40, -14), (44, -14), (44, 2), (40, 2), (39, -7), (0, -7)],
+            [(0, -long - 8), (30, -long - 8), (40, -14), (44, -14), (44, 2), (40, 2), (39, -7), (0, -7)],
             72,
         ),
         *props.soil(39, -4),

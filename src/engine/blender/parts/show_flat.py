@@ -49,7 +49,7 @@ from .settings import text as words
     look={'turn': -20, 'tilt': 14},
 )
 def name_script_sign(p):
-    word = firm(tied(text(p.name, 60, p.font, fit=(p.long - 14, 90), thick=0.8), 5))
+    word = propped(firm(tied(text(p.name, 60, p.font, fit=(p.long - 14, 90), thick=0.8), 5)))
     low = box(word)[1]
     slot = p.deep + 14
     sign = cake([(word, 0, p.deep, 'Letters', {'top': 1.2})], {'Letters': p.letters})
@@ -69,6 +69,20 @@ def name_script_sign(p):
     standing = stand(sign, 0, p.deep / 2, -low + 5)
     x0, y0, x1, y1 = box(word)
     return sign + moved(plank, 0, y0 - slot / 2 - 8), plank + standing
+
+
+def propped(word):
+    """Of "Emily" only the y reaches down, and she would lean on it: a post carries each side where no letter does."""
+    x0, low, x1, _ = box(word)
+    mid, wide = (x0 + x1) / 2, x1 - x0
+    feet = box(inter(word, move(rect(wide, 1), mid, low + 0.5)))
+    under = lambda x: box(inter(word, move(rect(6, 400), x)))[1]
+    posts = []
+    for side, end in ((-1, feet[0]), (1, feet[2])):
+        if side * (end - mid) < wide * 0.15:
+            top, x = min((under(x), x) for x in mid + side * wide * np.linspace(0.25, 0.44, 8))
+            posts.append(move(rect(6, top + 3 - low), x, (top + 3 + low) / 2))
+    return union(word, *posts)
 
 
 @part(

@@ -8,7 +8,7 @@ from kit.cake import cake, leaning
 from kit.colors import CREAM, GREEN, INK, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import peg
 from kit.gear import bored, front, on_side, seamed
-from kit.household import screw_holes
+from kit.household import screw_holes, side
 from kit.outline import circle, curve, pie, polygon, rect, star, stroke
 from kit.outlines import shape
 from kit.place import moved, row, stand
@@ -276,6 +276,9 @@ def ball_display_stand(p):
         [(rect(base_r * 1.7, 14, 4), 0, 3, 'Plate', {'top': 0.8}), (word, 3, 4.2, 'Letters')],
         {'Plate': p.plate, 'Letters': p.ink},
     )
+    # Along a round base, the flat plate would touch only in one point.
+    desk = polygon([(-base_r - 12.6, 0), (-base_r - 4, 13.8), (-base_r, 13.8), (-base_r * 0.6, 0)])
+    body += side('Stand', p.stand, desk, base_r * 1.7 - 4)
     lean = [b.turned('x', 58).moved(0, -base_r - 7, 9) for b in sign]
     return body + moved(sign, 0, -base_r - 26), body + lean + moved(sphere(p.ball_), 0, 0, center - R)
 
@@ -582,11 +585,12 @@ def skateboard_wall_mount(p):
 )
 def fishing_rod_rack(p):
     r, c = p.butt / 2 + 1, p.blank / 2
-    pitch = min(max(2 * r + 14, 48), 236 / p.count)
+    pitch = min(max(2 * r + 14, 60), 236 / p.count)
     wide = p.count * pitch
     xs = [(i - (p.count - 1) / 2) * pitch for i in range(p.count)]
     deep = 2 * r + 12
-    screws = (10 - wide / 2, wide / 2 - 10)
+    # Near the ends, where no clip is in the screwdriver's way.
+    screws = (6.5 - wide / 2, wide / 2 - 6.5)
     cups = union(*[move(circle(min(r, pitch / 2 - 2)), x, -r - 7) for x in xs])
     low = inter(move(rect(wide, deep + 40, 12), 0, -deep / 2 + 20), move(rect(wide, deep), 0, -deep / 2))
     rail = cake(

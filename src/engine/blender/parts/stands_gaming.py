@@ -175,7 +175,7 @@ def two_tier_controller_stand(p):
         stroke([(-6, z - 14), (32, z - 30)], 7),
     )
     region = union(
-        stroke([(-42, 4), (46, 4)], 8),
+        move(rect(92, 8), 4, 4),
         stroke([(32, 4), (32, tiers[1] + 22)], [14, 9]),
         *[arm(z) for z in tiers],
     )
