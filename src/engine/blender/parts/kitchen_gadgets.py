@@ -43,7 +43,7 @@ def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
     cat='kitchen',
     sub='Gadgets',
     blurb='One long handle, a toothed mouth for every lid from soda bottle to pickle jar. Gentle on hands that hurt.',
-    note='Print with four walls and 40 % infill.',
+    note='Print with four walls and 40 % infill. A wide rubber band around a smooth lid keeps it from slipping.',
     settings=[
         number('big', 'Biggest lid', 88, 60, 100, 1, 'mm'),
         number('handle', 'Handle length', 105, 70, 130, 5, 'mm'),
