@@ -800,6 +800,27 @@ test('a text gets other words and letters where it stands', async () => {
   expect(script!.faces).not.toBe(mended!.faces);
 });
 
+test.each<[string, Sent, (id: string) => Sent]>([
+  [
+    'a name with other words',
+    { op: 'add', shape: 'text', text: 'Anna' },
+    (id) => ({ op: 'cad_rebuild', id, values: { text: 'Peggy' } }),
+  ],
+  [
+    'a design with other settings',
+    { op: 'part', part: 'fairy_door_name', params: {} },
+    (id) => ({ op: 'part_update', id, params: { high: 170 } }),
+  ],
+  ['a box made rounder', box, (id) => ({ op: 'subdiv', ids: [id], levels: 2 })],
+])('%s still stands on the plate when it was set up there', async (_, first, change) => {
+  await send('reset');
+  const { id } = (await apply(first)).parts[0]!;
+  const upright = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
+  await apply({ op: 'xform', items: [{ id, matrix: upright }] });
+  await apply({ op: 'align', ids: [id], axis: 'z', to: 'plate' });
+  expect((await apply(change(id))).parts[0]!.low[2]).toBeCloseTo(0);
+});
+
 test('every operation was tried', () => {
   expect([...tried].toSorted()).toEqual(Object.keys(FIELDS).toSorted());
 });

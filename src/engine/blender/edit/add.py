@@ -41,7 +41,6 @@ def reword(part, values):
     old = f['letters']
     now = {**old, **values, 'text': str(values.get('text', old['text']))[:60]}
     color = parts.palette(part)[:1]
-    parts.reshape(part, lettering.solid(now['text'], now['font'], now['size']), color)
-    made.done(part, color)
+    made.anew(part, lettering.solid(now['text'], now['font'], now['size']), color)
     named = f['name'] == old['text'].strip()[:30]
     parts.note(part, letters=now, name=now['text'].strip()[:30] if named else f['name'])

@@ -39,8 +39,7 @@ def cad_rebuild(id, values):
     if not now or now['kind'].startswith('hw_'):
         raise Refused('This part has no numbers to change.')
     shape, palette, used = solid(now['kind'], {**now['values'], **values})
-    parts.reshape(part, shape, made.palette(part, palette))
-    made.done(part, palette)
+    made.anew(part, shape, palette)
     parts.note(part, exact={'kind': now['kind'], 'values': used})
     return {'select': [id]}
 

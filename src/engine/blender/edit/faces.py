@@ -233,7 +233,8 @@ def remesh(ids, size):
         part = parts.find(id)
         shape = closed_part(part)
         check_size(shape, size)
-        settle(part, solid.remeshed(shape, size), parts.palette(part))
+        with parts.standing([part]):
+            settle(part, solid.remeshed(shape, size), parts.palette(part))
     return {'select': ids}
 
 
@@ -260,11 +261,9 @@ def subdiv(ids, levels, smooth=True):
         if len(shape.corners) * 4 ** (levels - 1) > MOST:
             raise Refused('That would be too many faces. Use fewer levels.')
         kind = 'CATMULL_CLARK' if smooth else 'SIMPLE'
-        settle(
-            part,
-            with_modifier(shape, 'SUBSURF', levels=levels, subdivision_type=kind, use_limit_surface=False),
-            parts.palette(part),
-        )
+        new = with_modifier(shape, 'SUBSURF', levels=levels, subdivision_type=kind, use_limit_surface=False)
+        with parts.standing([part]):
+            settle(part, new, parts.palette(part))
     return {'select': ids}
 
 

@@ -106,7 +106,6 @@ def part_update(id, params):
         api.changed(parts.find(f['on']))
     else:
         shape, palette = design(one, params)
-        parts.reshape(old, shape, made.palette(old, palette))
-        made.done(old, palette)
+        made.anew(old, shape, palette)
         parts.note(old, design={'part': one.id, 'params': params})
     return {'select': [id]}

@@ -228,26 +228,23 @@ def proven(part, mod, was, now):
 
 def rebuild(part, mods, prove=False):
     """`prove`: each modifier is measured, and refused if it didn't do what was asked."""
-    box = parts.bounds([part])
-    part.modifiers.clear()
-    part.vertex_groups.clear()
-    size = grown(part)
-    resized = any(mod['on'] for mod in mods) and not np.allclose(size, 1, atol=1e-5)
-    if resized:
-        # Millimetres count on the part as it stands, not on what it was before it was resized.
-        _placed(part, 'Scale', size)
-    for mod in mods:
-        if mod['on']:
-            was = parts.shape(part) if prove else None
-            KINDS[mod['kind']][0](part, mod['settings'])
-            if prove:
-                proven(part, mod, was, parts.shape(part))
-    if resized:
-        _placed(part, 'Scale', 1 / size)
+    with parts.standing([part]):
+        part.modifiers.clear()
+        part.vertex_groups.clear()
+        size = grown(part)
+        resized = any(mod['on'] for mod in mods) and not np.allclose(size, 1, atol=1e-5)
+        if resized:
+            # Millimetres count on the part as it stands, not on what it was before it was resized.
+            _placed(part, 'Scale', size)
+        for mod in mods:
+            if mod['on']:
+                was = parts.shape(part) if prove else None
+                KINDS[mod['kind']][0](part, mod['settings'])
+                if prove:
+                    proven(part, mod, was, parts.shape(part))
+        if resized:
+            _placed(part, 'Scale', 1 / size)
     parts.note(part, mods=mods or None)
-    if box and abs(box[0][2]) < 0.01:
-        # What stood on the plate neither floats nor sinks for being softer or bent.
-        parts.drop([part])
 
 
 def grown(part):

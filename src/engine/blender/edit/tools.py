@@ -65,17 +65,15 @@ def deform(ids, kind, axis, amount):
     # Five degrees from face to face look smooth; finer than this nobody sees, and it takes its time.
     steps = np.clip(abs(amount) / 5, 8, 72) if kind in ('bend', 'twist') else 8
     fine = max((high - low) @ way / steps, float((high - low).max()) / 150)
-    for part in chosen:
-        shape = parts.shape(part, True)
-        if kind != 'stretch':
-            shape = refine.refined(shape, fine, way if kind != 'twist' else None, 600_000)
-        shape.points = deformed(shape.points, kind, axis, amount, low, high)
-        if shape.volume() < 0:
-            raise Refused('That is more than this shape can take. Use a smaller amount.')
-        settle(part, shape, parts.palette(part), stiff=True)
-    if abs(low[2]) < 0.01:
-        # What stood on the plate still does.
-        parts.drop(chosen)
+    with parts.standing(chosen):
+        for part in chosen:
+            shape = parts.shape(part, True)
+            if kind != 'stretch':
+                shape = refine.refined(shape, fine, way if kind != 'twist' else None, 600_000)
+            shape.points = deformed(shape.points, kind, axis, amount, low, high)
+            if shape.volume() < 0:
+                raise Refused('That is more than this shape can take. Use a smaller amount.')
+            settle(part, shape, parts.palette(part), stiff=True)
     return {'select': ids, 'notes': notes}
 
 

@@ -10,6 +10,7 @@ import json
 import re
 import secrets
 import zlib
+from contextlib import contextmanager
 from itertools import count
 
 import bpy
@@ -337,6 +338,16 @@ def drop(parts_, to=0.0):
             m = matrix(p)
             m[2, 3] += to - box[0][2]
             place(p, m)
+
+
+@contextmanager
+def standing(chosen):
+    """What stood on the plate before its surface changed still does afterwards: all else on the plate would print in the
+    air above what sank into it."""
+    box = bounds(chosen)
+    yield
+    if box and abs(box[0][2]) < 0.01:
+        drop(chosen)
 
 
 PLATE = 220.0
