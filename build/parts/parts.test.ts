@@ -63,6 +63,27 @@ test('the name under a figure is in the lettering that its owner picked', async 
   await rm(folder, { recursive: true });
 });
 
+test.each(['Emily', 'Harper'])(
+  '%s stands on both sides, although only one letter reaches down',
+  async (name) => {
+    const folder = await mkdtemp(join(tmpdir(), 'parts-'));
+    await engineDoes({ do: 'stl', ids: ['name_script_sign'], folder, params: { name } }, () => {});
+    const stl = await readFile(join(folder, 'name_script_sign.stl'));
+    await rm(folder, { recursive: true });
+    const points = Array.from({ length: 3 * stl.readUInt32LE(80) }, (_, i) => {
+      const at = 96 + 50 * Math.floor(i / 3) + 12 * (i % 3);
+      return { x: stl.readFloatLE(at), y: stl.readFloatLE(at + 4), z: stl.readFloatLE(at + 8) };
+    });
+    // The plank is thinner than the letters.
+    const letters = points.filter(({ z }) => z > 12);
+    const low = Math.min(...letters.map(({ y }) => y));
+    const feet = letters.filter(({ y }) => y < low + 1).map(({ x }) => x);
+    const all = letters.map(({ x }) => x);
+    const middle = (Math.min(...all) + Math.max(...all)) / 2;
+    expect([Math.min(...feet) < middle - 10, Math.max(...feet) > middle + 10]).toEqual([true, true]);
+  },
+);
+
 test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const tiles = async (letters: string) => {
