@@ -65,6 +65,8 @@ test('what the cards promise, measured on the files', async () => {
     ['ring_maker', { stone: 'round', stone_mm: 8, setting: 'bezel' }],
     ['ring_maker', { stone: 'princess', stone_mm: 8, style: 'stackable' }],
     ['vase_lamp', { mode: 'shade' }],
+    ['vase_lamp', { mode: 'shade', height: 120, width: 200 }],
+    ['vase_lamp', { height: 80, width: 180 }],
     ['lithophane', { shape: 'nightlight' }],
     ['organizer', { kind: 'phone_stand' }],
     ['organizer', { kind: 'phone_stand', angle: 80, phone_t: 7 }],

@@ -6,7 +6,7 @@ from kit.cake import cake
 from kit.heal import healed
 from kit.outline import circle, curve, pie
 from kit.place import turned
-from kit.solid import grid, lathe
+from kit.solid import grid
 from kit.work import diff, inter, union
 
 from .shared.answer import asked, model, surface_of
@@ -27,6 +27,8 @@ THICK = 2.8
 """Of the plate around that hole"""
 OPENING = 35.0
 """Radius that a shade keeps free: a bulb goes in through it, and the hand that turns the holder's ring"""
+LEAN = 1.4
+"""How far a wall goes sideways for each mm that it rises; beyond that its layers have nothing to lie on"""
 
 
 def run(params, out, say):
@@ -38,40 +40,44 @@ def run(params, out, say):
     ribs, deep = round(p.ribs), p.rib_depth if round(p.ribs) else 0
     widest = max(p.width / 2 - deep / 2, 8)
     r, z = line[:, 0] * widest / line[:, 0].max(), line[:, 1] * p.height
-    wider = False
+    wider, slim = False, r.min()
     if shade:
         # The end that holds the lamp lies on the plate.
         least = OPENING + 1.4 * p.wall + p.rib_depth / 2
         least /= np.cos(np.pi / corners(p)) if p.faceted else 1
-        wider, slim = least > widest, r.min()
-        widest = max(widest, least)
-        # The whole form becomes less slim, not its neck alone.
-        r = widest - (r.max() - r) * min(1, (widest - least) / max(r.max() - slim, 1e-9))
+        wider = least > widest
+        widest, slim = max(widest, least), max(slim, least)
+    # The whole form becomes less slim, not its neck or its lip alone.
+    steep = np.abs(np.diff(r) / np.diff(z)).max()
+    r = widest - (r.max() - r) * min((widest - slim) / max(np.ptp(r), 1e-9), LEAN / steep, 1)
     twist = np.radians(p.twist) / p.height
     belly = z[r.argmax()]
 
-    def shape(inset, slope=0):
+    def shape(a, q, inset=0, slope=0):
         """`slope`: how much the radius grows for each mm of height; a slanted wall is wider across."""
-
-        def mod(a, q, h):
-            # Round ribs with sharp valleys between them: they catch the light. At the widest place one points to the
-            # side, so that the vase measures what was asked for.
-            wave = ribs / 2 * (a + twist * (h - belly))
-            out_ = q + deep * (np.abs(np.cos(wave)) - 0.5)
-            # In a deep rib's valley the wall would fill up.
-            flank = np.minimum(deep * ribs / 2 * np.abs(np.sin(wave)) / np.maximum(out_, 2), 1)
-            return np.maximum(out_ - inset * np.sqrt(1 + slope**2 + flank**2), 2)
-
-        return mod
+        # Round ribs with sharp valleys between them: they catch the light.
+        wave = ribs / 2 * a
+        out_ = q + deep * (np.abs(np.cos(wave)) - 0.5)
+        # In a deep rib's valley the wall would fill up.
+        flank = np.minimum(deep * ribs / 2 * np.abs(np.sin(wave)) / np.maximum(out_, 2), 1)
+        return np.maximum(out_ - inset * np.sqrt(1 + slope**2 + flank**2), 2)
 
     def made(wall):
         if p.faceted:
             return faceted(p, r, z, twist, wall, shade)
-        sides = int(np.clip(max(120, ribs * 12), 120, 480))
-        step = max(1.2, p.height / 110)
-        h = np.linspace(0, p.height, int(p.height / step) + 1)
+        # Each rib's top and both its valleys lie on the grid.
+        sides = (ribs or 1) * 2 * int(np.ceil(max(60 / (ribs or 1), 6)))
+        steps = max(p.height / max(1.2, p.height / 110), abs(p.twist) / 3)
+        h = np.linspace(0, p.height, int(steps) + 1)
         outside = np.column_stack([np.interp(h, z, r), h])
-        return turned_wall(p, outside, shape, sides, wall, shade)
+
+        def at(r, h, *how):
+            a = np.arange(sides) * 2 * np.pi / sides
+            # The grid winds with the ribs, or their edges would be jagged. At the widest place one of them points to
+            # the side, so that the vase measures what was asked for.
+            return ring(a - twist * (h - belly), shape(a, r, *how), h)
+
+        return turned_wall(p, outside, at, wall, shade)
 
     bodies = [made(0 if solid else p.wall)]
     if shade:
@@ -101,23 +107,22 @@ def run(params, out, say):
     )
 
 
-def turned_wall(p, outside, shape, sides, wall, shade):
+def turned_wall(p, outside, at, wall, shade):
     """Follows the ribs inside as well, so that the wall is even everywhere."""
-    if not wall:
-        return lathe(
-            'Vase', p.color, [(0, 0, 0), *[(*q, 1) for q in outside], (0, p.height, 0)], sides, shape(0), 99
-        )
-    a = np.arange(sides) * 2 * np.pi / sides
-    rings = [ring(a, shape(0)(a, np.full(sides, r), h), h) for r, h in outside]
+    rings = [at(r, h) for r, h in outside]
     floor = 0 if shade else wall * 1.3
-    slopes = np.gradient(outside[:, 0], outside[:, 1])
-    for h in np.append(outside[outside[:, 1] > floor][::-1, 1], floor):
-        r, slope = (np.interp(h, outside[:, 1], of) for of in (outside[:, 0], slopes))
-        rings.append(ring(a, shape(wall, slope)(a, np.full(sides, r), h), h))
+    if wall:
+        slopes = np.gradient(outside[:, 0], outside[:, 1])
+        for h in np.append(outside[outside[:, 1] > floor][::-1, 1], floor):
+            r, slope = (np.interp(h, outside[:, 1], of) for of in (outside[:, 0], slopes))
+            rings.append(at(r, h, wall, slope))
     if not shade:
-        rings = [ring(a, np.zeros(sides), 0), *rings, ring(a, np.zeros(sides), floor)]
-    points = np.concatenate(rings)
-    return Body('Shade' if shade else 'Vase', p.color, *healed(points, grid(len(rings), sides, True)))
+        rings = [rings[0] * 0, *rings, rings[-1] * (0, 0, 1)]
+    return Body(
+        'Shade' if shade else 'Vase',
+        p.color,
+        *healed(np.concatenate(rings), grid(len(rings), len(rings[0]), True)),
+    )
 
 
 def ring(a, r, h):
@@ -135,7 +140,9 @@ def faceted(p, r, z, twist, wall, shade):
     half = np.pi / sides
     a = np.arange(sides) * 2 * half
     bulge = p.rib_depth * (np.arange(len(levels)) % 2 - 0.5)
-    radius = np.maximum(np.interp(levels, z, r) + bulge, 4)
+    radius = np.interp(levels, z, r) + bulge
+    # The widest place lies between two levels.
+    radius = np.maximum(radius + r.max() + p.rib_depth / 2 - radius.max(), 4)
 
     def at(k, inset, h):
         return ring(a + k * half + twist * levels[k], np.full(sides, max(radius[k] - inset, 2)), h)
