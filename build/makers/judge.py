@@ -289,12 +289,14 @@ def charm(reply, job):
         # Beside the axis of its tip, down into the body; a raised tail may be higher than that.
         r, metal = np.ptp(end[:, 0]) / 0.7, Rays(body)
         beside = [end.mean(0) + (0.7 * r, 0, -z) for z in np.arange(0, 6 * r, 0.1)]
+        level, feet = (body.points[body.points[:, 2] < share * top, 0] for share in (1e-4, 0.03))
         inner = [bool(metal.inside(at)) for at in beside]
         hangs = any(inner) and not all(inner[inner.index(True) :])
         return (
             [f'{name} comes off in parts' for name in fallen]
             + ['its head prints on its body'] * stands
             + ["its head's tip stands on a thin neck"] * hangs
+            + ['its body stands on one foot'] * (np.ptp(level) < 0.4 * np.ptp(feet))
         )
     if p['kind'] != 'bag_charm':
         return []
@@ -305,12 +307,15 @@ def charm(reply, job):
 
 
 def lamp(reply, job):
-    """Measured around its axis, above the arms that hold the lamp."""
-    if job['params']['mode'] != 'shade':
-        return []
+    """Measured above the plate, the floor and the arms that hold a lamp."""
     shape = read_stl(reply['model']['stl'])
+    ways, rows = shape.normals(), shape.points[shape.triangles()[0]]
+    air = (rows[:, :, 2].min(1) > 4) & (ways[:, 2] < -0.9 * np.linalg.norm(ways, axis=1))
+    out = ['leans out so far that its layers fall'] if air.any() else []
+    if job['params']['mode'] != 'shade':
+        return out
     free = 2 * np.hypot(*shape.points[shape.points[:, 2] > 4].T[:2]).min()
-    out = [] if free > 69 else [f'takes neither bulb nor hand through {free:.0f} mm']
+    out += [] if free > 69 else [f'takes neither bulb nor hand through {free:.0f} mm']
     # Without its lowest millimetre wall and holder still run into each other.
     bodies = sorted(solid.pieces(shape), key=lambda one: np.ptp(one.points[:, 2]))
     rest = [slice.halves(one, (0, 0, 1.5), np.array([0, 0, 1.0]))[1] for one in bodies]

@@ -157,7 +157,9 @@ def write(folder):
     mascot.append(ball('Belly', '#f3e8d3', (0, -5.5, 19), (8, 6.5, 12), 32))
     ears = [f.rod((side * 9, 0, 36), (side * 11, 0, 64), 4, 2) for side in (-1, 1)]
     tail = f.rod((0, 13, 12), (0, 21, 47), 3)
-    hare = f.above(f.blend(2, f.egg((0, 0, 21), (16, 14, 22)), tail, *ears))
+    # One foot ends a little higher, as in models made from a photo.
+    feet = [f.rod((side * 8, -3, 10), (side * 8, -3, 3.6 + 0.6 * side), 3) for side in (-1, 1)]
+    hare = f.above(f.blend(2, f.egg((0, 0, 24), (16, 14, 19)), tail, *ears, *feet))
     found = {
         'tower': save(folder, 'tower', tower()),
         'helmet': save(folder, 'helmet', helmet()),

@@ -7,11 +7,9 @@ from scene.rays import Rays, room
 
 from .shared import pieces
 from .shared.answer import asked, model, parted, skipped, surface_of
-from .shared.figures import brought, footprint, main_color, piece, plinth, sound, thickness, unread
+from .shared.figures import brought, footprint, main_color, piece, plinth, sole, sound, thickness, unread
 
 
-SUNK = 0.5
-"""How deep a figure stands in its base, so that both print as one"""
 NOD = 1.2
 """The head's play above the body"""
 SKIN = 0.8
@@ -62,7 +60,7 @@ def crown(shape):
 def figurine(p, out, say):
     made = brought(p.mesh, p.figure_height)
     shape, _ = sound(made)
-    small = place(p, made, shape)
+    small = place(p, made, shape, sole(shape))
     return model(
         out,
         None,
@@ -74,15 +72,15 @@ def figurine(p, out, say):
     )
 
 
-def place(p, made, shape):
-    """Sets the figure on its base, and tells what is wrong with the name on that."""
+def place(p, made, shape, sunk=0.0):
+    """Sets the figure on its base, so deep, and tells what is wrong with the name on that."""
     middle, r = footprint(shape)
     base, high = plinth(p.base_shape, foot(r), p.name, p.font, p.base_color, p.name_color)
     # One part with its name, or the letters would be a file of their own.
     parted([b.named('Base').moved(0, 0, high) for b in base])
     for part in made:
         m = parts.matrix(part)
-        m[:3, 3] += [-middle[0], -middle[1], high - SUNK]
+        m[:3, 3] += [-middle[0], -middle[1], high - sunk]
         parts.place(part, m)
     return unread(base)
 
@@ -102,14 +100,18 @@ def bobblehead(p, out, say):
     shape, palette = sound(made)
     for part in made:
         parts.remove(part)
-    # Its base counts for its height.
-    r = footprint(shape)[1]
-    k = 1.0
-    for _ in range(4):
-        k = 1 - (thickness(foot(r * k)) + NOD - SUNK) / p.bobble_height
-    shape.points = shape.points * k
-    z = p.bobble_height * k * p.neck / 100
     up = np.array([0, 0, 1.0])
+    # Its feet are cut level, to be glued on.
+    under = sole(shape)
+    shape = slice.halves(shape, (0, 0, under), up)[1]
+    shape.points = shape.points - (0, 0, under)
+    # Its base counts for its height.
+    r, k = footprint(shape)[1], 1.0
+    tall = np.ptp(shape.points[:, 2])
+    for _ in range(4):
+        k = (p.bobble_height - thickness(foot(r * k)) - NOD) / tall
+    shape.points = shape.points * k
+    z = tall * k * p.neck / 100
     low, high = slice.halves(shape, (0, 0, z), up)
     spots = slice.spots(low, (0, 0, z), up, 1)
     nods = bool(spots) and spots[0][1] > 2.6

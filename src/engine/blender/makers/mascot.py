@@ -7,7 +7,7 @@ from scene.look import LOOKS
 
 from .shared import film, pictures
 from .shared.answer import asked, entry, model, parted, skipped
-from .shared.figures import brought, footprint, piece, plinth, sound, unread
+from .shared.figures import brought, footprint, piece, plinth, sole, sound, unread
 
 VIEWS = (((18, 10), 'Front'), ((-42, 14), 'Three-quarter view'), ((16, 4), 'Portrait for posts'))
 SECONDS = 4.0
@@ -18,15 +18,15 @@ def run(params, out, say):
     say('Polishing the figure')
     made = brought(p.mesh, p.height)
     shape, palette = sound(made)
-    high = 0.0
+    lift = 0.0
     if p.base_shape != 'none':
         middle, r = footprint(shape)
         base, high = plinth(p.base_shape, max(r * 1.25, 14), p.name, p.font, p.base_color, p.name_color)
-        parted([b.moved(middle[0], middle[1]) for b in base])
-    for part in parts.every():
+        parted([b.moved(middle[0], middle[1], high) for b in base])
+        lift = high - sole(shape)
+    for part in made:
         m = parts.matrix(part)
-        # The feet sink a little into the base.
-        m[2, 3] += high - (0.5 if high and part in made else 0)
+        m[2, 3] += lift
         parts.place(part, m)
     files = []
     shown = parts.solid()
@@ -59,7 +59,7 @@ def run(params, out, say):
             parts.place(part, start)
     if p.printable:
         say('Making it one piece')
-        united(made, shape, palette, high - 0.5 if high else 0.0)
+        united(made, shape, palette, lift)
     name = p.name.strip() or 'Mascot'
     tip = (
         'One solid piece: print it with tree supports.'

@@ -5,11 +5,13 @@ from kit.cake import cake
 from kit.outline import circle, ngon
 from kit.place import moved, stand, stick
 from kit.text import text
-from scene import importing, parts, solid
+from scene import importing, parts, solid, surface
 from wire import Refused
 
 from .pieces import whole
 
+UNEVEN = 0.025
+"""How far apart the feet of a photo's model end, as a share of its height"""
 READABLE = 2.8
 """Upright letters; lying ones are drawn by the nozzle and need more"""
 
@@ -43,6 +45,18 @@ def footprint(shape, share=0.12):
     p = shape.points[shape.points[:, 2] < shape.points[:, 2].min() + share * np.ptp(shape.points[:, 2])]
     middle = (p[:, :2].min(0) + p[:, :2].max(0)) / 2
     return middle, float(np.hypot(*(p[:, :2] - middle).T).max())
+
+
+def sole(shape):
+    """How deep a figure stands in its base: as far as it takes for all its feet to reach into it."""
+    high = np.ptp(shape.points[:, 2])
+    z = shape.points[:, 2] - shape.points[:, 2].min()
+    a, b = shape.edges()
+    near = np.maximum(z[a], z[b]) < UNEVEN * high
+    a, b = a[near], b[near]
+    feet = np.full(len(z), np.inf)
+    np.minimum.at(feet, surface.linked(len(z), a, b)[a], z[a])
+    return feet[np.isfinite(feet)].max(initial=0) + max(0.5, 0.01 * high)
 
 
 def thickness(radius):
