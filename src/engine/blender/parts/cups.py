@@ -453,13 +453,15 @@ def rim_clip_drink_markers(p):
         'animals': ['cat', 'fox', 'frog', 'bunny', 'bear', 'owl'],
         'party': ['crown', 'star', 'cupcake', 'guitar', 'diamond', 'unicorn'],
     }[p.set]
-    parts = []
+    parts, rims = [], []
     for i, kind in enumerate(kinds):
         region, lines = drawing(kind, p.size)
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
         low = box(region)[1]
         # A tongue behind the figure, joined to it above: the glass goes between them.
-        deep = p.size * 0.72
+        top = box(inter(region, rect(9, 199)))[3]
+        deep = min(p.size * 0.72, top - low - 3.5)
+        rims.append(low + deep - 3)
         root = move(rect(9, 7, 2), 0, low + deep)
         tongue = move(rect(9, deep, 3), 0, low + deep / 2 + 1.5)
         lap = 2.4
@@ -488,9 +490,5 @@ def rim_clip_drink_markers(p):
             x,
             (i % 2) * -18,
         )
-        low, back = box(shape(kinds[i], p.size))[1], 27
-        tumblers += [
-            b.turned('x', 90).moved(x, (i % 2) * -18 - back + 2.4 + 1, 82 - low - p.size * 0.72 + 3)
-            for b in one
-        ]
+        tumblers += [b.turned('x', 90).moved(x, (i % 2) * -18 - 27 + 2.4 + 1, 82 - rims[i]) for b in one]
     return flat, tumblers

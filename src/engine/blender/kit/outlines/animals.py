@@ -426,7 +426,7 @@ def unicorn_lines():
 
 
 def snail():
-    shell = move(circle(6), 1, 2.4)
+    shell = move(circle(6), 1, 0.8)
     foot = blob([(-10, -1), (-8.6, 1), (-6, -2.6), (0, -4.6), (9.6, -4.6, 1), (7, -6.4), (-8, -6.4)], 8)
     stalks = [stroke([(-8.6, 0), (x, 5)], 1) for x in (-9.8, -7)]
     return soften(union(shell, foot, *stalks, *[move(circle(0.9), x, 5) for x in (-9.8, -7)]), 0, 0.4)
@@ -436,7 +436,7 @@ def snail_lines():
     import numpy as np
 
     t = np.linspace(0.6, 4.5 * np.pi, 50)
-    return stroke(np.column_stack([1 + 0.33 * t * np.cos(t), 2.4 + 0.33 * t * np.sin(t)]), 0.8)
+    return stroke(np.column_stack([1 + 0.33 * t * np.cos(t), 0.8 + 0.33 * t * np.sin(t)]), 0.8)
 
 
 def ghost():
