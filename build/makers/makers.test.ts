@@ -157,6 +157,16 @@ test("a helmet's halves have a joint in each block that was made for one", async
   expect(magnets).toEqual(['12', '6']);
 });
 
+test("the joints inside a helmet don't press on a head without foam", async () => {
+  const [done] = await made([['helmet_fit', { head_circ: 57, padding: '0', bed: 'mini' }]]);
+  const points = readStl(readFileSync(done!.reply.model!.stl!));
+  const inside: number[] = [];
+  // The cut between front and back runs from ear to ear.
+  for (let i = 0; i < points.length; i += 3)
+    if (Math.abs(points[i + 1]!) < 0.1 && Math.abs(points[i + 2]! - 100) < 45) inside.push(Math.abs(points[i]!));
+  expect(2 * Math.min(...inside)).toBeGreaterThan(570 * 0.272);
+});
+
 test('a single letter or number is no taller than its bed', async () => {
   const done = await made([
     ['name_sign', { text: 'i', font: 'pacifico' }],
@@ -595,8 +605,8 @@ test('a drawing brings nothing from outside and no bomb', async () => {
   const empty = await draw('empty.svg', `<path d="&b;"/><use href="file://${secret}#x"/>`);
   const shape = await draw('shape.svg', '<script>1</script><path d="M0 0h50v20h-50z"/><text>&b;</text>');
   const line =
-    '<style>/* a { */ path{stroke-width:9} @media all{.pen,#b{stroke:#000;stroke-width:4}}</style>' +
-    '<path class="pen" d="M0 50H100" stroke-dasharray="10"/>';
+    '<style>/* a { */ path{stroke-width:9} @media all{.pen,#b{stroke:#000;stroke-width:14}}</style>' +
+    '<path class="pen" d="M0 60a50 50 0 0 1 100 0" fill="none" stroke-dasharray="10"/>';
   const dashed = await draw('dashed.svg', line);
   const empties = Array.from(
     { length: 6 },
@@ -614,7 +624,7 @@ test('a drawing brings nothing from outside and no bomb', async () => {
   ]);
   expect(refused!.reply.error).toMatch('no shapes in that SVG');
   expect(cut!.reply.summary).toMatch('100 × 40 mm, 1 piece.');
-  expect(dashes!.reply.summary).toMatch('5 pieces.');
+  expect(dashes!.reply.summary).toMatch('8 pieces.');
   for (const { reply } of endless) expect(reply.error).toMatch("SVG picture can't be read");
 });
 

@@ -135,12 +135,23 @@ def stroke(path, wide, ends='round'):
             np.array([a - side[i] * r[i], b - side[i] * r[i + 1], b + side[i] * r[i + 1], a + side[i] * r[i]])
         )
     for i in range(len(path)):
-        if ends == 'round' or 0 < i < len(path) - 1:
+        if ends == 'round' or np.hypot(*(path[i] - path[[0, -1]]).T).min() >= r[i]:
             parts += [c + path[i] for c in circle(r[i])]
+        elif 0 < i < len(path) - 1:
+            parts.append(elbow(step[i - 1], step[i], r[i]) + path[i])
     if len(step) ** 2 * r.max() > CROWDED * long.sum():
         # Neighbours first: all at once take minutes where a wide line bends a lot.
         return work.joined([parts[i :: len(step)] for i in range(len(step))])
     return work.union(parts)
+
+
+def elbow(before, after, radius):
+    """What fills a line's outer side where it bends. A disc would reach beyond a flat end nearby."""
+    turn = np.arctan2(before[0] * after[1] - before[1] * after[0], before @ after)
+    start = np.arctan2(before[1], before[0]) - np.copysign(pi / 2, turn)
+    a = start + np.linspace(0, turn, 2 + int(abs(turn) / work.arc_step(radius)))
+    fan = np.concatenate([[(0, 0)], radius * np.stack([np.cos(a), np.sin(a)], 1)])
+    return fan if turn > 0 else fan[::-1]
 
 
 def arc(radius, start, end, n=24):

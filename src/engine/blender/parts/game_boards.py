@@ -293,12 +293,12 @@ def domino_rack_set(p):
     from kit.outline import arc
 
     path = lambda by: arc(r + by, 90 - a, 90 + a, 40) - (0, r)
-    form = soften(stroke(path(0), 46, 'flat'), 6, 0)
+    form = soften(stroke(path(0)[1:-1], 46), 6, 0)
     slots = [stroke(path(by), p.slot + 0.8, 'flat') for by in (-9, 9)]
     out, show = [], []
     for i in range(p.count):
         tint, name = (p.one, p.two)[i % 2], f'Rack {i % 2 + 1}'
-        step = inter(form, stroke(path(12), 26, 'flat'))
+        step = inter(form, stroke(path(12)[1:-1], 26))
         rack = cake(
             [
                 (form, 0, 11, name, {'foot': 0.5, 'top': 1}),
