@@ -397,7 +397,8 @@ def shop_vac_nozzle_holder(p):
     wide, r = p.count * pitch, p.tube / 2 - 0.4
     # Behind each nozzle a brace has room.
     spots = [((i - (p.count - 1) / 2) * pitch, -r - 18) for i in range(p.count)]
-    rack = ledge('Holder', p.holder, wide, 2 * r + 25, 56, thick=6, radius=r * 0.8, cheeks=False)
+    # The screws are driven in over the pegs.
+    rack = ledge('Holder', p.holder, wide, 2 * r + 25, 62, thick=6, radius=r * 0.8, cheeks=False)
     for x, y in spots:
         rack.append(
             lathe('Holder', p.holder, [(r - 3, 3), (r, 3), (r, 24), (r - 1.4, 44), (r - 3.4, 44)], 64).moved(
