@@ -6,7 +6,7 @@ from kit.cake import cake
 from kit.outline import ngon
 from kit.place import moved, turned
 from kit.solid import lathe
-from scene import parts
+from scene import hanging, parts
 
 from .shared import pieces
 from .shared.answer import asked, model, parted
@@ -25,13 +25,15 @@ def run(params, out, say):
     title, bodies, built, tip = KINDS[p.preset](p, PLAY[p.fit])
     made = parted(bodies)
     files = pieces.files(made, out, 'threads', 'Both parts in one file')
+    shapes = [parts.shape(part, True) for part in made]
+    slim = any(hanging.wobbles(one, hanging.underside(one)[0]) for one in shapes)
     for part in made:
         parts.remove(part)
     return model(
         out,
         bodies,
         title,
-        f'{tip} Print both as they lie, without supports.',
+        f'{tip} Print both as they lie, without supports{" but with a brim" if slim else ""}.',
         say,
         # A closed jar would hide its thread.
         show=[b.moved(0, 0, LIFTED if b.name == 'Lid' else 0) for b in built],

@@ -66,8 +66,9 @@ def run(params, out, say):
         if p.faceted:
             return faceted(p, r, z, twist, wall, shade)
         # Each rib's top and both its valleys lie on the grid.
-        sides = (ribs or 1) * 2 * int(np.ceil(max(60 / (ribs or 1), 6)))
-        steps = max(p.height / max(1.2, p.height / 110), abs(p.twist) / 3)
+        n = ribs or 1
+        sides = 2 * n * max(-(-60 // n), min(6, 240 // n))
+        steps = min(110, max(p.height / 1.2, abs(p.twist) / 3))
         h = np.linspace(0, p.height, int(steps) + 1)
         outside = np.column_stack([np.interp(h, z, r), h])
 

@@ -116,7 +116,7 @@ def report(chosen):
         whole = surface.merged([shapes[i] for i in group])
         on_plate, over, at = underside(whole)
         row = {'parts': [parts.facts(chosen[i])['name'] for i in group], 'on_plate_mm2': round(on_plate)}
-        if on_plate < FOOTHOLD and on_plate**0.5 < WEAK * np.ptp(whole.points[:, 2]):
+        if wobbles(whole, on_plate):
             row['weak_hold'] = True
         if over >= 1:
             row |= {'overhang_mm2': round(over), 'most_at_height': round(at)}
@@ -132,6 +132,11 @@ def report(chosen):
         for name, places in spots.items():
             spots[name] = places[:MOST_SPOTS]
     return out
+
+
+def wobbles(shape, on_plate):
+    """Whether it may come loose while it prints."""
+    return on_plate < FOOTHOLD and on_plate**0.5 < WEAK * np.ptp(shape.points[:, 2])
 
 
 def underside(shape):
