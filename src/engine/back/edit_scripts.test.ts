@@ -598,11 +598,15 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
   expect((await send('check')).open_edges).toMatchObject({ [first.parts[0]!.name]: 0 });
 });
 
-test('a figure and its clothes are one body for cuts and mirroring, whichever of them was picked', async () => {
+test('a figure and its clothes are one body for cuts, mirroring and scattering, whichever of them was picked', async () => {
   await send('parts_starter', { starter: 'body_woman' });
   const { parts } = await apply();
   const [figure] = parts as [ScenePart];
   const shirt = parts.find(({ name }) => name === 'T-shirt')!;
+  const floor = (await apply({ ...box, size: [300, 300, 3] })).parts.at(-1)!;
+  const crowd = (await apply({ op: 'scatter', id: figure.id, on: floor.id, count: 2 })).parts.at(-1)!;
+  expect(crowd.colors).toEqual(expect.arrayContaining([...shirt.colors]));
+  await apply({ op: 'delete', ids: [floor.id, crowd.id] });
   await apply({ op: 'mirror', ids: [figure.id], axis: 'x' });
   const item = { id: figure.id, matrix: [1, 0, 0, 50, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] };
   const moved = await apply({ op: 'xform', items: [item] });

@@ -5,7 +5,7 @@ from math import pi, radians
 import numpy as np
 from edit import op
 from edit.add import stand
-from edit.whole import frozen, moved, settle
+from edit.whole import frozen, in_one_palette, moved, settle
 from mathutils import Euler, Vector
 from scene import colors, parts, refine, shapes, solid, surface
 from scene.mend import closed_part
@@ -123,10 +123,16 @@ def scatter(id, on, count, seed=1, smallest=0.8, largest=1.2):
         raise Refused(f'Scatter between 1 and {MOST} copies.')
     if not 0.01 <= smallest <= largest <= 100:
         raise Refused('The smallest size must be above 0 and no more than the largest.')
-    shape = parts.shape(part, True)
+    # Figures come with their clothes, and what is scattered over one lies on these, not on the skin below.
+    thing = parts.dressed([id])
+    shapes, palette = in_one_palette([(parts.shape(p, True), parts.palette(p)) for p in thing])
+    shape = surface.merged(shapes)
     low, high = shape.points.min(0), shape.points.max(0)
     shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
-    floor = parts.shape(ground, True)
+    below = [p for p in parts.dressed([on]) if p not in thing] or [ground]
+    floor = surface.merged([parts.shape(p, True) for p in below])
+    if len(below) > 1:
+        floor = solid.one(floor)
     t, _ = floor.triangles()
     p = floor.points
     normal = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
@@ -155,9 +161,7 @@ def scatter(id, on, count, seed=1, smallest=0.8, largest=1.2):
         m[:3, 3] = spots[best] - np.array(way.normalized()) * min(0.3, 0.05 * (high[2] - low[2]) * size)
         made.append(shape.moved(m))
     kind = 'hole' if parts.facts(part)['kind'] == 'hole' else 'mesh'
-    new = parts.make(
-        f'{parts.facts(part)["name"][:40]} scattered', surface.merged(made), parts.palette(part), kind
-    )
+    new = parts.make(f'{parts.facts(part)["name"][:40]} scattered', surface.merged(made), palette, kind)
     return {'select': [parts.id_of(new)]}
 
 
