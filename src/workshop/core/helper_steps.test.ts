@@ -75,6 +75,12 @@ test('without a selection there is nothing selected to change', () => {
   expect(deed(turn, ['cube'])).toMatchObject({ ids: ['cube'], turn: { axis: 'z', degrees: 90 } });
 });
 
+test('holes that are not cut yet go with the whole model, and are no part of its size', () => {
+  const hole = box('hole', [85, 5, -5], [10, 10, 90], { kind: 'hole' });
+  const made = deedOf(step({ op: 'scale', dim: 'height', size: 120 }), [...parts, hole], []);
+  expect(made).toMatchObject({ ids: ['foot', 'tower', 'cube', 'hole'], size: [2, 2, 2] });
+});
+
 test.each([
   [{ thick: 20 }, 'The thickness has to be between 2 and 8.'],
   [{ name: 'Anna-Magdalena' }, 'The name takes up to 12 characters.'],

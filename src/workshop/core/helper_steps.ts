@@ -62,7 +62,9 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
       do: 'fail',
       text: part === 'selected' ? 'Select a part first.' : "That part isn't there anymore.",
     };
-  const ids = parts.map(({ id }) => id);
+  // Holes that aren't cut yet go wherever the whole model goes.
+  const holes = part === 'all' ? all.filter(({ record }) => record.kind === 'hole') : [];
+  const ids = [...parts, ...holes].map(({ id }) => id);
   const size = sizeOf(box);
   const middle = middleOf(box);
   const foot: Vec = [middle[0], middle[1], box.low[2]];
@@ -160,7 +162,11 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
     case 'center':
       return move([-middle[0], -middle[1], 0]);
     case 'simplify':
-      return { do: 'edit', text: 'Simplifying…', ops: [{ op: 'simplify', ids, keep: step.percent / 100 }] };
+      return {
+        do: 'edit',
+        text: 'Simplifying…',
+        ops: [{ op: 'simplify', ids: parts.map(({ id }) => id), keep: step.percent / 100 }],
+      };
     case 'measure': {
       const [width, depth, height] = size.map((mm) => +mm.toFixed(1));
       return { do: 'say', text: `It is ${width} mm wide, ${depth} mm deep and ${height} mm tall.` };
