@@ -1,6 +1,9 @@
 """Finds what would be printed into the air: the design in little cubes, each looked at from the layer below."""
 
+from itertools import product
+
 import numpy as np
+from cubes import cubes, reached
 from kit.body import Body, shells
 from pieces import Groups
 
@@ -11,34 +14,8 @@ BRIDGE = 40.0
 """Plastic spans this many mm between two places that hold it."""
 SOME, WORST, MOST = 40, 100, 220
 """Square millimetres in the air: in one layer below SOME nobody sees them, over WORST it fails; MOST in all others."""
-
-
-def cubes(bodies, step=STEP):
-    """Whether each cube lies in a solid, as (layers, rows, columns), and the lowest corner."""
-    corners = np.concatenate([b.points[b.triangles()] for b in bodies])
-    # Off the drawing's own grid, so that no wall runs through the cubes' middles.
-    low = corners.min((0, 1)) - step + (0.0137, 0.0071, 0)
-    wide, deep, high = np.ceil((corners.max((0, 1)) + step - low) / step).astype(int)
-    p = (corners - low) / step
-    cross = lambda a, b, x, y: (b[:, 0] - a[:, 0]) * (y - a[:, 1]) - (b[:, 1] - a[:, 1]) * (x - a[:, 0])
-    size = cross(p[:, 0], p[:, 1], p[:, 2, 0], p[:, 2, 1])
-    p, size = p[np.abs(size) > 1e-9], size[np.abs(size) > 1e-9]
-    first = np.ceil(p[:, :, :2].min(1) - 0.5).astype(int)
-    count = np.maximum(np.floor(p[:, :, :2].max(1) - 0.5).astype(int) - first + 1, 0)
-    each = count[:, 0] * count[:, 1]
-    grid = np.zeros((high + 1, deep, wide), np.int8)
-    # In portions, or a large plate would fill the memory.
-    for some in np.array_split(np.arange(len(p)), 1 + each.sum() // 3_000_000):
-        row = np.repeat(some, each[some])
-        k = np.arange(len(row)) - np.repeat(np.cumsum(each[some]) - each[some], each[some])
-        i, j = first[row, 0] + k % count[row, 0], first[row, 1] + k // count[row, 0]
-        a, b, c = (p[row, n] for n in range(3))
-        share = [cross(u, v, i + 0.5, j + 0.5) / size[row] for u, v in ((b, c), (c, a), (a, b))]
-        over = np.min(share, 0) >= 0
-        z = sum(s * q[:, 2] for s, q in zip(share, (a, b, c)))[over]
-        level = np.clip(np.ceil(z - 0.5).astype(int), 0, high)
-        np.add.at(grid, (level, j[over], i[over]), np.where(size[row][over] < 0, 1, -1).astype(np.int8))
-    return np.cumsum(grid, 0, dtype=np.int16) > 0, low
+LUMP = 150
+"""Cubic millimetres that begin in the air and are held only higher up: a smaller tip droops and is joined."""
 
 
 def grown(a, by):
@@ -74,9 +51,8 @@ def bridged(free, held, slope):
     return (np.cumsum(out) > 0).reshape(shape)[:, j, i + 1]
 
 
-def drooping(bodies):
+def drooping(full, low):
     """Square millimetres in the air for each layer that has any, and a place in the middle of them."""
-    full, low = cubes(bodies)
     first = int(np.argmax(full.any((1, 2))))
     free = full[first + 1 :] & ~grown(full[first:-1], REACH)
     layers = np.nonzero(free.any((1, 2)))[0]
@@ -117,11 +93,40 @@ def hanging(bodies):
     return next((fault for one in apart(bodies) if (fault := unheld(one))), [])
 
 
+def begun(full, low):
+    """The largest lump that begins in the air: its cubic millimetres, and its lowest place."""
+    # What begins half a millimeter above the plate still sticks to it.
+    first = int(np.argmax(full.any((1, 2)))) + 1
+    held = full.copy()
+    held[first + 1 :] = reached(full[first + 1 :], full[first:-1])
+    # What stands on something loose is loose, too.
+    for k in range(first + 1, len(full)):
+        if (held[k - 1] != full[k - 1]).any():
+            held[k] = reached(full[k : k + 1], held[k - 1 : k])[0]
+    left, largest = {tuple(q) for q in np.argwhere(full & ~held).tolist()}, []
+    while left:
+        lump = [min(left)]
+        left.remove(lump[0])
+        for z, y, x in lump:
+            near = {(z + a, y + b, x + c) for a, b, c in product((-1, 0, 1), repeat=3)} & left
+            left -= near
+            lump += near
+        largest = max(largest, lump, key=len)
+    return len(largest) * STEP**3, largest and low + np.array(largest[0][::-1]) * STEP
+
+
 def unheld(bodies):
-    found = drooping(bodies)
+    full, low = cubes(bodies, STEP)
+    size, at = begun(full, low)
+    if size > LUMP:
+        place = 'at ({:.0f}, {:.0f}, {:.0f})'.format(*at)
+        return [
+            f'begins in the air {place} and is held only higher up: change it or say "supports" in its note'
+        ]
+    found = drooping(full, low)
     if sum(area for area, _ in found) > WORST:
         # Bridges may run in any direction: a second look, turned, forgives those that lay askew.
-        other = drooping([b.turned('z', 23) for b in bodies])
+        other = drooping(*cubes([b.turned('z', 23) for b in bodies], STEP))
         found = min(found, other, key=lambda f: sum(area for area, _ in f))
     total, worst = (
         sum(area for area, _ in found if area > SOME),

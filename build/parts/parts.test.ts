@@ -25,6 +25,8 @@ const samples = [
     'pumpkin_lamp_shell',
     // What is shown in it has to fit.
     'phone_tripod_clamp',
+    // What its slot curls around must not begin in the air.
+    'swirl_slot_yarn_bowl',
     // Its fins' tips lie in a line: a film could close the room for the boards.
     'cutting_board_stand',
   ]),

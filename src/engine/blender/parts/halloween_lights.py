@@ -506,7 +506,10 @@ def witch_hat_tealight(p):
         36,
     )
     shell = moved(shell, 0, 0, -min(b.points[:, 2].min() for b in shell))
-    tip = tube('Hat', p.hat, curve([(0, 0, 71), (2, 0, 86), (12, 0, 96), (21, 0, 92)], 8), [9, 4.6, 2], 24)
+    # Its flat end spans the hole in the hat; a round one would begin in the air.
+    bend = curve([(0, 0, 71.4), (2, 0, 86), (11, 0, 95), (21, 0, 97)], 8)
+    tip = tube('Hat', p.hat, bend, [8.8, 4.6, 2], 24, ends='flat')
+    knob = ball('Hat', p.hat, bend[-1], 2)
     band = lathe('Band', p.band, [(R + 1.8, 0), (R + 3.6, 0), (R + 1.2, 11), (R - 0.6, 11)], 80)
     buckle = stick(
         cake([(diff(rect(16, 14, 2), rect(9, 7, 1)), 0, 2.2, 'Buckle', {'top': 0.5})], {'Buckle': MUSTARD}),
@@ -533,7 +536,7 @@ def witch_hat_tealight(p):
         )
     ]
     k = p.wide / 108
-    cone = [*shell, tip, band, *buckle]
+    cone = [*shell, tip, knob, band, *buckle]
     show = moved([lit([b], 1.4)[0] if b.name == 'Light' else b for b in cone], 0, 0, 4) + brim
     return scaled(cone + moved(brim, 92), k), scaled(show, k)
 
