@@ -825,6 +825,24 @@ test.each<[string, Sent, (id: string) => Sent]>([
   expect((await apply(change(id))).parts[0]!.low[2]).toBeCloseTo(0);
 });
 
+test('an adjustable change of a name fits the next name, too', async () => {
+  const bent = async (...ops: ((id: string) => Sent)[]) => {
+    await send('reset');
+    let [part] = (await apply({ op: 'add', shape: 'text', text: 'Anna' })).parts;
+    for (const op of ops) [part] = (await apply(op(part!.id))).parts;
+    return part!.high.map((high, i) => high - part!.low[i]!);
+  };
+  const word = (id: string): Sent => ({ op: 'cad_rebuild', id, values: { text: 'Maximilian' } });
+  const bend = (id: string): Sent => ({
+    op: 'mod_add',
+    id,
+    kind: 'bend',
+    settings: { axis: 'x', angle: 90 },
+  });
+  const [before, after] = [await bent(bend, word), await bent(word, bend)];
+  before.forEach((size, i) => expect(size).toBeCloseTo(after[i]!, 1));
+});
+
 test('every operation was tried', () => {
   expect([...tried].toSorted()).toEqual(Object.keys(FIELDS).toSorted());
 });

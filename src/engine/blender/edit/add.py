@@ -33,14 +33,3 @@ def add(shape, size=None, at=None, color=colors.PLAIN, text='Hello', font=None):
     part = parts.make(text.strip()[:30], solid, [color], 'text', stand(solid, at), letters=facts)
     made.done(part, [color])
     return {'select': [parts.id_of(part)]}
-
-
-def reword(part, values):
-    """Other letters in the place and size of the ones before."""
-    f = parts.facts(part)
-    old = f['letters']
-    now = {**old, **values, 'text': str(values.get('text', old['text']))[:60]}
-    color = parts.palette(part)[:1]
-    made.anew(part, lettering.solid(now['text'], now['font'], now['size']), color)
-    named = f['name'] == old['text'].strip()[:30]
-    parts.note(part, letters=now, name=now['text'].strip()[:30] if named else f['name'])

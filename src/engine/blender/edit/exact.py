@@ -2,8 +2,9 @@
 
 import numpy as np
 from edit import op
-from edit.add import reword, stand
-from scene import made, parts, surface
+from edit.add import stand
+from edit.mods import remade
+from scene import lettering, made, parts, surface
 from wire import Refused
 
 
@@ -29,6 +30,17 @@ def cad_new(kind, values):
     return {'select': [parts.id_of(new)]}
 
 
+def reword(part, values):
+    """Other letters in the place and size of the ones before."""
+    f = parts.facts(part)
+    old = f['letters']
+    now = {**old, **values, 'text': str(values.get('text', old['text']))[:60]}
+    color = parts.palette(part)[:1]
+    remade(part, lettering.solid(now['text'], now['font'], now['size']), color)
+    named = f['name'] == old['text'].strip()[:30]
+    parts.note(part, letters=now, name=now['text'].strip()[:30] if named else f['name'])
+
+
 @op('cad_rebuild')
 def cad_rebuild(id, values):
     part = parts.find(id)
@@ -39,7 +51,7 @@ def cad_rebuild(id, values):
     if not now or now['kind'].startswith('hw_'):
         raise Refused('This part has no numbers to change.')
     shape, palette, used = solid(now['kind'], {**now['values'], **values})
-    made.anew(part, shape, palette)
+    remade(part, shape, palette)
     parts.note(part, exact={'kind': now['kind'], 'values': used})
     return {'select': [id]}
 

@@ -5,6 +5,7 @@ import os
 
 import numpy as np
 from edit import op
+from edit.mods import remade
 from scene import made, parts, surface
 from wire import Refused
 
@@ -106,6 +107,6 @@ def part_update(id, params):
         api.changed(parts.find(f['on']))
     else:
         shape, palette = design(one, params)
-        made.anew(old, shape, palette)
+        remade(old, shape, palette)
         parts.note(old, design={'part': one.id, 'params': params})
     return {'select': [id]}

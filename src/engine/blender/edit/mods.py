@@ -10,7 +10,7 @@ from edit import op
 from edit.tools import thinner
 from edit.whole import settle, unset
 from mathutils import Matrix
-from scene import outwards, parts
+from scene import made, outwards, parts
 from wire import Refused
 
 
@@ -245,6 +245,16 @@ def rebuild(part, mods, prove=False):
         if resized:
             _placed(part, 'Scale', 1 / size)
     parts.note(part, mods=mods or None)
+
+
+def remade(part, shape, palette):
+    """Gives a part what its other settings make. Modifiers begin with that: a bend would go around the middle of the name
+    before."""
+    with parts.standing([part]):
+        parts.reshape(part, shape, made.palette(part, palette))
+        made.done(part, palette)
+        if mods := parts.facts(part).get('mods'):
+            rebuild(part, mods, prove=True)
 
 
 def grown(part):

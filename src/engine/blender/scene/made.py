@@ -9,13 +9,6 @@ def done(part, palette):
     parts.note(part, made=[*parts.prints(parts.shape(part, plain=True)), palette])
 
 
-def anew(part, shape, colors):
-    """Other settings have made it again."""
-    with parts.standing([part]):
-        parts.reshape(part, shape, palette(part, colors))
-    done(part, colors)
-
-
 def would_be(part, shape, palette):
     """For parts saved before this was noted: what their settings make now, to compare with."""
     mesh = surface.write(shape)
