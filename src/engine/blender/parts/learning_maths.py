@@ -168,7 +168,7 @@ def base_ten_blocks(p):
         color('stand', 'Stands', CREAM),
     ],
     look={'tilt': 26, 'turn': 12},
-    fits='Number, 4 faces, 6 faces, 8 faces, 12 faces, 20 faces',
+    fits='Stand, Number, 4 faces, 6 faces, 8 faces, 12 faces, 20 faces',
 )
 def platonic_solids_set(p):
     flat, show = [], []
@@ -186,18 +186,20 @@ def platonic_solids_set(p):
             at = min(-p.wide * 0.44, low[:, 1].min() - 6.4)
             foot = soften(union(circle(p.wide * 0.44), move(rect(p.wide * 0.56, 12, 3), 0, at)), 0, 3)
             turn = np.argsort(np.arctan2(*(low - low.mean(0)).T[::-1]))
-            bed = offset([low[turn]], 0.3, sharp=True)
+            # Those of many faces lean out from their lowest one.
+            lean = {8: 0.36, 12: 0.5, 20: 1.12}.get(kind, 0)
+            bed = soften(offset([low[turn]], 0.3 + 0.8 * lean, sharp=True), lean, 0)
             stand = cake(
                 [
                     (foot, 0, 4, 'Stand', {'top': 0.8, 'foot': 0.3}),
-                    (bed, 2.4, 9, None),
+                    (bed, 3.2, 9, None),
                     (move(text(str(kind), 8, 'montserrat'), 0, at - 0.5), 4, 4.8, 'Number'),
                 ],
                 {'Stand': p.stand, 'Number': BROWN},
             )
             flat += moved(stand, x, y - 2.15 * gap)
             show += moved(stand, x, y)
-        show.append(one.moved(x, y, 2.4 if p.stands else 0))
+        show.append(one.moved(x, y, 3.2 if p.stands else 0))
     return flat, show
 
 
