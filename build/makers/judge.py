@@ -10,7 +10,9 @@ from commands.scene import load
 from kit.outline import rect
 from kit.plane import borders
 from kit.work import area, box, inter, move, offset, size
+from makers import helmet_fit
 from makers.shared import voxels
+from makers.shared.answer import asked
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 from scene import parts, slice, solid, surface
@@ -136,7 +138,18 @@ def split(reply, job):
 
 def helmet(reply, job):
     p = job['params']
-    return fits_bed(job, every_stl(job)) + joined(p['join'], 0.25) if p['split'] else []
+    if not p['split']:
+        return []
+    points = np.concatenate([parts.shape(part, True).points for part in parts.printed()])
+    # Between the ears, an egg below the crown's wall and air.
+    head = helmet_fit.head_of(asked(p)) / 2
+    away = points - (0, 0, points[:, 2].max() - 8 - head[2])
+    near = (np.abs(away[:, 2]) < 45) & (np.linalg.norm(away / head, axis=1) < 1)
+    return [
+        *fits_bed(job, every_stl(job)),
+        *joined(p['join'], 0.25),
+        *(['its joints press on the head'] if near.any() else []),
+    ]
 
 
 def joined(kind, play):

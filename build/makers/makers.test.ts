@@ -78,6 +78,7 @@ test('what the cards promise, measured on the files', async () => {
     ['thread_maker', { preset: 'hole', size: 'M20', fit: 'snug' }],
     ['thread_maker', { preset: 'hole', size: 'M30', length: 6 }],
     ['batch_plate', {}],
+    ['helmet_fit', { padding: '0', bed: 'mini' }],
     ['split_model', { bed: 'mini', connector: 'dovetail' }],
     ['split_model', { bed: 'custom', bed_w: 100, bed_d: 100, bed_h: 150, connector: 'pegs' }],
     ['logo_maker', { kind: 'sign', image: samples.logo.jpg }],
@@ -155,16 +156,6 @@ test("a helmet's halves have a joint in each block that was made for one", async
   expect(done.map(({ faults }) => faults)).toEqual([[], []]);
   const magnets = done.map(({ reply }) => /need (\d+) magnets/.exec(reply.summary!)?.[1]);
   expect(magnets).toEqual(['12', '6']);
-});
-
-test("the joints inside a helmet don't press on a head without foam", async () => {
-  const [done] = await made([['helmet_fit', { head_circ: 57, padding: '0', bed: 'mini' }]]);
-  const points = readStl(readFileSync(done!.reply.model!.stl!));
-  const inside: number[] = [];
-  // The cut between front and back runs from ear to ear.
-  for (let i = 0; i < points.length; i += 3)
-    if (Math.abs(points[i + 1]!) < 0.1 && Math.abs(points[i + 2]! - 100) < 45) inside.push(Math.abs(points[i]!));
-  expect(2 * Math.min(...inside)).toBeGreaterThan(570 * 0.272);
 });
 
 test('a single letter or number is no taller than its bed', async () => {
@@ -1041,6 +1032,14 @@ test('the instructions of a jar end with its lid on, also of one that was made s
   expect(standing).toBeLessThan(1.55);
   expect(held).toBeGreaterThan(0.7);
   expect(smaller).toBeCloseTo(whole!, 1);
+});
+
+test('the instructions of a split model put its pins in before the next piece, not last', async () => {
+  const [split] = await made([['split_model', { bed: 'mini' }]]);
+  const [guide] = await made([['assembly', {}, split!.reply.model!.blend]]);
+  const html = await readFile(guide!.reply.files![0]!.path, 'utf8');
+  expect(html).toContain('put the pins into the holes');
+  expect(html).not.toContain('Add Pins');
 });
 
 test('a photo whose copy broke off is refused, not printed half', async () => {

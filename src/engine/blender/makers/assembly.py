@@ -31,8 +31,9 @@ def run(params, out, say):
     put_together(chosen)
     parts.drop(chosen)
     title = p.title.strip() or params.get('model_name') or 'Model'
-    order = built(chosen)
-    names = labels(order)
+    pins = [part for part in chosen if parts.facts(part).get('pins')]
+    order = built([part for part in chosen if part not in pins])
+    names = labels([*order, *pins])
     say('Drawing the exploded view')
     place = lambda name: os.path.join(out, name)
     explosion = place('exploded view.png')
@@ -41,8 +42,8 @@ def run(params, out, say):
     pictures.of_parts(order, whole, 'white', wide=900, high=900)
     groups = [list(g) for g in np.array_split(np.arange(len(order)), min(len(order), MOST))]
     steps, cards = [], []
-    for i, part in enumerate(order):
-        say(f'Drawing part {i + 1} of {len(order)}')
+    for i, part in enumerate([*order, *pins]):
+        say(f'Drawing part {i + 1} of {len(names)}')
         path = place(f'part {i + 1}.png')
         pictures.of_parts([part], path, 'white', wide=300, high=300, samples=16)
         low, high = parts.bounds([part])
@@ -52,10 +53,13 @@ def run(params, out, say):
         path = place(f'step {n}.png')
         step(order[: group[-1] + 1], [order[i] for i in group], path)
         steps.append((path, [names[i] for i in group]))
+    start = f'Begin with {", ".join(names[: len(groups[0])])}.'
+    if pins:
+        start += ' Before you add a piece, put the pins into the holes that it goes onto.'
     html = place('guide.html')
     with open(html, 'w', encoding='utf-8') as file:
-        file.write(page(title, explosion, whole, cards, steps, names[: len(groups[0])]))
-    text = f'{len(order)} parts, {len(steps)} {"step" if len(steps) == 1 else "steps"}. Put the printed guide into the box.'
+        file.write(page(title, explosion, whole, cards, steps, start))
+    text = f'{len(names)} parts, {len(steps)} {"step" if len(steps) == 1 else "steps"}. Put the printed guide into the box.'
     for path in [c[0] for c in cards]:
         os.remove(path)
     files = [entry(html, 'The guide as a web page', 'html'), entry(explosion, 'Exploded view')]
@@ -134,12 +138,11 @@ def inline(path):
         return 'data:image/png;base64,' + base64.b64encode(file.read()).decode()
 
 
-def page(title, explosion, whole, cards, steps, first):
+def page(title, explosion, whole, cards, steps, start):
     rows = ''.join(
         f'<li><img src="{inline(path)}" alt=""><b>{i}. {escape(name)}</b><span>{escape(size)}, {tint.lower()}</span></li>'
         for i, (path, name, size, tint) in enumerate(cards, 1)
     )
-    start = f'<p>Begin with {escape(", ".join(first))}.</p>'
     todo = ''.join(
         f'<figure><img src="{inline(path)}" alt=""><figcaption><b>{i}</b> Add {escape(", ".join(names))}.</figcaption></figure>'
         for i, (path, names) in enumerate(steps, 1)
@@ -153,5 +156,5 @@ li b,li span{{display:block}}.steps{{display:grid;grid-template-columns:1fr 1fr;
 figcaption b{{display:inline-block;min-width:1.7em;line-height:1.7em;text-align:center;border-radius:50%;
 background:#222a44;color:#fff;margin-right:6px}}</style>
 <h1>{escape(title)}</h1><img class="big" src="{inline(explosion)}" alt="All parts apart">
-<h2>Parts</h2><ul>{rows}</ul><h2>Steps</h2>{start}<div class="steps">{todo}
+<h2>Parts</h2><ul>{rows}</ul><h2>Steps</h2><p>{escape(start)}</p><div class="steps">{todo}
 <figure><img src="{inline(whole)}" alt=""><figcaption><b>✓</b> Done.</figcaption></figure></div></html>'''

@@ -39,9 +39,21 @@ def run(params, out, say):
     inner = measured(shape)
     head = head_of(p)
     gap = float(p.padding) + EASE[p.fit]
-    wanted = head + (2 * gap, 2 * gap, gap)
-    scale = scales(wanted / inner['room'], p.keep_look / 100)
+    sized = lambda gap: scales((head + (2 * gap, 2 * gap, gap)) / inner['room'], p.keep_look / 100)
+    scale = sized(gap)
+    join = joints.Joining(JOINS[p.join], 5, 0.25, p.magnet, most=8)
     notes = []
+    if (
+        p.split
+        and join.kind != 'none'
+        and joints.cuts(*np.multiply(joints.box(shape), scale), volume(p), join.room())
+    ):
+        # What holds the joints stands where thick foam would leave room.
+        wall = max(thickness(shape, p.wall_min) * scale.min(), p.wall_min)
+        least = blocks.reach(join, wall) + EASE['snug']
+        if least > gap:
+            scale = sized(least)
+            notes.append(f'It is {least - gap:.1f} mm roomier all around, so that its joints do not press.')
     # Foam gives way when the head slips through; ears and cheeks do too.
     tight = float(((head[:2] * 0.97) / (inner['neck'] * scale[:2])).max())
     if tight > 1:
@@ -59,7 +71,6 @@ def run(params, out, say):
     shape.points[:, 2] -= shape.points[:, 2].min()
     room = inner['room'] * scale
     fits = f'Inside it is now {room[0]:.0f} × {room[1]:.0f} mm wide, for a {p.head_circ:g} {p.head_unit} head with {p.padding} mm foam.'
-    join = joints.Joining(JOINS[p.join], 5, 0.25, p.magnet, most=8)
     found = [shape]
     if p.split:
         low, high = shape.points.min(0), shape.points.max(0)
@@ -189,11 +200,15 @@ def scales(needed, keep):
     return np.clip(needed, most / (1 + keep), most)
 
 
-def thickened(shape, least, notes):
-    """Walls that came out too thin grow outwards; the room for the head stays."""
+def thickness(shape, otherwise):
     _, thick = walls(shape, 1500)
     real = thick[np.isfinite(thick)]
-    now = float(np.percentile(real, 25)) if len(real) else least
+    return float(np.percentile(real, 25)) if len(real) else otherwise
+
+
+def thickened(shape, least, notes):
+    """Walls that came out too thin grow outwards; the room for the head stays."""
+    now = thickness(shape, least)
     if now >= least - 0.05:
         notes.append(f'Its walls are about {now:.1f} mm thick.')
         return

@@ -36,6 +36,7 @@ def run(params, out, say):
         [lying] = parted([b.moved(low[0], low[1] - 12 - 8 * (len(pins) // 10 + 1), 0) for b in pins])
         for move in fitting.turns([parts.bounds([lying])], volume(p), 0, [parts.bounds(made)]).values():
             parts.place(lying, move)
+        parts.note(lying, pins=True)
     say('Writing each piece')
     files = pieces.files(parts.printed(), out)
     if len(found) == 1:

@@ -12,12 +12,20 @@ SKIN = 1.2
 """What is left of the wall outside a hole, in mm"""
 
 
+def radius(joining):
+    """Of a block's hole"""
+    return (MAGNETS[joining.magnet][0] if 'magnets' in joining.kind else joining.pin) / 2 + joining.play
+
+
+def reach(joining, wall):
+    """How far blocks stand out of a wall this thick"""
+    return 2 * (radius(joining) + SKIN) - wall
+
+
 def thickened(shape, places, joining):
     """The shape with blocks at the cuts (axis, place), which the joining then knows."""
-    wide, deep = MAGNETS[joining.magnet]
-    magnets = 'magnets' in joining.kind
-    hole = (wide if magnets else joining.pin) / 2 + joining.play
-    long = (deep if magnets else 3.2 * joining.pin / 2) + 2.5
+    hole = radius(joining)
+    long = (MAGNETS[joining.magnet][1] if 'magnets' in joining.kind else 3.2 * joining.pin / 2) + 2.5
     tree = tree_of(shape)
     middle = (shape.points.min(0) + shape.points.max(0)) / 2
     found = []

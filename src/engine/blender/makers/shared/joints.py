@@ -10,6 +10,8 @@ from scene.mend import closed, patched
 from scene.rays import Rays
 from wire import Refused
 
+from .answer import count
+
 
 MAGNETS = {'6x2': (6, 2), '8x3': (8, 3), '10x2': (10, 2), '10x3': (10, 3)}
 MOST = 120
@@ -245,7 +247,8 @@ def words(joining):
     """What the owner has to have at hand."""
     out = []
     if joining.pins:
-        out.append(f'{len(joining.pins)} pins to print join them.')
+        n = len(joining.pins)
+        out.append(f'{count(n, "pin")} to print {"joins" if n == 1 else "join"} them.')
     if joining.magnets:
         w, h = MAGNETS[joining.magnet]
         out.append(
