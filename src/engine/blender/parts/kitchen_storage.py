@@ -802,7 +802,15 @@ def pot_lid_divider_rack(p):
     line = np.column_stack([x - long / 2, z])
     wave_ = union(stroke(line, 4), move(rect(long + 8, 3.4, 1), 0, 1.7))
     open_ = move(rect(400, 200), 0, 100)
-    rail = cake([(inter(wave_, open_), 0, p.deep, 'Rack', {'top': 0.8, 'foot': 0.4})], {'Rack': p.rack})
+    # A lid sinks into the gap below it, or it would roll out at the front.
+    gaps = union(*[move(rect(8, 30), a * (i + 0.5) - long / 2) for i in range(count)])
+    rail = cake(
+        [
+            (inter(wave_, open_), 0, p.deep, 'Rack', {'top': 0.8, 'foot': 0.4}),
+            (gaps, p.deep * 0.2, p.deep * 0.8, None),
+        ],
+        {'Rack': p.rack},
+    )
     up = stand(rail, 0, p.deep / 2)
     lids = []
     for i in range(count):
@@ -821,7 +829,7 @@ def pot_lid_divider_rack(p):
                 32,
             ),
         ]
-        lids += [b.turned('y', 84).moved(-long / 2 + a * (i + 0.5) - 4, 0, r + 6) for b in lid]
+        lids += [b.turned('y', 84).moved(-long / 2 + a * (i + 0.5) - r * 0.1 - 1, 0, r + 2) for b in lid]
     return rail, up + lids
 
 
