@@ -518,6 +518,19 @@ test('a hole block stays one whatever is done to it, until something solid is jo
   }
 });
 
+test('a model is mirrored where it stands, however far its holes reach out of it', async () => {
+  await send('reset');
+  const { parts } = await apply(box, {
+    op: 'block',
+    shape: 'box',
+    size: [8, 8, 60],
+    at: [0, 0, -5],
+    hole: true,
+  });
+  const mirrored = await apply({ op: 'mirror', ids: parts.map(({ id }) => id), axis: 'z' });
+  expect(mirrored.parts.map(({ low }) => low[2])).toEqual([expect.closeTo(0), expect.closeTo(-15)]);
+});
+
 test('modifiers stay adjustable in their order until they are applied', async () => {
   await send('reset');
   const [part] = (await apply(box)).parts;

@@ -243,7 +243,9 @@ def align(ids, axis, to):
 @op('mirror')
 def mirror(ids, axis, copy=False):
     chosen = parts.dressed(ids)
-    low, high = parts.bounds(chosen)
+    # Hole blocks reach out of the model, which would sink into the plate for them.
+    solids = parts.solid()
+    low, high = parts.bounds([p for p in chosen if p in solids] or chosen)
     a = 'xyz'.index(axis)
     m = np.eye(4)
     m[a, a], m[a, 3] = -1, low[a] + high[a]
