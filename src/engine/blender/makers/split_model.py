@@ -2,6 +2,7 @@
 
 import re
 
+import numpy as np
 from scene import fitting, parts
 from wire import Refused
 
@@ -47,7 +48,13 @@ def run(params, out, say):
         note = f'Each of its {len(found)} loose pieces fits that printer, so nothing was cut.'
     else:
         title = f'{name}, split'
-        note = f'{len(found)} pieces. {joints.words(join)} Lay each {"cut " if uncut else ""}piece on its flat cut face.'
+        sizes = [np.ptp(piece.points, axis=0) for piece in found if all(piece is not one for one in uncut)]
+        # On its edge a piece of a sign or grid would fall over.
+        if all(high < min(wide, deep) / 2 for wide, deep, high in sizes):
+            lay = 'They print lying flat, as they are.'
+        else:
+            lay = f'Lay each {"cut " if uncut else ""}piece on its flat cut face.'
+        note = f'{len(found)} pieces. {joints.words(join)} {lay}'
     big = [part for part in made if p.mode == 'manual' and not fitting.fits(parts.bounds([part]), volume(p))]
     if big:
         note += f' {len(big)} of them {"is" if len(big) == 1 else "are"} still too big for that printer.'
