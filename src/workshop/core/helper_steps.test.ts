@@ -77,8 +77,11 @@ test('without a selection there is nothing selected to change', () => {
 
 test('holes that are not cut yet go with the whole model, and are no part of its size', () => {
   const hole = box('hole', [85, 5, -5], [10, 10, 90], { kind: 'hole' });
-  const made = deedOf(step({ op: 'scale', dim: 'height', size: 120 }), [...parts, hole], []);
-  expect(made).toMatchObject({ ids: ['foot', 'tower', 'cube', 'hole'], size: [2, 2, 2] });
+  for (const part of ['all', 'selected']) {
+    const taller = step({ op: 'scale', dim: 'height', size: 120, part });
+    const ids = ['foot', 'tower', 'cube', 'hole'];
+    expect(deedOf(taller, [...parts, hole], ids), part).toMatchObject({ ids, size: [2, 2, 2] });
+  }
 });
 
 test.each([

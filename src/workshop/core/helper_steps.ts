@@ -1,7 +1,7 @@
 import type { Edit, Vec } from '../../editor/core/contract.js';
 import type { PlanStep } from '../../helper/core/plan_rules.js';
-import { dressed, wholeOf, type Part } from './parts.js';
-import { middleOf, sizeOf, together, type Box } from './place.js';
+import { boxAround, dressed, wholeOf, type Part } from './parts.js';
+import { middleOf, sizeOf, type Box } from './place.js';
 import type { Plane } from './section.js';
 
 /** What a step of the robot helper's plan means on the model as it is now. */
@@ -56,7 +56,7 @@ export function deedOf(step: PlanStep, all: readonly Part[], chosen: readonly st
     };
   const { part } = step as Extract<PlanStep, { part: string }>;
   const parts = part === 'all' ? wholeOf(all) : dressed(all, part === 'selected' ? chosen : [part]);
-  const box = together(parts.map(({ record }) => record));
+  const box = boxAround(parts);
   if (!box)
     return {
       do: 'fail',

@@ -1,6 +1,6 @@
 import type { Edit, Matrix, ScenePart } from '../../editor/core/contract.js';
 import { readGlb, type ShownPart } from './glb.js';
-import { bounds } from './place.js';
+import { bounds, together, type Box } from './place.js';
 import type { Look, Surface } from './surface.js';
 
 /** A part of the open model as the page knows it. Never changed: an edit makes a new one. */
@@ -19,6 +19,12 @@ export const dressed = (all: readonly Part[], ids: readonly string[]): Part[] =>
 /** The model as its owner sees it: its size isn't that of hole blocks, which aren't printed, nor of supports. */
 export const wholeOf = (all: readonly Part[]): Part[] =>
   all.filter(({ record: { kind } }) => kind !== 'hole' && kind !== 'support');
+
+/** What these parts measure once they are printed. Holes and supports only count by themselves. */
+export function boxAround(parts: readonly Part[]): Box | null {
+  const whole = wholeOf(parts);
+  return together((whole.length ? whole : parts).map(({ record }) => record));
+}
 
 /** The parts of an engine's answer. Surfaces that didn't change stay the same object, with all that was made of them. */
 export function takeIn(

@@ -1,8 +1,8 @@
 import { NEW_MODEL } from '../../models/core/model.js';
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
-import { sizeOf, together } from '../core/place.js';
-import { dressed, squeezed, type Part } from '../core/parts.js';
+import { sizeOf } from '../core/place.js';
+import { boxAround, dressed, squeezed, type Part } from '../core/parts.js';
 import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
 import { stage } from './view/view.js';
@@ -13,7 +13,7 @@ export const chosen = (): readonly Part[] => shop.editing?.selected ?? [];
 export const chosenIds = () => chosen().map(({ id }) => id);
 export const boxOf = (parts: readonly Part[]) => {
   const ids = parts.map(({ id }) => id);
-  return together(dressed(shop.editing?.parts ?? [], ids).map(({ record }) => record));
+  return boxAround(dressed(shop.editing?.parts ?? [], ids));
 };
 
 /** Row after row, as the engine counts. */
