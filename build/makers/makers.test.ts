@@ -73,6 +73,7 @@ test('what the cards promise, measured on the files', async () => {
     ['charm_bobble', { mesh: samples.things.hare.glb }],
     ['charm_bobble', { kind: 'bobblehead', mesh: samples.things.hare.glb }],
     ['charm_bobble', { kind: 'bobblehead', bobble_height: 80 }],
+    ['charm_bobble', { kind: 'bobblehead', bobble_height: 60 }],
     ['thread_maker', {}],
     ['thread_maker', { preset: 'hole', size: 'M6' }],
     ['thread_maker', { preset: 'hole', size: 'M20', fit: 'snug' }],

@@ -113,7 +113,8 @@ def bobblehead(p, out, say):
     shape.points = shape.points * k
     z = tall * k * p.neck / 100
     low, high = slice.halves(shape, (0, 0, z), up)
-    spots = slice.spots(low, (0, 0, z), up, 1)
+    # A dog's muzzle below the cut may be wider than its neck; a head that only touches its body has none.
+    spots = slice.spots(loose(low)[0], (0, 0, z), up, 1) or slice.spots(low, (0, 0, z), up, 1)
     nods = bool(spots) and spots[0][1] > 2.6
     if nods:
         spot, free = spots[0]
@@ -124,14 +125,15 @@ def bobblehead(p, out, say):
             peg = [(r, 0), (r * 0.8, deep * 0.7), (r * 0.35, deep + 1.2)]
             hollow = [(mouth, 0), (r * 0.7, deep)]
             low, high = slice.halves(shape, (0, 0, z), up, [(spot, 0, peg), (spot, 1, hollow)])
+            # Where the cut runs through the chin, the tip would stand on a thin slice of that, above a thin neck, or go
+            # to the head with it.
+            root = surface_of(rod('Root', '#ffffff', spot - 2 * r * up, spot + 0.3 * up, r * 0.9))
+            root.colors[:] = np.bincount(low.colors).argmax()
+            low = surface.merged([low, root])
         else:
             nods = False
     low, high = grown_together(low, high, z)
-    if nods:
-        # Where the cut runs through the chin, the tip would stand on a thin slice of that, above a thin neck.
-        root = surface_of(rod('Root', '#ffffff', spot - 2 * r * up, spot + 0.3 * up, r * 0.9))
-        root.colors[:] = np.bincount(low.colors).argmax()
-        low = surface.merged([low, root])
+    nods = nods and Rays(low).inside(spot + up)
     body = piece('Body', low, palette)
     head = piece('Head', high, palette)
     small = place(p, [body, head], low)
