@@ -11,7 +11,7 @@ from kit.outlines import drawing, shape
 from kit.place import moved, row, stand
 from kit.solid import ball, block, lathe, loft, rod, tube
 from kit.text import text
-from kit.work import area, box, diff, inter, mirror, move, offset, scale, soften, spin, union
+from kit.work import area, box, diff, firm, inter, mirror, move, offset, scale, soften, spin, union
 
 from .registry import part
 from .settings import check, color, font, number, select
@@ -180,6 +180,9 @@ def switch_plate_decor(p):
         keep,
     )
     green = soften(union(vine, second, leaves, flowers), 0, 1)
+    # Leaves that only touch the rest at their tips would break off.
+    bare = diff(rect(w, h, 5), green)
+    green = diff(firm(union(bare, green), 3), bare)
     lines = union(*[place(veins, *s) for s in spots])
     flowers = soften(flowers, 0.4, 0)
     hearts = union(*[move(circle(g * 0.14), x, y) for x, y in blooms])
