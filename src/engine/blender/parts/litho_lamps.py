@@ -324,6 +324,8 @@ def litho_round_lantern(p):
     r, h = p.wide / 2 - 3, p.high
     shade = litho_tube('Picture', p.shade, picture(p.photo, np.pi * r / h), r, h, repeat=2)
     foot = plinth(r, p.metal, 20)
+    # The hat is hollow: a wide one needs a wide neck, or its top would come off.
+    neck = max(r * 0.55, r - 19.6)
     hat_line = [
         (r - 5, 0),
         (r - 0.6, 0),
@@ -331,10 +333,10 @@ def litho_round_lantern(p):
         (r + 6.6, 10),
         (r + 7, 11.4),
         (r + 2, 14),
-        (r * 0.62, 22),
-        (r * 0.55, 23),
-        (r * 0.55, 31),
-        (r * 0.42, 35),
+        (neck + r * 0.07, 22),
+        (neck, 23),
+        (neck, 31),
+        (neck - r * 0.13, 35),
         (0, 36),
         (0, 32),
         (max(1.0, r - 31), 31.6),
