@@ -440,7 +440,8 @@ def skeleton_hand_stand(p):
         lengths = [22, 17 * long, 12 * long, 9 * long]
         for j, n in enumerate(lengths):
             if j and folded:
-                way = np.array([0, -np.sin(np.radians(62 * j)), np.cos(np.radians(62 * j))])
+                # Its tip lies on the palm and carries the knuckle while it prints.
+                way = np.array([(0, -0.94, 0.34), (0, 0.58, -0.82), (0, 0.58, -0.82)][j - 1])
             elif j:
                 way = way + (0, -0.07, 0)
             end = start + way * n

@@ -6,8 +6,9 @@ import numpy as np
 from kit import field as f
 from kit import props
 from kit.cake import cake, sunk
-from kit.colors import BLUSH, BROWN, CREAM, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BLUSH, CREAM, INK, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import HOURS, MINUTES
+from kit.house import fir
 from kit.outline import blob, circle, curve, polygon, rect, stroke, wave
 from kit.outlines import shape
 from kit.people import shoe
@@ -15,7 +16,7 @@ from kit.place import around, lit, moved, row, scaled, stand, turned
 from kit.solid import ball, lathe, ribs, rod, tube
 from kit.text import text
 from kit.vessel import dish
-from kit.work import diff, inter, mirror, move, offset, ring, scale, soften, spin, union
+from kit.work import diff, filled, inter, mirror, move, offset, ring, scale, soften, spin, union
 
 from .registry import part
 from .settings import check, color, font, number, select
@@ -270,7 +271,7 @@ def pillar_candle_holder_trio(p):
     cat='home',
     sub='Candles and lights',
     blurb='Smoke that flows downhill like water: over three ledges into a pool. For backflow incense cones.',
-    note='Glows on top: put the cone on a metal washer, the burner on a plate, and stay in the room. Print it in PETG or ABS. Print with supports.',
+    note='Glows on top: put the cone on a metal washer, the burner on a plate, and stay in the room. Print it in PETG or ABS, without supports.',
     settings=[
         number('high', 'Height', 120, 80, 180, 5, 'mm'),
         number('hole', 'Smoke hole', 5, 3, 7, 0.5, 'mm'),
@@ -306,10 +307,9 @@ def waterfall_incense_burner(p):
     pools = ((-5, -3, 74, 12), (12, -17, 42, 13), (2, -35, 8, 21))
     bowls = [f.egg((x, y, z + 2), (r, r * 0.66, 6)) for x, y, z, r in pools]
     spill = [f.rod((x, y, z + 1.4), (x + 2, y - 16, z - 1), 3.4) for x, y, z, r in pools[:2]]
+    # So steep that no slicer puts supports into it: nobody would get them out again.
     way = f.blend(
-        0,
-        f.rod((0, 22, 124), (0, 22, 84), p.hole / 2 / k),
-        f.chain([(0, 22, 84), (-4, 4, 77), (-5, -4, 76)], [3.4], 0),
+        0, f.rod((0, 22, 106), (-4, 4, 77), p.hole / 2 / k, 3.4), f.rod((-4, 4, 77), (-5, -4, 76), 3.4)
     )
     # Room for a usual cone at every size.
     seat = f.rod((0, 22, 110.5), (0, 22, 130), max(8.5, 7.5 / k))
@@ -329,15 +329,8 @@ def waterfall_incense_burner(p):
         tuft = f.rough(f.egg((x, y, z), (r * 1.3, r, r * 0.7)), 0.9, 5, i)
         out.append(f.skin('Moss', p.pool, f.above(tuft), (x - 16, y - 14, 0), (x + 16, y + 14, z + 12), 1))
     if p.tree:
-        for x, y, z, s in ((20, 22, 77, 1), (-28, 16, 51, 0.75)):
-            tree = [rod('Trunk', BROWN, (0, 0, -4), (0, 0, 12), 2.2)]
-            tree += [
-                lathe('Moss', p.pool, [(0, 0), (11 - 2.6 * i, 0), (0, 15 - 2 * i)], 9).moved(
-                    0, 0, 6 + 7.6 * i
-                )
-                for i in range(3)
-            ]
-            out += [b.scaled(s).moved(x, y, z) for b in tree]
+        for x, y, z, high in ((20, 22, 74, 36), (-28, 16, 49, 27)):
+            out += fir(high, p.pool, False, (x, y, z))
     return scaled(out, k), lambda: scaled(out + smoke(pools), k)
 
 
@@ -604,11 +597,14 @@ def shoe_horn(p):
     ]
     body = blob(side + [(x, -y) for x, y in side[-2:0:-1]], 14)
     rim = 6.5
-    bend = lambda x, y, d: rim * np.clip(1 - d / 13, 0, 1) ** 1.4
+    # Only its sides bend up: the blade runs out thin and flat, or its tip would catch the heel.
+    longer = filled(union(body, *[move(body, -by) for by in (6, 12, 18)]))
+    bend = lambda x, y, d: rim * np.clip(1 - d / 13, 0, 1) ** 1.4 - 1.4 * np.clip((16 - l / 2 - x) / 16, 0, 1)
     word = text(p.name, 13, p.font, fit=(l * 0.3, w * 0.82), thick=0.15)
     horn = cake(
         [
-            (body, 0, 2.8, 'Horn', {'lift': bend, 'foot': rim, 'top': 0.8}),
+            (longer, 0, 2.8, 'Horn', {'lift': bend, 'foot': rim, 'top': 0.8}),
+            (diff(longer, body), -1, 30, None),
             (move(word, l * 0.14), 2.6, 3.8, 'Name'),
             (move(circle(4), l / 2 - 12), -1, 30, None),
         ],
