@@ -1,8 +1,10 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 import { expect, test } from 'vitest';
+import { realEngine } from '../../src/engine/fixtures/real_engine.js';
 import type { PartsCatalogue } from '../../src/parts/core/catalogue.js';
 import { engineDoes, enginesDo } from './engine.js';
 
@@ -44,6 +46,33 @@ test(
   // About a second of work for each, but a busy machine gives the engines only a small share of itself.
   samples.length * 30_000,
 );
+
+test('the check finds pieces that print into one at some sizes, though no picture shows them', () => {
+  const script = `
+import json, sys
+sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
+from kit.solid import block
+from parts.registry import part
+from parts.settings import number
+from sweep import checked
+
+def faults(id, usual):
+    wide = number('wide', 'Width', usual, 30, 60, 1, 'mm')
+    @part(id=id, name='Tray', cat='cups', sub='Coasters and holders', blurb='With a clip and a hook.', settings=[wide])
+    def tray(p):
+        tray = [block('Tray', '#aa5533', p.wide, 30, 10)]
+        places = ('Clip', -0.3 * p.wide), ('Hook', 0.3 * p.wide)
+        return tray + [block(name, '#ffffff', 20, 10, 5, at=(x, 40, 0)) for name, x in places], tray
+    return checked(id)
+
+print('faults', json.dumps([faults('apart', 40), faults('grown', 30)]), flush=True)`;
+  const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
+  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(JSON.parse(/^faults (.*)$/m.exec(said)![1]!)).toEqual([
+    ['wide=30: Clip and Hook print into one'],
+    ['wide=60: comes off the plate in 3 pieces instead of 2'],
+  ]);
+});
 
 test('a design printed with odd settings is still one for the printer', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));

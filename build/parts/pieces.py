@@ -21,8 +21,9 @@ WAYS = [
 
 
 class Solid:
-    def __init__(self, triangles):
+    def __init__(self, triangles, name=''):
         flat = triangles.reshape(-1, 3)
+        self.name = name
         self.corners = flat
         self.low, self.high = flat.min(0), flat.max(0)
         faces = np.arange(len(flat)).reshape(-1, 3)
@@ -110,7 +111,7 @@ class Groups:
 
 def pieces(bodies):
     """The loose pieces as lists of solids, and the gaps between those that lie close: {(i, j): (mm, place)}."""
-    solids = [Solid(t) for t in shells(bodies)]
+    solids = [Solid(t, b.name) for b in bodies for t in shells([b])]
     low, high = (np.array([getattr(s, k) for s in solids]) for k in ('low', 'high'))
     groups, apart = Groups(len(solids)), []
     for i, one in enumerate(solids):
@@ -169,6 +170,18 @@ def fused(flat, shown):
     return []
 
 
+def grown(usual, now, as_many):
+    """Pieces that print into one at some sizes only; unlike `fused` it also sees what no picture shows."""
+    before, after = ([{s.name for s in piece} for piece in found] for found in (usual, now))
+    known = set().union(*before)
+    for names in after:
+        if not any(names & known <= one for one in before):
+            return [f'{" and ".join(sorted(names & known))} print into one']
+    if as_many and len(after) != len(before):
+        return [f'comes off the plate in {len(after)} pieces instead of {len(before)}']
+    return []
+
+
 def slips(piece, others, reach=REACH):
     """Whether a piece can be pulled away from those around it in some direction."""
 
@@ -211,9 +224,8 @@ def unbalanced(bodies):
     return bool((middle[:2] @ ways > (foot @ ways).max(0)).any())
 
 
-def loose(bodies, moves, nested, least, supported=False, brim=0.0):
+def loose(found, near, moves, nested, least, supported=False, brim=0.0):
     """What is wrong with the pieces of a print; the rest is what the part declares."""
-    found, near = pieces(bodies)
     place = lambda at: 'at ({:.0f}, {:.0f}, {:.0f})'.format(*at)
     far, at = min(near.values(), default=(NEAR, None))
     if moves is None:

@@ -14,7 +14,7 @@ from lettering import blank
 from overhang import hanging
 from parts import registry
 from parts.settings import clean
-from pieces import Solid, fused, jammed, loose, unbalanced
+from pieces import Solid, fused, grown, jammed, loose, pieces, unbalanced
 from rims import noted, ragged
 from vessel import filled, leaking
 from wire import Refused
@@ -39,7 +39,8 @@ def checked(part_id, quick=False):
     faults += ragged(rims)
     faults += [*stray(first), *thin(first, part.thin)]
     if part.kind == 'design':
-        faults += blank(part, usual) + printed(part, first, usual)
+        lying = pieces(first)
+        faults += blank(part, usual) + printed(part, first, lying, usual)
         faults += leaking(first) if filled(part, registry.made(part_id, usual)[1]()) else []
     if quick:
         return faults
@@ -58,7 +59,11 @@ def checked(part_id, quick=False):
                     found += thin(bodies, part.thin + 0.01, 600)
                 if row['type'] in ('number', 'select', 'check'):
                     found += stray(bodies)
-                    found += printed(part, bodies, now) if part.kind == 'design' else []
+                    if part.kind == 'design':
+                        there = pieces(bodies)
+                        found += printed(part, bodies, there, now)
+                        # Joints that print in place are counted anyway.
+                        found += [] if part.moves else grown(lying[0], there[0], as_many(row, first, bodies))
             faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':
             faults.append(f'{row["key"]} changes nothing')
@@ -66,10 +71,16 @@ def checked(part_id, quick=False):
     return list(dict.fromkeys(faults))
 
 
-def printed(part, bodies, params):
+def as_many(row, bodies, others):
+    """Whether both should be as many pieces: they are made alike, and the setting is no count."""
+    counts = row['key'] == 'count' or (row['type'] == 'number' and 'unit' not in row)
+    return not counts and [b.name for b in bodies] == [b.name for b in others]
+
+
+def printed(part, bodies, lying, params):
     """What would be wrong with it on the printer or in the hand: other sizes have faults of their own."""
     return [
-        *joints(part, bodies, params),
+        *joints(part, lying, params),
         *assembled(part, params),
         *([] if supported(part) else hanging(bodies)),
     ]
@@ -107,10 +118,10 @@ def swallowed(part, usual, row):
     return [f'{row["key"]} swallows its last letter'] if long == short else []
 
 
-def joints(part, bodies, params):
+def joints(part, lying, params):
     moves = part.moves(SimpleNamespace(**params)) if callable(part.moves) else part.moves
     brim = 3 if 'with a brim' in (part.row.get('note') or '') else 0
-    return loose(bodies, moves, part.nested, part.play, supported(part), brim)
+    return loose(*lying, moves, part.nested, part.play, supported(part), brim)
 
 
 def assembled(part, params):
