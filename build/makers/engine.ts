@@ -39,6 +39,8 @@ export interface Thing {
 export interface Things {
   tower: Thing;
   helmet: Thing;
+  /** The same helmet with horns and a muzzle. */
+  dragon: Thing;
   mascot: Thing;
   /** Its ears are much higher than its head, and its tail as high as its neck. */
   hare: Thing;

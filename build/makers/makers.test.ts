@@ -152,6 +152,18 @@ test('a head is as long as it was typed, in whatever way', async () => {
   expect(said[0]).toContain('wide');
 });
 
+test("a helmet's horns and muzzle are no room for the head", async () => {
+  const { helmet, dragon } = samples.things;
+  const done = await made(
+    [helmet, dragon].map(({ blend }) => ['helmet_fit', { head_circ: 58, split: false }, blend]),
+  );
+  const sizes = done.map(({ reply }) => /^(\d+) ×.*(Inside .*? wide)/.exec(reply.summary!)?.slice(1));
+  expect(sizes).toEqual([
+    ['187', 'Inside it is now 178 × 220 mm wide'],
+    ['187', 'Inside it is now 178 × 220 mm wide'],
+  ]);
+});
+
 test("a helmet's halves have a joint in each block that was made for one", async () => {
   const done = await made(['magnets', 'both'].map((join) => ['helmet_fit', { head_circ: 57, join }]));
   expect(done.map(({ faults }) => faults)).toEqual([[], []]);

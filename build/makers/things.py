@@ -43,9 +43,9 @@ def tower():
     return [wall, roof.moved(0, 0, -0.2), door, flag, *window]
 
 
-def helmet():
-    """A shell with a neck opening below and a visor in front, smaller than a head."""
-    egg = f.egg((0, 0, 100), (82, 98, 112))
+def helmet(*more):
+    """A shell with a neck opening below and a visor in front, smaller than a head. `more`: what stands out of it"""
+    egg = f.blend(3, f.egg((0, 0, 100), (82, 98, 112)), *more)
     hollow = f.egg((0, 0, 98), (78, 94, 108))
     visor = f.cube((0, -100, 108), (110, 70, 34), 12)
     neck = f.egg((0, 4, 0), (62, 74, 60))
@@ -54,8 +54,8 @@ def helmet():
             'Helmet',
             '#5f7f96',
             f.above(f.cut(egg, hollow, visor, neck), 14),
-            (-90, -106, 13),
-            (90, 106, 216),
+            (-90, -226 if more else -106, 13),
+            (90, 106, 346 if more else 216),
             1.6,
         )
     ]
@@ -160,9 +160,11 @@ def write(folder):
     # One foot ends a little higher, as in models made from a photo.
     feet = [f.rod((side * 8, -3, 10), (side * 8, -3, 3.6 + 0.6 * side), 3) for side in (-1, 1)]
     hare = f.above(f.blend(2, f.egg((0, 0, 24), (16, 14, 19)), tail, *ears, *feet))
+    horns = [f.rod((side * 40, 0, 180), (side * 60, 0, 330), 20, 10) for side in (-1, 1)]
     found = {
         'tower': save(folder, 'tower', tower()),
         'helmet': save(folder, 'helmet', helmet()),
+        'dragon': save(folder, 'dragon', helmet(*horns, f.rod((0, -80, 80), (0, -190, 60), 42, 24))),
         'mascot': save(folder, 'mascot', mascot),
         'hare': save(folder, 'hare', [f.skin('Hare', '#b08a60', hare, (-20, -18, 0), (20, 26, 68), 1)]),
     }

@@ -23,6 +23,7 @@ SIDES = {
 }
 EASE = {'snug': 1.5, 'normal': 4.0, 'loose': 8.0}
 """Millimetres of air on each side"""
+SOLID = "That model isn't hollow, so no head fits in. Pick a helmet, or hollow it out with Fix model first."
 JOINS = {'magnets': 'magnets', 'pegs': 'pegs', 'both': 'pegs_magnets', 'none': 'none'}
 
 
@@ -34,7 +35,7 @@ def run(params, out, say):
     name = params.get('model_name') or 'Helmet'
     say('Measuring the helmet')
     shape, palette = pieces.whole(chosen)
-    shape.points = shape.points - (shape.points.min(0) + shape.points.max(0)) / 2
+    shape.points = shape.points - heart(shape)
     shape = turned(shape, p)
     inner = measured(shape)
     head = head_of(p)
@@ -68,7 +69,8 @@ def run(params, out, say):
             )
     shape.points = shape.points * scale
     thickened(shape, p.wall_min, notes)
-    shape.points[:, 2] -= shape.points[:, 2].min()
+    middle = (0, 0, -shape.points[:, 2].min())
+    shape.points = shape.points + middle
     room = inner['room'] * scale
     fits = f'Inside it is now {room[0]:.0f} × {room[1]:.0f} mm wide, for a {p.head_circ:g} {p.head_unit} head with {p.padding} mm foam.'
     found = [shape]
@@ -76,7 +78,7 @@ def run(params, out, say):
         low, high = shape.points.min(0), shape.points.max(0)
         places = joints.cuts(low, high, volume(p), join.room())
         if join.kind != 'none' and places:
-            shape = blocks.thickened(shape, places, join)
+            shape = blocks.thickened(shape, places, join, middle)
             notes += ['Small blocks on its inside hold the joints.'] if join.blocks else []
         found = joints.divided(shape, places, join, say)
     for part in parts.every():
@@ -128,18 +130,42 @@ def head_of(p):
     return out
 
 
-def seen_through(shape):
-    """For each side, how much of a bundle of rays from the middle leaves the helmet there."""
+def heart(shape):
+    """Where a head goes: the roomiest place with walls around it. Horns, ears and snouts put the middle of the whole model
+    elsewhere."""
     tree = tree_of(shape)
-    span = np.ptp(shape.points, axis=0)
+    ways = [Vector(np.subtract(way, 1)).normalized() for way in np.ndindex(3, 3, 3) if way != (1, 1, 1)]
+
+    def worth(at):
+        hits = [tree.ray_cast(Vector(at), way) + (way,) for way in ways]
+        # From within something solid one sees its surface from behind.
+        far = sorted(hit[3] for hit in hits if hit[0] is not None and hit[1].dot(hit[4]) < 0)
+        return far[2] * len(far) ** 2 if len(far) > 0.5 * len(ways) else 0
+
+    low, high = joints.box(shape)
+    step = (high - low) / 10
+    best = max((low + step * (np.array(cell) + 0.5) for cell in np.ndindex(10, 10, 10)), key=worth)
+    for _ in range(3):
+        step = step / 2
+        best = max((best + step * np.subtract(cell, 1) for cell in np.ndindex(3, 3, 3)), key=worth)
+    if not worth(best):
+        raise Refused(SOLID)
+    return best
+
+
+def seen_through(shape):
+    """For each side, how much of a bundle of rays from where the head goes leaves the helmet there."""
+    tree = tree_of(shape)
+    free = [tree.ray_cast(Vector(), Vector(way))[3] for way in SIDES.values()]
+    spread = np.linspace(-0.6, 0.6, 9) * min((far for far in free if far), default=0)
     out = {}
     for name, way in SIDES.items():
         way = np.array(way, float)
         across = [a for a in np.eye(3) if abs(a @ way) < 0.5]
         free = 0
-        for u in np.linspace(-0.3, 0.3, 9):
-            for v in np.linspace(-0.3, 0.3, 9):
-                start = across[0] * u * (span @ across[0]) + across[1] * v * (span @ across[1])
+        for u in spread:
+            for v in spread:
+                start = across[0] * u + across[1] * v
                 free += tree.ray_cast(Vector(start), Vector(way))[0] is None
         out[name] = free / 81
     return out
@@ -166,29 +192,26 @@ def turned(shape, p):
 def measured(shape):
     """The room inside (width, length, height) and the neck opening (width, length)."""
     tree = tree_of(shape)
-    low, high = shape.points.min(0), shape.points.max(0)
-    span = high - low
-    middle = (low + high) / 2
+    low, span = shape.points[:, 2].min(), np.ptp(shape.points, axis=0)
 
     def free(z, way):
-        hit = tree.ray_cast(Vector((middle[0], middle[1], z)), Vector(way))
-        return hit[3] if hit[0] is not None else None
+        return tree.ray_cast(Vector((0, 0, z)), Vector(way))[3]
 
-    def across(z, way):
+    def across(z, way, most=np.inf):
         a, b = free(z, way), free(z, [-v for v in way])
+        a = a and min(a, most)
         # Through the visor one sees out; the face then begins where the other side's wall says.
         return (a or b or 0) + (b or a or 0)
 
-    heights = np.linspace(low[2] + 0.35 * span[2], low[2] + 0.8 * span[2], 12)
+    tall = (free(0, (0, 0, 1)) or span[2] / 2) - low
+    heights = low + np.linspace(0.35, 0.8, 12) * tall
     wide = max(across(z, (1, 0, 0)) for z in heights)
-    long = max(across(z, (0, 1, 0)) for z in heights)
-    top = free(middle[2], (0, 0, 1))
-    tall = (middle[2] - low[2]) + (top or span[2] / 2)
+    # No face reaches into a muzzle.
+    forehead = max(free(z, (0, -1, 0)) or 0 for z in heights[6:]) or np.inf
+    long = max(across(z, (0, -1, 0), 1.1 * forehead) for z in heights)
     if wide < 0.25 * span[0] or long < 0.25 * span[1]:
-        raise Refused(
-            "That model isn't hollow, so no head fits in. Pick a helmet, or hollow it out with Fix model first."
-        )
-    necks = np.linspace(low[2] + 0.01 * span[2], low[2] + 0.3 * span[2], 14)
+        raise Refused(SOLID)
+    necks = low + np.linspace(0.01, 0.3, 14) * tall
     rows = [(across(z, (1, 0, 0)), across(z, (0, 1, 0))) for z in necks]
     neck = np.array([min((r[i] for r in rows if r[i]), default=(wide, long)[i]) for i in (0, 1)])
     return {'room': np.array([wide, long, tall]), 'neck': neck}
@@ -219,10 +242,8 @@ def thickened(shape, least, notes):
     for i in range(3):
         np.add.at(n, t[:, i], cross)
     n /= np.maximum(np.linalg.norm(n, axis=1, keepdims=True), 1e-12)
-    # Outside is what looks away from the middle.
-    middle = (p.min(0) + p.max(0)) / 2
-    away = p - middle
-    away /= np.maximum(np.linalg.norm(away, axis=1, keepdims=True), 1e-9)
+    # Outside is what looks away from the head.
+    away = p / np.maximum(np.linalg.norm(p, axis=1, keepdims=True), 1e-9)
     out = np.clip((n * away).sum(1) * 3, 0, 1)
     shape.points = p + n * (out * (least - now))[:, None]
     notes.append(f'Its walls were {now:.1f} mm thick and are {least:g} mm now.')

@@ -22,16 +22,19 @@ def reach(joining, wall):
     return 2 * (radius(joining) + SKIN) - wall
 
 
-def thickened(shape, places, joining):
-    """The shape with blocks at the cuts (axis, place), which the joining then knows."""
+def thickened(shape, places, joining, middle):
+    """The shape with blocks at the cuts (axis, place), which the joining then knows. `middle`: of its hollow."""
     hole = radius(joining)
     long = (MAGNETS[joining.magnet][1] if 'magnets' in joining.kind else 3.2 * joining.pin / 2) + 2.5
     tree = tree_of(shape)
-    middle = (shape.points.min(0) + shape.points.max(0)) / 2
     found = []
     for axis, at in places:
-        center = middle.copy()
+        center = np.array(middle, float)
         center[axis] = at
+        # Beyond the hollow's own wall, as between two ears, blocks would stand outside.
+        between = tree.ray_cast(Vector(middle), Vector(center - middle))[3]
+        if between and between < abs(at - middle[axis]):
+            continue
         u, v = np.eye(3)[[i for i in range(3) if i != axis]]
         for a in np.arange(0.5, 8) * np.pi / 4:
             way = np.cos(a) * u + np.sin(a) * v
