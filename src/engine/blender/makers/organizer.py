@@ -160,7 +160,8 @@ def cable_clip(p):
             polygon(jaw),
         )
         tip = f'It clamps onto a desk {gap:.0f} mm thick.'
-    profile = soften(profile, 0, 0.8)
+    # Wider corners would close the gaps in which neighbouring clips spread.
+    profile = soften(profile, 0, 0.7)
     bodies = cake([(profile, 0, high, 'Clip', {'foot': 0.4, 'top': 0.4})], {'Clip': p.color})
     show = moved(turned(bodies, 'x', 90), 0, 0, 0)
     return (

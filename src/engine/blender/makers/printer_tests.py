@@ -125,8 +125,8 @@ def fit(_):
 
 
 def bridge(_):
-    """Spans of 10 to 50 mm between pillars, each with its length on top."""
-    spans, wall = (10, 20, 30, 40, 50), 5
+    """Spans of 10 to 50 mm between pillars, each with its length on top; short enough for the smallest printers."""
+    spans, wall = (10, 20, 30, 40, 50), 4
     long = sum(spans) + wall * (len(spans) + 1)
     region = rect(long, 14)
     x = -long / 2 + wall
@@ -139,7 +139,7 @@ def bridge(_):
     arch = stand(cake([(diff(region, *holes), 0, 8, 'T')], {'T': TINT}), 0, 4, 7)
     marks = cake([(move(text(str(s), 4, 'bebas'), x, 0), 13.9, 14.6, 'T') for x, s in words], {'T': TINT})
     # Without a common foot the narrow pillars would come off the plate.
-    foot = cake([(rect(long + 6, 16, 3), 0, 0.8, 'T')], {'T': TINT})
+    foot = cake([(rect(long + 2, 16, 3), 0, 0.8, 'T')], {'T': TINT})
     return [*foot, *moved([*arch, *marks], 0, 0, 0.6)]
 
 
