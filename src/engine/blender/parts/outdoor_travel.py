@@ -530,9 +530,10 @@ def pill_organizer_week(p):
             (circle(r), h - 3, 99, None),
             (union(*rooms), 2, 99, None),
             (notches, h - 3, 99, None),
-            (circle(5.2), 0, h - 3, 'Box'),
-            (diff(circle(3.4), rect(1.6, 9)), h - 3, h + 2.2, 'Box'),
-            (diff(circle(4), rect(1.6, 9)), h - 0.4, h + 1, 'Box', {'top': 0.4}),
+            # The lid's pin is split far down, or its halves would break instead of bending.
+            (circle(5), h - 11, 99, None),
+            (diff(circle(3.4), rect(1.6, 9)), h - 11, h + 2.2, 'Box'),
+            (inter(diff(circle(4.1), rect(1.6, 9)), rect(9, 5)), h - 0.4, h + 1, 'Box', {'top': 0.4}),
         ],
         {'Box': p.box, 'Letters': p.ink},
     )

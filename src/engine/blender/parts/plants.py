@@ -198,6 +198,7 @@ def kratky_jar_lid(p):
         color('ring', 'Second color', TEAL),
     ],
     look={'tilt': 12, 'turn': 0},
+    fits='Basket, Ring, Tower',
 )
 def hydro_tower_pot(p):
     r, c = p.wide / 2, p.cup / 2
@@ -221,26 +222,24 @@ def hydro_tower_pot(p):
     body = f.cut(f.common(outer, slab, mouths), inner)
     reach = far + c + 4
     tower = f.skin('Tower', p.tower, body, (-reach, -reach, 0), (reach, reach, h + 2), 1.6)
-    # The collar goes into the floor underneath and into the one above.
+    # The collar goes into the floor underneath and into the one above; below it stays clear of the net cups.
     inside, out = r - 3.4, r + 0.6
     line = [
         (r - 6, 0),
         (inside, 0),
+        (inside, 7),
+        (out, 11),
+        (out, 13),
         (inside, 13),
-        (out, 17),
-        (out, 19),
-        (inside, 19),
-        (inside, 32),
-        (r - 6, 32),
+        (inside, 26),
+        (r - 6, 26),
     ]
     collar = [lathe('Ring', p.ring, line, 96)]
     # Between two pockets there is room for the collar on the plate.
     x, far_off = c + r + 16, 2 * r + 5
     low = min(r - reach, -np.sqrt(max(0, far_off**2 - x**2)))
     spot = moved(collar, x, low) if p.pockets == 3 else moved(collar, reach + r + 4)
-    ring = cake(
-        [(diff(circle(r + 3), circle(r - 2.8)), 0, 9, 'Ring', {'top': 2, 'foot': 2})], {'Ring': p.ring}
-    )
+    basket = lathe('Basket', INK, [(0, -50), (c * 0.7, -50), (c - 0.6, 0), (c + 4, 0), (c + 4, 2), (0, 2)], 48)
     show = [
         lathe(
             'Bucket',
@@ -270,11 +269,15 @@ def hydro_tower_pot(p):
                 .moved(far * 0.98 * np.cos(a), far * 0.98 * np.sin(a), z1 - 2)
                 for b in head
             ]
+            lean = np.degrees(np.arctan(1 / 1.05))
+            green.append(
+                basket.turned('y', lean).turned('z', np.degrees(a)).moved(far * np.cos(a), far * np.sin(a), z1 + 0.3)
+            )
         show += [
-            b.turned('z', 180 / p.pockets * k).moved(0, 0, k * (h + 1))
-            for b in [tower, *moved(ring, 0, 0, -4.5), *green]
+            b.turned('z', 180 / p.pockets * k).moved(0, 0, k * (h + 5.6))
+            for b in [tower, *(moved(collar, 0, 0, h - 7.4) if k < 2 else []), *green]
         ]
-    return [tower, *spot], show + moved(props.lettuce(r * 1.2, 0, '#a6c957'), 0, 0, 3 * h)
+    return [tower, *spot], show + moved(props.lettuce(r * 1.2, 0, '#a6c957'), 0, 0, 3 * h + 11)
 
 
 @part(
@@ -605,7 +608,7 @@ def pot_trellis(p):
     name='Propagation station',
     cat='plants',
     sub='Pots and supports',
-    blurb='Three glass tubes under an arch: cuttings root on your desk and look like flowers in a vase.',
+    blurb='Glass tubes before an arch: cuttings root on your desk and look like flowers in a vase.',
     note='For glass tubes of the width that you choose; craft shops sell them in sets.',
     settings=[
         number('tubes', 'Tubes', 3, 1, 5),
@@ -615,6 +618,7 @@ def pot_trellis(p):
         color('base', 'Foot', CREAM),
     ],
     look={'tilt': 12, 'turn': 20},
+    fits='Foot, Glass, Stand',
 )
 def propagation_station(p):
     t, n = p.tube, p.tubes
@@ -624,22 +628,29 @@ def propagation_station(p):
     r = min(w / 2, 34)
     outer = union(move(rect(w, h, 0), 0, h / 2), move(rect(w, 2 * r, r), 0, h))
     arch = diff(outer, offset(union(outer, move(rect(w, 60), 0, -28)), -8))
-    # Arch and shelf are flat pieces; the shelf is pushed over the arch from above.
     xs = (np.arange(n) - (n - 1) / 2) * step
-    deep = t + 14
+    # The tubes stand before the arch, or none could be lifted out. The shelf's tongue slides between the arch's rests.
+    deep, y = t + 9, -t / 2 - 10
+    tubes = union(*[move(circle(t / 2 + 0.4), x, y) for x in xs])
     shelf = cake(
         [
-            (rect(w - 16.5, deep, 6), 0, 6, 'Stand', {'top': 1, 'foot': 0.5}),
-            *[(move(circle(t / 2 + 0.4), x, 0), -1, 9, None) for x in xs],
+            (
+                union(move(rect(w, deep, 5), 0, -6.3 - deep / 2), move(rect(w - 16.5, 16), 0, -2)),
+                0,
+                6,
+                'Stand',
+                {'top': 1, 'foot': 0.5},
+            ),
+            (tubes, -1, 9, None),
         ],
         {'Stand': p.stand},
     )
-    rests = both(move(rect(4, 12), w / 2 - 9, h * 0.66))
+    rests = union(*[both(move(rect(4, high), w / 2 - 9, h * 0.66 + up)) for high, up in ((12, 0), (6, 15.4))])
     arch = cake([(union(arch, rests), 0, 12, 'Stand', {'top': 1.4, 'foot': 0.5})], {'Stand': p.stand})
     foot = cake(
         [
-            (rect(w + 16, deep + 16, 12), 0, 10, 'Foot', {'top': 2, 'foot': 0.6}),
-            *[(move(circle(t / 2 + 0.4), x, 0), 4, 20, None) for x in xs],
+            (move(rect(w + 16, deep + 30, 12), 0, y + 4), 0, 10, 'Foot', {'top': 2, 'foot': 0.6}),
+            (tubes, 4, 20, None),
             *[(move(rect(8.5, 12.5), s * (w / 2 - 4)), 4, 20, None) for s in (-1, 1)],
         ],
         {'Foot': p.base},
@@ -684,8 +695,9 @@ def propagation_station(p):
                 ),
             ],
             x,
+            y,
         )
-    return moved(arch, 0, 0) + moved(shelf, 0, -deep / 2 - 8) + moved(foot, 0, -1.5 * deep - 32), up + show
+    return arch + moved(shelf, 0, -12) + moved(foot, 0, -deep - 38), up + show
 
 
 @part(
