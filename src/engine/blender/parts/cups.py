@@ -465,7 +465,8 @@ def rim_clip_drink_markers(p):
         root = move(rect(9, 7, 2), 0, low + deep)
         tongue = move(rect(9, deep, 3), 0, low + deep / 2 + 1.5)
         lap = 2.4
-        z = lap + p.rim
+        # A rim is curved: flat tongues need more room than it is thick.
+        z = lap + p.rim + 0.5
         # Both stand on the plate side by side when it prints upright.
         region, tongue = (inter(q, move(rect(99, 99), 0, low + 51)) for q in (region, tongue))
         parts.append(
@@ -490,5 +491,5 @@ def rim_clip_drink_markers(p):
             x,
             (i % 2) * -18,
         )
-        tumblers += [b.turned('x', 90).moved(x, (i % 2) * -18 - 27 + 2.4 + 1, 82 - rims[i]) for b in one]
+        tumblers += [b.turned('x', 90).moved(x, (i % 2) * -18 - 27 + z, 82 - rims[i]) for b in one]
     return flat, tumblers

@@ -345,7 +345,7 @@ def butterfly_feeder(p):
     cat='garden',
     sub='Yard and decor',
     blurb='Carries a flower box on the balcony railing, inside or outside. The curl below keeps it from swinging.',
-    note='Two or three for a box of up to 8 kg. ASA or PETG, 6 walls; above a street secure the box with a cord too.',
+    note='Two or three for a box of up to 8 kg. ASA or PETG, 6 walls. Where the bars stand back below the handrail, pad the gap. Above a street secure the box with a cord too.',
     settings=[
         number('rail', 'Railing thickness', 45, 15, 75, 1, 'mm'),
         number('box', 'Flower box depth', 130, 90, 150, 5, 'mm'),
@@ -355,34 +355,25 @@ def butterfly_feeder(p):
     look={'tilt': 14, 'turn': 40, 'wall': True},
 )
 def railing_planter_hook(p):
-    t, g, b = 8, p.rail + 1, p.box + 2
-    # From the side: the railing's top at y = 0 behind x = 0, the box in front.
+    t, s, g, b = 11, 7, p.rail + 1, p.box + 2
+    # From the side: the railing's top at y = 0 behind x = 0, the box in front. Front and floor carry it and mustn't bend.
     drop = 118
-    line = stroke(
-        [
-            (-g - t / 2, -56),
-            (-g - t / 2, t / 2),
-            (t / 2, t / 2),
-            (t / 2, -drop),
-            (b + t * 1.5, -drop),
-            (b + t * 1.5, -drop + 40),
-        ],
-        t,
+    bar = lambda x0, y0, x1, y1: move(rect(x1 - x0, y1 - y0), (x0 + x1) / 2, (y0 + y1) / 2)
+    line = union(
+        bar(-g - s, -60, -g, t),
+        bar(-g - s, 0, t, t),
+        bar(0, -drop - 50, t, t),
+        bar(0, -drop - t / 2, b + t + s, -drop + t / 2),
+        bar(b + t, -drop, b + t + s, -drop + 42),
+        move(circle(5.5), b + t + s / 2, -drop + 42),
     )
     turn = np.linspace(0, 3.3 * np.pi, 46)
     curl = lambda x, y, r, s: stroke(
         np.column_stack([x + s * r * (1 - turn / 13) * np.cos(turn), y + r * (1 - turn / 13) * np.sin(turn)]),
         [6, 4],
     )
-    brace = stroke(curve([(t / 2, -drop - 44), (b * 0.3, -drop - 30), (b * 0.72, -drop)]), 6.5)
-    back = stroke([(t / 2, -drop), (t / 2, -drop - 48)], t)
-    side = soften(
-        union(
-            line, brace, back, curl(b * 0.21, -drop - 13.5, 10.5, 1), move(circle(7), b + t * 1.5, -drop + 42)
-        ),
-        0,
-        1.6,
-    )
+    brace = stroke(curve([(t / 2, -drop - 44), (b * 0.3, -drop - 30), (b * 0.72, -drop)]), 8)
+    side = soften(union(line, brace, curl(b * 0.21, -drop - 13.5, 10.5, 1)), 1.5, 1.6)
     one = cake([(side, 0, p.wide, 'Hook', {'top': 1, 'foot': 0.6})], {'Hook': p.hook})
     place = lambda x: [q.turned('x', 90).turned('z', -90).moved(x) for q in one]
     up = place(-72) + place(96)

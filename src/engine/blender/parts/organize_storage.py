@@ -130,7 +130,7 @@ def egg_crate_drawer_dividers(p):
     sub='Drawers and boxes',
     blurb='Little trays in matching sizes that hook into each other: batteries, keys, tape and pens each get a home.',
     settings=[
-        number('unit', 'Unit', 55, 40, 80, 1, 'mm', hint='Divide your drawer by this.'),
+        number('unit', 'Unit', 55, 40, 80, 1, 'mm', hint='Your drawer less 2 mm, divided by the trays in a row.'),
         number('high', 'Height', 34, 20, 60, 2, 'mm'),
         select(
             'set',

@@ -40,7 +40,8 @@ def earbud_case(p):
             (circle(r + wall), 0, h, 'Box', {'foot': 1.6}),
             (circle(r + wall * 0.5 - 0.1), h, h + 4, 'Box', {'top': 0.4}),
             (circle(r), 2, 999, None),
-            (diff(circle(r * 0.42), circle(r * 0.42 - 2)), 2, h - 2, 'Box', {'top': 0.8}),
+            # Low enough for the earbuds on top of it, below the lid.
+            (diff(circle(r * 0.42), circle(r * 0.42 - 2)), 2, h - 7, 'Box', {'top': 0.8}),
             (rect(2 * r, 4), 5, 999, None),
             (diff(circle(r + wall * 0.5 - 0.1), circle(r)), 5, h + 4, 'Box', {'top': 0.4}),
             (diff(circle(r + wall), circle(r)), 5, h, 'Box'),
@@ -74,9 +75,9 @@ def earbud_case(p):
     for s in (-1, 1):
         x = s * r * 0.2
         buds += [
-            ball('Bud', '#fbf8ef', (x, s * 4, h + 3), (6, 6, 5)),
-            ball('Tip', GREY, (x + s * 4.6, s * 4, h + 4), (3.4, 4.2, 4.2)),
-            rod('Stem', '#fbf8ef', (x, s * 4, h), (x - s * 2, s * 14, h - 3), 2),
+            ball('Bud', '#fbf8ef', (x, s * 4, h - 2), (6, 6, 5)),
+            ball('Tip', GREY, (x + s * 4.6, s * 4, h - 1), (3.4, 4.2, 4.2)),
+            rod('Stem', '#fbf8ef', (x, s * 4, h - 5), (x - s * 2, s * 14, h - 6), 2),
         ]
     leaned = [
         b.turned('y', 180).moved(0, 0, 8).turned('x', 60).moved(0, r * 1.2 + 14, r * 0.86 + 3) for b in lid
