@@ -290,7 +290,11 @@ def tarp_clip(p):
 )
 def headlamp_diffuser(p):
     R, d, h = p.lamp / 2 + 0.15, p.deep, p.high
-    # Printed on its flat face; its wall leans out by 45 degrees at most, and a small bead snaps behind the lamp's edge.
+    # Printed on its flat face; its wall leans out by 45 degrees at most, and a small bead snaps behind the lamp's edge, in
+    # three places only: a whole ring of it wouldn't give.
+    def beaded(a, r, z):
+        return np.where((r < R) & (z > h + d - 3), R - (R - r) * np.clip(2 * np.cos(3 * a), 0, 1), r)
+
     out_ = min(R * 0.42, h * 0.55)
     face, up = R + 1.2 - out_, np.linspace(0, 1, 14)
     wall = lambda thick: [(face - thick + out_ * u * (2 - u), h * u) for u in up]
@@ -316,7 +320,7 @@ def headlamp_diffuser(p):
         else []
     )
     out = [
-        lathe('Dome', p.dome_, line, 96),
+        lathe('Dome', p.dome_, line, 96, beaded),
         *cake(
             [(circle(face - 0.4), 0, 1.2, 'Dome'), (union(*stars) if stars else [], 0, 0.6, 'Stars')],
             {'Dome': p.dome_, 'Stars': p.star},
