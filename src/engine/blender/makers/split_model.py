@@ -3,7 +3,7 @@
 import re
 
 import numpy as np
-from scene import fitting, parts
+from scene import fitting, laid, parts
 from wire import Refused
 
 from .shared import joints, pieces
@@ -48,10 +48,10 @@ def run(params, out, say):
         note = f'Each of its {len(found)} loose pieces fits that printer, so nothing was cut.'
     else:
         title = f'{name}, split'
-        sizes = [np.ptp(piece.points, axis=0) for piece in found if all(piece is not one for one in uncut)]
-        # On its edge a piece of a sign or grid would fall over.
-        if all(high < min(wide, deep) / 2 for wide, deep, high in sizes):
-            lay = 'They print lying flat, as they are.'
+        cut = [piece for piece in found if all(piece is not one for one in uncut)]
+        # On its edge a piece of a sign would fall over, and one of a box would print its far wall in the air.
+        if all(np.allclose(laid.flat(piece), np.eye(4)) for piece in cut):
+            lay = 'Print them as they lie.'
         else:
             lay = f'Lay each {"cut " if uncut else ""}piece on its flat cut face.'
         note = f'{len(found)} pieces. {joints.words(join)} {lay}'
