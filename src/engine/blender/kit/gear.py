@@ -109,14 +109,31 @@ def nut_slot(z, x=0.0, y=0.0):
     return [(work.move(way, x, y), z, z + deep, None), (work.move(circle(3.4), x, y), -99, z + 0.1, None)]
 
 
-def fingers(name, tint, count=3, high=22.0, gap=3.3):
-    """The hinge of an action camera's mount, standing at z = 0, its screw's axis along x; three fingers or two."""
+def fingers(name, tint, count=3, high=22.0, gap=3.3, nut=False):
+    """The hinge of an action camera's mount, standing at z = 0, its screw's axis along x; three fingers or two. With a
+    `nut`, the outer one at the left has room for an M5 nut."""
     eye = work.diff(
         work.union(work.move(circle(7.5), 0, high - 7.5), work.move(rect(15, high - 7), 0, (high - 8) / 2)),
         work.move(circle(2.6), 0, high - 7.5),
     )
     pitch = 3.0 + gap
-    return [b for i in range(count) for b in side(name, tint, eye, 3.0, (i - (count - 1) / 2) * pitch)]
+    out = [b for i in range(nut, count) for b in side(name, tint, eye, 3.0, (i - (count - 1) / 2) * pitch)]
+    if nut:
+        z, far = high - 7.5, (count - 1) / 2 * pitch - 1.5
+        room = work.move(outline.ngon(6, 4.75, False), 0, z)
+        # What makes the finger thicker leans out from below, so that it needs no supports.
+        leaning = [
+            (
+                work.inter(eye, work.move(rect(99, 99), 0, z - 10.5 + i / 4 + 49.5)),
+                3 + i / 4,
+                3.25 + i / 4,
+                name,
+            )
+            for i in range(12)
+        ]
+        outer = cake([(eye, 0, 3, name), *leaning, (room, 1.2, 99, None)], {name: tint})
+        out += [b.turned('x', 90).turned('z', 90).moved(far).scaled(-1, 1, 1) for b in outer]
+    return out
 
 
 # What follows is for pictures only.

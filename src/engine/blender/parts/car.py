@@ -53,7 +53,7 @@ def vent_clip_phone_cradle(p):
         ],
         {'Cradle': p.cradle},
     )
-    # The claw's jaws reach back between the louvers, which are close together.
+    # The claw's jaws reach back between the louvers, which are close together, and pinch one at their tips.
     z, y = high * 0.56, t / 2 + 3
     jaw = union(
         polygon(
@@ -61,11 +61,20 @@ def vent_clip_phone_cradle(p):
                 (y, z - g / 2 - 5),
                 (y + 3, z - g / 2 - 4),
                 (y + 16, z - g / 2 - 2),
-                (y + 16, z - g / 2),
-                (y, z - g / 2),
+                (y + 16, z - g / 2 - 0.5),
+                (y + 14, z - g / 2 + 0.3),
+                (y, z - g / 2 - 0.1),
             ]
         ),
-        polygon([(y, z + g / 2), (y + 16, z + g / 2), (y + 16, z + g / 2 + 2.4), (y, z + g / 2 + 4)]),
+        polygon(
+            [
+                (y, z + g / 2 + 0.1),
+                (y + 14, z + g / 2 - 0.3),
+                (y + 16, z + g / 2 + 0.5),
+                (y + 16, z + g / 2 + 2.4),
+                (y, z + g / 2 + 4),
+            ]
+        ),
     )
     body += side('Cradle', p.cradle, jaw, 16)
     phone = moved(props.phone(p.phone - 1, p.thick - 1), 0, 0, 3.6)
@@ -404,22 +413,17 @@ def initial_tow_hitch_cover(p):
         else shape('star', w * 0.5)
     )
     # The picture is sunk into the lower face, the plug for the receiver rises from its back.
-    hole = 8.2 if p.receiver != 'small' else 6.8
+    # The pin's hole is 2 mm longer than wide: nobody measures its place more exactly, and the cover only gives way outwards.
+    hole = 8.3 if p.receiver != 'small' else 6.7
+    heights = np.linspace(-hole - 0.5, hole + 1.5, 45)
+    wide_at = lambda z: 2 * np.sqrt(max(hole**2 - max(-0.5 - z, z - 1.5, 0) ** 2, 0.01))
     plug, at = rect(tube_, tube_, 5), 7 + p.pin
     body = cake(
         [
             (face, 0, 7, 'Cover', {'foot': 0.6}),
             *sunk(mirror(union(rim, letter)), 'Letters'),
             (diff(plug, rect(tube_ - 8, tube_ - 8, 2)), 7, at + 18, 'Cover', {'top': 1}),
-            *[
-                (
-                    rect(200, 2 * np.sqrt(max(hole**2 - (q + 0.5 - hole) ** 2, 0.2))),
-                    at + q - hole,
-                    at + 1 + q - hole,
-                    None,
-                )
-                for q in range(int(2 * hole))
-            ],
+            *[(rect(200, wide_at((a + b) / 2)), at + a, at + b, None) for a, b in zip(heights, heights[1:])],
         ],
         {'Cover': p.cover, 'Letters': p.ink},
     )
@@ -759,7 +763,8 @@ def pole_clamp_lantern_hook(p):
     # A little narrower than the pole, or it would slide down.
     r, L = p.pole / 2 - 0.2, p.reach
     # Two rings seen from above grasp the pole; the hook between them hangs in the room, so it is a piece of its own.
-    ring_ = c_clip(r, 4, 120, 180)
+    # Thin poles get a thinner ring, or it would be too stiff to snap around them.
+    ring_ = c_clip(r, 1.2 + 0.065 * p.pole, 135, 180)
     tab = move(rect(16, 17, 3), r + 9, 0)
     clamp = cake(
         [

@@ -1,7 +1,7 @@
 """Pets: cats, small animals and birds."""
 
 import numpy as np
-from kit import gear
+from kit import gear, household, props
 from kit.cake import cake
 from kit.colors import BLUSH, CREAM, GREEN, GREY, INK, MUSTARD, RED, TEAL, WOOD
 from kit.flexi import flexi, joints
@@ -561,11 +561,23 @@ def parrot_ladder_perch_toy(p):
     gap, w, t = 34, p.wide, p.perch
     h = p.steps * gap
     rail = stroke([(0, 0), (0, h)], 9)
-    hook = stroke(curve([(0, h), (0, h + 12), (7, h + 18), (13, h + 11), (13, h + 4)]), 6)
+    # The ladder prints on its front. The hooks rise from its back and reach down over a bar that runs across.
+    hook = polygon(
+        [
+            (h - 3, 0),
+            (h + 4, 0),
+            (h + 4, t + 4),
+            (h - 10, t + 18),
+            (h - 10, t + 12.5),
+            (h - 1, t + 3.5),
+            (h - 1, t - 1),
+            (h - 3, t - 1),
+        ]
+    )
     out = []
     for s in (-1, 1):
-        side = move(union(rail, hook), s * w / 2)
-        out += cake([(side, 0, t, 'Rails', {'top': 1.6, 'foot': 1})], {'Rails': p.rails})
+        out += cake([(move(rail, s * w / 2), 0, t, 'Rails', {'top': 1.6, 'foot': 1})], {'Rails': p.rails})
+        out += household.side('Rails', p.rails, hook, 6, s * w / 2)
     for i in range(p.steps):
         bar = move(rect(w - 6, t, 0), 0, gap * (i + 0.4))
         out += cake([(bar, 0, t, 'Steps', {'top': t * 0.34, 'foot': t * 0.22})], {'Steps': p.steps_color})
@@ -590,7 +602,11 @@ def parrot_ladder_perch_toy(p):
             {'Beads': p.beads},
         )
     ]
-    up = stand(out)
+    up = moved(turned(stand(out), 'z', 180), 0, -t)
+    up += [
+        rod('Cage', props.SILVER, (-w / 2 - 30, 1.7, z), (w / 2 + 30, 1.7, z), 1.2)
+        for z in np.arange(h - 2.4, -50, -16)
+    ]
     # Hanging from the lowest step, for the picture.
     low = gap * 0.4
     for s in (-1, 1):

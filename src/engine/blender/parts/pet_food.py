@@ -112,9 +112,10 @@ def raised_bowl_stand(p):
 )
 def name_bowl_stand(p):
     r, h = p.bowl / 2 + 0.6, p.high
-    w, d = 4 * r + 32, 2 * r + 24
+    # Between them is room for the bowls' rims.
+    w, d, far = 4 * r + 34, 2 * r + 24, r + 9
     outer = rect(w, d, d * 0.36)
-    holes = both(move(circle(r, 96), r + 6))
+    holes = both(move(circle(r, 96), far))
     # Built standing, printed on its top.
     body = cake(
         [
@@ -132,8 +133,8 @@ def name_bowl_stand(p):
     up = body + stand(cake(sign, {'Name': p.ink}), 0, -d / 2 + 0.5)
     flat = moved(turned(up, 'x', 180), 0, 0, h)
     water = lathe('Water', '#a9d3dd', [(0, h - 16), (r * 0.88, h - 16), (r * 0.88, h - 8), (0, h - 8)], 60)
-    return flat, up + moved(bowl(r - 3, min(34, h * 0.7), h), -r - 6) + moved(
-        [*bowl(r - 3, min(34, h * 0.7), h, False), water], r + 6
+    return flat, up + moved(bowl(r - 3, min(34, h * 0.7), h), -far) + moved(
+        [*bowl(r - 3, min(34, h * 0.7), h, False), water], far
     )
 
 
@@ -246,10 +247,13 @@ def poop_bag_dispenser(p):
     core = rect(66, t, 5)
     knobs = both(union(move(circle(t * 0.36), 38, t * 0.3), move(circle(t * 0.36), 38, -t * 0.3)))
     bone = soften(union(offset(core, 2.4), knobs), 0, 7)
+    # The lid's rim clicks into the case, or it would drop off on the way.
+    snap = lambda by: inter(offset(core, by), rect(34, 999))
     case = cake(
         [
             (bone, 0, t + 3, 'Bone', {'foot': 1.4}),
             (core, 2.4, t + 9, None),
+            (snap(0.4), t - 0.6, t + 1.4, None),
             (move(rect(38, 16), 0, -t / 2 - 3), t * 0.45, t * 0.45 + 3.4, None),
         ],
         {'Bone': p.case},
@@ -262,6 +266,8 @@ def poop_bag_dispenser(p):
             *sunk(mirror(offset(name, 0.1)), 'Name'),
             *sunk(mirror(both(move(shape('paw', 10), 36 + 1, 0))), 'Name'),
             (diff(plug, offset(plug, -1.8)), 3, 8, 'Lid'),
+            (diff(snap(0), offset(plug, -1.8)), 4.8, 6.4, 'Lid'),
+            (diff(snap(0.25), offset(plug, -1.8)), 5.1, 6.1, 'Lid'),
         ],
         {'Lid': p.lid, 'Name': p.ink},
     )

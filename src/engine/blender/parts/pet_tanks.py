@@ -245,10 +245,11 @@ def aquarium_tube_clips(p):
     look={'tilt': 24, 'turn': 30, 'wall': True},
 )
 def glass_clip_filter_bracket(p):
-    t, g = p.pipe / 2 + 0.2, p.glass + 0.6
+    # A spring that keeps the pipe at its height.
+    t, g, spring = p.pipe / 2 - 0.1, p.glass + 0.6, 2 + 0.08 * p.pipe
     far = p.reach + t
     # From above, printed upside down: arm and ring lie on the plate, the hooks rise from them.
-    ring = diff(circle(t + 4), circle(t), polygon([(0, 0), (-2.6 * t, -4 * t), (2.6 * t, -4 * t)]))
+    ring = diff(circle(t + spring), circle(t), polygon([(0, 0), (-2.6 * t, -4 * t), (2.6 * t, -4 * t)]))
     arm = diff(
         union(
             stroke([(0, 0), (0, far + 2)], [min(24, 2 * t), 34], 'flat'),
@@ -294,7 +295,7 @@ def glass_clip_filter_bracket(p):
     cat='petgear',
     sub='Fish and reptiles',
     blurb='An apartment house for shrimp: every tenant gets a tube of its own to molt in peace.',
-    note=SAFE,
+    note='Print it solid, with 100 % infill, or it hardly stays down. ' + SAFE,
     settings=[
         number('cell', 'Tube width', 16, 10, 30, 1, 'mm'),
         number('rows', 'Floors', 4, 2, 6),

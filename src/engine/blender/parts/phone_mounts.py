@@ -42,7 +42,8 @@ def phone_tripod_clamp(p):
     z = 16.0
     # The back is a rail; the foot with its lip stands below it. The phone leans on the jaw's sleeve, `rest` in front.
     rest = 5.0
-    rail = [block('Frame', p.frame, 20, 7, z + H, 1.5, (0, 3.5, 0))]
+    # It begins above the slot, through which the nut comes from behind.
+    rail = [block('Frame', p.frame, 20, 7, H + 4, 1.5, (0, 3.5, z - 4))]
     mid = -(t + rest) / 2
     foot = move(rect(w, t + rest + 14, 5), 0, mid)
     base = cake([(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), *nut_slot(4, 0, mid)], {'Frame': p.frame})
@@ -568,7 +569,7 @@ def passive_phone_speaker(p):
 )
 def mini_tripod(p):
     L, t = p.long, p.thick
-    # A leg from the side; its tongue has a wedge's shape, so that it sits tight.
+    # A leg from the side.
     line = curve([(14, 0), (30, -3), (L * 0.55, -L * 0.34), (L * 0.78, -L * 0.72)], 10)
     leg = soften(
         union(
@@ -578,12 +579,14 @@ def mini_tripod(p):
         3,
     )
     one = cake([(leg, 0, t, 'Legs', {'top': 1.4, 'foot': 0.5})], {'Legs': p.legs})
-    slots = union(*[spin(move(rect(16, t + 0.3), 14.4), 120 * i - 90) for i in range(3)])
+    # The slots get narrower inwards, so that the legs sit tight and don't drop out of a lifted tripod.
+    wedge = polygon([(6.4, -t / 2), (22.4, -t / 2 - 0.2), (22.4, t / 2 + 0.2), (6.4, t / 2)])
+    slots = union(*[spin(wedge, 120 * i - 90) for i in range(3)])
     hub = cake(
         [
             (circle(26), 0, 22, 'Hub', {'top': 2, 'foot': 1}),
             (slots, 4.4, 17.8, None),
-            (union(*[spin(move(rect(14, t + 0.3), 24), 120 * i - 90) for i in range(3)]), -1, 17.8, None),
+            (union(*[spin(move(rect(14, t + 0.4), 24), 120 * i - 90) for i in range(3)]), -1, 17.8, None),
             (circle(3.4), -1, 99, None),
             # So deep that 5 mm of the screw look out above.
             (ngon(6, 11.3 / 2 / np.cos(np.pi / 6)), -1, 8, None),

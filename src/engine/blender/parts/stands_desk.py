@@ -23,7 +23,7 @@ TOP = '#d9b483'
     name='Cross-lap phone stand',
     cat='stands',
     sub='Phones and tablets',
-    blurb='Two flat pieces slide into each other and hold your phone. Apart, they are thin enough for a wallet pocket or a birthday card.',
+    blurb='Two flat pieces slide into each other and hold your phone. Apart, they are flat enough for a coat pocket or a birthday card.',
     settings=[
         number('phone', 'Phone with case', 12, 7, 18, 0.5, 'mm'),
         number('high', 'Height', 78, 60, 110, 1, 'mm'),
@@ -34,7 +34,7 @@ TOP = '#d9b483'
     look={'tilt': 18, 'turn': 66},
 )
 def crosslap_folding_phone_stand(p):
-    t, h, cross = p.phone / np.cos(np.radians(45)) + 1, p.high, 62.0
+    t, h, cross = p.phone / np.cos(np.radians(45)) + 1, p.high, 50.0
     back = 14 + t
     # From the side, x to the back: lip, place for the phone, a back that leans, a foot behind.
     plate = polygon(
@@ -85,7 +85,7 @@ def crosslap_folding_phone_stand(p):
     cat='stands',
     sub='Phones and tablets',
     blurb='Puts your round magnetic charger upright: the phone snaps on, floats over the desk and shows the time at night.',
-    note='The puck is pressed in; its cable runs down the back. Glue a few coins below for heavy phones.',
+    note='Double-sided tape holds the puck, or it comes off with the phone. Its cable runs down the back. For heavy phones glue coins below.',
     settings=[
         number('puck', 'Charger width', 56, 50, 62, 0.1, 'mm'),
         number('deep', 'Charger thickness', 5.4, 4, 9, 0.1, 'mm'),
@@ -231,7 +231,7 @@ def worn(strap_tint=BLUSH):
     cat='stands',
     sub='Phones and tablets',
     blurb='The watch hangs on its charger as on a wrist, ready as a bedside clock. The cable hides in a groove of the arm.',
-    note='Glue the head onto the arm and the arm into the base.',
+    note='Glue the head onto the arm and the arm into the base. Stick the charger in with double-sided tape.',
     settings=[
         number('puck', 'Charger width', 28, 24, 36, 0.1, 'mm'),
         number('deep', 'Charger thickness', 8, 5, 11, 0.1, 'mm'),

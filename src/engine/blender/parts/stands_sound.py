@@ -162,14 +162,15 @@ def desktop_mic_stand(p):
     fits='Phone, Mount',
 )
 def phone_tripod_mount_shoe(p):
-    H, t, w = p.phone + 0.4, p.thick + 0.6, p.wide
-    z = 15.0
+    # A little lower than the phone: the back is a spring that pinches it, or it would slip out when the tripod tilts.
+    H, t, w = p.phone - 0.4, p.thick + 0.6, p.wide
+    z, back_ = 15.0, 4.6
     # From the side: lips below and above hold the phone's edges; slopes below the arms need no supports.
     back = polygon(
         [
             (0, z - 1),
-            (6, z - 1),
-            (6, z + H + 6),
+            (back_, z - 1),
+            (back_, z + H + 6),
             (-t - 3.4, z + H + 6),
             (-t - 3.4, z + H - 2),
             (-t - 1, z + H - 3),
@@ -202,7 +203,7 @@ def phone_tripod_mount_shoe(p):
         y,
         top,
     )
-    phone = [b.turned('y', 90).moved(-76, -t / 2, z + H / 2) for b in props.phone(p.phone, p.thick - 0.4)]
+    phone = [b.turned('y', 90).moved(-76, -t / 2, z + H / 2) for b in props.phone(H - 0.4, p.thick - 0.4)]
     light = [
         block('Shoe', INK, 18, 18, 2, 1, (0, y, top + 2.1)),
         rod('Post', INK, (0, y, top + 3), (0, y, top + 14), 5),
@@ -305,7 +306,7 @@ def dovetail_quick_release(p):
     cat='stands',
     sub='Audio and camera',
     blurb='Joins the three-finger mount of an action camera with any photo tripod or selfie stick. Ribs for cold fingers.',
-    note="Needs a 1/4 in nut, slid in from the side, and the camera's own screw.",
+    note="Needs a 1/4 in nut, slid in from the side, and the camera's own screw. Its M5 nut goes into the outer one of three fingers.",
     settings=[
         number('wide', 'Base width', 30, 26, 44, 1, 'mm'),
         number('neck', 'Finger length', 22, 18, 40, 1, 'mm'),
@@ -318,7 +319,7 @@ def action_cam_tripod_adapter(p):
     R, n = p.wide / 2, 3 if p.fingers == 'three' else 2
     knob = soften(diff(circle(R), *[spin(move(circle(1.8), R + 0.4), 20 * i) for i in range(18)]), 0.4, 0)
     body = cake([(knob, 0, 13, 'Adapter', {'top': 1.4, 'foot': 0.8}), *nut_slot(3.6)], {'Adapter': p.adapter})
-    body += moved(fingers('Adapter', p.adapter, n, p.neck), 0, 0, 12.4)
+    body += moved(fingers('Adapter', p.adapter, n, p.neck, nut=n == 3), 0, 0, 12.4)
     z = 12.4 + p.neck - 7.5
     other = [b.turned('x', 180).moved(0, 0, z + 14.5) for b in fingers('Camera', '#3c4050', 5 - n, 22)]
     screw = [
