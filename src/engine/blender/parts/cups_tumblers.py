@@ -186,9 +186,11 @@ def scale_to(region, wide):
 def tumbler_snack_ring(p):
     r, R = p.top / 2 + 0.5, p.wide / 2
     h = max(27.0, (R - r - 5) * 0.95)
+    # Many straws stand beside the lid's middle.
+    free = min(28, r - 12)
     # The tumbler's rim stands in a groove below the floor; the wall rises at 45 degrees.
     bowl = [
-        (14.2, 0),
+        (free, 0),
         (r - 5, 0),
         (r - 5, 3),
         (r, 3),
@@ -199,21 +201,21 @@ def tumbler_snack_ring(p):
         (R - 1.2, h + 1.4),
         (R - 2.6, h),
         (r + 3.4, 5),
-        (17, 5),
-        (17, h * 0.8),
-        (15.6, h * 0.8 + 1),
-        (14.2, h * 0.8),
+        (free + 2.8, 5),
+        (free + 2.8, h * 0.8),
+        (free + 1.4, h * 0.8 + 1),
+        (free, h * 0.8),
     ]
     out = [lathe('Bowl', p.bowl, bowl, 120)]
     if p.rooms > 1:
         reach = lambda z: r + 3.4 + (R - r - 6) * (z - 5) / (h - 5)
-        panel = polygon([(16, 4), (r + 3, 4), (reach(h - 7) + 1, h - 7), (reach(h - 7), h - 5), (16, h - 5)])
+        panel = polygon([(free + 1.8, 4), (r + 3, 4), (reach(h - 7) + 1, h - 7), (reach(h - 7), h - 5), (free + 1.8, h - 5)])
         wall = stand(cake([(panel, 0, 2.4, 'Walls')], {'Walls': p.walls}))
         out += around(moved(wall, 0, 1.2), p.rooms, 0, 50)
     rng = np.random.default_rng(2)
     food = []
     for i in range(130):
-        a, q = i * 2.4, rng.uniform(22, R - 12)
+        a, q = i * 2.4, rng.uniform(free + 8, R - 12)
         tint = ('#f6dfa0', '#b5652f', '#7fb04a')[int((np.degrees(a) - 50) % 360 / 360 * p.rooms) % 3]
         food.append(
             ball(
@@ -225,7 +227,7 @@ def tumbler_snack_ring(p):
             )
         )
     cup_ = moved(tumbler(36, r - 0.6, 120, TEAL, None)[:2], 0, 0, -117.2)
-    return out, out + food + cup_ + [rod('Straw', MUSTARD, (0, 0, 0), (6, 0, 85), 4)]
+    return out, out + food + cup_ + [rod('Straw', MUSTARD, (14, 8, 0), (18, 8, 85), 4)]
 
 
 @part(
