@@ -292,6 +292,7 @@ test('a stencil keeps the eyes of small letters, or says how long it must be', a
     stencil('Please do not block the driveway', 150),
     stencil('Please do not block the driveway', 60, 'great-vibes'),
     stencil('Fresh Bread\nDaily', 80, 'lobster'),
+    stencil('O', 120),
   ]);
   expect(done.flatMap(({ faults }) => faults)).toEqual([]);
   const said = done.map(({ reply }) => reply.summary!);
@@ -300,6 +301,8 @@ test('a stencil keeps the eyes of small letters, or says how long it must be', a
   expect(said[2]).toMatch(
     /inner pieces are too small to be held and left out\. Make it \d+ mm long to keep them\./,
   );
+  // The large one would swing on two.
+  expect(said[4]).toContain(' 4 bridges hold');
 });
 
 test('a JPG of a colored logo gives the same pieces as its PNG', async () => {

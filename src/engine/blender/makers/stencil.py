@@ -19,6 +19,8 @@ NARROWEST = 0.8
 """What a bridge needs to hold, in mm: two lines of a usual nozzle"""
 LEAST = 0.6
 """The smallest piece that such a bridge can hold, in mm²"""
+LARGE = 35
+"""How wide a piece may be that two bridges hold, in mm"""
 LONGEST = 400
 """What the form lets the owner ask for, in mm"""
 
@@ -119,11 +121,12 @@ def near(a, b):
 
 
 def across(piece, film, wide):
-    """Bridges from two sides of a piece to its surroundings, upright ones first, as letters have them."""
+    """Bridges from two sides of a piece to its surroundings, upright ones first, as letters have them. A large piece would
+    swing on two: it gets them on all four sides where that isn't far."""
     x0, y0, x1, y1 = box([piece[0]])
     far = max(size(film)) + 10
     step = min(0.25, wide / 6)
-    best = None
+    best = {}
     for flat in (False, True):
         lo, hi = (y0, y1) if flat else (x0, x1)
         for share in (0.5, 0.4, 0.6, 0.25, 0.75):
@@ -154,12 +157,14 @@ def across(piece, film, wide):
                 sum(e[2] for e in ends) / len(ends) * (1.5 if flat else 1) * (1 + abs(share - 0.5))
                 + (2 - len(ends)) * 4
             )
-            if best is None or cost < best[0]:
-                best = (cost, ends, flat)
-    if not best:
-        return []
+            if flat not in best or cost < best[flat][0]:
+                best[flat] = cost, flat, ends
     out = []
-    for a, b, _ in best[1]:
-        side = np.array([0, wide / 2]) if best[2] else np.array([wide / 2, 0])
-        out += polygon([a - side, a + side, b + side, b - side])
+    for cost, flat, ends in sorted(best.values(), key=lambda found: found[0]):
+        if out and (min(size([piece[0]])) < LARGE or cost > 3 * least):
+            break
+        least = cost
+        side = np.array([0, wide / 2]) if flat else np.array([wide / 2, 0])
+        for a, b, _ in ends:
+            out += polygon([a - side, a + side, b + side, b - side])
     return out
