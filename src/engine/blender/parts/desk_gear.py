@@ -772,6 +772,7 @@ def router_wall_shelf(p):
         color('foot', 'Foot', MUSTARD),
     ],
     look={'tilt': 20, 'turn': 34},
+    fits='Laptop, Dock',
 )
 def vertical_laptop_dock(p):
     slots = [p.laptop + 1.2] + ([p.second + 1.2] if p.second > 1 else [])

@@ -556,6 +556,7 @@ def window_tray_bird_feeder(p):
         color('beads', 'Beads', RED),
     ],
     look={'tilt': 12, 'turn': 24, 'wall': True},
+    fits='Rails, Cage',
 )
 def parrot_ladder_perch_toy(p):
     gap, w, t = 34, p.wide, p.perch

@@ -243,6 +243,7 @@ def aquarium_tube_clips(p):
         color('bracket', 'Bracket', TEAL),
     ],
     look={'tilt': 24, 'turn': 30, 'wall': True},
+    fits='Bracket, Glass, Pipe',
 )
 def glass_clip_filter_bracket(p):
     # A spring that keeps the pipe at its height.

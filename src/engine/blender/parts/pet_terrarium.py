@@ -255,6 +255,7 @@ def reptile_feeder_dish_stand(p):
         color('rock', 'Rock', ROCK),
     ],
     look={'tilt': 16, 'turn': 26, 'wall': True},
+    fits='Rock, Glass',
 )
 def glass_clip_rock_ledge(p):
     w, d, g = p.wide, p.deep, p.glass + 0.5

@@ -302,11 +302,13 @@ def smartwatch_charger_stand(p):
         color('face', 'Face', INK),
     ],
     look={'tilt': 20, 'turn': 22},
+    fits='Case, Dock',
 )
 def earbud_case_dock(p):
     w, t, h = p.wide + 0.8, p.thick + 0.8, p.high
     outer = rect(w + 16, t + 20, (t + 20) / 2 - 0.2)
-    slot = rect(w, t, t / 2 - 0.05)
+    # Not every case is round at its ends.
+    slot = rect(w, t, min(t * 0.3, 7))
     body = cake(
         [
             (outer, 0, h, 'Dock', {'top': 5, 'foot': 1}),

@@ -335,6 +335,7 @@ CARTS = {
         color('trim', 'Ledges', MUSTARD),
     ],
     look={'tilt': 10, 'turn': 20, 'wall': True},
+    fits='Game, Ledges, Board',
 )
 def game_cartridge_wall_display(p):
     w, h, t = CARTS[p.kind][0]
