@@ -486,6 +486,13 @@ test('supports follow a model that is moved and resized, and go when nothing han
   );
 });
 
+test('pieces that print side by side get no supports for where they stand in the model', async () => {
+  await send('reset');
+  const ball = { ...box, shape: 'sphere' } as const;
+  await apply(ball, { op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });
+  expect(await refused('edit_apply', { ops: [{ op: 'supports', on: true }] })).toContain('side by side');
+});
+
 test('supports lift hole blocks and screws along with the model, and a hole leaves them what they are', async () => {
   await send('reset');
   const hole = { op: 'block', shape: 'cylinder', size: [8, 8, 60], at: [0, 0, -10], hole: true } as const;
@@ -836,6 +843,23 @@ test.each<[string, Sent, (id: string) => Sent]>([
   await apply({ op: 'xform', items: [{ id, matrix: upright }] });
   await apply({ op: 'align', ids: [id], axis: 'z', to: 'plate' });
   expect((await apply(change(id))).parts[0]!.low[2]).toBeCloseTo(0);
+});
+
+test('what stands on each other is set down on the plate as one, and stays there with another name', async () => {
+  await send('reset');
+  const base = { ...box, size: [120, 20, 3], at: [0, 0, 10] };
+  const upright = [2.5, 0, 0, 0, 0, 0, -2.5, 0, 0, 2.5, 0, 27.8, 0, 0, 0, 1];
+  const hole = { op: 'block', shape: 'box', size: [4, 4, 30], at: [50, 0, 5], hole: true } as const;
+  const [plate, name, drill] = (
+    await apply(base, { op: 'add', shape: 'text', text: 'Anna', at: [0, 0, 0] }, hole)
+  ).parts.map(({ id }) => id);
+  const ids = [plate, name, drill];
+  const built = await apply({ op: 'xform', items: [{ id: name, matrix: upright }] });
+  const heights = (made: Applied) => made.parts.map(({ low }) => low[2]!);
+  const down = await apply({ op: 'align', ids, axis: 'z', to: 'plate' });
+  expect(heights(down)).toEqual(heights(built).map((z) => expect.closeTo(z - 10)));
+  const other = await apply({ op: 'cad_rebuild', id: name, values: { text: 'Jörg' } });
+  expect(heights(other).slice(0, 2)).toEqual([expect.closeTo(0), expect.closeTo(0)]);
 });
 
 test('an adjustable change of a name fits the next name, too', async () => {

@@ -6,7 +6,7 @@ import numpy as np
 from edit import op
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
-from scene import parts, shapes, stl, surface
+from scene import laid, parts, shapes, stl, surface
 from wire import Refused
 
 UP = Vector((0, 0, 1))
@@ -27,6 +27,10 @@ def supports(on, gap=3.5, tip=0.4, lift=5):
         raised(model, max(low - lifted, 0))
     if not on:
         return None
+    if laid.needed(model):
+        raise Refused(
+            "The pieces print side by side, where these supports wouldn't reach them. Your slicer can add supports to each."
+        )
     if not (0.8 <= gap <= 50 and 0.1 <= tip <= 3 and 0 <= lift <= 100):
         raise Refused('Use pillars 0.8 to 50 mm apart, tips of 0.1 to 3 mm and a lift of up to 100 mm.')
     low = parts.bounds(model)[0][2]
@@ -67,7 +71,7 @@ def kept(ops):
         parts.remove(old[0])
         return
     facts = parts.facts(old[0])
-    if any(parts.facts(p).get('piece') is True for p in parts.model()):
+    if laid.needed(parts.model()):
         parts.remove(old[0])
         notes.append('The pieces print side by side, so the supports of the whole are gone.')
         return

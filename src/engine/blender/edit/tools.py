@@ -7,7 +7,7 @@ from edit import op
 from edit.add import stand
 from edit.whole import frozen, in_one_palette, moved, settle
 from mathutils import Euler, Vector
-from scene import colors, parts, refine, shapes, solid, surface
+from scene import colors, laid, parts, refine, shapes, solid, surface
 from scene.mend import closed_part
 from wire import Refused, counted
 
@@ -213,8 +213,10 @@ def align(ids, axis, to):
             parts.place(part, moved(way) @ parts.matrix(part))
 
     if to == 'plate':
-        for group in chosen:
-            parts.drop(group)
+        solids = parts.solid()
+        for thing in laid.touching([part for group in chosen for part in group]):
+            low, _ = parts.bounds([p for p in thing if p in solids] or thing)
+            move(thing, [0, 0, -low[2]])
     elif to == 'plate_center':
         low, high = parts.bounds([part for group in chosen for part in group])
         middle = (low + high) / 2

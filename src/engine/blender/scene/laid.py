@@ -125,22 +125,27 @@ def together(chosen, shapes):
 def things(chosen):
     """The parts by what they are once printed: those that touch are one body, and so is a figure with all it wears.
     Pieces that were cut apart stay apart."""
-    shapes = [parts.shape(p, True) for p in chosen]
     piece = [parts.facts(p).get('piece') for p in chosen]
     out = []
-    for row in together(chosen, shapes) if any(piece) else [range(len(chosen))]:
+    for row in groups(chosen):
         if any(piece[i] for i in row):
-            out.append(list(row))
-            continue
-        pairs = [
-            (a, b)
-            for a, i in enumerate(row)
-            for b, j in enumerate(row[:a])
-            if wears(chosen[i], chosen[j]) or touch(shapes[i], shapes[j])
-        ]
-        label = surface.linked(len(row), *np.array(pairs, int).reshape(-1, 2).T)
-        out += [[i for i, l in zip(row, label) if l == k] for k in np.unique(label)]
-    return [[chosen[i] for i in row] for row in out]
+            out.append([chosen[i] for i in row])
+        else:
+            out += touching([chosen[i] for i in row])
+    return out
+
+
+def touching(chosen):
+    """The parts by what hangs together as it stands, pieces too."""
+    shapes = [parts.shape(p, True) for p in chosen]
+    pairs = [
+        (i, j)
+        for i, one in enumerate(chosen)
+        for j, other in enumerate(chosen[:i])
+        if wears(one, other) or touch(shapes[i], shapes[j])
+    ]
+    label = surface.linked(len(chosen), *np.array(pairs, int).reshape(-1, 2).T)
+    return [[p for p, l in zip(chosen, label) if l == k] for k in np.unique(label)]
 
 
 def wears(a, b):

@@ -342,11 +342,11 @@ def drop(parts_, to=0.0):
 
 @contextmanager
 def standing(chosen):
-    """What stood on the plate before its surface changed still does afterwards: all else on the plate would print in the
-    air above what sank into it."""
+    """What stood on the plate before its surface changed still does afterwards, and what stood above it doesn't sink into
+    it: all else on the plate would print in the air."""
     box = bounds(chosen)
     yield
-    if box and abs(box[0][2]) < 0.01:
+    if box and box[0][2] > -0.01 and (box[0][2] < 0.01 or bounds(chosen)[0][2] < 0):
         drop(chosen)
 
 
