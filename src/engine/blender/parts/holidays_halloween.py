@@ -148,7 +148,7 @@ def room(head, radius, y, floor, wall=4.0):
 def ghost_planter(p):
     k = p.wide / 60
     line = [(37, 0), (35.4, 16), (35, 44), (34, 66)]
-    # The folds only stand out, or they would cut into the pot inside.
+    # Folds and arms only stand out, or they would cut into the pot inside.
     hem = lambda a, r, z: r + 3.4 * (1 + np.cos(9 * a)) * np.clip(1 - z / 28, 0, 1) ** 1.5
     profile = cup(line, 2.6, 3)
     if p.drain:
@@ -158,7 +158,7 @@ def ghost_planter(p):
         f.skin(
             'Ghost',
             p.ghost,
-            f.rod((s * 32, -8, 34), (s * 45, -16, 42), 6, 4.4),
+            f.rod((s * 37, -9, 34), (s * 45, -16, 42), 6, 4.4),
             (-54, -26, 24),
             (54, 4, 52),
             1,

@@ -1146,6 +1146,8 @@ def christmas_countdown_block(p):
         [
             (move(rect(w + 8, s + 19, 6), 0, 3.5), 0, 20, 'Stand', {'top': 1.4, 'foot': 0.5}),
             (rect(w - 6, s + 1, 1.5), 14, 99, None),
+            # The blocks would rock on the raised number below them.
+            (rect(w - 6, s * 0.74), 13, 99, None),
             (move(rect(18.4, 5.4), 0, s / 2 + 6.4), 4, 99, None),
         ],
         {'Stand': p.stand},

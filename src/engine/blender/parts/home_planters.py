@@ -94,7 +94,7 @@ def self_watering_herb_trough(p):
     cat='home',
     sub='Planters',
     blurb='A pot cut like a gemstone that sits on its own water bowl. A cotton cord waters the plant while you are away.',
-    note='The flat ring lies on the bowl and carries the pot. Pull a cotton cord through the hole in the middle. PETG stays tight best.',
+    note='The lid lies on the bowl, its rim inside, and carries the pot. Pull a cotton cord through both holes. PETG stays tight best.',
     settings=[
         number('wide', 'Width', 100, 70, 150, 5, 'mm'),
         number('facets', 'Facets around', 7, 6, 12),
@@ -103,22 +103,32 @@ def self_watering_herb_trough(p):
         color('bowl', 'Water bowl', TEAL),
     ],
     look={'tilt': 20, 'facets': True},
+    fits='Pot, Bowl, Lid',
 )
 def wick_fed_diamond_pot(p):
     r, h = p.wide / 2, p.high
     line = [(r * 0.6, 0), (r * 1.02, h * 0.42), (r * 0.98, h * 0.74), (r * 0.78, h)]
     pot = opened(line, p.facets, p.pot)
     bowl = gem('Bowl', p.bowl, [(r * 0.6, 0), (r * 0.86, 18), (r * 0.8, 34)], p.facets, 3)
-    wide = max(r * 0.72, np.cos(np.pi / p.facets) * (r * 0.8 - 3) + 1.2)
-    bridge = cake([(diff(circle(wide), circle(r * 0.2)), 0, 3, 'Pot')], {'Pot': p.pot})
+    # A lid with a rim that reaches into the bowl: a loose ring would slip off its edge, with the pot on it.
+    a = np.arange(p.facets) * 2 * np.pi / p.facets
+    edge = lambda q: polygon(np.column_stack([q * np.cos(a), q * np.sin(a)]))
+    # The bowl's facets fold inwards below its edge.
+    rim = circle(0.87 * (r * 0.8 - 3.3) * np.cos(a[1] / 2) + 0.13 * (r * 0.86 - 3.3) * np.cos(a[1]) - 0.3)
+    lid = cake(
+        [
+            (diff(edge(r * 0.8), circle(r * 0.2)), 0, 3, 'Lid', {'foot': 0.4}),
+            (diff(rim, offset(rim, -2.4)), 3, 5, 'Lid'),
+        ],
+        {'Lid': p.pot},
+    )
     plant = (
         props.soil(r * 0.62, h - 7)
         + moved(props.leaves(r * 1.7, '#4f8f4d', 16), 0, 0, h - 8)
         + moved(props.succulent(r * 0.9, '#8db85a'), 0, 0, h - 4)
     )
-    return pot + [bowl.moved(2 * r + 8)] + moved(bridge, 0, 2 * r + 4), moved(pot + plant, 0, 0, 33) + [
-        bowl
-    ] + moved(bridge, 0, 0, 32)
+    up = moved(pot + plant, 0, 0, 37) + [bowl] + moved(turned(lid, 'x', 180), 0, 0, 37)
+    return pot + [bowl.moved(2 * r + 8)] + moved(lid, 0, 2 * r + 4), up
 
 
 def opened(line, sides, tint):

@@ -636,16 +636,20 @@ def minimal_desk_clock(p):
     body = {
         'arch': union(circle(r), move(rect(2 * r, r * 0.95), 0, -r * 0.475)),
         'round': union(circle(r), move(rect(r * 0.9, 12, 3), 0, -r + 4)),
-        'hill': blob(
-            [
-                (-r * 1.1, -r * 0.8),
-                (-r * 0.95, r * 0.3),
-                (0, r * 0.98),
-                (r * 0.95, r * 0.36),
-                (r * 1.15, -r * 0.8),
-                (0, -r * 0.96),
-            ],
-            14,
+        # On a small one the movement's corners would look out.
+        'hill': union(
+            blob(
+                [
+                    (-r * 1.1, -r * 0.8),
+                    (-r * 0.95, r * 0.3),
+                    (0, r * 0.98),
+                    (r * 0.95, r * 0.36),
+                    (r * 1.15, -r * 0.8),
+                    (0, -r * 0.96),
+                ],
+                14,
+            ),
+            rect(64, 64, 9),
         ),
     }[p.form]
     floor = {'arch': -r * 0.95, 'round': -r - 2, 'hill': -r * 0.88}[p.form]

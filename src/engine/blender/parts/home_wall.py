@@ -11,7 +11,7 @@ from kit.outlines import drawing, shape
 from kit.place import moved, row, stand
 from kit.solid import ball, block, lathe, loft, rod, tube
 from kit.text import text
-from kit.work import area, box, diff, firm, inter, mirror, move, offset, scale, soften, spin, union
+from kit.work import area, both, box, diff, firm, inter, mirror, move, offset, scale, soften, spin, union
 
 from .registry import part
 from .settings import check, color, font, number, select
@@ -440,7 +440,7 @@ def moon_phase_wall_art(p):
     cat='home',
     sub='Shelf and table',
     blurb='A diamond with four small floors for crystals, succulents and other treasures.',
-    note='One screw through the back bar; up to 1 kg.',
+    note='Two screws through the back bar; up to 1 kg.',
     settings=[
         number('wide', 'Width', 230, 140, 240, 5, 'mm'),
         number('deep', 'Depth', 60, 40, 90, 5, 'mm'),
@@ -456,19 +456,18 @@ def diamond_geometric_wall_shelf(p):
     if p.inside == 'cross':
         walls = union(
             rect(2 * r, 4),
-            move(rect(4, r), 0, -r / 2),
-            move(rect(2 * r, 4), 0, r * 0.42),
-            stroke([(-r * 0.5, -r * 0.5), (0, 0)], 4, 'flat'),
+            move(rect(4, r * 0.42), 0, -r * 0.21),
+            *[move(rect(2 * r, 4), 0, s * r * 0.42) for s in (-1, 1)],
         )
     else:
         walls = union(move(rect(2 * r, 4), 0, -r * 0.3), move(rect(2 * r, 4), 0, r * 0.28))
     walls = inter(walls, offset(diamond, -2))
-    back = inter(move(rect(2 * r, 16), 0, r * 0.72), offset(diamond, -2))
+    back = inter(move(rect(2 * r, 16), 0, r * 0.64), offset(diamond, -2))
     out = cake(
         [
             (union(diff(diamond, inside), walls), 0, p.deep, 'Shelf', {'top': 1, 'foot': 0.5}),
             (back, 0, 4, 'Shelf'),
-            (move(circle(2.4), 0, r * 0.72), -1, 9, None),
+            (both(move(circle(2.4), r * 0.1, r * 0.64)), -1, 9, None),
         ],
         {'Shelf': p.shelf},
     )
@@ -491,7 +490,7 @@ def diamond_geometric_wall_shelf(p):
         + place(pot(TEAL), 0, floors[1][0] + 2)
     )
     if p.inside == 'cross':
-        things += place(candle, 0, 2) if r > 100 else []
+        things += place(candle, -r * 0.27, 2 - r * 0.42)
     return out, stand(out) + things
 
 
@@ -532,13 +531,13 @@ def shaped_wall_hook_set(p):
     for name, tint in zip(names, (p.one, p.two, p.three)):
         region, lines = drawing(name, p.wide)
         low = box(region)[1]
-        body = union(region, move(rect(22, 34, 9), 0, low + 1))
+        body = union(region, move(rect(22, 36, 9), 0, low))
         line = INK if tint != BROWN else CREAM
         flat = cake(
             [
                 (soften(body, 0, 2), 0, 5, 'Figure', {'top': 1.2}),
                 (lines, 5, 6, 'Lines', {}),
-                (move(circle(2.2), 0, low - 12), -1, 9, None),
+                (move(circle(2.2), 0, low - 13.5), -1, 9, None),
             ],
             {'Figure': tint, 'Lines': line},
         )
@@ -569,7 +568,7 @@ def custom_key_hook_rack(p):
     roof = polygon([(-l / 2 - 4, 30), (0, 30 + l * 0.2), (l / 2 + 4, 30)])
     stack = move(rect(l * 0.08, l * 0.17), l * 0.27, 30 + l * 0.12)
     house = soften(union(move(rect(l, 64), 0, 0), roof, stack), 2, 1)
-    word = text(p.name, 24, p.font, fit=(l * 0.86, 30), thick=0.2)
+    word = text(p.name, 24, p.font, fit=(min(l * 0.86, l - 26), 30), thick=0.2)
     eaves = diff(roof, move(offset(roof, -5, True), 0, -2))
     heart = move(shape('heart', l * 0.08), 0, 28 + l * 0.09)
     xs = (
