@@ -50,7 +50,7 @@ def run(params, out, say):
         title = f'{name}, split'
         cut = [piece for piece in found if all(piece is not one for one in uncut)]
         # On its edge a piece of a sign would fall over, and one of a box would print its far wall in the air.
-        if all(np.allclose(laid.flat(piece), np.eye(4)) for piece in cut):
+        if all(lies_well(piece) for piece in cut):
             lay = 'Print them as they lie.'
         else:
             lay = f'Lay each {"cut " if uncut else ""}piece on its flat cut face.'
@@ -69,6 +69,18 @@ def run(params, out, say):
         colored=len(found) == 1,
         shot={'apart': made},
     )
+
+
+def lies_well(piece):
+    """Whether it is flat, or prints without supports as it is."""
+    wide, deep, tall = np.ptp(piece.points, axis=0)
+    if tall < min(wide, deep) / 2:
+        return True
+    normal = piece.normals()
+    area = np.linalg.norm(normal, axis=1)
+    high = piece.points[piece.corners[piece.starts()], 2] > piece.points[:, 2].min() + 0.05
+    hanging = area[high & (normal[:, 2] < -0.72 * area)].sum()
+    return hanging < 0.02 * area.sum() and np.allclose(laid.flat(piece), np.eye(4))
 
 
 def by_hand(p, low, high):
