@@ -159,11 +159,12 @@ def across(piece, film, wide):
             )
             if flat not in best or cost < best[flat][0]:
                 best[flat] = cost, flat, ends
+    least = min((cost for cost, *_ in best.values()), default=0)
+    most = 3 * least if min(size([piece[0]])) > LARGE else least
     out = []
-    for cost, flat, ends in sorted(best.values(), key=lambda found: found[0]):
-        if out and (min(size([piece[0]])) < LARGE or cost > 3 * least):
-            break
-        least = cost
+    for cost, flat, ends in best.values():
+        if cost > most:
+            continue
         side = np.array([0, wide / 2]) if flat else np.array([wide / 2, 0])
         for a, b, _ in ends:
             out += polygon([a - side, a + side, b + side, b - side])
