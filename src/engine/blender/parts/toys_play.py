@@ -608,7 +608,7 @@ def mini_desk_sandbox(p):
     )
     castle = [tower(13, 20)] + [ball('Castle', '#e2c48d', (0, 0, 20), (9, 9, 3))]
     castle += [tower(6, 28).moved(x, y) for x, y in ((-14, 4), (14, 4), (0, -13))] + [
-        lathe('Mold', p.mold, [(0, 28), (7.4, 28), (0, 39)], 24).moved(x, y)
+        lathe('Roofs', '#cda667', [(0, 28), (7.4, 28), (0, 39)], 24).moved(x, y)
         for x, y in ((-14, 4), (14, 4), (0, -13))
     ]
     flat = (
@@ -620,7 +620,7 @@ def mini_desk_sandbox(p):
         box
         + sand
         + moved(castle, -w * 0.16, d * 0.1, 10)
-        + [b.turned('z', 34).moved(w * 0.13, -d * 0.2, 13) for b in shovel]
+        + [b.turned('z', 34).moved(w * 0.13, -d * 0.13, 13) for b in shovel]
         + [b.moved(w * 0.3, d * 0.16, 11) for b in (pail, rim)]
     )
     return flat, show
@@ -689,8 +689,8 @@ def zen_garden_rake_set(p):
     cat='toys',
     sub='Desk toys',
     blurb='Pull, let go, and watch the ball bounce off the pins into a pocket. Loser makes the coffee.',
-    note='Needs 8 mm steel balls or beads, and a rubber band around both hooks and the plunger. Glue the foot under the upper end. '
-    + SMALL,
+    note='Needs 8 mm steel balls or beads, and a rubber band from one post around the end of the plunger to the other. '
+    'Glue the foot under the upper end. ' + SMALL,
     settings=[
         number('long', 'Length', 170, 130, 230, 5, 'mm'),
         color('board', 'Board', NIGHT),
@@ -707,9 +707,15 @@ def desk_pinball_board(p):
     inside = offset(outer, -3)
     lane = w / 2 - 3 - 12.5
     px = lane + 7
-    hooks = [stroke([(px + s * 7, 6 - high / 2), (px + s * 7, -high / 2 - 6)], 3) for s in (-1, 1)]
-    outer = union(outer, *hooks, *[move(circle(2.6), px + s * 7, -high / 2 - 6) for s in (-1, 1)])
-    layers = [(outer, 0, 4, 'Board', {'foot': 0.6}), (diff(outer, inside), 4, 14, 'Frame', {'top': 1})]
+    # The rubber band's ends go over two posts that stand free in front of the frame.
+    posts = lambda r: [q for s in (-1, 1) for q in move(circle(r), px + s * 7.4, -high / 2 - 7)]
+    shelf = move(rect(22, 20, 3), px, -high / 2 - 1)
+    layers = [
+        (union(outer, shelf), 0, 4, 'Board', {'foot': 0.6}),
+        (diff(outer, inside), 4, 14, 'Frame', {'top': 1}),
+        (posts(2.6), 4, 11, 'Frame'),
+        (posts(3.3), 11, 13, 'Frame', {'top': 0.6}),
+    ]
     layers.append((stroke([(lane, -high / 2 + 6), (lane, high * 0.2)], 2.4), 4, 12, 'Frame', {'top': 0.5}))
     left = -w / 2 + 3
     pins = []
@@ -735,15 +741,18 @@ def desk_pinball_board(p):
     layers.append((move(rect(6.6, 8), px, -high / 2 + 1), 5, 99, None))
     colors = {'Board': p.board, 'Pins': p.pins, 'Bumpers': p.bumpers, 'Frame': p.frame}
     board = cake(layers, colors)
+    grip = move(rect(15, 8, 3), 0, -24)
     plunger = cake(
         [
             (
-                union(rect(5.8, 40, 1), move(rect(10, 5, 2), 0, 18), move(rect(15, 8, 3), 0, -22)),
+                union(rect(5.8, 44, 1), move(rect(10, 5, 2), 0, 20), grip),
                 0,
                 5.6,
                 'Bumpers',
                 {'top': 0.8, 'foot': 0.4},
-            )
+            ),
+            # A groove for the rubber band.
+            (inter(diff(grip, offset(grip, -1.2)), move(rect(99, 9), 0, -28)), 1.8, 4, None),
         ],
         colors,
     )
@@ -751,7 +760,7 @@ def desk_pinball_board(p):
     foot = cake([(rect(w * 0.6, 10, 2), 0, high * 0.11, 'Frame', {'foot': 0.5})], colors)
     show = tilt(
         board
-        + moved(plunger, px, -high / 2 + 5, 5.4)
+        + moved(plunger, px, -high / 2 + 3, 5.4)
         + [
             marble(px, -high / 2 + 33, 4),
             marble(left + 8, -high / 2 + 8, 4),
@@ -778,11 +787,12 @@ def desk_pinball_board(p):
     look={'tilt': 24, 'turn': 44},
 )
 def mini_hoop_shooter(p):
-    lines = union(ring(rect(112, 54, 6), 1.6), diff(circle(12), circle(10.6)), rect(1.6, 54))
+    # It reaches below the spoon, or pressing that would tip it over.
+    lines = union(ring(rect(142, 54, 6), 1.6), diff(circle(12), circle(10.6)), rect(1.6, 54))
     court = cake(
         [
-            (rect(120, 62, 9), 0, 5, 'Court', {'top': 0.8, 'foot': 0.5}),
-            (lines, 4.2, 5, 'Board'),
+            (move(rect(150, 62, 9), -15), 0, 5, 'Court', {'top': 0.8, 'foot': 0.5}),
+            (move(lines, -15), 4.2, 5, 'Board'),
             (move(rect(8.4, 18.4), 50, 0), 1.6, 99, None),
             (move(rect(8.4, 14.4), -44, 0), 1.6, 99, None),
         ],
@@ -1019,7 +1029,8 @@ def spinning_top_trio(p):
     cat='toys',
     sub='Play',
     blurb='Spin it one way and it goes on turning. Spin it the other way: it rattles, stops and turns back.',
-    note='Print it flat side down, sand the belly smooth and turn it over and glue on both weights. ' + SMALL,
+    note='Print it flat side down, sand the belly smooth and turn it over and glue both weights into their hollows. '
+    + SMALL,
     settings=[
         number('long', 'Length', 96, 70, 140, 2, 'mm'),
         color('body', 'Boat', TEAL),
@@ -1037,23 +1048,21 @@ def rattleback_spinner(p):
     arrow = union(bow, polygon([(-13, 3.4), (-4.6, 3.4), (-9.6, -4.2)]))
     planks = [diff(offset(plan, -2.2), offset(plan, -3.6)), *[move(rect(1, 22), x, 0) for x in (-20, 20)]]
     art = inter(union(*planks, arrow, spin(arrow, 180), circle(3)), offset(plan, -1.4))
-    deck = cake([(plan, 0, 2.4, 'Boat'), (art, 0, 1.1, 'Arrows')], {'Boat': p.body, 'Arrows': p.art})
+    # The weights lie aslant in their hollows: that is the whole secret, and on this slant it turns as the arrows do.
+    spots = [(s * 32, s * 4.4) for s in (-1, 1)]
+    hollows = [q for at in spots for q in move(circle(6.2), *at)]
+    deck = cake(
+        [(plan, 0, 2.4, 'Boat'), (art, 0, 1.1, 'Arrows'), (hollows, -1, 0.8, None)],
+        {'Boat': p.body, 'Arrows': p.art},
+    )
     body = [*deck, f.skin('Boat', p.body, f.above(hull, 1), (-50, -18, 0), (50, 18, 18), 0.8)]
-    # The weights lie aslant: that is the whole secret.
-    domes = [
-        b
-        for s in (-1, 1)
-        for b in moved(
-            cake(
-                [(circle(6), 0, 8, 'Weights', {'top': 1.4}), (shape('star', 6.4), 8, 8.8, 'Stars')],
-                {'Weights': p.weights, 'Stars': p.body},
-            ),
-            s * 32,
-            s * 4.4,
-        )
-    ]
+    weight = cake(
+        [(circle(6), 0, 8, 'Weights', {'top': 1.4}), (shape('star', 6.4), 8, 8.8, 'Stars')],
+        {'Weights': p.weights, 'Stars': p.body},
+    )
+    domes = [b for x, y in spots for b in moved(weight, x, -y)]
     flat = body + moved(domes, 0, -28)
-    up = moved(turned(body, 'x', 180), 0, 0, 15) + moved(domes, 0, 0, 14.9)
+    up = moved(turned(body, 'x', 180), 0, 0, 15) + moved(domes, 0, 0, 14.2)
     return scaled(flat, k), scaled(turned(turned(up, 'x', 7), 'y', -4), k)
 
 
