@@ -493,7 +493,7 @@ def warren_truss_bridge(p):
     cat='learning',
     sub='STEM models',
     blurb='Fill the bucket with coins, pull the arm down, let go. The heavier the bucket, the farther the paper ball flies.',
-    note='Throw paper or marshmallows only, never at people or animals. Small parts: not for children under 3.',
+    note='Glue the frames into the base. Throw paper or marshmallows only, never at people or animals. Small parts: not for children under 3.',
     settings=[
         number('arm', 'Throwing arm', 92, 70, 120, 2, 'mm'),
         number('bucket', 'Bucket width', 26, 22, 28, 1, 'mm'),
@@ -514,7 +514,7 @@ def mini_trebuchet_kit(p):
         move(circle(8.5), 0, high),
     )
     tenons = both(move(rect(12, 5.8), 26, -0.9))
-    slot = union(move(circle(3.6), 0, high), move(rect(6, 20), 0, high + 10))
+    slot = union(move(circle(3.6), 0, high), move(rect(6.6, 20), 0, high + 10))
     side = cake(
         [(union(soften(diff(legs, slot), 0, 2), tenons), 0, 5, 'Frame', {'foot': 0.3, 'top': 0.5})],
         {'Frame': p.wood},
@@ -549,7 +549,8 @@ def mini_trebuchet_kit(p):
     )
     w = p.bucket
     ear = union(rect(12, 20), move(circle(6), 0, 10))
-    ear = diff(ear, move(circle(3.5), 0, 10), move(rect(5, 12), 5.3, 10))
+    # Open at its side, so that it hooks onto the axle; there it hangs too high to slip off.
+    ear = diff(ear, move(circle(3.5), 0, 10), move(rect(12, 6), 6, 8.3))
     tub = cake(
         [(rect(22, w, 2), 0, 20, 'Bucket', {'foot': 1}), (rect(18, w - 4, 1), 2, 99, None)],
         {'Bucket': p.load},

@@ -78,7 +78,7 @@ def fraction_circles(p):
     blurb='A wall of bars from one whole to eighths. Two quarters are as long as a half: a child sees it at once.',
     note='Not for children under 3: small pieces.',
     settings=[
-        number('long', 'Length', 180, 140, 230, 5, 'mm'),
+        number('long', 'Length', 170, 140, 230, 5, 'mm'),
         number('high', 'Bar height', 17, 13, 24, 1, 'mm'),
         number('thick', 'Thickness', 5, 3, 10, 0.5, 'mm'),
         color('first', 'First color', RED),
@@ -90,13 +90,18 @@ def fraction_circles(p):
     thin=0.05,
 )
 def fraction_bars(p):
+    # They print apart, but aren't shorter for that: eight eighths are as long as the whole.
+    return bars_laid(p, 0.9), bars_laid(p, 0.3)
+
+
+def bars_laid(p, apart):
     out = []
     for i, n in enumerate((1, 2, 3, 4, 5, 6, 8)):
         wide, bars, marks = p.long / n, [], []
-        y = (3 - i) * (p.high + 1.2)
+        y = (3 - i) * (p.high + apart)
         for k in range(n):
-            x = (k + 0.5) * wide - p.long / 2
-            bars += move(rect(wide - 0.9, p.high, 2), x, y)
+            x = (k + 0.5 - n / 2) * (wide + apart)
+            bars += move(rect(wide, p.high, 2), x, y)
             marks += move(
                 text(
                     '1' if n == 1 else f'1/{n}',
