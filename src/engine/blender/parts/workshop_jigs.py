@@ -33,7 +33,10 @@ def hose(start, tint=INK, radius=20.0, ring=6.0):
     cat='workshop',
     sub='Jigs and dust',
     blurb="One adapter for every hose in the shop: each step is another width, ribbed to hold. Saw off what you don't need.",
-    note='PETG lasts longest. Empty hose and tool before you grind metal: sparks and dust burn.',
+    note=(
+        'PETG lasts longest. When you saw off the narrow end, take the collar below it off, too. '
+        'Empty hose and tool before you grind metal: sparks and dust burn.'
+    ),
     settings=[
         number('large', 'Widest step', 63, 45, 100, 0.5, 'mm'),
         number('small', 'Narrowest step', 32, 20, 42, 0.5, 'mm'),
@@ -45,28 +48,29 @@ def hose(start, tint=INK, radius=20.0, ring=6.0):
     look={'tilt': 20, 'turn': 20},
 )
 def stepped_dust_hose_adapter(p):
-    outer, z = [], 0.0
-    for d in np.linspace(p.large, p.small, p.steps):
-        r = d / 2
-        n = int(p.high // 5)
+    steps = np.linspace(p.large, p.small, p.steps)
+    # Inside, a cone of 45 degrees leads to the next width: it needs room where few steps lie far apart.
+    high = [max(p.high, (a - b) / 2 + 5) for a, b in zip(steps, steps[1:])] + [p.high]
+    ends = np.cumsum(high)
+    outer = []
+    for d, long, end in zip(steps, high, ends):
+        r, z = d / 2, end - long
+        n = int(long // 5)
         outer += [(r - 0.4, z)]
         for k in range(n):
-            a = z + 2 + k * (p.high - 4) / n
-            # Barbs that let a hose on and not off.
-            outer += [(r, a), (r + 0.7, a + 0.4), (r, a + 3)]
-        z += p.high
-        outer += [(r - 0.4, z)]
+            a = z + 2 + k * (long - 4) / n
+            # The wide end's hose comes from below, the narrow one's from above.
+            outer += [(r, a), (r + 0.7, a + 1.5), (r, a + 3)]
+        outer += [(r - 0.4, end)]
     wall = 2.4
-    inside, z = [(p.large / 2 - wall, 0)], 0.0
-    steps = np.linspace(p.large, p.small, p.steps)
-    for a, b in zip(steps, steps[1:]):
-        z += p.high
+    inside = [(p.large / 2 - wall, 0)]
+    for a, b, z in zip(steps, steps[1:], ends):
         inside += [(a / 2 - wall, z - (a - b) / 2 - 3), (b / 2 - wall, z - 3)]
-    inside.append((p.small / 2 - wall, p.high * p.steps))
+    inside.append((p.small / 2 - wall, ends[-1]))
     body = [lathe('Adapter', p.adapter, [*outer, *inside[::-1]], 120)]
     # A colored collar ends each step: so far the hose goes.
-    for i, d in enumerate(steps[:-1]):
-        z, r = p.high * (i + 1), d / 2
+    for d, z in zip(steps[:-1], ends):
+        r = d / 2
         body.append(
             lathe(
                 'Collars',
@@ -82,7 +86,7 @@ def stepped_dust_hose_adapter(p):
                 120,
             )
         )
-    top = p.high * p.steps
+    top = ends[-1]
     r = p.small / 2
     return body, body + hose(
         [(0, 0, top - p.high * 0.7), (0, 0, top + 14), (10, 3, top + 36), (34, 8, top + 52)],

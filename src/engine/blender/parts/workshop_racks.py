@@ -272,7 +272,7 @@ def bar_clamp_wall_rack(p):
     blurb='Every screwdriver in its own hole, handles up and easy to grab. Print a word on the front, so they find their way home.',
     note='Prints as it hangs. Two screws hold it.',
     settings=[
-        number('count', 'Screwdrivers', 6, 3, 9),
+        number('count', 'Screwdrivers', 6, 3, 9, hint='Up to six with thick handles.'),
         number('hole', 'Hole width', 14, 8, 22, 0.5, 'mm'),
         words('text', 'Words', 'DRIVERS', 14),
         color('rack', 'Rack', TEAL),
@@ -281,8 +281,8 @@ def bar_clamp_wall_rack(p):
     look={'tilt': 20, 'turn': 24, 'wall': True},
 )
 def screwdriver_wall_rack(p):
-    pitch = max(26, p.hole + 8)
-    wide = min(240, p.count * pitch + 10)
+    # So much room take the handles.
+    wide = min(240, p.count * 34 + 10)
     pitch = (wide - 10) / p.count
     spots = [((i - (p.count - 1) / 2) * pitch, -24) for i in range(p.count)]
     holes = union(*[move(circle(min(p.hole, pitch - 3) / 2), *s) for s in spots])
@@ -448,12 +448,12 @@ def shop_vac_nozzle_holder(p):
     cat='workshop',
     sub='Bench helpers',
     blurb='Filament rolls off with a fingertip: the spool rests on four 608 skate bearings and never pulls on your printer.',
-    note='Needs four 608 bearings (22 x 8 x 7 mm). They press onto the pins.',
+    note='Needs four 608 bearings (22 x 8 x 7 mm). Push each axle through one into the wall; a drop of glue holds it there.',
     settings=[
         number('spool', 'Spool diameter', 200, 140, 220, 5, 'mm'),
         number('wide', 'Spool width', 66, 40, 90, 1, 'mm'),
         color('stand', 'Stand', TEAL),
-        color('caps', 'Caps', RED),
+        color('caps', 'Axles', RED),
     ],
     look={'tilt': 20, 'turn': 38},
 )
@@ -466,40 +466,30 @@ def bearing_spool_roller_stand(p):
         move(rect(2 * half + 44, 10, 4), 0, 5),
         *[stroke([(s * half, 5), (s * half, z)], [34, 21]) for s in (-1, 1)],
     )
-    cheek = inter(soften(cheek, 0, 12), move(rect(999, 99), 0, 49.5))
+    bores = [q for s in (-1, 1) for q in move(circle(4.1), s * half, z)]
+    cheek = diff(inter(soften(cheek, 0, 12), move(rect(999, 99), 0, 49.5)), bores)
+    # Axles of their own, as pins that stand out from the walls would print in the air.
+    axle = lathe(
+        'Axles', p.caps, [(0, 0), (6, 0), (6, 1.4), (3.95, 1.4), (3.95, 14.8), (3.3, 15.4), (0, 15.4)], 40
+    )
     out, show = [], []
     x = w / 2 + 4.6
     for s in (-1, 1):
         wall = side('Stand', p.stand, cheek, 6, s * x)
         out += wall
         for q in (-1, 1):
-            pin = [
-                (0, 0),
-                (5.6, 0),
-                (5.6, 1),
-                (3.95, 1),
-                (3.95, 7.6),
-                (3.4, 8.2),
-                (2.05, 8.2),
-                (2.05, 5.2),
-                (0, 5.2),
-            ]
-            out.append(
-                lathe('Stand', p.stand, pin, 40).turned('y', -s * 90).moved(s * (x - 2.8), q * half, z)
-            )
+            ring = lathe('Stand', p.stand, [(4.1, 0), (5.6, 0), (5.6, 1), (4.1, 1)], 40)
+            out.append(ring.turned('y', -s * 90).moved(s * (x - 2.8), q * half, z))
             race = lathe('Bearing', props.SILVER, [(4, 0), (11, 0), (11, 7), (4, 7)], 48)
-            cap = lathe('Caps', p.caps, [(0, 7), (6, 7), (6, 9), (0, 9)], 32)
-            show += [b.turned('y', -s * 90).moved(s * (x - 4), q * half, z) for b in (race, cap)]
+            show += [
+                race.turned('y', -s * 90).moved(s * (x - 4), q * half, z),
+                axle.turned('y', s * 90).moved(s * (x - 12.4), q * half, z),
+            ]
     frame = diff(rect(2 * x + 6, 2 * half + 40, 5), rect(2 * x - 26, 2 * half - 6, 14))
     out += cake([(frame, 0, 5, 'Stand', {'foot': 0.5, 'top': 0.8})], {'Stand': p.stand})
-    discs = [
-        lathe('Caps', p.caps, [(0, 0), (6, 0), (6, 1.4), (2, 1.4), (2, 4), (0, 4)], 32).moved(
-            i * 16 - 24, half + 34
-        )
-        for i in range(4)
-    ]
+    axles = [axle.moved(i * 16 - 24, half + 34) for i in range(4)]
     drop = z + np.sqrt((R + 11) ** 2 - half**2) - R
-    return out + discs, out + show + gear.spool(RED, (0, 0, drop), R, w)
+    return out + axles, out + show + gear.spool(RED, (0, 0, drop), R, w)
 
 
 @part(
