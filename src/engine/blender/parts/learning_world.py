@@ -4,7 +4,7 @@ import unicodedata
 
 import numpy as np
 from kit.cake import cake, dome
-from kit.colors import BLUSH, BROWN, CREAM, GREEN, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
+from kit.colors import BLUSH, BROWN, CREAM, GREEN, GREY, LILAC, MOSS, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import circle, contour, ngon, polygon, rect, stroke
 from kit.outlines.world import CONTINENTS, ISLANDS, land
 from kit.place import moved, turned
@@ -255,7 +255,7 @@ def kid_name_puzzle(p):
 
 @part(
     id='teaching_clock', name='Teaching clock', cat='learning', sub='Math',
-    blurb='Big hands to turn, hours inside, minutes outside, each hand in the color of its own numbers.',
+    blurb='Big hands to turn: the short one has the color of its hours, the long one reaches out to the minutes.',
     note='Put a drop of glue on the end of the pin; the hands turn around it. Small parts: not for children under 3.',
     settings=[
         number('wide', 'Width', 160, 120, 220, 5, 'mm'),
@@ -627,7 +627,7 @@ MOLECULES = {
 )
 def molecule_model_plaques(p):
     wide, out = 66, []
-    tints = {'Carbon': MUSTARD, 'Oxygen': RED, 'Nitrogen': TEAL, 'Hydrogen': CREAM}
+    tints = {'Carbon': GREY, 'Oxygen': RED, 'Nitrogen': '#4a86e0', 'Hydrogen': CREAM}
     for i, (name, (formula, atoms, bonds)) in enumerate(MOLECULES.items()):
         atoms = [a.split(',') for a in atoms.split()]
         atoms = [(a, float(x) * 1.25, float(y) * 1.1 + 5) for a, x, y in atoms]

@@ -54,7 +54,7 @@ def ball_wall_cradle(p):
     R, t = BALLS[p.ball_][1], p.thick
     # The ball sinks a quarter into a lying ring; the ring's reach is what keeps it off the wall.
     r = R * 0.72
-    far = R + 4
+    far = R + 6
     ring_ = diff(circle(r + t / 2), circle(r - t / 2))
     arms = union(*[stroke([(s * r * 0.8, r * 0.55), (s * r * 0.62, far - 2)], t) for s in (-1, 1)])
     back = move(rect(r * 1.7, 8), 0, far - 4)

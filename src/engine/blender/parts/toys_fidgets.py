@@ -182,7 +182,7 @@ def spring(r, inner, turns=0.62, arms=3, wide=1.5):
     cat='toys',
     sub='Fidgets',
     blurb='Four soft buttons on springs that give way without a sound. Made for meetings, lessons and trains.',
-    note='PETG or TPU keeps the springs alive longest. Not for children under 3.',
+    note='Hold it by its rim: the buttons give way downwards. PETG or TPU keeps the springs alive longest. Not for children under 3.',
     settings=[
         number('wide', 'Width', 64, 52, 96, 2, 'mm'),
         number(
@@ -218,7 +218,7 @@ def quiet_clicker_fidget(p):
     cat='toys',
     sub='Fidgets',
     blurb='A big button on a spring for your keys. Press it when you are bored, nervous or right.',
-    note='PETG keeps the spring alive longest. Not for children under 3.',
+    note='Hold it by its rim: the button gives way downwards. PETG keeps the spring alive longest. Not for children under 3.',
     settings=[
         number('wide', 'Width', 44, 36, 64, 1, 'mm'),
         select('shape', 'Shape', 'round', {'round': 'Round', 'square': 'Square', 'flower': 'Flower'}),
