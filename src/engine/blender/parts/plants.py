@@ -609,7 +609,7 @@ def pot_trellis(p):
     cat='plants',
     sub='Pots and supports',
     blurb='Glass tubes before an arch: cuttings root on your desk and look like flowers in a vase.',
-    note='For glass tubes of the width that you choose; craft shops sell them in sets.',
+    note='For glass tubes of the width that you choose; craft shops sell them in sets. Push the shelf into the arch from the front.',
     settings=[
         number('tubes', 'Tubes', 3, 1, 5),
         number('tube', 'Tube width', 25, 14, 36, 1, 'mm'),
