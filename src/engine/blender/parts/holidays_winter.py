@@ -743,6 +743,7 @@ def s_ornament_hooks(p):
     **WINTER,
     look={'tilt': 18, 'turn': 18},
     blurb='A little fir with a slot that holds a place card or a photo. One for each guest.',
+    fits='Trees, Card',
     settings=[
         number('high', 'Height', 70, 45, 110, 5, 'mm'),
         number('count', 'Trees', 3, 1, 6),
@@ -767,20 +768,24 @@ def tree_card_holder(p):
     )
     foot = cake([(circle(18), 0, 6.4, 'Feet', {'top': 1, 'foot': 0.4})], {'Feet': p.foot})
     slot = cake(
-        [(rect(54, 16, 4), 0, 9, 'Feet', {'top': 1.2, 'foot': 0.4}), (rect(60, 1.8), 3, 20, None)],
+        [
+            (move(rect(54, 18, 4), 0, 1), 0, 9, 'Feet', {'top': 1.2, 'foot': 0.4}),
+            (rect(60, 1.8), 3, 20, None),
+        ],
         {'Feet': p.foot},
     )
     top = stand(cake([(shape('star', 15), 0, 4, 'Stars', {'top': 0.8})], {'Stars': p.star}), 0, 2, 70)
-    one = scaled([body, *foot, *moved(slot, 0, -20), *top], k)
+    # Before the lowest branches, which would keep the card out.
+    one = scaled([body, *foot, *moved(slot, 0, -24.4), *top], k)
     trees = [b for i in range(p.count) for b in moved(one, (i % 3) * 66 * k, (i // 3) * 60 * k)]
     name = cake(
         [(rect(64, 34, 1.5), 0, 0.8, 'Card'), (text('Emma', 15, 'pacifico'), 0.8, 1.2, 'Ink')],
         {'Card': '#fffaf0', 'Ink': RED},
     )
     cards = [
-        b for i in range(p.count) for b in scaled(stand(name, (i % 3) * 66, (i // 3) * 60 - 19.6, 21), k)
+        b for i in range(p.count) for b in scaled(stand(name, (i % 3) * 66, (i // 3) * 60 - 23.8, 20.2), k)
     ]
-    return trees, (one + scaled(stand(name, 0, -19.6, 21), k) if p.count == 1 else trees + cards)
+    return trees, (one + scaled(stand(name, 0, -23.8, 20.2), k) if p.count == 1 else trees + cards)
 
 
 @part(
@@ -996,16 +1001,16 @@ def advent_calendar_box(p):
     snow = inter(diff(offset(body, 2), offset(body, -4)), move(rect(W * 2, 60), 0, H + 29))
     box_ = cake(
         [
-            (body, 0, p.deep + 4, 'House', {'foot': 0.4}),
+            (body, 0, p.deep + 2.5, 'House', {'foot': 0.4}),
             ([c for q in cells for c in move(rect(w, h), *q)], 2, 999, None),
-            (snow, 0, p.deep + 7, 'Snow', {'top': 1}),
-            (move(shape('star', 15), 0, H + 17), p.deep + 3, p.deep + 6, 'Numbers', {'top': 0.5}),
+            (snow, 0, p.deep + 5.5, 'Snow', {'top': 1}),
+            (move(shape('star', 15), 0, H + 17), p.deep + 1.5, p.deep + 4.5, 'Numbers', {'top': 0.5}),
         ],
         {'House': p.house, 'Snow': SNOW, 'Numbers': p.ink},
     )
     order = [7, 18, 3, 21, 12, 1, 24, 9, 15, 5, 20, 10, 2, 17, 13, 23, 8, 19, 4, 14, 22, 6, 16, 11]
     # It leans out from below, or it would print into the air.
-    grip = [(x, y - h / 2, z) for x in (-5, 5) for y, z in ((1.8, 1.6), (6.3, 1.6), (6.3, 5), (5, 5))]
+    grip = [(x, y - h / 2, z) for x in (-5, 5) for y, z in ((1.8, 1.6), (7.8, 1.6), (7.8, 6.6), (6.6, 6.6))]
 
     def drawer(day, tint):
         name = 'Drawers' if tint == p.one else 'Other drawers'
@@ -1037,7 +1042,7 @@ def advent_calendar_box(p):
     drawers = {day: drawer(day, (p.one, p.two)[(i + i // 4) % 2]) for i, day in enumerate(order)}
     show = list(up)
     for (x, y), day in zip(cells, order):
-        show += moved(drawers[day], x, -1.4 - (16 if day in (1, 9) else 0), y - h / 2 + 0.4)
+        show += moved(drawers[day], x, -0.2 - (16 if day in (1, 9) else 0), y - h / 2 + 0.4)
     if p.print == 'house':
         # One drawer of each color comes along as a trial.
         return box_ + moved(drawers[7], -W / 2 - w / 2 - 8, p.deep / 2) + moved(
@@ -1077,6 +1082,8 @@ def advent_drawer_tree(p):
         [
             (body, 0, p.deep, 'Tree', {'foot': 0.4, 'top': 0.8}),
             (trunk, 0, p.deep, 'Trunk', {'top': 0.8}),
+            # On its trunk alone it would fall over at every bump.
+            (move(rect(r * 5, 5, 2), 0, 2.5 - r * 2.2), 0, p.deep, 'Trunk', {'top': 0.8}),
             (holes, 2, 999, None),
             (move(shape('star', r * 1.7), *tip), 0, p.deep * 0.5, 'Star', {'top': 1}),
         ],

@@ -279,6 +279,8 @@ def floating_photo_frame(p):
     outer = union(
         offset(inner, 8, True), move(rect(w + 2 * p.gap + 16, 10 + low), 0, -h / 2 - p.gap - 4 - low / 2)
     )
+    # A photo goes in bent: the smaller, the less it bends.
+    deep = min(w, h) * 0.15
     arms, pockets = [], []
     for sx in (-1, 1):
         for sy in (-1, 1):
@@ -288,8 +290,8 @@ def floating_photo_frame(p):
             pockets += polygon(
                 [
                     (sx * (w / 2 + 2), sy * (h / 2 + 2)),
-                    (sx * (w / 2 - 15), sy * (h / 2 + 2)),
-                    (sx * (w / 2 + 2), sy * (h / 2 - 15)),
+                    (sx * (w / 2 - deep), sy * (h / 2 + 2)),
+                    (sx * (w / 2 + 2), sy * (h / 2 - deep)),
                 ]
             )
     slot = inter(union(*[[q] for q in pockets]), rect(w + 0.8, h + 0.8))

@@ -217,7 +217,7 @@ def switch_plate_decor(p):
     cat='home',
     sub='Wall and hooks',
     blurb='A big blossom on a stem that holds the curtain aside. Tuck the cloth behind it and let the sun in.',
-    note='Screw the foot to the wall, push the stem onto it and glue the head on. Print both as a pair.',
+    note='Screw the foot to the wall, glue the stem onto it and the head onto the stem. Print two for a pair.',
     settings=[
         select(
             'form', 'Head', 'flower', {'flower': 'Blossom', 'sun': 'Sun', 'monstera': 'Leaf', 'star': 'Star'}
