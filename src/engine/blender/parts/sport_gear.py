@@ -14,7 +14,7 @@ from kit.outlines import shape
 from kit.place import moved, row, stand
 from kit.solid import ball, block, lathe, rod, tube
 from kit.text import text
-from kit.work import both, box, diff, inter, move, offset, size, soften, spin, tied, union
+from kit.work import both, box, diff, inter, move, offset, rim, size, soften, spin, tied, union
 
 from .registry import part
 from .settings import color, font, number, select
@@ -329,7 +329,13 @@ def medal_hanger(p):
     bar_y = low - 9
     bar = move(rect(w, 24, 10), 0, bar_y)
     holes = screw_holes((-w / 2 + 10, bar_y + 4), (w / 2 - 10, bar_y + 4))
-    posts = union(*[move(rect(9, 18), x, low + 1) for x in (x0 + (x1 - x0) * 0.2, x0 + (x1 - x0) * 0.8)])
+    # Where a letter hangs low, two posts are high enough for those that don't.
+    posts = []
+    for share in (0.2, 0.8):
+        near = x0 + (x1 - x0) * (share + np.linspace(-0.12, 0.12, 13))
+        feet = np.nan_to_num(rim(word, near, min), nan=np.inf)
+        top, x = min(zip(feet, near))
+        posts += move(rect(9, top + 12 - low), x, (low + top) / 2 - 4)
     body = cake(
         [
             (union(bar, offset(word, 2.6), posts), 0, 5, 'Board', {'top': 1, 'foot': 0.5}),
