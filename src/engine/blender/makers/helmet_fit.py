@@ -182,7 +182,8 @@ def turned(shape, p):
     if face == 'auto' or face[0] == down[0]:
         sides = [s for s in SIDES if s[0] != down[0]]
         free = free or seen_through(shape)
-        face = max(sides, key=lambda s: free[s] + (0.1 if s == 'y-' else 0))
+        # Behind a closed visor it looks to the front, or up where the helmet lies on its back.
+        face = max(sides, key=lambda s: free[s] + {'y-': 0.1, 'z+': 0.05}.get(s, 0))
     z, y = -np.array(SIDES[down], float), -np.array(SIDES[face], float)
     m = np.eye(4)
     m[:3, :3] = np.stack([np.cross(y, z), y, z])
