@@ -202,7 +202,7 @@ def quiet_clicker_fidget(p):
     layers = [(plate, 0, 8, 'Body', {'top': 2.4, 'foot': 0.6})]
     for i, (x, y) in enumerate(spots):
         name = 'First buttons' if i in (0, 3) else 'Second buttons'
-        slits = spring(r + 0.6, r * 0.55, wide=0.8)
+        slits = spring(r + 0.6, r * 0.55, 0.75, wide=0.8)
         web = diff(circle(r + 0.4), slits)
         layers += [
             (move(circle(r), x, y), 0, 99, None),

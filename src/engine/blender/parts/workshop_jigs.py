@@ -101,7 +101,10 @@ def stepped_dust_hose_adapter(p):
     cat='workshop',
     sub='Jigs and dust',
     blurb='Move the hose from the saw to the sander with a click: two rings full of magnets find each other by themselves.',
-    note='Glue the magnets in with all poles the same way on one ring, the other way on its partner. Keep magnets away from children and pacemakers.',
+    note=(
+        'Glue the magnets in with all poles the same way on one ring, the other way on its partner; glue in the '
+        'hose, too, or they pull it out. Keep magnets away from children and pacemakers.'
+    ),
     settings=[
         number('hose', 'Hose, outside', 40, 25, 65, 0.5, 'mm'),
         number('port', 'Tool port, outside', 36, 25, 65, 0.5, 'mm'),
