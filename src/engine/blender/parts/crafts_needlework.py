@@ -23,10 +23,10 @@ from .settings import color, number, select
     name='Rigid heddle table loom',
     cat='craft',
     sub='Yarn and knitting',
-    blurb='A real little loom: heddle, two beams with pegs and a shuttle. For scarves, coasters and first weaving at the table.',
+    blurb='A real little loom: heddle, two beams with pegs and a shuttle. For coasters, bookmarks and first weaving at the table.',
     note=(
-        'Tie the warp around the pegs, thread every second yarn through a hole of the heddle, the others '
-        'through its slots. In the posts the heddle opens one shed, down on the frame the other.'
+        'Glue the posts into the frame. Tie the warp to the pegs, every second yarn through a hole of the heddle, '
+        'the others through its slots. On the posts it opens one shed, below their hooks the other.'
     ),
     settings=[
         number('wide', 'Weaving width', 110, 60, 180, 5, 'mm'),
@@ -44,7 +44,8 @@ def rigid_heddle_table_loom(p):
     outer = w + 44
     n = int(w / a)
     xs = [(i - (n - 1) / 2) * a for i in range(n)]
-    frame = diff(rect(outer, l, 10), rect(outer - 30, l - 34, 6))
+    mortises = [both(move(rect(7.5, 8.5), outer / 2 - 7.5, y)) for y in (0, 23.8)]
+    frame = diff(rect(outer, l, 10), rect(outer - 30, l - 34, 6), *mortises)
     base = cake([(frame, 0, 9, 'Frame', {'top': 1.4, 'foot': 0.5})], {'Frame': p.frame})
     # The warp runs so high that the heddle can lift and lower it.
     warp_z = 42.0
@@ -67,27 +68,38 @@ def rigid_heddle_table_loom(p):
         for s in (-1, 1)
         for i, x in enumerate(xs)
     ]
-    posts = [
-        q
-        for s in (-1, 1)
-        for q in side(
-            'Frame',
-            p.frame,
-            diff(union(move(rect(30, 50), 0, 25), move(circle(15), 0, 47)), move(rect(4.4, 40), 0, 54)),
-            9,
-            s * (outer / 2 - 7.5),
-        )
+    # The taut warp pulls the heddle back to its middle: it stands on the post, or is pressed down and held by the hook.
+    post = diff(
+        union(
+            move(rect(18, 37), 0, 27.5),
+            move(rect(36.8, 5), 9.4, 11.5),
+            move(rect(7, 50.6), 24.3, 34.3),
+            move(rect(13.6, 5), 21, 57.1),
+            move(rect(2, 6.9), 15.2, 56.15),
+            *[move(rect(8, 9), y, 4.7) for y in (0, 23.8)],
+        ),
+        move(rect(4.4, 9), 0, 46.7),
+    )
+    post = soften(post, 0.6, 0.6)
+    posts = [q for s in (-1, 1) for q in side('Frame', p.frame, post, 7, s * (outer / 2 - 7.5))]
+    flat_posts = [
+        b
+        for y in (-1, 1)
+        for b in cake([(move(spin(post, 90), 30, 33 * y - 9.4), 0, 7, 'Frame')], {'Frame': p.frame})
     ]
     h = 46.0
     slots = union(*[move(stroke([(0, -h / 2 + 10), (0, h / 2 - 10)], a * 0.34), x) for x in xs[::2]])
     eyes = union(*[move(circle(a * 0.26 + 0.3), x) for x in xs[1::2]])
+    # Its ends stand on posts and frame, its middle goes down between the rails.
+    ends = both(move(rect(40, 16), outer / 2 + 3.5, -h / 2))
+    form = soften(diff(rect(outer - 2, h, 5), ends), 1, 1)
     heddle = cake(
-        [(rect(outer - 2, h, 5), 0, 3.6, 'Heddle', {'top': 0.8}), (union(slots, eyes), -1, 9, None)],
+        [(form, 0, 3.6, 'Heddle', {'top': 0.8}), (union(slots, eyes), -1, 9, None)],
         {'Heddle': p.heddle},
     )
     shuttle = soften(diff(rect(w * 0.9, 24, 4), both(move(circle(7, squash=0.9), w * 0.45, 0))), 1.4)
     shuttle = cake([(shuttle, 0, 3, 'Shuttle', {'top': 0.8})], {'Shuttle': p.shuttle})
-    up = stand(heddle, 0, 1.8, 34.2 + h / 2)
+    up = stand(heddle, 0, 1.8, 34.4 + h / 2)
     high = [34 + h / 2 - 13 + (13 if i % 2 else 0) for i in range(n)]
     warp = [
         rod('Warp', CREAM, (x, -l / 2 + 8, warp_z + 2), (x, 0, high[i]), 0.7, None, 6)
@@ -112,7 +124,7 @@ def rigid_heddle_table_loom(p):
             )
         )
     lying = [b.turned('z', -18).moved(-outer * 0.66, -l * 0.36) for b in shuttle]
-    return base + pegs + posts + moved(
+    return base + pegs + flat_posts + moved(
         heddle, 0, l / 2 + 30
     ) + shuttle, base + pegs + posts + up + warp + woven + lying
 

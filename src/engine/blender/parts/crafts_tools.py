@@ -381,7 +381,7 @@ def rotary_cutter_desk_holder(p):
         (move(rect(26, t, 8), w / 2 - 21, -d / 2 + t / 2 + 7), 4, 200, None),
     ]
     if p.ruler:
-        slots.append((move(rect(w + 9, 4.4), 0, d / 2 - 10), 4, 200, None))
+        slots.append((move(rect(w + 9, 4.4), 0, d / 2 - 20), 4, 200, None))
     out = cake([(outer, 0, h, 'Holder', {'top': 3, 'foot': 1}), *slots], {'Holder': p.holder})
     dashes = union(
         *[
@@ -444,7 +444,7 @@ def rotary_cutter_desk_holder(p):
         y,
         4,
     )
-    ruler = [block('Ruler', '#bfe0dc', 114, 3, 165, 2, (0, d / 2 - 10, 5))] if p.ruler else []
+    ruler = [block('Ruler', '#bfe0dc', 114, 3, 165, 2, (0, d / 2 - 20, 5))] if p.ruler else []
     return out, out + cutter + hands + ruler
 
 

@@ -522,6 +522,7 @@ def hex_tile_frames(p):
 @part(
     id='game_box_riser', name='Game table riser', cat='gaming', sub='Boards and storage',
     blurb='A little stage that lifts a board or the card market above the mess. Trays slide in below.',
+    note='A drop of glue keeps the legs in when you lift it.',
     settings=[
         number('wide', 'Width', 200, 120, 245, 5, 'mm'),
         number('deep', 'Depth', 110, 70, 200, 5, 'mm'),

@@ -48,7 +48,7 @@ def dice_case_7(p):
     reach, high = 3.4, s / 2 + 2.4
     w = s * 1.86 * 0.866
     rim, groove = shutting(outer, -w, high)
-    wells = [q for at in nests for q in move(circle(s / 2 - 0.4), *at)]
+    wells = [q for at in nests for q in move(circle(s / 2 + 0.1), *at)]
 
     def half_(x, layers):
         return cake(
@@ -179,7 +179,7 @@ def hex_dice_tray(p):
     cat='gaming',
     sub='Dice',
     blurb='Where unlucky dice go. A little coffin with a lid that slips on, a cross or a skull, and room for a full set.',
-    note='Glue the rim under the lid.',
+    note='Glue the rim into the groove under the lid.',
     settings=[
         number('long', 'Length', 120, 90, 180, 5, 'mm'),
         number('high', 'Height', 30, 24, 50, 1, 'mm'),
@@ -225,10 +225,11 @@ def dice_coffin_box(p):
         (union(art, label), 6.4, 7.4, 'Emblem', {'top': 0.3}),
         (nails, 4, 5, 'Emblem'),
     ]
-    # A rim below would need supports: four pins in the corners hold the lid just as well.
-    lid = cake(top, {'Coffin': p.wood, 'Emblem': p.trim})
+    # A rim below would need supports: it is printed alone, and a groove shows where it belongs.
     plug = offset(inner, -0.3)
-    rim = cake([(diff(plug, offset(plug, -1.8)), 0, 4, 'Rim', {'foot': 0.3})], {'Rim': p.wood})
+    groove = diff(offset(plug, 0.15), offset(plug, -1.95))
+    lid = cake([*top, (groove, -1, 0.6, None)], {'Coffin': p.wood, 'Emblem': p.trim})
+    rim = cake([(diff(plug, offset(plug, -1.8)), 0, 4.6, 'Rim', {'foot': 0.3})], {'Rim': p.wood})
     show = (
         body
         + d20((0, L * 0.2, 2.4), TEAL, 9.5)
@@ -386,7 +387,21 @@ def wizard_spire_tower(p):
     hat = lathe(
         'Roof',
         p.roof,
-        [(0, 0), (r + 9, 0), (r + 7, 4), (r * 0.8, 16), (r * 0.5, 40), (r * 0.24, 66), (1.5, 92), (0, 92)],
+        # The wall's edge goes into a groove: the hat can't slide off.
+        [
+            (0, 0),
+            (r - 3.5, 0),
+            (r - 3.5, 2.5),
+            (r + 0.5, 2.5),
+            (r + 0.5, 0),
+            (r + 9, 0),
+            (r + 7, 4),
+            (r * 0.8, 16),
+            (r * 0.5, 40),
+            (r * 0.24, 66),
+            (1.5, 92),
+            (0, 92),
+        ],
         64,
         fine=4,
     )
@@ -398,7 +413,7 @@ def wizard_spire_tower(p):
     ]
     flat = tower + moved(hat_, r * 2 + 30, 30)
     dice = d20((-14, -r - 30, 3), RED, 10) + props.die((16, -r - 36, 3), TEAL, 14, 30)
-    return flat, tower + dice + moved(hat_, 0, 0, p.high + 0.3)
+    return flat, tower + dice + moved(hat_, 0, 0, p.high - 2.4)
 
 
 def tower_body(

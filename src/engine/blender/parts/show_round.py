@@ -286,7 +286,7 @@ def toadstool_house(p):
     name='Castle dice tower',
     cat='gaming',
     sub='Dice towers and trays',
-    blurb='Drop the dice between the battlements: three hidden ramps tumble them out of the gate into the walled yard.',
+    blurb='Drop the dice between the battlements: hidden ramps tumble them out of the gate into the walled yard.',
     settings=[
         number('high', 'Tower height', 150, 120, 210, 5, 'mm'),
         number('wide', 'Tower width', 68, 60, 90, 2, 'mm'),
@@ -388,7 +388,7 @@ def castle_dice_tower(p):
     if p.flag:
         x = half + 1
         bodies += [rod('Wood', p.wood, (x, x, h + 8), (x, x, h + 42), 1.6)]
-        cloth = cake([(polygon([(0, 0), (-24, -6), (0, -13)]), 0, 1.6, 'Banner')], {'Banner': p.banner})
+        cloth = cake([(polygon([(0, 0), (-16, -1), (0, -18)]), 0, 1.6, 'Banner')], {'Banner': p.banner})
         bodies += moved(stand(cloth), x, x + 0.8, h + 41)
     dice = props.die((-16, -half - 42, t), p.banner, 14, 25) + props.die(
         (16, -half - 52, t), '#f7f3ea', 14, 50
