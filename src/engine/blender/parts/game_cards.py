@@ -270,7 +270,7 @@ def magnet_lid_deck_box(p):
         else []
     )
     cards = deck((0, 0, 3), deep * 0.86, CREAM, 63, 90, up=True)
-    lifted = moved(turned(turned(lid, 'x', 180), 'x', -9), 0, 4, h + 30)
+    lifted = moved(turned(turned(lid, 'y', 180), 'x', -9), 0, 4, h + 30)
     return box + moved(lid, 0, deep + 14), box + cards + lifted
 
 
@@ -714,7 +714,8 @@ def game_night_caddy(p):
     look={'tilt': 46, 'turn': 16},
 )  # fmt: skip
 def pawn_meeple_trays(p):
-    one = offset(meeple(p.pawn), 0.5)
+    # Every game's pawns are cut a little differently: the nest is roomy at neck, waist and between the legs.
+    one = soften(offset(meeple(p.pawn), 0.7), 0, 2)
     sx, sy = size(one)[0] + 3, size(one)[1] + 4
     # As many as a printer's plate has room for.
     across = min(p.across, int(240 / sx))
