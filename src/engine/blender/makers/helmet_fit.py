@@ -6,6 +6,7 @@ import unicodedata
 import numpy as np
 from mathutils import Vector
 from scene import parts
+from scene.rays import Rays
 from wire import Refused
 
 from .shared import blocks, joints, pieces
@@ -148,9 +149,13 @@ def heart(shape):
     for _ in range(3):
         step = step / 2
         best = max((best + step * np.subtract(cell, 1) for cell in np.ndindex(3, 3, 3)), key=worth)
-    if not worth(best):
+    if worth(best):
+        return best
+    # A mask is open behind.
+    middle = (low + high) / 2
+    if Rays(shape).inside(middle):
         raise Refused(SOLID)
-    return best
+    return middle
 
 
 def seen_through(shape):
