@@ -94,17 +94,22 @@ test('the name under a figure is in the lettering that its owner picked', async 
   await rm(folder, { recursive: true });
 });
 
+/** Of all triangles in its file. */
+async function corners(id: string, params: Record<string, unknown>) {
+  const folder = await mkdtemp(join(tmpdir(), 'parts-'));
+  await engineDoes({ do: 'stl', ids: [id], folder, params }, () => {});
+  const stl = await readFile(join(folder, `${id}.stl`));
+  await rm(folder, { recursive: true });
+  return Array.from({ length: 3 * stl.readUInt32LE(80) }, (_, i) => {
+    const at = 96 + 50 * Math.floor(i / 3) + 12 * (i % 3);
+    return { x: stl.readFloatLE(at), y: stl.readFloatLE(at + 4), z: stl.readFloatLE(at + 8) };
+  });
+}
+
 test.each(['Emily', 'Harper'])(
   '%s stands on both sides, although only one letter reaches down',
   async (name) => {
-    const folder = await mkdtemp(join(tmpdir(), 'parts-'));
-    await engineDoes({ do: 'stl', ids: ['name_script_sign'], folder, params: { name } }, () => {});
-    const stl = await readFile(join(folder, 'name_script_sign.stl'));
-    await rm(folder, { recursive: true });
-    const points = Array.from({ length: 3 * stl.readUInt32LE(80) }, (_, i) => {
-      const at = 96 + 50 * Math.floor(i / 3) + 12 * (i % 3);
-      return { x: stl.readFloatLE(at), y: stl.readFloatLE(at + 4), z: stl.readFloatLE(at + 8) };
-    });
+    const points = await corners('name_script_sign', { name });
     // The plank is thinner than the letters.
     const letters = points.filter(({ z }) => z > 12);
     const low = Math.min(...letters.map(({ y }) => y));
@@ -114,6 +119,11 @@ test.each(['Emily', 'Harper'])(
     expect([Math.min(...feet) < middle - 10, Math.max(...feet) > middle + 10]).toEqual([true, true]);
   },
 );
+
+test('a hose adapter of two widths that lie far apart stands on the plate', async () => {
+  const points = await corners('stepped_dust_hose_adapter', { steps: 2, large: 100, small: 36 });
+  expect(Math.min(...points.map(({ z }) => z))).toBeCloseTo(0, 2);
+});
 
 test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
