@@ -44,6 +44,8 @@ export interface Things {
   mascot: Thing;
   /** Its ears are much higher than its head, and its tail as high as its neck. */
   hare: Thing;
+  /** Its back is as high as its neck. */
+  dog: Thing;
   badge: Thing;
   flower: Thing;
   /** Too big for any printer. */

@@ -100,6 +100,13 @@ test('what the cards promise, measured on the files', async () => {
   expect(page).not.toContain('<img');
 });
 
+test("a dog's bobblehead nods with its head alone: its back stays on its body", async () => {
+  const [dog] = await made([['charm_bobble', { kind: 'bobblehead', mesh: samples.things.dog.glb }]]);
+  expect([dog!.reply.summary, dog!.faults]).toEqual([expect.stringContaining('it nods'), []]);
+  const [head, body] = ['Head', 'Body'].map((name) => measured(join(dog!.job.out, `${name}.stl`)).size[1]!);
+  expect(head).toBeLessThan(0.8 * body!);
+});
+
 test('a figure is hollowed with its clothes, and stands on supports again', async () => {
   await scene.send('parts_starter', { starter: 'body_hero' });
   await scene.apply({ op: 'supports', on: true });

@@ -161,11 +161,16 @@ def write(folder):
     feet = [f.rod((side * 8, -3, 10), (side * 8, -3, 3.6 + 0.6 * side), 3) for side in (-1, 1)]
     hare = f.above(f.blend(2, f.egg((0, 0, 24), (16, 14, 19)), tail, *ears, *feet))
     horns = [f.rod((side * 40, 0, 180), (side * 60, 0, 330), 20, 10) for side in (-1, 1)]
+    # Its back is as high as its neck.
+    legs = [f.rod((x, y, 24), (x, y, 3), 3) for x in (-5, 5) for y in (-10, 18)]
+    chest = f.blend(3, f.egg((0, 4, 32), (9, 22, 9)), f.rod((0, -12, 34), (0, -15, 44), 6.5), *legs)
+    dog = f.above(f.blend(2, chest, f.egg((0, -18, 54), (12, 12, 11)), f.egg((0, -30, 51), (5, 6, 4))))
     found = {
         'tower': save(folder, 'tower', tower()),
         'helmet': save(folder, 'helmet', helmet()),
         'dragon': save(folder, 'dragon', helmet(*horns, f.rod((0, -80, 80), (0, -190, 60), 42, 24))),
         'mascot': save(folder, 'mascot', mascot),
+        'dog': save(folder, 'dog', [f.skin('Dog', '#c98a4b', dog, (-15, -40, 0), (15, 30, 70), 1)]),
         'hare': save(folder, 'hare', [f.skin('Hare', '#b08a60', hare, (-20, -18, 0), (20, 26, 68), 1)]),
     }
     badge = cake(

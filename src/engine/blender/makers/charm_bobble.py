@@ -14,6 +14,9 @@ NOD = 1.2
 """The head's play above the body"""
 SKIN = 0.8
 """What is left around the hollow in the head"""
+HAIR = 0.05
+SLOPE = 0.6
+"""How steeply a cut rises from the neck to leave an animal its back"""
 WIRE = 1.25
 """Half of a loop's thickness"""
 
@@ -113,14 +116,18 @@ def bobblehead(p, out, say):
     shape.points = shape.points * k
     z = tall * k * p.neck / 100
     low, high = slice.halves(shape, (0, 0, z), up)
+    back = back_of(low, high, z, tall * k)
+    neck = loose(low)[0]
+    if back:
+        neck = slice.halves(neck, *back)[0]
     # A dog's muzzle below the cut may be wider than its neck; a head that only touches its body has none.
-    spots = slice.spots(loose(low)[0], (0, 0, z), up, 1) or slice.spots(low, (0, 0, z), up, 1)
+    spots = slice.spots(neck, (0, 0, z), up, 1) or slice.spots(low, (0, 0, z), up, 1)
     nods = bool(spots) and spots[0][1] > 2.6
     if nods:
         spot, free = spots[0]
         r = min(free * 0.42, 4.0)
         mouth = min(free - SKIN, r * 2.1)
-        deep = hollowed(high, spot, mouth, r * 0.7, min(room(high, spot, up) * 0.6, 5 * r))
+        deep = hollowed(high, spot, mouth, r * 0.7, min(room(high, spot, up) * 0.7, 9 * r))
         if deep > 3:
             peg = [(r, 0), (r * 0.8, deep * 0.7), (r * 0.35, deep + 1.2)]
             hollow = [(mouth, 0), (r * 0.7, deep)]
@@ -132,7 +139,13 @@ def bobblehead(p, out, say):
             low = surface.merged([low, root])
         else:
             nods = False
-    low, high = grown_together(low, high, z)
+    if back:
+        at, way = back
+        rising = (up - SLOPE * way) / np.hypot(1, SLOPE)
+        slab, high = slice.halves(high, at, rising)
+        slab.points = slab.points - (0, 0, HAIR)
+        low, high = grown_together(surface.merged([low, slab]), high, at, rising)
+    low, high = grown_together(low, high, (0, 0, z), up)
     nods = nods and Rays(low).inside(spot + up)
     body = piece('Body', low, palette)
     head = piece('Head', high, palette)
@@ -172,15 +185,45 @@ def loose(shape):
     return sorted(bodies, key=lambda s: -s.volume())
 
 
-def grown_together(low, high, z):
-    """The two halves of a cut at z, a raised tail left on the body and the tips of long ears on the head."""
+def back_of(low, high, z, tall):
+    """Where a cut through an animal's neck also takes a slice off its back, which the head would carry along: the place
+    behind its neck and the way from there, or nothing."""
+    up = np.array([0, 0, 1.0])
+    face = slice.faces(low, (0, 0, z), up)
+    t, _ = face.triangles()
+    a, b, c = (face.points[t[:, i]] for i in range(3))
+    area = np.linalg.norm(np.cross(b - a, c - a), axis=1)
+    if not area.any():
+        return None
+    luck = np.random.default_rng(1)
+    pick = luck.choice(len(t), 300, p=area / area.sum())
+    u, v = np.sort(luck.random((2, 300, 1)), 0)
+    spots = u * a[pick] + (v - u) * b[pick] + (1 - v) * c[pick]
+    above, below = (np.array([*map(Rays(half, way).room, spots)]) for half, way in ((high, up), (low, -up)))
+    neck = spots[(above > 0.12 * tall) & (above < np.inf)]
+    # Below a muzzle there is soon air, below a back a whole body.
+    back = spots[(above < 0.12 * tall) & (below > 0.18 * tall) & (below < np.inf)]
+    if min(len(neck), len(back)) < 30:
+        return None
+    middle = np.median(neck, 0)
+    way = back.mean(0) - middle
+    way /= np.linalg.norm(way)
+    # A raised tail is far away.
+    far = np.linalg.norm(neck - middle, axis=1)
+    edge = np.percentile((neck[far < 2.5 * np.median(far)] - middle) @ way, 97)
+    # Shoulders reach out less, and to both sides.
+    return (middle + edge * way, way) if ((back - middle) @ way > 2 * edge).sum() > 30 else None
+
+
+def grown_together(low, high, at, normal):
+    """The two halves of a cut, a raised tail left on the body and the tips of long ears on the head."""
     halves = [loose(half) for half in (low, high)]
     out = [[main] for main, *_ in halves]
     for i, (_, *rest) in enumerate(halves):
         for one in rest:
-            if np.abs(one.points[:, 2] - z).min() < 0.05:
+            if np.abs((one.points - at) @ normal).min() < HAIR:
                 # A hair into what it was cut from, so that both print as one.
-                one.points = one.points + (0, 0, 0.05 - 0.1 * i)
+                one.points = one.points + (0, 0, HAIR - 2 * HAIR * i)
                 out[1 - i].append(one)
             else:
                 out[i].append(one)
