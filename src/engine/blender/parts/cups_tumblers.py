@@ -209,7 +209,15 @@ def tumbler_snack_ring(p):
     out = [lathe('Bowl', p.bowl, bowl, 120)]
     if p.rooms > 1:
         reach = lambda z: r + 3.4 + (R - r - 6) * (z - 5) / (h - 5)
-        panel = polygon([(free + 1.8, 4), (r + 3, 4), (reach(h - 7) + 1, h - 7), (reach(h - 7), h - 5), (free + 1.8, h - 5)])
+        panel = polygon(
+            [
+                (free + 1.8, 4),
+                (r + 3, 4),
+                (reach(h - 7) + 1, h - 7),
+                (reach(h - 7), h - 5),
+                (free + 1.8, h - 5),
+            ]
+        )
         wall = stand(cake([(panel, 0, 2.4, 'Walls')], {'Walls': p.walls}))
         out += around(moved(wall, 0, 1.2), p.rooms, 0, 50)
     rng = np.random.default_rng(2)

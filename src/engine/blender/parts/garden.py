@@ -345,7 +345,10 @@ def butterfly_feeder(p):
     cat='garden',
     sub='Yard and decor',
     blurb='Carries a flower box on the balcony railing, inside or outside. The curl below keeps it from swinging.',
-    note='Two or three for a box of up to 8 kg. ASA or PETG, 6 walls. Where the bars stand back below the handrail, pad the gap. Above a street secure the box with a cord too.',
+    note=(
+        'Two or three for a box of up to 8 kg. ASA or PETG, 6 walls. Where the bars stand back below the handrail, '
+        'pad the gap. Above a street secure the box with a cord too.'
+    ),
     settings=[
         number('rail', 'Railing thickness', 45, 15, 75, 1, 'mm'),
         number('box', 'Flower box depth', 130, 90, 150, 5, 'mm'),

@@ -130,7 +130,9 @@ def egg_crate_drawer_dividers(p):
     sub='Drawers and boxes',
     blurb='Little trays in matching sizes that hook into each other: batteries, keys, tape and pens each get a home.',
     settings=[
-        number('unit', 'Unit', 55, 40, 80, 1, 'mm', hint='Your drawer less 2 mm, divided by the trays in a row.'),
+        number(
+            'unit', 'Unit', 55, 40, 80, 1, 'mm', hint='Your drawer less 2 mm, divided by the trays in a row.'
+        ),
         number('high', 'Height', 34, 20, 60, 2, 'mm'),
         select(
             'set',
@@ -281,7 +283,16 @@ def tiered_makeup_organizer(p):
     settings=[
         number('wide', 'Width', 200, 140, 245, 5, 'mm'),
         number('steps', 'Steps', 3, 2, 4),
-        number('deep', 'Step depth', 52, 38, 75, 1, 'mm'),
+        number(
+            'deep',
+            'Step depth',
+            52,
+            38,
+            75,
+            1,
+            'mm',
+            hint='At most 62 mm with four steps.',
+        ),
         number('rise', 'Step height', 28, 15, 45, 1, 'mm'),
         color('riser', 'Riser', CREAM),
         color('ink', 'Numbers', TEAL),
@@ -289,7 +300,8 @@ def tiered_makeup_organizer(p):
     look={'tilt': 18, 'turn': 24},
 )
 def skincare_step_riser(p):
-    w, d, h, n = p.wide, p.deep, p.rise, p.steps
+    w, h, n = p.wide, p.rise, p.steps
+    d = min(p.deep, 250 // n)
     outer = polygon(
         [
             (0, 0),

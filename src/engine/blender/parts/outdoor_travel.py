@@ -290,6 +290,7 @@ def tarp_clip(p):
 )
 def headlamp_diffuser(p):
     R, d, h = p.lamp / 2 + 0.15, p.deep, p.high
+
     # Printed on its flat face; its wall leans out by 45 degrees at most, and a small bead snaps behind the lamp's edge, in
     # three places only: a whole ring of it wouldn't give.
     def beaded(a, r, z):

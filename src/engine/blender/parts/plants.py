@@ -99,10 +99,12 @@ def net(name, tint, top, low, high, bars=16, floors=3, wall=1.8):
 def net_cup(p):
     r = p.hole / 2 - 0.47
     body = net('Cup', p.cup, r, r * 0.72, p.high, p.bars)
+    # It begins on the wall, which stands further in there.
+    low = r - 0.28 * r * 4.6 / p.high
+    far = r + 5 - low
+    lip = lambda by: diff(circle(low + by), circle(low - 1.8))
     rim = cake(
-        leaning(
-            lambda by: diff(circle(r + by), circle(r - 1.8)), p.high - 4.6, p.high + 1.4, 'Cup', 5, top=0.5
-        ),
+        leaning(lip, p.high - 4.6, p.high + far - 3.6, 'Cup', far, top=0.5),
         {'Cup': p.cup},
     )
     one = body + rim
@@ -239,7 +241,9 @@ def hydro_tower_pot(p):
     x, far_off = c + r + 16, 2 * r + 5
     low = min(r - reach, -np.sqrt(max(0, far_off**2 - x**2)))
     spot = moved(collar, x, low) if p.pockets == 3 else moved(collar, reach + r + 4)
-    basket = lathe('Basket', INK, [(0, -50), (c * 0.7, -50), (c - 0.6, 0), (c + 4, 0), (c + 4, 2), (0, 2)], 48)
+    basket = lathe(
+        'Basket', INK, [(0, -50), (c * 0.7, -50), (c - 0.6, 0), (c + 4, 0), (c + 4, 2), (0, 2)], 48
+    )
     show = [
         lathe(
             'Bucket',
@@ -271,7 +275,9 @@ def hydro_tower_pot(p):
             ]
             lean = np.degrees(np.arctan(1 / 1.05))
             green.append(
-                basket.turned('y', lean).turned('z', np.degrees(a)).moved(far * np.cos(a), far * np.sin(a), z1 + 0.3)
+                basket.turned('y', lean)
+                .turned('z', np.degrees(a))
+                .moved(far * np.cos(a), far * np.sin(a), z1 + 0.3)
             )
         show += [
             b.turned('z', 180 / p.pockets * k).moved(0, 0, k * (h + 5.6))
