@@ -5,7 +5,7 @@ from kit import props
 from kit.cake import cake, dome, sunk
 from kit.colors import BLUSH, BROWN, CREAM, GREY, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.fits import lid_radius, screw_jar, screw_lid
-from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
+from kit.outline import arc, blob, circle, curve, pie, polygon, rect, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, stand, stick, turned
 from kit.solid import lathe, rod, tube
@@ -216,7 +216,7 @@ def cat_head_name_tag(p):
     cat='petgear',
     sub='Tags and keepsakes',
     blurb="Holds a coin-sized finder tag on the collar. The cover clicks on tight, so clever paws don't get it open.",
-    note='Print in PETG or TPU. Check the fit before the first walk.',
+    note='Print in PETG. To open it, lift the four tabs at its sides. Check the fit before the first walk.',
     settings=[
         number('tag', 'Tag width', 32, 25, 42, 0.5, 'mm'),
         number('thick', 'Tag thickness', 8, 5, 12, 0.5, 'mm'),
@@ -239,16 +239,19 @@ def round_tracker_collar_holder(p):
         {'Holder': p.case},
     )
     paw = shape('paw', r * 1.25)
+    high = t + 2.4
+    # Four tabs hook below the pocket's bead, beside the wings. A whole ring would be too stiff to press on.
+    beside = lambda half: union(*[pie(99, a - half, a + half) for a in (60, 120, 240, 300)])
     cover = cake(
         [
             (circle(out + 2.2), 0, 2, 'Ring', {'foot': 0.8}),
             (mirror(paw), -1, 9, None),
-            (diff(circle(out + 2.2), circle(out + 0.5)), 2, 5.8, 'Ring'),
-            (diff(circle(out + 2.2), circle(out + 0.1)), 4.7, 5.5, 'Ring'),
+            (diff(circle(out + 2.2), circle(out + 0.25), beside(15)), 2, 5.8, 'Ring'),
+            (inter(diff(circle(out + 1.8), circle(out + 0.55)), beside(12)), 2, high + 1.2, 'Ring'),
+            (inter(diff(circle(out + 1.8), circle(out + 0.05)), beside(12)), high + 0.2, high + 1.2, 'Ring'),
         ],
         {'Ring': p.ring},
     )
-    high = t + 2.4
     disc = lathe(
         'Tag',
         '#f7f7f4',
@@ -293,7 +296,7 @@ def round_tracker_collar_holder(p):
 
 
 def pressed(r, thick, tint):
-    """A round pocket with a bead outside, onto which a cover clicks."""
+    """A round pocket with a bead outside, below which a cover's tabs hook."""
     out, h = r + 3, thick + 2.4
     return lathe(
         'Holder',
@@ -302,11 +305,12 @@ def pressed(r, thick, tint):
             (0, 0),
             (out - 0.8, 0),
             (out, 0.8),
-            (out, h - 2.5),
-            (out + 0.4, h - 2),
-            (out + 0.4, h - 1.6),
-            (out, h - 1.1),
-            (out - 0.2, h),
+            (out, 2),
+            (out + 0.45, 2.15),
+            (out + 0.45, 2.6),
+            (out, 3.4),
+            (out, h - 1),
+            (out - 0.3, h),
             (r, h),
             (r, 2),
             (0, 2),
