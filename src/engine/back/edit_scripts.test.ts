@@ -878,6 +878,8 @@ test('an adjustable change of a name fits the next name, too', async () => {
   });
   const [before, after] = [await bent(bend, word), await bent(word, bend)];
   before.forEach((size, i) => expect(size).toBeCloseTo(after[i]!, 1));
+  const repeat = (id: string): Sent => ({ op: 'mod_add', id, kind: 'array', settings: { count: 3 } });
+  expect((await bent(repeat, word))[0]).toBeCloseTo((await bent(word, repeat))[0]!, 1);
 });
 
 test('every operation was tried', () => {

@@ -250,11 +250,24 @@ def rebuild(part, mods, prove=False):
 def remade(part, shape, palette):
     """Gives a part what its other settings make. Modifiers begin with that: a bend would go around the middle of the name
     before."""
+    own_size = lambda: np.ptp(parts.shape(part, plain=True).points, axis=0) * grown(part)
     with parts.standing([part]):
+        before = own_size()
         parts.reshape(part, shape, made.palette(part, palette))
         made.done(part, palette)
         if mods := parts.facts(part).get('mods'):
+            for mod in mods:
+                if mod['kind'] == 'array':
+                    keep_apart(mod['settings'], before, own_size())
             rebuild(part, mods, prove=True)
+
+
+def keep_apart(steps, before, now):
+    """Copies that lay side by side would run into each other with a longer name."""
+    for axis, old, new in zip('xyz', before, now):
+        far = abs(steps[axis])
+        if old <= far < new:
+            steps[axis] = round(float(np.copysign(far - old + new, steps[axis])), 2)
 
 
 def grown(part):
