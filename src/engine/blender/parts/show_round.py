@@ -310,7 +310,10 @@ def castle_dice_tower(p):
                     out += move(rect(11, 5.6, 1), x, row * 8 + 6)
         return diff(out, *free) if free and out else out
 
-    gate = union(move(rect(w - 22, 18), 0, 9 + t), move(drop((w - 22) / 2), 0, 18 + t))
+    # Almost as wide as the room behind it: dice get stuck beside a narrow one.
+    gate_w = w - 17
+    gate_top = 18 + t + 0.7 * gate_w
+    gate = union(move(rect(gate_w, 18), 0, 9 + t), move(drop(gate_w / 2), 0, 18 + t))
     slit = union(rect(4, 16), move(circle(2), 0, 8), move(circle(2), 0, -8))
     banner = polygon([(-8, 13), (8, 13), (8, -10), (0, -16), (-8, -10)])
 
@@ -327,7 +330,7 @@ def castle_dice_tower(p):
             {'Stone': p.stone, 'Banner': p.banner, 'Wood': p.wood},
         )
 
-    mid = h * 0.62
+    mid = max(h * 0.62, gate_top + 21)
     front = wall(
         [gate],
         [
@@ -341,7 +344,6 @@ def castle_dice_tower(p):
     half = w / 2
     standing = lambda panel, angle: turned(stand(panel, 0, -half + t), 'z', angle)
     tower = standing(front, 0) + standing(side, 90) + standing(side, -90) + standing(back, 180)
-    gate_top = 18 + t + 0.7 * (w - 22)
     inner = ramps(w - 2, h - 24, gate_top + 2)
     for shape_ in inner:
         one = cake([(shape_, 0, w - 2, 'Stone')], {'Stone': p.stone})
