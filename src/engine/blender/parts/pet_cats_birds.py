@@ -504,8 +504,9 @@ def window_tray_bird_feeder(p):
         6,
         0,
     )
-    cup = w / 2 - 15.5
-    cups = both(union(move(circle(5.2), cup, 30), move(stroke([(0, 0), (0, 9)], 5), cup, 30)))
+    # High up, or the full house would lean away from the window.
+    cup, up_ = w / 2 - 15.5, h - 30
+    cups = both(union(move(circle(5.2), cup, up_), move(stroke([(0, 0), (0, 9)], 5), cup, up_)))
     back = cake([(diff(gable, window), 0, 4, 'House', {'top': 0.8}), (cups, -1, 9, None)], {'House': p.house})
     # The roof prints flat in two halves and is glued on; a ridge hides the joint.
     slope = np.hypot(w / 2 + 8, (w / 2 + 8) * 0.6)
@@ -533,7 +534,9 @@ def window_tray_bird_feeder(p):
         for i in range(90)
     ]
     guest = moved(turned(bird(62, '#4f86a8', '#f4d35e'), 'z', 22), -w * 0.14, -d * 0.42, 4)
-    discs = [rod('Suction cup', '#d5e3e6', (s * cup, 0.5, 38), (s * cup, 7, 38), 8, 17) for s in (-1, 1)]
+    discs = [
+        rod('Suction cup', '#d5e3e6', (s * cup, 0.5, up_ + 8), (s * cup, 7, up_ + 8), 8, 17) for s in (-1, 1)
+    ]
     roofs = [b.turned('z', 90) for b in half]
     return tray + stand(back) + moved(roofs, -w / 2 + slope * 0.98, -d - over / 2 - 6) + moved(
         roofs, w / 2 + slope + 6, -d / 2
