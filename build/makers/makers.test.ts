@@ -67,6 +67,7 @@ test('what the cards promise, measured on the files', async () => {
     ['vase_lamp', { mode: 'shade' }],
     ['vase_lamp', { mode: 'shade', height: 120, width: 200 }],
     ['vase_lamp', { height: 80, width: 180 }],
+    ['vase_lamp', { mode: 'shade', profile: 'cylinder', faceted: true, width: 180, twist: 360 }],
     ['lithophane', { shape: 'nightlight' }],
     ['organizer', { kind: 'phone_stand' }],
     ['organizer', { kind: 'phone_stand', angle: 80, phone_t: 7 }],

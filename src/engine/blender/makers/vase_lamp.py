@@ -37,7 +37,7 @@ def run(params, out, say):
     shade = p.mode == 'shade'
     solid = not shade and not p.hollow
     line = curve(PROFILES[p.profile], 8)
-    ribs, deep = round(p.ribs), p.rib_depth if round(p.ribs) else 0
+    ribs, deep = round(p.ribs), p.rib_depth if round(p.ribs) or p.faceted else 0
     widest = max(p.width / 2 - deep / 2, 8)
     r, z = line[:, 0] * widest / line[:, 0].max(), line[:, 1] * p.height
     wider, slim = False, r.min()
@@ -137,13 +137,16 @@ def corners(p):
 def faceted(p, r, z, twist, wall, shade):
     """Few corners and few rings, each turned by half a side against the last: big flat triangles."""
     sides = corners(p)
-    levels = np.linspace(0, p.height, max(4, round(p.height / max(p.width, 40) * 5)) + 1)
+    # Where it turns far from ring to ring, the triangles between them cut through the vase.
+    steps = max(4, round(p.height / max(p.width, 40) * 5), round(abs(p.twist) / 30))
+    levels = np.linspace(0, p.height, steps + 1)
     half = np.pi / sides
     a = np.arange(sides) * 2 * half
-    bulge = p.rib_depth * (np.arange(len(levels)) % 2 - 0.5)
+    deep = min(p.rib_depth, LEAN * levels[1])
+    bulge = deep * (np.arange(len(levels)) % 2 - 0.5)
     radius = np.interp(levels, z, r) + bulge
     # The widest place lies between two levels.
-    radius = np.maximum(radius + r.max() + p.rib_depth / 2 - radius.max(), 4)
+    radius = np.maximum(radius + r.max() + deep / 2 - radius.max(), 4)
 
     def at(k, inset, h):
         return ring(a + k * half + twist * levels[k], np.full(sides, max(radius[k] - inset, 2)), h)
