@@ -452,7 +452,7 @@ def switch_puller_tweezer(p):
         ],
         {'Switch': '#3a3c46', 'Stem': TEAL},
     )
-    return body, body + moved(turned(switch, 'z', 180), 0, -n / 2 + 3, p.thick / 2 - 6.8)
+    return body, body + moved(switch, 0, -n / 2 - 5.3, p.thick / 2 - 6.8)
 
 
 @part(
