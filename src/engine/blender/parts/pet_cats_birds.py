@@ -324,7 +324,8 @@ def cat_wall_shelf_brackets(p):
     d, h, t = p.deep, p.high, 9
     frame = union(polygon([(0, 0), (d, 0), (d, -t), (0, -t)]), polygon([(0, 0), (t, 0), (t, -h), (0, -h)]))
     brace = stroke(curve([(t / 2, -h + 5), (d * 0.34, -h * 0.62), (d - 12, -t / 2)]), t)
-    pet = shape('cat_sitting', 99, h * 0.56)
+    # Beyond the brace it would run into the other bracket on the plate.
+    pet = shape('cat_sitting', 99, min(h * 0.56, d * 0.63))
     x0, y0, x1, y1 = box(pet)
     # It sits on the curve and leans its back on the wall's side.
     pet = move(pet, t + (x1 - x0) / 2 + 2, -h * 0.7 + (y1 - y0) / 2 + 1)
