@@ -150,11 +150,12 @@ def snap_cross_stitch_frame(p):
     inner = offset(room, 4)
     gap = offset(inner, 0.15 + p.cloth)
     outer = offset(gap, 6)
-    # A bead on one frame snaps into a groove of the other.
+    # A bead on one frame snaps into a groove of the other; not at the corners, which can't give way.
+    bead = inter(offset(inner, 0.5), union(rect(w * 0.5, 2 * h), rect(2 * w, h * 0.5)))
     a = cake(
         [
             (diff(inner, room), 0, 8, 'Inner', {'foot': 0.4}),
-            (diff(offset(inner, 0.5), room), 3.4, 4.6, 'Inner'),
+            (diff(bead, room), 3.4, 4.6, 'Inner'),
         ],
         {'Inner': p.inner},
     )

@@ -52,14 +52,12 @@ def script_name_necklace(p):
     )
     word = firm(tied(word, 2))
     points = np.concatenate(word)
-    left, right = points[points[:, 0].argmin()], points[points[:, 0].argmax()]
-
-    # The eyes sit where the letters are highest at each end, so that the name hangs upright.
-    def corner(s):
-        near = points[(points[:, 0] - (left if s < 0 else right)[0]) * -s < 6.5]
-        return near[near[:, 1].argmax()]
-
-    spots = [corner(-1) + (-0.6, 1.6), corner(1) + (0.6, 1.6)]
+    # The eyes sit beside the first and the last letter, as high as the lower of the two, or the name would hang
+    # aslant; but above its middle.
+    ends = [points[np.abs(points[:, 0] - x) < 6.5] for x in (points[:, 0].min(), points[:, 0].max())]
+    level = max(min(q[:, 1].max() for q in ends) - 1, points[:, 1].mean() + 2)
+    side = np.concatenate(inter(word, move(rect(400, 2), 0, level)))
+    spots = [side[(side[:, 0] * s).argmax()] + (s * 1.2, 0) for s in (-1, 1)]
     layers = [(union(word, *[move(circle(2.4), *q) for q in spots]), 0, 2.4, 'Name', {'top': 0.5})]
     if p.extra != 'none':
         # It hangs clear of the name, tails too, or it would read as one more letter.
@@ -225,7 +223,7 @@ def birth_flower_pendant(p):
                 ([a * k for a in inter(place(l[0]), offset(oval, -1.6))], l[1] + 1.6, l[2] + 1.6, *l[3:])
                 for l in layers
             ],
-            ([a * k for a in move(circle(2.9), 0, 20)], 0, 2.4, 'Frame', {'top': 0.5}),
+            (move(circle(2.9 * max(k, 1)), 0, 20.2 * k), 0, 2.4, 'Frame', {'top': 0.5}),
             (move(circle(1.4), 0, 20.4 * k), -1, 9, None),
         ],
         {'Frame': p.frame, 'Leaves': p.leaves, 'Petals': p.petals, 'Middle': p.middle},

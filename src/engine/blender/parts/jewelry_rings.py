@@ -53,7 +53,7 @@ def stacking_ring_trio(p):
     )
     n = int(2 * np.pi * (r + 1.4) / 3)
     beads = [lathe('Beaded', p.two, [(r, 0), (r + 1.3, 0), (r + 1.3, h), (r, h)], 96)] + [
-        ball('Beaded', p.two, (r + 1.1, 0, h / 2), (1.35, 1.35, h / 2), 16).turned('z', 360 * i / n)
+        ball('Beaded', p.two, (r + 1.5, 0, h / 2), (1.35, 1.35, h / 2), 16).turned('z', 360 * i / n)
         for i in range(n)
     ]
 

@@ -187,7 +187,8 @@ def flower_hair_stick(p):
 def bee_moon_brooch(p):
     k = p.high / 48
     s = lambda region: [a * k for a in region]
-    moon = soften(diff(circle(24), move(circle(20.5), 10, 5)), 1, 0)
+    # It reaches behind the bee's head: so the pin sits above the middle, and the brooch doesn't tip forward.
+    moon = soften(union(diff(circle(24), move(circle(20.5), 10, 5)), move(circle(8.8), 1.6, -5)), 1, 4)
     # The bee sits in the moon's lap and looks at you.
     at = (11.5, -8)
     body = move(spin(circle(10, squash=0.8), 14), *at)
@@ -227,7 +228,7 @@ def bee_moon_brooch(p):
             (s(stars), 3.4, 4.2, 'Wings'),
             (s(cheeks), 3.4, 4.2, 'Cheek'),
             (s(inter(cheeks, head_)), 5.4, 6, 'Cheek'),
-            (move(rect(26, 4.8), 0, -16.6 * k), -1, 1.2, None),
+            (move(rect(26, 5.4), -3 * k, -1.8 * k), -1, 1.2, None),
         ],
         {'Moon': p.moon, 'Bee': p.bee, 'Stripes': p.dark, 'Wings': p.wings, 'Cheek': BLUSH},
     )
@@ -486,11 +487,11 @@ def text_tie_clip(p):
         stroke(
             np.vstack(
                 [
-                    arc(2.2, -90, -270, 16) * (1, -1) + (0, 2.2),
-                    [(l * 0.5, 3.6), (l * 0.8, 2.9), (l * 0.94, 4.6)],
+                    arc(3, -90, -270, 16) + (0, 3),
+                    [(l * 0.5, 4.4), (l * 0.8, 2.9), (l * 0.94, 4.8)],
                 ]
             ),
-            1.8,
+            2.2,
         ),
     )
     body = cake([(bow, 0, h, 'Clip', {'top': 0.5, 'foot': 0.3})], {'Clip': p.clip})
