@@ -10,6 +10,7 @@ from kit.colors import BLUSH, CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.outline import arc, circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, row, stand, turned
+from kit.plane import distance, inside
 from kit.solid import ball, lathe, tube
 from kit.text import text
 from kit.work import (
@@ -372,6 +373,13 @@ def clog_shoe_charms(p):
         region, lines = drawing(kind, p.size)
         # Some are drawn in two parts; only one of them would have the stud.
         region = tied(region, 4)
+        # The stud stands where it finds hold, not in the hollow of the moon.
+        x0, y0, x1, y1 = box(region)
+        spots = np.stack(np.meshgrid(np.linspace(x0, x1, 41), np.linspace(y0, y1, 41)), 2).reshape(-1, 2)
+        spots = np.array([(0, 0), *spots[inside(spots, region)]])
+        hold = np.where(inside(spots, region), distance(spots, region, p.hole / 2 - 2), 0)
+        x, y = spots[(hold - 0.1 * np.hypot(*spots.T)).argmax()]
+        region, lines = move(region, -x, -y), move(lines, -x, -y)
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
         art = cake(
             [
