@@ -55,7 +55,8 @@ def script_name_necklace(p):
     # The eyes sit beside the first and the last letter, as high as the lower of the two, or the name would hang
     # aslant; but above its middle.
     ends = [points[np.abs(points[:, 0] - x) < 6.5] for x in (points[:, 0].min(), points[:, 0].max())]
-    level = max(min(q[:, 1].max() for q in ends) - 1, points[:, 1].mean() + 2)
+    middle, top = points[:, 1].mean(), points[:, 1].max()
+    level = np.clip(min(q[:, 1].max() for q in ends) - 1, middle + 0.1 * (top - middle), top - 1)
     side = np.concatenate(inter(word, move(rect(400, 2), 0, level)))
     spots = [side[(side[:, 0] * s).argmax()] + (s * 1.2, 0) for s in (-1, 1)]
     layers = [(union(word, *[move(circle(2.4), *q) for q in spots]), 0, 2.4, 'Name', {'top': 0.5})]
