@@ -128,7 +128,7 @@ def bolt(p, play):
         f'Bolt and nut {p.size}',
         [*head, shaft, nut.moved(flats * 1.3 + 6)],
         built,
-        f'{p.length:.0f} mm long, {play:g} mm play.',
+        f'{p.length:g} mm long, {play:g} mm play.',
     )
 
 
@@ -187,7 +187,7 @@ def rod(p, play):
         f'Threaded rod and cap {p.size}',
         [bar, cap.moved(size / 2 + r + 8)],
         [bar, on],
-        f'{p.length:.0f} mm long, {play:g} mm play.',
+        f'{p.length:g} mm long, {play:g} mm play.',
     )
 
 
@@ -202,7 +202,7 @@ def jar(p, play):
         'Screw-on jar',
         [body, lid.moved(far)],
         [body, on],
-        f'{p.inner_d:.0f} mm wide inside, {play:g} mm play.',
+        f'{p.inner_d:g} mm wide inside, {play:g} mm play.',
     )
 
 
