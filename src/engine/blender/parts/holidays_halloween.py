@@ -592,7 +592,10 @@ def halloween_door_sign(p):
     plate = circle(r)
     region, lines = drawing(p.icon, r * 0.86)
     long = max(len(p.top), 8)
-    above = lettering(p.top, r * 0.74, min(r * 0.17, r * 2.6 / long), 'luckiest-guy') if p.top.strip() else []
+    # Below the two holes in the edge.
+    top = r - 9.5
+    high = top * min(0.187, 2.9 / long)
+    above = lettering(p.top, top - high, high, 'luckiest-guy') if p.top.strip() else []
     band = soften(
         polygon(
             [

@@ -713,7 +713,9 @@ def s_ornament_hooks(p):
         *(arc(5, 0, -200, 12) + (0, -12)).tolist(),
     ]
     line = stroke(curve(path, 3), 2.4)
-    layers = [(line, 0, 2.4, 'Hooks'), (shape(p.icon, 13), 0, 3.6, 'Decoration', {'top': 0.4})]
+    # A small snowflake's arms would be too thin to print.
+    icon = offset(shape(p.icon, 13), max(0.0, 0.5 / k - 0.5))
+    layers = [(line, 0, 2.4, 'Hooks'), (icon, 0, 3.6, 'Decoration', {'top': 0.4})]
     one = scaled(scrapless(cake(layers, {'Hooks': p.one, 'Decoration': p.two})), k)
     flat = [b for i in range(p.count) for b in moved(one, (i % 4) * 19 * k, -(i // 4) * (p.long + 4 * k))]
     twig = [tube('Twig', BROWN, curve([(-30, 20, 2), (20, 24, 2), (74, 19, 2)], 10), [2.6, 2], 12)]
