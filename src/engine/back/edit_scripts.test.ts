@@ -493,6 +493,14 @@ test('pieces that print side by side get no supports for where they stand in the
   expect(await refused('edit_apply', { ops: [{ op: 'supports', on: true }] })).toContain('side by side');
 });
 
+test('the upper piece of a cut model is set down beside the lower one, not in it', async () => {
+  await send('reset');
+  const { parts } = await apply(box, { op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });
+  const set = await apply({ op: 'align', ids: [parts[1]!.id], axis: 'z', to: 'plate' });
+  expect(set.parts[1]!.low[2]).toBeCloseTo(0);
+  expect((await printed()).size).toEqual([48, 30, 20]);
+});
+
 test('supports lift hole blocks and screws along with the model, and a hole leaves them what they are', async () => {
   await send('reset');
   const hole = { op: 'block', shape: 'cylinder', size: [8, 8, 60], at: [0, 0, -10], hole: true } as const;
@@ -858,8 +866,15 @@ test('what stands on each other is set down on the plate as one, and stays there
   const heights = (made: Applied) => made.parts.map(({ low }) => low[2]!);
   const down = await apply({ op: 'align', ids, axis: 'z', to: 'plate' });
   expect(heights(down)).toEqual(heights(built).map((z) => expect.closeTo(z - 10)));
-  const other = await apply({ op: 'cad_rebuild', id: name, values: { text: 'Jörg' } });
-  expect(heights(other).slice(0, 2)).toEqual([expect.closeTo(0), expect.closeTo(0)]);
+  // Tails stand on the base as well; without them the letters do, whatever reaches up.
+  for (const [text, foot] of [
+    ['Jörg', 3],
+    ['Lisa', 2.6],
+    ['Emma', 2.6],
+  ] as const) {
+    const other = await apply({ op: 'cad_rebuild', id: name, values: { text } });
+    expect(heights(other).slice(0, 2), text).toEqual([expect.closeTo(0), expect.closeTo(foot, 1)]);
+  }
 });
 
 test('an adjustable change of a name fits the next name, too', async () => {

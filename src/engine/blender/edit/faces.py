@@ -9,7 +9,7 @@ from edit import op
 from edit.whole import repainted, reworked, settle
 from mathutils import Vector
 from mathutils.kdtree import KDTree
-from scene import parts, solid, surface, textures
+from scene import footing, parts, solid, surface, textures
 from scene.mend import closed_part, worked
 from wire import Refused, say
 
@@ -233,7 +233,7 @@ def remesh(ids, size):
         part = parts.find(id)
         shape = closed_part(part)
         check_size(shape, size)
-        with parts.standing([part]):
+        with footing.kept([part]):
             settle(part, solid.remeshed(shape, size), parts.palette(part))
     return {'select': ids}
 
@@ -262,7 +262,7 @@ def subdiv(ids, levels, smooth=True):
             raise Refused('That would be too many faces. Use fewer levels.')
         kind = 'CATMULL_CLARK' if smooth else 'SIMPLE'
         new = with_modifier(shape, 'SUBSURF', levels=levels, subdivision_type=kind, use_limit_surface=False)
-        with parts.standing([part]):
+        with footing.kept([part]):
             settle(part, new, parts.palette(part))
     return {'select': ids}
 

@@ -10,7 +10,7 @@ from edit import op
 from edit.tools import thinner
 from edit.whole import settle, unset
 from mathutils import Matrix
-from scene import made, outwards, parts
+from scene import footing, made, outwards, parts
 from wire import Refused
 
 
@@ -228,7 +228,7 @@ def proven(part, mod, was, now):
 
 def rebuild(part, mods, prove=False):
     """`prove`: each modifier is measured, and refused if it didn't do what was asked."""
-    with parts.standing([part]):
+    with footing.kept([part]):
         part.modifiers.clear()
         part.vertex_groups.clear()
         size = grown(part)
@@ -251,7 +251,7 @@ def remade(part, shape, palette):
     """Gives a part what its other settings make. Modifiers begin with that: a bend would go around the middle of the name
     before."""
     own_size = lambda: np.ptp(parts.shape(part, plain=True).points, axis=0) * grown(part)
-    with parts.standing([part]):
+    with footing.kept([part]):
         before = own_size()
         parts.reshape(part, shape, made.palette(part, palette))
         made.done(part, palette)

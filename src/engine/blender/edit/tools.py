@@ -7,7 +7,7 @@ from edit import op
 from edit.add import stand
 from edit.whole import frozen, in_one_palette, moved, settle
 from mathutils import Euler, Vector
-from scene import colors, laid, parts, refine, shapes, solid, surface
+from scene import colors, footing, laid, parts, refine, shapes, solid, surface
 from scene.mend import closed_part
 from wire import Refused, counted
 
@@ -65,7 +65,7 @@ def deform(ids, kind, axis, amount):
     # Five degrees from face to face look smooth; finer than this nobody sees, and it takes its time.
     steps = np.clip(abs(amount) / 5, 8, 72) if kind in ('bend', 'twist') else 8
     fine = max((high - low) @ way / steps, float((high - low).max()) / 150)
-    with parts.standing(chosen):
+    with footing.kept(chosen):
         for part in chosen:
             shape = parts.shape(part, True)
             if kind != 'stretch':
@@ -217,6 +217,11 @@ def align(ids, axis, to):
         for thing in laid.touching([part for group in chosen for part in group]):
             low, _ = parts.bounds([p for p in thing if p in solids] or thing)
             move(thing, [0, 0, -low[2]])
+            if abs(low[2]) > 0.01 and laid.needed(thing) and laid.inside_others(thing):
+                # The upper half of a cut model would print inside the lower one.
+                low, high = parts.bounds(thing)
+                spot = parts.free_spot(*(high - low)[:2])
+                move(thing, [*(spot - (low + high)[:2] / 2), 0])
     elif to == 'plate_center':
         low, high = parts.bounds([part for group in chosen for part in group])
         middle = (low + high) / 2

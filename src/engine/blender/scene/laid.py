@@ -148,6 +148,12 @@ def touching(chosen):
     return [[p for p, l in zip(chosen, label) if l == k] for k in np.unique(label)]
 
 
+def inside_others(chosen):
+    shapes = [parts.shape(p, True) for p in chosen]
+    others = [parts.shape(p, True) for p in parts.model() if p not in chosen]
+    return any(solid.overlap(one, other) for one in shapes for other in others)
+
+
 def wears(a, b):
     """Whether one of them wears the other, or somebody wears both."""
     a, b = ({parts.id_of(p), parts.facts(p).get('on')} - {None} for p in (a, b))

@@ -10,7 +10,6 @@ import json
 import re
 import secrets
 import zlib
-from contextlib import contextmanager
 from itertools import count
 
 import bpy
@@ -338,16 +337,6 @@ def drop(parts_, to=0.0):
             m = matrix(p)
             m[2, 3] += to - box[0][2]
             place(p, m)
-
-
-@contextmanager
-def standing(chosen):
-    """What stood on the plate before its surface changed still does afterwards, and what stood above it doesn't sink into
-    it: all else on the plate would print in the air."""
-    box = bounds(chosen)
-    yield
-    if box and box[0][2] > -0.01 and (box[0][2] < 0.01 or bounds(chosen)[0][2] < 0):
-        drop(chosen)
 
 
 PLATE = 220.0
