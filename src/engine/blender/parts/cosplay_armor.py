@@ -18,7 +18,7 @@ STEEL = '#aab1be'
 STRAP = 'Join the sheets with leather or elastic: glue it in, or drill holes for it. Smooth all edges before wearing.'
 
 
-def finger(name, tint, r, high, tip=None, tip_name='Claws', thick=2.2):
+def finger(name, tint, r, high, tip=None, tip_name='Claws', thick=1.6):
     """Three sheets that overlap over a finger that points up, each with the height of its foot."""
     out = []
     parts = ((0, 0.42), (0.36, 0.36), (0.66, 0.34))
@@ -142,9 +142,10 @@ def gauntlet(k, cuff, name, tint, trim_name, trim, claws=None, scales=False):
         ]
     else:
         hand.append(ball('Gem', RED, (0, -28.6, 32), (6, 4, 8), 24))
-    sizes = ((-28.5, 52), (-9.5, 62), (9.5, 66), (28.5, 58))
-    fingers = [finger(name, tint, 9, h, claws, trim_name) for _, h in sizes]
-    thumb = finger(name, tint, 10, 46, claws, trim_name)
+    # A hand of 90 mm has fingers about 18 mm wide, in a glove a little more.
+    sizes = ((-31, 52), (-10.4, 62), (10.4, 66), (31, 58))
+    fingers = [finger(name, tint, 10.6, h, claws, trim_name) for _, h in sizes]
+    thumb = finger(name, tint, 11.8, 46, claws, trim_name)
     whole = lambda one: [b for sheet, _ in one for b in sheet]
     show = low + moved(hand, 0, -1, cuff - 6)
     for (x, _), one in zip(sizes, fingers):

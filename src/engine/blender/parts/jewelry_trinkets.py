@@ -56,7 +56,7 @@ def decorative_hair_comb(p):
     n = int(w / 5.6)
     teeth = [
         # From the middle of the spine, which is an arch.
-        stroke([(x, 5 - 20 * (x / w) ** 2), (x * 0.96, -p.teeth + 0.0022 * x * x * 4)], [3, 1.8])
+        stroke([(x, 5 - 20 * (x / w) ** 2), (x * 0.96, -p.teeth * (1 - 1.2 * (x / w) ** 2))], [3, 1.8])
         for x in np.linspace(-w / 2 + 2, w / 2 - 2, n)
     ]
     spine = stroke(curve([(-w / 2, -1), (0, 6), (w / 2, -1)]), 7)
