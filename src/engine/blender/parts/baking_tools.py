@@ -11,7 +11,7 @@ from kit.place import moved, on_plate, row, turned, wrapped
 from kit.solid import ball, lathe, rod
 from kit.text import around as lettering
 from kit.text import text
-from kit.work import area, diff, inter, mirror, move, offset, ring, size, soften, spin, union
+from kit.work import area, diff, filled, inter, mirror, move, offset, ring, size, soften, spin, tied, union
 
 from .registry import part
 from .settings import color, font, number, select
@@ -552,16 +552,15 @@ def sprinkle_funnel(p):
 def cookie_stencil_frame(p):
     r = p.wide / 2
     body, lines = drawing(p.icon, p.wide * 0.72)
-    # What lies inside the picture hangs on its lines, widened to bridges; islands would fall out.
+    body = filled(body)
     cut = diff(body, offset(lines, 0.3)) if lines else body
     outside = rect(p.wide + 16, p.wide + 16, 8)
-    sheet = diff(outside, cut)
-    solid = [a for a in sheet if area([a]) > 0]
-    main = max(solid, key=lambda a: area([a]))
+    # Stripes and eyes inside the picture hang on bridges, or they would fall out.
+    sheet = union(diff(outside, cut), tied(diff(offset(body, 3), cut), 1.5))
     keep = [a for a in sheet if area([a]) < 0]
     stencil = cake(
         [
-            ([main, *keep], 0, 1, 'Stencil'),
+            (sheet, 0, 1, 'Stencil'),
             (diff(outside, rect(p.wide + 10.6, p.wide + 10.6, 6)), 0, 5, 'Stencil', {'top': 0.5}),
             (move(rect(20, 12, 4), 0, r + 11), 0, 2, 'Stencil', {'top': 0.5}),
         ],

@@ -171,7 +171,7 @@ def monogram_cutter_set(p):
     name='Birthday number cutters',
     cat='cookies',
     sub='Cookie cutters',
-    blurb='The birthday number, a cupcake and a star. Type any age.',
+    blurb='The birthday number, a cupcake and a gift. Type any age.',
     note=NOTE,
     settings=[words('age', 'Age', '30', 3, needed=True), *usual((RED, TEAL, MUSTARD))],
     look=LOOK,

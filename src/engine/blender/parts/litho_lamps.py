@@ -11,6 +11,7 @@ from kit.outline import arc, circle, curve, ngon, polygon, rect, star, stroke
 from kit.outlines import shape
 from kit.photo import dimmed, litho_panel, litho_sheet, litho_tube
 from kit.photo import photo as picture
+from kit.plane import finer
 from kit.place import lit, moved, on_plate, scaled, stand, stick, turned, wrapped
 from kit.solid import ball, facets, lathe, tube
 from kit.text import text
@@ -205,6 +206,8 @@ def litho_lantern_6(p):
             (offset(hexagon, 4), 0, 4, 'Frame', {'top': 1.2, 'foot': 0.4}),
             (hexagon, 4, 8, 'Frame'),
             (posts, 8, h + 7, 'Frame'),
+            # Their inner edges reach into the roof, which would slide off.
+            (inter(posts, ngon(6, R - 4.6)), h + 7, h + 9.4, 'Frame'),
             (slots, 6, 999, None),
             (circle(20), 3, 999, None),
         ],
@@ -695,9 +698,19 @@ def led_name_sign(p):
         ],
         {'Face': p.face, 'Sides': p.side},
     )
-    # The back lies on the sides and goes a little way between them.
+    # The back lies on the sides and goes a little way between them. Small ribs jam there, or it would drop off.
+    inner = offset(room, -0.3)
+    ribs = []
+    for line in inner:
+        line = finer(line, 1)
+        far = np.hypot(*np.diff(line, axis=0).T).cumsum()
+        ribs += [move(circle(0.5), *line[i]) for i in np.searchsorted(far, np.arange(6, far[-1], 15))]
     lid = cake(
-        [(plug, 0, 1.4, 'Back', {'foot': 0.3}), (diff(offset(room, -0.3), cable), 1.4, 4, 'Back')],
+        [
+            (plug, 0, 1.4, 'Back', {'foot': 0.3}),
+            (diff(inner, cable), 1.4, 4, 'Back'),
+            (diff(union(*ribs), cable), 1.4, 3.4, 'Back'),
+        ],
         {'Back': p.side},
     )
     # Mirrored, so that it reads right from the side that lay on the plate.

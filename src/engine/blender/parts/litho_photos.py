@@ -232,8 +232,8 @@ def litho_moon_disc_lamp(p):
     plate += scrapless(
         cake(
             [
-                (solid, 0, 3.4, 'Frame', {'top': 0.6}),
-                (union(offset(moon, -1.6)), 3.4, 4.4, 'Frame', {'top': 0.5}),
+                (solid, 0, 3.8, 'Frame', {'top': 0.6}),
+                (union(offset(moon, -1.6)), 3.8, 4.8, 'Frame', {'top': 0.5}),
             ],
             {'Frame': p.frame},
         )
@@ -497,7 +497,7 @@ def litho_name_ornament(p):
     name='Photo book lamp',
     cat='litho',
     sub='Lamps',
-    note=NOTE,
+    note=NOTE + ' Glue the pages into the spine.',
     look={'dark': True, 'tilt': 16, 'turn': 8},
     thin=0.04,
     blurb='An open book whose two pages are photos. Set an LED light behind it and read your memories.',
