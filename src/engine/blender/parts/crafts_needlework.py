@@ -363,7 +363,7 @@ def swirl_slot_yarn_bowl(p):
                 'Hearts',
                 p.art,
                 [
-                    (shape_(0, h * 0.08) + t - 1.6, h * 0.05),
+                    (shape_(0, h * 0.05) + t - 1.6, h * 0.05),
                     (shape_(0, h * 0.08) + t + 1.2, h * 0.05 + 2.6),
                     (shape_(0, h * 0.1) + t + 1.2, h * 0.05 + 4),
                     (shape_(0, h * 0.1) + t - 1.6, h * 0.05 + 6.6),
