@@ -44,7 +44,7 @@ export const FIELDS = {
   /** `slot` recolors one of the part's colors; without it the whole part becomes one color. */
   color: { ids: 'ids', color: 'color', slot: 'number?' },
   rename: { id: 'id', name: 'text' },
-  /** Copies are selected afterwards. */
+  /** Copies are selected afterwards. Without `by` they stand beside the originals, where there is room. */
   duplicate: { ids: 'ids', by: 'vec?' },
   /** Around the middle of the parts together; `copy` keeps the originals. */
   mirror: { ids: 'ids', axis: 'x|y|z', copy: 'flag?' },

@@ -493,6 +493,14 @@ test('pieces that print side by side get no supports for where they stand in the
   expect(await refused('edit_apply', { ops: [{ op: 'supports', on: true }] })).toContain('side by side');
 });
 
+test('each copy stands by itself, also beside pieces and copies that were made before', async () => {
+  await send('reset');
+  const { parts } = await apply(box, { op: 'cut', at: [0, 0, 0], normal: [1, 0, 0], join: 'flat' });
+  const ids = [parts[0]!.id];
+  const made = await apply({ op: 'duplicate', ids }, { op: 'duplicate', ids });
+  expect(made.parts.map(({ low }) => Math.round(low[0]!) + 0)).toEqual([-10, 0, 15, 30]);
+});
+
 test('the upper piece of a cut model is set down beside the lower one, not in it', async () => {
   await send('reset');
   const { parts } = await apply(box, { op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });

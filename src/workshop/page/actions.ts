@@ -75,11 +75,7 @@ export const cutHoles = (ids?: string[]) => step('Cutting the holes…', { op: '
 
 export function duplicate(): unknown {
   const ids = chosenIds();
-  const box = boxOf(chosen());
-  if (!box) return;
-  // Beside the originals, not half inside them.
-  const by: Vec = [Math.round(box.high[0] - box.low[0]) + 5, 0, 0];
-  return step('Making a copy…', { op: 'duplicate', ids, by });
+  return ids.length ? step('Making a copy…', { op: 'duplicate', ids }) : undefined;
 }
 
 export function remove(): void {

@@ -5,7 +5,7 @@ from dataclasses import replace
 import numpy as np
 from edit import op
 from mathutils import Matrix
-from scene import colors, parts, solid, surface, textures
+from scene import colors, laid, parts, solid, surface, textures
 from scene.mend import closed_part
 from wire import Refused
 
@@ -61,9 +61,27 @@ def rename(id, name):
 
 
 @op('duplicate')
-def duplicate(ids, by=(10, 10, 0)):
-    made = parts.copies(parts.dressed(ids), moved(by))
+def duplicate(ids, by=None):
+    chosen = parts.dressed(ids)
+    made = parts.copies(chosen, moved(by or beside(chosen)))
     return {'select': [parts.id_of(p) for p in made[: len(ids)]]}
+
+
+GAP = 5.0
+
+
+def beside(chosen):
+    """To the right, past what stands there already: a second copy in the first one would neither show nor print."""
+    low, high = parts.bounds(chosen)
+    meets = lambda box, by=0.0: (box[0] < high + (by, 0, 0)).all() and (box[1] > low + (by, 0, 0)).all()
+    boxes = [(p, parts.bounds([p])) for p in parts.every() if p not in chosen]
+    # What is on a base stays on it. Pieces that were cut apart print beside each other.
+    is_piece = laid.needed(chosen)
+    taken = [box for p, box in boxes if box and (not meets(box) or (is_piece and laid.needed([p])))]
+    by = round(high[0] - low[0]) + GAP
+    while there := [box[1][0] for box in taken if meets(box, by)]:
+        by = round(max(there) - low[0]) + GAP
+    return by, 0, 0
 
 
 def moved(by):
