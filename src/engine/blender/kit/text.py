@@ -10,6 +10,7 @@ import numpy as np
 
 from . import work
 from .glyphs import FONTS, font
+from .outline import rect
 from .plane import straightened
 
 
@@ -103,3 +104,17 @@ def around(words, radius, high, face='montserrat', bottom=False, spacing=0.0):
             turn, p = -middle / radius, p + (-middle, radius)
         out += work.spin([p], np.degrees(turn))
     return work.union(out)
+
+
+def propped(word):
+    """Of "Emily" only the y reaches down, and she would lean on it: a post carries each side where no letter does."""
+    x0, low, x1, _ = work.box(word)
+    mid, wide = (x0 + x1) / 2, x1 - x0
+    feet = work.box(work.inter(word, work.move(rect(wide, 1), mid, low + 0.5)))
+    under = lambda x: work.box(work.inter(word, work.move(rect(6, 400), x)))[1]
+    posts = []
+    for side, end in ((-1, feet[0]), (1, feet[2])):
+        if side * (end - mid) < wide * 0.15:
+            top, x = min((under(x), x) for x in mid + side * wide * np.linspace(0.25, 0.44, 8))
+            posts.append(work.move(rect(6, top + 3 - low), x, (top + 3 + low) / 2))
+    return work.union(word, *posts)

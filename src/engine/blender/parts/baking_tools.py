@@ -76,20 +76,24 @@ def stamp(region, pattern, thick=4.0, deep=2.2, tint=RED, face=CREAM, grip=1.0):
 )
 def name_cookie_stamp(p):
     r = p.wide / 2
-    high = r * 0.22
     edge = wave(r - 1, 22, 1.6)
-    fitted = lambda s, bottom: (
-        lettering(
-            s, r * 0.68 if not bottom else r * 0.88, min(high, 3.3 * r / max(len(s), 6)), 'montserrat', bottom
-        )
-        if s.strip()
-        else []
-    )
+    rim = r - 4.5
+
+    def fitted(words, bottom=False):
+        """Inside the ring, each on its own half. Below, the letters' heads lean together and need more room."""
+        gap = 0.22 * bottom
+        flat = text(words, 10, 'montserrat', spacing=10 * gap)
+        if not flat:
+            return []
+        wide = size(flat)[0] / 10
+        high = min(r * 0.22, 2.75 * rim / (wide + 2.75))
+        return lettering(words, rim - high * (not bottom), high, 'montserrat', bottom, gap * high)
+
     icon = union(*drawing(p.icon, r * 0.72)[:1])
     pattern = union(
         diff(circle(r - 2.2), circle(r - 3.6)),
         icon,
-        offset(union(fitted(p.top, False), fitted(p.name, True)), 0.12),
+        offset(union(fitted(p.top), fitted(p.name, bottom=True)), 0.12),
     )
     bodies, up = stamp(edge, pattern, tint=p.stamp, face=p.face)
     return bodies, moved(turned(up, 'y', -16), -r * 0.7, r * 0.9, 15) + moved(

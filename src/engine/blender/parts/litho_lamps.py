@@ -11,10 +11,10 @@ from kit.outline import arc, circle, curve, ngon, polygon, rect, star, stroke
 from kit.outlines import shape
 from kit.photo import dimmed, litho_panel, litho_sheet, litho_tube
 from kit.photo import photo as picture
-from kit.plane import finer
 from kit.place import lit, moved, on_plate, scaled, stand, stick, turned, wrapped
+from kit.plane import finer
 from kit.solid import ball, facets, lathe, tube
-from kit.text import text
+from kit.text import propped, text
 from kit.work import box, diff, inter, move, offset, ring, size, soften, spin, tied, union
 
 from .registry import part
@@ -682,7 +682,7 @@ def moon_phase_lamp(p):
     ],
 )
 def led_name_sign(p):
-    word = tied(text(p.name, 80, p.font, fit=(p.long - 8, p.long * 0.55), thick=0.4, fill=True), 6)
+    word = propped(tied(text(p.name, 80, p.font, fit=(p.long - 8, p.long * 0.55), thick=0.4, fill=True), 6))
     outer = offset(word, 1.4)
     low = box(outer)[1]
     plug = union(outer, move(rect(size(outer)[0] * 0.9, 8, 2), 0, low - 1))

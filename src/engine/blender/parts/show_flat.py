@@ -10,7 +10,7 @@ from kit.household import ring_prop
 from kit.outline import arc, blob, circle, curve, polygon, rect, stroke
 from kit.outlines import drawing, shape
 from kit.place import moved, row, stand, turned
-from kit.text import text
+from kit.text import propped, text
 from kit.work import (
     box,
     both,
@@ -69,20 +69,6 @@ def name_script_sign(p):
     standing = stand(sign, 0, p.deep / 2, -low + 5)
     x0, y0, x1, y1 = box(word)
     return sign + moved(plank, 0, y0 - slot / 2 - 8), plank + standing
-
-
-def propped(word):
-    """Of "Emily" only the y reaches down, and she would lean on it: a post carries each side where no letter does."""
-    x0, low, x1, _ = box(word)
-    mid, wide = (x0 + x1) / 2, x1 - x0
-    feet = box(inter(word, move(rect(wide, 1), mid, low + 0.5)))
-    under = lambda x: box(inter(word, move(rect(6, 400), x)))[1]
-    posts = []
-    for side, end in ((-1, feet[0]), (1, feet[2])):
-        if side * (end - mid) < wide * 0.15:
-            top, x = min((under(x), x) for x in mid + side * wide * np.linspace(0.25, 0.44, 8))
-            posts.append(move(rect(6, top + 3 - low), x, (top + 3 + low) / 2))
-    return union(word, *posts)
 
 
 @part(
