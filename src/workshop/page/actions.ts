@@ -2,7 +2,7 @@ import { NEW_MODEL } from '../../models/core/model.js';
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
 import { sizeOf } from '../core/place.js';
-import { boxAround, dressed, squeezed, type Part } from '../core/parts.js';
+import { boxAround, dressed, placed, squeezed, type Part } from '../core/parts.js';
 import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
 import { stage } from './view/view.js';
@@ -16,19 +16,29 @@ export const boxOf = (parts: readonly Part[]) => {
   return boxAround(dressed(shop.editing?.parts ?? [], ids));
 };
 
-/** Row after row, as the engine counts. */
-export const rows = (m: Matrix4): Matrix => m.clone().transpose().elements.slice();
-
 export const withWorn = (ids: readonly string[]): string[] =>
   dressed(shop.editing?.parts ?? [], ids).map(({ id }) => id);
 
+/** Row after row, as the engine counts. */
+const moved = ({ matrix }: Part, by: Matrix4): Matrix =>
+  by.clone().multiply(matrixOf(matrix)).transpose().elements.slice();
+
+/** Tipped around its middle, what stood on the plate would sink into it, and all else print in the air. */
+function onPlate(parts: readonly Part[], by: Matrix4): Matrix4 {
+  const [, , x, , , , y, , , , z] = by.elements;
+  if (Math.abs(x) + Math.abs(y) < 1e-6 && z > 0) return by;
+  const tipped = parts.map((part) => placed(part, moved(part, by)));
+  const [before, after] = [parts, tipped].map((all) => boxAround(all)!.low[2]);
+  const stood = Math.abs(before) < 0.01 || (before > 0 && after < 0);
+  return stood ? new Matrix4().makeTranslation(0, 0, -after).multiply(by) : by;
+}
+
 export function change(ids: readonly string[], by: Matrix4): void {
   const { editing } = shop;
-  const all = withWorn(ids);
-  const moves = editing?.parts
-    .filter(({ id }) => all.includes(id))
-    .map(({ id, matrix }) => ({ id, matrix: rows(by.clone().multiply(matrixOf(matrix))) }));
-  if (moves?.length) editing!.place(moves);
+  const parts = dressed(editing?.parts ?? [], ids);
+  if (!parts.length) return;
+  const way = onPlate(parts, by);
+  editing!.place(parts.map((part) => ({ id: part.id, matrix: moved(part, way) })));
 }
 
 /** For sizes and places in numbers: nobody sees beforehand that they lead out of the picture. */
