@@ -885,6 +885,21 @@ test('what stands on each other is set down on the plate as one, and stays there
   }
 });
 
+test('a name comes along when what it stands on gets thinner or thicker', async () => {
+  await send('reset');
+  const [plate] = (await apply({ op: 'cad_new', kind: 'plate', values: { wide: 120, thick: 4 } })).parts;
+  const [x, y] = [0, 1].map((i) => (plate!.low[i]! + plate!.high[i]!) / 2);
+  await apply(
+    { op: 'add', shape: 'text', text: 'Anna', at: [x, y, 3.8] },
+    { op: 'add', shape: 'text', text: 'Beside' },
+  );
+  for (const thick of [3, 5]) {
+    const made = await apply({ op: 'cad_rebuild', id: plate!.id, values: { thick } });
+    const heights = made.parts.map(({ low }) => low[2]);
+    expect(heights).toEqual([0, thick - 0.2, 0].map((z) => expect.closeTo(z)));
+  }
+});
+
 test('an adjustable change of a name fits the next name, too', async () => {
   const bent = async (...ops: ((id: string) => Sent)[]) => {
     await send('reset');

@@ -1,15 +1,16 @@
-"""What a part stands on, and that it still does once it has another shape."""
+"""What stands on what, and that it still does once one of them has another shape."""
 
 from contextlib import contextmanager
 
 import numpy as np
 
-from . import parts, surface
+from . import laid, parts, solid, surface
 from .rays import Rays
 
 ROUND = 0.025
 """Of its height: round letters reach so far below the line that the others stand on."""
 NEAR = 0.1
+UP = (0, 0, 1)
 
 
 @contextmanager
@@ -54,9 +55,46 @@ def rests(shape, chosen):
     below = [
         Rays(other)
         for other in (parts.shape(p, True) for p in parts.model() if p not in chosen)
-        if (other.points.min(0) < foot.max(0)).all() and (other.points.max(0) > foot.min(0)).all()
+        if len(other.points)
+        and (other.points.min(0) < foot.max(0)).all()
+        and (other.points.max(0) > foot.min(0)).all()
     ]
     held = lambda points: np.mean(
         [any(rays.inside(p) for rays in below) for p in points[:: len(points) // 50 + 1]]
     )
     return bool(below) and held(foot) > held(top) + 0.3
+
+
+@contextmanager
+def carrying(part):
+    """Around other settings for a part: what stands on it comes along when its top rises or sinks."""
+    loads = list(carried(part))
+    yield
+    top = Rays(parts.shape(part, True), UP)
+    for load, spots, before in loads:
+        by = np.median(tops(top, spots)) - before
+        if np.isfinite(by):
+            parts.drop(load, lowest(joined(load)) + by)
+
+
+def carried(part):
+    """Each thing on it, with where it stands there, and how high."""
+    shape = parts.shape(part, True)
+    others = [p for p in parts.model() if p != part and len(p.data.vertices)]
+    if not any(solid.boxes_meet(shape, parts.shape(p, True), NEAR) for p in others):
+        return
+    top = Rays(shape, UP)
+    for load in laid.touching(others):
+        whole = joined(load)
+        z = whole.points[:, 2]
+        foot = whole.points[z <= z.min() + ROUND * np.ptp(z) + NEAR]
+        spots = foot[:: len(foot) // 50 + 1]
+        found = tops(top, spots)
+        # Neither above nor below it: a name on its front has the part's whole height behind it.
+        on_it = (found >= z.min() - NEAR) & (found <= z.max() + NEAR)
+        if on_it.mean() > 0.5 and z.min() > 0.01:
+            yield load, spots[on_it], np.median(found[on_it])
+
+
+def tops(rays, spots):
+    return np.array([spot[2] + rays.hits(spot)[0].max(initial=-np.inf) for spot in spots])
