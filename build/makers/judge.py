@@ -148,7 +148,8 @@ def helmet(reply, job):
     return [
         *fits_bed(job, every_stl(job)),
         *joined(p['join'], 0.25),
-        *(['its joints press on the head'] if near.any() else []),
+        # With the opening named on another side than it is, no head goes in at all.
+        *(['its joints press on the head'] if near.any() and p['opening'] in ('auto', 'z-') else []),
     ]
 
 

@@ -342,7 +342,7 @@ def chest(open_=0.0, wood=WOOD, iron=MUSTARD, w=26.0, d=16.0):
             {'Iron': iron},
         ),
         0,
-        -d / 2 - 0.2,
+        -d / 2 + 0.2,
         9.4,
     )
     top = moved(top, 0, 0, 10.1)
