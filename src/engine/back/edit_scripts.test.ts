@@ -900,6 +900,39 @@ test('a name comes along when what it stands on gets thinner or thicker', async 
   }
 });
 
+test('only what stands on a plate comes along with its top, and with its own holes', async () => {
+  await send('reset');
+  const { parts } = await apply({ op: 'cad_new', kind: 'plate', values: { wide: 100, deep: 60, thick: 10 } });
+  const { id } = parts[0]!;
+  const drill = { op: 'block', shape: 'cylinder', size: [4, 4, 60], hole: true } as const;
+  const small = { ...box, size: [6, 6, 20] };
+  const lifted = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 20, 0, 0, 0, 1];
+  const before = await apply(
+    { op: 'xform', items: [{ id, matrix: lifted }] },
+    { ...small, at: [0, 0, 30] },
+    { ...drill, size: [4, 4, 10], at: [0, 0, 45] },
+    { ...drill, at: [20, 0, 0] },
+    { ...small, size: [6, 6, 30], at: [-20, 0, 10] },
+    { ...small, at: [-40, 0, 0] },
+    { ...small, size: [6, 2, 6], at: [0, -30, 22] },
+  );
+  const after = await apply({ op: 'cad_rebuild', id, values: { thick: 12 } });
+  const rose = after.parts.map(({ low }, i) => Math.round(low[2]! - before.parts[i]!.low[2]!) + 0);
+  // The plate, a block on it with its hole; a hole through the plate, a peg through it, one below it, one on its front.
+  expect(rose).toEqual([0, 2, 2, 0, 0, 0, 0]);
+});
+
+test('what stands half on a step that comes or goes stays where it is', async () => {
+  await send('reset');
+  const { parts } = await apply({ op: 'cad_new', kind: 'box', values: { wall: 2 } });
+  const [x, y] = [0, 1].map((i) => (parts[0]!.low[i]! + parts[0]!.high[i]!) / 2);
+  const { id } = parts[0]!;
+  // Half in the box, half in its lid, of which only one gets another floor.
+  await apply({ ...box, size: [50, 30, 5], at: [x, y, 2] });
+  const after = await apply({ op: 'cad_rebuild', id, values: { wall: 3 } });
+  expect(after.parts[1]!.low[2]).toBeCloseTo(2);
+});
+
 test('an adjustable change of a name fits the next name, too', async () => {
   const bent = async (...ops: ((id: string) => Sent)[]) => {
     await send('reset');

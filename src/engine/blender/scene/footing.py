@@ -70,30 +70,61 @@ def carrying(part):
     """Around other settings for a part: what stands on it comes along when its top rises or sinks."""
     loads = list(carried(part))
     yield
+    if not loads:
+        return
     top = Rays(parts.shape(part, True), UP)
     for load, spots, before in loads:
-        by = np.median(tops(top, spots)) - before
-        if np.isfinite(by):
-            parts.drop(load, lowest(joined(load)) + by)
+        rose = tops(top, spots) - before
+        by = np.median(rose)
+        # Where a longer name now runs under half of it, there is no one height to go to.
+        if np.isfinite(by) and np.mean(abs(rose - by) < NEAR + abs(by) / 4) > 0.5:
+            parts.drop(load, parts.bounds(load)[0][2] + by)
 
 
 def carried(part):
     """Each thing on it, with where it stands there, and how high."""
     shape = parts.shape(part, True)
-    others = [p for p in parts.model() if p != part and len(p.data.vertices)]
-    if not any(solid.boxes_meet(shape, parts.shape(p, True), NEAR) for p in others):
+    model = {p: parts.shape(p, True) for p in parts.model() if p != part}
+    near = [p for p, other in model.items() if solid.boxes_meet(shape, other, NEAR)]
+    if not near:
         return
-    top = Rays(shape, UP)
-    for load in laid.touching(others):
-        whole = joined(load)
-        z = whole.points[:, 2]
-        foot = whole.points[z <= z.min() + ROUND * np.ptp(z) + NEAR]
-        spots = foot[:: len(foot) // 50 + 1]
-        found = tops(top, spots)
-        # Neither above nor below it: a name on its front has the part's whole height behind it.
-        on_it = (found >= z.min() - NEAR) & (found <= z.max() + NEAR)
-        if on_it.mean() > 0.5 and z.min() > 0.01:
-            yield load, spots[on_it], np.median(found[on_it])
+    top, floor = Rays(shape, UP), max(lowest(shape), 0)
+    # Holes that aren't cut yet, and screws.
+    extras = {
+        p: parts.shape(p, True)
+        for p in parts.every()
+        if p != part and (parts.facts(p)['kind'] == 'hole' or parts.bought(p))
+    }
+    taken = set()
+    for p in near:
+        # First each by itself: what hangs together takes long to find out among large meshes.
+        if p in taken or not stands(top, floor, model[p]):
+            continue
+        load = laid.around(p, model)
+        taken.update(load)
+        if found := stands(top, floor, surface.merged([model[p] for p in load])):
+            # What reaches into the part itself stays there.
+            along = [
+                e
+                for e, extra in extras.items()
+                if any(laid.touch(extra, model[p]) for p in load) and not laid.touch(extra, shape)
+            ]
+            for e in along:
+                del extras[e]
+            yield load + along, *found
+
+
+def stands(top, floor, shape):
+    """Where a thing stands on the part with this top, and how high that is there; None if it doesn't."""
+    z = shape.points[:, 2]
+    if z.min() <= floor + 0.01:
+        return None
+    foot = shape.points[z <= z.min() + ROUND * np.ptp(z) + NEAR]
+    spots = foot[:: len(foot) // 50 + 1]
+    found = tops(top, spots)
+    # Neither above nor below it: a name on its front has the part's whole height behind it.
+    on_it = (found >= z.min() - NEAR) & (found <= z.max() + NEAR)
+    return (spots[on_it], found[on_it]) if on_it.mean() > 0.5 else None
 
 
 def tops(rays, spots):

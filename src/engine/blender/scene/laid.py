@@ -148,6 +148,14 @@ def touching(chosen):
     return [[p for p, l in zip(chosen, label) if l == k] for k in np.unique(label)]
 
 
+def around(part, shapes):
+    """The part with all that hangs together with it, among parts with these shapes."""
+    out_ = [part]
+    for one in out_:
+        out_ += [p for p in shapes if p not in out_ and (wears(one, p) or touch(shapes[one], shapes[p]))]
+    return out_
+
+
 def inside_others(chosen):
     shapes = [parts.shape(p, True) for p in chosen]
     others = [parts.shape(p, True) for p in parts.model() if p not in chosen]
