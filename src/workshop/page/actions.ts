@@ -27,8 +27,11 @@ const moved = ({ matrix }: Part, by: Matrix4): Matrix =>
 function onPlate(parts: readonly Part[], by: Matrix4): Matrix4 {
   const [, , x, , , , y, , , , z] = by.elements;
   if (Math.abs(x) + Math.abs(y) < 1e-6 && z > 0) return by;
-  const tipped = parts.map((part) => placed(part, moved(part, by)));
-  const [before, after] = [parts, tipped].map((all) => boxAround(all)!.low[2]);
+  // A hole reaches beyond what it will be cut into, also below the plate.
+  const printed = parts.filter(({ record }) => record.kind !== 'hole');
+  if (!printed.length) return by;
+  const tipped = printed.map((part) => placed(part, moved(part, by)));
+  const [before, after] = [printed, tipped].map((all) => boxAround(all)!.low[2]);
   const stood = Math.abs(before) < 0.01 || (before > 0 && after < 0);
   return stood ? new Matrix4().makeTranslation(0, 0, -after).multiply(by) : by;
 }

@@ -20,14 +20,16 @@ test('what the engine notes on a step is the answer, and nothing that was said b
 });
 
 test.each([
-  ['on the plate', 0, 0],
-  ['in the air', 50, 40],
-])('a tag %s is tipped over around its middle, but never into the plate', async (_, z, low) => {
+  ['mesh', 'on the plate', 0, 0],
+  ['mesh', 'in the air', 50, 40],
+  ['hole', 'on the plate', 0, -10],
+])('a %s %s is tipped over around its middle; only a hole into the plate', async (kind, _, z, low) => {
   const place = vi.fn<Editing['place']>();
   const surface = { places: Float32Array.of(-10, -15, 0, 10, 15, 0, 0, 0, 10) };
   const matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, z, 0, 0, 0, 1];
-  const tag = placed({ id: 'a', record: { id: 'a', kind: 'mesh' }, surface } as unknown as Part, matrix);
+  const record = { id: 'a', kind };
+  const tag = placed({ id: 'a', record, surface } as unknown as Part, matrix);
   shop.editing = { parts: [tag], chosen: [], place } as unknown as Editing;
-  await carryOut([{ op: 'rotate', part: 'all', axis: 'X', deg: 90 }], () => {});
+  await carryOut([{ op: 'rotate', part: 'a', axis: 'X', deg: 90 }], () => {});
   expect(placed(tag, place.mock.calls[0]![0][0]!.matrix).record.low[2]).toBeCloseTo(low);
 });
