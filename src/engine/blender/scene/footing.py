@@ -42,8 +42,11 @@ def lowest(shape):
 
 def sole(shape):
     """The height at which most of it stands."""
-    low = shape.boxes(shape.shells())[0][:, 2]
-    return low[low <= low.min() + ROUND * np.ptp(shape.points[:, 2])].max()
+    z = shape.points[:, 2]
+    shell = surface.linked(len(z), *shape.edges())
+    low = np.full(len(z), np.inf)
+    np.minimum.at(low, shell[shape.corners], z[shape.corners])
+    return low[low <= low.min() + ROUND * np.ptp(z)].max()
 
 
 def rests(shape, chosen):
@@ -53,7 +56,7 @@ def rests(shape, chosen):
     foot, top = shape.points[z <= z.min() + slack], shape.points[z >= z.max() - slack]
     foot = foot - (0, 0, slack + NEAR)
     below = [
-        Rays(other)
+        Rays(other, at=np.concatenate([foot, top]))
         for other in (parts.shape(p, True) for p in parts.model() if p not in chosen)
         if len(other.points)
         and (other.points.min(0) < foot.max(0)).all()
@@ -72,7 +75,7 @@ def carrying(part):
     yield
     if not loads:
         return
-    top = Rays(parts.shape(part, True), UP)
+    top = Rays(parts.shape(part, True), UP, np.concatenate([spots for _, spots, _ in loads]))
     for load, spots, before in loads:
         rose = tops(top, spots) - before
         by = np.median(rose)

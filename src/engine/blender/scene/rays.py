@@ -9,11 +9,20 @@ SLANTED = (0.5377, 0.3121, 0.7832)
 
 
 class Rays:
-    def __init__(self, shape, way=SLANTED):
+    def __init__(self, shape, way=SLANTED, at=None):
+        """`at`: the only points that will be asked about. A large mesh is ready much sooner then."""
         self.turn = np.array(Vector(way).to_track_quat('Z', 'Y').to_matrix())
+        if at is not None:
+            shape = shape.faces_kept(~self.missed(shape, at))
         corners = (shape.points @ self.turn)[shape.triangles()[0]]
         self.corners = corners
         self.low, self.high = corners[..., :2].min(1).T.copy(), corners[..., :2].max(1).T.copy()
+
+    def missed(self, shape, at):
+        """Faces that lie beside all lines through these points."""
+        flat, spots = (shape.points @ self.turn)[:, :2], (at @ self.turn)[:, :2]
+        beside = np.hstack([flat < spots.min(0), flat > spots.max(0)])
+        return np.logical_and.reduceat(beside[shape.corners], shape.starts()).any(1)
 
     def hits(self, point):
         """How far along its line the surface is met, ahead and behind, and whether its outside looks ahead there."""
