@@ -7,6 +7,7 @@ import numpy as np
 
 from . import outline, work
 from .cake import cake
+from .cake import leaning as leaning_out
 from .household import screw_holes, side
 from .outline import arc, blob, circle, curve, polygon, rect
 from .place import on_plate, stand, turned
@@ -122,17 +123,11 @@ def fingers(name, tint, count=3, high=22.0, gap=3.3, nut=False):
         z, far = high - 7.5, (count - 1) / 2 * pitch - 1.5
         room = work.move(outline.ngon(6, 4.75, False), 0, z)
         # What makes the finger thicker leans out from below, so that it needs no supports.
-        leaning = [
-            (
-                work.inter(eye, work.move(rect(99, 99), 0, z - 10.5 + i / 4 + 49.5)),
-                3 + i / 4,
-                3.25 + i / 4,
-                name,
-            )
-            for i in range(12)
-        ]
-        outer = cake([(eye, 0, 3, name), *leaning, (room, 1.2, 99, None)], {name: tint})
-        out += [b.turned('x', 90).turned('z', 90).moved(far).scaled(-1, 1, 1) for b in outer]
+        above = lambda by: work.inter(eye, work.move(rect(99, 99), 0, z + 38.75 + by))
+        outer = cake(
+            [(eye, 0, 3, name), *leaning_out(above, 3, 6, name, 3), (room, 1.2, 99, None)], {name: tint}
+        )
+        out += [b.turned('x', 90).turned('z', 90).moved(far).mirrored() for b in outer]
     return out
 
 

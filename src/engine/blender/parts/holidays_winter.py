@@ -787,7 +787,7 @@ def tree_card_holder(p):
     cards = [
         b for i in range(p.count) for b in scaled(stand(name, (i % 3) * 66, (i // 3) * 60 - 23.8, 20.2), k)
     ]
-    return trees, (one + scaled(stand(name, 0, -23.8, 20.2), k) if p.count == 1 else trees + cards)
+    return trees, trees + cards
 
 
 @part(

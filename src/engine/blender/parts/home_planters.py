@@ -6,13 +6,13 @@ from kit import props
 from kit.cake import cake, dome
 from kit.colors import BLUSH, BROWN, CREAM, GREY, INK, MOSS, MUSTARD, TEAL, WOOD
 from kit.heal import healed
-from kit.outline import arc, circle, curve, polygon, rect, stroke
+from kit.outline import arc, circle, curve, ngon, polygon, rect, stroke
 from kit.outlines import shape
 from kit.place import moved, scaled, stand, stick, turned
 from kit.solid import ball, lathe, loft, mitred, rod, tube
 from kit.text import text
 from kit.vessel import gem, planter
-from kit.work import both, diff, inter, move, offset, union
+from kit.work import both, diff, inter, move, offset, spin, union
 
 from .registry import part
 from .settings import check, color, number, select
@@ -111,13 +111,13 @@ def wick_fed_diamond_pot(p):
     pot = opened(line, p.facets, p.pot)
     bowl = gem('Bowl', p.bowl, [(r * 0.6, 0), (r * 0.86, 18), (r * 0.8, 34)], p.facets, 3)
     # A lid with a rim that reaches into the bowl: a loose ring would slip off its edge, with the pot on it.
-    a = np.arange(p.facets) * 2 * np.pi / p.facets
-    edge = lambda q: polygon(np.column_stack([q * np.cos(a), q * np.sin(a)]))
+    edge = spin(ngon(p.facets, r * 0.8, flat=False), 90)
     # The bowl's facets fold inwards below its edge.
-    rim = circle(0.87 * (r * 0.8 - 3.3) * np.cos(a[1] / 2) + 0.13 * (r * 0.86 - 3.3) * np.cos(a[1]) - 0.3)
+    a = np.pi / p.facets
+    rim = circle(0.87 * (r * 0.8 - 3.3) * np.cos(a) + 0.13 * (r * 0.86 - 3.3) * np.cos(2 * a) - 0.3)
     lid = cake(
         [
-            (diff(edge(r * 0.8), circle(r * 0.2)), 0, 3, 'Lid', {'foot': 0.4}),
+            (diff(edge, circle(r * 0.2)), 0, 3, 'Lid', {'foot': 0.4}),
             (diff(rim, offset(rim, -2.4)), 3, 5, 'Lid'),
         ],
         {'Lid': p.pot},
@@ -145,7 +145,7 @@ def opened(line, sides, tint):
     body = loft('Pot', tint, rings, closed=True)
     body.points, body.faces = healed(body.points, body.faces)
     r = line[0][0]
-    floor = polygon(np.column_stack([(r - 1.5) * np.cos(a), (r - 1.5) * np.sin(a)]))
+    floor = spin(ngon(sides, r - 1.5, flat=False), 90)
     return [body, *cake([(diff(floor, circle(3)), 0, 3, 'Pot')], {'Pot': tint})]
 
 

@@ -376,8 +376,9 @@ def clog_shoe_charms(p):
         # The stud stands where it finds hold, not in the hollow of the moon.
         x0, y0, x1, y1 = box(region)
         spots = np.stack(np.meshgrid(np.linspace(x0, x1, 41), np.linspace(y0, y1, 41)), 2).reshape(-1, 2)
-        spots = np.array([(0, 0), *spots[inside(spots, region)]])
-        hold = np.where(inside(spots, region), distance(spots, region, p.hole / 2 - 2), 0)
+        spots = np.array([(0, 0), *spots])
+        spots = spots[inside(spots, region)]
+        hold = distance(spots, region, p.hole / 2 - 2)
         x, y = spots[(hold - 0.1 * np.hypot(*spots.T)).argmax()]
         region, lines = move(region, -x, -y), move(lines, -x, -y)
         name, tint = (('First', p.one), ('Second', p.two), ('Third', p.three))[i % 3]
