@@ -137,23 +137,22 @@ def things(chosen):
 
 def touching(chosen):
     """The parts by what hangs together as it stands, pieces too."""
-    shapes = [parts.shape(p, True) for p in chosen]
-    pairs = [
-        (i, j)
-        for i, one in enumerate(chosen)
-        for j, other in enumerate(chosen[:i])
-        if wears(one, other) or touch(shapes[i], shapes[j])
-    ]
-    label = surface.linked(len(chosen), *np.array(pairs, int).reshape(-1, 2).T)
-    return [[p for p, l in zip(chosen, label) if l == k] for k in np.unique(label)]
+    left = {p: parts.shape(p, True) for p in chosen}
+    found = []
+    while left:
+        thing = around(next(iter(left)), left)
+        found.append([p for p in chosen if p in thing])
+        for p in thing:
+            del left[p]
+    return found
 
 
 def around(part, shapes):
     """The part with all that hangs together with it, among parts with these shapes."""
-    out_ = [part]
-    for one in out_:
-        out_ += [p for p in shapes if p not in out_ and (wears(one, p) or touch(shapes[one], shapes[p]))]
-    return out_
+    thing = [part]
+    for one in thing:
+        thing += [p for p in shapes if p not in thing and (wears(one, p) or touch(shapes[one], shapes[p]))]
+    return thing
 
 
 def inside_others(chosen):
