@@ -175,11 +175,8 @@ def skull_study_model(p):
     one = f.skin('Skull', p.bone, f.above(skull(10, (0, 0, -0.3))), (-12, -13, 0), (12, 16, 25), 0.3)
     out = [one.scaled(k).moved(0, 0, lift * k)]
     if p.base:
-        out.append(
-            lathe('Base', p.stand, [(0, 0), (11, 0), (11.4, 0.5), (11, 1.4), (10.4, 1.8), (0, 1.8)], 72)
-            .scaled(k)
-            .moved(0, 0, 0)
-        )
+        line = [(0, 0), (11, 0), (11.4, 0.5), (11, 1.4), (10.4, 1.8), (0, 1.8)]
+        out.append(lathe('Base', p.stand, line, 72).scaled(k))
     # On its jaw alone it would fall backwards.
     neck = lathe('Neck', p.stand if p.base else p.bone, [(0, 1), (5, 1), (3.6, 3), (3.6, 9), (0, 9)], 40)
     out.append(neck.moved(0, 3.4, 0 if p.base else -1).scaled(k))

@@ -91,7 +91,7 @@ def fraction_circles(p):
 )
 def fraction_bars(p):
     # They print apart, but aren't shorter for that: eight eighths are as long as the whole.
-    return bars_laid(p, 0.9), bars_laid(p, 0.3)
+    return bars_laid(p, 0.9), lambda: bars_laid(p, 0.3)
 
 
 def bars_laid(p, apart):
@@ -99,20 +99,12 @@ def bars_laid(p, apart):
     for i, n in enumerate((1, 2, 3, 4, 5, 6, 8)):
         wide, bars, marks = p.long / n, [], []
         y = (3 - i) * (p.high + apart)
+        words = '1' if n == 1 else f'1/{n}'
+        mark = text(words, p.high * 0.5, 'montserrat', fit=(wide * 0.8, p.high * 0.56), thick=0.5)
         for k in range(n):
             x = (k + 0.5 - n / 2) * (wide + apart)
             bars += move(rect(wide, p.high, 2), x, y)
-            marks += move(
-                text(
-                    '1' if n == 1 else f'1/{n}',
-                    p.high * 0.5,
-                    'montserrat',
-                    fit=(wide * 0.8, p.high * 0.56),
-                    thick=0.5,
-                ),
-                x,
-                y,
-            )
+            marks += move(mark, x, y)
         name = f'Bars {n}'
         out += cake(
             [(bars, 0, p.thick, name, {'top': 0.8, 'foot': 0.3}), (marks, p.thick, p.thick + 0.6, 'Numbers')],

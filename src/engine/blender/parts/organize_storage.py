@@ -283,16 +283,7 @@ def tiered_makeup_organizer(p):
     settings=[
         number('wide', 'Width', 200, 140, 245, 5, 'mm'),
         number('steps', 'Steps', 3, 2, 4),
-        number(
-            'deep',
-            'Step depth',
-            52,
-            38,
-            75,
-            1,
-            'mm',
-            hint='At most 62 mm with four steps.',
-        ),
+        number('deep', 'Step depth', 52, 38, 75, 1, 'mm', hint='At most 62 mm with four steps.'),
         number('rise', 'Step height', 28, 15, 45, 1, 'mm'),
         color('riser', 'Riser', CREAM),
         color('ink', 'Numbers', TEAL),

@@ -300,9 +300,8 @@ def cat_window_sill_brackets(p):
         block('Board', WOOD, 270, r - 6, 14, 3, (0, -r / 2 + 4, 8.2), top=2),
         block('Cushion', RED, 210, r - 46, 16, 20, (0, -r / 2, 22), top=7),
     ]
-    return one + moved(
-        one, 0, -s - 86
-    ), lambda: up + window + sill + board + moved(turned(cat(200), 'z', 12), 0, -r / 2 + 12, 36)
+    pet = lambda: moved(turned(cat(200), 'z', 12), 0, -r / 2 + 12, 36)
+    return one + moved(one, 0, -s - 86), lambda: up + window + sill + board + pet()
 
 
 @part(
@@ -355,10 +354,8 @@ def cat_wall_shelf_brackets(p):
     place = lambda x: [b.turned('x', 90).turned('z', -90).moved(x) for b in one]
     plank = [block('Board', '#d9a86a', 280, d + 14, 16, 3, (0, -d / 2 - 4, 0), top=2)]
     flat = one + [b.turned('z', 180).moved(d + 16, -h - 16) for b in one]
-    return (
-        flat,
-        lambda: place(-74) + place(112) + plank + moved(turned(cat(170), 'z', 14), 20, -d / 2 + 6, 16),
-    )
+    guest = lambda: moved(turned(cat(170), 'z', 14), 20, -d / 2 + 6, 16)
+    return flat, lambda: place(-74) + place(112) + plank + guest()
 
 
 @part(

@@ -380,12 +380,12 @@ def helmet():
         (86 * 0.98 * np.cos(a), 118 * 0.98 * np.sin(a), -16 - 11.6 * np.sin(a))
         for a in np.linspace(0, 2 * np.pi, 60, endpoint=False)
     ]
-    rim = tube('Rim', INK, edge, 4, 12, closed=True)
+    band = tube('Rim', INK, edge, 4, 12, closed=True)
     straps = [
         tube('Strap', INK, curve([(s * 70, 20, -12), (s * 44, 0, -70), (0, -6, -104)]), 2.4, 10)
         for s in (-1, 1)
     ]
-    return [shell, rim, *straps]
+    return [shell, band, *straps]
 
 
 @part(

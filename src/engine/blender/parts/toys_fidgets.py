@@ -200,10 +200,9 @@ def quiet_clicker_fidget(p):
     plate = rect(w, w, w * 0.26)
     spots = [(x * w * 0.23, y * w * 0.23) for x in (-1, 1) for y in (-1, 1)]
     layers = [(plate, 0, 8, 'Body', {'top': 2.4, 'foot': 0.6})]
+    web = diff(circle(r + 0.4), spring(r + 0.6, r * 0.55, 0.75, wide=0.8))
     for i, (x, y) in enumerate(spots):
         name = 'First buttons' if i in (0, 3) else 'Second buttons'
-        slits = spring(r + 0.6, r * 0.55, 0.75, wide=0.8)
-        web = diff(circle(r + 0.4), slits)
         layers += [
             (move(circle(r), x, y), 0, 99, None),
             (move(web, x, y), 0, p.soft, 'Body'),

@@ -472,15 +472,15 @@ def bearing_spool_roller_stand(p):
     axle = lathe(
         'Axles', p.caps, [(0, 0), (6, 0), (6, 1.4), (3.95, 1.4), (3.95, 14.8), (3.3, 15.4), (0, 15.4)], 40
     )
+    ring = lathe('Stand', p.stand, [(4.1, 0), (5.6, 0), (5.6, 1), (4.1, 1)], 40)
+    race = lathe('Bearing', props.SILVER, [(4, 0), (11, 0), (11, 7), (4, 7)], 48)
     out, show = [], []
     x = w / 2 + 4.6
     for s in (-1, 1):
         wall = side('Stand', p.stand, cheek, 6, s * x)
         out += wall
         for q in (-1, 1):
-            ring = lathe('Stand', p.stand, [(4.1, 0), (5.6, 0), (5.6, 1), (4.1, 1)], 40)
             out.append(ring.turned('y', -s * 90).moved(s * (x - 2.8), q * half, z))
-            race = lathe('Bearing', props.SILVER, [(4, 0), (11, 0), (11, 7), (4, 7)], 48)
             show += [
                 race.turned('y', -s * 90).moved(s * (x - 4), q * half, z),
                 axle.turned('y', s * 90).moved(s * (x - 12.4), q * half, z),
