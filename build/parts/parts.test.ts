@@ -125,6 +125,13 @@ test('a hose adapter of two widths that lie far apart stands on the plate', asyn
   expect(Math.min(...points.map(({ z }) => z))).toBeCloseTo(0, 2);
 });
 
+test('the screw of a tripod, which is 4.5 mm long, takes hold of the nut', async () => {
+  const points = await corners('action_cam_tripod_adapter', {});
+  // Its six corners; the plate below has points there too.
+  const nut = points.filter(({ x, y, z }) => z > 1 && Math.abs(Math.hypot(x, y) - 6.52) < 0.05);
+  expect(Math.min(...nut.map(({ z }) => z))).toBeLessThan(2);
+});
+
 test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const tiles = async (letters: string) => {

@@ -103,11 +103,13 @@ TRIPOD_NUT = 11.3, 5.8
 """Across the flats and depth of the room for a quarter inch nut, which is what tripods screw into"""
 
 
-def nut_slot(z, x=0.0, y=0.0):
-    """Cake layers: the nut slides in from behind at height z, the tripod's screw comes from below and pulls it tight."""
+def nut_slot(y=0.0):
+    """Cake layers: the nut slides in from behind, the tripod's screw comes from below and pulls it tight. Its floor is thin:
+    tripods' screws stand out by 4.5 to 5.5 mm only."""
     flats, deep = TRIPOD_NUT
+    z = 1.6
     way = work.union(outline.ngon(6, flats / 2 / np.cos(np.pi / 6)), work.move(rect(flats, 99), 0, 49.5))
-    return [(work.move(way, x, y), z, z + deep, None), (work.move(circle(3.4), x, y), -99, z + 0.1, None)]
+    return [(work.move(way, 0, y), z, z + deep, None), (work.move(circle(3.4), 0, y), -99, z + 0.1, None)]
 
 
 def fingers(name, tint, count=3, high=22.0, gap=3.3, nut=False):

@@ -5,7 +5,7 @@ from kit import field as f
 from kit import props
 from kit.cake import cake, sunk
 from kit.colors import BROWN, CREAM, GREEN, INK, MUSTARD, NIGHT, RED, TEAL, WOOD
-from kit.fits import DEEP, THREAD_PLAY, lid_radius, peg, screw_jar, thread
+from kit.fits import DEEP, PLAY, THREAD_PLAY, lid_radius, peg, screw_jar, thread
 from kit.household import over_door
 from kit.outline import circle, curve, drop, polygon, rect, scatter, stroke
 from kit.outlines import drawing, shape
@@ -581,7 +581,7 @@ def spinning_treat_puzzle(p):
     cap = cake(
         [
             (circle(r * 0.2), 0, 4, 'Knobs'),
-            (diff(circle(r * 0.2 if r * 0.2 < 12 else 12), circle(8.1)), 4, 6.6, 'Knobs'),
+            (diff(circle(r * 0.2 if r * 0.2 < 12 else 12), circle(8 + PLAY)), 4, 6.6, 'Knobs'),
         ],
         {'Knobs': p.knob},
     )

@@ -46,7 +46,7 @@ def phone_tripod_clamp(p):
     rail = [block('Frame', p.frame, 20, 7, H + 4, 1.5, (0, 3.5, z - 4))]
     mid = -(t + rest) / 2
     foot = move(rect(w, t + rest + 14, 5), 0, mid)
-    base = cake([(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), *nut_slot(4, 0, mid)], {'Frame': p.frame})
+    base = cake([(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), *nut_slot(mid)], {'Frame': p.frame})
     base.append(block('Frame', p.frame, w - 6, rest + 0.5, 12, 1, (0, 0.25 - rest / 2, z - 1)))
     lip = polygon([(-7, z - 1), (-7, z + 8), (-4, z + 8), (-1, z + 4), (-1, z - 1)])
     lip = move(lip, -t - rest)

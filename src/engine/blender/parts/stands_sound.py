@@ -186,7 +186,7 @@ def phone_tripod_mount_shoe(p):
     deep = t + 9.4
     foot = move(rect(w, deep + 10, 5), 0, 6 + 5 - deep / 2 - 5)
     body += cake(
-        [(foot, 0, z, 'Mount', {'top': 0.8, 'foot': 0.8}), *nut_slot(4, 0, -t / 2 + 1)], {'Mount': p.mount}
+        [(foot, 0, z, 'Mount', {'top': 0.8, 'foot': 0.8}), *nut_slot(-t / 2 + 1)], {'Mount': p.mount}
     )
     y, top = -t / 2 + 1.3, z + H + 5.6
     shoe = rect(min(w, 25), 20, 2)
@@ -280,7 +280,7 @@ def dovetail_quick_release(p):
             (rect(w + 16, L + 8, 6), 0, 21, 'Base', {'foot': 0.8}),
             *dovetail(w + 2 * p.play, L + 9, 12, None, -4.4),
             (move(rect(10, 1.4, 0.5), 0, 1.2 - far), 11, 12.5, 'Base'),
-            *nut_slot(3.6),
+            *nut_slot(),
         ],
         {'Base': p.base},
     )
@@ -318,7 +318,7 @@ def dovetail_quick_release(p):
 def action_cam_tripod_adapter(p):
     R, n = p.wide / 2, 3 if p.fingers == 'three' else 2
     knob = soften(diff(circle(R), *[spin(move(circle(1.8), R + 0.4), 20 * i) for i in range(18)]), 0.4, 0)
-    body = cake([(knob, 0, 13, 'Adapter', {'top': 1.4, 'foot': 0.8}), *nut_slot(3.6)], {'Adapter': p.adapter})
+    body = cake([(knob, 0, 13, 'Adapter', {'top': 1.4, 'foot': 0.8}), *nut_slot()], {'Adapter': p.adapter})
     body += moved(fingers('Adapter', p.adapter, n, p.neck, nut=n == 3), 0, 0, 12.4)
     z = 12.4 + p.neck - 7.5
     other = [b.turned('x', 180).moved(0, 0, z + 14.5) for b in fingers('Camera', '#3c4050', 5 - n, 22)]
