@@ -712,7 +712,7 @@ def propagation_station(p):
     cat='plants',
     sub='Pots and supports',
     blurb='A greenhouse for the windowsill: cells for seeds below, a clear dome with a vent above.',
-    note='Print the dome in clear PETG with 0.3 mm layers, two walls and supports inside.',
+    note='Print the dome in clear PETG with 0.3 mm layers, two walls and supports inside. Put a plate below: water drains.',
     settings=[
         number('cells', 'Cells', 7, 4, 7, 3),
         number('wide', 'Width', 110, 90, 220, 5, 'mm'),

@@ -194,7 +194,7 @@ def phone_tripod_mount_shoe(p):
         cake(
             [
                 (shoe, 0, 2, 'Mount'),
-                (diff(shoe, rect(18.8, 50)), 2, 4.4, 'Mount'),
+                (diff(shoe, rect(19, 50)), 2, 4.4, 'Mount'),
                 (diff(shoe, rect(12.8, 50)), 4.4, 6, 'Mount', {'top': 0.5}),
             ],
             {'Mount': p.mount},
