@@ -88,10 +88,12 @@ def ring(reply, job):
     p = shape.points
     if len(loose(shape)) > 1:
         return ['comes apart']
-    if asked_.kind == 'ring' and asked_.stone == 'round':
-        # It goes in from outside, past the tips of the prongs.
+    if asked_.kind == 'ring' and asked_.stone != 'none':
+        # It goes in from outside, past the tips of the prongs or into the rim. Ovals measure 8 × 6 or 10 × 8 mm.
+        across = 1 - 2 / asked_.stone_mm if asked_.stone == 'oval' else 1
         tips = p[p[:, 1] < p[:, 1].min() + 0.12 * asked_.stone_mm][:, [0, 2]]
-        room = 2 * np.hypot(*(tips - (tips.min(0) + tips.max(0)) / 2).T).min()
+        way = np.abs(tips - (tips.min(0) + tips.max(0)) / 2) / (1, across)
+        room = 2 * (way.max(1) if asked_.stone == 'princess' else np.hypot(*way.T)).min()
         if room < asked_.stone_mm - 0.2:
             return [f'takes a stone of {room:.1f} mm, not {asked_.stone_mm:g}']
     if asked_.kind == 'ring' and asked_.stone != 'none' and asked_.setting == 'bezel':

@@ -64,6 +64,7 @@ test('what the cards promise, measured on the files', async () => {
     ['ring_maker', { stone: 'round' }],
     ['ring_maker', { stone: 'round', stone_mm: 8, setting: 'bezel' }],
     ['ring_maker', { stone: 'princess', stone_mm: 8, style: 'stackable' }],
+    ['ring_maker', { stone: 'oval', stone_mm: 10, setting: 'bezel' }],
     ['vase_lamp', { mode: 'shade' }],
     ['vase_lamp', { mode: 'shade', height: 120, width: 200 }],
     ['vase_lamp', { height: 80, width: 180 }],

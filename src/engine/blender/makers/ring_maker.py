@@ -68,7 +68,8 @@ def run(params, out, say):
         held = ', with tree supports under the band' if low < -wide / 2 - 0.1 else ''
         tip = f'Print it lying flat in 0.12 mm layers{held}.'
     if gem:
-        tip += f' Made for a {p.stone_mm:g} mm stone; glue it in or press the prongs over it.'
+        across = ' × '.join(f'{v:g}' for v in dict.fromkeys(np.round(size(cut_of(p)), 1)))
+        tip += f' Made for a stone of {across} mm; glue it in or press the prongs over it.'
     doubt = ''
     if letters and high < READABLE[p.printer]:
         doubt = f' The engraved letters are only {high:.1f} mm high and may not be readable: make the band wider, or use fewer letters.'
@@ -235,11 +236,7 @@ def stone(p, r, wide, thick, color, fdm):
     s, base = p.stone_mm, r + thick * 0.5
     play = 0.15 if fdm else 0.05
     wire = max(0.9 if fdm else 0.6, s * 0.11)
-    shape = {
-        'round': circle(s / 2),
-        'oval': circle(s / 2, squash=0.76),
-        'princess': rect(s * 0.9, s * 0.9, 0.15),
-    }[p.stone]
+    shape = cut_of(p)
     lift = 2.5 if p.style == 'signet' else 0
     z0 = 0.4 * thick + lift
     deep = s * 0.42
@@ -270,7 +267,7 @@ def stone(p, r, wide, thick, color, fdm):
         for a in angles:
             way = np.array([np.cos(a), np.sin(a)])
             if p.stone == 'princess':
-                edge = way * (s * 0.45 + play) / max(abs(way))
+                edge = way * (s / 2 + play) / max(abs(way))
             else:
                 edge = way * (w / 2 + play, h / 2 + play)
             foot = edge * 0.42
@@ -308,6 +305,14 @@ def stone(p, r, wide, thick, color, fdm):
     gem = facets(shape, s, table)
     head = outwards(out, base)
     return [merged(head, color)], outwards(gem, base)
+
+
+def cut_of(p):
+    """The stone's outline. Ovals are sold as 8 × 6 or 10 × 8 mm: two less across."""
+    s = p.stone_mm
+    if p.stone == 'princess':
+        return rect(s, s)
+    return circle(s / 2, squash=max(0.76, 1 - 2 / s) if p.stone == 'oval' else 1)
 
 
 def facets(shape, s, table):
