@@ -885,19 +885,45 @@ test('what stands on each other is set down on the plate as one, and stays there
   }
 });
 
-test('a name comes along when what it stands on gets thinner or thicker', async () => {
+test.each<[string, (id: string, place: number[]) => Sent, rise: number]>([
+  ['settings', (id) => ({ op: 'cad_rebuild', id, values: { thick: 3 } }), -1],
+  ['settings', (id) => ({ op: 'cad_rebuild', id, values: { thick: 5 } }), 1],
+  [
+    'size',
+    (id, [x, y]) => ({
+      op: 'xform',
+      items: [{ id, matrix: [1, 0, 0, x, 0, 1, 0, y, 0, 0, 0.5, 0, 0, 0, 0, 1] }],
+    }),
+    -2,
+  ],
+  [
+    'size',
+    (id, [x, y]) => ({
+      op: 'xform',
+      items: [{ id, matrix: [1, 0, 0, x, 0, 1, 0, y, 0, 0, 2, 0, 0, 0, 0, 1] }],
+    }),
+    4,
+  ],
+  ['an adjustable change', (id) => ({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 2 } }), 2],
+  ['stretching', (id) => ({ op: 'deform', ids: [id], kind: 'stretch', axis: 'z', amount: 1.5 }), 2],
+])('a name comes along when %s makes what it stands on thinner or thicker', async (_, change, rise) => {
   await send('reset');
   const [plate] = (await apply({ op: 'cad_new', kind: 'plate', values: { wide: 120, thick: 4 } })).parts;
-  const [x, y] = [0, 1].map((i) => (plate!.low[i]! + plate!.high[i]!) / 2);
+  const place = [0, 1].map((i) => (plate!.low[i]! + plate!.high[i]!) / 2);
   await apply(
-    { op: 'add', shape: 'text', text: 'Anna', at: [x, y, 3.8] },
+    { op: 'add', shape: 'text', text: 'Anna', at: [...place, 3.8] },
     { op: 'add', shape: 'text', text: 'Beside' },
   );
-  for (const thick of [3, 5]) {
-    const made = await apply({ op: 'cad_rebuild', id: plate!.id, values: { thick } });
-    const heights = made.parts.map(({ low }) => low[2]);
-    expect(heights).toEqual([0, thick - 0.2, 0].map((z) => expect.closeTo(z)));
-  }
+  const made = await apply(change(plate!.id, place));
+  expect(made.parts.map(({ low }) => low[2])).toEqual([0, 3.8 + rise, 0].map((z) => expect.closeTo(z)));
+});
+
+test('a part stays on the plate when it is stretched together with its uncut hole', async () => {
+  await send('reset');
+  const hole = { op: 'block', shape: 'cylinder', size: [8, 8, 60], at: [0, 0, -10], hole: true } as const;
+  const ids = (await apply(box, hole)).parts.map(({ id }) => id);
+  const made = await apply({ op: 'deform', ids, kind: 'stretch', axis: 'z', amount: 1.5 });
+  expect(made.parts[0]!.low[2]).toBeCloseTo(0);
 });
 
 test('only what stands on a plate comes along with its top, and with its own holes', async () => {

@@ -1,6 +1,6 @@
 import type { Edit, Matrix, ScenePart } from '../../editor/core/contract.js';
 import { readGlb, type ShownPart } from './glb.js';
-import { bounds, together, type Box } from './place.js';
+import { bounds, meet, sizeOf, together, type Box } from './place.js';
 import type { Look, Surface } from './surface.js';
 
 /** A part of the open model as the page knows it. Never changed: an edit makes a new one. */
@@ -24,6 +24,15 @@ export const wholeOf = (all: readonly Part[]): Part[] =>
 export function boxAround(parts: readonly Part[]): Box | null {
   const whole = wholeOf(parts);
   return together((whole.length ? whole : parts).map(({ record }) => record));
+}
+
+/** Whether something that stayed where it was may stand on a part that is higher or lower now. */
+export function loaded(before: readonly Part[], now: readonly Part[]): boolean {
+  const stayed = now.filter((part) => before.includes(part));
+  return before.some(({ record: old }, i) => {
+    const rose = sizeOf(now[i].record)[2] - sizeOf(old)[2];
+    return Math.abs(rose) > 1e-3 && stayed.some(({ record }) => meet(old, record));
+  });
 }
 
 /** The parts of an engine's answer. Surfaces that didn't change stay the same object, with all that was made of them. */

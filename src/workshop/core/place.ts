@@ -48,6 +48,9 @@ export function together(boxes: readonly Box[]): Box | null {
 }
 
 export const sizeOf = ({ low, high }: Box): Vec => [high[0] - low[0], high[1] - low[1], high[2] - low[2]];
+/** Whether they touch, or nearly do. */
+export const meet = (a: Box, b: Box): boolean =>
+  a.low.every((low, i) => low < b.high[i] + 0.1 && b.low[i] < a.high[i] + 0.1);
 export const middleOf = ({ low, high }: Box): Vec => [
   (low[0] + high[0]) / 2,
   (low[1] + high[1]) / 2,

@@ -126,6 +126,32 @@ test('Undo pressed in the middle of a step takes that step back, and none after 
   expect(editing.parts).toHaveLength(1);
 });
 
+test('what stands on a base comes along with its new height, and what is done meanwhile is not lost', async () => {
+  const name = (z: number) => ({ ...record('name'), low: [0, 0, z], high: [1, 1, z] });
+  const first = { ...answer(0, ['base', 'name']), parts: [record('base'), name(0)], sid: 's' };
+  const answers: (() => void)[] = [];
+  const raised = { ...answer(1, ['base', 'name']), parts: [record('base'), name(2)] };
+  const editApply = vi.fn((..._given: unknown[]) => new Promise((done) => answers.push(() => done(raised))));
+  vi.stubGlobal('plm', { t3d: { editOpen: () => Promise.resolve(first), editApply } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+
+  // Tipped: now it is 1 mm high.
+  const upright = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
+  editing.place([{ id: 'name', matrix: at(0.5) }]);
+  expect(editApply).not.toHaveBeenCalled();
+  editing.place([{ id: 'base', matrix: upright }]);
+  editing.remove(['base']);
+  // Where the name was put first says what it stands on.
+  expect(editApply.mock.lastCall![2]).toEqual([
+    { op: 'xform', items: [{ id: 'name', matrix: at(0.5) }] },
+    { op: 'xform', items: [{ id: 'base', matrix: upright }] },
+  ]);
+  answers[0]();
+  await expect.poll(() => editing.parts.map(({ record: { low } }) => low[2])).toEqual([2]);
+});
+
 test('widening a turned part keeps what is shown and what the engine gets the same', async () => {
   const editOpen = () => Promise.resolve({ ...answer(0, ['a']), sid: 's' });
   const editApply = vi.fn().mockResolvedValue(answer(1, ['a']));

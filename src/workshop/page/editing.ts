@@ -16,6 +16,7 @@ import {
   colored,
   dressed,
   inView,
+  loaded,
   placed,
   reshaped,
   squeezed,
@@ -151,7 +152,7 @@ export class Editing {
     this.changed(true);
   }
 
-  /** At once, or right after the settings that are being adjusted. */
+  /** At once, or right after what the engine does while one goes on. */
   private soon(change: () => boolean): boolean {
     if (!this.busy?.live) return change();
     void this.idle().then(change);
@@ -161,14 +162,16 @@ export class Editing {
   /** Shows a change at once. Answers false while the engine works on a step: its answer would undo it. */
   private quick(op: Edit | readonly Edit[], parts: readonly Part[], chosen = this.chosen): boolean {
     if (this.busy) return false;
-    const { snap, ops } = this.now;
+    const { snap, ops, parts: before } = this.now;
     this.push({ snap, ops: ops.concat(op), parts, chosen });
     const waiting = this.now.ops;
     const bytes = waiting.reduce((sum, one) => sum + ('blob' in one ? one.blob.length : 0), 0);
-    // Only the engine can bring the supports along.
+    const does = (...names: string[]) => [op].flat().some((one) => names.includes(one.op));
+    // Only the engine can bring along the supports, and what stands on a base that is thicker now.
     const left =
-      parts.some(({ record }) => record.kind === 'support') &&
-      [op].flat().some((one) => ['xform', 'delete', 'verts', 'lv_light'].includes(one.op));
+      (parts.some(({ record }) => record.kind === 'support') &&
+        does('xform', 'delete', 'verts', 'lv_light')) ||
+      (does('xform') && loaded(before, parts));
     if (left || waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
     return true;
   }
@@ -227,14 +230,14 @@ export class Editing {
   }
 
   remove(ids: readonly string[]): boolean {
-    const gone = dressed(this.parts, ids);
-    return this.soon(() =>
-      this.quick(
+    return this.soon(() => {
+      const gone = dressed(this.parts, ids);
+      return this.quick(
         { op: 'delete', ids },
         this.parts.filter((part) => !gone.includes(part)),
         [],
-      ),
-    );
+      );
+    });
   }
 
   /** New places of points, or new colors of faces; `op` tells the engine the same. */
@@ -318,8 +321,10 @@ export class Editing {
   async settle(): Promise<Result> {
     const step = this.now;
     if (!step.ops.length) return { ok: true };
-    return this.run('Catching up…', true, async () => {
-      const answer = await attempt(plm.t3d.editApply(this.sid, step.snap, squeezed(step.ops)));
+    const work = async () => {
+      // The last by itself: what stands on a part comes along from where it stood by then.
+      const ops = [...squeezed(step.ops.slice(0, -1)), ...step.ops.slice(-1)];
+      const answer = await attempt(plm.t3d.editApply(this.sid, step.snap, ops));
       if (!answer.ok) return answer;
       Object.assign(step, {
         snap: answer.snap,
@@ -327,7 +332,8 @@ export class Editing {
         parts: takeIn(answer.glb, answer.parts, step.parts),
       });
       return answer;
-    });
+    };
+    return this.run('Catching up…', true, work, true);
   }
 
   /** The part with faces that can be picked one by one. */

@@ -23,17 +23,27 @@ def kept(chosen):
         return
     on_plate = abs(lowest(before)) < 0.01
     line = sole(before) if not on_plate and rests(before, chosen) else None
-    yield
-    now = joined(chosen)
-    if line is not None:
-        parts.drop(chosen, line - sole(now) + lowest(now))
+    with carrying(chosen):
+        yield
         now = joined(chosen)
-    if on_plate or lowest(before) > 0 > lowest(now):
-        parts.drop(chosen)
+        if line is not None:
+            set_down(chosen, line - sole(now))
+            now = joined(chosen)
+        if on_plate or lowest(before) > 0 > lowest(now):
+            set_down(chosen, -lowest(now))
+
+
+def set_down(chosen, by):
+    for p in chosen:
+        m = parts.matrix(p)
+        m[2, 3] += by
+        parts.place(p, m)
 
 
 def joined(chosen):
-    return surface.merged([parts.shape(p, True) for p in chosen])
+    """As one surface, without holes among them: these reach beyond what they will be cut into, also below the plate."""
+    solids = [p for p in chosen if parts.facts(p)['kind'] != 'hole']
+    return surface.merged([parts.shape(p, True) for p in solids or chosen])
 
 
 def lowest(shape):
@@ -69,25 +79,28 @@ def rests(shape, chosen):
 
 
 @contextmanager
-def carrying(part):
-    """Around other settings for a part: what stands on it comes along when its top rises or sinks."""
-    loads = list(carried(part))
+def carrying(chosen):
+    """Around another size or surface of these parts: what stands on them comes along when their top rises or sinks."""
+    loads = [(load, parts.bounds(load)[0][2], *on) for load, *on in carried(chosen)]
     yield
     if not loads:
         return
-    top = Rays(parts.shape(part, True), UP, np.concatenate([spots for _, spots, _ in loads]))
-    for load, spots, before in loads:
+    top = Rays(joined(chosen), UP, np.concatenate([spots for *_, spots, _ in loads]))
+    for load, low, spots, before in loads:
         rose = tops(top, spots) - before
         by = np.median(rose)
         # Where a longer name now runs under half of it, there is no one height to go to.
         if np.isfinite(by) and np.mean(abs(rose - by) < NEAR + abs(by) / 4) > 0.5:
-            parts.drop(load, parts.bounds(load)[0][2] + by)
+            parts.drop(load, low + by)
 
 
-def carried(part):
-    """Each thing on it, with where it stands there, and how high."""
-    shape = parts.shape(part, True)
-    model = {p: parts.shape(p, True) for p in parts.model() if p != part}
+def carried(chosen):
+    """Each thing on them, with where it stands there, and how high."""
+    if all(parts.facts(p)['kind'] == 'hole' for p in chosen):
+        return
+    shape = joined(chosen)
+    own = parts.dressed([parts.id_of(p) for p in chosen])
+    model = {p: parts.shape(p, True) for p in parts.model() if p not in own}
     near = [p for p, other in model.items() if solid.boxes_meet(shape, other, NEAR)]
     if not near:
         return
@@ -96,7 +109,7 @@ def carried(part):
     extras = {
         p: parts.shape(p, True)
         for p in parts.every()
-        if p != part and (parts.facts(p)['kind'] == 'hole' or parts.bought(p))
+        if p not in own and (parts.facts(p)['kind'] == 'hole' or parts.bought(p))
     }
     taken = set()
     for p in near:
