@@ -241,6 +241,20 @@ test('wide pieces get two pegs, which keep them from turning', async () => {
   expect(pegs).toBeGreaterThan(700);
 });
 
+test('what stands on a base is cut off along its top, with pegs that find their holes, and no second time', async () => {
+  await only({ ...box, size: [90, 90, 6] }, { ...box, size: [30, 30, 60], at: [20, 10, 5.5] });
+  const along = { op: 'cut', at: [0, 0, 6], normal: [0, 0, 1], join: 'pegs' } as const;
+  const { parts } = await apply(along);
+  const [low, high] = await Promise.all(parts.map(async (part) => (await printed([part.id])).volume));
+  const pegs = low! - 90 * 90 * 6;
+  expect(pegs).toBeGreaterThan(100);
+  expect(30 * 30 * 59.5 - high!).toBeGreaterThan(pegs);
+  // They still reach across that plane, as does what is a hair higher.
+  expect(await refused('edit_apply', { ops: [along] })).toMatch(/doesn't go through/);
+  await only({ ...box, size: [90, 90, 6.0003] });
+  expect(await refused('edit_apply', { ops: [along] })).toMatch(/doesn't go through/);
+});
+
 test('what a figure wears goes where it goes, and its paint survives a new face', async () => {
   await send('parts_starter', { starter: 'body_woman' });
   const first = await apply();

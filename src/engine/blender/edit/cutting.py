@@ -43,7 +43,8 @@ NARROW = 'Where a cut is too narrow for pegs or magnets, its faces are flat.'
 def fittings(low, high, at, normal, join, size):
     """Pins for both cut faces, as slice.halves takes them."""
     dia, deep = pocket(size or '6x2')
-    found = slice.spots(low, at, normal, enough=ROOM, least=dia / 2 + RIM if join == 'magnets' else 0)
+    face = slice.narrower(low, high, at, normal)
+    found = slice.spots(face, at, normal, enough=ROOM, least=dia / 2 + RIM if join == 'magnets' else 0)
     below, above = Rays(low, -normal), Rays(high, normal)
     pins = []
     if join == 'magnets':
@@ -57,12 +58,13 @@ def fittings(low, high, at, normal, join, size):
         return pins
     # The peg stands on the lower piece and points up; the other prints with its hole on the plate.
     up = 1 if normal[2] >= 0 else -1
+    root, into = (below, above) if up > 0 else (above, below)
     for place, free in found:
         r = min(free * 0.5, 4)
         hole = r + PLAY
         rim = min(RIM, (free - hole) / 2)
-        long = depth(above if up > 0 else below, place, normal, hole, 2 * r + 1 + 2 * PLAY, rim) - 2 * PLAY
-        if free >= 1.6 and long >= 1.5:
+        long = depth(into, place, normal, hole, 2 * r + 1 + 2 * PLAY, rim) - 2 * PLAY
+        if free >= 1.6 and long >= 1.5 and root.room(place):
             peg = [(r, 0), (r, up * (long - 0.4 * r)), (0.65 * r, up * long)]
             hole = [(r + PLAY, 0), (r + PLAY, up * (long + 2 * PLAY))]
             pins += [(place, 0 if up > 0 else 1, peg), (place, 1 if up > 0 else 0, hole)]
@@ -219,8 +221,26 @@ def cut(join, ids=None, at=None, normal=None, target=None, bed=None, magnet=None
 
 
 def crosses(part, at, normal):
-    far = (parts.shape(part, True).points - at) @ normal
-    return len(far) and far.min() < 0 < far.max()
+    shape = parts.shape(part, True)
+    far = (shape.points - at) @ normal
+    return len(far) and far.min() < 0 < far.max() and not parted_at(part, shape, at, normal)
+
+
+def parted_at(part, shape, at, normal):
+    """Whether that plane parted it from another piece before: only its pegs still reach across."""
+    if not parts.facts(part).get('piece'):
+        return False
+    face = slice.faces(shape, at, normal)
+    corners = face.points[face.triangles()[0]]
+    if not len(corners):
+        return False
+    ways = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
+    size = np.linalg.norm(ways, axis=1)
+    largest = np.argsort(-size)[:50]
+    beyond = corners[largest].mean(1) + 0.2 * ways[largest] / size[largest, None]
+    pieces = [p for p in parts.model() if p != part and parts.facts(p).get('piece')]
+    others = [Rays(parts.shape(p, True), at=beyond) for p in pieces]
+    return any(other.inside(spot) for other in others for spot in beyond)
 
 
 def plugged(rest, off, at, normal, join, size, notes):

@@ -44,9 +44,12 @@ class Rays:
         return int(out[far > 0].sum()) * 2 != int((far > 0).sum())
 
     def room(self, at):
-        """How far one can go from a point on the surface into the solid."""
-        far, _ = self.hits(at)
-        return float(far[far > 0.02].min(initial=np.inf))
+        """How far one can go from a point on the surface into the solid; 0 where there is none."""
+        far, out = self.hits(at)
+        ahead = far > 0.02
+        if int(out[ahead].sum()) * 2 == int(ahead.sum()):
+            return 0.0
+        return float(far[ahead].min())
 
     def through(self, at):
         """The same where solids run into each other: how far it is to the air behind all of them."""
@@ -61,5 +64,4 @@ class Rays:
 
 
 def room(shape, at, way):
-    far = Rays(shape, way).room(at)
-    return far if far < np.inf else 0.0
+    return Rays(shape, way).room(at)

@@ -83,6 +83,10 @@ def _cut(piece, pins, fill=None):
     up = p[:, 2] > 0
     n = up[t].sum(1)
     through = (n == 1) | (n == 2)
+    if not through.any():
+        # It reached across by less than the way to a free height.
+        nothing = piece.faces_kept(np.zeros(len(piece.sizes), bool))
+        return ([nothing, piece] if up.any() else [piece, nothing]), []
     lone = np.where(n[through] == 1, up[t[through]].argmax(1), (~up[t[through]]).argmax(1))
     x, y, z = (t[through][np.arange(through.sum()), (lone + i) % 3] for i in range(3))
     above = up[x]
@@ -265,6 +269,13 @@ def faces(lower, at, normal):
     # A little beside it, see halves.
     flat = np.abs((lower.points - at) @ frame(at, normal)[:3, 2]) < SINK + 8e-3
     return lower.faces_kept(np.logical_and.reduceat(flat[lower.corners], lower.starts()))
+
+
+def narrower(low, high, at, normal):
+    """The half with less in the plane of a cut. The other's face may go on beside it, as the top of a base does around
+    what stands there: nothing holds a joint then."""
+    area = lambda half: np.linalg.norm(faces(half, at, normal).normals(), axis=1).sum()
+    return min((low, high), key=area)
 
 
 def spots(lower, at, normal, most=2, enough=np.inf, least=0.0, known=()):

@@ -105,7 +105,7 @@ def halved(shape, axis, at, joining, later=(), first=True):
         return [low, high]
     if joining.kind == 'dovetail':
         return dovetail(shape, low, high, axis, at, joining)
-    cells = [low]
+    cells = [slice.narrower(low, high, place, normal)]
     for other, there in later:
         if other != axis:
             cells = [
