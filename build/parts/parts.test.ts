@@ -132,6 +132,20 @@ test('the screw of a tripod, which is 4.5 mm long, takes hold of the nut', async
   expect(Math.min(...nut.map(({ z }) => z))).toBeLessThan(2);
 });
 
+test("a grinder's disc stands out of its dust shroud, or it wouldn't touch the wall", async () => {
+  const points = await corners('grinder_dust_shroud', { reach: 40 });
+  const high = (piece: typeof points) => Math.max(...piece.map(({ z }) => z));
+  // The skirt lies around the middle, collar and spout beside it.
+  const skirt = high(points.filter(({ x }) => x < 70));
+  const collar = high(points.filter(({ x, y }) => x > 72 && y < 6));
+  expect(skirt + collar).toBeCloseTo(39, 1);
+});
+
+test('an elf ear tip is open where the own ear grows to the head', async () => {
+  const points = await corners('pointed_elf_ear_tips', {});
+  expect(points.filter(({ x, y, z }) => x > 0 && x < 14 && Math.abs(y - 1.4) < 2 && z < 10)).toEqual([]);
+});
+
 test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const tiles = async (letters: string) => {

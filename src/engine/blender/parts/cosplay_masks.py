@@ -635,7 +635,9 @@ def pointed_elf_ear_tips(p):
     inside = f.blend(
         5, wide(f.egg((0, 1.4, 14), (16.2, 5.8, 19)), 14), f.rod((3, 1, 24), (6, 1.4, 34), 5.4, 2)
     )
-    hollow = f.cut(whole, f.common(f.grown(inside, -0.4), f.grown(outer, -1.8)))
+    # The own ear grows to the head from 15 mm below its top: without a slit there the tip would only sit on that bit.
+    slit = f.egg((-19, 1.4, 0), (10, 4.6, 18))
+    hollow = f.cut(whole, f.common(f.grown(inside, -0.4), f.grown(outer, -1.8)), slit)
     ear = [f.whole(f.skin('Ears', p.skin, f.above(hollow), (-24, -16, 0), (30 + t * 0.2, 16, 44 + t), 0.75))]
     if p.ring:
         a = np.linspace(0, 2 * np.pi, 41)[:-1]

@@ -598,15 +598,16 @@ def topo_art_with_name(p):
     return cake(layers, {'Frame': p.frame, 'Deep water': p.deep, 'Water': p.water, 'Land': p.land})
 
 
+# Atoms with their places, then pairs of them that are bonded, `=` where twice.
 MOLECULES = {
     'Water': ('H₂O', 'O,0,3 H,-8,-4 H,8,-4', '01 02'),
-    'Carbon dioxide': ('CO₂', 'C,0,0 O,-11,0 O,11,0', '01 02'),
+    'Carbon dioxide': ('CO₂', 'C,0,0 O,-11,0 O,11,0', '01= 02='),
     'Methane': ('CH₄', 'C,0,0 H,0,10 H,-9.4,-3 H,9.4,-3 H,0,-10', '01 02 03 04'),
     'Ammonia': ('NH₃', 'N,0,2 H,0,12 H,-9,-4 H,9,-4', '01 02 03'),
     'Benzene': (
         'C₆H₆',
         'C,0,7 C,6,3.5 C,6,-3.5 C,0,-7 C,-6,-3.5 C,-6,3.5 H,0,13 H,11.4,6.5 H,11.4,-6.5 H,0,-13 H,-11.4,-6.5 H,-11.4,6.5',
-        '01 12 23 34 45 50 06 17 28 39 4a 5b',
+        '01= 12 23= 34 45= 50 06 17 28 39 4a 5b',
     ),
     'Ethanol': (
         'C₂H₆O',
@@ -631,7 +632,12 @@ def molecule_model_plaques(p):
     for i, (name, (formula, atoms, bonds)) in enumerate(MOLECULES.items()):
         atoms = [a.split(',') for a in atoms.split()]
         atoms = [(a, float(x) * 1.25, float(y) * 1.1 + 5) for a, x, y in atoms]
-        lines = [stroke([atoms[int(a, 16)][1:], atoms[int(b, 16)][1:]], 2.4) for a, b in bonds.split()]
+        lines = []
+        for a, b, *twice in bonds.split():
+            line = np.array([atoms[int(a, 16)][1:], atoms[int(b, 16)][1:]])
+            way = line[1] - line[0]
+            side = np.array([-way[1], way[0]]) / np.hypot(*way)
+            lines += [stroke(line + side * s, 1.6) for s in (-1.5, 1.5)] if twice else [stroke(line, 2.4)]
         tile = ngon(6, wide / 2, flat=False)
         label = move(text(name, 5.4, 'montserrat', fit=(wide * 0.62, 6), thick=0.25), 0, -18.5)
         one = cake(

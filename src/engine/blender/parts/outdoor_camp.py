@@ -53,7 +53,6 @@ def guyline_tensioner(p):
         )
     ]
     body = offset(body, max(0, r + 2.2 - 5 * k))
-    # The middle hole is a slot with teeth that bite the line under load.
     slot = union(
         move(circle(r), -L * 0.33), move(circle(r), L * 0.33), stroke([(-L * 0.06, 0), (L * 0.06, 0)], 2 * r)
     )
@@ -349,7 +348,8 @@ def buckle(wide, male, female, slot, loops=False):
             (x - 2.2, REACH + 9),
         ]
     )
-    eye = lambda y: move(rect(wide, slot, min(slot, 3) / 2 - 0.05), 0, y)
+    # A strap is seldom narrower than its name says, and slots print a little tight.
+    eye = lambda y: move(rect(wide + 1, slot, min(slot, 3) / 2 - 0.05), 0, y)
     tail = (
         union(move(rect(W, 2 * slot + 11, 3), 0, -slot - 8))
         if not loops
@@ -382,7 +382,7 @@ def buckle(wide, male, female, slot, loops=False):
         [
             (union(house, back), 0, T, 'Housing', {'top': 1, 'foot': 0.6}),
             (room, 2, T - 2, None),
-            (move(rect(wide, slot, min(slot, 3) / 2 - 0.05), 0, HOUSE + 1.6 + slot / 2), -1, 99, None),
+            (eye(HOUSE + 1.6 + slot / 2), -1, 99, None),
         ],
         {'Housing': female},
     )

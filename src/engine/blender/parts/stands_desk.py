@@ -312,8 +312,8 @@ def earbud_case_dock(p):
     body = cake(
         [
             (outer, 0, h, 'Dock', {'top': 5, 'foot': 1}),
-            (slot, 12, 99, None),
-            # An angled plug is about 11 mm high without its tip.
+            (slot, 10, 99, None),
+            # An angled plug is 9 to 11 mm high without its tip, all of which must reach into the case.
             (rect(13, 9, 2), -1, 99, None),
             (move(rect(13, 99), 0, 45), -1, 9, None),
         ],
@@ -366,7 +366,7 @@ def earbud_case_dock(p):
         ),
         0,
         p.thick / 2,
-        37,
+        35,
     )
     return body, body + case
 

@@ -161,21 +161,32 @@ def magnetic_dust_port_coupler(p):
     sub='Jigs and dust',
     blurb='Clamps around the neck of an angle grinder and leads the dust of stone and plaster into your vacuum.',
     note=(
-        'For stone and plaster only, in PETG: sparks of metal set dust alight. Keep the guard on, wear goggles. '
-        'Glue collar and spout onto the roof. An M4 x 20 bolt with nut tightens the collar.'
+        'Only for diamond cup wheels on stone: metal sparks light dust. It replaces the guard: never fit a cutting '
+        'disc. Wear goggles. PETG; glue collar and spout on. An M4 x 20 bolt tightens the collar.'
     ),
     settings=[
         select('disc', 'Disc', '115', {'115': '115 mm (4 1/2 in)', '125': '125 mm (5 in)'}),
         number('neck', 'Grinder neck', 42, 36, 55, 0.5, 'mm'),
         number('port', 'Vacuum port, outside', 35, 28, 50, 0.5, 'mm'),
-        number('high', 'Skirt height', 32, 20, 45, 1, 'mm'),
+        number(
+            'reach',
+            'Gear head to disc',
+            42,
+            32,
+            65,
+            1,
+            'mm',
+            hint='Measure with the disc on: from where the neck begins to the face that grinds.',
+        ),
         color('shroud', 'Shroud', MUSTARD),
         color('collar', 'Collar and spout', NIGHT),
     ],
     look={'tilt': 30, 'turn': -52},
 )
 def grinder_dust_shroud(p):
-    n, r, h = p.neck / 2 + 0.2, p.port / 2, p.high
+    # The collar is as high as a grinder's neck is long. The disc stands out a little, or it wouldn't touch the wall.
+    n, r, neck = p.neck / 2 + 0.2, p.port / 2, 12
+    h = p.reach - neck - 1
     # The vacuum's hose passes the grinder's head, which is wider than its neck.
     R, far = int(p.disc) / 2 + 9, n + r + 19
     outline = soften(union(circle(R + 3), move(circle(r + 8), 0, far)), 0, 20)
@@ -200,8 +211,8 @@ def grinder_dust_shroud(p):
                 'Collar',
                 {'top': 0.6},
             ),
-            (diff(union(circle(n + 4), ears), circle(n), gap), 0, 18, 'Collar', {'top': 0.8}),
-            *gear.bores(20, [(-n - 9.8, 2.3, -9, 9, 'y')]),
+            (diff(union(circle(n + 4), ears), circle(n), gap), 0, neck, 'Collar', {'top': 0.8}),
+            *gear.bores(neck + 2, [(-n - 9.8, 2.3, -9, 9, 'y')]),
         ],
         {'Collar': p.collar},
     )
@@ -226,25 +237,25 @@ def grinder_dust_shroud(p):
             [
                 (0, h - 8),
                 (n - 1, h - 8),
-                (n - 1, h + 18),
-                (n + 4, h + 24),
-                (n + 2, h + 52),
-                (n - 8, h + 58),
-                (0, h + 58),
+                (n - 1, h + neck),
+                (n + 4, h + neck + 6),
+                (n + 2, h + 46),
+                (n - 8, h + 52),
+                (0, h + 52),
             ],
             56,
         ),
-        rod('Disc', GREY, (0, 0, 4), (0, 0, 8), R - 9),
+        rod('Disc', GREY, (0, 0, -1), (0, 0, 5), R - 9),
     ]
     motor = [
         tube(
             'Grinder',
             TEAL,
-            [(16, 0, h + 40), (60, 0, h + 41), (110, 0, h + 41), (190, 0, h + 41)],
+            [(16, 0, h + 34), (60, 0, h + 35), (110, 0, h + 35), (190, 0, h + 35)],
             [25, 29, 25, 27],
             40,
         ),
-        tube('Band', INK, [(26, 0, h + 40), (34, 0, h + 40)], 28.4, 40, ends='flat'),
+        tube('Band', INK, [(26, 0, h + 34), (34, 0, h + 34)], 28.4, 40, ends='flat'),
     ]
     up = top + moved(turned(collar + moved(spout, 0, far), 'z', 180), 0, 0, h - 0.3)
     beside = R + n + 14
