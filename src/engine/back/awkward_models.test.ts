@@ -255,6 +255,20 @@ test('what stands on a base is cut off along its top, with pegs that find their 
   expect(await refused('edit_apply', { ops: [along] })).toMatch(/doesn't go through/);
 });
 
+test('a model whose pieces were joined again is no piece anymore: it takes supports', async () => {
+  await only({ ...box, shape: 'sphere' });
+  for (const normal of [
+    [0, 0, 1],
+    [1, 0, 0],
+  ])
+    await apply({ op: 'cut', at: [0, 0, 20], normal, join: 'pegs' });
+  const ids = (await apply()).parts.map((part) => part.id);
+  await apply({ op: 'join', ids: ids.slice(2) });
+  const { parts } = await apply({ op: 'union', id: ids[0]!, with: ids.slice(1, 3) });
+  expect(parts.map(({ piece }) => piece)).toEqual([undefined]);
+  await apply({ op: 'supports', on: true });
+});
+
 test('what a figure wears goes where it goes, and its paint survives a new face', async () => {
   await send('parts_starter', { starter: 'body_woman' });
   const first = await apply();

@@ -129,6 +129,14 @@ def filled(first, others):
         first.display_type, first.hide_render = 'TEXTURED', False
 
 
+def put_together(first, others):
+    """It is more now than what its settings made. Where no other piece is left it is whole again, and prints as it stands."""
+    unset(first)
+    pieces = [p for p in parts.model() if parts.facts(p).get('piece')]
+    if len(pieces) > 1 and all(p in (first, *others) for p in pieces):
+        parts.note(first, piece=None, stands=None, lies=None)
+
+
 FIGURE = ('figure', 'worn')
 FROZEN = "It keeps this form now: the figure can't be posed anymore."
 
@@ -206,7 +214,7 @@ def _combined(how, id, with_, keep):
                 settle(worn, solid.combine(cloth, through, how), parts.palette(worn))
     settle(first, solid.combine(shapes[0], shapes[1:], how), palette)
     if how == 'union':
-        unset(first)
+        put_together(first, others)
     if how != 'difference':
         filled(first, others)
     if not keep:
@@ -234,7 +242,7 @@ def intersect(id, with_, keep=False):
 def join(ids):
     first, others, shapes, palette = together(ids[0], ids[1:])
     settle(first, surface.merged(shapes), palette)
-    unset(first)
+    put_together(first, others)
     filled(first, others)
     taken_in(first, others)
     return {'select': [ids[0]]}
