@@ -74,6 +74,34 @@ print('faults', json.dumps([faults('apart', 40), faults('grown', 30)]), flush=Tr
   ]);
 });
 
+test('the pins in thin tails, which print upright, hold when a child pulls', () => {
+  const script = `
+import sys
+sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
+import numpy as np
+from kit.body import shells
+from kit.cake import cake
+from kit.critter import Critter
+from kit.flexi import flexi
+from kit.outline import rect
+from pieces import Solid
+
+def newtons(bodies):
+    # Its layers let go at 30 N/mm²; the ring pulls at the lower end.
+    pin = next(s for s in map(Solid, shells(bodies)) if s.holds((0.1, 0.1, 1)))
+    z = np.arange(1.3, 4.7, 0.1)
+    r = np.array([pin.tree.ray_cast((0, 0, q), (0.01, 1, 0))[3] for q in z])
+    return float((30 * np.pi * r**3 / 4 / (z - 1)).min())
+
+layers, cuts = flexi(rect(80, 12), [(0, 0, 0)], 9, 'Fish')
+round_one = Critter([(-30, 0), (30, 0)], [6, 6], [0.5]).bodies()
+print('holds', newtons(round_one), newtons(cake(layers + cuts, {'Fish': '#ffffff'})), flush=True)`;
+  const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
+  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  const [, round, flat] = /^holds (.*) (.*)$/m.exec(said)!.map(Number);
+  expect(Math.min(round!, flat!)).toBeGreaterThan(35);
+});
+
 test('a design printed with odd settings is still one for the printer', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const params = { name: '  ', long: 9999, letters: 'javascript:', nonsense: [1], font: 'comic' };
@@ -144,6 +172,13 @@ test("a grinder's disc stands out of its dust shroud, or it wouldn't touch the w
 test('an elf ear tip is open where the own ear grows to the head', async () => {
   const points = await corners('pointed_elf_ear_tips', {});
   expect(points.filter(({ x, y, z }) => x > 0 && x < 14 && Math.abs(y - 1.4) < 2 && z < 10)).toEqual([]);
+});
+
+test("the earbuds' cable has its way out below the watch's arm", async () => {
+  const points = await corners('phone_watch_buds_charging_station', {});
+  // One side of the arm, which is 20 mm wide.
+  const arm = points.filter(({ x, y }) => Math.abs(x - 62) < 0.5 && y > 10 && y < 26);
+  expect(Math.min(...arm.map(({ z }) => z))).toBeGreaterThan(5);
 });
 
 test('braille tiles leave no letter out', async () => {
