@@ -926,6 +926,20 @@ test('a part stays on the plate when it is stretched together with its uncut hol
   expect(made.parts[0]!.low[2]).toBeCloseTo(0);
 });
 
+test('a board holds on to the walls that it lies on crosswise', async () => {
+  await send('reset');
+  const wall = { ...box, size: [5, 60, 30] };
+  const built = await apply(
+    { ...wall, at: [-20, 0, 0] },
+    { ...wall, at: [20, 0, 0] },
+    { ...box, size: [60, 40, 5], at: [0, 0, 30] },
+  );
+  expect((await send('check')).in_the_air).toEqual([]);
+  const ids = built.parts.map(({ id }) => id);
+  const down = await apply({ op: 'align', ids, axis: 'z', to: 'plate' });
+  expect(down.parts.map(({ low }) => low[2])).toEqual([0, 0, 30].map((z) => expect.closeTo(z)));
+});
+
 test('only what stands on a plate comes along with its top, and with its own holes', async () => {
   await send('reset');
   const { parts } = await apply({ op: 'cad_new', kind: 'plate', values: { wide: 100, deep: 60, thick: 10 } });

@@ -88,9 +88,11 @@ def carrying(chosen):
     top = Rays(joined(chosen), UP, np.concatenate([spots for *_, spots, _ in loads]))
     for load, low, spots, before in loads:
         rose = tops(top, spots) - before
-        by = np.median(rose)
+        # A smaller base no longer reaches under all of it.
+        rose = rose[np.isfinite(rose)]
+        by = np.median(rose) if len(rose) else 0
         # Where a longer name now runs under half of it, there is no one height to go to.
-        if np.isfinite(by) and np.mean(abs(rose - by) < NEAR + abs(by) / 4) > 0.5:
+        if by and np.mean(abs(rose - by) < NEAR + abs(by) / 4) > 0.5:
             parts.drop(load, low + by)
 
 

@@ -5,7 +5,7 @@ from functools import cached_property, partial
 import numpy as np
 from mathutils.bvhtree import BVHTree
 
-from . import laid, parts, stl, surface
+from . import laid, parts, solid, stl, surface
 from .rays import Rays
 
 NEAR = 0.1
@@ -43,7 +43,8 @@ class Shell:
             return False
         if self.rays.inside(other.shape.points[0]) or other.rays.inside(self.shape.points[0]):
             return True
-        return bool(self.tree.overlap(other.tree)) or self.near(other) or other.near(self)
+        near = self.near(other) or other.near(self) or solid.across(self.shape, other.shape, NEAR)
+        return near or bool(self.tree.overlap(other.tree))
 
     def near(self, other):
         p = self.shape.points

@@ -173,7 +173,8 @@ TOUCH = 0.02
 def touch(a, b):
     if not solid.boxes_meet(a, b, TOUCH):
         return False
-    return solid.overlap(a, b) or solid.near(a, b, TOUCH) or solid.near(b, a, TOUCH)
+    near = solid.near(a, b, TOUCH) or solid.near(b, a, TOUCH) or solid.across(a, b, TOUCH)
+    return near or solid.overlap(a, b)
 
 
 def shared(shape, other, by):

@@ -4,6 +4,7 @@ The exact solver now and then answers with an unchanged, open or half-empty soli
 result is measured, and a sturdier way is taken when it can't be right.
 """
 
+from dataclasses import replace
 from functools import cached_property
 
 import bpy
@@ -144,6 +145,16 @@ def near(a, b, gap):
     p = p[((p > b.points.min(0) - gap) & (p < b.points.max(0) + gap)).all(1)]
     tree = _tree(b) if len(p) else None
     return any(tree.find_nearest(spot, gap)[0] is not None for spot in p)
+
+
+def across(a, b, gap):
+    """Whether flat sides lie on each other crosswise, as a board on two walls: no corner of either is near the other."""
+    for one, other in ((a, b), (b, a)):
+        low, high = one.points.min(0), other.points.max(0)
+        for i in np.flatnonzero(abs(low - high) <= gap):
+            if overlap(replace(one, points=one.points - 2 * gap * np.eye(3)[i]), other):
+                return True
+    return False
 
 
 def pair(a, b, how, rebuild=True):
