@@ -1,5 +1,6 @@
 import type { Vec } from '../../editor/core/contract.js';
 import type { TriList } from '../../editor/core/mesh.js';
+import { onePlate } from '../../editor/core/on_plate.js';
 import { sideBySide } from '../../editor/core/side_by_side.js';
 import { shortName } from '../../printer/core/tables.js';
 import { bounds, NO_CHANGE, sizeOf, type Box } from './place.js';
@@ -53,6 +54,16 @@ export function tooLarge(bed: Vec, laid: readonly Laid[]): string {
     .flatMap(({ box, pieces }) => (fitOn(bed, [box]).over ? pieces().flatMap(overBy) : []))
     .toSorted((one, other) => other.mm - one.mm);
   return over ? `${Math.ceil(over.mm)} mm ${SIDES[over.side]}` : '';
+}
+
+/** Whether every loose piece fits, but not all of them at once: only as parts of their own can they be printed in turn. */
+export function isKitTooLarge(bed: Vec, { box, pieces }: Laid): boolean {
+  if (!fitOn(bed, [box]).over) return false;
+  const all = pieces();
+  const sizes = all.map((piece) => [sizeOf(piece)[0], sizeOf(piece)[1]] as const);
+  return (
+    !all.some((piece) => fitOn(bed, [piece]).over) && onePlate(sizes, [bed[0], bed[1]]).size < all.length
+  );
 }
 
 /** "59 mm too wide for your Prusa MINI", or "for your printer" where no list knows it. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Vec } from '../../editor/core/contract.js';
 import { box } from '../fixtures/box.js';
-import { fitOn } from './fit.js';
+import { fitOn, isKitTooLarge } from './fit.js';
 import { sectionOf, things } from './section.js';
 
 test('a cut shows its line on the surface and how large both pieces get', () => {
@@ -40,4 +40,39 @@ test.each<[string, Vec, Vec, object]>([
   ['pegs take room too', [510, 10, 10], [256, 256, 256], { pieces: 3 }],
 ])('%s', (_what, size, bed, fit) => {
   expect(fitOn(bed, [{ low: [0, 0, 0], high: size }])).toMatchObject(fit);
+});
+
+test.each<[string, boolean, Vec[]]>([
+  [
+    'a pot and its saucer go one after the other',
+    true,
+    [
+      [111, 111, 95],
+      [121, 121, 14],
+    ],
+  ],
+  [
+    'what only lies too far apart does not',
+    false,
+    [
+      [111, 90, 95],
+      [121, 90, 14],
+    ],
+  ],
+  [
+    'what is larger than the plate is cut',
+    false,
+    [
+      [111, 111, 95],
+      [230, 60, 14],
+    ],
+  ],
+])('%s', (_what, apart, sizes) => {
+  const pieces = sizes.map(([wide, deep, high], i) => ({
+    low: [300 * i, 0, 0] as Vec,
+    high: [300 * i + wide, deep, high] as Vec,
+  }));
+  expect(
+    isKitTooLarge([220, 220, 250], { box: { low: [0, 0, 0], high: [500, 121, 95] }, pieces: () => pieces }),
+  ).toBe(apart);
 });

@@ -13,7 +13,7 @@ import { typicalChange } from '../../../office/core/typical_cost.js';
 import { step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import type { Panel } from '../panel.js';
-import { overBy, splitToFit } from '../print/fitting.js';
+import { kitsTooLarge, overBy, splitToFit } from '../print/fitting.js';
 import { choices, notPicked, ownPlate, ownPrinter, pickPrinter, printerModels } from '../print/preset.js';
 import { redraw, say, shop } from '../shop.js';
 import { numberField } from '../side/number.js';
@@ -207,6 +207,7 @@ function cutting(box: Box): Drawn {
 
 function fitting(found: Part[][]): Drawn {
   const over = overBy(found);
+  const kit = !over && kitsTooLarge(found).length > 0;
   return el(
     'section.stack.tight',
     { key: 'fit' },
@@ -229,9 +230,14 @@ function fitting(found: Part[][]): Drawn {
       { role: 'status' },
       over
         ? [el('b.too-big', `${over}.`), ' "Split to fit" makes pieces that do fit.']
-        : el('b.fits', found.length > 1 ? 'Every piece fits.' : 'It fits.'),
+        : kit
+          ? [
+              el('b.too-big', 'Its pieces fit, but not all at once.'),
+              ' "Split to fit" makes each a part of its own, to print one after the other.',
+            ]
+          : el('b.fits', found.length > 1 ? 'Every piece fits.' : 'It fits.'),
     ),
-    press('Split to fit', split, 'block', { id: 'wsSplit', disabled: !over }),
+    press('Split to fit', split, 'block', { id: 'wsSplit', disabled: !over && !kit }),
   );
 }
 

@@ -2,7 +2,7 @@ import { joined as oneList } from '../../../editor/core/filaments.js';
 import type { Edit } from '../../../editor/core/contract.js';
 import type { Printable } from '../../../printer/core/printable.js';
 import { printable } from '../../../printer/page/api.js';
-import { fitOn, looseIn, misfit, tooLarge, type Laid } from '../../core/fit.js';
+import { fitOn, isKitTooLarge, looseIn, misfit, tooLarge, type Laid } from '../../core/fit.js';
 import { needsOfParts, triangles } from '../../core/needs.js';
 import type { Part } from '../../core/parts.js';
 import { together, type Box } from '../../core/place.js';
@@ -32,6 +32,10 @@ const laid = (thing: readonly Part[]): Laid => ({
 
 /** "59 mm too wide"; empty when every one of these things fits. */
 export const overBy = (found: readonly Part[][]): string => tooLarge(ownPrinter().bed, found.map(laid));
+
+/** Of these things, those whose pieces need several plates but are still one part. */
+export const kitsTooLarge = (found: readonly Part[][]): Part[][] =>
+  found.filter((thing) => isKitTooLarge(ownPrinter().bed, laid(thing)));
 
 /**
  * Whether what is shown can be printed: what it needs that slicing here doesn't do, and by how much it is too large. A
@@ -69,7 +73,8 @@ export async function splitToFit(join: Edit<'cut'>['join'] = 'pegs'): Promise<bo
     if (panel && !shop.panel) openPanel(panel.id);
   }
   const { bed } = ownPrinter();
-  const large = things(shop.editing?.parts ?? []).filter((thing) => overBy([thing]));
+  const all = things(shop.editing?.parts ?? []);
+  const large = [...all.filter((thing) => overBy([thing])), ...kitsTooLarge(all)];
   const ids = large.flat().map(({ id }) => id);
   return ids.length > 0 && step('Splitting it to fit…', { op: 'cut', ids, bed, join });
 }
