@@ -433,24 +433,38 @@ class Critter:
             x, y, a, pin, flare, outer, back, ring, g, _ = self.link(share)
             top = ring + g + 1.3
             i -= self.closed
+            # The pin hangs from above, and a pull breaks it off there, between two layers: so it widens upwards,
+            # the ring's hole with it, and its foot, where the lever is longest, is the last to touch the ring.
+            waist, root = flare + 0.65, 1.6 * pin
+            wider = (root - pin) / (ring + g - waist)
             post = lathe(
                 self.name,
                 self.tint(i + 1),
-                [(0, 0), (pin + flare, 0), (pin + flare, 0.35), (pin, 0.35 + flare), (pin, top), (0, top)],
+                [
+                    (0, 0),
+                    (pin + flare - 0.3, 0),
+                    (pin + flare, 0.2),
+                    (pin + flare, 0.35),
+                    (pin, 0.35 + flare),
+                    (pin, waist),
+                    (root, ring + g),
+                    (root, top),
+                    (0, top),
+                ],
                 32,
             )
             eye = lathe(
                 self.name,
                 self.tint(i),
                 [
-                    (outer - 0.4, 0),
-                    (outer, 0.5),
-                    (outer, ring - 0.8),
-                    (outer - 0.8, ring),
-                    (pin + g, ring),
+                    (outer - 0.3, 0),
+                    (outer, 0.4),
+                    (outer, ring - 0.5),
+                    (outer - 0.5, ring),
+                    (pin + g + wider * (ring - flare - 0.55), ring),
                     (pin + g, 0.55 + flare),
-                    (pin + flare + g, 0.55),
-                    (pin + flare + g, 0),
+                    (pin + flare + g + 0.1, 0.55),
+                    (pin + flare + g + 0.1, 0),
                 ],
                 40,
             )

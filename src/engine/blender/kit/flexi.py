@@ -99,13 +99,15 @@ def flexi(outline, places, high, name, top=1.6, wedge=13, wide=None):
             ),
         )
         layers.append((put(arm), 0, RING, name))
-        # The pin's foot is wider than the ring's waist, so that the ring can't drop off.
-        foot = [flare, flare * 0.7, flare * 0.35, 0, 0]
-        heights = [0, 0.4, 0.8, 1.2, 1.6, RING + GAP]
-        for i in range(5):
-            # The hole follows one step higher: else foot and ring would nearly touch there.
-            layers.append((put(circle(pin + foot[max(i - 1, 0)] + GAP)), heights[i], heights[i + 1], None))
-            layers.append((put(circle(pin + foot[i])), heights[i], heights[i + 1], name))
+        # The pin's foot is wider than the ring's waist, so that the ring can't drop off. It hangs from above, where
+        # a pull would break it between two layers: so it widens upwards, too, and its foot has the most play.
+        more = [flare, flare * 0.7, flare * 0.35, 0, 0, 0, 0.25, 0.5, 0.75]
+        heights = [0, 0.4, 0.8, 1.2, 1.6, 2, 2.6, 3.2, 3.8, RING + GAP]
+        for i, wider in enumerate(more):
+            # The hole is as wide as for both neighbours: else pin and ring would nearly touch at the steps.
+            hole = max(more[max(i - 1, 0) : i + 2]) + GAP + 0.15 * (i < 2)
+            layers.append((put(circle(pin + hole)), heights[i], heights[i + 1], None))
+            layers.append((put(circle(pin + wider)), heights[i], heights[i + 1], name))
     return layers, [(gap, RING + GAP, high + 60, None)]
 
 
