@@ -1,6 +1,7 @@
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { OpName } from '../../editor/core/contract.js';
+import { readStl } from '../../editor/core/stl.js';
 import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
 
 const { apply, send, printed, refused, file } = await openScene();
@@ -267,6 +268,16 @@ test('a model whose pieces were joined again is no piece anymore: it takes suppo
   const { parts } = await apply({ op: 'union', id: ids[0]!, with: ids.slice(1, 3) });
   expect(parts.map(({ piece }) => piece)).toEqual([undefined]);
   await apply({ op: 'supports', on: true });
+});
+
+test('half a ball is not printed standing on its pegs', async () => {
+  const id = await only({ ...box, shape: 'sphere', size: [40, 40, 40] });
+  await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'pegs' });
+  await send('stl', { path: file('half.stl'), ids: [id] });
+  const f = readStl(readFileSync(file('half.stl')));
+  const left = f.reduce((best, x, i) => (i % 3 === 0 && x < f[best]! ? i : best), 0);
+  // The cut, at its widest, is as high as the ball's middle was.
+  expect(f[left + 2]).toBeCloseTo(20, 0);
 });
 
 test('what a figure wears goes where it goes, and its paint survives a new face', async () => {

@@ -212,17 +212,20 @@ def flat(shape):
     on = shape.points[shape.corners[shape.starts()]]
 
     def contact(way):
+        """Of its flat sides that way, what would touch the plate and what would hang above it."""
         lowest = (shape.points @ way).max()
-        return area[(normal @ way > 0.999) & (on @ way > lowest - 0.05)].sum()
+        level, touches = normal @ way > 0.999, on @ way > lowest - 0.05
+        return area[level & touches].sum(), area[level & ~touches].sum()
 
     down = np.array([0, 0, -1.0])
-    best, best_way = contact(down) * 4, None
+    best, best_way = contact(down)[0] * 4, None
     too_large = not fits(shape.points)
     # Soft shapes have flat sides of many small faces.
     _, first, way = np.unique(normal.round(2), axis=0, return_index=True, return_inverse=True)
     for i in first[np.argsort(-np.bincount(way.ravel(), area))[:40]]:
-        found = contact(normal[i])
-        if found > best * 1.001:
+        found, above = contact(normal[i])
+        # Not upside down on its pegs, with the cut in the air.
+        if found > best * 1.001 and found * 4 > above:
             m = np.array(Vector(normal[i]).rotation_difference(Vector(down)).to_matrix())
             if too_large or fits(shape.points @ m.T):
                 best, best_way = found, m
