@@ -312,7 +312,7 @@ def cut_of(p):
     s = p.stone_mm
     if p.stone == 'princess':
         return rect(s, s)
-    return circle(s / 2, squash=max(0.76, 1 - 2 / s) if p.stone == 'oval' else 1)
+    return circle(s / 2, squash=max(0.75, 1 - 2 / s) if p.stone == 'oval' else 1)
 
 
 def facets(shape, s, table):
