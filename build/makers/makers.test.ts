@@ -137,6 +137,20 @@ test('a colored model that fits its plate only turned lies turned on it', async 
   expect([Math.min(...xs) >= 0, Math.max(...xs) <= 120]).toEqual([true, true]);
 });
 
+test('what was cut stays in pieces, whatever is made of it', async () => {
+  await scene.send('open', { path: samples.things.tower.blend });
+  await scene.apply({ op: 'cut', join: 'magnets', at: [0, 0, 50], normal: [0, 0, 1] });
+  const open = scene.file('cut.blend');
+  await scene.send('blend', { path: open });
+  const done = await made([
+    ['color_3mf', {}, open],
+    ['add_text', { text: 'Ava' }, open],
+    ['split_model', {}, open],
+  ]);
+  const files = done.map(({ reply }) => reply.files!.find(({ path }) => path.endsWith('.3mf'))!.path);
+  expect(Math.max(...files.map((file) => printedBy(file).height))).toBeLessThan(110);
+});
+
 test('a model is cut wherever that was typed, also without blanks', async () => {
   const manual = { mode: 'manual', connector: 'none' };
   const done = await made(

@@ -159,7 +159,7 @@ def pieces_of(row, shape, bed, split, say):
     # A piece has no coloured file of its own.
     return [
         ({**row, 'colored': None}, in_corner(piece))
-        for thing, places in joints.planned(shape, bed, join.room())
+        for thing, places in joints.planned([shape], bed, join.room())
         for piece in joints.divided(thing, places, join, say, bed)
     ]
 

@@ -37,15 +37,17 @@ def run(params, out, say):
     pick = lambda c: heads.get(own[c], own[c])
     order = [c for c in sorted(weight, key=lambda c: -weight[c]) if heads[c] == c]
     bed = volume(p)
-    box = parts.bounds(chosen)
-    fits = fitting.fits(box, bed)
-    for turn in fitting.turns([box], bed, 0).values() if fits else ():
-        for part in chosen:
-            parts.place(part, turn @ parts.matrix(part))
-    say('Painting the 3MF')
     name = params.get('model_name') or 'Model'
+    things, _ = threemf.things(chosen, name, order, pick)
+    corners = [np.concatenate([row[1] for row in rows]) for _, rows in things]
+    boxes = [(points.min(0), points.max(0)) for points in corners]
+    fits = all(fitting.fits(box, bed) for box in boxes)
+    for i, turn in fitting.turns(boxes, bed, 0).items() if fits else ():
+        label, rows = things[i]
+        things[i] = label, [(part, p @ turn[:3, :3].T + turn[:3, 3], *rest) for part, p, *rest in rows]
+    say('Painting the 3MF')
     path = os.path.join(out, file_name(name, '3mf'))
-    threemf.save(path, threemf.of_parts(chosen, order, pick), place=(bed[0] / 2, bed[1] / 2))
+    threemf.save_things(path, things, order, (bed[0] / 2, bed[1] / 2))
     picture = os.path.join(out, 'filaments.png')
     legend(order, picture)
     listed = ', '.join(f'{i} {tints.named(c).lower()}' for i, c in enumerate(order, 1))

@@ -100,7 +100,6 @@ def run(params, out, say):
         say,
         files=files,
         look='tools',
-        colored=len(found) == 1,
         shot={'apart': made},
     )
 

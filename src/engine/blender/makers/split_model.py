@@ -3,6 +3,7 @@
 import re
 
 import numpy as np
+from edit.cutting import made_one
 from scene import fitting, laid, parts
 from wire import Refused
 
@@ -15,37 +16,47 @@ TINT = '#e0a33a'
 
 def run(params, out, say):
     p = asked(params)
-    chosen = parts.model()
+    earlier = [part for part in parts.model() if parts.facts(part).get('pins')]
+    chosen = [part for part in parts.model() if part not in earlier]
     if not chosen:
         raise Refused("There's nothing printable in that model.")
     name = params.get('model_name') or 'Model'
     parts.drop(chosen)
-    shape, palette = pieces.whole(chosen)
     join = joints.Joining(p.connector, p.pin_d, p.clearance, p.magnet)
     bed = None if p.mode == 'manual' else volume(p)
-    plans = joints.planned(shape, bed, join.room()) if bed else [(shape, by_hand(p, *joints.box(shape)))]
+    planes = [] if bed else by_hand(p, *parts.bounds(chosen))
+    kept, things = apart(chosen, bed, planes)
+    shapes, palette = [], []
+    for thing in things:
+        shape, palette = pieces.whole(thing, palette)
+        shapes.append(shape)
+    boxes = [parts.bounds([part]) for part in kept]
+    plans = joints.planned(shapes, bed, join.room(), boxes) if bed else [(one, planes) for one in shapes]
     rows = [joints.divided(thing, places, join, say, bed) for thing, places in plans]
     found = [piece for row in rows for piece in row]
     uncut = [row[0] for row in rows if len(row) == 1]
-    needs = parts.needs(chosen)
+    needs = parts.needs([part for thing in things for part in thing])
     for part in parts.every():
-        parts.remove(part)
-    made = pieces.parted(found, name, palette, uncut, needs)
+        if part not in [*kept, *earlier]:
+            parts.remove(part)
+    made = [*kept, *pieces.parted(found, name, palette, uncut, needs)]
     pins = joints.separate_pins(join, TINT)
     if pins:
-        low, _ = parts.bounds(made)
+        box = parts.bounds([*made, *earlier])
+        low, _ = box
         [lying] = parted([b.moved(low[0], low[1] - 12 - 8 * (len(pins) // 10 + 1), 0) for b in pins])
-        for move in fitting.turns([parts.bounds([lying])], volume(p), 0, [parts.bounds(made)]).values():
+        for move in fitting.turns([parts.bounds([lying])], volume(p), 0, [box]).values():
             parts.place(lying, move)
         parts.note(lying, pins=True)
     say('Writing each piece')
-    files = pieces.files(parts.printed(), out)
-    if len(found) == 1:
+    files = pieces.files(parts.printed(), out, lying=kept)
+    count, still = len(kept) + len(found), len(kept) + len(uncut)
+    if count == 1:
         note = 'It fits that printer in one piece, so nothing was cut.'
         title = name
-    elif len(uncut) == len(found):
+    elif still == count:
         title = f'{name}, split'
-        note = f'Each of its {len(found)} loose pieces fits that printer, so nothing was cut.'
+        note = f'Each of its {count} loose pieces fits that printer, so nothing was cut.'
     else:
         title = f'{name}, split'
         cut = [piece for piece in found if all(piece is not one for one in uncut)]
@@ -53,8 +64,8 @@ def run(params, out, say):
         if all(lies_well(piece) for piece in cut):
             lay = 'Print them as they lie.'
         else:
-            lay = f'Lay each {"cut " if uncut else ""}piece on its flat cut face.'
-        note = f'{len(found)} pieces. {joints.words(join)} {lay}'
+            lay = f'Lay each {"cut " if still else ""}piece on its flat cut face.'
+        note = f'{count} pieces. {joints.words(join)} {lay}'
     big = [part for part in made if p.mode == 'manual' and not fitting.fits(parts.bounds([part]), volume(p))]
     if big:
         note += f' {len(big)} of them {"is" if len(big) == 1 else "are"} still too big for that printer.'
@@ -66,9 +77,26 @@ def run(params, out, say):
         say,
         files=files,
         look='tools',
-        colored=len(found) == 1,
         shot={'apart': made},
     )
+
+
+def apart(chosen, bed, places):
+    """What was built or cut as pieces, as a box and its lid, would grow together in one surface: those that stay as they
+    are, and the parts of each thing that is left to cut."""
+    groups = laid.groups(chosen)
+    if len(groups) == 1:
+        return [], [chosen]
+    found = [made_one([chosen[i] for i in group]) for group in groups]
+    with laid.out(found):
+        printed = [parts.bounds([part]) for part in found]
+    kept = []
+    for part, (low, high) in zip(found, printed):
+        a, b = parts.bounds([part])
+        fits = (high - low <= bed).all() if bed else not any(a[axis] < at < b[axis] for axis, at in places)
+        if fits:
+            kept.append(part)
+    return kept, [[part] for part in found if part not in kept]
 
 
 def lies_well(piece):

@@ -147,13 +147,13 @@ def model(
     write.glb(place['glb'])
     flat_paint.flatten(printed)
     tints = {c for part in printed for c in parts.palette(part)}
-    # The pieces on their plates are what a slicer wants of such a model.
+    # The pieces on their plates, in their colours, are what a slicer wants of such a model.
     together = [f['path'] for f in files if f['path'].endswith('.3mf')]
-    if colored and len(tints) > 1:
+    if colored and len(tints) > 1 and not together:
         path = free(out, file_name(title, '3mf'))
-        threemf.save(path, threemf.of_parts(printed))
+        threemf.save_things(path, *threemf.things(printed, title))
         files.append(entry(path, 'All colors in one file, for multicolor printers'))
-        together = together or [path]
+        together = [path]
     dims = mm(*(high - low))
     return {
         'kind': 'model',

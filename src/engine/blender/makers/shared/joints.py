@@ -44,10 +44,12 @@ def box(shape):
     return shape.points.min(0), shape.points.max(0)
 
 
-def planned(shape, bed, room):
-    """[(thing, where it is cut)]: loose things each by itself, lying as they fit best."""
-    things = [shape] if fitting.fits(box(shape), bed) else fitting.loose(shape)
-    for i, move in fitting.turns([box(thing) for thing in things], bed, room).items():
+def planned(shapes, bed, room, others=()):
+    """[(thing, where it is cut)]: loose things each by itself, lying as they fit best. `others`: boxes of what stays
+    where it is."""
+    whole = lambda shape: fitting.fits(box(shape), bed)
+    things = [thing for one in shapes for thing in ([one] if whole(one) else fitting.loose(one))]
+    for i, move in fitting.turns([box(thing) for thing in things], bed, room, others).items():
         things[i] = things[i].moved(move)
     # Where it is too large by most comes first.
     over = lambda thing: -np.ptp(thing.points, axis=0) / bed

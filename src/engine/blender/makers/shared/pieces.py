@@ -3,10 +3,10 @@
 import os
 
 import numpy as np
-from scene import flat_paint, parts, solid, stl, surface
+from scene import flat_paint, laid, parts, solid, stl, surface
 
 from . import threemf
-from .answer import entry, file_name
+from .answer import entry, file_name, free
 
 
 def parted(found, name, palette, uncut=(), needs=()):
@@ -28,17 +28,20 @@ def parted(found, name, palette, uncut=(), needs=()):
     return made
 
 
-def files(made, out, ending='pieces', label='All pieces in one file'):
-    """An STL for each part, standing on the plate by itself, and one 3MF with all of them side by side."""
+def files(made, out, ending='pieces', label='All pieces in one file', lying=()):
+    """An STL for each part, standing on the plate by itself, and one 3MF with all of them side by side. `lying`: those
+    that are turned as the whole model prints them."""
     found, rows, palette = [], [], []
+    with laid.out(made if lying else []):
+        turned = {parts.id_of(part): parts.shape(part, True) for part in lying}
     x = y = deep = 0.0
     for part in made:
-        painted = parts.shape(part, True)
+        painted = turned.get(parts.id_of(part)) or parts.shape(part, True)
         shape = solid.recolored(painted.printable(), painted)
         low, high = shape.points.min(0), shape.points.max(0)
         shape.points = shape.points - [*((low + high) / 2)[:2], low[2]]
         name = parts.facts(part)['name']
-        path = os.path.join(out, file_name(name, 'stl'))
+        path = free(out, file_name(name, 'stl'))
         stl.save(path, shape, parts.needs([part]))
         found.append(entry(path, name))
         size = high - low
@@ -54,14 +57,14 @@ def files(made, out, ending='pieces', label='All pieces in one file'):
         x, deep = x + size[0] + 8, max(deep, size[1])
     if len(rows) > 1:
         path = os.path.join(out, f'all {ending}.3mf')
-        threemf.save(path, (rows, palette), apart=True)
+        threemf.save_things(path, [(row[0], [row]) for row in rows], palette)
         found.insert(0, entry(path, label))
     return found
 
 
-def whole(chosen):
-    """All parts in one surface, with one list of colours."""
-    palette, shapes = [], []
+def whole(chosen, palette=()):
+    """All parts in one surface, with one list of colours, which goes on from the given one."""
+    palette, shapes = [*palette], []
     for part in chosen:
         shape, names = flat_paint.printed(part)
         for c in names:

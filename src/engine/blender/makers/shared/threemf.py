@@ -4,12 +4,11 @@ and faces of another colour than their part's are painted, as with the slicer's 
 An object is one mesh, and its parts are ranges of its triangles. `editor/core/threemf.ts` writes the same, and turns it
 into what a slicer likes best when it is opened from here."""
 
-import os
 import zipfile
 from xml.sax.saxutils import quoteattr
 
 import numpy as np
-from scene import parts
+from scene import laid, parts
 
 CORE = 'http://schemas.microsoft.com/3dmanufacturing/core/2015/02'
 TYPES = (
@@ -25,8 +24,8 @@ RELS = (
 
 
 def of_parts(chosen, palette=None, pick=lambda color: color):
-    """Rows for `save`: name, points, triangles, the filament (from 0) of each triangle, and the filaments' colours.
-    `pick` may turn a colour into another one."""
+    """A thing's rows for `save_things`: name, points, triangles, the filament (from 0) of each triangle; and the filaments'
+    colours. `pick` may turn a colour into another one."""
     palette = list(palette or [])
     rows = []
     for part in chosen:
@@ -45,15 +44,18 @@ def brush(filament):
     return ('', '4', '8')[filament] if filament < 3 else f'{filament - 3:X}C'
 
 
-def save(path, found, apart=False, place=(128, 128)):
-    """`apart`: separate things on the plate, else the parts of one thing. `place`: the middle of the plate."""
-    rows, palette = found
-    things = [(r[0], [r]) for r in rows] if apart else [(os.path.splitext(os.path.basename(path))[0], rows)]
-    save_things(path, things, palette, place)
+def things(chosen, name, palette=None, pick=lambda color: color):
+    """The model as it is printed, for `save_things`: a lid lies beside its box, each a thing of its own. On it, the two
+    would print as one."""
+    with laid.out(chosen):
+        rows, palette = of_parts(chosen, palette, pick)
+    found = [[rows[i] for i in group] for group in laid.groups(chosen)]
+    largest = lambda some: max(some, key=lambda row: np.prod(np.ptp(row[1], axis=0)))[0]
+    return [(largest(some) if len(found) > 1 else name, some) for some in found], palette
 
 
-def save_things(path, things, palette, place):
-    """`things`: the name and the rows of each."""
+def save_things(path, things, palette, place=(128, 128)):
+    """`things`: the name and the rows of each. `place`: the middle of the plate."""
     points = np.concatenate([r[1] for _, rows in things for r in rows])
     low, high = points.min(0), points.max(0)
     way = np.array([*(np.array(place) - (low + high)[:2] / 2), -low[2]])
