@@ -218,7 +218,7 @@ def phone_watch_buds_charging_station(p):
     # The watch arm is a post with a ring for the puck, tilted to the eyes.
     r = p.puck / 2 + 0.3
     post = side(
-        'Arm', p.accent, soften(union(stroke([(18, 13), (18, 62 + up), (6, 78 + up)], 15)), 0, 6), 20, wx
+        'Arm', p.accent, soften(union(stroke([(18, 13), (18, 62 + up), (8.6, 76.6 + up)], 15)), 0, 6), 20, wx
     )
     ring_ = cake(
         [
