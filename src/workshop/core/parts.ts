@@ -26,6 +26,16 @@ export function boxAround(parts: readonly Part[]): Box | null {
   return together((whole.length ? whole : parts).map(({ record }) => record));
 }
 
+/** The parts by what lies apart from the rest. */
+export function beside(parts: readonly Part[]): Part[][] {
+  let things: Part[][] = [];
+  for (const part of parts) {
+    const near = things.filter((thing) => thing.some(({ record }) => meet(record, part.record)));
+    things = [...things.filter((thing) => !near.includes(thing)), [...near.flat(), part]];
+  }
+  return things;
+}
+
 /** Whether something that stayed where it was may stand on a part that is higher or lower now. */
 export function loaded(before: readonly Part[], now: readonly Part[]): boolean {
   const stayed = now.filter((part) => before.includes(part));

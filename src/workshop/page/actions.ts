@@ -2,7 +2,7 @@ import { NEW_MODEL } from '../../models/core/model.js';
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
 import { sizeOf } from '../core/place.js';
-import { boxAround, dressed, placed, squeezed, type Part } from '../core/parts.js';
+import { beside, boxAround, dressed, placed, squeezed, type Part } from '../core/parts.js';
 import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
 import { stage } from './view/view.js';
@@ -23,25 +23,38 @@ export const withWorn = (ids: readonly string[]): string[] =>
 const moved = ({ matrix }: Part, by: Matrix4): Matrix =>
   by.clone().multiply(matrixOf(matrix)).transpose().elements.slice();
 
+const tips = ({ elements: [, , x, , , , y, , , , z] }: Matrix4) => Math.abs(x) + Math.abs(y) > 1e-6 || z < 0;
+
+/** A hole reaches beyond what it will be cut into, also below the plate. */
+const printed = (parts: readonly Part[]) => parts.filter(({ record }) => record.kind !== 'hole');
+const footOf = (parts: readonly Part[]) => boxAround(printed(parts))?.low[2] ?? NaN;
+
+const after = (parts: readonly Part[], by: Matrix4) => parts.map((part) => placed(part, moved(part, by)));
+
 /** Tipped around its middle, what stood on the plate would sink into it, and all else print in the air. */
-function onPlate(parts: readonly Part[], by: Matrix4): Matrix4 {
-  const [, , x, , , , y, , , , z] = by.elements;
-  if (Math.abs(x) + Math.abs(y) < 1e-6 && z > 0) return by;
-  // A hole reaches beyond what it will be cut into, also below the plate.
-  const printed = parts.filter(({ record }) => record.kind !== 'hole');
-  if (!printed.length) return by;
-  const tipped = printed.map((part) => placed(part, moved(part, by)));
-  const [before, after] = [printed, tipped].map((all) => boxAround(all)!.low[2]);
-  const stood = Math.abs(before) < 0.01 || (before > 0 && after < 0);
-  return stood ? new Matrix4().makeTranslation(0, 0, -after).multiply(by) : by;
+function onPlate(parts: readonly Part[], by: Matrix4): Part[] {
+  const tipped = after(parts, by);
+  const [before, now] = [footOf(parts), footOf(tipped)];
+  const stood = Math.abs(before) < 0.01 || (before > 0 && now < 0);
+  return stood ? after(tipped, new Matrix4().makeTranslation(0, 0, -now)) : tipped;
+}
+
+/** Things that stand beside each other all do so afterwards, unless they would stand in each other. */
+function tipped(parts: readonly Part[], by: Matrix4): Part[] {
+  const things = beside(parts);
+  if (things.some((thing) => Math.abs(footOf(thing)) > 0.01)) return onPlate(parts, by);
+  const all = things.flatMap((thing) => onPlate(thing, by));
+  return beside(all).length < things.length ? onPlate(parts, by) : all;
 }
 
 export function change(ids: readonly string[], by: Matrix4): void {
   const { editing } = shop;
   const parts = dressed(editing?.parts ?? [], ids);
   if (!parts.length) return;
-  const way = onPlate(parts, by);
-  editing!.place(parts.map((part) => ({ id: part.id, matrix: moved(part, way) })));
+  const there = tips(by)
+    ? tipped(parts, by)
+    : parts.map((part) => ({ id: part.id, matrix: moved(part, by) }));
+  editing!.place(there.map(({ id, matrix }) => ({ id, matrix })));
 }
 
 /** For sizes and places in numbers: nobody sees beforehand that they lead out of the picture. */
