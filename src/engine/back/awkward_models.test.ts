@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { OpName } from '../../editor/core/contract.js';
 import { readStl } from '../../editor/core/stl.js';
-import { openScene, type Applied, type Sent } from '../fixtures/scene.js';
+import { measured, openScene, type Applied, type Sent } from '../fixtures/scene.js';
 
 const { apply, send, printed, refused, file } = await openScene();
 
@@ -278,6 +278,27 @@ test('half a ball is not printed standing on its pegs', async () => {
   const left = f.reduce((best, x, i) => (i % 3 === 0 && x < f[best]! ? i : best), 0);
   // The cut, at its widest, is as high as the ball's middle was.
   expect(f[left + 2]).toBeCloseTo(20, 0);
+});
+
+test('a picture that lies on a model stays when that is cut, drilled, mirrored or joined, and colors no cut face', async () => {
+  const blob = Uint8Array.of(0, 0, 255, 255);
+  const top = { at: [0, 0, 40], normal: [0, 0, 1], up: [0, 1, 0] };
+  for (const step of [
+    { op: 'cut', at: [0, 0, 20], normal: [1, 0, 0], join: 'pegs' },
+    { op: 'joint', kind: 'hole', at: [0, -15, 20], normal: [0, -1, 0], dia: 2, depth: 3 },
+    { op: 'mirror', axis: 'x' },
+    { op: 'join' },
+  ] as const) {
+    const id = await only(box, { ...box, at: [60, 0, 0] });
+    await apply({ op: 'paint_image', id, width: 1, height: 1, size: 10, ...top, blob });
+    const ids = (await apply()).parts.map((part) => part.id);
+    await apply({ ...step, ...(step.op === 'joint' ? { id } : step.op === 'cut' ? { ids: [id] } : { ids }) });
+    const path = file('laid.stl');
+    const { colors } = await send('stl', { path, colors: true });
+    expect(colors, step.op).toEqual(['#D9402F', '#0000FF']);
+    // A skin of 0.8 mm.
+    expect(measured(file('laid.c1.stl')).volume, step.op).toBeLessThan(90);
+  }
 });
 
 test('what a figure wears goes where it goes, and its paint survives a new face', async () => {

@@ -33,7 +33,7 @@ def pin(at, way, dia, long, tip=True, back=0.3):
 
 
 def tinted(shape, base):
-    shape.colors[:] = np.bincount(base.colors).argmax()
+    shape.colors[:] = base.main_color()
     return shape
 
 

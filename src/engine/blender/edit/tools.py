@@ -7,7 +7,7 @@ from edit import op
 from edit.add import stand
 from edit.whole import frozen, in_one_palette, moved, settle
 from mathutils import Euler, Vector
-from scene import colors, footing, laid, parts, refine, shapes, solid, surface
+from scene import colors, flat_paint, footing, laid, parts, refine, shapes, solid, surface
 from scene.mend import closed_part
 from wire import Refused, counted
 
@@ -189,7 +189,7 @@ def hole_cut(ids=None):
         near = [c for c in cutters if solid.overlap(parts.shape(part, True), c)]
         if near:
             shape = closed_part(part)
-            main = np.bincount(shape.colors).argmax()
+            main = shape.main_color()
             for c in near:
                 c.colors[:] = main
             settle(part, solid.combine(shape, near, 'difference'), parts.palette(part))
@@ -258,7 +258,9 @@ def mirror(ids, axis, copy=False):
     m[a, a], m[a, 3] = -1, low[a] + high[a]
     notes = frozen(chosen)
     out = []
-    for part in parts.copies(chosen, np.eye(4)) if copy else chosen:
+    mirrored = parts.copies(chosen, np.eye(4)) if copy else chosen
+    flat_paint.flatten(mirrored)
+    for part in mirrored:
         shape = parts.shape(part, True).moved(m)
         # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
         settle(part, shape, parts.palette(part), stiff=True)

@@ -5,7 +5,7 @@ from dataclasses import replace
 import numpy as np
 from edit import op
 from mathutils import Matrix
-from scene import colors, laid, parts, solid, surface, textures
+from scene import colors, flat_paint, laid, parts, solid, surface, textures
 from scene.mend import closed_part
 from wire import Refused
 
@@ -96,6 +96,7 @@ def together(id, with_, read=lambda part: parts.shape(part, True)):
     others = [other for other in parts.dressed([other for other in with_ if other != id]) if other != first]
     if not others:
         raise Refused('Pick at least two parts.')
+    flat_paint.flatten([first, *others])
     shapes, palette = in_one_palette([(read(p), parts.palette(p)) for p in (first, *others)])
     return first, others, shapes, palette
 
@@ -202,14 +203,11 @@ def _combined(how, id, with_, keep):
     if how == 'difference':
         # The cut shows the colour of what was cut.
         for s in shapes[1:]:
-            s.colors[:] = np.bincount(shapes[0].colors).argmax()
+            s.colors[:] = shapes[0].main_color()
         for worn in [p for p in parts.dressed([id]) if p not in (first, *others)]:
             # Else the shirt would close the hole in the chest.
             cloth = closed_part(worn)
-            through = [
-                replace(c, colors=np.full_like(c.colors, np.bincount(cloth.colors).argmax()))
-                for c in shapes[1:]
-            ]
+            through = [replace(c, colors=np.full_like(c.colors, cloth.main_color())) for c in shapes[1:]]
             if through := [c for c in through if solid.overlap(cloth, c)]:
                 settle(worn, solid.combine(cloth, through, how), parts.palette(worn))
     settle(first, solid.combine(shapes[0], shapes[1:], how), palette)

@@ -5,7 +5,7 @@ import bpy
 import numpy as np
 from wire import Refused
 
-from . import parts, solid, surface
+from . import flat_paint, parts, solid, surface
 from .rays import Rays
 
 
@@ -29,7 +29,9 @@ def worked(shape, work):
 
 def closed_part(part):
     """A part's surface in the world, as one needs it to cut and combine. Many files have small holes; where they
-    can't be closed, the owner has to hear it, or half the shape would vanish."""
+    can't be closed, the owner has to hear it, or half the shape would vanish. A picture that lies on it becomes its colours:
+    on another surface it would lie elsewhere."""
+    flat_paint.flatten([part])
     shape = parts.shape(part, True)
     if not shape.open_edges():
         return shape

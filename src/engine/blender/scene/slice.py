@@ -101,7 +101,9 @@ def _cut(piece, pins, fill=None):
     rest = np.concatenate([np.stack([xy, y, z], 1), np.stack([xy, z, xz], 1)])
     mine = colors[through]
     border = np.where(above[:, None], np.stack([xy, xz], 1), np.stack([xz, xy], 1))
-    lid_color = np.bincount(mine).argmax()
+    a, b, c = (p[t[through][:, i]] for i in range(3))
+    # Paint beside the cut lies on many small faces.
+    lid_color = np.bincount(mine, np.linalg.norm(np.cross(b - a, c - a), axis=1)).argmax()
     out, all_held = [], []
     for side in (0, 1):
         lid, spots, held = (fill or _lid)(new, border - len(p), [pin for pin in pins if pin[1] == side])
@@ -256,7 +258,7 @@ def _sturdy(piece, rebuild):
     for z0, z1 in ((low[2], 0), (0, high[2])):
         block = shapes.box((size[0], size[1], z1 - z0))
         block.points += [*((low + high) / 2)[:2], z0]
-        block.colors[:] = np.bincount(piece.colors).argmax()
+        block.colors[:] = piece.main_color()
         try:
             out.append(solid.pair(piece, block, 'intersect', rebuild))
         except Refused:

@@ -87,6 +87,10 @@ class Surface:
         after[starts + self.sizes - 1] = starts
         return np.add.reduceat(np.cross(p, p[after]), starts, 0) if len(starts) else np.zeros((0, 3))
 
+    def main_color(self):
+        """The one that covers most of it. Paint and pictures lie on many small faces."""
+        return np.bincount(self.colors, np.linalg.norm(self.normals(), axis=1)).argmax()
+
     def point_normals(self):
         """One for each point, of length 1: large faces count more."""
         n = np.zeros_like(self.points)
