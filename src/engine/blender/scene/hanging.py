@@ -43,8 +43,9 @@ class Shell:
             return False
         if self.rays.inside(other.shape.points[0]) or other.rays.inside(self.shape.points[0]):
             return True
-        near = self.near(other) or other.near(self) or solid.across(self.shape, other.shape, NEAR)
-        return near or bool(self.tree.overlap(other.tree))
+        if self.tree.overlap(other.tree) or self.near(other) or other.near(self):
+            return True
+        return solid.across(self.shape, other.shape, NEAR)
 
     def near(self, other):
         p = self.shape.points

@@ -173,8 +173,9 @@ TOUCH = 0.02
 def touch(a, b):
     if not solid.boxes_meet(a, b, TOUCH):
         return False
-    near = solid.near(a, b, TOUCH) or solid.near(b, a, TOUCH) or solid.across(a, b, TOUCH)
-    return near or solid.overlap(a, b)
+    if solid.overlap(a, b) or solid.near(a, b, TOUCH) or solid.near(b, a, TOUCH):
+        return True
+    return solid.across(a, b, TOUCH)
 
 
 def shared(shape, other, by):
