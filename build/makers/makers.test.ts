@@ -146,6 +146,7 @@ test('what was cut stays in pieces, whatever is made of it', async () => {
     ['color_3mf', {}, open],
     ['add_text', { text: 'Ava' }, open],
     ['split_model', {}, open],
+    ['fix_model', { solid_mode: 'merge' }, open],
   ]);
   const files = done.map(({ reply }) => reply.files!.find(({ path }) => path.endsWith('.3mf'))!.path);
   expect(Math.max(...files.map((file) => printedBy(file).height))).toBeLessThan(110);

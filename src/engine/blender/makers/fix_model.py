@@ -66,25 +66,26 @@ def fixed(p, out, say, notes, files):
 
 def mended(chosen, how, notes):
     before = sum(parts.shape(part, True).welded().open_edges() for part in chosen)
-    if how != 'repair' and len(chosen) > 1:
-        # One solid: the parts' own colours stay on its faces.
-        first, others, found, palette = together(
-            parts.id_of(chosen[0]), [parts.id_of(part) for part in chosen[1:]]
-        )
-        for other in others:
-            parts.remove(other)
-        chosen = [first]
-    else:
-        found = [parts.shape(part, True) for part in chosen]
-        palette = None
-    for part, shape in zip(chosen, found if palette is None else [surface.merged(found)]):
-        names = palette or parts.palette(part)
+    things = [[part] for part in chosen]
+    if how != 'repair':
+        # One solid, but for what was built or cut as pieces: a box would be closed for good.
+        things = [[chosen[i] for i in group] for group in laid.groups(chosen)]
+    for first, *others in things:
+        shape, palette = parts.shape(first, True), parts.palette(first)
+        if others:
+            # The parts' own colours stay on its faces.
+            ids = [parts.id_of(part) for part in others]
+            first, others, found, palette = together(parts.id_of(first), ids)
+            shape = surface.merged(found)
+            for other in others:
+                parts.remove(other)
         shape = closed(shape)
         if how == 'merge':
             shape = solid.one(shape)
         elif how == 'rebuild':
             shape = solid.remeshed(shape, solid.fine(shape, 220))
-        settle(part, shape, names, forget=True)
+        settle(first, shape, palette, forget=True)
+    chosen = [thing[0] for thing in things]
     left = sum(parts.shape(part, True).welded().open_edges() for part in chosen)
     if before and not left:
         notes.append('Its holes are closed.')
