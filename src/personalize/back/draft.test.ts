@@ -83,6 +83,18 @@ test('a half-made offer is the same after a restart', () => {
   expect(again.designs[0].src).toBe(design.src);
 });
 
+test.each([
+  ['silhouette_pet_id_tag', 'tag', 'pet_color'],
+  ['name_cookie_stamp', 'stamp', 'face'],
+  ['bone_name_dog_tag', 'bone', 'ink'],
+])("buyers of a %s pick its letters' color too, and see it", (id, base, text) => {
+  const { design } = drafted(`design:${id}`);
+  expect(design.colors.map(({ field, role }) => [field, role])).toEqual([
+    [base, 'base'],
+    [text, 'text'],
+  ]);
+});
+
 test('choices follow their colors when the palette changes', () => {
   const { draft, design } = drafted('maker:name_sign:keychain');
   design.colors[0].opts = [0, 2, 5];

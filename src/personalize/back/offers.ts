@@ -139,8 +139,8 @@ function buildDesign(draft: Fields, source: OfferSource, palette: readonly Palet
   const pcolors = seen.flatMap((role) => {
     if (chosen.colors.some((choice) => choice.role === role)) return [];
     const field =
-      colors.find(({ key }) => guessRole(key) === role) ??
-      (role === 'base' ? colors.find(({ key }) => guessRole(key) !== 'text') : undefined);
+      colors.find((one) => guessRole(one) === role) ??
+      (role === 'base' ? colors.find((one) => guessRole(one) !== 'text') : undefined);
     const hex = field && asText(valueOf(field)).toLowerCase();
     return hex && HEX.test(hex) ? [{ role, hex }] : [];
   });
@@ -207,7 +207,7 @@ function choices(
     const picked = new Set(list(choice.opts));
     const opts = [...palette.keys()].filter((place) => picked.has(place));
     if (opts.length === 0) no(`pick the colors buyers may choose for "${field.label}".`);
-    const role = ROLES.find((one) => one === choice.role) ?? guessRole(field.key);
+    const role = ROLES.find((one) => one === choice.role) ?? guessRole(field);
     return { field: field.key, label: labelOf(choice, field), role, opts };
   }
 

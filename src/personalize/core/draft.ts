@@ -118,7 +118,7 @@ export function addDesign(draft: Draft, src: OfferSource): void {
   if (font) design.font = { field: font.key, ids: fontIdsOf(font) };
   const colors = src.fields.filter((field) => field.type === 'color' && isOpen(design, field));
   for (const role of ['base', 'text'] as const) {
-    const field = colors.find(({ key }) => guessRole(key) === role);
+    const field = colors.find((one) => guessRole(one) === role);
     if (field) design.colors.push(colorChoice(draft, field));
   }
   followSettings(design, 'border');
@@ -133,9 +133,10 @@ const buyersLabel = ({ label, names }: Setting) =>
 
 const cut40 = (text: string) => [...text].slice(0, LIM.name).join('');
 
-function colorChoice({ palette }: Draft, { key, label }: Setting): DesignDraft['colors'][number] {
+function colorChoice({ palette }: Draft, field: Setting): DesignDraft['colors'][number] {
+  const { key, label } = field;
   const words = label.charAt(0).toUpperCase() + label.slice(1);
-  return { field: key, label: cut(words), role: guessRole(key), opts: [...palette.keys()] };
+  return { field: key, label: cut(words), role: guessRole(field), opts: [...palette.keys()] };
 }
 
 /** Whether the seller or the buyer has this setting to decide now. */
@@ -288,11 +289,11 @@ export function previewOf({ palette }: Draft, design: DraftDesign): PreviewOf {
   );
   const lettersOnly = isLettersOnly(firstSeen(design));
   for (const field of fixedColors) {
-    const role = guessRole(field.key);
+    const role = guessRole(field);
     colors[lettersOnly && role === 'base' ? 'accent' : role] ??= String(fixedOf(design, field));
   }
   // Without a base by name, the first other color is what one sees most of.
-  const main = fixedColors.find(({ key }) => guessRole(key) !== 'text');
+  const main = fixedColors.find((one) => guessRole(one) !== 'text');
   if (main && !lettersOnly) colors.base ??= String(fixedOf(design, main));
   const fontField = src.fields.find(isFontField);
   const own = fontField ? fixedOf(design, fontField) : src.lettering;

@@ -66,9 +66,10 @@ export function isTextField({ type }: Setting): boolean {
 export const isLong = ({ type, lines, names }: Setting): boolean =>
   type === 'textarea' || Boolean(lines || names);
 
-/** What a color setting colors, as far as its name tells. */
-export function guessRole(key: string): Role {
+/** What a color setting colors, as far as its names tell: "Pet and name" is how the name's color is called, too. */
+export function guessRole({ key, label }: Setting): Role {
   if (/text|letter|name_col|label_col|word|code|_c$|^ink$/.test(key)) return 'text';
+  if (/(^|and )(letters|name|names|words)$/i.test(label)) return 'text';
   return /accent|border|rim|trim|handle|lid|frame/.test(key) ? 'accent' : 'base';
 }
 
