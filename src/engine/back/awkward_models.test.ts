@@ -257,7 +257,7 @@ test('what stands on a base is cut off along its top, with pegs that find their 
 });
 
 test('a model whose pieces were joined again is no piece anymore: it takes supports', async () => {
-  await only({ ...box, shape: 'sphere' });
+  await only({ ...box, shape: 'sphere' }, { op: 'supports', on: true });
   for (const normal of [
     [0, 0, 1],
     [1, 0, 0],
@@ -267,6 +267,8 @@ test('a model whose pieces were joined again is no piece anymore: it takes suppo
   await apply({ op: 'join', ids: ids.slice(2) });
   const { parts } = await apply({ op: 'union', id: ids[0]!, with: ids.slice(1, 3) });
   expect(parts.map(({ piece }) => piece)).toEqual([undefined]);
+  // The first cut took the old ones away, which had lifted it.
+  expect(parts[0]!.low[2]).toBeCloseTo(0);
   await apply({ op: 'supports', on: true });
 });
 

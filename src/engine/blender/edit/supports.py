@@ -72,7 +72,7 @@ def kept(ops):
         return
     facts = parts.facts(old[0])
     if laid.needed(parts.model()):
-        parts.remove(old[0])
+        supports(False)
         notes.append('The pieces print side by side, so the supports of the whole are gone.')
         return
     new = [p for p in parts.model() if parts.id_of(p) not in before]
