@@ -709,18 +709,22 @@ def headband(tint, inner=140.0, wide=9.0, name='Band', seats=()):
         color('band', 'Band', INK),
     ],
     look={'tilt': 10, 'turn': 16},
+    fits='Head, Horns',
 )
 def curved_horns_headband(p):
     k = p.long / 100
     if p.style == 'ram':
         t = np.linspace(0, 1, 46)
-        a = np.radians(165 - 400 * t)
+        a = np.radians(180 - 400 * t)
         q = 37 * (1 - 0.62 * t)
         path = np.column_stack([q * np.cos(a), -26 * t, q * np.sin(a)])
         path = path - path[0]
     else:
         path = curve([(0, 0, 0), (14, 0, 26), (22, -2, 56), (12, -8, 88), (2, -12, 104)], 12)
     path = path * k
+    if p.style == 'ram':
+        # The curl comes back below its root: without a neck it would end in the head.
+        path = np.concatenate([[(0, 0, z) for z in range(0, 16, 4)], path + (0, 0, 16)])
     n = len(path)
     u = np.linspace(0, 1, n)
     thick = 14.5 * (1 - u) ** 0.8 + 1.4
