@@ -40,7 +40,9 @@ def run(params, out, say):
     if above:
         layers.append((work.move(circle(2.5), 0, high / 2 - 7), 0, 9, None))
     bodies = cake(layers, {'Plate': p.base_color, 'Code': p.code_color})
-    tip = 'Print it flat: change the filament for the code, or use the multicolor file.'
+    # A change of filament at one height is one for everything on the plate.
+    alone = 'print the stand by itself and ' if p.style == 'stand' else ''
+    tip = f'Print it flat: {alone}change the filament for the code, or use the multicolor file.'
     if bright(p.code_color) > bright(p.base_color) - 0.35:
         tip += ' Careful: phones need a dark code on a light plate.'
     elif module < 1:
