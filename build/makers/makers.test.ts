@@ -188,6 +188,17 @@ test("a helmet's horns and muzzle are no room for the head", async () => {
   ]);
 });
 
+test("a helmet's visor is fitted with it, and stays a piece of its own", async () => {
+  await scene.send('open', { path: samples.things.helmet.blend });
+  await scene.send('exec', {
+    code: "put('Visor', block('Visor', '#dddddd', 90, 2, 34), 0, -110, 91, apart=True)",
+  });
+  const open = scene.file('visor.blend');
+  await scene.send('blend', { path: open });
+  const [done] = await made([['helmet_fit', { head_circ: 58, split: false }, open]]);
+  expect(done!.reply.summary).toMatch(/Inside it is now 178 × 220 mm wide.* 2 pieces/);
+});
+
 test("a helmet's halves have a joint in each block that was made for one", async () => {
   const done = await made(['magnets', 'both'].map((join) => ['helmet_fit', { head_circ: 57, join }]));
   expect(done.map(({ faults }) => faults)).toEqual([[], []]);

@@ -5,7 +5,7 @@ import unicodedata
 
 import numpy as np
 from mathutils import Vector
-from scene import parts
+from scene import laid, parts
 from scene.rays import Rays
 from wire import Refused
 
@@ -35,9 +35,17 @@ def run(params, out, say):
         raise Refused("There's nothing printable in that model.")
     name = params.get('model_name') or 'Helmet'
     say('Measuring the helmet')
-    shape, palette = pieces.whole(chosen)
-    shape.points = shape.points - heart(shape)
-    shape = turned(shape, p)
+    shell, *others = worn(chosen)
+    shape, palette = pieces.whole(shell)
+    beside = []
+    for thing in others:
+        one, palette = pieces.whole(thing, palette)
+        beside.append(one)
+    middle = heart(shape)
+    for one in (shape, *beside):
+        one.points = one.points - middle
+    turn = upright(shape, p)
+    shape, *beside = (one.moved(turn) for one in (shape, *beside))
     inner = measured(shape)
     head = head_of(p)
     gap = float(p.padding) + EASE[p.fit]
@@ -68,13 +76,15 @@ def run(params, out, say):
                 f'Careful: the neck opening is {w[0]:.0f} × {w[1]:.0f} mm and your head {head[0]:.0f} × {head[1]:.0f} mm. '
                 'It may not go through; choose "Make it bigger", or cut the back open.'
             )
-    shape.points = shape.points * scale
+    for one in (shape, *beside):
+        one.points = one.points * scale
     thickened(shape, p.wall_min, notes)
     middle = (0, 0, -shape.points[:, 2].min())
-    shape.points = shape.points + middle
+    for one in (shape, *beside):
+        one.points = one.points + middle
     room = inner['room'] * scale
     fits = f'Inside it is now {room[0]:.0f} × {room[1]:.0f} mm wide, for a {p.head_circ:g} {p.head_unit} head with {p.padding} mm foam.'
-    found = [shape]
+    found = [shape, *beside]
     if p.split:
         low, high = shape.points.min(0), shape.points.max(0)
         places = joints.cuts(low, high, volume(p), join.room())
@@ -82,6 +92,8 @@ def run(params, out, say):
             shape = blocks.thickened(shape, places, join, middle)
             notes += ['Small blocks on its inside hold the joints.'] if join.blocks else []
         found = joints.divided(shape, places, join, say)
+        for one in beside:
+            found += joints.divided(one, joints.cuts(*joints.box(one), volume(p), join.room()), join, say)
     for part in parts.every():
         parts.remove(part)
     made = pieces.parted(found, name, palette)
@@ -175,8 +187,19 @@ def seen_through(shape):
     return out
 
 
-def turned(shape, p):
-    """The neck opening down, the face to the front."""
+def worn(chosen):
+    """The helmet's parts, and those of each piece that was built to be put on it, such as a visor."""
+    things = [[chosen[i] for i in group] for group in laid.groups(chosen)]
+    own = [thing for thing in things if parts.facts(thing[0]).get('piece') == laid.APART]
+    rest = [part for thing in things if thing not in own for part in thing]
+    if not rest:
+        room = lambda thing: np.prod(np.subtract(*parts.bounds(thing)[::-1]))
+        own.remove(rest := max(own, key=room))
+    return [rest, *own]
+
+
+def upright(shape, p):
+    """The turn that brings the neck opening down and the face to the front."""
     free = seen_through(shape) if 'auto' in (p.opening, p.facing) else {}
     down = p.opening
     if down == 'auto':
@@ -191,7 +214,7 @@ def turned(shape, p):
     z, y = -np.array(SIDES[down], float), -np.array(SIDES[face], float)
     m = np.eye(4)
     m[:3, :3] = np.stack([np.cross(y, z), y, z])
-    return shape.moved(m)
+    return m
 
 
 def measured(shape):
