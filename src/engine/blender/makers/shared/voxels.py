@@ -75,7 +75,7 @@ def skin(values, low, step):
 def hollow(shape, wall):
     """The room inside a solid that leaves this wall everywhere, or None where there is none; and how much it all holds."""
     span = float(np.ptp(shape.points, axis=0).max())
-    step = max(span / 110, wall / 5, 0.25)
+    step = max(span / 160, wall / 5, 0.25)
     cells, low = filled(shape, step)
     reach = int(np.ceil(wall / step)) + 2
     d = depth(cells, reach)
