@@ -926,6 +926,30 @@ test('a part stays on the plate when it is stretched together with its uncut hol
   expect(made.parts[0]!.low[2]).toBeCloseTo(0);
 });
 
+test('a name on the front of a box stays there when the box gets deeper, and what stands beside it stays too', async () => {
+  await send('reset');
+  const upright = [1, 0, 0, 0, 0, 0, -1, -9, 0, 1, 0, 10, 0, 0, 0, 1];
+  const [block, name] = (
+    await apply(
+      { ...box, size: [80, 20, 40] },
+      { op: 'add', shape: 'text', text: 'Anna', at: [0, 0, 0] },
+      { ...box, size: [20, 20, 10], at: [50, 0, 0] },
+    )
+  ).parts.map(({ id }) => id);
+  const before = await apply({ op: 'xform', items: [{ id: name, matrix: upright }] });
+  const after = await apply({
+    op: 'xform',
+    items: [{ id: block, matrix: [1.5, 0, 0, 0, 0, 1.5, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] }],
+  });
+  const moved = after.parts.map(({ low }, i) =>
+    low.map((v, k) => Math.round(v - before.parts[i]!.low[k]!) + 0),
+  );
+  expect(moved.slice(1)).toEqual([
+    [0, -5, 0],
+    [0, 0, 0],
+  ]);
+});
+
 test('a board holds on to the walls that it lies on crosswise', async () => {
   await send('reset');
   const wall = { ...box, size: [5, 60, 30] };

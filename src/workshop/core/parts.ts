@@ -36,12 +36,13 @@ export function beside(parts: readonly Part[]): Part[][] {
   return things;
 }
 
-/** Whether something that stayed where it was may stand on a part that is higher or lower now. */
+/** Whether something that stayed where it was may stand or lean on a part that has another size now. */
 export function loaded(before: readonly Part[], now: readonly Part[]): boolean {
   const stayed = now.filter((part) => before.includes(part));
   return before.some(({ record: old }, i) => {
-    const rose = sizeOf(now[i].record)[2] - sizeOf(old)[2];
-    return Math.abs(rose) > 1e-3 && stayed.some(({ record }) => meet(old, record));
+    const size = sizeOf(now[i].record);
+    const resized = sizeOf(old).some((side, axis) => Math.abs(size[axis] - side) > 1e-3);
+    return resized && stayed.some(({ record }) => meet(old, record));
   });
 }
 

@@ -167,7 +167,7 @@ export class Editing {
     const waiting = this.now.ops;
     const bytes = waiting.reduce((sum, one) => sum + ('blob' in one ? one.blob.length : 0), 0);
     const does = (...names: string[]) => [op].flat().some((one) => names.includes(one.op));
-    // Only the engine can bring along the supports, and what stands on a base that is thicker now.
+    // Only the engine can bring along the supports, and what stands on a part that has another size now.
     const left =
       (parts.some(({ record }) => record.kind === 'support') &&
         does('xform', 'delete', 'verts', 'lv_light')) ||

@@ -11,6 +11,7 @@ ROUND = 0.025
 """Of its height: round letters reach so far below the line that the others stand on."""
 NEAR = 0.1
 UP = (0, 0, 1)
+WAYS = [np.array(way) for way in (UP, (0, -1, 0), (0, 1, 0), (-1, 0, 0), (1, 0, 0))]
 
 
 @contextmanager
@@ -27,16 +28,16 @@ def kept(chosen):
         yield
         now = joined(chosen)
         if line is not None:
-            set_down(chosen, line - sole(now))
+            shift(chosen, (0, 0, line - sole(now)))
             now = joined(chosen)
         if on_plate or lowest(before) > 0 > lowest(now):
-            set_down(chosen, -lowest(now))
+            shift(chosen, (0, 0, -lowest(now)))
 
 
-def set_down(chosen, by):
+def shift(chosen, by):
     for p in chosen:
         m = parts.matrix(p)
-        m[2, 3] += by
+        m[:3, 3] += by
         parts.place(p, m)
 
 
@@ -80,24 +81,33 @@ def rests(shape, chosen):
 
 @contextmanager
 def carrying(chosen):
-    """Around another size or surface of these parts: what stands on them comes along when their top rises or sinks."""
-    loads = [(load, parts.bounds(load)[0][2], *on) for load, *on in carried(chosen)]
+    """Around another size or surface of these parts: what stands on them comes along when their top rises or sinks, and
+    so does a name on the front."""
+    loads = [(load, parts.bounds(load)[0], *on) for load, *on in carried(chosen)]
     yield
-    if not loads:
-        return
-    top = Rays(joined(chosen), UP, np.concatenate([spots for *_, spots, _ in loads]))
-    for load, low, spots, before in loads:
-        rose = tops(top, spots) - before
-        # A smaller base no longer reaches under all of it.
-        rose = rose[np.isfinite(rose)]
-        by = np.median(rose) if len(rose) else 0
-        # Where a longer name now runs under half of it, there is no one height to go to.
-        if by and np.mean(abs(rose - by) < NEAR + abs(by) / 4) > 0.5:
-            parts.drop(load, low + by)
+    for way in WAYS:
+        if not (there := [row for row in loads if row[2] is way]):
+            continue
+        top = Rays(seen(joined(chosen), way), UP, np.concatenate([spots for *_, spots, _ in there]))
+        for load, low, _, spots, before in there:
+            rose = tops(top, spots) - before
+            # A smaller base no longer reaches under all of it.
+            rose = rose[np.isfinite(rose)]
+            by = np.median(rose) if len(rose) else 0
+            # Where a longer name now runs under half of it, there is no one height to go to.
+            if by and np.mean(abs(rose - by) < NEAR + abs(by) / 4) > 0.5:
+                shift(load, low + by * way - parts.bounds(load)[0])
+
+
+def seen(shape, way):
+    """Turned so that this way is up."""
+    m = np.eye(4)
+    m[:3, :3] = np.roll(way, 1), np.roll(way, 2), way
+    return shape.moved(m)
 
 
 def carried(chosen):
-    """Each thing on them, with where it stands there, and how high."""
+    """Each thing on them, with the side it is on, where it stands there, and how high."""
     if all(parts.facts(p)['kind'] == 'hole' for p in chosen):
         return
     shape = joined(chosen)
@@ -106,7 +116,6 @@ def carried(chosen):
     near = [p for p, other in model.items() if solid.boxes_meet(shape, other, NEAR)]
     if not near:
         return
-    top, floor = Rays(shape, UP), max(lowest(shape), 0)
     # Holes that aren't cut yet, and screws.
     extras = {
         p: parts.shape(p, True)
@@ -114,22 +123,34 @@ def carried(chosen):
         if p not in own and (parts.facts(p)['kind'] == 'hole' or parts.bought(p))
     }
     taken = set()
-    for p in near:
-        # First each by itself: what hangs together takes long to find out among large meshes.
-        if p in taken or not stands(top, floor, model[p]):
-            continue
-        load = laid.around(p, model)
-        taken.update(load)
-        if found := stands(top, floor, surface.merged([model[p] for p in load])):
-            # What reaches into the part itself stays there.
-            along = [
-                e
-                for e, extra in extras.items()
-                if any(laid.touch(extra, model[p]) for p in load) and not laid.touch(extra, shape)
-            ]
-            for e in along:
-                del extras[e]
-            yield load + along, *found
+    for i, way in enumerate(WAYS):
+        near = [p for p in near if p not in taken]
+        if i == 1:
+            # What stands on the plate or on others leans on nothing.
+            near = [p for p in near if lowest(model[p]) > 0.01 and not rests(model[p], [p, *own])]
+        if not near:
+            return
+        side = seen(shape, way)
+        top, floor = Rays(side, UP), lowest(side) if i else max(lowest(side), 0)
+        for p in near:
+            # First each by itself: what hangs together takes long to find out among large meshes.
+            if p in taken or not stands(top, floor, seen(model[p], way)):
+                continue
+            load = laid.around(p, {q: other for q, other in model.items() if q not in taken})
+            taken.update(load)
+            whole = surface.merged([model[p] for p in load])
+            if i and lowest(whole) <= 0.01:
+                continue
+            if found := stands(top, floor, seen(whole, way)):
+                # What reaches into the part itself stays there.
+                along = [
+                    e
+                    for e, extra in extras.items()
+                    if any(laid.touch(extra, model[p]) for p in load) and not laid.touch(extra, shape)
+                ]
+                for e in along:
+                    del extras[e]
+                yield load + along, way, *found
 
 
 def stands(top, floor, shape):
