@@ -93,7 +93,8 @@ def ear(kind, r):
             (r * 0.46, -0.2, r * 2.4), (r * 0.13, r * 0.12, r * 0.62), turn
         )
     if kind == 'flop':
-        return f.egg((r * 0.98, -0.5, r * 1.0), (r * 0.23, r * 0.36, r * 0.62), f.turned(y=-14)), None
+        # Its tip leans on the cheek, or it would begin in the air.
+        return f.egg((r * 0.98, -0.5, r * 1.0), (r * 0.23, r * 0.36, r * 0.62), f.turned(y=4)), None
     if kind == 'side':
         # Upwards: lower ones would melt into the body beside them.
         return f.egg((r * 0.98, 0, r * 1.56), (r * 0.4, r * 0.16, r * 0.21), f.turned(y=-24)), None

@@ -476,7 +476,7 @@ def flexi_praying_mantis(p):
                 f.chain([(s * 15, -17, 3.6), (s * 12, -19, 18), (s * 8, -17, 33)], [4.2, 3.8, 2.6]),
             )
         )
-        face.append(soft('Body', p.body, f.rod((s * 8, -17, 33), (s * 7, -25, 25), 2.7, 1.2)))
+        face.append(soft('Body', p.body, f.rod((s * 8, -17, 33), (s * 9.2, -22.4, 25), 2.7, 1.2)))
         face += [
             cone('Eyes', p.eyes, (s * 12.4 - s * 0.1 * z, -21.6 + 0.06 * z, z), (0, -1, 0.3), 1.5, 4.4)
             for z in (12, 18, 24)
