@@ -219,7 +219,7 @@ def twin_head_flexi_dragon(p):
         0.95,
     )
     a.paws(0, 0.06, 6, 1.5, 3)
-    a.paws(2, 0.47, 6, 1.5)
+    a.paws(2, 0.5, 6, 1.5)
     raised(a, 0.07, fan(36, p.accent, p.body))
     a.ridge((0.3, 0.36, 0.46, 0.51, 0.6, 0.64, 0.74, 0.85, 0.91), 7, p.accent)
     return merged(out + a.bodies())
