@@ -213,7 +213,8 @@ def seed_dispenser(p):
     look={'tilt': 10, 'turn': 12, 'wall': True},
 )
 def bottle_watering_head(p):
-    inside, pitch, high = 14.0, 2.7, 12.0
+    # The bottle's mouth has to reach its seat, 9 mm deep, before the broad ring below its own thread is in the way.
+    inside, pitch, high = 14.0, 2.7, 7.6
     r = p.wide / 2
 
     def threaded(a, q, z):
