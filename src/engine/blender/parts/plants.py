@@ -224,23 +224,27 @@ def hydro_tower_pot(p):
     body = f.cut(f.common(outer, slab, mouths), inner)
     reach = far + c + 4
     tower = f.skin('Tower', p.tower, body, (-reach, -reach, 0), (reach, reach, h + 2), 1.6)
-    # The collar goes into the floor underneath and into the one above; below it stays clear of the net cups.
-    inside, out = r - 3.4, r + 0.6
+    # The collar plugs into the floor underneath and holds the one above like a saucer that slopes inwards: what runs down
+    # the walls would seep out of a joint that reaches up inside them.
+    inside, seat, out = r - 3.4, r + 0.4, r + 2.8
     line = [
         (r - 6, 0),
         (inside, 0),
         (inside, 7),
-        (out, 11),
-        (out, 13),
-        (inside, 13),
-        (inside, 26),
-        (r - 6, 26),
+        (r - 1, 9.4),
+        # Here the rims of the net cups come close.
+        (r - 1, 12.6),
+        (out, 16.4),
+        (out, 28),
+        (seat, 28),
+        (seat, 17.7),
+        (r - 6, 11.3),
     ]
     collar = [lathe('Ring', p.ring, line, 96)]
     # Between two pockets there is room for the collar on the plate.
-    x, far_off = c + r + 16, 2 * r + 5
+    x, far_off = c + r + 18, 2 * r + 7
     low = min(r - reach, -np.sqrt(max(0, far_off**2 - x**2)))
-    spot = moved(collar, x, low) if p.pockets == 3 else moved(collar, reach + r + 4)
+    spot = moved(collar, x, low) if p.pockets == 3 else moved(collar, reach + r + 6)
     basket = lathe(
         'Basket', INK, [(0, -50), (c * 0.7, -50), (c - 0.6, 0), (c + 4, 0), (c + 4, 2), (0, 2)], 48
     )
@@ -280,10 +284,10 @@ def hydro_tower_pot(p):
                 .moved(far * np.cos(a), far * np.sin(a), z1 + 0.3)
             )
         show += [
-            b.turned('z', 180 / p.pockets * k).moved(0, 0, k * (h + 5.6))
+            b.turned('z', 180 / p.pockets * k).moved(0, 0, k * (h + 10))
             for b in [tower, *(moved(collar, 0, 0, h - 7.4) if k < 2 else []), *green]
         ]
-    return [tower, *spot], show + moved(props.lettuce(r * 1.2, 0, '#a6c957'), 0, 0, 3 * h + 11)
+    return [tower, *spot], show + moved(props.lettuce(r * 1.2, 0, '#a6c957'), 0, 0, 3 * h + 20)
 
 
 @part(
