@@ -96,14 +96,15 @@ def name_straw_topper(p):
     plate = tied(soften(filled(offset(word, 3.2)), 0, 4), 10)
     plate = union(plate, rect(16, min(18, size(plate)[1])))
     r = p.straw / 2 + 0.15
-    clip = c_clip(r, 2, 95)
+    # Its arms grow layer by layer: thinner and wider open, they don't break when a hard straw is pushed in.
+    clip = c_clip(r, 1.6, 125)
     deep = min(15, size(plate)[1] - 4)
     tag = face_down(plate, word, 2.6, {'Plate': p.plate, 'Name': p.ink})
-    hold = moved(stand(cake([(clip, 0, deep, 'Plate')], {'Plate': p.plate})), 0, deep / 2, 2.2 + r + 1.6)
+    back = 2.2 + r + 1.2
+    hold = moved(stand(cake([(clip, 0, deep, 'Plate')], {'Plate': p.plate})), 0, deep / 2, back)
     out = tag + hold
     up = turned(out, 'y', 180)
     up = moved(turned(up, 'x', 90), 0, 0, 0)
-    back = 2.2 + r + 1.6
     show = moved(up, 0, -back, 0)
     straw = [rod('Straw', TEAL, (0, 0, -95), (0, 0, 40), p.straw / 2)]
     return out, show + straw + moved(glass(33, 74, LILAC), 0, 0, -98)
