@@ -305,7 +305,7 @@ def over_door_hook(p):
         ]
     side = diff(soften(union(*parts), 0, 3), move(rect(d, 200, 0.8), -d / 2, -100))
     out = cake([(side, 0, p.wide, 'Hook', {'top': 0.5, 'foot': 0.4})], {'Hook': p.hook})
-    up = [b.turned('x', 90).turned('z', -90).moved(-p.wide / 2) for b in out]
+    up = [b.turned('x', 90).turned('z', -90).moved(p.wide / 2) for b in out]
     sign = []
     if p.sign != 'none':
         size_ = p.wide + 22

@@ -486,14 +486,15 @@ def recipe_box_with_name(p):
     for i in range(p.parts):
         tab = union(
             move(rect(w - t, ch * 0.8), 0, ch * 0.4 + 1),
-            move(rect(cw * 0.2, 20, 4), -cw * 0.39 + i * cw * 0.195, ch * 0.8 + 3),
+            # Above the cards, which would hide it.
+            move(rect(cw * 0.2, ch * 0.2 + 20, 4), -cw * 0.39 + i * cw * 0.195, ch * 0.9 + 3),
         )
         out += stand(
             cake([(tab, 0, 1.6, 'Dividers')], {'Dividers': p.tabs}),
             0,
             -p.deep / 2 + (i + 1) * p.deep / (p.parts + 1),
         )
-    plain = moved(cards(cw, ch - 16, 9, p.deep - 6), 0, 0, t)
+    plain = moved(cards(cw, ch, 9, p.deep - 6), 0, 0, t)
     return out, out + plain
 
 
@@ -738,7 +739,8 @@ def pod_rail_tower(p):
     look={'tilt': 22, 'turn': 48},
 )
 def rolling_egg_ramp(p):
-    e, l, n = p.egg + 16, p.long, p.lanes
+    # Slim eggs are 1.4 times as long as wide.
+    e, l, n = 1.4 * p.egg, p.long, p.lanes
     w = n * (e + 3) + 3
     # From the side: x to the back, the floor rising behind and curling up in front.
     floor = curve([(5, 18), (10, 8), (24, 6), (l * 0.5, 17), (l - 3, 40)], 10)
