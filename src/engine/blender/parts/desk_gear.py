@@ -428,8 +428,11 @@ def journal_stencil(p):
     cut += move(union(rect(26, 12, 5), polygon([(-8, -4), (-2, -4), (-9, -11)])), -11, -53)
     cut += move(shape('arrow', 17), 15, -51)
     plate = rect(60, 150, 7)
+    # Whatever the stencil's size, its ruler counts 5 mm.
+    n = int((h - 10) / 5)
     marks = [
-        move(rect(2.4 if i % 5 else 4.4, 0.9), 30 - (1.2 if i % 5 else 2.2), -70 + i * 5) for i in range(29)
+        move(rect(2.4 if i % 5 else 4.4, 0.9), 30 - (1.2 if i % 5 else 2.2), (i - n / 2) * 5 / k)
+        for i in range(n + 1)
     ]
     tassel = move(circle(2.5), -23, 69)
     out = cake(
@@ -540,7 +543,12 @@ def letter_opener(p):
     blurb='Push with the thumb and your business cards fan out. Slim enough for a shirt pocket, with your name on it.',
     settings=[
         words('name', 'Name', 'Jordan Lee', 20),
-        select('card', 'Cards', 'us', {'us': 'US, 89 × 51 mm', 'eu': 'Credit card size, 86 × 54 mm'}),
+        select(
+            'card',
+            'Cards',
+            'us',
+            {'us': 'US, 89 × 51 mm', 'europe': 'Europe, 85 × 55 mm', 'eu': 'Credit card size, 86 × 54 mm'},
+        ),
         number('count', 'Cards', 15, 5, 40),
         color('case', 'Case', NIGHT),
         color('ink', 'Name and edge', MUSTARD),
@@ -548,7 +556,7 @@ def letter_opener(p):
     look={'tilt': 46, 'turn': -20},
 )
 def pocket_card_case(p):
-    cw, ch = {'us': (89, 51), 'eu': (85.6, 54)}[p.card]
+    cw, ch = {'us': (89, 51), 'europe': (85, 55), 'eu': (85.6, 54)}[p.card]
     room = p.count * 0.4 + 0.8
     t = 1.6
     w, h, high = cw + 2 * t + 1, ch + 2 * t + 1, room + 2 * t

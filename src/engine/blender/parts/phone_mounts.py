@@ -46,14 +46,17 @@ def phone_tripod_clamp(p):
     rail = [block('Frame', p.frame, 20, 7, H + 4, 1.5, (0, 3.5, z - 4))]
     mid = -(t + rest) / 2
     foot = move(rect(w, t + rest + 14, 5), 0, mid)
-    base = cake([(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), *nut_slot(mid)], {'Frame': p.frame})
+    # The band goes around the ears' necks, below the frame's and above the jaw's. Both lie flat on the plate: a slope below
+    # them would print, too, but the band would slip off it.
+    ears = move(union(both(move(circle(3.2), w / 2 + 5.2)), diff(rect(w + 10, 3.6), rect(w - 4, 9))), 0, 2)
+    base = cake(
+        [(foot, 0, z, 'Frame', {'top': 0.8, 'foot': 0.8}), (ears, 0, 6, 'Frame'), *nut_slot(mid)],
+        {'Frame': p.frame},
+    )
     base.append(block('Frame', p.frame, w - 6, rest + 0.5, 12, 1, (0, 0.25 - rest / 2, z - 1)))
     lip = polygon([(-7, z - 1), (-7, z + 8), (-4, z + 8), (-1, z + 4), (-1, z - 1)])
     lip = move(lip, -t - rest)
     base += side('Frame', p.frame, lip, w, top=1, foot=1)
-    # Their lower sides rise outwards: so they print, and the band stays.
-    wing = both(polygon([(w / 2 - 2, 0), (w / 2 + 6.4, 8.4), (w / 2 + 6.4, 11), (w / 2 - 2, 11)]))
-    band_hooks = stand(cake([(wing, 0, 6, 'Frame', {'top': 0.8})], {'Frame': p.frame}), 0, 3)
     # The jaw prints upside down: a sleeve for the rail, an arm and its lip.
     sleeve = diff(move(rect(w, 17, 4), 0, 3.5), move(rect(20.6, 7.6, 1), 0, 3.5))
     jaw = cake(
@@ -67,14 +70,7 @@ def phone_tripod_clamp(p):
                 {'foot': 0.6},
             ),
             (move(rect(w, 4.4, 1), 0, -t - rest - 4.8), 0, 15, 'Jaw', {'top': 1}),
-            (
-                union(
-                    both(move(circle(3), w / 2 + 3.4, 3)), move(diff(rect(w + 7, 4), rect(w - 4, 9)), 0, 3)
-                ),
-                0,
-                6,
-                'Jaw',
-            ),
+            (ears, 0, 6, 'Jaw'),
         ],
         {'Jaw': p.jaw},
     )
@@ -83,10 +79,17 @@ def phone_tripod_clamp(p):
     shut = [b.turned('y', 180).moved(0, 0, top) for b in jaw]
     device = [b.turned('y', 90).moved(-76, -rest - 4.4, z + phone_w / 2 + 0.1) for b in props.phone(phone_w)]
     rubber = [
-        tube('Band', '#c65a4a', [(s * (w / 2 + 3.4), 2, 5), (s * (w / 2 + 3.4), 2, top - 3)], 1.3, 10)
+        tube(
+            'Band',
+            '#c65a4a',
+            [(s * (w / 2 + 1.5), y, z) for y, z in ((-1, -0.6), (5, -0.6), (5, top + 1), (-1, top + 1))],
+            1.3,
+            10,
+            closed=True,
+        )
         for s in (-1, 1)
     ]
-    body = rail + base + band_hooks
+    body = rail + base
     flat = body + moved(jaw, w + 18)
     tripod = [
         lathe('Tripod', '#3c4050', [(0, -6), (17, -6), (17, -0.3), (0, -0.3)], 40),
@@ -120,7 +123,10 @@ def vent(at=(0, 0, 0), wide=150.0, count=5):
     cat='phone',
     sub='Mounts',
     blurb='A round magnetic button that bites onto a louver of the air vent. The phone snaps on and off with one hand.',
-    note="Glue in six magnets. Needs a steel ring or plate on the phone's case. PETG or ABS: cars get hot. Turn the heating away from the phone.",
+    note=(
+        "Glue in six magnets. Needs a steel plate on the phone's case, 40 mm or wider; the rings of magnetic chargers are "
+        'too wide for it. PETG or ABS: cars get hot. Turn the heating away from the phone.'
+    ),
     settings=[
         number('wide', 'Button width', 46, 42, 62, 1, 'mm'),
         select('magnet', 'Magnets', '10x2', {'6x2': '6 x 2 mm', '8x3': '8 x 3 mm', '10x2': '10 x 2 mm'}),
@@ -138,7 +144,8 @@ def vent(at=(0, 0, 0), wide=150.0, count=5):
 )
 def phone_vent_mount(p):
     R, (mr, deep) = p.wide / 2, MAGNET[p.magnet]
-    spots = union(*[spin(move(circle(mr), R - mr - 2.4), 60 * i) for i in range(6)])
+    # However wide the button, they lie below a plate of 40 mm.
+    spots = union(*[spin(move(circle(mr), min(R, 23) - mr - 2.4), 60 * i) for i in range(6)])
     # It prints on its face, the magnets come in from behind under the cap of the clip's plate.
     face = [
         (circle(R), 0, 7, 'Mount', {'foot': 1.4}),
@@ -146,18 +153,31 @@ def phone_vent_mount(p):
         (spots, 1.2, 1.2 + deep, None),
         (spots, 1.2 + deep, 99, None),
     ]
-    t, g = 2.6, p.louver
-    claw = union(*[move(rect(16, t), 0, s * (g + t) / 2) for s in (-1, 1)])
-    body = cake(
+    # The claws are thick at their roots: each layer there bears the hand that tilts the phone off.
+    g = p.louver / 2
+    claw = polygon(
         [
-            *face,
-            # Slim enough for the magnets to pass beside it.
-            (rect(16, 12, 3), 6, 12, 'Mount'),
-            (claw, 12, 28, 'Mount'),
-            (union(*[move(rect(16, 0.7), 0, s * (g / 2 - 0.1)) for s in (-1, 1)]), 24, 27, 'Mount'),
-        ],
-        {'Mount': p.mount, 'Emblem': p.ink},
+            (g, 10),
+            (g + 3.8, 10),
+            (g + 3.8, 13),
+            (g + 2.6, 28),
+            (g + 0.2, 28),
+            (g - 0.35, 26.6),
+            (g - 0.35, 24.4),
+            (g, 23),
+        ]
     )
+    body = [
+        *cake(
+            [
+                *face,
+                # Slim enough for the magnets to pass beside it.
+                (rect(16, 12, 3), 6, 12, 'Mount'),
+            ],
+            {'Mount': p.mount, 'Emblem': p.ink},
+        ),
+        *side('Mount', p.mount, both(claw), 16),
+    ]
     # One vent carries the phone, on the other one sees the button.
     on = gear.faced(body, -13)
     phone_ = moved(props.phone(), -66, -26, -66)
@@ -199,25 +219,19 @@ def phone_bike_mount(p):
     w, t, r = p.phone + 0.6, p.thick, p.bar / 2 + 0.1
     L = 104.0
     tray = rect(w + 6, L, 9)
-    hooks = union(*[move(circle(5.4), x * (w / 2 + 5), y * (L / 2 - 14)) for x in (-1, 1) for y in (-1, 1)])
+    spots = [(x * (w / 2 + 5.4), y * (L / 2 - 14)) for x in (-1, 1) for y in (-1, 1)]
+    hooks = union(*[move(circle(5.4), *at) for at in spots])
+    # High walls only below: in the middle and above they would press the phone's keys.
+    walls = diff(tray, rect(w, 300))
     window = union(*[move(rect(w - 26, 13, 6), 0, y) for y in (-32, 32)])
     cradle = cake(
         [
             (union(tray, hooks), 0, 4, 'Mount', {'foot': 0.6, 'top': 0.6}),
-            (diff(tray, rect(w, 300)), 4, 4 + t * 0.8, 'Mount', {'top': 1}),
-            (
-                union(
-                    *[
-                        move(circle(3.4), x * (w / 2 + 5.4), y * (L / 2 - 14))
-                        for x in (-1, 1)
-                        for y in (-1, 1)
-                    ]
-                ),
-                4,
-                9,
-                'Mount',
-                {'top': 0.8},
-            ),
+            (walls, 4, 4 + t * 0.2, 'Mount'),
+            (inter(walls, move(rect(200, 18), 0, 9 - L / 2)), 4, 4 + t * 0.8, 'Mount', {'top': 1}),
+            (union(*[move(circle(3.4), *at) for at in spots]), 4, 7, 'Mount'),
+            # Their heads keep the band from sliding up.
+            *leaning(lambda by: union(*[move(circle(3.4 + by), *at) for at in spots]), 7, 9.4, 'Mount', 1.2),
             (window, -1, 99, None),
             *[
                 (union(move(circle(q), 0, 9), move(circle(q), 0, -9)), z, 99, None)

@@ -141,7 +141,7 @@ def magnetic_puck_charger_stand(p):
         4,
         5,
     )
-    phone = leaning(props.phone(), lean, -thick - 4.6, p.high - 64)
+    phone = leaning(moved(props.phone(), 0, -thick - 4.3, p.high - 76), lean, 4, 5)
     cable = [
         tube(
             'Cable',
@@ -292,7 +292,7 @@ def smartwatch_charger_stand(p):
     cat='stands',
     sub='Phones and tablets',
     blurb="A little bed for your earbuds' case, with ears if you like. The plug waits inside, so charging is just putting it down.",
-    note='Takes a cable with an angled plug.',
+    note='Takes a cable whose plug is angled to its flat side: up or down, not left or right.',
     settings=[
         number('wide', 'Case width', 61, 40, 75, 0.5, 'mm'),
         number('thick', 'Case thickness', 22, 18, 35, 0.5, 'mm'),

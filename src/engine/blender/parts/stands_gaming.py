@@ -24,7 +24,7 @@ from .settings import text as words
     cat='stands',
     sub='Gaming',
     blurb='Your handheld rests at eye level between two rounds, with its favorite games in a row before it. The plug fits in from below.',
-    note='To charge it there, take a cable with an angled plug.',
+    note='To charge it there, take a cable whose plug is angled to its flat side: up or down, not left or right.',
     settings=[
         number('thick', 'Console thickness', 14.5, 10, 45, 0.5, 'mm', hint='With its case, if it wears one.'),
         number('wide', 'Width', 150, 90, 200, 5, 'mm'),
@@ -43,14 +43,16 @@ def handheld_console_cradle(p):
     slots = [move(rect(22.6, 4.4, 0.6), (i - (n - 1) / 2) * 25, y0 + 12) for i in range(n)]
     lip = move(rect(w - 16, 7, 3), 0, -3.6)
     plug = move(rect(26, 16, 4), 0, t / 2)
+    # An angled plug leans with the console: its cable leaves 14 mm below it.
+    up = 14
     layers = [
-        (plan, 0, 14, 'Cradle', {'top': 2.4, 'foot': 0.8}),
-        (lip, 14, 22, 'Cradle', {'top': 1.5}),
-        (move(rect(44, 20), 0, -4), 14, 99, None),
+        (plan, 0, up + 4, 'Cradle', {'top': 2.4, 'foot': 0.8}),
+        (lip, up + 4, up + 12, 'Cradle', {'top': 1.5}),
+        (move(rect(44, 20), 0, -4), up + 4, 99, None),
     ]
-    layers += [(move(rect(w + 9, t), 0, t / 2), 10, 99, None), (plug, -1, 99, None)]
-    layers += [(move(rect(13, 200), 0, t / 2 + 100), -1, 10, None)]
-    layers += [(union(*slots), 4, 99, None)] if slots else []
+    layers += [(move(rect(w + 9, t), 0, t / 2), up, 99, None), (plug, -1, 99, None)]
+    layers += [(move(rect(13, 200), 0, t / 2 + 100), -1, up, None)]
+    layers += [(union(*slots), up - 6, 99, None)] if slots else []
     body = cake(layers, {'Cradle': p.cradle})
     panel = diff(
         inter(
@@ -62,7 +64,7 @@ def handheld_console_cradle(p):
     # The plug's way in runs to a point, so that nothing has to be bridged.
     panel = diff(panel, polygon([(-13, -1), (13, -1), (13, 10), (1, 22), (-1, 22), (-13, 10)]))
     # The panel's front must meet the console's leaning back.
-    body += rest('Cradle', p.cradle, panel, 6, lean, t + 7.4, 4)
+    body += rest('Cradle', p.cradle, panel, 6, lean, t + 7.4, up - 6)
     pads = [
         (move(circle(4.4), w / 2 - 26 + x, 24 + y), 5.6, 7.2, 'Buttons', {'top': 0.7})
         for x, y in ((0, 7), (7, 0), (0, -7), (-7, 0))
@@ -70,10 +72,10 @@ def handheld_console_cradle(p):
     cross = move(union(rect(20, 7, 1), rect(7, 20, 1)), -w / 2 + 26, 24)
     if w > 100:
         body += [
-            b.turned('x', -lean).moved(0, t + 7.4, 4)
+            b.turned('x', -lean).moved(0, t + 7.4, up - 6)
             for b in stand(cake([*pads, (cross, 5.6, 7.2, 'Buttons', {'top': 0.7})], {'Buttons': p.trim}))
         ]
-    console = leaning(gear.handheld(), lean, t / 2 - 0.6, 12)
+    console = leaning(gear.handheld(), lean, t / 2 - 0.6, up + 2)
     carts = [
         block(
             'Game',
@@ -82,7 +84,7 @@ def handheld_console_cradle(p):
             3.4,
             31,
             1,
-            ((i - (n - 1) / 2) * 25, y0 + 12, 4),
+            ((i - (n - 1) / 2) * 25, y0 + 12, up - 6),
         )
         for i in range(n)
     ]
