@@ -85,11 +85,12 @@ def belt_clip_hex_bit_strip(p):
         # Of a bit of 25 mm half looks out, to pull it by.
         *[(move(seat, x), 12, 99, None) for x in spots],
     ]
-    # Seen from the side: the clip is open below, for belt and pocket; its tongue stands on the plate.
+    # Seen from the side: the clip is open below, for belt and pocket; its tongue stands on the plate. Thick leather goes in
+    # without bending it, or it would break between two layers.
     hook = union(
-        polygon([(5, high - 6), (16, high - 6), (16, high - 2.5), (14.5, high - 1), (5, high - 1)]),
-        move(rect(2.8, high - 4), 14.6, high / 2 - 2),
-        polygon([(13.4, 1), (12, 3.6), (12, 5), (13.4, 7.6)]),
+        polygon([(5, high - 6), (17, high - 6), (17, high - 2.5), (15.5, high - 1), (5, high - 1)]),
+        move(rect(2.8, high - 4), 15.6, high / 2 - 2),
+        polygon([(14.4, 1), (13, 3.6), (13, 5), (14.4, 7.6)]),
     )
     strip = cake(body, {'Strip': p.strip}) + side('Strip', p.strip, soften(hook, 0, 1.4), 32)
     name = text(p.name, 10, 'bebas', fit=(wide - 20, 11), thick=0.1)
