@@ -265,7 +265,7 @@ def phone_watch_buds_charging_station(p):
     note='Print with a brim. Two screws into the wall. Up to 1 kg.',
     settings=[
         words('text', 'Words', 'home', 16),
-        number('wide', 'Width', 250, 120, 250, 5, 'mm', hint='Long US envelopes need 250 mm.'),
+        number('wide', 'Width', 230, 120, 250, 5, 'mm', hint='Long US envelopes need 250 mm.'),
         number('deep', 'Pocket depth', 32, 18, 60, 2, 'mm'),
         number('hooks', 'Key hooks', 4, 2, 6),
         color('body', 'Organizer', NIGHT),
