@@ -219,10 +219,12 @@ def pillar_candle_holder_trio(p):
         }[kind]
         # Below the plate the stem opens at 45 degrees: a flat plate would hang in the air.
         opens = h - 5 - (c + 4 - neck)
+        # High ones need a broad foot, or they tip over as soon as somebody touches the table.
+        wide = max(c, h * 0.2)
         foot = curve(
             [
-                (c * 0.95, 4),
-                (c * 0.8, h * 0.1),
+                (wide * 0.95, 4),
+                (wide * 0.8, h * 0.1),
                 *[(r, z * h) for r, z in knots if z * h < opens - 3],
                 (neck, opens),
             ],
@@ -230,8 +232,8 @@ def pillar_candle_holder_trio(p):
         )
         line = [
             (0, 0),
-            (c, 0),
-            (c, 4),
+            (wide, 0),
+            (wide, 4),
             *foot,
             (c + 4, h - 5),
             (c + 4, h),
@@ -261,7 +263,8 @@ def pillar_candle_holder_trio(p):
         holder('Middle', p.two, p.high * 0.72, 1),
         holder('Small', p.three, p.high * 0.46, 2),
     ]
-    spots = ((-c * 1.7, c * 0.5), (c * 1.5, c * 0.7), (c * 0.2, -c * 1.9))
+    k = max(c, p.high * 0.17)
+    spots = ((-k * 1.7, k * 0.5), (k * 1.5, k * 0.7), (k * 0.2, -k * 1.9))
     return row([s[0] for s in sets], 6), [b for s, (x, y) in zip(sets, spots) for b in moved(s[1], x, y)]
 
 
@@ -421,9 +424,12 @@ def valet_tray(p):
     left_over = rest - 2 * r - 7 if coins else rest
     watch = move(rect(left_over, 69, 10), x + rest / 2 - left_over / 2, h / 2 - 7 - 34.5)
     wells = union(phone, keys, coins, watch)
+    # The phone lies lower than the rim, with little room around it: here fingers take hold of its sides.
+    grips = union(*[move(circle(13), left + x, -30) for x in (0, a)])
     layers = [
         (outer, 0, high, 'Tray', {'top': 2, 'foot': 1}),
         (wells, 3, high + 9, None),
+        (grips, 7, high + 9, None),
         (offset(wells, -0.4), 2.2, 3.6, 'Inlay'),
     ]
     word = move(text(p.name, 20, 'great-vibes', fit=(rest - 14, 40), thick=0.3), x, -h / 2 + 48)
