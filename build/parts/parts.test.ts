@@ -74,6 +74,21 @@ print('faults', json.dumps([faults('apart', 40), faults('grown', 30)]), flush=Tr
   ]);
 });
 
+test('a long phone number stays on the collar slider of a pet with a short name', () => {
+  const script = `
+import json, sys
+sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
+from parts import registry
+from sweep import overrun, shown
+
+slider = registry.find('collar_name_slider')
+found = [overrun(slider, shown(slider), row) for row in slider.settings if row['type'] == 'text']
+print('found', json.dumps(found), flush=True)`;
+  const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
+  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(JSON.parse(/^found (.*)$/m.exec(said)![1]!)).toEqual([[], []]);
+});
+
 test('the pins in thin tails, which print upright, hold when a child pulls', () => {
   const script = `
 import sys

@@ -67,7 +67,7 @@ def checked(part_id, quick=False):
             faults += [f'{row["key"]}={value!r}: {f}' for f in found]
         if not changed and row['type'] != 'photo':
             faults.append(f'{row["key"]} changes nothing')
-        faults += stuck(part, usual, row) + swallowed(part, usual, row)
+        faults += stuck(part, usual, row) + swallowed(part, usual, row) + overrun(part, usual, row)
     return list(dict.fromkeys(faults))
 
 
@@ -116,6 +116,17 @@ def swallowed(part, usual, row):
         fingerprint(registry.build(part.id, {**usual, row['key']: text})) for text in (whole, whole[:-1])
     )
     return [f'{row["key"]} swallows its last letter'] if long == short else []
+
+
+def overrun(part, usual, row):
+    """A long text that runs off a piece which is only as wide as the short one beside it."""
+    others = {r['key']: 'Al' for r in part.settings if r['type'] == 'text' and r is not row}
+    if row['type'] != 'text' or not others or part.kind != 'design':
+        return []
+    params = {**usual, **others, row['key']: TEXTS[1][: row['max']]}
+    bodies, _ = tried(part.id, params)
+    found = joints(part, pieces(bodies), params) if bodies else []
+    return [f'long {row["key"]} beside short texts: {f}' for f in found]
 
 
 def joints(part, lying, params):

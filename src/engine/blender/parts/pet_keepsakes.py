@@ -17,6 +17,7 @@ from .settings import color, font, number, select
 from .settings import text as words
 
 TAG = 'Check tags for wear now and then: a chip and its registration are what really brings a pet home.'
+TUCK = 'Bend the collar across and tuck its edges behind the hooks.'
 
 
 def tag(region, layers, tints, hole, thick=3.0):
@@ -41,7 +42,7 @@ def tag(region, layers, tints, hole, thick=3.0):
     cat='petgear',
     sub='Tags and keepsakes',
     blurb='Sits flat on the collar instead of dangling: no jingling, nothing to get caught.',
-    note=TAG,
+    note=TUCK + ' ' + TAG,
     settings=[
         words('name', 'Name', 'Bella', 10),
         words('phone', 'Phone', '', 18, sample='555 0199'),
@@ -56,35 +57,41 @@ def collar_name_slider(p):
     name = text(p.name, 12, p.font, fit=(56, 14), thick=0.1)
     phone = text(p.phone, 5.4, 'montserrat', fit=(56, 6), thick=0.1)
     high = max(p.band + 9, 26)
-    w = max(46, (box(name)[2] * 2 if name else 30) + 14)
-    plate = rect(w, high, high * 0.3)
+    # A short name may stand above a long number.
+    half = max([15, *(box(words)[2] for words in (name, phone) if words)])
+    w = 2 * half + 23
     art = union(move(name, 0, high * 0.14 if phone else 0), move(phone, 0, -high * 0.28))
-    # The collar runs through two bridges behind the plate; printed face down.
-    slot = rect(w + 9, p.band + 1)
+    plate = diff(rect(w, high, high * 0.24), collar_slots(p.band, half + 5))
     out = cake(
         [
-            (plate, 0, 2.6, 'Slider', {'foot': 0.5}),
+            (soften(plate, 0.8, 0), 0, 3.4, 'Slider', {'foot': 0.5, 'top': 0.6}),
             *sunk(mirror(art), 'Lettering'),
-            (inter(both(move(rect(7, 99), w / 2 - 8)), plate), 2.6, 8, 'Slider', {'top': 0.6}),
-            (slot, 2.6, 6, None),
         ],
         {'Slider': p.plate, 'Lettering': p.ink},
     )
-    up = moved(turned(out, 'y', 180), 0, 0, 8)
-    a = np.linspace(0, 2 * np.pi, 72, endpoint=False)
-    loop = np.column_stack(
-        [w * 0.95 * np.sign(np.sin(a)) * np.abs(np.sin(a)) ** 0.8, 52 - 52 * np.cos(a), 0 * a]
-    )
-    band = tube('Collar', RED, loop, 1, closed=True, section=rect(2.2, p.band))
-    buckle = tube(
-        'Buckle',
-        '#b9bec6',
-        curve([(-14, 106, -12), (14, 106, -12), (14, 106, 12), (-14, 106, 12)], 6, closed=True),
-        2,
-        12,
-        closed=True,
-    )
-    return out, stand(up, 0, 4) + [band, buckle]
+    up = stand(moved(turned(out, 'y', 180), 0, 0, 3.4))
+    return out, up + collar(p.band, half + 5)
+
+
+def collar_slots(band, x):
+    """Slots for a collar, so far from the middle. They are open outside: most collars have a buckle sewn to both ends and
+    can't be pulled through, but bent across, their edges slip behind the hooks."""
+    hook = min(1 + band / 5, 7)
+    return both(union(move(rect(4, band + 1, 1), x), move(rect(20, band + 1 - 2 * hook), x + 10)))
+
+
+def collar(band, x):
+    """For pictures: a collar in these slots. It runs behind the middle, whose back is at y = 0, and before the hooks."""
+    way = [(x - 4, 1.4), (x, -1.7), (x + 5, -4.8), (x * 1.6, 6), (x * 1.9, 52), (x * 1.1, 98)]
+    right, left = ([(s * q, y, 0) for q, y in way] for s in (1, -1))
+    loop = curve([(0, 1.4, 0), *right, (0, 106, 0), *left[::-1]], 8, True)
+    around = lambda name, tint, section: tube(name, tint, loop, 1, closed=True, section=section)
+    buckle = curve([(-14, 106, -12), (14, 106, -12), (14, 106, 12), (-14, 106, 12)], 6, closed=True)
+    return [
+        around('Collar', RED, rect(2.2, band)),
+        *[around('Stitches', CREAM, move(rect(2.8, 1), 0, s * band * 0.4)) for s in (-1, 1)],
+        tube('Buckle', '#b9bec6', buckle, 2, 12, closed=True),
+    ]
 
 
 @part(
@@ -216,7 +223,8 @@ def cat_head_name_tag(p):
     cat='petgear',
     sub='Tags and keepsakes',
     blurb="Holds a coin-sized finder tag on the collar. The cover clicks on tight, so clever paws don't get it open.",
-    note='Print in PETG. To open it, lift the four tabs at its sides. Check the fit before the first walk.',
+    note=TUCK
+    + ' Print in PETG. To open it, lift the four tabs at its sides. Check the fit before the first walk.',
     settings=[
         number('tag', 'Tag width', 32, 25, 42, 0.5, 'mm'),
         number('thick', 'Tag thickness', 8, 5, 12, 0.5, 'mm'),
@@ -232,10 +240,9 @@ def round_tracker_collar_holder(p):
     t = p.thick
     jar = pressed(r, t, p.case)
     out = r + 3
-    wing = both(move(rect(14, p.band + 10, 4), out + 4))
-    slots = both(move(rect(3.4, p.band + 1, 1), out + 6))
+    wing = diff(both(move(rect(15, p.band + 10, 4), out + 4.5)), circle(r + 1), collar_slots(p.band, out + 6))
     wings = cake(
-        [(diff(wing, circle(r + 1)), 0, 3.4, 'Holder', {'top': 0.8, 'foot': 0.4}), (slots, -1, 9, None)],
+        [(soften(wing, 0.8, 0), 0, 3.4, 'Holder', {'top': 0.8, 'foot': 0.4})],
         {'Holder': p.case},
     )
     paw = shape('paw', r * 1.25)
@@ -258,41 +265,8 @@ def round_tracker_collar_holder(p):
         [(0, 2), (r - 1.5, 2), (r - 0.4, 3.4), (r - 0.4, t), (r - 2, t + 1.8), (0, t + 2)],
         60,
     )
-    # On a buckled collar, standing.
-    R = 54.0
-    worn = [
-        b.turned('x', 90).moved(0, -R - 1, out + 6)
-        for b in [jar, *wings, disc, *moved(turned(cover, 'y', 180), 0, 0, high + 2)]
-    ]
-    z = out + 6
-    collar = [
-        lathe(
-            'Collar',
-            RED,
-            [
-                (R - 1.4, z - p.band / 2),
-                (R + 1.4, z - p.band / 2),
-                (R + 1.4, z + p.band / 2),
-                (R - 1.4, z + p.band / 2),
-            ],
-            96,
-        )
-    ]
-    collar += [
-        lathe(
-            'Stitches',
-            CREAM,
-            [
-                (R, z + s * p.band * 0.4 - 0.5),
-                (R + 1.9, z + s * p.band * 0.4 - 0.5),
-                (R + 1.9, z + s * p.band * 0.4 + 0.5),
-                (R, z + s * p.band * 0.4 + 0.5),
-            ],
-            96,
-        )
-        for s in (-1, 1)
-    ]
-    return [jar, *wings, *moved(cover, 0, -2 * out - 14)], worn + collar
+    worn = stand([jar, *wings, disc, *moved(turned(cover, 'y', 180), 0, 0, high + 2)])
+    return [jar, *wings, *moved(cover, 0, -2 * out - 14)], worn + collar(p.band, out + 6)
 
 
 def pressed(r, thick, tint):
