@@ -5,7 +5,7 @@ import numpy as np
 from .cake import cake
 from .outline import circle, rect
 from .solid import loft
-from .work import move, union
+from .work import move, offset, union
 
 TOP = 8.0
 UNIT = 19.05
@@ -29,7 +29,13 @@ def keycap(name, color, fit=0.1, units=1.0):
 
     shell = [(12.6, 1, 5.2), (15.4, 1, 0), (18, 1.6, 0), (17.6, 1.8, 2), (14, 2.4, 7.4), (13, 2.6, TOP)]
     cross = union(rect(4 + fit, 1.2 + fit), rect(1.2 + fit, 4 + fit))
+    # The first layer spreads: without a wider mouth it would close the way in.
+    mouth = offset(cross, 0.2)
     layers = []
     for x in STEMS.get(units, (0,)):
-        layers += [(move(circle(2.8), x), 0, 5.6, name), (move(cross, x), 0, 4.2, None)]
+        layers += [
+            (move(circle(2.8), x), 0, 5.6, name),
+            (move(mouth, x), 0, 0.3, None),
+            (move(cross, x), 0, 4.2, None),
+        ]
     return [loft(name, color, [frame(*s) for s in shell]), *cake(layers, {name: color})]

@@ -181,7 +181,8 @@ def aquarium_plant_anchor(p):
     look={'tilt': 16, 'turn': 34, 'wall': True},
 )
 def aquarium_tube_clips(p):
-    t = p.tube / 2 + 0.2
+    # Snug: a full hose pulls itself out of the tank.
+    t = p.tube / 2 - 0.1
     wall = 3
     # From above: the hose's ring in front of the glass. From the side it is a hook, so two pieces in one body.
     hook = cake(
