@@ -79,11 +79,15 @@ def belt_clip_hex_bit_strip(p):
     wide = p.count * pitch + 6
     spots = [(i - (p.count - 1) / 2) * pitch for i in range(p.count)]
     scallop = soften(union(*[move(circle(8.2), x) for x in spots], rect(wide - 14, 13)), 0, 2)
-    seat = ngon(6, (6.35 + 2 * p.grip) / 2 / np.cos(np.pi / 6))
+    flat = 6.35 / 2 + p.grip
+    seat = ngon(6, flat / np.cos(np.pi / 6))
+    # Slim ribs on every second side pinch the bit, or it would fall out when its owner bends down.
+    ribs = inter(seat, union(*[spin(move(circle(0.5), flat + 0.25), a) for a in (30, 150, 270)]))
     body = [
         (scallop, 0, high, 'Strip', {'top': 1, 'foot': 0.5}),
         # Of a bit of 25 mm half looks out, to pull it by.
         *[(move(seat, x), 12, 99, None) for x in spots],
+        *[(move(ribs, x), 12, high - 2, 'Strip') for x in spots],
     ]
     # Seen from the side: the clip is open below, for belt and pocket; its tongue stands on the plate. Thick leather goes in
     # without bending it, or it would break between two layers.
