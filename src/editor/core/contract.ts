@@ -38,7 +38,7 @@ interface Kinds {
 /** Words parted by | are a choice; a ? at the end marks a field that may be left out. */
 export const FIELDS = {
   // Parts as wholes. The first three are what the page shows at once and sends later.
-  /** A part's new place in the world, with its turn and size. */
+  /** A part's new place in the world, with its turn and size. A slant goes into its points. */
   xform: { items: 'moves' },
   delete: { ids: 'ids' },
   /** `slot` recolors one of the part's colors; without it the whole part becomes one color. */

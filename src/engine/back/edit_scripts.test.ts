@@ -918,6 +918,23 @@ test.each<[string, (id: string, place: number[]) => Sent, rise: number]>([
   expect(made.parts.map(({ low }) => low[2])).toEqual([0, 3.8 + rise, 0].map((z) => expect.closeTo(z)));
 });
 
+test('a name stays on its base when that was made thicker, then turned, and gets wider', async () => {
+  await send('reset');
+  const [base] = (await apply({ ...box, size: [80, 30, 3] }, { op: 'add', shape: 'text', at: [0, 0, 6] }))
+    .parts;
+  const [c, s] = [Math.cos(0.4), Math.sin(0.4)];
+  const place = (wide: number) => ({
+    op: 'xform' as const,
+    items: [{ id: base!.id, matrix: [wide * c, -wide * s, 0, 0, s, c, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1] }],
+  });
+  await apply(place(1));
+  const { parts } = await apply(place(1.5));
+  expect(parts[0]!.high).toEqual(
+    [1.5 * (40 * c + 15 * s), 40 * s + 15 * c, 6].map((v) => expect.closeTo(v, 2)),
+  );
+  expect(parts[1]!.low[2]).toBeCloseTo(6);
+});
+
 test('a part stays on the plate when it is stretched together with its uncut hole', async () => {
   await send('reset');
   const hole = { op: 'block', shape: 'cylinder', size: [8, 8, 60], at: [0, 0, -10], hole: true } as const;

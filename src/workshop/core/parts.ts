@@ -1,6 +1,6 @@
 import type { Edit, Matrix, ScenePart } from '../../editor/core/contract.js';
 import { readGlb, type ShownPart } from './glb.js';
-import { bounds, meet, sizeOf, together, type Box } from './place.js';
+import { bounds, meet, sizeOf, slants, together, type Box } from './place.js';
 import type { Look, Surface } from './surface.js';
 
 /** A part of the open model as the page knows it. Never changed: an edit makes a new one. */
@@ -216,7 +216,8 @@ export function squeezed(ops: readonly Edit[]): Edit[] {
   const out: Edit[] = [];
   for (const op of ops) {
     const last = out.at(-1);
-    if (op.op === 'xform' && last?.op === 'xform') {
+    // A slant went into the part's points, and what comes later builds on them.
+    if (op.op === 'xform' && last?.op === 'xform' && !last.items.some(({ matrix }) => slants(matrix))) {
       const ids = new Set(op.items.map(({ id }) => id));
       out[out.length - 1] = {
         op: 'xform',

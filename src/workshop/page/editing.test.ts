@@ -14,13 +14,20 @@ const record = (id: string): ScenePart => ({
 });
 
 /** One triangle a part, as the engine writes it. */
-function glb(ids: string[]): Uint8Array {
+function glb(ids: string[], places: number[][] = []): Uint8Array {
   const body = new Uint8Array(48);
   new Float32Array(body.buffer, 0, 9).set([0, 0, 0, 1, 0, 0, 0, 1, 0]);
   new Uint32Array(body.buffer, 36, 3).set([0, 1, 2]);
   const text = JSON.stringify({
     scenes: [{ nodes: [0] }],
-    nodes: [{ name: 'model', children: ids.map((_, i) => i + 1) }, ...ids.map((name) => ({ name, mesh: 0 }))],
+    nodes: [
+      { name: 'model', children: ids.map((_, i) => i + 1) },
+      ...ids.map((name, i) => ({
+        name,
+        mesh: 0,
+        ...(i in places && { matrix: [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, ...places[i], 1] }),
+      })),
+    ],
     meshes: [{ primitives: [{ attributes: { POSITION: 0 }, indices: 1, material: 0 }] }],
     materials: [{ name: '#ff0000' }],
     accessors: [
@@ -130,7 +137,17 @@ test('what stands on a base comes along with its new height, and what is done me
   const name = (z: number) => ({ ...record('name'), low: [0, 0, z], high: [1, 1, z] });
   const first = { ...answer(0, ['base', 'name']), parts: [record('base'), name(0)], sid: 's' };
   const answers: (() => void)[] = [];
-  const raised = { ...answer(1, ['base', 'name']), parts: [record('base'), name(2)] };
+  const raised = {
+    ...answer(1, []),
+    glb: glb(
+      ['base', 'name'],
+      [
+        [0, 0, 0],
+        [0.5, 0, 2],
+      ],
+    ),
+    parts: [record('base'), name(2)],
+  };
   const editApply = vi.fn((..._given: unknown[]) => new Promise((done) => answers.push(() => done(raised))));
   vi.stubGlobal('plm', { t3d: { editOpen: () => Promise.resolve(first), editApply } });
   const opened = await Editing.open('m.blend', () => {});
@@ -142,6 +159,7 @@ test('what stands on a base comes along with its new height, and what is done me
   editing.place([{ id: 'name', matrix: at(0.5) }]);
   expect(editApply).not.toHaveBeenCalled();
   editing.place([{ id: 'base', matrix: upright }]);
+  editing.place([{ id: 'name', matrix: at(3) }]);
   editing.remove(['base']);
   // Where the name was put first says what it stands on.
   expect(editApply.mock.lastCall![2]).toEqual([
@@ -149,7 +167,7 @@ test('what stands on a base comes along with its new height, and what is done me
     { op: 'xform', items: [{ id: 'base', matrix: upright }] },
   ]);
   answers[0]();
-  await expect.poll(() => editing.parts.map(({ record: { low } }) => low[2])).toEqual([2]);
+  await expect.poll(() => editing.parts.map(({ record: { low } }) => low)).toEqual([[3, 0, 2]]);
 });
 
 test('widening a turned part keeps what is shown and what the engine gets the same', async () => {
@@ -161,13 +179,17 @@ test('widening a turned part keeps what is shown and what the engine gets the sa
   const { editing } = opened;
   const turn = Math.SQRT1_2;
   // Turned by 45°, then twice as wide: a slant that a part can't have.
-  editing.place([{ id: 'a', matrix: [2 * turn, -2 * turn, 0, 3, turn, turn, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] }]);
+  const slant = [2 * turn, -2 * turn, 0, 3, turn, turn, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
+  editing.place([{ id: 'a', matrix: slant }]);
   expect(editing.parts[0]).toMatchObject({ matrix: at(3) });
   expect(editing.parts[0].record.low[0]).toBeCloseTo(3 - 2 * turn);
-  await editing.settle();
-  const [points, place] = editApply.mock.lastCall![2] as Edit[];
-  expect(points).toMatchObject({ op: 'verts', id: 'a' });
-  expect(place).toEqual({ op: 'xform', items: [{ id: 'a', matrix: at(3) }] });
+  // Where it goes next builds on that.
+  editing.place([{ id: 'a', matrix: at(4) }]);
+  editing.place([{ id: 'a', matrix: at(5) }]);
+  await editing.apply([], '');
+  expect(editApply.mock.lastCall![2]).toEqual(
+    [slant, at(5)].map((matrix) => ({ op: 'xform', items: [{ id: 'a', matrix }] })),
+  );
 });
 
 test('a setting that is typed is one step, passes over what came too fast, and lets nothing after it get lost', async () => {

@@ -1,13 +1,7 @@
 import { Matrix4, Quaternion, Vector3 } from 'three';
 import { attempt } from '../../base/page/attempt.js';
 import type { EditedModel, EditNotes, EditSnapshot, SavedVersion } from '../../editor/core/channels.js';
-import {
-  movedPoints,
-  readMesh,
-  type Edit,
-  type Matrix,
-  type MeshSelection,
-} from '../../editor/core/contract.js';
+import { readMesh, type Edit, type Matrix, type MeshSelection } from '../../editor/core/contract.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import {
   baked,
@@ -26,6 +20,7 @@ import {
 import type { ShownPart } from '../core/glb.js';
 import { slants } from '../core/place.js';
 import { fromMesh, type Surface } from '../core/surface.js';
+import { matrixOf } from './view/body.js';
 
 /** The model after one gesture. Going back is showing an earlier one. */
 interface Step {
@@ -43,8 +38,16 @@ interface Applied extends EditNotes {
 /** The nearest place, turn and size without a slant. */
 function upright(matrix: Matrix): Matrix {
   const [at, turn, size] = [new Vector3(), new Quaternion(), new Vector3()];
-  new Matrix4().set(...(matrix as Parameters<Matrix4['set']>)).decompose(at, turn, size);
+  matrixOf(matrix).decompose(at, turn, size);
   return new Matrix4().compose(at, turn, size).transpose().elements;
+}
+
+/** Where a move ends that was made before the engine put the part somewhere else, such as on its base's new top. */
+function since(id: string, matrix: Matrix, from: readonly Part[], now: readonly Part[]): Matrix {
+  const [old, there] = [from, now].map((parts) => parts.find((part) => part.id === id)?.matrix);
+  if (!old || !there || old === there) return matrix;
+  const [to, start, end] = [matrix, old, there].map(matrixOf);
+  return to.multiply(start.invert()).multiply(end).transpose().elements;
 }
 
 /** Quick edits wait for the engine until there are this many. */
@@ -187,27 +190,24 @@ export class Editing {
   }
 
   place(moves: readonly { id: string; matrix: Matrix }[]): boolean {
-    return this.soon(() => this.placeNow(moves));
+    const from = this.parts;
+    return this.soon(() =>
+      this.placeNow(moves.map(({ id, matrix }) => ({ id, matrix: since(id, matrix, from, this.parts) }))),
+    );
   }
 
   private placeNow(moves: readonly { id: string; matrix: Matrix }[]): boolean {
     const to = new Map(moves.map(({ id, matrix }) => [id, matrix]));
-    const points: Edit[] = [];
     const parts = this.each([...to.keys()], (part) => {
       const matrix = to.get(part.id)!;
       if (!slants(matrix)) return placed(part, matrix);
-      if (!bakeable(part)) return placed(part, upright(matrix));
-      const made = baked(part, matrix);
-      const { places } = made.surface;
-      points.push({
-        op: 'verts',
-        id: part.id,
-        blob: movedPoints([...Array(places.length / 3).keys()], places),
-      });
-      return made;
+      if (bakeable(part)) return baked(part, matrix);
+      const straight = upright(matrix);
+      to.set(part.id, straight);
+      return placed(part, straight);
     });
-    const items = parts.filter(({ id }) => to.has(id)).map(({ id, matrix }) => ({ id, matrix }));
-    return this.quick([...points, { op: 'xform', items }], parts);
+    const items = parts.flatMap(({ id }) => (to.has(id) ? [{ id, matrix: to.get(id)! }] : []));
+    return this.quick({ op: 'xform', items }, parts);
   }
 
   color(ids: readonly string[], color: string, slot?: number): boolean {

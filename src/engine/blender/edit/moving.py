@@ -2,8 +2,11 @@
 
 import numpy as np
 from edit import op
+from edit.faces import reposition
 from edit.mods import grown, place
-from scene import footing, parts
+from edit.sculpt import offsets, store
+from edit.whole import reworked
+from scene import footing, parts, surface
 from wire import Refused
 
 
@@ -13,6 +16,29 @@ def matrix(move):
 
 def resizes(move):
     return not np.allclose(np.linalg.norm(matrix(move)[:3, :3], axis=0), grown(parts.find(move['id'])), 1e-4)
+
+
+def slants(m):
+    """Whether it slants what was upright, as pulling a turned part wider does."""
+    ways = m[:3, :3] / np.linalg.norm(m[:3, :3], axis=0)
+    return not np.allclose(ways.T @ ways, np.eye(3), atol=1e-4)
+
+
+def worked_in(part, m):
+    """A part has a place, a turn and a size, and no slant: its points take all but the place. Gives what is left."""
+    turn = m[:3, :3].T
+    f = parts.facts(part)
+    for level in range(f.get('levels', {'count': 1})['count'] - 1):
+        store(part, level, surface.read(part[f'level {level}']).points @ turn)
+    for stroke in f.get('strokes', []):
+        offset = offsets(part.data, stroke['name']) @ turn
+        layer = part.data.attributes['strokes ' + stroke['name']]
+        layer.data.foreach_set('vector', offset.astype(np.float32).reshape(-1))
+    reposition(part, parts.shape(part, plain=True).points @ turn)
+    reworked(part)
+    left = np.eye(4)
+    left[:3, 3] = m[:3, 3]
+    return left
 
 
 @op('xform')
@@ -28,7 +54,7 @@ def xform(items):
             old, new = parts.matrix(part), matrix(move)
             if abs(np.linalg.det(new[:3, :3])) < 1e-15:
                 raise Refused('A part needs a size above 0 in every direction.')
-            place(part, new)
+            place(part, worked_in(part, new) if slants(new) else new)
             # What a figure wears goes along, unless the page moved it too.
             for worn in parts.every():
                 if parts.facts(worn).get('on') == move['id'] and parts.id_of(worn) not in given:

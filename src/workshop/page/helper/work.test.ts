@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { box } from '../../fixtures/box.js';
 import type { Editing } from '../editing.js';
 import { placed, type Part } from '../../core/parts.js';
 import { shop } from '../shop.js';
@@ -29,7 +30,24 @@ test.each([
   const matrix = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, z, 0, 0, 0, 1];
   const record = { id: 'a', kind };
   const tag = placed({ id: 'a', record, surface } as unknown as Part, matrix);
-  shop.editing = { parts: [tag], chosen: [], place } as unknown as Editing;
+  shop.editing = { parts: [tag], chosen: [], place, idle: async () => {} } as unknown as Editing;
   await carryOut([{ op: 'rotate', part: 'a', axis: 'X', deg: 90 }], () => {});
   expect(placed(tag, place.mock.calls[0]![0][0]!.matrix).record.low[2]).toBeCloseTo(low);
+});
+
+test('a step of a plan goes by what the one before brought along', async () => {
+  const cube = (id: string, z: number) => box(id, [0, 0, z], [10, 10, 10]);
+  const editing = {
+    parts: [cube('base', 0), cube('name', 10)],
+    chosen: [],
+    place() {},
+    idle: async () => {},
+  };
+  editing.idle = async () => void (editing.parts = [cube('base', 0), cube('name', 20)]);
+  shop.editing = editing as unknown as Editing;
+  const plan = [
+    { op: 'scale', part: 'base', percent: 200 } as const,
+    { op: 'measure', part: 'all' } as const,
+  ];
+  expect((await carryOut(plan, () => {})).text).toContain('30 mm tall');
 });

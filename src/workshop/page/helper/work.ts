@@ -75,6 +75,8 @@ async function act(deed: Deed): Promise<boolean> {
       }
       const there = new Matrix4().makeTranslation(...move);
       changeInView(ids, there.multiply(about(new Vector3(...middle), made)));
+      // What stands on these parts comes along, and the next step goes by where it is then.
+      await shop.editing!.idle();
       return true;
     }
     default:
