@@ -175,6 +175,19 @@ test('the screw of a tripod, which is 4.5 mm long, takes hold of the nut', async
   expect(Math.min(...nut.map(({ z }) => z))).toBeLessThan(2);
 });
 
+test("a phone's clamp holds its rubber band from flat ears: it slips off a slope", async () => {
+  const points = await corners('phone_tripod_clamp', { wide: 44 });
+  const ear = points.filter(({ x }) => x < -25);
+  expect(Math.min(...ear.map(({ z }) => z))).toBeCloseTo(0, 2);
+});
+
+test("a bike mount's high walls stay away from the phone's keys, which are in its upper half", async () => {
+  const points = await corners('phone_bike_mount', { phone: 76, thick: 10 });
+  // The walls' inner sides, above the keys' lower ends.
+  const high = points.filter(({ x, z }) => Math.abs(Math.abs(x) - 38.3) < 0.1 && z > 7);
+  expect(Math.max(...high.map(({ y }) => y))).toBeLessThan(-10);
+});
+
 test("a grinder's disc stands out of its dust shroud, or it wouldn't touch the wall", async () => {
   const points = await corners('grinder_dust_shroud', { reach: 40 });
   const high = (piece: typeof points) => Math.max(...piece.map(({ z }) => z));
