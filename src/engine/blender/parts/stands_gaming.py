@@ -487,8 +487,8 @@ def vr_headset_stand(p):
     foot = box(inter(region, move(rect(199, 0.4), 0, 1)))[2] * 2
     base = cake(
         [
-            (circle(56, squash=0.86), 0, 13, 'Base', {'top': 4, 'foot': 0.8}),
-            (rect(foot + 0.5, 16.5), 3, 99, None),
+            (circle(56), 0, 13, 'Base', {'top': 4, 'foot': 0.8}),
+            (move(rect(foot + 0.5, 16.5), 0, 14), 3, 99, None),
         ],
         {'Base': p.accent},
     )
@@ -552,6 +552,6 @@ def vr_headset_stand(p):
                 ),
                 ball('Buttons', INK, (x, -18, z - 38), 4),
             ]
-    # The base prints below an arm, beside the neck.
+    # The base prints below an arm, beside the neck. It reaches forward, where the headset's weight is.
     neck = box(inter(region, move(rect(600, 99), 0, 49.5)))[2]
-    return body + moved(base, neck + 60, 50), up + base + goggles + [strap] + rings
+    return body + moved(base, neck + 60, low - 70), up + moved(base, 0, -14) + goggles + [strap] + rings
