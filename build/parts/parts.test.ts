@@ -202,6 +202,38 @@ test('an elf ear tip is open where the own ear grows to the head', async () => {
   expect(points.filter(({ x, y, z }) => x > 0 && x < 14 && Math.abs(y - 1.4) < 2 && z < 10)).toEqual([]);
 });
 
+test.each([
+  ['crusader_bucket_helm', 140, 200],
+  ['scifi_visor_helmet', 30, 75],
+])("%s has room for a man's nose, which is 222 mm from the back of his head", async (id, low, high) => {
+  const wall = (await corners(id, {})).filter(({ x, z }) => Math.abs(x) < 8 && z > low && z < high);
+  const near = (side: number) => Math.min(...wall.map(({ y }) => y * side).filter((y) => y > 0));
+  expect(near(1) + near(-1)).toBeGreaterThan(226);
+});
+
+test("a tarp clip's slider shuts the jaws before it meets the tarp between their teeth", async () => {
+  const points = await corners('tarp_clip', { long: 70, wide: 20, cloth: 0.8 });
+  const span = (numbers: number[]) => Math.max(...numbers) - Math.min(...numbers);
+  // Its inner sides, below their round upper edge.
+  const slider = points.filter(({ y, z }) => Math.abs(y + 34) < 9.7 && Math.abs(z - 12) < 0.05);
+  const jaws = points.filter(({ x, y }) => x < 40 && y > -15);
+  expect(span(jaws.map(({ y }) => y))).toBeGreaterThan(span(slider.map(({ x }) => x)) + 2);
+});
+
+test("a masquerade mask's holes for the ribbon don't touch its edge", async () => {
+  const points = await corners('filigree_masquerade_mask', { wide: 175 });
+  const beside = points.filter(({ x, y, z }) => z < 0.01 && x > 81 && x < 83 && y > 31 && y < 37);
+  expect(beside).toEqual([]);
+});
+
+test('the shells for hermit crabs wind to the right, as the crabs do', async () => {
+  const points = (await corners('spiral_hermit_crab_shells', {})).filter(({ x }) => x < -27);
+  const tip = points.reduce((a, b) => (b.z > a.z ? b : a));
+  // Seen from its opening, that is beside the tip at the right.
+  const edge = points.filter(({ y, z }) => z < 8 && Math.abs(y - tip.y) < 1);
+  expect(Math.min(...edge.map(({ x }) => x)) - tip.x).toBeLessThan(-10);
+});
+
 test("the earbuds' cable has its way out below the watch's arm", async () => {
   const points = await corners('phone_watch_buds_charging_station', {});
   // One side of the arm, which is 20 mm wide.

@@ -763,8 +763,9 @@ def pole_clamp_lantern_hook(p):
     # A little narrower than the pole, or it would slide down.
     r, L = p.pole / 2 - 0.2, p.reach
     # Two rings seen from above grasp the pole; the hook between them hangs in the room, so it is a piece of its own.
-    # Thin poles get a thinner ring, or it would be too stiff to snap around them.
-    ring_ = c_clip(r, 1.2 + 0.065 * p.pole, 135, 180)
+    # Thin poles get a thinner ring that is open wider, or it would be too stiff to snap around them; around thick ones such a
+    # ring would let go: what hangs from the hook pulls its upper edge off.
+    ring_ = c_clip(r, 1.05 + 0.08 * p.pole, max(105, 150 - 1.4 * p.pole), 180)
     tab = move(rect(16, 17, 3), r + 9, 0)
     clamp = cake(
         [

@@ -186,7 +186,7 @@ def plated_knight_gauntlet(p):
     cat='cosplay',
     sub='Armor',
     note=STRAP + ' The claws are blunt: keep them so.',
-    blurb="Scales up to the elbow and a claw on each finger. Your hand comes out of the dragon's side of the family.",
+    blurb="Scales over wrist and hand and a claw on each finger. Your hand comes out of the dragon's side of the family.",
     settings=[
         HAND,
         number('cuff', 'Cuff length', 88, 60, 130, 2, 'mm'),

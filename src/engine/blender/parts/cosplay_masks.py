@@ -17,6 +17,8 @@ from .registry import part
 from .settings import check, color, number, select
 
 STEEL = '#aab1be'
+NOSE = 60
+"""By how much a head with its nose is longer than wide, and a helmet with it"""
 FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and breathe less below it.'
 
 
@@ -38,8 +40,8 @@ FIT = 'Line the inside with foam. Smooth all edges, and mind that you see and br
 def crusader_bucket_helm(p):
     r, h = p.wide / 2 + 3.4, p.high
     long = 2 * np.pi * r
-    # Room for the nose; and no narrower below than at the eyes, or no head gets in.
-    deep = 1.22
+    # No narrower below than at the eyes, or no head gets in. More than 240 mm wouldn't fit on a printer.
+    deep = (min(p.wide + NOSE, 240) / 2 + 3.4) / (1.01 * r)
 
     def wall(a, z):
         u = np.clip(z / h, 0.48, 1)
@@ -120,6 +122,8 @@ def crusader_bucket_helm(p):
 )
 def scifi_visor_helmet(p):
     k = (p.wide / 2 + 4) / 100
+    # More wouldn't fit on a printer.
+    deep = min(p.wide + NOSE, 231) / 192
     R, H = 100.0, 232.0
 
     def radius(z):
@@ -205,7 +209,7 @@ def scifi_visor_helmet(p):
             rod('Trim', p.trim, (108, 10, 122), (112, 14, 214), 3, 2),
             ball('Stripes', p.stripe, (112, 14, 216), 6, 20),
         ]
-    helm, visor = ([b.scaled(k, k * 1.12, k) for b in bodies] for bodies in (out, visor))
+    helm, visor = ([b.scaled(k, deep, k) for b in bodies] for bodies in (out, visor))
     if p.print == 'visor':
         # Pressed flat a little where it stands.
         return grounded(moved(visor, 0, 90, -extent(visor)[0][2] - 1)), helm + visor
@@ -381,7 +385,7 @@ def filigree_masquerade_mask(p):
 
     dots = [q for x, y in scatter(offset(form, -6), 7.2, seed=5) for q in move(circle(1.9, 12), x, y)]
     holes = diff(dots, offset(union(lines, rim), 0.9))
-    ties = both(move(circle(2.2), 82, 34))
+    ties = both(move(circle(2.2), 78.5, 34))
     gem = union(
         move(circle(5.4, squash=1.5), 0, 17), both(union(move(circle(2.6), 14, 33), move(circle(2.2), 66, 8)))
     )
@@ -779,7 +783,14 @@ def curved_horns_headband(p):
     blurb='High points, pearls and stones all around. Heavy is the head, light is the crown.',
     settings=[
         number(
-            'head', 'Head width', 175, 140, 200, 1, 'mm', hint='Measured across; the crown is a little oval.'
+            'head',
+            'Head width',
+            175,
+            140,
+            200,
+            1,
+            'mm',
+            hint='Measure around your head and divide by 3.3: 575 mm make 174.',
         ),
         number('high', 'Height', 78, 45, 120, 1, 'mm'),
         number('points', 'Points', 10, 6, 14),

@@ -196,8 +196,8 @@ def canister_stabilizer(p):
     name='Tarp clip',
     cat='outdoor',
     sub='Camping',
-    blurb='Grabs a tarp or an awning anywhere, even where the eyelet has torn out. The slider shuts the jaws, and every pull makes them tighter.',
-    note='PETG, solid. Four hold a small tarp.',
+    blurb='Grabs a tarp or an awning anywhere, even where the eyelet has torn out. A slider shuts the jaws, whose teeth hold the cloth.',
+    note='PETG, solid. Four hold a small tarp. The slider goes on over the eye.',
     settings=[
         number('long', 'Length', 70, 55, 100, 1, 'mm'),
         number('wide', 'Width', 20, 14, 32, 1, 'mm'),
@@ -209,29 +209,28 @@ def canister_stabilizer(p):
 )
 def tarp_clip(p):
     L, w, g = p.long, p.wide, p.cloth
-    # From the side: two jaws that part towards the mouth, joined at the eye behind.
-    half = polygon(
+    # From the side: two jaws joined at the eye behind. The slider comes over the eye and shuts them before it meets the tarp,
+    # which lies in a zigzag between their teeth.
+    teeth = lambda shift: [
+        (L * (0.58 + 0.04 * i - shift), g / 2 + (2.4, 1, 2.6, 1.2, 2.8, 1.4)[i]) for i in range(6)
+    ]
+    jaw = lambda shift: polygon(
         [
             (0, g / 2 + 0.4),
-            (L * 0.58, g / 2 + 2.4),
-            (L * 0.62, g / 2 + 1),
-            (L * 0.66, g / 2 + 2.6),
-            (L * 0.7, g / 2 + 1.2),
-            (L * 0.74, g / 2 + 2.8),
-            (L * 0.78, g / 2 + 1.4),
+            *teeth(shift),
             (L * 0.84, g / 2 + 3.6),
             (L * 0.84, 10.4 + g / 2),
-            (L * 0.76, 10.4 + g / 2),
-            (L * 0.3, 5.4 + g / 2),
+            (L * 0.56, 10.4 + g / 2),
+            (L * 0.18, 5.4 + g / 2),
             (0, 5 + g / 2),
         ]
     )
-    flip = [a * (1, -1) for a in half]
-    eye = diff(union(move(circle(9.5), -7), move(rect(10, 10 + g), 0)), move(circle(5), -7.6))
+    flip = [a[::-1] * (1, -1) for a in jaw(0.04)]
+    eye = union(move(circle(8.4), -6), move(rect(10, 10 + g), 0))
     jaws = cake(
         [
             (
-                soften(diff(union(half, [a[::-1] for a in flip], eye), move(circle(5), -7.6)), 0.4, 0.6),
+                soften(diff(union(jaw(0), flip, eye), move(circle(4.6), -6.6)), 0.4, 0.6),
                 0,
                 w,
                 'Jaws',
@@ -240,13 +239,13 @@ def tarp_clip(p):
         ],
         {'Jaws': p.jaws},
     )
-    high = 17.6 + g
+    high = 17.2 + g
     slide = cake(
         [(diff(rect(high + 7, w + 8, 4), rect(high, w + 0.8, 1)), 0, 13, 'Slider', {'top': 1, 'foot': 0.6})],
         {'Slider': p.slide},
     )
     up = [b.turned('x', 90).moved(0, w / 2, 0) for b in jaws]
-    on = [b.turned('y', 90).moved(L * 0.5, 0, 0) for b in slide]
+    on = [b.turned('y', 90).moved(L * 0.55 - 13, 0, 0) for b in slide]
     # The tarp hangs from it in folds.
     along = lambda u: -42 + 84 * u
     wave_ = lambda u, v: 9 * v * np.sin(along(u) * 0.16) * np.clip(np.abs(along(u)) / 26, 0, 1)
@@ -263,7 +262,7 @@ def tarp_clip(p):
         )
     ]
     line = cord(
-        [(-7.6, 12, 0), (-7.6, 0, 0), (-12, -10, 0), (-19, 0, 0), (-12, 10, 1), (-26, 4, 2), (-40, 0, 0)],
+        [(-6.6, 12, 0), (-6.6, 0, 0), (-11, -10, 0), (-17, 0, 0), (-11, 10, 1), (-25, 4, 2), (-40, 0, 0)],
         2.4,
         CREAM,
         NIGHT,

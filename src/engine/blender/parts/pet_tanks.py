@@ -561,7 +561,9 @@ def spiral_hermit_crab_shells(p):
         k = mouth / 20
         low = body.points[:, 2].min()
         cut = body.moved(0, 0, -low - 0.8)
-        return cut.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], 0)])).scaled(k)
+        flat = cut.mapped(lambda q: np.column_stack([q[:, 0], q[:, 1], np.maximum(q[:, 2], 0)]))
+        # Hermit crabs are curled to the right and find no room in a shell that winds to the left.
+        return flat.scaled(k).mirrored()
 
     sizes = [p.mouth * (1 + p.grow / 100) ** i for i in range(3)]
     sets = [
@@ -612,6 +614,6 @@ def spiral_hermit_crab_shells(p):
             for j in (0, 1)
         ]
     crab.append(ball('Crab', '#d9603a', (11, 4, 9), (7, 9, 6), 20))
-    crab = [b.scaled(k).moved(x) for b in crab]
+    crab = [b.scaled(k).mirrored().moved(x) for b in crab]
     spin_ = lambda bodies: [b.turned('z', 180) for b in bodies]
     return flat, spin_(flat + crab)

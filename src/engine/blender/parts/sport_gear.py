@@ -618,10 +618,11 @@ def fishing_rod_rack(p):
             42,
         )
     ]
-    # The clips look forward; the upper rail prints lying as it hangs.
+    # The clips look forward; the upper rail prints lying as it hangs. Thin rods get thinner ones, which give.
+    wall = min(3, 1.2 + 0.15 * p.blank)
     necks = [move(rect(9, r + 7), x, -(r + 7) / 2) for x in xs]
     high = soften(
-        union(move(rect(wide, 6), 0, -3), *necks, *[move(circle(c + 3), x, -r - 7) for x in xs]), 0, 3
+        union(move(rect(wide, 6), 0, -3), *necks, *[move(circle(c + wall), x, -r - 7) for x in xs]), 0, 3
     )
     mouth = union(circle(c), pie(c * 3 + 3, 215, 325))
     high = diff(high, *[move(mouth, x, -r - 7) for x in xs])
