@@ -10,7 +10,7 @@ from kit.gear import nut_slot, on_side
 from kit.household import c_clip, side
 from kit.outline import circle, curve, drop, ngon, polygon, rect, stroke
 from kit.outlines import shape
-from kit.place import moved, stand, turned
+from kit.place import moved, row, stand, turned
 from kit.solid import ball, block, lathe, rod, tube
 from kit.work import both, diff, inter, mirror, move, offset, soften, spin, union
 
@@ -295,7 +295,7 @@ def phone_bike_mount(p):
     cat='phone',
     sub='Mounts',
     blurb='Four small corners hold a tablet flat on the wall: for recipes, the smart home or the family calendar. It lifts out at any time.',
-    note='A countersunk screw for each corner, or strong tape. The tablet slides in from above.',
+    note='A countersunk screw for each corner, or strong tape. The tablet slides in from above, its keys at the top.',
     settings=[
         number('thick', 'Tablet thickness', 8, 5, 16, 0.5, 'mm', hint='With its case.'),
         number('size', 'Corner length', 40, 26, 60, 1, 'mm'),
@@ -325,8 +325,8 @@ def tablet_wall_mount(p):
         ],
         {'Corners': p.corners},
     )
-    # The upper pair only guides the sides, so that the tablet can be lifted out.
-    side_ = diff(plate, move(rect(400, 900), 200, 0))
+    # The upper pair only guides the sides, so that the tablet can be lifted out, and leaves the keys beside its corners free.
+    side_ = diff(plate, move(rect(400, 900), 200, 0), move(rect(99, 99), 0, a * 0.75 - 49.5))
     free = cake(
         [
             (plate, 0, 2.4, 'Corners', {'foot': 0.4}),
@@ -351,8 +351,8 @@ def tablet_wall_mount(p):
     name='Phone shower holder',
     cat='phone',
     sub='Mounts',
-    blurb='Hangs on the glass door of the shower. The phone stays outside and dry, tilted to you for music and shows.',
-    note='Glue the duck on top. The phone belongs on the dry side. Never use it with a charging cable near water.',
+    blurb='Two hooks for the glass door of the shower. The phone stays outside and dry; with its screen to the glass you watch from inside.',
+    note="Hang them near the phone's edges, on the dry side, and glue the duck on one. Never use it with a charging cable near water.",
     settings=[
         number('glass', 'Glass thickness', 8, 5, 14, 0.5, 'mm'),
         number('thick', 'Phone thickness', 12, 8, 18, 0.5, 'mm', hint='With its case.'),
@@ -371,7 +371,9 @@ def phone_shower_holder(p):
     )
     seat = stroke([(-3, -d - 8), (-t - 13, -d - 12), (-t - 16, -d + 8)], 6)
     lean = polygon([(-3, -d + 34), (-3, -d - 10), (-9, -d - 10)])
-    body = side('Holder', p.holder, soften(union(hook, seat, lean), 0, 2), 64, top=1.4, foot=1.4)
+    # Two narrow ones: a wide one would stand between the screen and who is in the shower.
+    body = side('Holder', p.holder, soften(union(hook, seat, lean), 0, 2), 12, top=1.4, foot=1.4)
+    pair = moved(body, -30) + moved(body, 30)
     duck = [
         f.skin(
             'Duck',
@@ -399,7 +401,8 @@ def phone_shower_holder(p):
         ball('Drop', WATER, (a, -0.4, b), (1.6, 0.8, 2.2), 12)
         for a, b in ((-60, -40), (-52, -90), (66, -60), (54, -130), (-68, -140), (52, -24))
     ]
-    return on_side(body) + moved(duck, 0, 60), body + moved(duck, 0, g / 2, 5) + glass + phone + drops
+    flat = row([turned(on_side(body), 'z', 90)] * 2 + [duck], 6)
+    return flat, pair + moved(duck, 30, g / 2, 5) + glass + phone + drops
 
 
 @part(
