@@ -377,6 +377,7 @@ def skincare_step_riser(p):
     cat='organize',
     sub='Kitchen and pantry',
     blurb="Jars lie in tiers with their labels up, and don't roll when the drawer opens. Put several side by side.",
+    note='Usual jars, 45 mm wide and 100 mm long, need a drawer that is 85 mm high inside.',
     settings=[
         number('jar', 'Jar width', 45, 35, 60, 1, 'mm'),
         number('long', 'Jar length', 100, 70, 120, 5, 'mm'),
