@@ -241,6 +241,27 @@ test("the earbuds' cable has its way out below the watch's arm", async () => {
   expect(Math.min(...arm.map(({ z }) => z))).toBeGreaterThan(5);
 });
 
+test("a soda bottle's mouth reaches its seat before the ring on its neck meets the watering head", async () => {
+  const points = await corners('bottle_watering_head', {});
+  // There the cone is as wide as the mouth is inside; the mouth's outer edge sits 1.7 mm lower.
+  const cone = points.filter(({ x, y }) => Math.abs(Math.hypot(x, y) - 10.8) < 0.05);
+  expect(Math.min(...cone.map(({ z }) => z)) - 1.7).toBeLessThan(9.4);
+});
+
+test('a hard straw of 8 mm hardly bends the arms of its name tag, which break between their layers', async () => {
+  const points = await corners('name_straw_topper', {});
+  const arms = points.filter(({ z }) => z > 7.6);
+  expect(2 * Math.min(...arms.map(({ x }) => Math.abs(x)))).toBeGreaterThan(7.2);
+});
+
+test('water that runs down in a tower of pots stays inside where they meet', async () => {
+  const collar = (await corners('hydro_tower_pot', { wide: 90, pockets: 2 })).filter(({ x }) => x > 91);
+  const middle = (Math.min(...collar.map(({ x }) => x)) + Math.max(...collar.map(({ x }) => x))) / 2;
+  const high = Math.max(...collar.map(({ z }) => z));
+  const rim = collar.filter(({ z }) => z > high - 0.1).map(({ x, y }) => Math.hypot(x - middle, y));
+  expect(Math.min(...rim)).toBeGreaterThan(45);
+});
+
 test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const tiles = async (letters: string) => {
