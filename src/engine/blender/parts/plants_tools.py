@@ -159,7 +159,7 @@ def seed_dispenser(p):
         ],
         {'Dial': p.dial, 'Case': p.case},
     )
-    cap = cake([(circle(8), 0, 3.4, 'Case', {'top': 1.2}), (circle(2.1), -1, 2.4, None)], {'Case': p.case})
+    cap = cake([(circle(8), 0, 3.4, 'Case', {'top': 1.2}), (circle(2.25), -1, 2.4, None)], {'Case': p.case})
     up = case + moved(turned(dial, 'y', 180), 0, 0, h + 4) + moved(cap, 0, 0, h + 4.2)
     # Tipped over a bed with a furrow: behind it the first rows are up already.
     up = moved(turned(up, 'x', 32), 0, 0, 44)
