@@ -91,7 +91,7 @@ def earbud_case(p):
     cat='outdoor',
     sub='Travel',
     blurb='Snaps under the neck of a water bottle and hangs it on a strap of your pack or stroller. Both hands stay free for the ice cream.',
-    note='PETG. For bottles up to one liter.',
+    note='PETG. For bottles up to one liter. Bend the strap and tuck its edges behind the two hooks.',
     settings=[
         number('neck', 'Neck width', 28, 24, 45, 0.5, 'mm', hint="Right below the bottle's collar."),
         number('strap', 'Strap width', 40, 22, 55, 1, 'mm'),
@@ -105,6 +105,8 @@ def bottle_loop_clip(p):
     hug = c_clip(r, 5, 100, -90)
     top = r + 20
     loop, slot = move(rect(s + 12, 21, 7), 0, top), move(rect(s, 9, 4), 0, top + 1)
+    # A strap whose ends are sewn to the pack is bent, and its edges slip behind two hooks.
+    slot = union(slot, move(rect(s * 0.5, 20), 0, top + 12))
     region = soften(union(hug, loop, move(rect(13, 16), 0, r + 7)), 0, 5)
     one = cake(
         [(diff(region, circle(r), slot), 0, p.thick, 'Clip', {'top': 1.2, 'foot': 0.5})], {'Clip': p.clip}
