@@ -176,66 +176,62 @@ def scale_to(region, wide):
     blurb='A bowl that sits on your tumbler, with the straw through its middle: popcorn and drink in one hand.',
     note='Wash by hand; line it with paper for open snacks.',
     settings=[
-        number('top', 'Tumbler width at the top', 92, 70, 110, 1, 'mm'),
+        number('top', 'Tumbler width at the top', 92, 70, 110, 1, 'mm', hint='With its lid on.'),
         number('wide', 'Bowl width', 150, 120, 200, 5, 'mm'),
         number('rooms', 'Rooms', 3, 1, 5),
         color('bowl', 'Bowl', RED),
         color('walls', 'Walls', CREAM),
     ],
     look={'tilt': 34, 'turn': 14},
+    fits='Bowl, Tumbler, Steel, Cover',
 )
 def tumbler_snack_ring(p):
     r, R = p.top / 2 + 0.5, p.wide / 2
-    h = max(27.0, (R - r - 5) * 0.95)
     # Many straws stand beside the lid's middle.
-    free = min(28, r - 12)
-    # The tumbler's rim stands in a groove below the floor; the wall rises at 45 degrees.
+    free = max(min(28, r - 12), r - 20)
+    # A skirt goes around the tumbler's rim. Above it the floor rises to the middle, over whatever stands out of the lid:
+    # a flat one would lie on that and slide off.
+    skirt = 10.0
+    rise = max(22.0, (R - r - 3) * 0.95)
+    steep, h, inner = rise / (R - r - 3), skirt - 2 + rise, skirt + r - free
+    # Where its two slopes meet.
+    low = (0.4 * steep + 5) / (steep + 1)
     bowl = [
-        (free, 0),
-        (r - 5, 0),
-        (r - 5, 3),
-        (r, 3),
         (r, 0),
-        (r + 4, 0),
-        (r + 5, 1),
+        (r + 3, 0),
+        (r + 3, skirt - 2),
         (R, h),
         (R - 1.2, h + 1.4),
         (R - 2.6, h),
-        (r + 3.4, 5),
-        (free + 2.8, 5),
-        (free + 2.8, h * 0.8),
-        (free + 1.4, h * 0.8 + 1),
-        (free, h * 0.8),
+        (r + low, skirt + 3 - low),
+        (free + 1, inner + 2),
+        (free, inner + 1.4),
+        (free, inner),
+        (r, skirt),
     ]
     out = [lathe('Bowl', p.bowl, bowl, 120)]
     if p.rooms > 1:
-        reach = lambda z: r + 3.4 + (R - r - 6) * (z - 5) / (h - 5)
+        top = min(h, inner) - 4
         panel = polygon(
-            [
-                (free + 1.8, 4),
-                (r + 3, 4),
-                (reach(h - 7) + 1, h - 7),
-                (reach(h - 7), h - 5),
-                (free + 1.8, h - 5),
-            ]
+            [(r + 2, skirt), (R - 2 - (h - top) / steep, top), (r + skirt + 2.4 - top, top), (r, skirt + 2)]
         )
         wall = stand(cake([(panel, 0, 2.4, 'Walls')], {'Walls': p.walls}))
         out += around(moved(wall, 0, 1.2), p.rooms, 0, 50)
     rng = np.random.default_rng(2)
     food = []
     for i in range(130):
-        a, q = i * 2.4, rng.uniform(free + 8, R - 12)
+        a, q = i * 2.4, r + 2 + rng.uniform(-11, min(15, R - r - 8))
         tint = ('#f6dfa0', '#b5652f', '#7fb04a')[int((np.degrees(a) - 50) % 360 / 360 * p.rooms) % 3]
         food.append(
             ball(
                 'Snack',
                 tint,
-                (q * np.cos(a), q * np.sin(a), 11 + max(0, q - r) * 0.9 + rng.uniform(0, 4)),
+                (q * np.cos(a), q * np.sin(a), skirt + max(11, 6 + abs(q - r - 2)) + rng.uniform(0, 4)),
                 (5.5, 4.6, 4),
                 10,
             )
         )
-    cup_ = moved(tumbler(36, r - 0.6, 120, TEAL, None)[:2], 0, 0, -117.2)
+    cup_ = moved(tumbler(36, r - 0.6, 120, TEAL, None), 0, 0, skirt - 122.6)
     return out, out + food + cup_ + [rod('Straw', MUSTARD, (14, 8, 0), (18, 8, 85), 4)]
 
 
