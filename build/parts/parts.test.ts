@@ -89,6 +89,27 @@ print('found', json.dumps(found), flush=True)`;
   expect(JSON.parse(/^found (.*)$/m.exec(said)![1]!)).toEqual([[], []]);
 });
 
+test('a printer leaves plastic between the digits of the phone number on a pet tag', () => {
+  const script = `
+import sys
+sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
+from itertools import combinations
+from kit.body import shells
+from parts import build
+from pieces import Solid
+
+gaps = []
+for tag, name in ('cat_head_name_tag', 'Lettering'), ('bone_name_dog_tag', 'Lettering'), ('silhouette_pet_id_tag', 'Pet'):
+    ink = [b for b in build(tag, {'phone': '555 684 0199'}) if b.name == name]
+    digits = [Solid(s) for s in shells(ink) if s[..., 2].max() < 2]
+    assert len(digits) == 10
+    gaps.append(min(a.gap(b)[0] for a, b in combinations(digits, 2)))
+print('gaps', *gaps, flush=True)`;
+  const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
+  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(Math.min(.../^gaps (.*)$/m.exec(said)![1]!.split(' ').map(Number))).toBeGreaterThan(0.35);
+});
+
 test('the pins in thin tails, which print upright, hold when a child pulls', () => {
   const script = `
 import sys

@@ -20,6 +20,11 @@ TAG = 'Check tags for wear now and then: a chip and its registration are what re
 TUCK = 'Bend the collar across and tuck its edges behind the hooks.'
 
 
+def dial(number, wide, high):
+    """A phone number in narrow digits with air between: broad ones are so small on a tag that a printer runs them together."""
+    return text(number, high, 'bebas', fit=(wide, high), spacing=0.08 * high)
+
+
 def tag(region, layers, tints, hole, thick=3.0):
     """A tag with an ear for its ring, and the ring for the picture."""
     x, y = hole
@@ -55,7 +60,7 @@ def tag(region, layers, tints, hole, thick=3.0):
 )
 def collar_name_slider(p):
     name = text(p.name, 12, p.font, fit=(56, 14), thick=0.1)
-    phone = text(p.phone, 5.4, 'montserrat', fit=(56, 6), thick=0.1)
+    phone = dial(p.phone, 56, 6)
     high = max(p.band + 9, 26)
     # A short name may stand above a long number.
     half = max([15, *(box(words)[2] for words in (name, phone) if words)])
@@ -123,7 +128,7 @@ def silhouette_pet_id_tag(p):
     room = r * (0.86 if name else 1.3)
     pet, lines = drawing(p.pet, r * 1.2, room)
     up = r * 0.32 if name else 0
-    phone = text(p.phone, r * 0.3, 'montserrat', fit=(r * 1.6, r * 0.4), thick=0.1)
+    phone = dial(p.phone, r * 1.6, r * 0.35)
     layers = [
         (ring(circle(r - 1.2), 1.2), 3, 3.6, 'Pet'),
         (move(pet, 0, up), 3, 4, 'Pet', {'top': 0.3}),
@@ -157,7 +162,7 @@ def bone_name_dog_tag(p):
     w = p.wide
     bone = [q * (1, 1.2) for q in shape('bone', w)]
     name = text(p.name, w * 0.2, p.font, fit=(w * 0.62, w * 0.22), thick=0.25)
-    phone = text(p.phone, w * 0.12, 'montserrat', fit=(w * 0.62, w * 0.16), thick=0.1)
+    phone = dial(p.phone, w * 0.62, w * 0.13)
     y = box(inter(bone, rect(8, 99)))[3] + 2.6
     layers = [
         (ring(offset(bone, -1.2), 1.2), 3, 3.6, 'Lettering'),
@@ -198,7 +203,7 @@ def cat_head_name_tag(p):
     )
     inner = both(soften(polygon([(w * 0.24, w * 0.36), (w * 0.39, w * 0.24), (w * 0.395, w * 0.5)]), 0.3, 0))
     name = text(p.name, w * 0.23, 'luckiest-guy', fit=(w * 0.72, w * 0.25), thick=0.1)
-    phone = text(p.phone, w * 0.14, 'montserrat', fit=(w * 0.8, w * 0.2), thick=0.1)
+    phone = dial(p.phone, w * 0.8, w * 0.17)
     face = union(
         both(stroke(curve([(w * 0.13, -w * 0.02), (w * 0.21, -w * 0.07), (w * 0.29, -w * 0.02)]), 1.1)),
         both(stroke([(w * 0.3, -w * 0.16), (w * 0.44, -w * 0.13)], 0.9)),
