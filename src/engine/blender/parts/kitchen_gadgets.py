@@ -57,9 +57,10 @@ def toothed(region, deep=1.2, apart=4.0, gentle=0.5):
 def jar_opener(p):
     # The teeth stand 0.7 mm into the mouth, which the lid still enters.
     r = p.big / 2 + 1.2
-    # A mouth that narrows: every lid finds the place where it sits tight, a soda bottle's of 28 mm in its end.
+    # A mouth that narrows: every lid finds the place where it sits tight, a soda bottle's of 28 mm in its end. The blunter
+    # it is, the sooner lids slip out instead of turning.
     end = 12.0
-    deep = -r * 0.36 - (r * 0.93 - end) * 1.9
+    deep = -r * 0.36 - (r * 0.93 - end) * 2.3
     mouth = soften(
         union(
             move(circle(r), 0, 0),

@@ -442,13 +442,13 @@ def moss_pole(p):
     out = [*pole, *rim, lathe('Pole', p.pole, plug, 60)]
     flat = list(out)
     if p.spike:
-        # Two blades that slot into each other.
+        # Two blades that slot into each other, long enough for a pole full of wet moss in loose soil.
         a, b = r - 2.8, r + 0.8
         blade = polygon(
-            [(-a, 20), (a, 20), (a, 0), (b, 0), (b, -6), (2, -66), (-2, -66), (-b, -6), (-b, 0), (-a, 0)]
+            [(-a, 20), (a, 20), (a, 0), (b, 0), (b, -6), (5, -95), (-5, -95), (-b, -6), (-b, 0), (-a, 0)]
         )
-        for i, cut in enumerate((move(rect(3.3, 40), 0, 0), move(rect(3.3, 60), 0, -50))):
-            flat += moved(cake([(diff(blade, cut), 0, 3, 'Pole')], {'Pole': p.pole}), 2 * r + 14, 50 - 94 * i)
+        for i, cut in enumerate((move(rect(3.3, 99), 0, 11), move(rect(3.3, 99), 0, -88))):
+            flat += moved(cake([(diff(blade, cut), 0, 3, 'Pole')], {'Pole': p.pole}), 2 * r + 14, 98 - 123 * i)
     moss = [
         f.skin(
             'Moss',
