@@ -448,7 +448,9 @@ def moss_pole(p):
             [(-a, 20), (a, 20), (a, 0), (b, 0), (b, -6), (5, -95), (-5, -95), (-b, -6), (-b, 0), (-a, 0)]
         )
         for i, cut in enumerate((move(rect(3.3, 99), 0, 11), move(rect(3.3, 99), 0, -88))):
-            flat += moved(cake([(diff(blade, cut), 0, 3, 'Pole')], {'Pole': p.pole}), 2 * r + 14, 98 - 123 * i)
+            flat += moved(
+                cake([(diff(blade, cut), 0, 3, 'Pole')], {'Pole': p.pole}), 2 * r + 14, 98 - 123 * i
+            )
     moss = [
         f.skin(
             'Moss',
