@@ -580,8 +580,8 @@ def snap_bottle_cage(p):
     cat='car',
     sub='Bike and outdoor',
     blurb=(
-        'Hooks into the rim between two spokes and holds the wheel flat on the wall, off the floor. '
-        "Great for spare wheels, kids' bikes and racers with their bars turned."
+        'Hooks into the rim between two spokes and holds a spare wheel flat on the wall, off the floor. '
+        'A light bike hangs from it, too, and leans on its handlebar.'
     ),
     note='PETG, solid, lying on its side; two 6 mm screws into a stud. For bikes up to 12 kg; check it now and then.',
     settings=[
