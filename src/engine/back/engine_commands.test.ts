@@ -427,6 +427,26 @@ test('single faces that look inwards are turned, and a hollow stays one', async 
   expect([made.open, Math.round(made.volume)]).toEqual([0, 20 ** 3 - 10 ** 3]);
 });
 
+test('a house whose rooms have a wall between them is one solid, and a sheet on it tears it nowhere', async () => {
+  const points = [0, 9, 18].flatMap((x) => [0, 9].flatMap((y) => [0, 9].map((z) => [x, y, z])));
+  const room = ['1 5 6 2', '3 4 8 7', '1 3 7 5', '2 6 8 4'];
+  const next = room.map((f) => f.replace(/\d/g, (n) => String(Number(n) + 4)));
+  const sides = [...room, ...next, '1 2 4 3', '9 11 12 10', '5 6 8 7'];
+  const open = async (sheet: string[]) => {
+    const lines = [...points, [9, -9, 0], [9, -9, 9]].map((point) => `v ${point.join(' ')}`);
+    writeFileSync(file('house.obj'), [...lines, ...[...sides, ...sheet].map((f) => `f ${f}`)].join('\n'));
+    await send('user_import', { path: file('house.obj'), fmt: 'obj', name: 'House' });
+    await send('stl', { path: file('house.stl') });
+    const f = readStl(readFileSync(file('house.stl')));
+    return new Set(Array.from({ length: f.length / 3 }, (_, i) => f.subarray(3 * i, 3 * i + 3).join())).size;
+  };
+  expect(await open([])).toBe(points.length);
+  const made = await printed();
+  expect([made.open, Math.round(made.volume)]).toEqual([0, 2 * 9 ** 3]);
+  // Torn apart there, only one of the rooms would be printed.
+  expect(await open(['5 13 14 6'])).toBe(points.length + 2);
+});
+
 test('of solids that touch both are printed, also with a face turned inwards; each keeps the color of its points', async () => {
   const side = (x: number, color: string) =>
     [0, 9].flatMap((z) => [`${x} 0 ${z} ${color}`, `${x} 9 ${z} ${color}`]);

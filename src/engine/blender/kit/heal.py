@@ -125,6 +125,9 @@ def paired(points, faces, u, v, sharing):
     """The faces at an edge two by two, those with solid between them together."""
     if len(sharing) == 2:
         return [(sharing[0][0], sharing[1][0])]
+    if len(sharing) % 2:
+        # A wall inside a solid: whichever side lost it would stand open, and slicers leave that side out.
+        return [(sharing[0][0], f) for f, _ in sharing[1:]]
     axis = points[v] - points[u]
     axis = axis / max(np.linalg.norm(axis), 1e-9)
     side = np.cross(axis, (1, 0, 0) if abs(axis[0]) < 0.8 else (0, 1, 0))

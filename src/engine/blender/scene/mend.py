@@ -47,6 +47,7 @@ def closed_part(part):
 def closed(shape):
     """Points welded, holes filled, every piece with its outside out. Pieces without holes keep all their points: welding
     tears fine ones open."""
+    shape = without_walls(shape)
     torn = shape.torn()
     sound, rest, best = shape.faces_kept(~torn), shape.faces_kept(torn), None
     # Some programs write each triangle a hair beside its neighbours.
@@ -93,7 +94,7 @@ def facing_out(shape):
     body that was mirrored."""
     if not shape.open_edges():
         return inside_out(shape) if shape.shells().max(initial=-1) < MOST_SHELLS else shape
-    shape = surface.unfolded(shape)
+    shape = surface.unfolded(without_walls(shape))
     whole = worked(shape, lambda bm: bmesh.ops.recalc_face_normals(bm, faces=bm.faces))
     if whole.open_edges() or len(whole.sizes) != len(shape.sizes):
         return shape
@@ -105,6 +106,41 @@ def facing_out(shape):
     return inside_out(
         surface.merged([after.flipped() if before.volume() < 0 else after for before, after in kept])
     )
+
+
+def without_walls(shape):
+    """Drawing programs leave walls within a solid, such as between the rooms of a house. They hold nothing, and look like
+    holes: their edges have a face too many."""
+    if not shape.open_edges():
+        return shape
+    t, owner = shape.triangles()
+    n = len(t)
+    # Both sides of a face are numbered: the front like the face, the back n higher.
+    a, b, c = t.ravel(), t[:, [1, 2, 0]].ravel(), t[:, [2, 0, 1]].ravel()
+    low, high = np.minimum(a, b), np.maximum(a, b)
+    edge = low.astype(np.int64) * len(shape.points) + high
+    if np.unique(edge, return_counts=True)[1].max() < 3:
+        return shape
+    # Around each edge, a face's one side and the next face's other side look at each other.
+    p = shape.points - shape.points.mean(0)
+    axis = p[high] - p[low]
+    side = np.cross(axis, np.eye(3)[np.abs(axis).argmin(1)])
+    side /= np.maximum(np.linalg.norm(side, axis=1, keepdims=True), 1e-12)
+    up = np.cross(axis, side) / np.maximum(np.linalg.norm(axis, axis=1, keepdims=True), 1e-12)
+    way = p[c] - p[low]
+    order = np.lexsort((np.arctan2((way * up).sum(1), (way * side).sum(1)), edge))
+    first = np.flatnonzero(np.diff(edge[order], prepend=-1))
+    after = np.arange(1, len(order) + 1)
+    after[np.append(first[1:], len(order)) - 1] = first
+    face, back = np.arange(3 * n) // 3, np.where(a < b, n, 0)
+    room = surface.linked(2 * n, (face + n - back)[order], (face + back)[order[after]])
+    normal = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
+    volume, area = (p[t[:, 0]] * normal).sum(1), np.linalg.norm(normal, axis=1)
+    inside = np.bincount(room, np.concatenate([-volume, volume]), 2 * n) > 0
+    # Into a hollow most of its faces look.
+    filled = (inside & (np.bincount(room, np.concatenate([-area, area]), 2 * n) > 0))[room]
+    wall = filled[:n] & filled[n:]
+    return shape.faces_kept(np.bincount(owner, ~wall, len(shape.sizes)) > 0) if wall.any() else shape
 
 
 def inside_out(shape):
