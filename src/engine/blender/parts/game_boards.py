@@ -58,11 +58,13 @@ def game_box_insert(p):
         cells.append(hole(x0 + 2 * t + card + (i % 2) * (a + t), y0 + t + (i // 2) * (pot_h + t), a, pot_h))
     top = y0 + t + rows * (pot_h + t)
     long = hole(x0 + 2 * t + card, top, left, y1 - t - top)
-    thumbs = [q for (x, y), high in zip(spots, decks) if high > 88 for q in move(circle(13), x0, y)]
+    # The game box closes those at its wall: there a finger lifts the cards from the compartment beside them.
+    at = lambda x: [q for (_, y), high in zip(spots, decks) if high > 88 for q in move(circle(13), x, y)]
     layers = [
         (rect(w, d, 4), 0, p.high, 'Insert', {'foot': 0.4}),
         *[(h, 1.6, 99, None) for h in holes],
-        (thumbs, -1, 99, None),
+        (at(x0), -1, 99, None),
+        (at(x0 + 1.5 * t + card), p.high * 0.4, 99, None),
     ]
     tray = cake(layers, {'Insert': p.insert})
     fill = [
@@ -231,7 +233,9 @@ def domino(a, b, w, name, tint, ink, thick=7.0):
     return cake(
         [
             (rect(w, 2 * w, w * 0.13), 0, thick, name, {'top': 0.8, 'foot': 0.5}),
-            (dots + bar, thick - 0.8, thick, 'Pips'),
+            # Sunk: flush ones would leave all stones blank in a print of one color.
+            (dots + bar, thick - 1.4, thick - 0.6, 'Pips'),
+            (dots + bar, thick - 0.6, 99, None),
         ],
         {name: tint, 'Pips': ink},
     )
@@ -239,7 +243,7 @@ def domino(a, b, w, name, tint, ink, thick=7.0):
 
 @part(
     id='domino_set', name='Domino set', cat='gaming', sub='Board games',
-    blurb='All 28 stones from double blank to double six, with pips laid flush into the face.',
+    blurb='All 28 stones from double blank to double six, with pips sunk into the face to see and to feel.',
     settings=[
         number('wide', 'Stone width', 22, 17, 28, 1, 'mm'),
         number('thick', 'Thickness', 7, 5, 10, 0.5, 'mm'),

@@ -486,7 +486,8 @@ def card_discard_tray(p):
         [
             (form, 0, 3, 'Tray', {'foot': 0.5, 'top': 0.8}),
             (walls, 3, p.high, 'Tray', {'top': 0.8}),
-            (art, 2, 3, 'Emblem'),
+            (art, 1.6, 2.4, 'Emblem'),
+            (art, 2.4, 3.01, None),
             (sign, 3, 3.9, 'Emblem'),
         ],
         {'Tray': p.tray, 'Emblem': p.ink},

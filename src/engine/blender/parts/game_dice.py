@@ -90,7 +90,7 @@ def hex_dice_vault(p):
     r = p.wide / 2 / 0.866 + 9
     inner = soften(ngon(6, p.wide / 2 / 0.866), 4, 0)
     outer = soften(ngon(6, r), 3, 0)
-    spots = [q for i in (0, 2, 4) for q in spin(move(circle(3.1), 0, -r + 6.8), 60 * i + 30)]
+    spots = [q for i in (0, 2, 4) for q in spin(move(circle(3.1), 0, -r + 6), 60 * i + 30)]
     h = p.high + 3
     bolts = [q for i in range(6) for q in spin(move(circle(2), 0, -r + 6.6), 60 * i + 30)]
     body = cake(
@@ -644,16 +644,18 @@ def collapsible_dice_tower(p):
         face = polygon(
             [(-r * 0.3827, 0), (r * 0.3827, 0), ((r - lean) * 0.3827, h), (-(r - lean) * 0.3827, h)]
         )
-        gate = union(move(rect(r * 0.6, 20), 0, 10), move(drop(r * 0.3), 0, 20))
+        # The gate goes around both corners beside it: in a narrower one two dice hold each other.
+        wide = min(0.6 * r, (h - 8) / 1.42)
+        low = min(8, h - 6 - 1.42 * wide)
+        gate = union(rect(2 * wide, 2 * low), move(drop(wide), 0, low))
         out = []
         slope = np.degrees(np.arctan2(lean * 0.924, h))
         for k in range(8):
-            holes = [(gate, -9, 9, None)] if i == 0 and k == 0 else []
-            art = (
-                [(move(emblem(p.icon, r * 0.44, h * 0.4), 0, h * 0.52), 0.9, t, 'Emblem')]
-                if i == 2 and k == 0
-                else []
-            )
+            beside = {7: 1, 0: 0, 1: -1}.get(k)
+            holes = [(move(gate, beside * 0.7654 * r), -9, 9, None)] if i == 0 and beside is not None else []
+            # Sunk, as the rings slide along each other and a print in one color shall have it, too.
+            mark = move(emblem(p.icon, r * 0.44, h * 0.4), 0, h * 0.52)
+            art = [(mark, 0.7, t - 0.5, 'Emblem'), (mark, t - 0.5, 9, None)] if i == 2 and k == 0 else []
             panel = cake([(face, 0, t, name), *holes, *art], {name: tint, 'Emblem': CREAM})
             out += turned(turned(stand(panel, 0, -side + t, 0), 'x', -slope, (0, -side, 0)), 'z', 45 * k)
         rings.append(out)
@@ -665,17 +667,20 @@ def collapsible_dice_tower(p):
         for one in rings
     ]
     deck = ngon(8, r0 + 12)
+    # Open before the gate: behind a rim the first die would stop in the doorway, and keep the others in.
+    way = move(rect(1.3 * r0, 30), 0, -0.924 * (r0 + 12))
     base = cake(
         [
             (deck, 0, 3, 'Lower ring', {'foot': 0.5}),
-            (diff(deck, offset(deck, -3)), 3, 12, 'Lower ring', {'top': 0.8}),
+            (diff(deck, offset(deck, -3), way), 3, 12, 'Lower ring', {'top': 0.8}),
             (offset(deck, -3), 2, 3, 'Upper ring'),
         ],
         {'Lower ring': p.one, 'Upper ring': p.three},
     )
     # The ramp fills the shut tower, or dice would come to rest beside it; it falls to the gate from both sides, too.
     rr = p.wide / 2 - 3 * t - 2 * play - 1.2
-    fall = lambda x, y, d: 0.5 * (y + rr) + 0.25 * x * x / rr
+    steep = min(0.7, (h - 4) / 2 / rr)
+    fall = lambda x, y, d: steep * (y + rr) + 0.3 * np.hypot(x, 3) + 0.25 * x * x / rr
     ramp = (circle(rr), 0, 2.2, 'Upper ring', {'lift': fall, 'grid': 4})
     base += moved(cake([ramp], {'Upper ring': p.three}), 0, 0, 2.2)
     show = (

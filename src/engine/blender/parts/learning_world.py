@@ -188,7 +188,7 @@ def letter_tracing_board(p):
     cat='learning',
     sub='Shapes and puzzles',
     blurb="A child's own name in big letters that lift out and go back in. Learned before kindergarten.",
-    note='For children under 3 keep letters over 32 mm and watch them play.',
+    note='Not for children under 3: narrow letters and those of long names are small enough to swallow.',
     settings=[
         words('name', 'Name', 'Emma', 10, placeholder='e.g. Emma'),
         number(

@@ -2,14 +2,14 @@
 
 import numpy as np
 from kit import field as f
-from kit.cake import cake, leaning
+from kit.cake import cake, leaning, sunk
 from kit.colors import BROWN, CREAM, GREY, LILAC, MUSTARD, NIGHT, RED, TEAL, WOOD
 from kit.critter import merged, soft
 from kit.outline import arc, circle, curve, drop, polygon, rect, star, stroke, wave
 from kit.outlines import shape
 from kit.place import moved, on_plate, scaled, stand, turned, wrapped
 from kit.solid import ball, cup, lathe, ribs, rod, tube
-from kit.work import diff, inter, move, offset, ring, soften, spin, union
+from kit.work import both, diff, inter, move, offset, ring, soften, spin, union
 
 from .registry import part
 from .settings import check, color, number, select
@@ -460,7 +460,8 @@ def tilt_labyrinth_maze(p):
             # In a corner of its cell: the ball can still pass.
             layers.append((move(circle(4.6), x + step * 0.17, y + step * 0.17), 1.2, 4.01, None))
     gx, gy = cell(n - 1, n - 1)
-    layers.append((move(star(5, step * 0.36, step * 0.17), gx, gy), 3.4, 4, 'Goal'))
+    goal = move(star(5, step * 0.36, step * 0.17), gx, gy)
+    layers += [(goal, 2.8, 3.6, 'Goal'), (goal, 3.6, 4.01, None)]
     board = cake(layers, {'Board': p.board, 'Walls': p.walls, 'Goal': p.goal})
     return board, board + [marble(*cell(0, 0), 4)]
 
@@ -523,7 +524,7 @@ def pocket_round_maze(p):
                 )
             )
         last = door
-    layers.append((star(5, 3.8, 1.8), 2.4, 3, 'Goal'))
+    layers += [(star(5, 3.8, 1.8), 1.8, 2.6, 'Goal'), (star(5, 3.8, 1.8), 2.6, 3.01, None)]
     board = cake(layers, {'Case': p.case, 'Rings': p.walls, 'Goal': p.goal})
     return board, board + [marble(0, -(r - 7.2), 3, 3)]
 
@@ -1053,7 +1054,7 @@ def rattleback_spinner(p):
     spots = [(s * 32, s * 4.4) for s in (-1, 1)]
     hollows = [q for at in spots for q in move(circle(6.2), *at)]
     deck = cake(
-        [(plan, 0, 2.4, 'Boat'), (art, 0, 1.1, 'Arrows'), (hollows, -1, 0.8, None)],
+        [(plan, 0, 2.4, 'Boat'), *sunk(art, 'Arrows'), (hollows, -1, 0.8, None)],
         {'Boat': p.body, 'Arrows': p.art},
     )
     body = [*deck, f.skin('Boat', p.body, f.above(hull, 1), (-50, -18, 0), (50, 18, 18), 0.8)]
@@ -1073,7 +1074,7 @@ def rattleback_spinner(p):
     cat='toys',
     sub='Play',
     blurb='Three hands that clap louder than two. For the stadium, the finish line and the kitchen band.',
-    note='Push the pin through all three, glue its cap on and clap. ' + SMALL,
+    note='Push the double pin through all three, glue its cap on and clap. ' + SMALL,
     settings=[
         number('long', 'Length', 150, 120, 200, 5, 'mm'),
         select('shape', 'Shape', 'hand', {'hand': 'Hand', 'heart': 'Heart', 'star': 'Star'}),
@@ -1094,8 +1095,9 @@ def paddle_clacker(p):
         'heart': move(shape('heart', 58), 0, 34),
         'star': move(soften(star(5, 36, 18), 2, 2), 0, 32),
     }[p.shape]
-    neck = rect(20, 30, 3)
-    hole = move(circle(3.4), 0, -7)
+    neck = rect(28, 30, 3)
+    # On a single pin the outer hands would turn away and hang beside the handle.
+    hole = both(move(circle(3.4), 7, -7))
     middle = cake(
         [
             (
@@ -1116,22 +1118,18 @@ def paddle_clacker(p):
         ],
         {'Sides': p.sides},
     )
-    pin = [
-        lathe(
-            'Middle',
-            p.middle,
-            [(0, 0), (6, 0), (6, 2.4), (2.9, 2.4), (2.9, 24), (0, 24)],
-            32,
-        )
-    ]
-    cap = [lathe('Cap', p.middle, [(3.1, 0), (6, 0), (6, 4), (3.1, 4)], 32)]
-    flat = middle + moved(side, 74) + moved(side, -74) + moved(pin, 26, -50) + moved(cap, 44, -50)
+    # It prints lying: clapping bends it, and upright it would break between two layers.
+    staple = union(move(rect(22, 3, 1), 0, 1.5), *both(move(rect(5.4, 27), 7, 14.5)))
+    pin = cake([(staple, 0, 5.4, 'Middle', {'top': 1.2, 'foot': 1.2})], {'Middle': p.middle})
+    ends = both(move(circle(3.2), 7, 0))
+    cap = cake([(diff(rect(25, 12, 5), ends), 0, 4, 'Cap', {'top': 0.6})], {'Cap': p.middle})
+    flat = middle + moved(side, 74) + moved(side, -74) + moved(pin, 30, -50) + moved(cap, 32, -62)
     swing = lambda bodies, a, z: [b.moved(0, 7).turned('x', a).moved(0, -7, z) for b in bodies]
     show = (
-        moved(middle, 0, 0, 14)
-        + swing(side, 20, 20.5)
-        + swing(side, -9, 8)
-        + moved(pin, 0, -7, 4)
-        + moved(cap, 0, -7, 24)
+        moved(middle, 0, 0, 15)
+        + swing(side, 16, 23)
+        + swing(side, -12, 9.4)
+        + stand(pin, 0, -4.3, 4)
+        + moved(cap, 0, -7, 28)
     )
     return [b.scaled(k) for b in flat], [b.scaled(k) for b in show]
