@@ -283,6 +283,14 @@ test('water that runs down in a tower of pots stays inside where they meet', asy
   expect(Math.min(...rim)).toBeGreaterThan(45);
 });
 
+test('a soap of 60 mm and a jar of 80 mm go into the insert of a box that is 150 mm wide', async () => {
+  const points = await corners('cavity_insert_tray', { wide: 150, deep: 100, jar: 80, bar: 60 });
+  // The right part of the square cavity's floor; the tray's own corners lie farther out.
+  const floor = points.filter(({ x, y, z }) => x > 60 && Math.abs(y) < 45 && Math.abs(z - 2) < 0.01);
+  const sides = floor.map(({ y }) => y);
+  expect(Math.max(...sides) - Math.min(...sides)).toBeGreaterThan(60);
+});
+
 test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const tiles = async (letters: string) => {

@@ -209,7 +209,10 @@ def snap_cross_stitch_frame(p):
     cat='craft',
     sub='Sewing',
     blurb='Holds your embroidery hoop at the angle you like, so both hands are free to stitch.',
-    note='An M5 bolt with wing nut, 40 mm long, holds the joint. Glue the post into the foot. Press the hoop down between the jaws.',
+    note=(
+        'Needs an M5 bolt, 40 mm long, with wing nut. Glue the post into the foot, press the hoop between the jaws. '
+        'Clamp or tape the foot to the table: stitching pushes a loose one over.'
+    ),
     settings=[
         number('hoop', 'Hoop thickness', 10, 6, 16, 0.5, 'mm'),
         number('high', 'Height', 150, 100, 220, 5, 'mm'),
@@ -222,8 +225,9 @@ def snap_cross_stitch_frame(p):
 )
 def tilting_hoop_stand(p):
     h, f = p.high, p.foot
+    # One leg reaches back below the hoop, whose weight is there.
     foot = soften(
-        union(circle(f * 0.3), *[spin(stroke([(0, 0), (f / 2, 0)], [44, 26]), a) for a in (-90, 30, 150)]),
+        union(circle(f * 0.3), *[spin(stroke([(0, 0), (f / 2, 0)], [44, 26]), a) for a in (90, 210, 330)]),
         0,
         14,
     )

@@ -17,6 +17,8 @@ from .registry import part
 from .settings import color, font, number, select
 from .settings import text as words
 
+RING = 'Hang it on its chain with a small jump ring, so that it shows its face.'
+
 
 def chain(spots, up, spread):
     """A fine chain that rises from each side of a pendant lying flat; `spots`: left and right hole."""
@@ -82,6 +84,7 @@ def script_name_necklace(p):
     cat='wearables',
     sub='Necklaces and pendants',
     blurb="One letter in a disc with a beaded edge. Wear your own, your child's or all of them together.",
+    note=RING,
     settings=[
         words('letter', 'Initial', 'M', 2),
         font(default='roboto-slab'),
@@ -143,6 +146,7 @@ SIGNS = dict(
     cat='wearables',
     sub='Necklaces and pendants',
     blurb='Your star sign as it truly stands in the sky, on a night-blue disc held by the moon.',
+    note=RING,
     settings=[
         select('sign', 'Sign', 'leo', SIGNS),
         number('wide', 'Width', 36, 26, 55, 1, 'mm'),
@@ -198,6 +202,7 @@ BLOOMS = {
     cat='wearables',
     sub='Necklaces and pendants',
     blurb="The flower of your birth month in an oval frame. Twelve blooms, from the January carnation to December's holly.",
+    note=RING,
     settings=[
         select('month', 'Month', '4', BLOOMS),
         number('high', 'Height', 40, 28, 60, 1, 'mm'),

@@ -677,8 +677,9 @@ def keycap_grid_tray(p):
     layers = [
         # Its foot goes into the rim of the tray below.
         (rect(w, h, 2.7), 0, 2.2, 'Tray', {'foot': 0.4}),
-        *leaning(lambda by: rect(w + 2 * by, h + 2 * by, 2.7 + by), 2.2, 14, 'Tray', 2),
-        (rect(w + 0.6, h + 0.6, 3), 12, 99, None),
+        *leaning(lambda by: rect(w + 2 * by, h + 2 * by, 2.7 + by), 2.2, 16, 'Tray', 2),
+        # Above the tallest keys, those with the digits.
+        (rect(w + 0.6, h + 0.6, 3), 14, 99, None),
         (cells, 1.6, 99, None),
         ([c for x, y in at for c in move(circle(4), x, y)], 0, 9, None),
     ]

@@ -157,7 +157,16 @@ def cash_gift_tube(p):
         number('deep', 'Box inside, depth', 120, 70, 245, 1, 'mm'),
         number('high', 'Height', 26, 12, 60, 1, 'mm'),
         number('jar', 'Round cavity', 62, 25, 95, 1, 'mm'),
-        number('bar', 'Square cavity', 58, 25, 100, 1, 'mm'),
+        number(
+            'bar',
+            'Square cavity',
+            58,
+            25,
+            100,
+            1,
+            'mm',
+            hint='Left out when the box has no room for it beside the jar.',
+        ),
         color('tray', 'Tray', CREAM),
     ],
     look={'tilt': 44, 'turn': 18},
@@ -165,21 +174,24 @@ def cash_gift_tube(p):
 )
 def cavity_insert_tray(p):
     w, d, h = p.wide - 0.6, p.deep - 0.6, p.high
-    r = min(p.jar / 2 + 0.5, (w - 40) / 2, d / 2 - 5)
-    bar = min(p.bar + 1, w - 2 * r - 15, d - 12)
+    r, bar = min(p.jar / 2 + 0.5, w / 2 - 2.4, d / 2 - 2.4), p.bar + 1
+    # Beside the jar and around the square there are walls; without room for them the square is left out.
+    side, back = min(5, (w - 2 * r - bar) / 3), min(6, (d - bar) / 2)
+    if min(side, back) < 2.4:
+        bar = 0
     # Below the square there is room for a third one, if it isn't too small.
     small = min(bar, d - bar - 18) / 2 - 0.5
-    x1, x2 = -w / 2 + r + 5, w / 2 - bar / 2 - 5
+    x1, x2, y2 = (side - w / 2 + r, w / 2 - bar / 2 - side, d / 2 - bar / 2 - back) if bar else (0, 0, 0)
     hold = [
         move(circle(r), x1, 0),
-        move(rect(bar, bar, 6), x2, d / 2 - bar / 2 - 6),
+        *([move(rect(bar, bar, 6), x2, y2)] if bar else []),
         *([move(circle(small), x2, -d / 2 + small + 5.5)] if small > 7 else []),
     ]
     # Room for a finger beside each.
     grips = [
         move(circle(9), x1, r - 1),
         move(circle(9), x1, -r + 1),
-        move(circle(7), x2 - bar / 2 + 1, d / 2 - bar / 2 - 6),
+        *([move(circle(7), x2 - bar / 2 + 1, y2)] if bar else []),
     ]
     rooms = soften(union(*hold, *grips), 0, 2)
     rooms = inter(rooms, offset(rect(w, d), -2.4))
@@ -188,11 +200,13 @@ def cavity_insert_tray(p):
     cardboard = cake(
         [(diff(rect(w + 8, d + 8, 3), rect(w + 1, d + 1)), 0, h + 16, 'Gift box')], {'Gift box': '#b98d5e'}
     )
+    # As large as they were typed.
+    q = p.jar / 2
     jar = [
         lathe(
             'Candle',
             BLUSH,
-            [(0, 2), (r - 1, 2), (r - 1, h + 26), (r - 4, h + 26), (r - 4, h + 18), (0, h + 18)],
+            [(0, 2), (q, 2), (q, h + 26), (q - 3, h + 26), (q - 3, h + 18), (0, h + 18)],
             64,
         ).moved(x1),
         lathe('Wick', INK, [(0, h + 17), (1, h + 17), (1, h + 27), (0, h + 27)], 12).moved(x1),
@@ -200,10 +214,10 @@ def cavity_insert_tray(p):
     jar += moved(
         stick(
             cake(
-                [(rect(r * 1.1, 20, 3), 0, 1, 'Label'), (shape('leaf', 99, 14), 1, 1.6, 'Leaf')],
+                [(rect(q * 1.1, 20, 3), 0, 1, 'Label'), (shape('leaf', 99, 14), 1, 1.6, 'Leaf')],
                 {'Label': '#fdfaf3', 'Leaf': GREEN},
             ),
-            r - 1,
+            q,
             h + 13,
             -90,
         ),
@@ -211,8 +225,8 @@ def cavity_insert_tray(p):
     )
     soap = cake(
         [
-            (move(rect(bar - 2, bar - 2, 7), x2, d / 2 - bar / 2 - 6), 2, h + 10, 'Soap', {'top': 4}),
-            (move(shape('flower', bar * 0.6), x2, d / 2 - bar / 2 - 6), h + 9.6, h + 11, 'Flower'),
+            (move(rect(p.bar, p.bar, 7), x2, y2), 2, h + 10, 'Soap', {'top': 4}),
+            (move(shape('flower', p.bar * 0.6), x2, y2), h + 9.6, h + 11, 'Flower'),
         ],
         {'Soap': MOSS, 'Flower': CREAM},
     )
@@ -221,7 +235,8 @@ def cavity_insert_tray(p):
         lathe('Tin', TEAL, [(0, 2), (q, 2), (q, h + 4), (q - 1, h + 6), (0, h + 6)], 48),
         *cake([(shape('star', q), h + 6, h + 6.8, 'Star')], {'Star': MUSTARD}),
     ]
-    return out, out + cardboard + jar + soap + (moved(tin, x2, -d / 2 + small + 5.5) if small > 7 else [])
+    third = moved(tin, x2, -d / 2 + small + 5.5) if small > 7 else []
+    return out, out + cardboard + jar + (soap if bar else []) + third
 
 
 @part(
@@ -398,9 +413,11 @@ def ribbon_dispenser(p):
         {'Dispenser': p.box},
     )
     a = l / p.slots
-    # A wider slot's upper edge would sag.
     wide = min(a - 6, 40)
-    holes = [move(rect(wide - 1, 3, 1.2), (i - (p.slots - 1) / 2) * a, r * 0.6) for i in range(p.slots)]
+    # As wide as the ribbon on a reel that fits; a wider slot's upper edge would sag.
+    holes = [
+        move(rect(min(a - 3.6, 39), 3, 1.2), (i - (p.slots - 1) / 2) * a, r * 0.6) for i in range(p.slots)
+    ]
     front = diff(move(rect(l + 9.2, r * 0.94, 4), 0, r * 0.47), *holes)
     bow, lines = drawing('ribbon_bow', r * 0.62)
     out += stand(
