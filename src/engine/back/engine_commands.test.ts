@@ -447,6 +447,16 @@ test('a house whose rooms have a wall between them is one solid, and a sheet on 
   expect(await open(['5 13 14 6'])).toBe(points.length + 2);
 });
 
+test('sheets that meet at one edge all stay', async () => {
+  const ends = Array.from({ length: 58 }, (_, k) => [0.1 * k, 9].map((z) => [k + 1, (k * k) % 7, z])).flat();
+  const points = [[0, 0, 0], [0, 0, 9], ...ends].map((point) => `v ${point.join(' ')}`);
+  const faces = Array.from({ length: 58 }, (_, k) => `f 1 2 ${2 * k + 4}\nf 1 ${2 * k + 4} ${2 * k + 3}`);
+  writeFileSync(file('fan.obj'), [...points, ...faces].join('\n'));
+  expect(await send('user_import', { path: file('fan.obj'), fmt: 'obj', name: 'Fan' })).toMatchObject({
+    faces: 116,
+  });
+});
+
 test('of solids that touch both are printed, also with a face turned inwards; each keeps the color of its points', async () => {
   const side = (x: number, color: string) =>
     [0, 9].flatMap((z) => [`${x} 0 ${z} ${color}`, `${x} 9 ${z} ${color}`]);

@@ -139,7 +139,8 @@ def without_walls(shape):
     inside = np.bincount(room, np.concatenate([-volume, volume]), 2 * n) > 0
     # Into a hollow most of its faces look.
     filled = (inside & (np.bincount(room, np.concatenate([-area, area]), 2 * n) > 0))[room]
-    wall = filled[:n] & filled[n:]
+    # Both sides of a sheet that ends somewhere look into the same room.
+    wall = filled[:n] & filled[n:] & (room[:n] != room[n:])
     return shape.faces_kept(np.bincount(owner, ~wall, len(shape.sizes)) > 0) if wall.any() else shape
 
 
