@@ -935,6 +935,37 @@ test('a name stays on its base when that was made thicker, then turned, and gets
   expect(parts[1]!.low[2]).toBeCloseTo(6);
 });
 
+const sized = (id: string, by: number, x = 0, high = by) => ({
+  id,
+  matrix: [by, 0, 0, x, 0, by, 0, 0, 0, 0, high, 0, 0, 0, 0, 1],
+});
+
+test('a table top comes along with higher legs, however far it reaches out over them', async () => {
+  await send('reset');
+  const leg = { ...box, shape: 'cylinder', size: [5, 5, 30] };
+  const ends = [-20, 20];
+  const { parts } = await apply(...ends.map((x) => ({ ...leg, at: [x, 0, 0] })), {
+    ...box,
+    size: [60, 40, 4],
+    at: [0, 0, 30],
+  });
+  const made = await apply({ op: 'xform', items: ends.map((x, i) => sized(parts[i]!.id, 1, x, 2)) });
+  expect(made.parts[2]!.low[2]).toBeCloseTo(60);
+});
+
+test('a name on the base of a tree stays there when the tree grows over it', async () => {
+  await send('reset');
+  const { parts } = await apply(
+    { ...box, size: [60, 40, 4] },
+    { ...box, size: [4, 4, 40] },
+    { ...box, size: [20, 20, 10], at: [0, 0, 30] },
+  );
+  const [{ id }] = parts as [ScenePart];
+  const tree = { op: 'union', id, with: parts.slice(1).map((part) => part.id) } as const;
+  await apply(tree, { ...box, size: [4, 4, 2], at: [14, 0, 4] });
+  expect((await apply({ op: 'xform', items: [sized(id, 2)] })).parts[1]!.low[2]).toBeCloseTo(8);
+});
+
 test('a part stays on the plate when it is stretched together with its uncut hole', async () => {
   await send('reset');
   const hole = { op: 'block', shape: 'cylinder', size: [8, 8, 60], at: [0, 0, -10], hole: true } as const;

@@ -88,9 +88,10 @@ def carrying(chosen):
     for way in WAYS:
         if not (there := [row for row in loads if row[2] is way]):
             continue
-        top = Rays(seen(joined(chosen), way), UP, np.concatenate([spots for *_, spots, _ in there]))
-        for load, low, _, spots, before in there:
-            rose = tops(top, spots) - before
+        side = seen(joined(chosen), way)
+        top = Rays(side, UP, np.concatenate([spots for *_, spots, _, _ in there]))
+        for load, low, _, spots, before, share in there:
+            rose = levels(top, spots, lowest(side) + share * np.ptp(side.points[:, 2])) - before
             # A smaller base no longer reaches under all of it.
             rose = rose[np.isfinite(rose)]
             by = np.median(rose) if len(rose) else 0
@@ -107,7 +108,8 @@ def seen(shape, way):
 
 
 def carried(chosen):
-    """Each thing on them, with the side it is on, where it stands there, and how high."""
+    """Each thing on them, with the side it is on, where it stands there, how high, and which share of their height that
+    is."""
     if all(parts.facts(p)['kind'] == 'hole' for p in chosen):
         return
     shape = joined(chosen)
@@ -131,7 +133,8 @@ def carried(chosen):
         if not near:
             return
         side = seen(shape, way)
-        top, floor = Rays(side, UP), lowest(side) if i else max(lowest(side), 0)
+        top = Top(side, [seen(model[p], way) for p in near])
+        floor = lowest(side) if i else max(lowest(side), 0)
         for p in near:
             # First each by itself: what hangs together takes long to find out among large meshes.
             if p in taken or not stands(top, floor, seen(model[p], way)):
@@ -150,7 +153,20 @@ def carried(chosen):
                 ]
                 for e in along:
                     del extras[e]
-                yield load + along, way, *found
+                share = (found[1] - lowest(side)) / np.ptp(side.points[:, 2])
+                yield load + along, way, *found, share
+
+
+SUNK = 1
+"""So far a lid or a table top may reach into what it lies on."""
+
+
+class Top(Rays):
+    """What one part has on this side, for things that may stand there."""
+
+    def __init__(self, shape, things):
+        super().__init__(shape, UP, np.concatenate([thing.points for thing in things]))
+        self.points = shape.points
 
 
 def stands(top, floor, shape):
@@ -163,8 +179,41 @@ def stands(top, floor, shape):
     found = tops(top, spots)
     # Neither above nor below it: a name on its front has the part's whole height behind it.
     on_it = (found >= z.min() - NEAR) & (found <= z.max() + NEAR)
-    return (spots[on_it], found[on_it]) if on_it.mean() > 0.5 else None
+    return (spots[on_it], found[on_it]) if on_it.mean() > 0.5 else lies(top, shape)
+
+
+def lies(top, shape):
+    """The same for what reaches out over the part, as a table top does over its legs."""
+    p = shape.points
+    low = np.maximum(top.points.min(0), p.min(0))[:2] + 0.3
+    high = np.minimum(top.points.max(0), p.max(0))[:2] - 0.3
+    if (low >= high).any():
+        return None
+    # All over where both are; and thin legs would slip through that net.
+    net = np.stack(np.meshgrid(*np.linspace(low, high, 12).T), -1).reshape(-1, 2)
+    own = top.points[
+        (top.points > [*low, p[:, 2].min() - NEAR]).all(1) & (top.points < [*high, p[:, 2].max()]).all(1)
+    ]
+    spots = np.pad(np.concatenate([net, own[:: len(own) // 100 + 1, :2]]), ((0, 0), (0, 1)))
+    under = Rays(shape, UP, spots)
+    spots[:, 2] = [under.hits(spot)[0].min(initial=np.inf) for spot in spots]
+    spots = spots[np.isfinite(spots[:, 2])]
+    found = tops(top, spots)
+    into = found - spots[:, 2]
+    on_it = (into >= -NEAR) & (into <= SUNK)
+    return (spots[on_it], found[on_it]) if on_it.sum() > (into > SUNK).sum() else None
 
 
 def tops(rays, spots):
     return np.array([spot[2] + rays.hits(spot)[0].max(initial=-np.inf) for spot in spots])
+
+
+def levels(rays, spots, near):
+    """How high it is there now. A name on a monster's base stays below when the monster grows over it."""
+
+    def level(spot, wanted):
+        far, out = rays.hits(spot)
+        heights = spot[2] + (far[out] if out.any() else far)
+        return heights[abs(heights - wanted).argmin()] if len(heights) else -np.inf
+
+    return np.array([level(spot, wanted) for spot, wanted in zip(spots, near)])
