@@ -291,6 +291,12 @@ test('a soap of 60 mm and a jar of 80 mm go into the insert of a box that is 150
   expect(Math.max(...sides) - Math.min(...sides)).toBeGreaterThan(60);
 });
 
+test('the photos of a cube lamp, which print standing, stand on their full thickness however bright they are', async () => {
+  const edge = (await corners('litho_cube_lamp', {})).filter(({ x, z }) => x > 90 && z < 0.01);
+  // Front and back of the four.
+  expect(new Set(edge.map(({ x }) => x.toFixed(2))).size).toBe(8);
+});
+
 test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const tiles = async (letters: string) => {

@@ -94,8 +94,9 @@ def litho_sheet(name, color, see, wide, high, place, step=0.45, closed=False):
     return replace(one, glow=glow)
 
 
-def litho_panel(name, color, see, wide, high, bend=0.0, step=0.45):
-    """Standing, its picture towards the front. `bend`: degrees of an arc that it stands in, 0 for flat."""
+def litho_panel(name, color, see, wide, high, bend=0.0, step=0.45, foot=0.0):
+    """Standing, its picture towards the front. `bend`: degrees of an arc that it stands in, 0 for flat; `foot`: how many mm
+    of its lower edge a groove hides: they are thick, as it stands on them while it prints."""
 
     def place(x, y, out):
         if not bend:
@@ -104,7 +105,8 @@ def litho_panel(name, color, see, wide, high, bend=0.0, step=0.45):
         a = (x - wide / 2) / r
         return np.stack([(r + out) * np.sin(a), r - (r + out) * np.cos(a), y], 2)
 
-    return litho_sheet(name, color, see, wide, high, place, step)
+    seen = lambda u, v: see(u, v) * (v * high >= foot)
+    return litho_sheet(name, color, seen, wide, high, place, step)
 
 
 def litho_tube(name, color, see, radius, high, z=0.0, step=0.5, repeat=1):

@@ -123,7 +123,7 @@ def litho_moon_lamp(p):
     name='Photo cube lamp',
     cat='litho',
     sub='Lamps',
-    note=NOTE,
+    note=NOTE + ' The pictures need a brim.',
     look={'dark': True, 'tilt': 20, 'turn': 34},
     blurb='Four photos on four sides: a cube of light that you turn to the memory of the day.',
     settings=[
@@ -141,7 +141,9 @@ def litho_cube_lamp(p):
     w = p.wide
     files = [p.photo, p.second or p.photo, p.third or p.photo, p.fourth or p.photo]
     see = (w - 20) / (w - 10)
-    panels = [litho_panel('Photo', p.shade, picture(q, see), w - 20, w - 10, step=0.6) for q in files]
+    panels = [
+        litho_panel('Photo', p.shade, picture(q, see), w - 20, w - 10, step=0.6, foot=1.8) for q in files
+    ]
     outer = rect(w, w, 4)
     # Posts with a groove on both inner sides; the panels slide in from above and don't meet in the corners.
     posts = [
@@ -214,7 +216,10 @@ def litho_lantern_6(p):
         {'Frame': p.frame},
     )
     files = [p.photo, p.second or p.photo, p.third or p.photo] * 2
-    panels = [litho_panel('Photo', p.shade, picture(q, p.side / h), p.side, h, step=0.6) for q in files[:3]]
+    panels = [
+        litho_panel('Photo', p.shade, picture(q, p.side / h), p.side, h, step=0.6, foot=1.8)
+        for q in files[:3]
+    ]
     up = [panels[i % 3].moved(0, -apothem + 5, 6).turned('z', 60 * i) for i in range(6)]
     out = R + 8
     roof = lathe(
