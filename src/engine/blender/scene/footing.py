@@ -91,7 +91,7 @@ def carrying(chosen):
         side = seen(joined(chosen), way)
         top = Rays(side, UP, np.concatenate([spots for *_, spots, _, _ in there]))
         for load, low, _, spots, before, share in there:
-            rose = levels(top, spots, lowest(side) + share * np.ptp(side.points[:, 2])) - before
+            rose = levels(top, spots, before, lowest(side) + share * np.ptp(side.points[:, 2])) - before
             # A smaller base no longer reaches under all of it.
             rose = rose[np.isfinite(rose)]
             by = np.median(rose) if len(rose) else 0
@@ -208,12 +208,13 @@ def tops(rays, spots):
     return np.array([spot[2] + rays.hits(spot)[0].max(initial=-np.inf) for spot in spots])
 
 
-def levels(rays, spots, near):
-    """How high it is there now. A name on a monster's base stays below when the monster grows over it."""
+def levels(rays, spots, *near):
+    """How high it is there now, where the air begins that is nearest to these heights: a name on a monster's base stays
+    below when the monster grows over it."""
 
-    def level(spot, wanted):
-        far, out = rays.hits(spot)
-        heights = spot[2] + (far[out] if out.any() else far)
-        return heights[abs(heights - wanted).argmin()] if len(heights) else -np.inf
+    def level(spot, *wanted):
+        far, _ = rays.hits(spot)
+        free = np.array([spot[2] + up for up in far if not rays.inside(spot + (0, 0, up + NEAR))])
+        return free[np.max([abs(free - height) for height in wanted], 0).argmin()] if len(free) else -np.inf
 
-    return np.array([level(spot, wanted) for spot, wanted in zip(spots, near)])
+    return np.array([level(*row) for row in zip(spots, *near)])
