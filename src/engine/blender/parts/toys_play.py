@@ -719,17 +719,27 @@ def desk_pinball_board(p):
     ]
     layers.append((stroke([(lane, -high / 2 + 6), (lane, high * 0.2)], 2.4), 4, 12, 'Frame', {'top': 0.5}))
     left = -w / 2 + 3
-    pins = []
+    pins, edges = [], []
     for j, y in enumerate(np.arange(-high * 0.22, high * 0.2, 15)):
         # Evenly between the wall and the lane: the ball fits past every pin.
-        free = lane - left - 23
-        apart = free / int(free / 15)
+        room = lane - left - 23
+        apart = room / int(room / 15)
         pins += [(x, y) for x in np.arange(left + 11 + (j % 2) * apart / 2, lane - 11, apart)]
+        edges += [(x, y) for x in (left, lane) if j % 2]
+    # On a short board the ball must still get past those beside the walls.
+    small = min(8, 0.28 * (lane - left) - 10.7)
     bumpers = [
         (left + (lane - left) * u, high * v, r)
-        for u, v, r in ((0.28, 0.06, 8), (0.72, 0.06, 8), (0.5, 0.27, 9.5))
+        for u, v, r in ((0.28, 0.06, small), (0.72, 0.06, small), (0.5, 0.27, 9.5))
     ]
-    pins = [q for q in pins if all(np.hypot(q[0] - x, q[1] - y) > r + 10 for x, y, r in bumpers)]
+    free = lambda q, room: all(np.hypot(q[0] - x, q[1] - y) > r + room for x, y, r in bumpers)
+    pins = [q for q in pins if free(q, 10)]
+    # Along smooth walls every ball, however hard it is shot, would roll into the same pocket.
+    bow, a = w / 2 - 3, np.radians(100)
+    kicks = [move(circle(5), *q) for q in edges if free(q, 14)]
+    kicks.append(move(circle(7), bow * np.cos(a), high / 2 - w / 2 + bow * np.sin(a)))
+    kicks = inter(inter(union(*kicks), inside), move(rect(lane - left, 999), (lane + left) / 2))
+    layers.append((kicks, 4, 12, 'Pins', {'top': 0.5}))
     layers.append((union(*[move(circle(1.8), *q) for q in pins]), 4, 12, 'Pins', {'top': 0.5}))
     for x, y, r in bumpers:
         layers += [
