@@ -634,6 +634,17 @@ test('a starter figure is posed, dressed, shaped, taken apart and made a mini', 
   expect((await send('check')).open_edges).toMatchObject({ [first.parts[0]!.name]: 0 });
 });
 
+test('a mini stands on the base that its figure stood on', async () => {
+  await send('reset');
+  await send('parts_starter', { starter: 'body_woman' });
+  const { parts } = await apply();
+  await apply({ ...box, size: [80, 80, 5] });
+  const up = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 5, 0, 0, 0, 1];
+  await apply({ op: 'xform', items: [{ id: parts[0]!.id, matrix: up }] });
+  const made = await apply({ op: 'minify', id: parts[0]!.id, height: 32, base: 'none', instead: true });
+  expect(made.parts.find(({ kind }) => kind === 'mini')!.low[2]).toBeCloseTo(5);
+});
+
 test('a figure and its clothes are one body for cuts, mirroring and scattering, whichever of them was picked', async () => {
   await send('parts_starter', { starter: 'body_woman' });
   const { parts } = await apply();

@@ -2,7 +2,7 @@
 
 from edit import op
 from edit.whole import settle
-from scene import parts
+from scene import footing, parts
 from wire import Refused
 
 
@@ -66,7 +66,10 @@ def minify(id, height, base, resin=False, instead=False):
         place = parts.matrix(mini)
         place[:2, 3] = parts.matrix(figure)[:2, 3]
         parts.place(mini, place)
-        parts.stow(parts.dressed([id]), mini)
+        dressed = parts.dressed([id])
+        if footing.rests(footing.joined(dressed), [*dressed, mini]):
+            parts.drop([mini], parts.bounds(dressed)[0][2])
+        parts.stow(dressed, mini)
     return {'select': [parts.id_of(mini)]}
 
 
