@@ -188,6 +188,9 @@ test('a stray triangle beside a model that is too big does not keep it from bein
   expect((await send('studio', { recipe: 'batch_plate', params, out: file('') })).summary).toMatch(
     /^2 pieces/,
   );
+  await send('user_import', { path: stl, fmt: 'stl', name: 'Tower' });
+  const cut = await apply({ op: 'cut', at: [0, 0, 50], normal: [0, 0, 1], join: 'flat' });
+  expect(cut.parts).toHaveLength(2);
 });
 
 test('pieces that fit only the other way round are turned, not cut, and lie clear of the rest', async () => {

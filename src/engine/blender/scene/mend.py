@@ -11,6 +11,8 @@ from .rays import Rays
 
 MOST_SHELLS = 60
 """Of more, each isn't looked at by itself."""
+FLAKES = 0.05
+"""Of a model's surface, what may be left out when it is cut. More is a part of it that came apart."""
 
 
 def worked(shape, work):
@@ -57,6 +59,10 @@ def closed(shape):
             best = out
         if not best.open_edges():
             break
+    # A loose triangle, or a door without thickness, holds nothing.
+    if best and best.open_edges() and np.bincount(best.shells()).max() < 4:
+        small, large = (np.linalg.norm(s.normals(), axis=1).sum() for s in (best, sound))
+        best = best if small > FLAKES * large else None
     return inside_out(surface.merged([sound, best] if best else [sound]))
 
 
