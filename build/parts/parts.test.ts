@@ -291,6 +291,40 @@ test('a soap of 60 mm and a jar of 80 mm go into the insert of a box that is 150
   expect(Math.max(...sides) - Math.min(...sides)).toBeGreaterThan(60);
 });
 
+test("a dough docker's axle goes into its grips, and the roller turns on it", async () => {
+  const points = await corners('dough_docker_roller', {});
+  const axle = points.filter(({ x }) => x > -9 && x < 1);
+  const thick = 2 * Math.max(...axle.map(({ x, z }) => Math.hypot(x + 3.8, z - 3.8)));
+  const bore = (middle: number) => {
+    const mouth = points.filter(({ x, z }) => Math.abs(x - middle) < 9 && z > 37);
+    return 2 * Math.min(...mouth.map(({ x, y }) => Math.hypot(x - middle, y)));
+  };
+  expect(bore(20.6)).toBeGreaterThan(thick + 0.4);
+  expect(bore(-39.8)).toBeGreaterThan(thick + 0.8);
+});
+
+test('signs and photos on two feet fall neither on their face nor on their back', () => {
+  const script = `
+import sys
+sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
+import numpy as np
+from parts import registry
+from sweep import shown
+
+def lean(id):
+    bodies = registry.made(id, shown(registry.find(id)))[1]()
+    t = np.concatenate([b.points[b.triangles()] for b in bodies])
+    volume = np.einsum('ij,ij->i', t[:, 0], np.cross(t[:, 1], t[:, 2]))
+    middle = volume @ t.mean(1) * 0.75 / volume.sum()
+    on = t[t[..., 2] < 0.5][:, 1]
+    return float(np.degrees(np.arctan2(min(middle[1] - on.min(), on.max() - middle[1]), middle[2])))
+
+print('leans', *[lean(id) for id in ('cocoa_bar_sign', 'litho_heart_frame')], flush=True)`;
+  const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
+  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(Math.min(.../^leans (.*)$/m.exec(said)![1]!.split(' ').map(Number))).toBeGreaterThan(20);
+});
+
 test('the photos of a cube lamp, which print standing, stand on their full thickness however bright they are', async () => {
   const edge = (await corners('litho_cube_lamp', {})).filter(({ x, z }) => x > 90 && z < 0.01);
   // Front and back of the four.

@@ -211,15 +211,16 @@ def laced_cake(lace, long, high):
 
 def roller(long, radius, layers, tint, ink, ends):
     """A roller with a pattern all around, standing to print, and its handle: an axle with two grips glued on."""
-    core = lathe('Roller', tint, [(4.6, 0), (radius, 0), (radius, long), (4.6, long)], 120)
+    core = lathe('Roller', tint, [(5, 0), (radius, 0), (radius, long), (5, long)], 120)
     band = wrapped(layers, {'Pattern': ink}, radius - 0.4, long / 2)
     line = curve([(9, 0), (10.4, 2), (8, 12), (10, 26), (9.4, 37), (6.4, 38)], 5).tolist()
-    grip = lathe('Handle', ends, [(0, 0), *line, (4.4, 38), (4.4, 16), (0, 16)], 48)
-    # Lying, so that pressing doesn't part its layers.
-    axle = cake([(rect(long + 43, 8), 0, 7.6, 'Handle', {'top': 2.4, 'foot': 2.4})], {'Handle': ends})
+    grip = lathe('Handle', ends, [(0, 0), *line, (4.8, 38), (4.8, 16), (0, 16)], 48)
+    # Lying, so that pressing doesn't part its layers. Longer than both holes and the roller: pushed on as far as they go,
+    # the grips leave it free to turn.
+    axle = cake([(rect(long + 45.2, 8), 0, 7.6, 'Handle', {'top': 2.4, 'foot': 2.4})], {'Handle': ends})
     show = turned(
         moved(
-            [core, *band, grip.moved(0, 0, -38.4), grip.turned('x', 180).moved(0, 0, long + 38.4)],
+            [core, *band, grip.moved(0, 0, -38.6), grip.turned('x', 180).moved(0, 0, long + 38.6)],
             0,
             0,
             -long / 2,
@@ -752,7 +753,7 @@ def dough_docker_roller(p):
     name='Ice mold master',
     cat='cookies',
     sub='Baking tools',
-    blurb='The shape to cast a silicone mold from: big roses, hearts or your initial as ice or chocolate.',
+    blurb='The shape to cast a silicone mold from: big flowers, hearts or your initial as ice or chocolate.',
     note="Pour food-safe silicone over it and peel it off. Don't fill this print itself with food.",
     settings=[
         select(

@@ -453,7 +453,7 @@ def fairy_door_name(p):
     name='Tooth fairy door',
     cat='cottage',
     sub='Fairy and garden',
-    blurb="Tonight she comes through here. Stands on the nightstand or against the baseboard, with your child's name if you like.",
+    blurb="Tonight she comes through here. Stands against the baseboard or the wall behind the nightstand, with your child's name if you like.",
     settings=[
         words('name', 'Name', '', 10, placeholder='e.g. Ben'),
         number('high', 'Height', 130, 90, 200, 5, 'mm'),
@@ -770,7 +770,7 @@ def acorn_box(p):
     blurb='A real nest box that looks like a storybook cottage. The front comes off for cleaning.',
     note=(
         'PETG or ASA. Glue strips and perch onto the front; two 3 x 10 mm screws through the side walls hold it. '
-        'Glue the roof on. Hang it in the shade, clean it every fall.'
+        'Glue the roof on and fill its ridge with silicone. Hang it in the shade, clean it every fall.'
     ),
     settings=[
         select(

@@ -421,7 +421,7 @@ def reindeer_food_scoop(p):
     id='stocking_holder',
     name='Stocking holder',
     **WINTER,
-    note="Glue the tree on and slide the hook in below. Full of sand or screws it holds twice its weight, if the hook touches the mantel's edge.",
+    note="Glue the tree on and slide the hook in below until it touches the mantel's edge. Full of sand it holds 500 g, full of screws 1 kg.",
     look={'tilt': 16, 'turn': 24},
     blurb='Stands on the mantel and holds a full stocking by its hook: a hollow house to be filled with weight.',
     settings=[
@@ -438,7 +438,8 @@ def stocking_holder(p):
     outline_ = soften(shape('tree', w * 1.3, w * 1.25), 1.5, 2)
     low = outline_[0][:, 1].min()
     letter = move(text(p.letter, w * 0.3, 'luckiest-guy', fit=(w * 0.34, w * 0.3)), 0, -w * 0.14)
-    deep = 34
+    # What it carries grows with its weight and with how far behind the mantel's edge that lies.
+    deep = 60
     front = cake(
         [
             (outline_, 0, 8, 'Holder', {'top': 1.6}),
@@ -463,7 +464,7 @@ def stocking_holder(p):
     r = p.reach
     hook = stroke(
         [
-            (20, 0),
+            (deep - 14, 0),
             (-r + 4, 0),
             *(arc(4, 90, 180, 8) + (-r + 4, -4)).tolist(),
             (-r, -24),
@@ -480,7 +481,7 @@ def stocking_holder(p):
         ],
         {'Stocking': RED, 'Cuff': SNOW},
     )
-    mantel = [block('Mantel', WOOD, w + 120, r + 30, 14, 2, (0, 16 - r / 2, -14))]
+    mantel = [block('Mantel', WOOD, w + 120, r + deep - 4, 14, 2, (0, 16 - r / 2, -14))]
     show = (
         stand(front, 0, -deep / 2 + 4, 6.6 - low)
         + moved(tank, 0, 4)
@@ -488,7 +489,7 @@ def stocking_holder(p):
         + mantel
         + moved(stand(sock), 10, -deep / 2 - r + 12, -9)
     )
-    return front + moved(tank, w + 8) + moved(iron, w + r - 5, -deep - 6), show
+    return front + moved(tank, w + 8) + moved(iron, r + 18 - w * 0.45, low - 9), show
 
 
 @part(
@@ -835,14 +836,15 @@ def cocoa_bar_sign(p):
     foot = scaled(
         cake(
             [
-                (polygon([(0, 0), (44, 0), (44, 4), (12, 22), (9, 22), (5, 11), (0, 11)]), 0, 9, 'Feet'),
-                (move(rect(4.6, 40), 7, 24), -1, 20, None),
+                # As far before the board as behind it, or a draft would throw it on its face.
+                (polygon([(0, 0), (52, 0), (52, 4), (31, 22), (28, 22), (24, 11), (0, 4)]), 0, 9, 'Feet'),
+                (move(rect(4.6, 40), 26, 24), -1, 20, None),
             ],
             {'Feet': p.board},
         ),
         k,
     )
-    legs = [b for x in feet for b in moved(turned(turned(foot, 'x', 90), 'z', 90), (x - 4.5) * k, -7 * k, 0)]
+    legs = [b for x in feet for b in moved(turned(turned(foot, 'x', 90), 'z', 90), (x - 4.5) * k, -26 * k, 0)]
     return flat + moved(foot, -50 * k, -80 * k) + moved(foot, 10 * k, -80 * k), stand(
         flat, 0, 2 * k, 46 * k
     ) + legs

@@ -275,16 +275,17 @@ def litho_heart_frame(p):
         ],
         {'Frame': p.frame, 'Words': p.ink},
     )
-    # Two wedges behind it make it stand.
+    # Two feet make it stand, with a toe in front: without it every draft throws it on its face.
+    sole = [(-16, 0), (34, 0), (34, 4), (5.4, 13), (5.4, 20), (0, 20), (0, 9), (-16, 4)]
     leg = cake(
         [
-            (polygon([(0, 0), (42, 0), (42, 4), (5.4, 13), (5.4, 20), (0, 20)]), 0, 8, 'Feet'),
+            (polygon(sole), 0, 8, 'Feet'),
             (polygon([(5.6, 4), (11, 4), (11, 60), (5.6, 60)]), -1, 9, None),
         ],
         {'Feet': p.frame},
     )
     legs = [moved(turned(turned(leg, 'x', 90), 'z', 90), s * (w / 2 - 6) - 4, -10.8) for s in (-1, 1)]
-    return dimmed(plate) + moved(leg, w / 2 + 8, -20) + moved(leg, w / 2 + 8, 16), stand(
+    return dimmed(plate) + moved(leg, w / 2 + 24, -20) + moved(leg, w / 2 + 24, 16), stand(
         plate, 0, 0, w * 0.54 + 4
     ) + legs[0] + legs[1]
 

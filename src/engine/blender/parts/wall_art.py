@@ -149,7 +149,7 @@ def fluted_panel(p):
     name='Basket weave tile',
     cat='wallart',
     sub='Textures',
-    blurb="Broad bands woven over and under, in two colors. Warm on a wall, handy as a trivet's twin.",
+    blurb='Broad bands woven over and under, in two colors: a warm piece of craft for the wall.',
     note=STRIPS,
     settings=[
         tile(),
