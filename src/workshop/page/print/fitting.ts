@@ -88,5 +88,10 @@ export async function fitsOrAnyway(): Promise<boolean> {
 }
 
 export async function splitForSlicer(): Promise<void> {
-  if (await splitToFit()) say('Now every piece fits. Click "Open in my slicer" again.');
+  if (await splitToFit()) sayItFits('Click "Open in my slicer" again.');
+}
+
+/** What the cut has to tell stays in sight: without pegs the pieces need glue. */
+export function sayItFits(next = ''): void {
+  say(['Now every piece fits.', next, shop.news?.text].filter(Boolean).join(' '));
 }

@@ -11,8 +11,8 @@ import { misfit } from '../../core/fit.js';
 import type { Part } from '../../core/parts.js';
 import { chosenIds, cutHoles, uncut } from '../actions.js';
 import { toEdit } from '../new_models.js';
-import { redraw, say, shop } from '../shop.js';
-import { printableNow, splitToFit, whatIsLarge } from './fitting.js';
+import { redraw, shop } from '../shop.js';
+import { printableNow, sayItFits, splitToFit, whatIsLarge } from './fitting.js';
 import { goOnAt } from './in_sight.js';
 import { fileNow, files, makeFile, pickFile, printedParts, saveFile, stopMaking } from './print_file.js';
 import {
@@ -218,7 +218,7 @@ export function making(toPrinter: () => void, openSlicer: () => unknown, inSlice
 }
 
 async function splitNow(): Promise<void> {
-  if (await splitToFit()) say('Now every piece fits.');
+  if (await splitToFit()) sayItFits();
 }
 
 export async function make(): Promise<boolean> {
