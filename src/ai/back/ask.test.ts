@@ -342,17 +342,20 @@ it('a picture goes to the AI as what it is, upright, no larger than an AI takes,
   const photo = await noise.jpeg({ quality: 99 }).withMetadata({ orientation: 6 }).toBuffer();
   const place = { IFD0: { Artist: 'Thaddea' }, IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '46/1 47/1 12/1' } };
   const located = await small.clone().jpeg().withExif(place).toBuffer();
-  const files = [photo, await small.webp().toBuffer(), located].map((bytes) => ({
+  const broken = located.subarray(0, -2);
+  const files = [photo, await small.webp().toBuffer(), located, broken].map((bytes) => ({
     name: 'photo.jpg',
     mime: 'image/jpeg',
     data: bytes.toString('base64'),
   }));
   const { requests } = await ask({ attachments: files }, () => ({ body: {} }));
   type Asked = { content: { source: { media_type: string; data: string } }[] }[];
-  const sent = (requests[0].body.messages as Asked)[0].content.slice(0, 3).map(({ source }) => source);
-  expect(sent.map(({ media_type }) => media_type)).toEqual(['image/jpeg', 'image/webp', 'image/jpeg']);
-  expect(located.includes('Thaddea')).toBe(true);
-  expect(Buffer.from(sent[2].data, 'base64').includes('Thaddea')).toBe(false);
+  const sent = (requests[0].body.messages as Asked)[0].content.slice(0, 4).map(({ source }) => source);
+  const [jpeg, webp] = ['image/jpeg', 'image/webp'];
+  expect(sent.map(({ media_type }) => media_type)).toEqual([jpeg, webp, jpeg, jpeg]);
+  const tells = (bytes: Buffer) => bytes.includes('Thaddea');
+  expect([located, broken].map(tells)).toEqual([true, true]);
+  expect(sent.slice(2).map(({ data }) => tells(Buffer.from(data, 'base64')))).toEqual([false, false]);
   expect(photo.length).toBeGreaterThan(5e6);
   expect(sent[0].data.length).toBeLessThan(5e6);
   const { width, height } = await sharp(Buffer.from(sent[0].data, 'base64')).metadata();

@@ -32,14 +32,17 @@ export async function forAi(bytes: Uint8Array, named: string): Promise<PictureCo
   try {
     // Heavy, and not needed for a start.
     const { default: sharp } = await import('sharp');
-    const { width, height, orientation = 1, exif, xmp, iptc } = await sharp(bytes).metadata();
+    // Many photos have a small fault, such as a missing last byte, which every program overlooks.
+    const picture = sharp(bytes, { failOn: 'none' });
+    const { width, height, orientation = 1, exif, xmp, iptc } = await picture.metadata();
     // A phone writes into its photos whose it is and where they were taken: a customer's home, say.
     const isTelling = Boolean(exif ?? xmp ?? iptc);
     if (!isTelling && orientation === 1 && bytes.length <= MOST_BYTES && Math.max(width, height) <= SIDES[0]!)
       return asIs;
     let copy = asIs;
     for (const side of SIDES) {
-      const smaller = sharp(bytes)
+      const smaller = picture
+        .clone()
         .autoOrient()
         .resize({ width: side, height: side, fit: 'inside', withoutEnlargement: true });
       if (mime === 'image/png') {
