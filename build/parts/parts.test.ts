@@ -331,6 +331,32 @@ test('the photos of a cube lamp, which print standing, stand on their full thick
   expect(new Set(edge.map(({ x }) => x.toFixed(2))).size).toBe(8);
 });
 
+test("a domino's pips are hollows: in a print of one color, flush ones would leave all stones blank", () => {
+  const script = `
+import sys
+sys.path[:0] = ${JSON.stringify([resolve('src/engine/blender'), import.meta.dirname])}
+from parts import build
+from pieces import Solid
+
+solids = [Solid(b.points[b.triangles()]) for b in build('domino_set', {'wide': 22, 'thick': 7})]
+# Just below the face of the double six: between two of its pips, and in one of them.
+print('there', *[any(s.holds((x, 81.5, 6.8)) for s in solids) for x in (75, 80.7)], flush=True)`;
+  const args = ['-b', '--factory-startup', '--python-exit-code', '1', '--python-expr', script];
+  const said = execFileSync(realEngine(), args, { encoding: 'utf8' });
+  expect(/^there .*$/m.exec(said)![0]).toBe('there True False');
+});
+
+test('nothing stands in the way of dice that roll out of their folding tower', async () => {
+  const points = await corners('collapsible_dice_tower', {});
+  expect(points.filter(({ x, y, z }) => Math.abs(x) < 25 && y < -45 && z > 3.1)).toEqual([]);
+});
+
+test("a desk pinball's ball can't roll down along the wall, past all pins", async () => {
+  const points = await corners('desk_pinball_board', {});
+  const wall = points.filter(({ x, y, z }) => x > -47.9 && x < -40 && Math.abs(y) < 30 && z > 8);
+  expect(Math.max(...wall.map(({ x }) => x)) + 48).toBeGreaterThan(4);
+});
+
 test('braille tiles leave no letter out', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'parts-'));
   const tiles = async (letters: string) => {
