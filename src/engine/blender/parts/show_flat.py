@@ -124,22 +124,26 @@ def rugged_card_case(p):
     wall, w, h = 3.2, 67.5, 92.5
     deep = max(9.0, p.count * 0.66 / 2 + 1)
     high = deep + wall
-    outer = soften(rect(w + 2 * wall, h + 2 * wall), 5, 0)
     reach = 3.4
-    at = reach + w / 2 + wall
+    # The deck stands out of the tray: the lid's free wall must swing past its upper edge.
+    far = reach + wall + w
+    room = max(0, np.hypot(far - 0.8, p.count * 0.6 - deep) - far)
+    outer = soften(rect(w + room + 2 * wall, h + 2 * wall), 5, 0)
+    at = reach + (w + room) / 2 + wall
     rim = diff(offset(outer, -1.1), offset(outer, -2.1))
-    bead, dent = catch(rim, -w / 2 - wall)
+    bead, dent = catch(rim, -(w + room) / 2 - wall)
     art = shape(p.icon, w * 0.62, h * 0.56)
     label = text(p.name, 11, 'bebas', fit=(w * 0.8, 12))
     picture = union(move(art, 0, 9), move(label, 0, -h / 2 + 14)) if label else art
 
-    def half_(x, layers):
-        body = [(outer, 0, high, 'Case', {'foot': 0.8}), (rect(w, h, 3), wall, high + 9, None), *layers]
+    def half_(x, hollow, layers):
+        body = [(outer, 0, high, 'Case', {'foot': 0.8}), (hollow, wall, high + 9, None), *layers]
         return cake([(move(r[0], x), *r[1:]) for r in body], {'Case': p.case, 'Emblem': p.trim})
 
     # The lid lies on its face: the picture is mirrored and sunk in.
     lid = half_(
         -at,
+        rect(w + room, h, 3),
         [
             *sunk(mirror(picture), 'Emblem'),
             (rim, high, high + 1.6, 'Case'),
@@ -150,9 +154,9 @@ def rugged_card_case(p):
         (offset(rim, 0.25), high - 1.9, high + 1, None),
         (mirror(dent), high - 1.5, high - 0.5, None),
     ]
-    box_ = half_(at, groove)
+    box_ = half_(at, move(rect(w, h, 3), -room / 2), groove)
     left, right = hinge(h - 16, high, p.case)
-    deck = moved(props.cards(int(p.count / 2), color=p.trim), at, 0, wall)
+    deck = moved(props.cards(int(p.count / 2), color=p.trim), at - room / 2, 0, wall)
     shut = turned(lid + left, 'y', 180, (0, 0, high)) + box_ + right
     return lid + box_ + left + right, shut + moved(turned(deck, 'z', 12), -at - 34, -14, -wall)
 
