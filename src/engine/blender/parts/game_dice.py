@@ -134,7 +134,7 @@ def hex_dice_vault(p):
     name='Hexagon dice tray',
     cat='gaming',
     sub='Dice towers and trays',
-    blurb='Dice stay on the table: a rolling tray with a soft-looking floor and a nest at each corner for the lucky ones.',
+    blurb='Dice stay on the table: a rolling tray with a soft-looking floor, your emblem in its middle and a riveted rim.',
     note='Glue 1 mm felt or cork on the floor and it rolls silently.',
     settings=[
         number('wide', 'Width', 200, 140, 250, 5, 'mm'),
