@@ -769,8 +769,8 @@ def acorn_box(p):
     sub='Little houses',
     blurb='A real nest box that looks like a storybook cottage. The front comes off for cleaning.',
     note=(
-        'PETG or ASA. Glue strips and perch onto the front; two 3 x 10 mm screws through the side walls hold it. '
-        'Glue the roof on and fill its ridge with silicone. Hang it in the shade, clean it every fall.'
+        'PETG or ASA. Glue strips and perch onto the front, which two 3 x 10 mm screws hold from the sides. '
+        'Glue the roof on, its ridge with silicone. Hang it in the shade, clean it every fall.'
     ),
     settings=[
         select(
@@ -783,7 +783,7 @@ def acorn_box(p):
                 '26': 'Small tits (26 mm)',
             },
         ),
-        number('high', 'Wall height', 100, 90, 150, 5, 'mm'),
+        number('high', 'Wall height', 130, 90, 170, 5, 'mm', hint="Lower, a cat's paw reaches the chicks."),
         color('wall', 'Walls', CREAM),
         color('roof', 'Roof', TEAL),
         color('trim', 'Trim', WOOD),
@@ -806,9 +806,11 @@ def cottage_birdhouse(p):
         ],
         {'Walls': p.wall},
     )
-    hole = move(circle(int(p.hole) / 2), 0, h * 0.66)
+    # As far above the nest as the gable allows: lower, chicks fall out and cats reach in.
+    wide, door_z = int(p.hole) / 2, h + 4
+    hole = move(circle(wide), 0, door_z)
     frame = diff(offset(hole, 7), hole)
-    heart = move(shape('heart', 15), 0, h + up * 0.36)
+    heart = move(shape('heart', 15), 0, door_z - wide - 34)
     lower = inter(face, move(rect(300, 12), 0, 6))
     boards = inter(union(*[move(rect(1.4, 400), x, 0) for x in np.arange(-40, 42, 16)]), offset(face, -4))
     front = cake(
@@ -861,8 +863,8 @@ def cottage_birdhouse(p):
         rod(
             'Trim',
             p.trim,
-            (0, -22, h * 0.66 - int(p.hole) / 2 - 14),
-            (0, 0, h * 0.66 - int(p.hole) / 2 - 14),
+            (0, -22, door_z - wide - 14),
+            (0, 0, door_z - wide - 14),
             3.4,
         )
     ]
@@ -879,7 +881,7 @@ def cottage_birdhouse(p):
         lathe('Beak', MUSTARD, [(0, 0), (1.8, 0), (0, 4.4)], 16).turned('x', 90).moved(0, -13, 20.6),
         *[ball('Eyes', INK, (s * 4.2, -11.6, 22.6), 1.2, 12) for s in (-1, 1)],
     ]
-    show += moved(turned(bird, 'z', -30), 0, -16, h * 0.66 - int(p.hole) / 2 - 12)
+    show += moved(turned(bird, 'z', -30), 0, -16, door_z - wide - 12)
     rail = rod('Trim', p.trim, (0, 0, 0), (0, 0, 22), 3.4)
     low = -slope / 2 - 6
     flat = (

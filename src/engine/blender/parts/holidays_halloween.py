@@ -282,7 +282,8 @@ def raven_figure(p):
             ball('Eyes', p.eye, (s * 8.6, -18, z + 47), 2.5, 18),
             ball('Pupils', INK, (s * 10.2, -19.2, z + 47.2), 1.4, 12),
         ]
-        out += [rod('Raven', p.raven, (s * 5, 0, z - 6), (s * 5, 2, z + 14), 2)]
+        # Thin legs break between their layers when the supports come off.
+        out += [rod('Raven', p.raven, (s * 5, 0, z - 6), (s * 5, 2, z + 14), 2.8, 3.8)]
     if p.seat == 'skull':
         # Its foot reaches below the tail, or the raven would fall over backwards.
         skull = f.blend(
