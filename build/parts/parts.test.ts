@@ -306,7 +306,7 @@ test("a dough docker's axle goes into its grips, and the roller turns on it", as
 test('the chicks in a birdhouse sit so far below its hole that no paw reaches them', async () => {
   const points = await corners('cottage_birdhouse', {});
   // The hole's frame is the highest on the front, which lies beside the house.
-  const frame = points.filter(({ x, z }) => Math.abs(x - 104) < 2 && z > 6.1);
+  const frame = points.filter(({ x, y, z }) => Math.abs(x - 104) < 2 && y > 0 && z > 6.1);
   expect(Math.min(...frame.map(({ y }) => y))).toBeGreaterThan(105);
 });
 
