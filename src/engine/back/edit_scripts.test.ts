@@ -964,6 +964,13 @@ test('a table top comes along with higher legs, however far it reaches out over 
   expect(made.parts[2]!.low[2]).toBeCloseTo(60);
 });
 
+test('what stands on a base comes down with it when the base no longer reaches under its corners', async () => {
+  await send('reset');
+  const { parts } = await apply({ ...box, size: [60, 40, 8] }, { ...box, size: [40, 30, 10], at: [0, 0, 8] });
+  const made = await apply({ op: 'xform', items: [sized(parts[0]!.id, 0.5)] });
+  expect(made.parts[1]!.low[2]).toBeCloseTo(4);
+});
+
 test('a name on the base of a tree stays there when the tree grows over it', async () => {
   await send('reset');
   const { parts } = await apply(

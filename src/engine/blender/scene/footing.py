@@ -179,7 +179,13 @@ def stands(top, floor, shape):
     found = tops(top, spots)
     # Neither above nor below it: a name on its front has the part's whole height behind it.
     on_it = (found >= z.min() - NEAR) & (found <= z.max() + NEAR)
-    return (spots[on_it], found[on_it]) if on_it.mean() > 0.5 else lies(top, shape)
+    if on_it.mean() <= 0.5:
+        return lies(top, shape)
+    # Further in as well: a smaller part won't reach under its corners.
+    inner = (spots[on_it] + spots.mean(0)) / 2
+    under = tops(top, inner)
+    held = (under >= z.min() - NEAR) & (under <= z.max() + NEAR)
+    return np.concatenate([spots[on_it], inner[held]]), np.concatenate([found[on_it], under[held]])
 
 
 def lies(top, shape):
