@@ -159,7 +159,8 @@ def mini_catapult(p):
         stroke([(-34, 2), (4, 36)], 6),
         move(circle(7), -6, 12),
     )
-    holes = union(move(circle(3.3), -30, 0), move(circle(3.3), 30, 0), move(circle(3.3), -6, 12))
+    # The axles' corners reach 3.15 mm out of their middle.
+    holes = union(move(circle(3.5), -30, 0), move(circle(3.5), 30, 0), move(circle(3.5), -6, 12))
     wall = cake(
         [(soften(side, 0, 1.5), 0, 6, 'Frame', {'top': 0.8, 'foot': 0.4}), (holes, 0, 9, None)],
         {'Frame': p.wood},
@@ -187,7 +188,7 @@ def mini_catapult(p):
         {'Arm': p.arm},
     )
     # The hub lies across the arm, as the axle does, and keeps it in the middle between the walls.
-    hub = diff(union(move(circle(6.5), 0, 6.5), move(rect(9.2, 2), 0, 1)), move(drop(3.3), 0, 6.5))
+    hub = diff(union(move(circle(6.5), 0, 6.5), move(rect(9.2, 2), 0, 1)), move(drop(3.5), 0, 6.5))
     arm += moved(stand(cake([(hub, 0, 28, 'Arm', {'top': 0.8, 'foot': 0.8})], {'Arm': p.arm})), -30, 14)
     beam = cake([(rect(30, 10, 2), 0, 8, 'Frame', {'top': 1, 'foot': 0.5})], {'Frame': p.wood})
     flat = wall + moved(wall, 0, 66) + moved(arm, 0, -24)
