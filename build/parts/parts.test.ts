@@ -303,6 +303,12 @@ test("a dough docker's axle goes into its grips, and the roller turns on it", as
   expect(bore(-39.8)).toBeGreaterThan(thick + 0.8);
 });
 
+test("a clacker's outer hands can swing on their pins, which are 5.4 mm thick", async () => {
+  const side = (await corners('paddle_clacker', {})).filter(({ x }) => Math.abs(x - 81) < 2);
+  const slot = side.filter(({ y }) => y > -13 && y < 0).map(({ y }) => y);
+  expect(Math.max(...slot) - Math.min(...slot)).toBeGreaterThan(8);
+});
+
 test('the chicks in a birdhouse sit so far below its hole that no paw reaches them', async () => {
   const points = await corners('cottage_birdhouse', {});
   // The hole's frame is the highest on the front, which lies beside the house.

@@ -1108,7 +1108,9 @@ def paddle_clacker(p):
     }[p.shape]
     neck = rect(28, 30, 3)
     # On a single pin the outer hands would turn away and hang beside the handle.
-    hole = both(move(circle(3.4), 7, -7))
+    hole = both(move(circle(3.6), 7, -7))
+    # Longer, or the outer hands couldn't swing.
+    slot = both(move(rect(7.2, 8.6, 3), 7, -7))
     middle = cake(
         [
             (
@@ -1125,14 +1127,14 @@ def paddle_clacker(p):
     side = cake(
         [
             (soften(union(face, neck), 0, 3), 0, 4, 'Sides', {'top': 1, 'foot': 0.5}),
-            (hole, 0, 9, None),
+            (slot, 0, 9, None),
         ],
         {'Sides': p.sides},
     )
     # It prints lying: clapping bends it, and upright it would break between two layers.
     staple = union(move(rect(22, 3, 1), 0, 1.5), *both(move(rect(5.4, 27), 7, 14.5)))
     pin = cake([(staple, 0, 5.4, 'Middle', {'top': 1.2, 'foot': 1.2})], {'Middle': p.middle})
-    ends = both(move(circle(3.2), 7, 0))
+    ends = both(move(circle(3.5), 7, 0))
     cap = cake([(diff(rect(25, 12, 5), ends), 0, 4, 'Cap', {'top': 0.6})], {'Cap': p.middle})
     flat = middle + moved(side, 74) + moved(side, -74) + moved(pin, 30, -50) + moved(cap, 32, -62)
     swing = lambda bodies, a, z: [b.moved(0, 7).turned('x', a).moved(0, -7, z) for b in bodies]
