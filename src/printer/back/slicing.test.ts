@@ -197,6 +197,16 @@ test('flat models are solid all through, and print at a good pace', async () => 
   expect(((await slice()) as { seconds: number }).seconds).toBeLessThan(3600);
 });
 
+test('a gap that the slicer finds in a model is told', async () => {
+  installSlicer();
+  const { slice, file } = withModel();
+  expect(await slice()).toMatchObject({ ok: true, note: null });
+  const above = cube(15).replace(/\d+$/gm, (z) => String(Number(z) + 20));
+  writeFileSync(file, (cube(15) + above).replace('endsolid cube\nsolid cube\n', ''));
+  const note = expect.stringContaining('between 15 and 20 mm up there is nothing to print');
+  expect(await slice()).toMatchObject({ ok: true, note });
+});
+
 /** Where the script finds the result's path. */
 const OUT = 'while [ "$1" != --output ]; do shift; done';
 const GCODE = 'G28\nG1 X5 Y5\nG1 X6 Y6\n';

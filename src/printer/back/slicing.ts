@@ -143,7 +143,8 @@ export class Slicing {
         if (left !== name && left !== OWNER) await rm(join(dir, left), { recursive: true, force: true });
       signal.throwIfAborted();
       const job = this.jobs.add({ file, dir, kind, name, printer: preset.printer, bed: printer.bed });
-      return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, needs, note };
+      const told = gapIn(ended.output) ?? note;
+      return { ...job, slicer: slicer.name, printer: printer.name, seconds, grams, needs, note: told };
     } catch (error) {
       await dropFolder(dir);
       throw error;
@@ -250,6 +251,16 @@ async function settingsFor(
     ['--outputdir', dir, '--export-3mf', result, model],
   ].flat();
   return { args, note };
+}
+
+/** Layers that the slicer found empty: mostly it left them out, as the model's surface has a hole at their side. */
+function gapIn(output: string): string | null {
+  const [, from, to] = /Empty layer between (\d+)[\d.]* and (\d+)/.exec(output) ?? [];
+  if (!from) return null;
+  return (
+    `Look at this before you print: between ${from} and ${to} mm up there is nothing to print, and what is above would hang in the air. ` +
+    'If the model has holes there, click "Edit model", pick "Sculpt", then "Close holes", and make the file again.'
+  );
 }
 
 /** The file decides, not the exit code: slicers end with 0 without a file, and with others after a good one. */
