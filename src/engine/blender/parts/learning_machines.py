@@ -514,7 +514,7 @@ def mini_trebuchet_kit(p):
         move(circle(8.5), 0, high),
     )
     tenons = both(move(rect(12, 5.8), 26, -0.9))
-    slot = union(move(circle(3.6), 0, high), move(rect(6.6, 20), 0, high + 10))
+    slot = union(move(circle(3.9), 0, high), move(rect(7.4, 20), 0, high + 10))
     side = cake(
         [(union(soften(diff(legs, slot), 0, 2), tenons), 0, 5, 'Frame', {'foot': 0.3, 'top': 0.5})],
         {'Frame': p.wood},
