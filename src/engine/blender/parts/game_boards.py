@@ -306,15 +306,17 @@ def domino_rack_set(p):
         rack = cake(
             [
                 (form, 0, 11, name, {'foot': 0.5, 'top': 1}),
-                (step, 11, 20, name, {'top': 1}),
-                (slots[0], 3, 99, None),
-                (slots[1], 12, 99, None),
+                # So high that both halves of the stones behind are seen above those in front, and slots so flat that they
+                # leave the lowest pips free.
+                (step, 11, 34, name, {'top': 1}),
+                (slots[0], 6, 99, None),
+                (slots[1], 29, 99, None),
             ],
             {name: tint},
         )
         out += moved(rack, 0, -i * 54)
         show += moved(rack, 0, -i * 62)
-        for k, by, z in ((0, 9, 12), (1, -9, 3)):
+        for k, by, z in ((0, 9, 29), (1, -9, 6)):
             n = int(p.long / 25)
             for j in range(n):
                 if (j * 3 + k + i) % 4 == 3:
