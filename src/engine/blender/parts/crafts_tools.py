@@ -454,7 +454,7 @@ def rotary_cutter_desk_holder(p):
     cat='craft',
     sub='Craft tools',
     blurb='A row of rolls on one bar and a toothed edge that cuts them all. The arch keeps them in place, the bar lifts out.',
-    note='The axle goes through the tube, the tube through the rolls.',
+    note='Print with a brim. The axle goes through the tube, the tube through the rolls.',
     settings=[
         number('long', 'Room for rolls', 130, 50, 200, 5, 'mm', hint='A common roll is 15 mm wide.'),
         number('roll', 'Roll width', 54, 40, 100, 1, 'mm', hint='Across the full roll.'),

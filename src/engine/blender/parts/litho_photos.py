@@ -295,7 +295,7 @@ def litho_heart_frame(p):
     name='Photo curved panel',
     cat='litho',
     sub='Keepsakes',
-    note=NOTE,
+    note=NOTE + ' It needs a brim.',
     look=DARK,
     blurb='A curved photo that stands by itself: put any small light behind it.',
     settings=[
@@ -310,9 +310,7 @@ def litho_heart_frame(p):
 def litho_curved_panel(p):
     high = p.wide * {'wide': 0.72, 'tall': 1.36, 'square': 1}[p.form]
     see = picture(p.photo, p.wide / high)
-    # Its lower edge, which the foot hides, is thick: it stands on it while it prints.
-    seen = lambda x, y: see(x, y) * (y * high > 5)
-    panel = litho_panel('Photo', p.shade, seen, p.wide, high, p.bend, 0.5)
+    panel = litho_panel('Photo', p.shade, see, p.wide, high, p.bend, 0.5, foot=5)
     r = p.wide / np.radians(p.bend)
     a = p.bend / 2 + 1
     path = arc(r + 1.5, -90 - a, -90 + a, 40) + (0, r)
@@ -498,7 +496,7 @@ def litho_name_ornament(p):
     name='Photo book lamp',
     cat='litho',
     sub='Lamps',
-    note=NOTE + ' Glue the pages into the spine.',
+    note=NOTE + ' Print the spine with a brim and glue the pages into it.',
     look={'dark': True, 'tilt': 16, 'turn': 8},
     thin=0.04,
     blurb='An open book whose two pages are photos. Set an LED light behind it and read your memories.',
