@@ -38,4 +38,12 @@ test('the first minutes: a name keychain from the Library, with a name typed, be
   await page.locator('#wspNone').waitFor();
   // What was typed the moment before was in the first one already.
   expect(file('Name keychain (2)').equals(first)).toBe(true);
+  await page.locator('#wspCancel').click();
+
+  // Pressing a button ends the typing, and what a new size adds above it doesn't push it away before it is let go.
+  const width = page.locator('.measures').getByLabel('Width');
+  await width.fill('90');
+  await page.getByRole('button', { name: 'Duplicate' }).click({ delay: 90 });
+  await expect.poll(() => page.locator('#wsParts li').count()).toBe(2);
+  expect(await width.inputValue()).toBe('90');
 });

@@ -79,6 +79,27 @@ if (canShow())
     freshLabel!.style.translate = `${Math.min(right, x + 26)}px ${Math.max(12, y - 34)}px`;
   });
 
+/**
+ * While a button is pressed everything beside the view stays where it is. Pressing it ends the typing in a field, and
+ * what a new size adds above would push the button from under the pointer: its click would be lost.
+ */
+let pressed = 0;
+function letGo(): void {
+  if (!pressed) return;
+  clearTimeout(pressed);
+  pressed = 0;
+  redraw();
+}
+addEventListener(
+  'pointerdown',
+  ({ target }) => {
+    if (target instanceof Element && target.closest('.ws-side :is(button, summary, label.check)'))
+      pressed = window.setTimeout(letGo, 500);
+  },
+  true,
+);
+for (const end of ['pointerup', 'pointercancel']) addEventListener(end, letGo, true);
+
 interface Ways extends FootWays, TopWays {}
 
 export function drawWindow(root: HTMLElement, ways: Ways): void {
@@ -94,6 +115,7 @@ export function drawWindow(root: HTMLElement, ways: Ways): void {
   // First, since its size is shown beside it.
   if (canShow() && screen === 'build' && build) follow(build);
   if (canShow() && screen !== 'models') stage().show(inView());
+  if (pressed) return;
   const column = side();
   draw(
     root,
