@@ -303,6 +303,14 @@ test("a dough docker's axle goes into its grips, and the roller turns on it", as
   expect(bore(-39.8)).toBeGreaterThan(thick + 0.8);
 });
 
+test('the tube for washi tape goes onto its axle', async () => {
+  const points = await corners('washi_tape_dispenser', {});
+  const axle = points.filter(({ y }) => y > 72).map(({ y, z }) => Math.hypot(y - 78, z - 4.2));
+  const tube = points.filter(({ y, z }) => y > 39 && y < 71 && z > 100);
+  const bore = tube.map(({ x, y }) => Math.hypot(x, y - 55));
+  expect(Math.min(...bore)).toBeGreaterThan(Math.max(...axle) + 0.3);
+});
+
 test("a clacker's outer hands can swing on their pins, which are 5.4 mm thick", async () => {
   const side = (await corners('paddle_clacker', {})).filter(({ x }) => Math.abs(x - 81) < 2);
   const slot = side.filter(({ y }) => y > -13 && y < 0).map(({ y }) => y);

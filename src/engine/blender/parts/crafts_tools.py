@@ -502,7 +502,7 @@ def washi_tape_dispenser(p):
     front += stand(cake([(teeth, 0, 2.2, 'Bar')], {'Bar': p.bar}), 0, -r - 18.9, 15)
     # Axle and tube are two pieces: in one the bar would have to stand on the axle's end to print.
     axle = cake([(rect(l + 12, 9.2, 1), 0, 8.4, 'Axle', {'top': 2.6, 'foot': 2.6})], {'Axle': p.bar})
-    tube_ = lathe('Bar', p.bar, [(5.2, 0), (core, 0), (core, l - 1.2), (5.2, l - 1.2)], 64)
+    tube_ = lathe('Bar', p.bar, [(5.6, 0), (core, 0), (core, l - 1.2), (5.6, l - 1.2)], 64)
     up = moved(axle, 0, 0, z - 4.2) + [tube_.turned('y', 90).moved(-l / 2 + 0.6, 0, z)]
     rolls, x = [], -l / 2 + 2
     tints = (RED, MUSTARD, '#7fb0d0', BLUSH, GREEN, LILAC, CREAM, NIGHT, MOSS, TEAL, WOOD, RED)
