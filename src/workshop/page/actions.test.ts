@@ -3,17 +3,21 @@ import { expect, test } from 'vitest';
 import { placed, type Part } from '../core/parts.js';
 import { box } from '../fixtures/box.js';
 import { change } from './actions.js';
+import type { Editing } from './editing.js';
 import { shop } from './shop.js';
 
 /** Heights of their feet after they were tipped to the front together. */
 function tipped(...parts: Part[]): number[] {
   let feet: number[] = [];
-  const place = (moves: { id: string; matrix: number[] }[]) =>
-    (feet = parts.map((part) => {
-      const { low } = placed(part, moves.find(({ id }) => id === part.id)!.matrix).record;
+  const place: Editing['place'] = (moves) => {
+    const there = moves(parts);
+    feet = parts.map((part) => {
+      const { low } = placed(part, there.find(({ id }) => id === part.id)!.matrix).record;
       return Math.round(low[2]) + 0;
-    }));
-  shop.editing = { parts, place } as unknown as typeof shop.editing;
+    });
+    return true;
+  };
+  shop.editing = { place } as unknown as typeof shop.editing;
   change(
     parts.map(({ id }) => id),
     new Matrix4().makeRotationX(Math.PI / 2),

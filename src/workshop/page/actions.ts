@@ -1,7 +1,7 @@
 import { NEW_MODEL } from '../../models/core/model.js';
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
-import { sizeOf } from '../core/place.js';
+import { NO_CHANGE, sizeOf, type Box } from '../core/place.js';
 import { beside, boxAround, dressed, placed, squeezed, type Part } from '../core/parts.js';
 import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
@@ -47,18 +47,23 @@ function tipped(parts: readonly Part[], by: Matrix4): Part[] {
   return beside(all).length < things.length ? onPlate(parts, by) : all;
 }
 
-export function change(ids: readonly string[], by: Matrix4): void {
-  const { editing } = shop;
-  const parts = dressed(editing?.parts ?? [], ids);
-  if (!parts.length) return;
-  const there = tips(by)
-    ? tipped(parts, by)
-    : parts.map((part) => ({ id: part.id, matrix: moved(part, by) }));
-  editing!.place(there.map(({ id, matrix }) => ({ id, matrix })));
+/** What is typed counts from where the parts are by then: the engine may still be moving them. */
+type Change = Matrix4 | ((box: Box) => Matrix4);
+
+export function change(ids: readonly string[], by: Change): void {
+  shop.editing?.place((all) => {
+    const parts = dressed(all, ids);
+    const box = boxAround(parts);
+    if (!box) return [];
+    const way = by instanceof Matrix4 ? by : by(box);
+    if (way.elements.every((value, i) => Math.abs(value - NO_CHANGE[i]) < 1e-6)) return [];
+    if (tips(way)) return tipped(parts, way).map(({ id, matrix }) => ({ id, matrix }));
+    return parts.map((part) => ({ id: part.id, matrix: moved(part, way) }));
+  });
 }
 
 /** For sizes and places in numbers: nobody sees beforehand that they lead out of the picture. */
-export function changeInView(ids: readonly string[], by: Matrix4): void {
+export function changeInView(ids: readonly string[], by: Change): void {
   change(ids, by);
   redrawNow();
   if (!stage().sees(ids)) stage().fit();

@@ -67,7 +67,7 @@ test('quick edits wait for the next engine step, survive its refusal, and are on
   const { editing } = opened;
   const [first] = editing.parts;
 
-  editing.place([{ id: 'a', matrix: at(5) }]);
+  editing.place(() => [{ id: 'a', matrix: at(5) }]);
   editing.color(['b'], '#0000ff');
   expect(editing.parts.map(({ record: { low, colors } }) => [low[0], colors[0]])).toEqual([
     [5, '#ff0000'],
@@ -156,10 +156,10 @@ test('what stands on a base comes along with its new height, and what is done me
 
   // Tipped: now it is 1 mm high.
   const upright = [1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1];
-  editing.place([{ id: 'name', matrix: at(0.5) }]);
+  editing.place(() => [{ id: 'name', matrix: at(0.5) }]);
   expect(editApply).not.toHaveBeenCalled();
-  editing.place([{ id: 'base', matrix: upright }]);
-  editing.place([{ id: 'name', matrix: at(3) }]);
+  editing.place(() => [{ id: 'base', matrix: upright }]);
+  editing.place(([, name]) => [{ id: 'name', matrix: name.matrix.with(3, 3) }]);
   editing.remove(['base']);
   // Where the name was put first says what it stands on.
   expect(editApply.mock.lastCall![2]).toEqual([
@@ -168,6 +168,29 @@ test('what stands on a base comes along with its new height, and what is done me
   ]);
   answers[0]();
   await expect.poll(() => editing.parts.map(({ record: { low } }) => low)).toEqual([[3, 0, 2]]);
+});
+
+test('all that is done while the engine catches up takes its turn, saving too', async () => {
+  const supported = (x: number) => ({
+    ...answer(0, []),
+    glb: glb(['a', 's'], [[x, 0, 0]]),
+    parts: [record('a'), { ...record('s'), kind: 'support' }],
+  });
+  const editApply = async (_sid: string, _snap: number, ops: Edit<'xform'>[]) =>
+    supported(ops.at(-1)!.items[0].matrix[3]);
+  const editOpen = async () => ({ ...supported(0), sid: 's' });
+  vi.stubGlobal('plm', { t3d: { editOpen, editApply, editSave: async () => ({ ok: true }) } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  const nudge = () => editing.place(([{ matrix }]) => [{ id: 'a', matrix: at(matrix[3] + 1) }]);
+  nudge();
+  nudge();
+  editing.undo();
+  nudge();
+  nudge();
+  expect(await editing.save()).toEqual({ ok: true });
+  expect(editing.parts[0].matrix[3]).toBe(3);
 });
 
 test('widening a turned part keeps what is shown and what the engine gets the same', async () => {
@@ -180,12 +203,12 @@ test('widening a turned part keeps what is shown and what the engine gets the sa
   const turn = Math.SQRT1_2;
   // Turned by 45°, then twice as wide: a slant that a part can't have.
   const slant = [2 * turn, -2 * turn, 0, 3, turn, turn, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1];
-  editing.place([{ id: 'a', matrix: slant }]);
+  editing.place(() => [{ id: 'a', matrix: slant }]);
   expect(editing.parts[0]).toMatchObject({ matrix: at(3) });
   expect(editing.parts[0].record.low[0]).toBeCloseTo(3 - 2 * turn);
   // Where it goes next builds on that.
-  editing.place([{ id: 'a', matrix: at(4) }]);
-  editing.place([{ id: 'a', matrix: at(5) }]);
+  editing.place(() => [{ id: 'a', matrix: at(4) }]);
+  editing.place(() => [{ id: 'a', matrix: at(5) }]);
   await editing.apply([], '');
   expect(editApply.mock.lastCall![2]).toEqual(
     [slant, at(5)].map((matrix) => ({ op: 'xform', items: [{ id: 'a', matrix }] })),
@@ -210,7 +233,7 @@ test('a setting that is typed is one step, passes over what came too fast, and l
   void type('Mi');
   void type('Mia');
   editing.color(['a'], '#00ff00');
-  editing.place([{ id: 'a', matrix: at(5) }]);
+  editing.place(() => [{ id: 'a', matrix: at(5) }]);
   const saved = editing.settings().then(() => editing.now.snap);
   answers[0](1);
   await expect.poll(() => editApply).toHaveBeenCalledTimes(2);

@@ -31,6 +31,11 @@ interface Step {
   chosen: readonly string[];
 }
 
+interface Move {
+  id: string;
+  matrix: Matrix;
+}
+
 interface Applied extends EditNotes {
   msel: MeshSelection | null;
 }
@@ -40,14 +45,6 @@ function upright(matrix: Matrix): Matrix {
   const [at, turn, size] = [new Vector3(), new Quaternion(), new Vector3()];
   matrixOf(matrix).decompose(at, turn, size);
   return new Matrix4().compose(at, turn, size).transpose().elements;
-}
-
-/** Where a move ends that was made before the engine put the part somewhere else, such as on its base's new top. */
-function since(id: string, matrix: Matrix, from: readonly Part[], now: readonly Part[]): Matrix {
-  const [old, there] = [from, now].map((parts) => parts.find((part) => part.id === id)?.matrix);
-  if (!old || !there || old === there) return matrix;
-  const [to, start, end] = [matrix, old, there].map(matrixOf);
-  return to.multiply(start.invert()).multiply(end).transpose().elements;
 }
 
 /** Quick edits wait for the engine until there are this many. */
@@ -149,7 +146,7 @@ export class Editing {
   }
 
   private walk(by: -1 | 1): void {
-    if (this.busy) return void this.idle().then(() => this.walk(by));
+    if (this.busy) return this.later(() => this.walk(by));
     if (this.over || !(by < 0 ? this.canUndo : this.canRedo)) return;
     this.at += by;
     this.changed(true);
@@ -158,8 +155,17 @@ export class Editing {
   /** At once, or right after what the engine does while one goes on. */
   private soon(change: () => boolean): boolean {
     if (!this.busy?.live) return change();
-    void this.idle().then(change);
+    this.later(change);
     return true;
+  }
+
+  /** When its turn comes. What is done before it may keep the engine busy again. */
+  private later(deed: () => unknown): void {
+    const turn = async () => {
+      while (this.busy) await this.working;
+      if (!this.over) deed();
+    };
+    void turn();
   }
 
   /** Shows a change at once. Answers false while the engine works on a step: its answer would undo it. */
@@ -189,14 +195,13 @@ export class Editing {
     return this.parts.map((part) => (ids.includes(part.id) ? change(part) : part));
   }
 
-  place(moves: readonly { id: string; matrix: Matrix }[]): boolean {
-    const from = this.parts;
-    return this.soon(() =>
-      this.placeNow(moves.map(({ id, matrix }) => ({ id, matrix: since(id, matrix, from, this.parts) }))),
-    );
+  /** `moves` go by the parts as they are by then: the engine may just be putting them onto their base's new top. */
+  place(moves: (parts: readonly Part[]) => readonly Move[]): boolean {
+    return this.soon(() => this.placeNow(moves(this.parts)));
   }
 
-  private placeNow(moves: readonly { id: string; matrix: Matrix }[]): boolean {
+  private placeNow(moves: readonly Move[]): boolean {
+    if (!moves.length) return true;
     const to = new Map(moves.map(({ id, matrix }) => [id, matrix]));
     const parts = this.each([...to.keys()], (part) => {
       const matrix = to.get(part.id)!;
@@ -412,7 +417,7 @@ export class Editing {
     live = false,
   ): Promise<R | Failure> {
     // Not always: whoever calls relies on it being busy at once.
-    if (this.busy?.live) await this.settings();
+    while (this.busy?.live) await this.working;
     if (this.busy) return { ok: false, busy: true };
     this.busy = { text, stop, live };
     let done = () => {};

@@ -32,7 +32,7 @@ test.each([
   const tag = placed({ id: 'a', record, surface } as unknown as Part, matrix);
   shop.editing = { parts: [tag], chosen: [], place, idle: async () => {} } as unknown as Editing;
   await carryOut([{ op: 'rotate', part: 'a', axis: 'X', deg: 90 }], () => {});
-  expect(placed(tag, place.mock.calls[0]![0][0]!.matrix).record.low[2]).toBeCloseTo(low);
+  expect(placed(tag, place.mock.calls[0]![0]([tag])[0]!.matrix).record.low[2]).toBeCloseTo(low);
 });
 
 test('a step of a plan goes by what the one before brought along', async () => {

@@ -1,6 +1,7 @@
 import { Matrix4, Vector3 } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import type { Vec } from '../../../editor/core/contract.js';
 import { middleOf, sizeOf, type Box } from '../../core/place.js';
 import {
   boxOf,
@@ -80,15 +81,21 @@ export function asMoved(box: Box): Box {
   return turns ? box : { low, high };
 }
 
+const footOf = (box: Box): Vec => {
+  const [x, y] = middleOf(box);
+  return [x, y, box.low[2]];
+};
+
 function measures(box: Box): Drawn {
   const size = sizeOf(box);
-  const middle = middleOf(box);
-  const place = [middle[0], middle[1], box.low[2]];
+  const place = footOf(box);
   const resize = (i: number, to: number) => {
-    const factor = to / Math.max(size[i], 0.001);
-    const factors = [0, 1, 2].map((k) => (keepShape || k === i ? factor : 1));
-    const foot = new Vector3(middle[0], middle[1], box.low[2]);
-    changeInView(chosenIds(), about(foot, new Matrix4().makeScale(factors[0], factors[1], factors[2])));
+    const all = keepShape;
+    changeInView(chosenIds(), (now) => {
+      const factor = to / Math.max(sizeOf(now)[i], 0.001);
+      const [x, y, z] = [0, 1, 2].map((k) => (all || k === i ? factor : 1));
+      return about(new Vector3(...footOf(now)), new Matrix4().makeScale(x, y, z));
+    });
   };
   return el(
     'div.measures',
@@ -100,10 +107,11 @@ function measures(box: Box): Drawn {
         id: label,
         label,
         value: place[i],
-        onchange: (to) => {
-          const [x, y, z] = [0, 1, 2].map((k) => (k === i ? to - place[i] : 0));
-          changeInView(chosenIds(), new Matrix4().makeTranslation(x, y, z));
-        },
+        onchange: (to) =>
+          changeInView(chosenIds(), (now) => {
+            const [x, y, z] = footOf(now).map((at, k) => (k === i ? to - at : 0));
+            return new Matrix4().makeTranslation(x, y, z);
+          }),
       }),
     ),
     el(
