@@ -52,6 +52,16 @@ test('a figure picked alone prints with all it wears, and no adjustable change b
   await first.apply({ op: 'mod_add', id, kind: 'smooth' });
 });
 
+test.each([
+  ['viking', 'run'],
+  ['casual', 'relaxed'],
+])('nothing comes off a child in %s clothes, posed "%s"', async (outfit, pose) => {
+  await first.send('parts_starter', { starter: 'body_child' });
+  const { id } = (await first.apply()).parts[0]!;
+  await first.apply({ op: 'dress', id, outfit, colors: [] }, { op: 'pose', id, pose });
+  expect((await first.send('check')).in_the_air).toEqual([]);
+});
+
 test('a toddler who sits there in sports clothes is cut into closed pieces', async () => {
   await first.send('parts_starter', { starter: 'body_toddler' });
   const { id } = (await first.apply()).parts[0]!;

@@ -8,7 +8,7 @@ from figure.tailor import rounded
 from figure.wearer import both, check, choice, color, dark, factor, light, wear
 from parts.figure_armor import gauntlet
 from parts.figure_wearables import straps
-from parts.figure_shields import plate, rim
+from parts.figure_shields import arm_grip, plate, rim
 from parts.figure_weapons import handle, pole
 
 SIZE = factor('size', 'Size', 1.0, 0.6, 1.6)
@@ -313,7 +313,7 @@ def energy_shield(w, size, frame):
         out.append(w.strap(solid.sweep(at(line), 0.5, 8), light(w.color, 0.55)))
     return [
         *out,
-        w.strap(solid.box((-3, -2.4, -7 * size), (3, 2.0, 7 * size)), frame),
+        arm_grip(w, 3.4, size, frame, 6),
         w.strap(solid.ball((0, -5.0, 0), (3, 1.6, 3), 16), frame),
     ]
 

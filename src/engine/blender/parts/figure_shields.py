@@ -73,6 +73,12 @@ def box_(a, b):
     return solid.outline(o, 10)
 
 
+def arm_grip(w, deep, size, color, wide=4.4):
+    """Behind a plate: all that carries it, so it reaches into the plate and into a thin arm."""
+    x, z = wide / 2, 6 * size
+    return w.strap(solid.box((-x, -deep - 0.6, -z), (x, 3.4, z)), color)
+
+
 def finished(w, o, size, trim, mark, deep=2.6, r=None, z=0.0, boss=0.0, rivets=0):
     o = np.asarray(o) * size
     s, at = plate(o, deep)
@@ -84,9 +90,7 @@ def finished(w, o, size, trim, mark, deep=2.6, r=None, z=0.0, boss=0.0, rivets=0
     for i in range(rivets):
         p = o[int(i * len(o) / rivets)] * 0.86
         out.append(w.strap(solid.ball(at(p), (1.0, 0.8, 1.0), 10), trim))
-    # The grip behind it meets the arm.
-    out.append(w.strap(solid.box((-2.2, -1.2, -6 * size), (2.2, 2.0, 6 * size)), dark(w.color, 0.4)))
-    return out
+    return [*out, arm_grip(w, deep, size, dark(w.color, 0.4))]
 
 
 def circle(r, n=64):

@@ -66,8 +66,10 @@ def laces(w, f, top_, color_, count=3):
         c = Flat(f, (x + 0.5 * s, y - 8.0 * s, 0), (0, 0, -1), (0, -1, 0))
         spots = [(c, -1.4 * s + i * 1.9 * s) for i in range(count)]
     for c, v in spots:
-        out.append(c.seam([(-1.9 * s, v), (0, v + 0.2), (1.9 * s, v)], 0.5 * s))
-    return both(color_, 'foot', *out)
+        lace = c.seam([(-1.9 * s, v), (0, v + 0.2), (1.9 * s, v)], 0.5 * s)
+        # They bend with the leather below them, or they come off it in a stride.
+        out += [(color_, lace, 'cloth'), (color_, solid.mirrored(lace), 'cloth')]
+    return out
 
 
 @wear(
