@@ -282,12 +282,14 @@ test('half a ball is not printed standing on its pegs', async () => {
   expect(f[left + 2]).toBeCloseTo(20, 0);
 });
 
-test('a picture that lies on a model stays when that is cut, drilled, mirrored or joined, and colors no cut face', async () => {
+test('a picture that lies on a model stays when that is cut, drilled, rounded, twisted, mirrored or joined, and colors no cut face', async () => {
   const blob = Uint8Array.of(0, 0, 255, 255);
   const top = { at: [0, 0, 40], normal: [0, 0, 1], up: [0, 1, 0] };
   for (const step of [
     { op: 'cut', at: [0, 0, 20], normal: [1, 0, 0], join: 'pegs' },
     { op: 'joint', kind: 'hole', at: [0, -15, 20], normal: [0, -1, 0], dia: 2, depth: 3 },
+    { op: 'round', radius: 2 },
+    { op: 'deform', kind: 'twist', axis: 'z', amount: 20 },
     { op: 'mirror', axis: 'x' },
     { op: 'join' },
   ] as const) {

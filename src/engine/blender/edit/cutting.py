@@ -316,7 +316,8 @@ def limb(target, chosen, join, size, notes):
         other = parts.copy(figure, name=f'{name[:40]} {word}')
         for part, shape, palette in ((figure, rest, colors), (other, off, tints)):
             settle(part, shape, palette, forget=True)
-            parts.note(part, piece=True)
+            # A picture on the skin would come out on the clothes.
+            parts.note(part, piece=True, layers=None)
             made.append(parts.id_of(part))
         taken_in(figure, group[1:])
     return {'select': made, 'notes': notes, 'info': {'pieces': made}}

@@ -2,7 +2,7 @@
 
 from edit import op
 from edit.whole import settle
-from scene import footing, parts
+from scene import flat_paint, footing, parts
 from wire import Refused
 
 
@@ -78,6 +78,7 @@ def motion_rig(id, joints=None):
     from figure import api
 
     part = parts.find(id)
+    flat_paint.flatten([part])
     settle(part, parts.shape(part, True), parts.palette(part), forget=True)
     api.adopt(part, joints)
     return {'select': [id], 'info': {'joints': parts.facts(parts.find(id))['figure'].get('joints')}}

@@ -114,8 +114,8 @@ def paint_flatten(id, colors):
         textures.bake(part.data, most)
         textures.plain(part.data, parts.facts(part).get('finish', 'matte'))
     shape, names = flat_paint.flattened(part, most)
+    parts.note(part, layers=None, under=None)
     settle(part, shape.moved(parts.matrix(part)), names)
-    parts.note(part, under=None)
     return {'select': [id], 'info': {'colors': len(names)}}
 
 

@@ -62,6 +62,7 @@ def deform(ids, kind, axis, amount):
     low, high = parts.bounds(chosen)
     way = np.eye(3)['xyz'.index(axis)]
     notes = frozen(chosen)
+    flat_paint.flatten(chosen)
     # Five degrees from face to face look smooth; finer than this nobody sees, and it takes its time.
     steps = np.clip(abs(amount) / 5, 8, 72) if kind in ('bend', 'twist') else 8
     fine = max((high - low) @ way / steps, float((high - low).max()) / 150)

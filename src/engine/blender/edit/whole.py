@@ -149,7 +149,8 @@ def frozen(chosen):
 
 def settle(part, shape, palette, forget=False, stiff=False):
     """Puts a surface from the world into a part. A figure and what it wears can still be posed unless that makes it
-    `stiff`, and what was made from settings can be made anew from others; `forget` makes it a plain mesh."""
+    `stiff`, and what was made from settings can be made anew from others; `forget` makes it a plain mesh. Pictures stay
+    where they are: who moves the surface flattens them first."""
     part.modifiers.clear()
     used = np.unique(shape.colors)
     shape.colors = np.searchsorted(used, shape.colors)
@@ -157,13 +158,15 @@ def settle(part, shape, palette, forget=False, stiff=False):
     is_figure = f['kind'] in FIGURE
     posable = is_figure and not forget and not stiff
     has_settings = 'made' in f and not is_figure and not forget
-    if not posable and not has_settings and not part.parent:
-        # Edges are told from curves by their angle, which a stretched part would falsify.
+    pictures = any('image' in l for l in f.get('layers', []))
+    if not posable and not has_settings and not part.parent and not pictures:
+        # Edges are told from curves by their angle, which a stretched part would falsify. Pictures count on its size.
         place, turn, _ = part.matrix_basis.decompose()
         part.matrix_basis = Matrix.LocRotScale(place, turn, None)
     parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
     forget_points(part)
-    parts.note(part, mods=None, layers=None, under=None)
+    parts.note(part, mods=None)
+    repainted(part)
     if posable:
         parts.note(part, edited=True)
     elif not has_settings:

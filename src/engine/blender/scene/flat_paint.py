@@ -26,7 +26,7 @@ def tints(part):
 
 
 def flatten(chosen):
-    """For good: only on copies."""
+    """For good: nobody can move or hide them afterwards."""
     for part in chosen:
         if pictures(part):
             shape, names = flattened(part, MOST)
