@@ -69,7 +69,8 @@ def run(params, out, say):
         tip = f'Print it lying flat in 0.12 mm layers{held}.'
     if gem:
         across = ' × '.join(f'{v:g}' for v in dict.fromkeys(np.round(size(cut_of(p)), 1)))
-        tip += f' Made for a stone of {across} mm; glue it in or press the prongs over it.'
+        holder = 'rim' if p.setting == 'bezel' else 'prongs'
+        tip += f' Made for a stone of {across} mm; glue it in or press the {holder} over it.'
     doubt = ''
     if letters and high < READABLE[p.printer]:
         doubt = f' The engraved letters are only {high:.1f} mm high and may not be readable: make the band wider, or use fewer letters.'
