@@ -450,6 +450,32 @@ test('a house whose rooms have a wall between them is one solid, and a sheet on 
   expect(await open(['5 13 14 6'])).toBe(points.length + 2);
 });
 
+test('of a house with two floors of four rooms no wall inside is left, though half the outer ones look inwards', async () => {
+  const ends = [0, 9, 18];
+  const walls = ends.flatMap((at) =>
+    [0, 9].flatMap((u) =>
+      [0, 9].map((v) => [
+        [at, u, v],
+        [at, u + 9, v],
+        [at, u + 9, v + 9],
+        [at, u, v + 9],
+      ]),
+    ),
+  );
+  // The same in all three directions.
+  const corners = [0, 1, 2].flatMap((turn) =>
+    walls.flat().map((p) => `v ${[0, 1, 2].map((i) => p[(i + turn) % 3]).join(' ')}`),
+  );
+  const faces = Array.from(
+    { length: corners.length / 4 },
+    (_, i) => `f ${[1, 2, 3, 4].map((k) => 4 * i + k).join(' ')}`,
+  );
+  writeFileSync(file('floors.obj'), [...corners, ...faces].join('\n'));
+  await send('user_import', { path: file('floors.obj'), fmt: 'obj', name: 'Floors' });
+  const made = await printed();
+  expect([made.open, Math.round(made.volume)]).toEqual([0, 18 ** 3]);
+});
+
 test('sheets that meet at one edge all stay', async () => {
   const ends = Array.from({ length: 58 }, (_, k) => [0.1 * k, 9].map((z) => [k + 1, (k * k) % 7, z])).flat();
   const points = [[0, 0, 0], [0, 0, 9], ...ends].map((point) => `v ${point.join(' ')}`);

@@ -143,8 +143,9 @@ def without_walls(shape):
     normal = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
     volume, area = (p[t[:, 0]] * normal).sum(1), np.linalg.norm(normal, axis=1)
     inside = np.bincount(room, np.concatenate([-volume, volume]), 2 * n) > 0
-    # Into a hollow most of its faces look.
-    filled = (inside & (np.bincount(room, np.concatenate([-area, area]), 2 * n) > 0))[room]
+    # Into a hollow most of its faces look. Into a corner room its inner walls may, which are as large as its outer ones.
+    outwards = np.bincount(room, np.concatenate([-area, area]), 2 * n) > -1e-6 * area.sum()
+    filled = (inside & outwards)[room]
     # Both sides of a sheet that ends somewhere look into the same room.
     wall = filled[:n] & filled[n:] & (room[:n] != room[n:])
     return shape.faces_kept(np.bincount(owner, ~wall, len(shape.sizes)) > 0) if wall.any() else shape
