@@ -87,11 +87,11 @@ export async function sliceNext(id: string, tell: Tell): Promise<string> {
     answer = await attempt(printer.slice(request));
   }
   if (answer.ok) {
-    const { job, grams, seconds } = answer;
+    const { job, grams, seconds, note } = answer;
     const material = needed || (presets.materials.find(({ id }) => id === filament)?.name ?? '');
     const sliced = { job, grams, seconds, material };
     wanted(await attempt(back.plate_sliced(id, plate.id, sliced)), "Slicing didn't work.");
-    return '';
+    return note ?? '';
   }
   const why = answer.error || 'Something went wrong.';
   const code = 'code' in answer ? answer.code : undefined;
