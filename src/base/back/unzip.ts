@@ -61,7 +61,12 @@ export function readEntry(file: Source, entry: ZipEntry, largest = LARGEST): Buf
   const bytes = file.at(entry.at + 30 + head.readUInt16LE(26) + head.readUInt16LE(28), entry.packed);
   if (bytes.length < entry.packed) throw new ZipError('damaged');
   if (entry.method === 0) return bytes;
-  return entry.method === 8 ? inflateRawSync(bytes, { maxOutputLength: largest }) : null;
+  if (entry.method !== 8) return null;
+  try {
+    return inflateRawSync(bytes, { maxOutputLength: largest });
+  } catch (error) {
+    throw new ZipError(error instanceof RangeError ? 'too big' : 'damaged');
+  }
 }
 
 /** One entry of a zip file in memory, or null when it has none of that name. */

@@ -1,4 +1,4 @@
-import { closeSync, openSync, writeFileSync, writeSync } from 'node:fs';
+import { closeSync, openSync, readFileSync, writeFileSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import { deflateSync } from 'node:zlib';
 import { describe, expect, test } from 'vitest';
@@ -126,6 +126,13 @@ describe('a sliced 3MF', () => {
     ],
   ])('%s is refused', (_what, entries, sentence) => {
     expect(() => sliceStats(made(entries))).toThrow(sentence);
+  });
+  test('a damaged one is refused', () => {
+    const file = made({ ...PLATE, 'Metadata/slice_info.config': 'x'.repeat(200) });
+    const bytes = readFileSync(file);
+    const packed = bytes.indexOf('slice_info.config') + 'slice_info.config'.length;
+    writeFileSync(file, bytes.fill(0xff, packed, packed + 4));
+    expect(() => sliceStats(file)).toThrow("The sliced file can't be read.");
   });
   test('what is no zip file is refused', () => {
     const file = join(tempDir(), 'x.3mf');
