@@ -176,14 +176,21 @@ test('all that is done while the engine catches up takes its turn, saving too', 
     glb: glb(['a', 's'], [[x, 0, 0]]),
     parts: [record('a'), { ...record('s'), kind: 'support' }],
   });
-  const editApply = async (_sid: string, _snap: number, ops: Edit<'xform'>[]) =>
-    supported(ops.at(-1)!.items[0].matrix[3]);
+  const editApply = vi.fn(async (_sid: string, _snap: number, ops: Edit<'xform'>[]): Promise<unknown> =>
+    supported(ops.at(-1)!.items[0].matrix[3]),
+  );
   const editOpen = async () => ({ ...supported(0), sid: 's' });
   vi.stubGlobal('plm', { t3d: { editOpen, editApply, editSave: async () => ({ ok: true }) } });
   const opened = await Editing.open('m.blend', () => {});
   if (!opened.ok) throw new Error(opened.error);
   const { editing } = opened;
   const nudge = () => editing.place(([{ matrix }]) => [{ id: 'a', matrix: at(matrix[3] + 1) }]);
+  // What the engine can't do, or what is stopped, isn't shown as done.
+  editApply.mockResolvedValueOnce({ ok: false, error: 'Stopped. Nothing was changed.', stopped: true });
+  nudge();
+  await editing.idle();
+  expect([editing.parts[0].matrix[3], editing.unsaved, editing.canRedo]).toEqual([0, 0, false]);
+
   nudge();
   nudge();
   editing.undo();

@@ -20,6 +20,7 @@ import {
 import type { ShownPart } from '../core/glb.js';
 import { slants } from '../core/place.js';
 import { fromMesh, type Surface } from '../core/surface.js';
+import { shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
 
 /** The model after one gesture. Going back is showing an earlier one. */
@@ -181,7 +182,8 @@ export class Editing {
       (parts.some(({ record }) => record.kind === 'support') &&
         does('xform', 'delete', 'verts', 'lv_light')) ||
       (does('xform') && loaded(before, parts));
-    if (left || waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
+    if (left) void this.settle(true).then((answer) => answer.ok || shop.editing !== this || told(answer));
+    else if (waiting.length > MOST_WAITING || bytes > MOST_BYTES) void this.settle();
     return true;
   }
 
@@ -322,15 +324,21 @@ export class Editing {
     });
   }
 
-  /** Lets the engine catch up with the quick edits; no step of the owner's. */
-  async settle(): Promise<Result> {
+  /**
+   * Lets the engine catch up with the quick edits; no step of the owner's. With `orBack` the last one is taken back when
+   * that fails or is stopped: shown without what only the engine does, it would be another model than the one that prints.
+   */
+  async settle(orBack = false): Promise<Result> {
     const step = this.now;
     if (!step.ops.length) return { ok: true };
     const work = async () => {
       // The last by itself: what stands on a part comes along from where it stood by then.
       const ops = [...squeezed(step.ops.slice(0, -1)), ...step.ops.slice(-1)];
       const answer = await attempt(plm.t3d.editApply(this.sid, step.snap, ops));
-      if (!answer.ok) return answer;
+      if (!answer.ok) {
+        if (orBack) this.steps = this.steps.slice(0, this.at--);
+        return answer;
+      }
       Object.assign(step, {
         snap: answer.snap,
         ops: [],
