@@ -62,6 +62,18 @@ test.each([
   expect((await first.send('check')).in_the_air).toEqual([]);
 });
 
+test('whoever walks stands on a whole sole, and whoever sits has the base under the feet', async () => {
+  await first.send('parts_starter', { starter: 'body_child' });
+  const { parts } = await first.apply();
+  const { id } = parts[0]!;
+  await first.apply({ op: 'pose', id, pose: 'walk' });
+  const { places } = await mesh(parts.find(({ name }) => name === 'Sneakers')!.id);
+  const down = places.filter((_, i) => i % 3 === 1 && places[i + 1]! < 0.1);
+  expect(Math.max(...down) - Math.min(...down)).toBeGreaterThan(15);
+  await first.apply({ op: 'part', part: 'base_round', params: {}, on: id }, { op: 'pose', id, pose: 'sit' });
+  expect((await first.send('check')).in_the_air).toEqual([]);
+});
+
 test('a toddler who sits there in sports clothes is cut into closed pieces', async () => {
   await first.send('parts_starter', { starter: 'body_toddler' });
   const { id } = (await first.apply()).parts[0]!;

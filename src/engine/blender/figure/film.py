@@ -39,7 +39,7 @@ class Film:
             t = 0.0
             for k in spec['keys']:
                 word = self.r['pose'] if k['pose'] == 'current' else k['pose']
-                L = poses.solve(
+                L = poses.planted(
                     self.fig,
                     word,
                     k['hands'],

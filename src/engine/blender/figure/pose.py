@@ -198,13 +198,33 @@ def hindered(pose, held):
     return pose != 'grip2' and any((p.get('arm_' + s) or p.get('arms') or 'to')[0] == 'reach' for s in held)
 
 
-def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False, room=0.0):
+def planted(fig, pose='standing', *more):
+    """Turns of all bones as `solve` gives them, but whoever walks or runs has the front foot flat on the ground: no print
+    stands on the toes of the other one."""
+    if pose not in ('walk', 'run') or fig.four_legs or 'foot' not in fig.spec:
+        return solve(fig, pose, *more)
+    s, ankle = fig.spec['foot'], fig.L[2]
+    sole = np.array([(ankle[0], ankle[1] + y * s, -2.6) for y in (9, -18)])
+    for lift in range(0, 90, 5):
+        L = solve(fig, pose, *more, lift=lift)
+        (R, t), (Q, u) = (fig.rig.place(L)['foot' + side] for side in ('_l', '_r'))
+        front, back = sole @ R.T + t, sole * (-1, 1, 1) @ Q.T + u
+        if back[:, 2].min() > front[:, 2].min() + 0.5:
+            break
+    return L
+
+
+def solve(fig, pose='standing', hands='auto', sliders=None, held=(), tail=False, room=0.0, lift=None):
     """Turns of all bones. `held`: the sides ('l', 'r') whose hands hold something. `tail`: both legs are in one fish's tail.
-    `room`: how far clothes keep the hands off the waist."""
+    `room`: how far clothes keep the hands off the waist. `lift`: by how much the right knee bends more, the left foot
+    being level."""
     if pose == 'rest' and not any((sliders or {}).values()):
         return {}
     table = ANIMAL if fig.four_legs else POSES
     p = table.get(pose, table['standing'])
+    if lift is not None:
+        thigh, shin = p['leg_r']
+        p = {**p, 'foot_l': 0, 'leg_r': (thigh, turn((1, 0, 0), -lift) @ shin)}
     v = {k: float(np.clip(float((sliders or {}).get(k, 0)), lo, hi)) for k, _, lo, hi in SLIDERS}
     L = {
         'hips': bend(*p.get('hips', (0, 0, 0))),

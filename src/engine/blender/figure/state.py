@@ -78,11 +78,14 @@ def fresh(fig, name, skin, shapes=True):
         'drop': 0,
         'tiptoe': 0,
         'rest': REST,
+        'planted': True,
     }
 
 
 def turns(fig, r):
-    return poses.solve(
+    # Older figures must bend back as they were bent.
+    solve = poses.planted if r.get('planted') else poses.solve
+    return solve(
         fig, r['pose'], r['hands'], values(r, 'pose'), r['held'], r.get('tail', False), r.get('room', 0)
     )
 
@@ -94,7 +97,14 @@ def moves(fig, r):
 def worn(part):
     """What it wears and holds. What was bent by hand still goes along, but takes no pose anymore."""
     id = parts.id_of(part)
-    return [p for p in parts.every(['worn']) if parts.facts(p).get('on') == id]
+    out = [p for p in parts.every(['worn']) if parts.facts(p).get('on') == id]
+    ones = [known(parts.facts(p)['design']['part']) for p in out]
+    long = [i for i, one in enumerate(ones) if one.sub == 'Tops' and one.more.get('skirt')]
+    for i, one in enumerate(ones):
+        # Trousers picked after a dress go under it all the same.
+        if one.sub == 'Bottoms' and long and long[0] < i:
+            out.insert(long[0], out.pop(i))
+    return out
 
 
 def points(o):
@@ -187,6 +197,15 @@ def posed(fig, o, names, W, rest, new):
     return free, draped(fig, new, names, W, rest, free)
 
 
+def below(base, feet):
+    """How far a base at these points goes aside to carry feet on the ground: toes may reach over its edge, or who sits
+    would fall over backwards."""
+    wide = 0.9 * np.abs([base.min(0), base.max(0)])[:, :2].min()
+    steps = np.linspace(0, 1, 41)[:, None] * (feet.min(0) + feet.max(0)) / 2
+    over = [max(np.linalg.norm(feet - step, axis=1).mean() - wide, 0) for step in steps]
+    return np.append(steps[np.argmin(over)], 0)
+
+
 ARMS = ('arm', 'fore', 'hand', 'fing', 'tip', 'thumb', 'head')
 
 
@@ -247,13 +266,15 @@ def again(part, r, change, dressed=False):
     fig = figure(part)
     group = [part, *worn(part)]
     old = moves(fig, r)
-    loose = []
+    loose, bases = [], []
     for o in group:
         names, W = weights(fig, r, o)
-        if names != ['base']:
+        if names == ['base']:
+            bases.append(o)
+        else:
             loose.append([o, names, W, rig.posed(fig.rig, names, W, lifted(o), None, old)])
     change(r)
-    r['drop'] = 0
+    r['drop'], r['planted'] = 0, True
     new = moves(fig, r)
     plain = [o for o in group if 'made' in parts.facts(o) and not parts.by_hand(o)]
     if dressed and not fig.four_legs and r.get('rest', 1) > 1:
@@ -268,6 +289,11 @@ def again(part, r, change, dressed=False):
     low = min(P[:, 2].min() for o, _, P in rows if grounded(o))
     for o, free, P in rows:
         laid(o, P, free, low)
+    if bases:
+        feet = np.concatenate([P[P[:, 2] < low + 1, :2] for o, _, P in rows if grounded(o)])
+    for o in bases:
+        P = lifted(o)
+        laid(o, P + below(P, feet), P, 0)
     for o in plain:
         made.done(o, parts.facts(o)['made'][-1])
     r['drop'] = float(low)
