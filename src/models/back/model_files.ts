@@ -87,6 +87,7 @@ export async function writeShape(ask: Ask, names: Shape, sorry?: string): Promis
   await rm(`${names.blend}1`, { force: true }).catch(() => {});
   await need('glb');
   const stl = await ask({ cmd: 'stl', path: names.stl }, 5 * MINUTE);
+  if (!stl.ok) await dropHalf(names.stl);
   const mini = await extra(ask, { cmd: 'stl', path: names.mini, mini: true });
   return {
     stl: stl.ok && existsSync(names.stl),
@@ -140,8 +141,12 @@ async function extra(ask: Ask, cmd: EngineCommand, ms?: number): Promise<EngineR
     if (wasStopped(error)) throw error;
     return null;
   });
-  // An engine that died over it leaves half a file.
-  if (!reply && typeof cmd.path === 'string')
-    await rm(cmd.path, { recursive: true, force: true }).catch(() => {});
-  return reply?.ok ? reply : null;
+  if (reply?.ok) return reply;
+  if (typeof cmd.path === 'string') await dropHalf(cmd.path);
+  return null;
+}
+
+/** An engine that died over a file, or filled the disk with it, leaves half of it. */
+async function dropHalf(path: string): Promise<void> {
+  await rm(path, { recursive: true, force: true }).catch(() => {});
 }

@@ -1,9 +1,10 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { inDir } from '../../base/back/in_dir.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { openPage } from '../../base/fixtures/page.js';
+import { writeModel } from './model_files.js';
 import { registerFiles } from './models.js';
 
 function models() {
@@ -113,4 +114,13 @@ test('My models finds the newest version of what lies in the folder, but no draf
       expect.objectContaining({ task: 'Cute dragon (2)', version: 1 }),
     ],
   });
+});
+
+test('what fills the disk before it is whole stays in no model folder', async () => {
+  const dir = tempDir();
+  const { files } = await writeModel(async ({ cmd, path }) => {
+    if (typeof path === 'string') writeFileSync(path, 'half');
+    return { ok: cmd === 'blend' || cmd === 'glb' };
+  }, dir);
+  expect([files.stl, readdirSync(dir)]).toEqual([null, ['model.blend', 'model.glb']]);
 });
