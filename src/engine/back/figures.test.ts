@@ -64,10 +64,10 @@ test.each([
 
 test('whoever walks stands on a whole sole, and whoever sits has the base under the feet', async () => {
   await first.send('parts_starter', { starter: 'body_child' });
-  const { parts } = await first.apply();
-  const { id } = parts[0]!;
+  const { id } = (await first.apply()).parts[0]!;
+  const boots = await first.apply({ op: 'part', part: 'cowboy_boots', params: {}, on: id });
   await first.apply({ op: 'pose', id, pose: 'walk' });
-  const { places } = await mesh(parts.find(({ name }) => name === 'Sneakers')!.id);
+  const { places } = await mesh(boots.select![0]!);
   const down = places.filter((_, i) => i % 3 === 1 && places[i + 1]! < 0.1);
   expect(Math.max(...down) - Math.min(...down)).toBeGreaterThan(15);
   await first.apply({ op: 'part', part: 'base_round', params: {}, on: id }, { op: 'pose', id, pose: 'sit' });

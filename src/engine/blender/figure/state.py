@@ -197,13 +197,17 @@ def posed(fig, o, names, W, rest, new):
     return free, draped(fig, new, names, W, rest, free)
 
 
+SUNK = 0.4
+"""How deep feet are in a base: round ones would only touch it"""
+
+
 def below(base, feet):
-    """How far a base at these points goes aside to carry feet on the ground: toes may reach over its edge, or who sits
-    would fall over backwards."""
+    """How far a base at these points goes up, and aside to carry feet on the ground: toes may reach over its edge, or
+    who sits would fall over backwards."""
     wide = 0.9 * np.abs([base.min(0), base.max(0)])[:, :2].min()
     steps = np.linspace(0, 1, 41)[:, None] * (feet.min(0) + feet.max(0)) / 2
     over = [max(np.linalg.norm(feet - step, axis=1).mean() - wide, 0) for step in steps]
-    return np.append(steps[np.argmin(over)], 0)
+    return np.append(steps[np.argmin(over)], SUNK)
 
 
 ARMS = ('arm', 'fore', 'hand', 'fing', 'tip', 'thumb', 'head')
@@ -290,7 +294,7 @@ def again(part, r, change, dressed=False):
     for o, free, P in rows:
         laid(o, P, free, low)
     if bases:
-        feet = np.concatenate([P[P[:, 2] < low + 1, :2] for o, _, P in rows if grounded(o)])
+        feet = np.concatenate([P[P[:, 2] < low + SUNK, :2] for o, _, P in rows if grounded(o)])
     for o in bases:
         P = lifted(o)
         laid(o, P + below(P, feet), P, 0)

@@ -260,8 +260,13 @@ def cowboy_boots(w, height, trim):
     s = w.fig.spec['foot']
     f, body, top_ = shoe(w, 1.7, 2.9 * height)
     x, y, _ = w.fig.L[2]
+    dim = dark(w.color, 0.45)
     heel = solid.box((x - 3.4 * s, y + 0.5 * s, -3.2), (x + 3.6 * s, y + 5.4 * s, 0.5))
-    out = [body, *sole(w, f, dark(w.color, 0.45), -1.6, 0.5, 0.5), *both(dark(w.color, 0.45), 'foot', heel)]
+    # As low as the heel, or nobody would stand on more than that.
+    P, _ = footprint(w, f, 0.5)
+    P[:, 1] = np.minimum(P[:, 1], y - 5 * s)
+    ball = solid.slab(P, -3.2, -1.2, 0, (x, y - 9 * s))
+    out = [body, *sole(w, f, dim, -1.6, 0.5, 0.5), *both(dim, 'foot', heel, ball)]
     out += w.trim(f, np.array([x, y + 0.2, top_ - 0.8]), (0, 0, 1), trim, 1.6, 1.2)
     for x2 in (1, -1):
         c = Flat(f, (x * x2 + 0, y, top_ * 0.66), (0, 1, 0))
