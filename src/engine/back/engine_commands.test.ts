@@ -470,10 +470,18 @@ test('of a house with two floors of four rooms no wall inside is left, though ha
     { length: corners.length / 4 },
     (_, i) => `f ${[1, 2, 3, 4].map((k) => 4 * i + k).join(' ')}`,
   );
-  writeFileSync(file('floors.obj'), [...corners, ...faces].join('\n'));
-  await send('user_import', { path: file('floors.obj'), fmt: 'obj', name: 'Floors' });
+  const open = async (more: string[] = []) => {
+    writeFileSync(file('floors.obj'), [...corners, ...faces, ...more].join('\n'));
+    await send('user_import', { path: file('floors.obj'), fmt: 'obj', name: 'Floors' });
+  };
+  await open();
   const made = await printed();
   expect([made.open, Math.round(made.volume)]).toEqual([0, 18 ** 3]);
+  // Eaves without thickness don't keep it from being cut.
+  await open(['v 0 0 18', 'v 9 0 18', 'v 9 -2 17', 'v 0 -2 17', 'f -4 -3 -2 -1']);
+  await apply({ op: 'cut', at: [9, 9, 5], normal: [0, 0, 1], join: 'flat' });
+  const cut = await printed();
+  expect([cut.open, Math.round(cut.volume)]).toEqual([0, 18 ** 3]);
 });
 
 test('sheets that meet at one edge all stay', async () => {

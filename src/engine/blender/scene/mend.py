@@ -49,7 +49,7 @@ def closed_part(part):
 def closed(shape):
     """Points welded, holes filled, every piece with its outside out. Pieces without holes keep all their points: welding
     tears fine ones open."""
-    shape = without_walls(shape)
+    shape = without_walls(shape, True)
     torn = shape.torn()
     sound, rest, best = shape.faces_kept(~torn), shape.faces_kept(torn), None
     # Some programs write each triangle a hair beside its neighbours.
@@ -114,9 +114,9 @@ def facing_out(shape):
     )
 
 
-def without_walls(shape):
+def without_walls(shape, flaps=False):
     """Drawing programs leave walls within a solid, such as between the rooms of a house. They hold nothing, and look like
-    holes: their edges have a face too many."""
+    holes: their edges have a face too many. `flaps`: so do small sheets that stand on it, such as a roof's eaves."""
     if not shape.open_edges():
         return shape
     t, owner = shape.triangles()
@@ -147,8 +147,14 @@ def without_walls(shape):
     outwards = np.bincount(room, np.concatenate([-area, area]), 2 * n) > -1e-6 * area.sum()
     filled = (inside & outwards)[room]
     # Both sides of a sheet that ends somewhere look into the same room.
-    wall = filled[:n] & filled[n:] & (room[:n] != room[n:])
-    return shape.faces_kept(np.bincount(owner, ~wall, len(shape.sizes)) > 0) if wall.any() else shape
+    flap = room[:n] == room[n:]
+    gone = filled[:n] & filled[n:] & ~flap
+    if flaps and 0 < area[flap].sum() < FLAKES * area.sum():
+        loose = shape.faces_kept(np.bincount(owner, flap, len(shape.sizes)) > 0)
+        # One of more faces may be a chimney, which does print.
+        if np.bincount(loose.shells()).max() < 4:
+            gone |= flap
+    return shape.faces_kept(np.bincount(owner, ~gone, len(shape.sizes)) > 0) if gone.any() else shape
 
 
 def inside_out(shape):
