@@ -8,6 +8,12 @@ import { openScene } from '../fixtures/scene.js';
 const first = await openScene();
 const second = await openScene();
 
+test('a penguin stands on its feet, not on two dots', async () => {
+  await first.send('parts_starter', { starter: 'animal_penguin' });
+  const { places } = await mesh((await first.apply()).parts[0]!.id);
+  expect(places.filter((z, i) => i % 3 === 2 && z < 0.01).length).toBeGreaterThan(40);
+});
+
 test.each(['body_grandpa', 'animal_dragon', 'part_hand', 'clay_egg'])(
   'the starter %s stands on the plate, closed',
   async (starter) => {

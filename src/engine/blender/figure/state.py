@@ -153,6 +153,8 @@ def grounded(o):
 
 OFF = 'off bones'
 LYING = 1.5
+SOLE = 0.7
+"""Bare feet and paws are round below, and a print would begin on a few dots: so much of them is pressed flat."""
 
 
 def lying(z):
@@ -166,6 +168,8 @@ def laid(o, P, free, low):
     P = P - (0, 0, low)
     if not grounded(o):
         P[:, 2] = lying(P[:, 2])
+    elif parts.facts(o)['kind'] == 'figure':
+        P[P[:, 2] < SOLE, 2] = 0
     off = P - (free - (0, 0, low))
     old = o.data.attributes.get(OFF)
     if old:
