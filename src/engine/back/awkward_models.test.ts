@@ -222,6 +222,21 @@ test('"Add text" keeps long names on the front of something round', async () => 
   expect(size[1]).toBeLessThan(25);
 });
 
+test('"Add text" cuts letters into a vase that is a single skin, as vase mode prints it', async () => {
+  const id = await only({ ...can, size: [60, 60, 80] });
+  const { volume } = await printed();
+  await apply({ op: 'mesh', id, do: 'delete', faces: [97] });
+  const open = file('skin.blend');
+  await send('blend', { path: open });
+  const plain = { text: 'Zoë', font: 'montserrat', style: 'engrave', color: '#ffffff', conform: true };
+  const params = { ...plain, place: 'front', height: 15, depth: 1, offset_h: 0, offset_v: 0 };
+  await send('studio', { recipe: 'add_text', params, out: file(''), open });
+  const made = await printed();
+  expect(made.open).toBe(0);
+  expect(volume - made.volume).toBeGreaterThan(50);
+  expect(volume - made.volume).toBeLessThan(500);
+});
+
 test('a head comes off with its hair, and the clothes stay on the body', async () => {
   await send('parts_starter', { starter: 'body_child' });
   const figure = (await apply()).parts[0]!;

@@ -8,6 +8,7 @@ from kit.work import size
 from mathutils import Vector
 from parts.settings import meant
 from scene import parts, refine, solid, surface
+from scene.mend import closed
 from wire import Refused
 
 from .shared import pieces
@@ -281,6 +282,9 @@ def cut(chosen, tool):
     hit = False
     for part in chosen:
         shape = parts.shape(part, True)
+        if shape.open_edges():
+            # A vase of a single skin is printed as if it were solid.
+            shape = closed(shape)
         if not solid.overlap(shape, tool):
             continue
         tool.colors[:] = np.bincount(shape.colors).argmax()
