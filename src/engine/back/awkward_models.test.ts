@@ -184,6 +184,23 @@ test('"Split for printing" cuts a figure as one, too, and its pegs hold', async 
   expect((await lower('pegs')) - (await lower('none'))).toBeGreaterThan(100);
 });
 
+test('"Split for printing" loses nothing of a scan that is open below', async () => {
+  const id = await only({ ...can, size: [70, 70, 110] });
+  const { volume } = await printed();
+  await apply({ op: 'mesh', id, do: 'delete', faces: [96] });
+  const open = file('scan.blend');
+  await send('blend', { path: open });
+  const out = file('scan');
+  mkdirSync(out);
+  const bed = { bed: 'custom', bed_w: 60, bed_d: 60, bed_h: 60 };
+  const params = { mode: 'auto', connector: 'none', ...bed, pin_d: 5, clearance: 0.25, magnet: '6x2' };
+  await send('studio', { recipe: 'split_model', params, out, open });
+  const made = await printed();
+  expect(made.open).toBe(0);
+  expect(made.volume / volume).toBeCloseTo(1, 3);
+  expect((await apply()).parts).toHaveLength(8);
+});
+
 test('a figure that is split keeps its armor, although its clothes cross themselves', async () => {
   const open = file('guard.blend');
   await send('parts_starter', { starter: 'body_child' });

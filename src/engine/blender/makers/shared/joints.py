@@ -73,10 +73,13 @@ def cuts(low, high, bed, room):
 def divided(shape, places, joining, say, bed=None):
     """The shape cut at every (axis, place), as pieces. What fits the `bed` meanwhile stays whole: planes through
     everything would take thin slices off it."""
+    if places and shape.open_edges():
+        # Of a scan that is open below, one half would vanish. Welding would tear the fine lettering of a large model
+        # that is closed already.
+        shape = closed(shape)
     if places and shape.shells().any():
         # Of solids that run into each other, as a figure's body and clothes, none is thick enough to hold a peg.
-        # Welding would tear the fine lettering of a large model that is closed already.
-        shape = solid.one(closed(shape) if shape.open_edges() else shape)
+        shape = solid.one(shape)
     found = [shape]
     for i, (axis, at) in enumerate(places):
         say(f'Cutting: {i + 1} of {len(places)}')
