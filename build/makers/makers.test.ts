@@ -1112,12 +1112,10 @@ test('their 3MF files open whole in PrusaSlicer, and turned into the other form 
     convert({ threemf: path, form: 'components', outPath: other });
     convert({ threemf: other, form: 'ranges', outPath: back });
     expect(readFileSync(other!).includes('Metadata/model_settings.config')).toBe(true);
-    const { said: _, used, ...print } = printedBy(path);
-    const again = printedBy(back!);
-    expect(again).toMatchObject(print);
-    // Even of one and the same file, the slicer now and then lays a few millimetres more or less.
-    const off = again.used.map((mm, i) => Math.abs(mm - used[i]!) / Math.max(mm, 1));
-    expect(Math.max(...off)).toBeLessThan(0.005);
+    const { said: _, ...print } = printedBy(path);
+    // Hundreds of metres, summed up in another order.
+    const used = print.used.map((mm) => expect.closeTo(mm, 1) as number);
+    expect(printedBy(back!)).toMatchObject({ ...print, used });
     return [print.objects, print.tools, print.height];
   });
   expect(found).toEqual([
