@@ -435,19 +435,24 @@ test('a house whose rooms have a wall between them is one solid, and a sheet on 
   const room = ['1 5 6 2', '3 4 8 7', '1 3 7 5', '2 6 8 4'];
   const next = room.map((f) => f.replace(/\d/g, (n) => String(Number(n) + 4)));
   const sides = [...room, ...next, '1 2 4 3', '9 11 12 10', '5 6 8 7'];
-  const open = async (sheet: string[]) => {
+  const open = async (faces: string[]) => {
     const lines = [...points, [9, -9, 0], [9, -9, 9]].map((point) => `v ${point.join(' ')}`);
-    writeFileSync(file('house.obj'), [...lines, ...[...sides, ...sheet].map((f) => `f ${f}`)].join('\n'));
+    writeFileSync(file('house.obj'), [...lines, ...faces.map((f) => `f ${f}`)].join('\n'));
     await send('user_import', { path: file('house.obj'), fmt: 'obj', name: 'House' });
     await send('stl', { path: file('house.stl') });
     const f = readStl(readFileSync(file('house.stl')));
     return new Set(Array.from({ length: f.length / 3 }, (_, i) => f.subarray(3 * i, 3 * i + 3).join())).size;
   };
-  expect(await open([])).toBe(points.length);
-  const made = await printed();
-  expect([made.open, Math.round(made.volume)]).toEqual([0, 2 * 9 ** 3]);
+  // Some programs turn their faces as they like.
+  for (const some of [0, 3, 4]) {
+    const turned = [...next.slice(0, some), ...(some ? ['5 6 8 7'] : [])];
+    const faces = sides.map((f) => (turned.includes(f) ? f.split(' ').toReversed().join(' ') : f));
+    expect(await open(faces)).toBe(points.length);
+    const made = await printed();
+    expect([some, made.open, Math.round(made.volume)]).toEqual([some, 0, 2 * 9 ** 3]);
+  }
   // Torn apart there, only one of the rooms would be printed.
-  expect(await open(['5 13 14 6'])).toBe(points.length + 2);
+  expect(await open([...sides, '5 13 14 6'])).toBe(points.length + 2);
 });
 
 test('of a house with two floors of four rooms no wall inside is left, though half the outer ones look inwards', async () => {
@@ -482,6 +487,33 @@ test('of a house with two floors of four rooms no wall inside is left, though ha
   await apply({ op: 'cut', at: [9, 9, 5], normal: [0, 0, 1], join: 'flat' });
   const cut = await printed();
   expect([cut.open, Math.round(cut.volume)]).toEqual([0, 18 ** 3]);
+});
+
+test('a hollow ball is whole and stays hollow however often its file has its faces', async () => {
+  await send('reset');
+  await apply({ ...ball, size: [40, 40, 40], at: [0, 0, 0] });
+  await send('stl', { path: file('ball.stl') });
+  const f = readStl(readFileSync(file('ball.stl')));
+  const outer = Array.from({ length: f.length / 9 }, (_, i) => [...f.subarray(9 * i, 9 * i + 9)]);
+  const turned = (t: number[]) => [...t.slice(6), ...t.slice(3, 6), ...t.slice(0, 3)];
+  const inner = outer.map((t) => turned(t).map((mm, i) => (i % 3 < 2 ? mm * 0.8 : mm * 0.8 + 4)));
+  const all = [...outer, ...inner];
+  const facing = [...outer.filter((t) => t[0]! > 15), ...inner.filter((t) => t[0]! > 12)];
+  const full = 0.488 * measured(file('ball.stl')).volume;
+  for (const [why, triangles] of Object.entries({
+    'copied in place': [...all, ...facing],
+    'copied and turned': [...all, ...facing.map(turned)],
+    'all copied': [...all, ...all],
+    'both sides written': all.flatMap((t) => [t, turned(t)]),
+  })) {
+    writeFileSync(file('twice.stl'), stlBytes(Float32Array.from(triangles.flat())));
+    convert({ stl: file('twice.stl'), title: 'Twice', outPath: file('twice.3mf') });
+    for (const fmt of ['stl', '3mf']) {
+      await send('user_import', { path: file(`twice.${fmt}`), fmt, name: 'Twice' });
+      const made = await printed();
+      expect([made.open, Math.round(made.volume / 10)], `${why}, ${fmt}`).toEqual([0, Math.round(full / 10)]);
+    }
+  }
 });
 
 test('sheets that meet at one edge all stay', async () => {

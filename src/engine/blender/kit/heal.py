@@ -38,11 +38,15 @@ def without_scraps(faces, n):
     return np.delete(faces, doubles(faces, n)[0], 0)
 
 
+def marks(n):
+    """A large random number for each point: only faces with the same corners have the same sum of them."""
+    return np.random.default_rng(1).integers(1 << 62, size=n)
+
+
 def doubles(faces, n):
     """Of faces with the same corners (all of as many): the numbers of pairs back to back, which hold nothing, and of those
     left over that look the same way as another."""
-    # Sums of large random numbers: only faces with the same corners have the same one.
-    key = np.random.default_rng(1).integers(1 << 62, size=n)[faces].sum(1)
+    key = marks(n)[faces].sum(1)
     order = np.argsort(key)
     double = np.nonzero(key[order][1:] == key[order][:-1])[0]
     groups = {}

@@ -161,10 +161,10 @@ def tidied(mesh, matrix):
     by_corners(mesh)
     bm = bmesh.new()
     bm.from_mesh(mesh)
-    # Solids that touch have a face each there. Blender would keep one of the two, a wall that tears both open.
+    # Blender would keep one face of each place, which tears solids that touch there open.
     bm.faces.ensure_lookup_table()
-    between = [bm.faces[i] for i in shape.between(max(1e-6 * span, 1e-12))]
-    bmesh.ops.delete(bm, geom=between, context='FACES')
+    spare = [bm.faces[i] for i in np.flatnonzero(shape.spare(max(1e-6 * span, 1e-12)))]
+    bmesh.ops.delete(bm, geom=spare, context='FACES')
     bm.transform(Matrix(matrix.tolist()))
     if np.linalg.det(matrix[:3, :3]) < 0:
         bmesh.ops.reverse_faces(bm, faces=bm.faces)
@@ -518,8 +518,8 @@ def mesh_of(points, faces, paint, strokes, tints, name):
             color = colors.PLAIN
         seen[key] = palette.setdefault(color, len(palette))
     shape = surface.from_triangles(points, faces, [seen[p] for p in paint])
-    shape = shape.welded(1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6))
-    return mend.facing_out(shape), [*palette]
+    step = 1e-6 * max(float(np.ptp(shape.points, axis=0).max()), 1e-6)
+    return mend.facing_out(shape.once(step).welded(step)), [*palette]
 
 
 def placed(objects, build, looks, changes):

@@ -143,9 +143,10 @@ def without_walls(shape, flaps=False):
     normal = np.cross(p[t[:, 1]] - p[t[:, 0]], p[t[:, 2]] - p[t[:, 0]])
     volume, area = (p[t[:, 0]] * normal).sum(1), np.linalg.norm(normal, axis=1)
     inside = np.bincount(room, np.concatenate([-volume, volume]), 2 * n) > 0
-    # Into a hollow most of its faces look. Into a corner room its inner walls may, which are as large as its outer ones.
-    outwards = np.bincount(room, np.concatenate([-area, area]), 2 * n) > -1e-6 * area.sum()
-    filled = (inside & outwards)[room]
+    # Into a hollow all its faces look, but for a few that were turned. Into a room its inner walls may.
+    looking = np.bincount(room, np.concatenate([area, 0 * area]), 2 * n)
+    hollow = looking > 0.9 * np.bincount(room, np.concatenate([area, area]), 2 * n)
+    filled = (inside & ~hollow)[room]
     # Both sides of a sheet that ends somewhere look into the same room.
     flap = room[:n] == room[n:]
     gone = filled[:n] & filled[n:] & ~flap

@@ -4,7 +4,7 @@ import os
 import re
 
 import numpy as np
-from kit.heal import healed
+from kit.heal import GRID, healed
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
@@ -64,14 +64,19 @@ def load(path):
     if not shape:
         return None
     if shape.open_edges():
-        shape = surface.from_triangles(points, np.arange(len(points)).reshape(-1, 3)).welded(1e-6 * span)
+        shape = _loose(points).once(1e-6 * span).welded(1e-6 * span)
     return mend.facing_out(shape if shape.volume() > 0 else shape.flipped())
+
+
+def _loose(points):
+    return surface.from_triangles(points, np.arange(len(points)).reshape(-1, 3))
 
 
 def _solids(points, span):
     # Welded as finely whatever the file's unit is.
     scale = 200 / span
-    places, triangles = healed(points * scale, np.arange(len(points)).reshape(-1, 3))
+    shape = _loose(points * scale).once(GRID)
+    places, triangles = healed(shape.points, shape.triangles()[0])
     return surface.from_triangles(places / scale, triangles) if len(triangles) else None
 
 

@@ -9,7 +9,7 @@ from math import radians
 import bpy
 import numpy as np
 from kit.body import Body
-from kit.heal import doubles, healed, renumbered
+from kit.heal import doubles, healed, marks, renumbered
 
 SHARP = 35
 """Edges steeper than this many degrees are drawn hard."""
@@ -161,14 +161,44 @@ class Surface:
         used, t = renumbered(t, len(first))
         return from_triangles(grid[first[used]] * step, t, self.colors[owner])
 
-    def between(self, step):
-        """Numbers of the faces that lie back to back on another one, as where two solids touch."""
+    def spare(self, step):
+        """Flags of the faces that lie on others and hold nothing. Where solids touch, back to back, both go. One stays of
+        what somebody copied in place, and of a program's writing both sides of everything."""
         first, to = _spots(np.round(self.points / step).astype(np.int64))
-        return [
-            i
-            for alike, _, gone, _ in _doubled(self, to[self.corners], len(first))
-            for i in alike[gone].tolist()
-        ]
+        laid = replace(self, points=self.points[first], corners=to[self.corners])
+        key = np.add.reduceat(marks(len(first))[laid.corners], self.starts())
+        _, kept, same, many = np.unique(key, return_index=True, return_inverse=True, return_counts=True)
+        twice = many[same] > 1
+        both, again = np.zeros(len(twice), bool), np.ones(len(twice), bool)
+        again[kept] = False
+        if not twice.any():
+            return both
+        for alike, _, gone, _ in _doubled(laid, laid.corners, len(first)):
+            both[alike[gone]] = True
+        a, b = laid.edges()
+        _, edge = np.unique(
+            np.minimum(a, b).astype(np.int64) * len(first) + np.maximum(a, b), return_inverse=True
+        )
+        # Whether one stays is asked of each patch of such faces: of a single one nobody could tell.
+        own, on = edge[self.starts()], np.repeat(twice, self.sizes)
+        patch = linked(edge.max() + 1, edge[on], np.repeat(own, self.sizes)[on])
+
+        def left(gone):
+            return np.bincount(edge[np.repeat(~gone, self.sizes)], minlength=len(patch))
+
+        def sums(edges):
+            return np.bincount(patch, edges, len(patch))
+
+        one, none = left(again), left(both)
+        copied = sums((one == 1) + one % 2) < sums((none == 1) + none % 2)
+        # A cape without thickness holds nothing, unless there is nothing else.
+        alone = (sums(left(twice)) == 0) & ((sums(one == 1) == 0) | both.all())
+        return np.where((copied | alone)[patch[own]], again, both)
+
+    def once(self, step):
+        """Without them"""
+        spare = self.spare(step)
+        return self.faces_kept(~spare) if spare.any() else self
 
     def printable(self):
         """As slicers like it: on a grid, without scraps and without solids that touch along an edge."""
