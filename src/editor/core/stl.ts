@@ -9,13 +9,16 @@ const TRIANGLE = 50;
 export function readStl(bytes: Uint8Array): TriList {
   const head = latin1(bytes.subarray(0, 1024));
   // Binary ones may begin with "solid", too: their size tells.
-  const isText = !isWhole(bytes) && /^\s*solid\b/i.test(head) && /\b(?:facet|vertex)\b|endsolid/i.test(head);
+  const isText =
+    !isBinaryStl(bytes) && /^\s*solid\b/i.test(head) && /\b(?:facet|vertex)\b|endsolid/i.test(head);
   return !isText && bytes.length >= HEADER + TRIANGLE ? readBinary(bytes) : readText(latin1(bytes));
 }
 
 const viewOf = (bytes: Uint8Array) => new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-const isWhole = (bytes: Uint8Array): boolean =>
-  bytes.length >= HEADER && bytes.length === HEADER + TRIANGLE * viewOf(bytes).getUint32(80, true);
+
+/** Whether it is a binary file with just what it says. Its beginning will do, with the size of all of it. */
+export const isBinaryStl = (bytes: Uint8Array, size = bytes.length): boolean =>
+  size >= HEADER && size === HEADER + TRIANGLE * viewOf(bytes).getUint32(80, true);
 
 function readBinary(bytes: Uint8Array): TriList {
   const view = viewOf(bytes);

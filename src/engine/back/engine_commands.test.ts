@@ -414,6 +414,34 @@ test('solids that touch are as closed in an opened STL as they were', async () =
   expect(made.volume).toBeCloseTo(20 * 30 * 100, -1);
 });
 
+test('the engine finds the same triangles in an STL as the rest of Pelmora, also in one that others wrote', async () => {
+  const corners = ['0 0 0', '20 0 0', '0 20 0', '0 0 20'];
+  const faces = ['021', '013', '123', '203'].map((face) => [...face].map((i) => corners[Number(i)]!));
+  const sound = Buffer.from(stlBytes(Float32Array.from(faces.flat().join(' ').split(' ').map(Number))));
+  const saying = (count: number, name = '', end = 0) => {
+    const bytes = Buffer.concat([sound, Buffer.alloc(end)]);
+    bytes.write(name);
+    bytes.writeUInt32LE(count, 80);
+    return bytes;
+  };
+  const facets = faces.map((face) => `facet outer loop vertex ${face.join(' vertex ')} endloop endfacet`);
+  const text = ['solid', ...facets, 'endsolid'].join('\n');
+  for (const [what, bytes, found] of [
+    ['padded', saying(4, '', 3), 4],
+    ['no count', saying(0), 4],
+    ['too high a count', saying(9), 4],
+    ['a name like a text', saying(4, 'solid of 1 facet'), 4],
+    ['a name like a text, padded', saying(4, 'solid', 60), 4],
+    ['text in capitals', Buffer.from(text.toUpperCase()), 4],
+    ['text that breaks off', Buffer.from(text.slice(0, text.lastIndexOf('facet outer'))), 3],
+  ] as const) {
+    const path = file('strange.stl');
+    writeFileSync(path, bytes);
+    expect(readStl(bytes).length / 9, what).toBe(found);
+    expect((await send('user_import', { path, fmt: 'stl', name: what })).faces, what).toBe(found);
+  }
+});
+
 test('single faces that look inwards are turned, and a hollow stays one', async () => {
   const corner = (i: number, size: number) =>
     `v ${[1, 2, 4].map((bit) => (i & bit ? size : -size)).join(' ')}`;

@@ -1,4 +1,5 @@
 import type { FileReader } from '../../base/back/file_reader.js';
+import { isBinaryStl } from '../../editor/core/stl.js';
 import type { Size } from '../core/model.js';
 import { damaged, noShape, refuse } from './import_error.js';
 
@@ -8,9 +9,9 @@ const SPELLINGS = [WORD, 'ENDFACET', 'Endfacet', 'EndFacet'].map((word) => Buffe
 export function checkStl(file: FileReader): { faces: number; kind: 'binary' | 'ascii'; cut?: boolean } {
   if (file.size < 15) damaged('stl');
   const head = file.at(0, 4096);
-  if (file.size >= 84) {
+  if (isBinaryStl(head, file.size)) {
     const faces = head.readUInt32LE(80);
-    if (84 + 50 * faces === file.size) return faces ? { faces, kind: 'binary' } : noShape();
+    return faces ? { faces, kind: 'binary' } : noShape();
   }
   if (!/^\s*solid(?![A-Za-z0-9_])/i.test(head.toString('latin1'))) {
     if (file.size >= 84) damaged('stl');

@@ -11,6 +11,7 @@ import {
 import { dirname, join } from 'node:path';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { FileReader } from '../../base/back/file_reader.js';
+import { isBinaryStl } from '../../editor/core/stl.js';
 import { checkText } from './check_obj.js';
 import { inspect, knownFormat, niceName, readFile, type ImportInfo } from './import3d.js';
 import { cantOpen, MAX_BYTES, refuse, type Format } from './import_error.js';
@@ -38,7 +39,7 @@ export function prepare(src: string, dir: string): CheckedCopy {
   // A look at the head is quick: no need to copy first.
   const quick = readFile(
     src,
-    (file) => fmt === 'ply' || fmt === '3mf' || (fmt === 'stl' && isBinaryStl(file)),
+    (file) => fmt === 'ply' || fmt === '3mf' || (fmt === 'stl' && isBinaryStl(file.at(0, 84), file.size)),
   );
   if (quick) inspect(src, fmt);
   let copy: string;
@@ -49,10 +50,6 @@ export function prepare(src: string, dir: string): CheckedCopy {
     throw cantOpen('copy', error);
   }
   return { ...inspect(copy, fmt), name: niceName(src), copy };
-}
-
-function isBinaryStl(file: FileReader): boolean {
-  return file.size >= 84 && 84 + 50 * file.at(80, 4).readUInt32LE(0) === file.size;
 }
 
 export function copyIn(src: string, dir: string, { fmt }: { fmt: Format }): string {
@@ -69,8 +66,9 @@ export function copyIn(src: string, dir: string, { fmt }: { fmt: Format }): stri
 
 /** An STL in capitals, with commas for points or an old Mac's line ends: the engine would find nothing in it. */
 function isOddText(file: FileReader): boolean {
-  const head = file.at(0, Math.min(file.size, 4096)).toString('latin1');
-  if (isBinaryStl(file) || !/^\s*solid\b/i.test(head) || head.includes('\0')) return false;
+  const bytes = file.at(0, 4096);
+  const head = bytes.toString('latin1');
+  if (isBinaryStl(bytes, file.size) || !/^\s*solid\b/i.test(head) || head.includes('\0')) return false;
   return /F[Aa][Cc][Ee][Tt]|V[Ee][Rr][Tt][Ee][Xx]|vertex\s+-?\d+,\d|\r(?!\n)/.test(head.slice(0, -1));
 }
 

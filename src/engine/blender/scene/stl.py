@@ -20,6 +20,7 @@ ROUNDS = 20
 SLIVER = 1e-6
 """Faces so small have no side that could be told."""
 ROW = np.dtype([('normal', '<f4', 3), ('points', '<f4', (3, 3)), ('none', '<u2')])
+TEXT = re.compile(rb'\s*solid\b(?=.*(?:\b(?:facet|vertex)\b|endsolid))', re.IGNORECASE | re.DOTALL)
 
 HOLD = 'hold'
 """Needed by a model of which a part begins in the air."""
@@ -81,13 +82,19 @@ def _solids(points, span):
 
 
 def corners_of(path):
-    """Those of its triangles, one after the other; none of a text that breaks off within one."""
+    """Those of its triangles, one after the other; none of a text that breaks off within one. `readStl` in
+    src/editor/core/stl.ts has to find the same: what is printed is read by both."""
     with open(path, 'rb') as file:
-        count = int.from_bytes(file.read(84)[80:], 'little')
-        if count and os.fstat(file.fileno()).st_size == 84 + ROW.itemsize * count:
+        head = file.read(1024)
+        count = int.from_bytes(head[80:84], 'little')
+        fit, over = divmod(os.fstat(file.fileno()).st_size - 84, ROW.itemsize)
+        # Binary ones may begin with "solid", too: their size tells.
+        if fit > 0 and ((count == fit and not over) or not TEXT.match(head)):
+            file.seek(84)
+            count = count if 0 < count <= fit else fit
             return np.fromfile(file, ROW, count)['points'].reshape(-1, 3).astype(float)
         file.seek(0)
-        found = re.findall(rb'vertex\s+(\S+\s+\S+\s+\S+)', file.read())
+        found = re.findall(rb'vertex\s+(\S+\s+\S+\s+\S+)', file.read(), re.IGNORECASE)
     try:
         return np.fromstring(b' '.join(found), sep=' ').reshape(-1, 3, 3).reshape(-1, 3)
     except ValueError:
