@@ -1,6 +1,7 @@
 import { deflateSync } from 'node:zlib';
 import { existsSync, mkdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { encodePng } from '../../base/core/png.js';
@@ -21,8 +22,8 @@ function place() {
     writeFileSync(join(root, name), bytes);
     return join(root, name);
   };
-  const pick = (shade: number, now = Date.now()) => {
-    const answer = copyIn(write('cat.png', png(shade)), dir, now);
+  const pick = async (shade: number, now = Date.now()) => {
+    const answer = await copyIn(write('cat.png', png(shade)), dir, now);
     if (!answer.ok) throw new Error(answer.error);
     return answer;
   };
@@ -34,19 +35,23 @@ function place() {
   return { models, dir, write, pick, model, clean: (now: number) => cleanUnused({ dir, models, now }) };
 }
 
-test('a picked photo is copied once, by its content, and goes by its own name', () => {
+test('a picked photo is copied once, by its content, and goes by its own name', async () => {
   const { dir, write, pick } = place();
-  const first = pick(1, 1000);
+  const first = await pick(1, 1000);
   expect(first.name).toBe('cat.png');
-  expect(pick(1, 2000).path).toBe(first.path);
+  expect((await pick(1, 2000)).path).toBe(first.path);
   expect((readIndex(dir) as PhotoIndex).copies[basename(first.path)]).toEqual({
     created: 1000,
     picked: 2000,
   });
-  const named = copyIn(write('photo.JPG', png()), dir);
+  const named = await copyIn(write('photo.JPG', png()), dir);
   expect(named).toMatchObject({ ok: true, path: expect.stringMatching(/\.png$/), name: 'photo.JPG' });
 
-  expect(copyIn(write('saved from a website.jfif', png()), dir)).toMatchObject({ ok: true });
+  expect(await copyIn(write('saved from a website.jfif', png()), dir)).toMatchObject({ ok: true });
+
+  const photo = await sharp(png()).jpeg().toBuffer();
+  const ended = await copyIn(write('camera.jpg', photo.subarray(0, -2)), dir);
+  expect(ended.ok && readFileSync(ended.path).equals(photo)).toBe(true);
 
   const huge = png();
   new DataView(huge.buffer).setUint32(16, 10_001);
@@ -62,12 +67,12 @@ test('a picked photo is copied once, by its content, and goes by its own name', 
     [film, 'bigger than 40 MB'],
     [join(dir, 'gone.png'), "couldn't be opened"],
   ] as const)
-    expect(copyIn(path, dir)).toEqual({ ok: false, error: expect.stringContaining(why) });
+    expect(await copyIn(path, dir)).toEqual({ ok: false, error: expect.stringContaining(why) });
 });
 
-test('a photo stays while a model uses it, and goes a day after the last one went', () => {
+test('a photo stays while a model uses it, and goes a day after the last one went', async () => {
   const { dir, pick, model, clean } = place();
-  const [used, unused] = [pick(1), pick(2)];
+  const [used, unused] = [await pick(1), await pick(2)];
   const lamp = model('model.blend');
   recordUse(dir, lamp, [basename(used.path)]);
   const soon = Date.now() + DAY - 60_000;
@@ -78,9 +83,9 @@ test('a photo stays while a model uses it, and goes a day after the last one wen
   expect(clean(soon + DAY)).toEqual({ deleted: 1, kept: 0 });
 });
 
-test('in doubt it stays', () => {
+test('in doubt it stays', async () => {
   const { dir, models, pick, model, clean } = place();
-  const { path } = pick(1);
+  const { path } = await pick(1);
   const name = basename(path);
   const later = Date.now() + 3 * DAY;
 
@@ -95,8 +100,8 @@ test('in doubt it stays', () => {
   writeFileSync(indexPath, readFileSync(indexPath, 'utf8').slice(0, -1));
   expect(clean(later).skipped).toBe('index damaged');
   // The next pick begins a new index, which knows nothing of the models before.
-  pick(2);
-  pick(1);
+  await pick(2);
+  await pick(1);
   expect(clean(later)).toEqual({ deleted: 1, kept: 0 });
   expect(existsSync(path)).toBe(true);
 });

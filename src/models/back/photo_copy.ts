@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { closeSync, mkdirSync, openSync, readFileSync, readSync, statSync, utimesSync } from 'node:fs';
 import { basename, extname, join } from 'node:path';
+import { soundJpg } from '../../base/back/sound_jpg.js';
 import { replaceFile } from '../../base/back/whole_file.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import type { Result } from '../../base/core/result.js';
@@ -16,9 +17,13 @@ const NO_PHOTO = "That file isn't a PNG or JPG photo.";
  * Copies a picked photo to where the 3D engine may read it, named after its content. The model then needs the owner's own
  * file no more.
  */
-export function copyIn(src: unknown, dir: string, now = Date.now()): Result<{ path: string; name: string }> {
+export async function copyIn(
+  src: unknown,
+  dir: string,
+  now = Date.now(),
+): Promise<Result<{ path: string; name: string }>> {
   try {
-    const bytes = checkedPhoto(src);
+    const bytes = await soundJpg(checkedPhoto(src));
     const name = `${createHash('sha256').update(bytes).digest('hex')}${kind(bytes)}`;
     const path = join(dir, name);
     keep(bytes, path, dir, name, now);

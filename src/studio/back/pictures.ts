@@ -1,6 +1,7 @@
 import { readFile, stat, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isFile } from '../../base/back/is_file.js';
+import { soundJpg } from '../../base/back/sound_jpg.js';
 import { text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { PlainError } from '../../base/core/plain_error.js';
@@ -25,7 +26,7 @@ interface Sent {
   bytes: Buffer;
 }
 
-/** The request's picture, checked and written into the job's folder as it came. */
+/** The request's picture, checked and written into the job's folder. */
 export async function writePicture(
   request: Fields,
   { accept }: Pick<MakerDescriptor, 'accept'>,
@@ -35,12 +36,13 @@ export async function writePicture(
   const logo = accept === 'logo';
   const kinds = logo ? 'PNG, JPG or SVG' : 'PNG or JPG';
   const sent = isRecord(request.image) && request.image.data ? sentPicture(request.image, logo, kinds) : null;
-  const { name, bytes } = sent ?? (await earlier(request.imagePath, inModels));
-  if (bytes.length === 0) throw new PlainError('Pick a picture first.');
-  if (bytes.length > MOST_BYTES) throw tooLarge();
-  const kind = pictureFrom(bytes, logo);
+  const { name, bytes: given } = sent ?? (await earlier(request.imagePath, inModels));
+  if (given.length === 0) throw new PlainError('Pick a picture first.');
+  if (given.length > MOST_BYTES) throw tooLarge();
+  const kind = pictureFrom(given, logo);
   if (!kind) throw new PlainError(`That file isn't a ${kinds} picture.`);
-  checkPictureSize(bytes, kind);
+  checkPictureSize(given, kind);
+  const bytes = await soundJpg(given);
   const file = join(dir, `input.${kind}`);
   await writeFile(file, kind === 'svg' ? plainSvg(bytes) : bytes);
   return { file, name, mime: KINDS[kind], bytes };

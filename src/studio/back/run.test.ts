@@ -199,6 +199,11 @@ it('refuses a picture by what it is, and keeps a good one with the result', asyn
   writeFileSync(join(models, 'old.jpg'), Buffer.from(good.data, 'base64'));
   const again = await run({ recipe: 'lithophane', imagePath: join(models, 'old.jpg') });
   expect(again.ok && readFileSync(again.input!).equals(Buffer.from(good.data, 'base64'))).toBe(true);
+
+  const photo = await sharp(Buffer.from(good.data, 'base64')).jpeg().toBuffer();
+  const endless = { name: 'a.jpg', mime: 'image/jpeg', data: photo.subarray(0, -2).toString('base64') };
+  const ended = await run({ recipe: 'lithophane', image: endless });
+  expect(ended.ok && readFileSync(ended.input!).equals(photo)).toBe(true);
 });
 
 it("works on the owner's models", async () => {
