@@ -34,7 +34,10 @@ test.each(['utf8', 'latin1'] as const)('a logo in %s comes as a picture', async 
 });
 
 test.each([
-  '<path d="M0 0h100v100H0z" fill="#DC1E28" style="fill:#DC1E28;fill:color(display-p3 0.8 0.2 0.2);fill-opacity:1;"/>',
+  '<path d="M0 0h100v100H0z" fill="#DC1E28" style="fill:#DC1E28;fill:color(display-p3 0.7923 0.21 0.198);fill-opacity:1;"/>',
+  '<path d="M0 0h100v100H0z" style="fill:#DC1E28;fill:color(rec2020 0.8 0.2 0.2)"/>',
+  '<circle r="200" fill="oklch(57.293% 0.21913 25.99deg)"/>',
+  '<circle r="200" style="fill:lab(48.24 69.33 47.28 / 1)"/>',
   '<circle r="200" fill="var(--fill-0, rgb(220,30,40))"/>',
 ])('has the colors that a design app wrote for newer screens, too: %s', async (inside) => {
   const { data } = await sharp(await draw(inside))

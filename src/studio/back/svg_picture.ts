@@ -2,6 +2,7 @@ import { Worker } from 'node:worker_threads';
 import { textOfFile } from '../../base/back/text_of_file.js';
 import { PlainError } from '../../base/core/plain_error.js';
 import { readFonts } from '../../cutlib/back/api.js';
+import { plainColors } from './newer_colors.js';
 
 const WIDTH = 480;
 /** Computing time, which is the same on a busy computer. Real logos take a fraction of a second. */
@@ -13,14 +14,14 @@ const LOOK_EVERY = 50;
 const SORRY =
   "That SVG can't be drawn here, or takes too long. Save it as a PNG from your design app and pick that.";
 
-/** After a color that every screen has, design apps write it again for screens that show more. */
+/** What is left of colors that only better screens have: design apps write them after one that every screen has. */
 const WIDE_COLOR = /(?:fill|stroke|(?:stop-|flood-)?color)\s?:\s?color\([^()]{0,99}\)\s?;?/g;
 /** "var(--fill-0, #0A84FF)" */
 const VARIABLE = /var\(\s?--[\w-]{1,99},((?:[^()]|\([^()]{0,99}\)){1,99})\)/g;
 
 /** A drawing as all that read it here understand it: they take newer colors for black. */
 export const plainSvg = (svg: Uint8Array): Buffer =>
-  Buffer.from(textOfFile(svg).replace(WIDE_COLOR, '').replace(VARIABLE, '$1'));
+  Buffer.from(plainColors(textOfFile(svg)).replace(WIDE_COLOR, '').replace(VARIABLE, '$1'));
 
 /**
  * A stranger's drawing as a picture. A few kilobytes can hold billions of parts, and no count of them beforehand gets
