@@ -16,6 +16,11 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   await expect.poll(() => cards.count()).toBe(35);
   expect(await box.getByRole('tab', { selected: true }).textContent()).toContain('All');
 
+  // The thread maker speaks of them, too.
+  await box.getByRole('searchbox').fill('printer tests');
+  await page.keyboard.press('Enter');
+  await box.getByRole('heading', { name: 'Printer tests' }).waitFor();
+
   // By a word of its tips, which its card doesn't show.
   await box.getByRole('searchbox').fill('test-scan');
   await expect.poll(() => cards.count()).toBe(1);
