@@ -938,6 +938,72 @@ test('a figure with bones comes alone; with a huge picture or a million movement
   expect(await refused('user_import', open)).toMatch(/too detailed/);
 });
 
+const RED = '#ff0000';
+const BLUE = '#0000ff';
+
+test.each([
+  ['pale', RED, { tint: 0.8 }],
+  ['dark', '#7b0000', { tint: 0.2 }],
+  ['beside colors of its points', RED, { attributes: { COLOR_0: 0 } }],
+  ['with its own light', RED, { material: { extensions: { KHR_materials_unlit: {} } } }],
+  ['on its second unfolding', BLUE, { texture: { texCoord: 1 } }],
+  ['moved', BLUE, { texture: { extensions: { KHR_texture_transform: { offset: [0.5, 0] } } } }],
+] as [string, string, { tint?: number; attributes?: object; material?: object; texture?: object }][])(
+  "a scan's picture stays: %s",
+  async (_, color, { tint = 1, attributes, material, texture }) => {
+    const corners = [0, 0, 0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 1, 0];
+    const points = [...corners, 1, 0, 0, 0, 1, 0, 0, 0, 1];
+    const all = (...uv: number[]) => points.slice(0, 12).flatMap(() => uv);
+    const data = [all(1, 1, 1), points, all(0.25, 0.5), all(0.75, 0.5)].map((list) =>
+      Float32Array.from(list),
+    );
+    const bytes = Buffer.concat(data.map(({ buffer }) => Buffer.from(buffer)));
+    const starts = [0, 144, 288, 384];
+    const halves = Buffer.from([255, 0, 0, 0, 0, 255]);
+    const png = await sharp(halves, { raw: { width: 2, height: 1, channels: 3 } })
+      .png()
+      .toBuffer();
+    const model = {
+      asset: { version: '2.0' },
+      scenes: [{ nodes: [0] }],
+      nodes: [{ mesh: 0 }],
+      extensionsUsed: ['KHR_materials_unlit', 'KHR_texture_transform'],
+      images: [{ uri: `data:image/png;base64,${png.toString('base64')}` }],
+      textures: [{ source: 0 }],
+      materials: [
+        {
+          ...material,
+          pbrMetallicRoughness: {
+            baseColorFactor: [tint, tint, tint, 1],
+            baseColorTexture: { index: 0, ...texture },
+          },
+        },
+      ],
+      meshes: [
+        {
+          primitives: [
+            { attributes: { POSITION: 1, TEXCOORD_0: 2, TEXCOORD_1: 3, ...attributes }, material: 0 },
+          ],
+        },
+      ],
+      buffers: [
+        { byteLength: bytes.length, uri: `data:application/octet-stream;base64,${bytes.toString('base64')}` },
+      ],
+      bufferViews: data.map((list, i) => ({ buffer: 0, byteOffset: starts[i], byteLength: list.byteLength })),
+      accessors: data.map((_list, i) => ({
+        bufferView: i,
+        componentType: 5126,
+        count: 12,
+        type: i < 2 ? 'VEC3' : 'VEC2',
+        ...(i === 1 && { min: [0, 0, 0], max: [1, 1, 1] }),
+      })),
+    };
+    writeFileSync(file('scan.gltf'), JSON.stringify(model));
+    await send('user_import', { path: file('scan.gltf'), fmt: 'gltf', name: 'Scan' });
+    expect((await apply()).parts[0]!.colors).toEqual([color]);
+  },
+);
+
 test('unknown makers and commands are refused', async () => {
   expect(await refused('studio', { recipe: '../bridge', params: {}, out: file('o') })).toMatch(/maker/);
   expect(await refused('nonsense', {})).toMatch(/command/);

@@ -176,6 +176,7 @@ def tidied(mesh, matrix):
     bm.free()
     if surface.read(mesh).volume() < 0:
         mesh.flip_normals()
+    textures.simple(mesh)
     textures.bake(mesh)
     if textures.KEY not in mesh:
         shape = surface.read(mesh)

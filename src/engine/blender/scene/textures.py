@@ -1,6 +1,7 @@
 """Pictures on surfaces. A textured part keeps its picture for the eye, and beside it a colour for each face
 from a short list, since that is what a printer can do. Every change of the surface goes on from those colours."""
 
+import bpy
 import numpy as np
 from kit.picture_file import pixels
 
@@ -10,24 +11,96 @@ KEY = 'printed'
 """The face attribute with the colour numbers, and the mesh property with the list ('#rrggbb,#rrggbb')."""
 
 
-def image_of(material):
-    """The picture that gives a material its colour."""
+def source(material):
+    """The node with the picture that gives a material its colour, and the light that the picture is multiplied with."""
     tree = material.node_tree if material and material.use_nodes else None
     for node in tree.nodes if tree else ():
-        if node.type == 'BSDF_PRINCIPLED':
-            for link in node.inputs['Base Color'].links:
-                if link.from_node.type == 'TEX_IMAGE' and link.from_node.image:
-                    return link.from_node.image
-    return None
+        # Scans that bring their own light shine instead of being lit.
+        name = {'BSDF_PRINCIPLED': 'Base Color', 'EMISSION': 'Color'}.get(node.type)
+        for link in node.inputs[name].links if name else ():
+            found, tint = link.from_node, (1.0, 1.0, 1.0)
+            if found.type == 'MIX':
+                for side in [s for s in found.inputs if s.type == 'RGBA']:
+                    if not side.links:
+                        tint = tuple(side.default_value)[:3]
+                    elif side.links[0].from_node.type == 'TEX_IMAGE':
+                        found = side.links[0].from_node
+            if found.type == 'TEX_IMAGE' and found.image:
+                return found, tint
+    return None, None
 
 
-def uvs(mesh):
-    layer = mesh.uv_layers.active
+def image_of(material):
+    """The picture that gives a material its colour."""
+    node, _ = source(material)
+    return node and node.image
+
+
+def uvs(mesh, layer=None):
+    layer = layer or mesh.uv_layers.active
     if not layer:
         return None
     out = np.empty(len(mesh.loops) * 2, np.float32)
     layer.uv.foreach_get('vector', out)
     return out.reshape(-1, 2)
+
+
+DARK = 0.5
+"""A tint that takes more light than this shows; others aren't worth a new picture."""
+
+
+def simple(mesh):
+    """Files tint their pictures, turn and stretch them, or unfold a surface more than once. All that shows and prints here
+    goes by plain pictures and one unfolding."""
+    uv = uvs(mesh)
+    if uv is None:
+        return
+    slots = np.empty(len(mesh.polygons), np.int32)
+    mesh.polygons.foreach_get('material_index', slots)
+    sizes = np.empty(len(mesh.polygons), np.int32)
+    mesh.polygons.foreach_get('loop_total', sizes)
+    slots = np.repeat(slots, sizes)
+    for i, material in enumerate(mesh.materials):
+        node, tint = source(material)
+        if not node:
+            continue
+        way = [link.from_node for link in node.inputs['Vector'].links]
+        turn = next((n for n in way if n.type == 'MAPPING'), None)
+        if turn:
+            way = [link.from_node for link in turn.inputs['Vector'].links]
+        layer = next((mesh.uv_layers.get(n.uv_map) for n in way if n.type == 'UVMAP'), None)
+        mine = slots == i
+        if layer:
+            uv[mine] = uvs(mesh, layer)[mine]
+        if turn:
+            move, angle, size = (turn.inputs[key].default_value for key in ('Location', 'Rotation', 'Scale'))
+            x, y = (uv[mine] * size[:2]).T
+            c, s = np.cos(angle[2]), np.sin(angle[2])
+            uv[mine] = np.stack([c * x - s * y, s * x + c * y], 1) + move[:2]
+        mesh.materials[i] = _plain_picture(material, node.image, tint)
+    mesh.uv_layers.active.uv.foreach_set('vector', uv.reshape(-1))
+
+
+def _plain_picture(material, image, tint):
+    made = material.get('plain')
+    # A file may bring words by that name.
+    if isinstance(made, bpy.types.Material):
+        return made
+    if min(tint) < DARK:
+        p = pixels(image)
+        p[..., :3] *= np.maximum(tint, 0) ** (1 / 2.2)
+        image = bpy.data.images.new(image.name, *image.size, alpha=True)
+        image.pixels.foreach_set(p.astype(np.float32).reshape(-1))
+        image.pack()
+    out = material['plain'] = bpy.data.materials.new(material.name)
+    out.use_nodes = True
+    surface = colors.principled(out)
+    for key, value in zip(('Roughness', 'Metallic'), colors.shine(material)):
+        surface.inputs[key].default_value = value
+    node = out.node_tree.nodes.new('ShaderNodeTexImage')
+    node.image = image
+    out.node_tree.links.new(node.outputs['Color'], surface.inputs['Base Color'])
+    return out
 
 
 def few(tints, most, weights=None):
