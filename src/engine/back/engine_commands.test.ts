@@ -1004,6 +1004,30 @@ test.each([
   },
 );
 
+test.each([
+  ['a solid with a crack stays solid', 0.4, 1.05, 1.2],
+  ['a vase gets walls', 20, 0.05, 0.2],
+])('thickened, %s', async (_, gap, least, most) => {
+  await send('reset');
+  await apply({ ...box, size: [40, 40, 40] });
+  await send('stl', { path: file('sound.stl') });
+  // The last point of each face on top that stands at the right moves away from there.
+  const points = readStl(readFileSync(file('sound.stl')));
+  const torn = Array.from(points);
+  for (let face = 0; face < torn.length; face += 9) {
+    const top = [2, 5, 8].every((i) => torn[face + i] === 40);
+    for (const x of top ? [0, 3, 6] : []) if (torn[face + x] === 20) torn[face + x] -= gap;
+  }
+  writeFileSync(file('torn.stl'), stlBytes(Float32Array.from(torn)));
+  await send('user_import', { path: file('torn.stl'), fmt: 'stl', name: 'Torn' });
+  const id = (await apply()).parts[0]!.id;
+  await apply({ op: 'mod_add', id, kind: 'smooth', settings: { strength: 0 } });
+  await apply({ op: 'mod_add', id, kind: 'thicken', settings: { thickness: 1.2 } });
+  const { volume } = await printed();
+  expect(volume / 40 ** 3).toBeGreaterThan(least);
+  expect(volume / 40 ** 3).toBeLessThan(most);
+});
+
 test('unknown makers and commands are refused', async () => {
   expect(await refused('studio', { recipe: '../bridge', params: {}, out: file('o') })).toMatch(/maker/);
   expect(await refused('nonsense', {})).toMatch(/command/);

@@ -10,7 +10,9 @@ from edit import op
 from edit.tools import thinner
 from edit.whole import settle, unset
 from mathutils import Matrix
+from mathutils.bvhtree import BVHTree
 from scene import footing, made, outwards, parts
+from scene.mend import FLAKES, closed
 from wire import Refused
 
 
@@ -47,6 +49,27 @@ def _bevel(part, s):
 
 def soft(part):
     return any(m.type == 'SMOOTH' for m in part.modifiers)
+
+
+MOUTH = 1.0
+"""How far from its rim the middle of an opening is, in mm, that somebody meant: a vase has one, a crack doesn't."""
+
+
+def uncracked(part):
+    """A solid whose file has cracks is closed before it is thickened. As a sheet it would become an empty skin."""
+    shape = parts.shape(part, True, plain=True)
+    if not shape.open_edges():
+        return
+    whole = closed(shape)
+    area, new = (np.linalg.norm(one.normals(), axis=1).sum() for one in (shape, whole))
+    if whole.open_edges() or new > (1 + FLAKES) * area:
+        return
+    t = whole.triangles()[0]
+    around = whole.points[t]
+    wide = np.linalg.norm(around - around[:, [1, 2, 0]], axis=2).max(1) > 2 * MOUTH
+    tree = BVHTree.FromPolygons(shape.points.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
+    if all(tree.find_nearest(spot, MOUTH)[0] for spot in around[wide].mean(1).tolist()):
+        settle(part, whole, parts.palette(part))
 
 
 def _thicken(part, s):
@@ -326,6 +349,9 @@ def mod_add(id, kind, settings=None):
         raise Refused(
             'Its clothes would stay behind. "Shape tools" and "Mirror" change a figure with all it wears.'
         )
+    before = parts.facts(part).get('mods', [])
+    if kind == 'thicken':
+        uncracked(part)
     defaults = dict(KINDS[kind][1])
     if kind == 'array' and not {'x', 'y', 'z'} & set(settings or {}):
         defaults['x'] = round(float(np.ptp(parts.shape(part).points[:, 0]) * grown(part)[0]) + 2, 2)
@@ -335,7 +361,7 @@ def mod_add(id, kind, settings=None):
         'on': True,
         'settings': cleaned(kind, settings, defaults),
     }
-    rebuild(part, [*parts.facts(part).get('mods', []), mod], prove=True)
+    rebuild(part, [*before, mod], prove=True)
     return {'info': {'mod': mod['id']}}
 
 
