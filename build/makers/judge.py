@@ -11,11 +11,10 @@ from kit.outline import rect
 from kit.plane import borders
 from kit.work import area, box, inter, move, offset, size
 from makers import helmet_fit
-from makers.shared import voxels
 from makers.shared.answer import asked
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
-from scene import parts, slice, solid, surface
+from scene import parts, slice, solid, surface, voxels
 from scene.rays import Rays
 
 MUST = ('kind', 'title', 'summary', 'files', 'preview')

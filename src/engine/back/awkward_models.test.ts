@@ -32,6 +32,28 @@ test('a shape with a hole is closed before it is cut, drilled or rebuilt', async
 });
 
 test.each([
+  // What rattles in it stays, too.
+  ['a hollow box', 30, { ...box, size: [6, 6, 6], at: [0, 0, 15] }, 24_000 - 16 * 26 * 30 + 6 ** 3],
+  [
+    'a cup with its lid',
+    40,
+    { ...box, size: [20, 30, 8], at: [0, 0, 38] },
+    24_000 - 16 * 26 * 33 + 20 * 30 * 6,
+  ],
+] as const)('%s stays hollow in a new surface', async (_, high, other, volume) => {
+  const room = { op: 'block', shape: 'box', size: [16, 26, high], at: [0, 0, 5], hole: true } as const;
+  for (const step of ['remesh', 'sculpt_detail'] as const) {
+    const id = await only(box, room, { op: 'hole_cut' });
+    const { parts } = await apply(other);
+    await apply({ op: 'join', ids: parts.map((part) => part.id) });
+    await apply({ op: step, size: 0.5, ...(step === 'remesh' ? { ids: [id] } : { id }) });
+    const made = await printed();
+    expect(made.open).toBe(0);
+    expect(made.volume / volume, step).toBeCloseTo(1, 1);
+  }
+});
+
+test.each([
   ['smoothing', { op: 'sculpt_cleanup', do: 'smooth' }, [0.95, 1.01]],
   ['a smooth modifier', { op: 'mod_add', kind: 'smooth' }, [0.9, 1]],
   ['a twist', { op: 'mod_add', kind: 'twist', settings: { angle: 90 } }, [0.98, 1.01]],

@@ -47,7 +47,7 @@ def minify(part, height=32.0, base='round', resin=False):
     whole = surface.merged(shapes)
     # Wide things would get millions of faces.
     area = np.linalg.norm(whole.normals(), axis=1).sum() / 2
-    one = biggest(solid.remeshed(whole, max(height / 360, 0.09 if resin else 0.12, (area / 500_000) ** 0.5)))
+    one = biggest(solid.skin(whole, max(height / 360, 0.09 if resin else 0.12, (area / 500_000) ** 0.5)))
     one.points[:, 2] -= one.points[:, 2].min()
     one.points[:, 2][one.points[:, 2] < height / 500] = 0
     used, one.colors = np.unique(one.colors, return_inverse=True)

@@ -6,12 +6,12 @@ import numpy as np
 from edit import supports
 from edit.whole import settle, together
 from kit.solid import ball
-from scene import importing, laid, parts, shapes, solid, stl, surface
+from scene import importing, laid, parts, shapes, solid, stl, surface, voxels
 from scene.mend import closed
 from scene.rays import Rays
 from wire import Refused
 
-from .shared import inspect, pictures, voxels
+from .shared import inspect, pictures
 from .shared.answer import asked, entry, model, of_part
 from .shared.beds import volume
 

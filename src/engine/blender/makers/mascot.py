@@ -86,5 +86,5 @@ def united(made, shape, palette, lift):
     for part in made:
         parts.remove(part)
     if len(solid.pieces(shape)) > 1:
-        shape = solid.remeshed(shape, solid.fine(shape, 260))
+        shape = solid.skin(shape, solid.fine(shape, 260))
     piece('Figure', shape, palette)

@@ -5,9 +5,9 @@ import os
 from html import escape
 
 import numpy as np
-from scene import parts, stl
+from scene import parts, stl, voxels
 
-from .shared import pictures, voxels
+from .shared import pictures
 from .shared.answer import asked, entry, only_files
 
 DENSITY = {'PLA': 1.24, 'PETG': 1.27, 'ABS': 1.04, 'ASA': 1.07, 'TPU': 1.21, 'Resin': 1.1}

@@ -14,7 +14,7 @@ STEPS, ROUNDS = 12, 5
 
 def drape(model, side, wide, start, frames):
     """`model`: a surface about 1 in size on the floor z = 0. Gives the (side², 3) points of each frame."""
-    away = Field(solid.remeshed(model, 0.014))
+    away = Field(solid.skin(model, 0.014))
     line = np.linspace(-wide / 2, wide / 2, side)
     x, y = np.meshgrid(line, line)
     p = np.stack([x, y, np.full_like(x, start)], 2)

@@ -48,7 +48,7 @@ def lighter(shape, most):
     if len(t) <= most:
         return surface.from_triangles(shape.points, t, shape.colors[shape.triangles()[1]])
     size = solid.fine(shape, 260)
-    skin = solid.remeshed(shape, size)
+    skin = solid.skin(shape, size)
     for _ in range(6):
         t = len(skin.triangles()[0])
         if t <= most:

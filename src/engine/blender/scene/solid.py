@@ -12,7 +12,7 @@ import numpy as np
 from mathutils.bvhtree import BVHTree
 from wire import Refused, counted, say
 
-from . import crossing, surface
+from . import crossing, surface, voxels
 from .rays import Rays
 
 HOW = {'union': 'UNION', 'difference': 'DIFFERENCE', 'intersect': 'INTERSECT'}
@@ -62,7 +62,25 @@ def _run(a, b, how, sturdy=False):
 
 
 def remeshed(shape, size):
-    """An even, closed skin around the solid; overlaps inside vanish."""
+    """The solid in a new, even surface. Its closed rooms stay, or a hollow model would print as a heavy block."""
+    out = skin(shape, size)
+    rooms = closed_rooms(shape, out, size)
+    return surface.merged([out, recolored(rooms.flipped(), shape)]) if rooms else out
+
+
+def closed_rooms(shape, around, size):
+    """What is free in a solid although the skin `around` it covers it, also where several solids hold it together."""
+    from .mend import inside_out
+
+    found = voxels.rooms(shape, around, size) if shape.shells().any() else None
+    if not found or shape.open_edges():
+        return None
+    right = inside_out(shape)
+    return found if right is shape else voxels.rooms(right, around, size)
+
+
+def skin(shape, size):
+    """An even, closed skin around the solid; all that lies within vanishes."""
     o = _object(shape, 1)
     try:
         change = o.modifiers.new('skin', 'REMESH')

@@ -36,7 +36,7 @@ def sound(made):
     shape, palette = whole(made)
     shape = shape.welded(1e-3)
     if shape.open_edges() or shape.volume() <= 0:
-        shape = solid.remeshed(shape, solid.fine(shape, 260))
+        shape = solid.skin(shape, solid.fine(shape, 260))
     return shape, palette
 
 
