@@ -645,6 +645,21 @@ test('a mini stands on the base that its figure stood on', async () => {
   expect(made.parts.find(({ kind }) => kind === 'mini')!.low[2]).toBeCloseTo(5);
 });
 
+test('a mini that is made again stands where the last one was put', async () => {
+  await send('reset');
+  await send('parts_starter', { starter: 'body_woman' });
+  const { id } = (await apply()).parts[0]!;
+  const mini = async (height: number) =>
+    (await apply({ op: 'minify', id, height, base: 'round', instead: true })).select![0]!;
+  const first = await mini(32);
+  await apply({ ...box, size: [30, 30, 8], at: [60, 0, 0] });
+  const matrix = [1, 0, 0, 60, 0, 1, 0, 0, 0, 0, 1, 8, 0, 0, 0, 1];
+  await apply({ op: 'xform', items: [{ id: first, matrix }] }, { op: 'delete', ids: [first] });
+  const next = await mini(28);
+  const { low, high } = (await apply()).parts.find((part) => part.id === next)!;
+  expect([(low[0] + high[0]) / 2, low[2]]).toEqual([expect.closeTo(60, 0), expect.closeTo(8)]);
+});
+
 test('a figure and its clothes are one body for cuts, mirroring and scattering, whichever of them was picked', async () => {
   await send('parts_starter', { starter: 'body_woman' });
   const { parts } = await apply();
@@ -984,6 +999,57 @@ test('a name on the base of a tree stays there when the tree grows over it', asy
   expect((await apply({ op: 'xform', items: [sized(id, 2)] })).parts[1]!.low[2]).toBeCloseTo(8);
 });
 
+test('what lies on a base stands on it once it is tipped up, and what hangs free turns around its middle', async () => {
+  await send('reset');
+  const flat = { ...box, size: [30, 10, 4] };
+  const { parts } = await apply(
+    { ...box, size: [80, 30, 5] },
+    { ...flat, at: [-20, 0, 5] },
+    { ...flat, at: [20, 0, 5] },
+    { ...flat, at: [0, 0, 30] },
+  );
+  const upright = (x: number, z: number) => [1, 0, 0, x, 0, 0, -1, 2, 0, 1, 0, z, 0, 0, 0, 1];
+  const items = [upright(-20, 7), upright(20, 7), upright(0, 32)].map((matrix, i) => ({
+    id: parts[i + 1]!.id,
+    matrix,
+  }));
+  const made = await apply({ op: 'xform', items });
+  expect(made.parts.map(({ low }) => low[2])).toEqual([0, 5, 5, 27].map((z) => expect.closeTo(z)));
+});
+
+test.each<[string, Sent]>([
+  ['mirrored top to bottom', { op: 'mirror', axis: 'z' }],
+  ['bent', { op: 'deform', kind: 'bend', axis: 'z', amount: 45 }],
+])('things of different heights that are %s together all stand where they stood', async (_, change) => {
+  await send('reset');
+  const { parts } = await apply(
+    { ...box, size: [30, 30, 5], at: [80, 0, 0] },
+    box,
+    { ...box, size: [20, 20, 10], at: [40, 0, 0] },
+    { ...box, size: [20, 20, 10], at: [80, 0, 5] },
+  );
+  const made = await apply({ ...change, ids: parts.slice(1).map(({ id }) => id) });
+  expect(made.parts.map(({ low }) => low[2])).toEqual([0, 0, 0, 5].map((z) => expect.closeTo(z)));
+});
+
+test('a part that is repeated again gets no copies where there are some', async () => {
+  await send('reset');
+  const ids = [(await apply(box)).parts[0]!.id];
+  const corners = async (fields: Record<string, unknown>) => {
+    const { parts } = await apply({ op: 'repeat', ids, axis: 'x', step: 2, ...fields });
+    return parts.map(({ low }) => low.map((v) => Math.round(v)).join());
+  };
+  await corners({ kind: 'line', count: 2 });
+  expect(await corners({ kind: 'line', count: 3 })).toEqual(['-10,-15,0', '12,-15,0', '34,-15,0']);
+  expect((await corners({ kind: 'line', count: 3 })).slice(3)).toEqual(['56,-15,0', '78,-15,0', '100,-15,0']);
+  // Rows from front to back lie beside each other, too.
+  const grid = await corners({ kind: 'grid', axis: 'y', count: 2, rows: 3 });
+  expect(grid.slice(6)).toEqual(['-10,17,0', '12,17,0', '34,17,0']);
+  const circle = { op: 'repeat', ids, kind: 'circle', axis: 'z', count: 3 };
+  await apply(circle as Sent);
+  expect(await refused('edit_apply', { ops: [circle] })).toMatch(/there already/);
+});
+
 test('a part stays on the plate when it is stretched together with its uncut hole', async () => {
   await send('reset');
   const hole = { op: 'block', shape: 'cylinder', size: [8, 8, 60], at: [0, 0, -10], hole: true } as const;
@@ -1045,11 +1111,13 @@ test('only what stands on a plate comes along with its top, and with its own hol
     { ...small, size: [6, 6, 30], at: [-20, 0, 10] },
     { ...small, at: [-40, 0, 0] },
     { ...small, size: [6, 2, 6], at: [0, -30, 22] },
+    { ...drill, size: [4, 4, 6], at: [40, 0, 27] },
   );
   const after = await apply({ op: 'cad_rebuild', id, values: { thick: 12 } });
   const rose = after.parts.map(({ low }, i) => Math.round(low[2]! - before.parts[i]!.low[2]!) + 0);
-  // The plate, a block on it with its hole; a hole through the plate, a peg through it, one below it, one on its front.
-  expect(rose).toEqual([0, 2, 2, 0, 0, 0, 0]);
+  // The plate, a block on it with its hole; a hole through the plate, a peg through it, one below it, one on its front;
+  // a hole sunk into its top.
+  expect(rose).toEqual([0, 2, 2, 0, 0, 0, 0, 2]);
 });
 
 test('what stands half on a step that comes or goes stays where it is', async () => {

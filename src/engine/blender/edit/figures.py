@@ -63,12 +63,10 @@ def minify(id, height, base, resin=False, instead=False):
     figure = parts.find(id)
     mini = api.minify(figure, height, base, resin)
     if instead:
-        place = parts.matrix(mini)
-        place[:2, 3] = parts.matrix(figure)[:2, 3]
-        parts.place(mini, place)
         dressed = parts.dressed([id])
-        if footing.rests(footing.joined(dressed), [*dressed, mini]):
-            parts.drop([mini], parts.bounds(dressed)[0][2])
+        footing.put([mini], footing.spot(dressed))
+        if not footing.rests(footing.joined([mini]), [*dressed, mini]):
+            parts.drop([mini])
         parts.stow(dressed, mini)
     return {'select': [parts.id_of(mini)]}
 

@@ -18,6 +18,15 @@ def resizes(move):
     return not np.allclose(np.linalg.norm(matrix(move)[:3, :3], axis=0), grown(parts.find(move['id'])), 1e-4)
 
 
+def upwards(m):
+    """The way in a part that points up."""
+    return m[2, :3] / np.linalg.norm(m[2, :3])
+
+
+def tips(move):
+    return not np.allclose(upwards(matrix(move)), upwards(parts.matrix(parts.find(move['id']))), atol=1e-4)
+
+
 def slants(m):
     """Whether it slants what was upright, as pulling a turned part wider does."""
     ways = m[:3, :3] / np.linalg.norm(m[:3, :3], axis=0)
@@ -46,7 +55,10 @@ def xform(items):
     given = {move['id'] for move in items}
     # Supports are made anew for what moves with them.
     moved = parts.dressed(given)
-    with footing.carrying(moved if any(map(resizes, items)) else []):
+    with (
+        footing.carrying(moved if any(map(resizes, items)) else []),
+        footing.resting(parts.dressed([move['id'] for move in items if tips(move)])),
+    ):
         for move in items:
             part = parts.find(move['id'])
             if part not in moved:

@@ -1,5 +1,6 @@
 """Shape tools: bending, repeating, scattering, exact blocks and holes, lining up."""
 
+import itertools
 from math import pi, radians
 
 import numpy as np
@@ -78,6 +79,19 @@ def deform(ids, kind, axis, amount):
     return {'select': ids, 'notes': notes}
 
 
+def copies_at(chosen):
+    """Tells whether there are copies of these parts already, nearly where a move would put new ones."""
+    others = [p for p in parts.every() if p not in chosen]
+    alike = lambda part: [parts.matrix(p) for p in others if len(p.data.vertices) == len(part.data.vertices)]
+    known = [(parts.matrix(part), np.reshape(alike(part), (-1, 4, 4))) for part in chosen]
+
+    def found(move, near):
+        off = [abs(there - move @ m) for m, there in known]
+        return any(((o[:, :3, :3] < 1e-3).all((1, 2)) & (o[:, :3, 3] < near).all(1)).any() for o in off)
+
+    return found
+
+
 @op('repeat')
 def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
     chosen = parts.dressed(ids)
@@ -88,7 +102,7 @@ def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
     low, high = parts.bounds(chosen)
     size, middle = high - low, (low + high) / 2
     a = 'xyz'.index(axis)
-    moves = []
+    taken = copies_at(chosen)
     if kind == 'circle':
         # Around the axis; the originals stay where they are.
         full = abs(angle) >= 359.99
@@ -98,21 +112,32 @@ def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
         # Neighbours would meet at their inner corners first.
         free = size[b] / 2 + 2 + (size[c] + 2) / 2 / np.tan(part / 2)
         center = middle - out * (radius or max(free, size[b] / 2 + 5))
+        moves = []
         for i in range(1, count):
             turn = radians(angle) * i / (count if full else count - 1)
             m = np.eye(4)
             m[:3, :3] = np.array(Euler([turn * (k == a) for k in range(3)]).to_matrix())
             m[:3, 3] = center - m[:3, :3] @ center
             moves.append(m)
+        moves = [m for m in moves if not taken(m, 0.1)]
+        if not moves:
+            raise Refused(
+                'These copies are there already. To repeat the whole circle, select all of it first.'
+            )
     else:
         gap = 2 if step is None else step
-        b = (a + 1) % 3 if a != 2 else 0
-        for j in range(rows if kind == 'grid' else 1):
-            for i in range(count):
-                if i or j:
-                    moves.append(
-                        moved(np.eye(3)[a] * i * (size[a] + gap) + np.eye(3)[b] * j * (size[b] + gap))
-                    )
+        b = 0 if a else 1
+        rows = range(rows if kind == 'grid' else 1)
+        steps = np.diag(size + gap)
+        cells = lambda start: [
+            moved(steps[a] * i + steps[b] * j) for j in rows for i in range(start, start + count) if i or j
+        ]
+        # Once all of them are there, the next ones go on behind.
+        moves = next(
+            free
+            for start in itertools.count(0, count)
+            if (free := [m for m in cells(start) if not taken(m, abs(size + gap) / 2)])
+        )
     made = [parts.id_of(p) for m in moves for p in parts.copies(chosen, m)[: len(ids)]]
     return {'select': ids + made}
 
@@ -251,19 +276,23 @@ def align(ids, axis, to):
 @op('mirror')
 def mirror(ids, axis, copy=False):
     chosen = parts.dressed(ids)
-    # Hole blocks reach out of the model, which would sink into the plate for them.
-    solids = parts.solid()
-    low, high = parts.bounds([p for p in chosen if p in solids] or chosen)
     a = 'xyz'.index(axis)
-    m = np.eye(4)
-    m[a, a], m[a, 3] = -1, low[a] + high[a]
+
+    def around(thing):
+        # Hole blocks reach out of the model, which would sink into the plate for them.
+        along = footing.joined(thing).points[:, a]
+        m = np.eye(4)
+        m[a, a], m[a, 3] = -1, along.min() + along.max()
+        return dict.fromkeys(thing, m)
+
+    ways = around(chosen)
+    if axis == 'z':
+        for one in footing.standing(chosen):
+            ways |= around(one.thing)
     notes = frozen(chosen)
-    out = []
     mirrored = parts.copies(chosen, np.eye(4)) if copy else chosen
     flat_paint.flatten(mirrored)
-    for part in mirrored:
-        shape = parts.shape(part, True).moved(m)
+    for part, way in zip(mirrored, ways.values()):
         # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
-        settle(part, shape, parts.palette(part), stiff=True)
-        out.append(parts.id_of(part))
-    return {'select': out[: len(ids)], 'notes': notes}
+        settle(part, parts.shape(part, True).moved(way), parts.palette(part), stiff=True)
+    return {'select': [parts.id_of(part) for part in mirrored[: len(ids)]], 'notes': notes}

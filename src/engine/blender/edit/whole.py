@@ -5,7 +5,7 @@ from dataclasses import replace
 import numpy as np
 from edit import op
 from mathutils import Matrix
-from scene import colors, flat_paint, laid, parts, solid, surface, textures
+from scene import colors, flat_paint, footing, laid, parts, solid, surface, textures
 from scene.mend import closed_part
 from wire import Refused
 
@@ -17,9 +17,13 @@ def delete(ids):
         f = parts.facts(part)
         if f['id'] in ids or f.get('on') in ids:
             undressed.add(f.get('on'))
-            stowed += f.get('instead_of', ())
+            if 'instead_of' in f:
+                stowed.append((f['instead_of'], footing.spot([part])))
             parts.remove(part)
-    parts.unstow(stowed)
+    for figure, spot in stowed:
+        if back := parts.unstow(figure):
+            # The next mini will stand where this one did.
+            footing.put(back, spot)
     left = [p for p in parts.every(('figure',)) if parts.id_of(p) in undressed]
     if left:
         from figure import api

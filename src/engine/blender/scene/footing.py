@@ -14,24 +14,77 @@ UP = (0, 0, 1)
 WAYS = [np.array(way) for way in (UP, (0, -1, 0), (0, 1, 0), (-1, 0, 0), (1, 0, 0))]
 
 
+class Stand:
+    """What one thing among chosen parts stands on, and how high."""
+
+    def __init__(self, thing, chosen):
+        shape = joined(thing)
+        self.thing, self.low = thing, lowest(shape)
+        self.on_plate = abs(self.low) < 0.01
+        self.line = sole(thing) if not self.on_plate and rests(shape, chosen) else None
+
+    def again(self):
+        """Puts it back there; gives how far that was."""
+        now = joined(self.thing)
+        by = 0 if self.line is None else self.line - sole(self.thing)
+        if self.on_plate or self.low > 0 > lowest(now) + by:
+            by = -lowest(now)
+        shift(self.thing, (0, 0, by))
+        return by
+
+
+def apart(chosen):
+    """The things among them that stand beside each other. Holes hang wherever they are meant to."""
+    boxes = {part: box for part in chosen if (box := parts.bounds([part]))}
+    low, high = np.reshape(list(boxes.values()), (-1, 2, 3)).swapaxes(0, 1)
+    meet = (low[:, None] < high + NEAR).all(2)
+    label = surface.linked(len(boxes), *np.nonzero(meet & meet.T))
+    things = [[part for part, own in zip(boxes, label) if own == one] for one in np.unique(label)]
+    return [thing for thing in things if not all(map(is_hole, thing))]
+
+
+def standing(chosen):
+    """The things among them that each stand by themselves; all as one where something hangs free, as a halo does."""
+    each = [Stand(thing, chosen) for thing in apart(chosen)] if len(chosen) > 1 else []
+    if len(each) > 1 and all(one.on_plate or one.line is not None for one in each):
+        return each
+    return [Stand(chosen, chosen)]
+
+
 @contextmanager
 def kept(chosen):
     """Around whatever gives these parts another surface. All else on the plate would print in the air above what sank
     into it, and a name in the air above its base."""
-    before = joined(chosen)
-    if not len(before.points):
+    if not len(joined(chosen).points):
         yield
         return
-    on_plate = abs(lowest(before)) < 0.01
-    line = sole(before) if not on_plate and rests(before, chosen) else None
+    each = standing(chosen)
     with carrying(chosen):
         yield
-        now = joined(chosen)
-        if line is not None:
-            shift(chosen, (0, 0, line - sole(now)))
-            now = joined(chosen)
-        if on_plate or lowest(before) > 0 > lowest(now):
-            shift(chosen, (0, 0, -lowest(now)))
+        moved = [one.again() for one in each]
+        if len(each) > 1 and len(apart(chosen)) < len(each):
+            # Put down one by one they would stand in each other.
+            for one, by in zip(each, moved):
+                shift(one.thing, (0, 0, max(moved) - by))
+
+
+@contextmanager
+def resting(chosen):
+    """Around tipping these parts over: what stood on others still does. The page itself sees to what stood on the plate."""
+    shapes = [(thing, joined(thing)) for thing in apart(chosen)]
+    stood = [(thing, lowest(shape)) for thing, shape in shapes if rests(shape, chosen)]
+    yield
+    for thing, low in stood:
+        shift(thing, (0, 0, low - sole(thing)))
+
+
+def spot(thing):
+    """Where it is and how high it stands."""
+    return np.append(parts.matrix(thing[0])[:2, 3], lowest(joined(thing)))
+
+
+def put(thing, there):
+    shift(thing, there - spot(thing))
 
 
 def shift(chosen, by):
@@ -43,16 +96,24 @@ def shift(chosen, by):
 
 def joined(chosen):
     """As one surface, without holes among them: these reach beyond what they will be cut into, also below the plate."""
-    solids = [p for p in chosen if parts.facts(p)['kind'] != 'hole']
-    return surface.merged([parts.shape(p, True) for p in solids or chosen])
+    return surface.merged([parts.shape(p, True) for p in solids(chosen)])
+
+
+def solids(chosen):
+    return [p for p in chosen if not is_hole(p)] or chosen
+
+
+def is_hole(part):
+    return parts.facts(part)['kind'] == 'hole'
 
 
 def lowest(shape):
-    return shape.points[:, 2].min()
+    return shape.points[:, 2].min(initial=np.inf)
 
 
-def sole(shape):
-    """The height at which most of it stands."""
+def sole(thing):
+    """The height at which most of its lowest part stands."""
+    shape = min((parts.shape(p, True) for p in solids(thing)), key=lowest)
     z = shape.points[:, 2]
     shell = surface.linked(len(z), *shape.edges())
     low = np.full(len(z), np.inf)
@@ -110,31 +171,35 @@ def seen(shape, way):
 def carried(chosen):
     """Each thing on them, with the side it is on, where it stands there, how high, and which share of their height that
     is."""
-    if all(parts.facts(p)['kind'] == 'hole' for p in chosen):
+    if all(map(is_hole, chosen)):
         return
     shape = joined(chosen)
     own = parts.dressed([parts.id_of(p) for p in chosen])
     model = {p: parts.shape(p, True) for p in parts.model() if p not in own}
     near = [p for p, other in model.items() if solid.boxes_meet(shape, other, NEAR)]
-    if not near:
-        return
     # Holes that aren't cut yet, and screws.
     extras = {
-        p: parts.shape(p, True)
-        for p in parts.every()
-        if p not in own and (parts.facts(p)['kind'] == 'hole' or parts.bought(p))
+        p: parts.shape(p, True) for p in parts.every() if p not in own and (is_hole(p) or parts.bought(p))
     }
+    into = [p for p, extra in extras.items() if laid.touch(extra, shape)]
+    shapes = {**model, **extras}
     taken = set()
     for i, way in enumerate(WAYS):
         near = [p for p in near if p not in taken]
         if i == 1:
             # What stands on the plate or on others leans on nothing.
             near = [p for p in near if lowest(model[p]) > 0.01 and not rests(model[p], [p, *own])]
-        if not near:
+        into = [p for p in into if p not in taken]
+        if not near and not into:
             return
         side = seen(shape, way)
-        top = Top(side, [seen(model[p], way) for p in near])
+        top = Top(side, [seen(shapes[p], way) for p in near + into])
         floor = lowest(side) if i else max(lowest(side), 0)
+        on = lambda found, way=way, side=side: (
+            way,
+            *found,
+            (found[1] - lowest(side)) / np.ptp(side.points[:, 2]),
+        )
         for p in near:
             # First each by itself: what hangs together takes long to find out among large meshes.
             if p in taken or not stands(top, floor, seen(model[p], way)):
@@ -145,16 +210,18 @@ def carried(chosen):
             if i and lowest(whole) <= 0.01:
                 continue
             if found := stands(top, floor, seen(whole, way)):
-                # What reaches into the part itself stays there.
                 along = [
                     e
                     for e, extra in extras.items()
-                    if any(laid.touch(extra, model[p]) for p in load) and not laid.touch(extra, shape)
+                    if e not in into and e not in taken and any(laid.touch(extra, model[p]) for p in load)
                 ]
-                for e in along:
-                    del extras[e]
-                share = (found[1] - lowest(side)) / np.ptp(side.points[:, 2])
-                yield load + along, way, *found, share
+                taken.update(along)
+                yield load + along, *on(found)
+        for p in into:
+            # What reaches through the part stays there.
+            if found := stands(top, floor, seen(extras[p], way)):
+                taken.add(p)
+                yield [p], *on(found)
 
 
 SUNK = 1

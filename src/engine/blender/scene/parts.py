@@ -248,12 +248,14 @@ def stow(stowed, instead):
 
 
 def unstow(ids):
-    """Puts stowed parts back where they were, unless another part still stands in their place."""
-    wanted = set(ids) - {id for p in every() for id in facts(p).get('instead_of', ())}
-    for o in stored():
-        if not o.users_collection and id_of(o) in wanted:
-            bpy.context.scene.collection.objects.link(o)
-            o.use_fake_user = False
+    """Puts stowed parts back where they were, unless another part still stands in their place. Gives those that are."""
+    held = {id for p in every() for id in facts(p).get('instead_of', ())}
+    kept = {id_of(o): o for o in stored() if not o.users_collection}
+    back = [kept[id] for id in dict.fromkeys(ids) if id in kept and id not in held]
+    for o in back:
+        bpy.context.scene.collection.objects.link(o)
+        o.use_fake_user = False
+    return back
 
 
 def matrix(part):
