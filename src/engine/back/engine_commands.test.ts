@@ -619,6 +619,19 @@ test('a mirrored body is turned right, and faces are joined whose points lie a h
   expect([made.open, Math.round(made.volume / 100)]).toEqual([0, 2 * 240]);
 });
 
+test('a solid of cubes is closed whose faces are as large as can be, with corners of others on their edges', async () => {
+  const corner = (low: number[], high: number[]) =>
+    [0, 1, 2, 3, 4, 5, 6, 7].map(
+      (i) => `v ${[0, 1, 2].map((k) => ((i >> k) & 1 ? high : low)[k]).join(' ')}`,
+    );
+  const points = [...corner([0, 0, 0], [30, 10, 10]), ...corner([10, 0, 10], [20, 10, 20])];
+  const faces = ['1 3 4 2', '1 2 6 5', '2 4 8 6', '4 3 7 8', '3 1 5 7', '5 9 11 7', '10 6 8 12'];
+  const above = ['9 10 14 13', '10 12 16 14', '12 11 15 16', '11 9 13 15', '13 14 16 15'];
+  writeFileSync(file('cubes.obj'), [...points, ...[...faces, ...above].map((f) => `f ${f}`)].join('\n'));
+  await send('user_import', { path: file('cubes.obj'), fmt: 'obj', name: 'Cubes' });
+  expect(await printed()).toMatchObject({ open: 0, volume: expect.closeTo(4000, 1) });
+});
+
 test('a thousand objects are opened in seconds', async () => {
   const shapes = Array.from({ length: 1000 }, (_, i) => `o a${i}\nf 1 2 3`);
   writeFileSync(file('many.obj'), ['v 0 0 0', 'v 9 0 0', 'v 0 9 0', ...shapes].join('\n'));

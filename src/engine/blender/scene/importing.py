@@ -19,7 +19,7 @@ import bpy
 import numpy as np
 from wire import Refused
 
-from . import brushed, colors, layered, mend, parts, stl, surface, textures
+from . import brushed, colors, layered, mend, parts, seams, stl, surface, textures
 
 DAMAGED = 'This file looks damaged. Export it again from the program it came from.'
 TOO_BIG = 'This file is too detailed to open here. Simplify it first, or export it with fewer faces.'
@@ -46,6 +46,7 @@ def parts_of(path, fmt, name):
     found = [(n, s, p) for n, s, p in found if len(p.polygons if isinstance(p, bpy.types.Mesh) else s.sizes)]
     if not found:
         raise Refused("This file's shape is flat or empty, so there's nothing to print.")
+    found = [(n, shape and sewn(shape), p) for n, shape, p in found]
     found = in_few_colors(found)
     if len(found) > MOST_PARTS and fmt != '3mf':
         found = [one_of(found)]
@@ -65,6 +66,11 @@ def parts_of(path, fmt, name):
         for part in made:
             parts.note(part, needs=needs)
     return made
+
+
+def sewn(shape):
+    whole = seams.sewn(shape)
+    return shape if whole is shape else mend.facing_out(whole)
 
 
 def in_few_colors(found):

@@ -1,0 +1,68 @@
+"""Faces that meet along an edge without sharing all corners on it.
+
+Programs that build from cubes write them, since each face is as large as it can be. To a slicer such an edge is a tear:
+it leaves out whole layers of a solid that looks closed.
+"""
+
+import numpy as np
+from mathutils.bvhtree import BVHTree
+
+from . import surface
+
+NEAR = 1e-5
+"""Of the model's size: how far beside an edge a corner on it may lie."""
+MOST = 300_000
+"""Open edges. A surface with more of them is torn all over."""
+
+
+def sewn(shape):
+    """The same surface, with its faces split at each corner that lies on their edge."""
+    torn = shape.open_edges()
+    if not 0 < torn < MOST:
+        return shape
+    t, owner = shape.triangles()
+    found = _on_edges(surface.from_triangles(shape.points, t))
+    if not found:
+        return shape
+    count = len(shape.points)
+    split = np.isin(t.astype(np.int64) * count + t[:, [1, 2, 0]], [a * count + b for a, b in found]).any(1)
+    new, of = [], []
+    for ring, face in zip(t[split].tolist(), owner[split].tolist(), strict=True):
+        parts = _split(ring, found)
+        new += parts
+        of += [face] * len(parts)
+    t, owner = np.concatenate([t[~split], new]), np.concatenate([owner[~split], of])
+    out = surface.from_triangles(shape.points, t, shape.colors[owner])
+    return out if out.open_edges() < torn else shape
+
+
+def _on_edges(shape):
+    """{(start, end) of an open edge: the corners of others on it, in order}"""
+    a, b = shape.edges()
+    count = len(shape.points)
+    way, back = a.astype(np.int64) * count + b, b.astype(np.int64) * count + a
+    lone = ~np.isin(way, back)
+    ends = np.stack([a[lone], b[lone]], 1)
+    points = shape.points - shape.points.mean(0)
+    near = NEAR * float(np.ptp(points, axis=0).max())
+    tree = BVHTree.FromPolygons(points.tolist(), ends[:, [0, 1, 1]].tolist(), all_triangles=True)
+    found = {}
+    for i in np.unique(ends).tolist():
+        for _, _, edge, _ in tree.find_nearest_range(points[i].tolist(), near):
+            start, end = ends[edge].tolist()
+            line = points[end] - points[start]
+            long = np.linalg.norm(line)
+            far = (points[i] - points[start]) @ line / max(long, 1e-12)
+            if near < far < long - near:
+                found.setdefault((start, end), []).append((far, i))
+    return {edge: [i for _, i in sorted(on)] for edge, on in found.items()}
+
+
+def _split(ring, found):
+    for _ in range(3):
+        a, b, c = ring
+        if on := found.get((a, b)):
+            row = [a, *on, b]
+            return [t for pair in zip(row, row[1:]) for t in _split([*pair, c], found)]
+        ring = [b, c, a]
+    return [ring]
