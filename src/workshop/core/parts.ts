@@ -1,6 +1,6 @@
 import type { Edit, Matrix, ScenePart } from '../../editor/core/contract.js';
 import { readGlb, type ShownPart } from './glb.js';
-import { bounds, meet, sizeOf, slants, together, type Box } from './place.js';
+import { bounds, meet, sizeOf, slants, tipped, together, type Box } from './place.js';
 import type { Look, Surface } from './surface.js';
 
 /** A part of the open model as the page knows it. Never changed: an edit makes a new one. */
@@ -36,13 +36,16 @@ export function beside(parts: readonly Part[]): Part[][] {
   return things;
 }
 
-/** Whether something that stayed where it was may stand or lean on a part that has another size now. */
+/**
+ * Whether something that stayed where it was may stand or lean on a part that has another size now, or be what a part
+ * stands on that was tipped.
+ */
 export function loaded(before: readonly Part[], now: readonly Part[]): boolean {
   const stayed = now.filter((part) => before.includes(part));
-  return before.some(({ record: old }, i) => {
+  return before.some(({ record: old, matrix }, i) => {
     const size = sizeOf(now[i].record);
     const resized = sizeOf(old).some((side, axis) => Math.abs(size[axis] - side) > 1e-3);
-    return resized && stayed.some(({ record }) => meet(old, record));
+    return (resized || tipped(matrix, now[i].matrix)) && stayed.some(({ record }) => meet(old, record));
   });
 }
 

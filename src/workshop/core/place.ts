@@ -20,6 +20,15 @@ export function slants(m: Matrix): boolean {
   });
 }
 
+/** Whether another side of a part looks up than before. */
+export function tipped(before: Matrix, now: Matrix): boolean {
+  const [a, b] = [before, now].map((m) => {
+    const up = m.slice(8, 11);
+    return up.map((v) => v / Math.hypot(...up));
+  });
+  return a.some((v, i) => Math.abs(v - b[i]) > 1e-4);
+}
+
 export interface Box {
   low: Vec;
   high: Vec;

@@ -1,7 +1,7 @@
 import { NEW_MODEL } from '../../models/core/model.js';
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
-import { NO_CHANGE, sizeOf, type Box } from '../core/place.js';
+import { NO_CHANGE, sizeOf, tipped, type Box } from '../core/place.js';
 import { beside, boxAround, dressed, placed, squeezed, type Part } from '../core/parts.js';
 import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
@@ -23,8 +23,6 @@ export const withWorn = (ids: readonly string[]): string[] =>
 const moved = ({ matrix }: Part, by: Matrix4): Matrix =>
   by.clone().multiply(matrixOf(matrix)).transpose().elements.slice();
 
-const tips = ({ elements: [, , x, , , , y, , , , z] }: Matrix4) => Math.abs(x) + Math.abs(y) > 1e-6 || z < 0;
-
 /** A hole reaches beyond what it will be cut into, also below the plate. */
 const printed = (parts: readonly Part[]) => parts.filter(({ record }) => record.kind !== 'hole');
 const footOf = (parts: readonly Part[]) => boxAround(printed(parts))?.low[2] ?? NaN;
@@ -33,14 +31,14 @@ const after = (parts: readonly Part[], by: Matrix4) => parts.map((part) => place
 
 /** Tipped around its middle, what stood on the plate would sink into it, and all else print in the air. */
 function onPlate(parts: readonly Part[], by: Matrix4): Part[] {
-  const tipped = after(parts, by);
-  const [before, now] = [footOf(parts), footOf(tipped)];
+  const turned = after(parts, by);
+  const [before, now] = [footOf(parts), footOf(turned)];
   const stood = Math.abs(before) < 0.01 || (before > 0 && now < 0);
-  return stood ? after(tipped, new Matrix4().makeTranslation(0, 0, -now)) : tipped;
+  return stood ? after(turned, new Matrix4().makeTranslation(0, 0, -now)) : turned;
 }
 
 /** Things that stand beside each other all do so afterwards, unless they would stand in each other. */
-function tipped(parts: readonly Part[], by: Matrix4): Part[] {
+function setUp(parts: readonly Part[], by: Matrix4): Part[] {
   const things = beside(parts);
   if (things.some((thing) => Math.abs(footOf(thing)) > 0.01)) return onPlate(parts, by);
   const all = things.flatMap((thing) => onPlate(thing, by));
@@ -57,7 +55,8 @@ export function change(ids: readonly string[], by: Change): void {
     if (!box) return [];
     const way = by instanceof Matrix4 ? by : by(box);
     if (way.elements.every((value, i) => Math.abs(value - NO_CHANGE[i]) < 1e-6)) return [];
-    if (tips(way)) return tipped(parts, way).map(({ id, matrix }) => ({ id, matrix }));
+    if (tipped(NO_CHANGE, way.clone().transpose().elements))
+      return setUp(parts, way).map(({ id, matrix }) => ({ id, matrix }));
     return parts.map((part) => ({ id: part.id, matrix: moved(part, way) }));
   });
 }

@@ -170,6 +170,21 @@ test('what stands on a base comes along with its new height, and what is done me
   await expect.poll(() => editing.parts.map(({ record: { low } }) => low)).toEqual([[3, 0, 2]]);
 });
 
+test('the engine hears of a part that is turned over on another one before it goes elsewhere', async () => {
+  const editApply = vi.fn(async (..._given: unknown[]) => answer(1, ['base', 'tile']));
+  const editOpen = async () => ({ ...answer(0, ['base', 'tile']), sid: 's' });
+  vi.stubGlobal('plm', { t3d: { editOpen, editApply } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  // It takes up the same room.
+  const over = [1, 0, 0, 0, 0, -1, 0, 1, 0, 0, -1, 0, 0, 0, 0, 1];
+  editing.place(() => [{ id: 'tile', matrix: over }]);
+  editing.place(() => [{ id: 'tile', matrix: over.with(11, 20) }]);
+  expect(editApply.mock.lastCall![2]).toEqual([{ op: 'xform', items: [{ id: 'tile', matrix: over }] }]);
+  await editing.idle();
+});
+
 test('all that is done while the engine catches up takes its turn, saving too', async () => {
   const supported = (x: number) => ({
     ...answer(0, []),

@@ -70,9 +70,15 @@ def kept(chosen):
 
 @contextmanager
 def resting(chosen):
-    """Around tipping these parts over: what stood on others still does. The page itself sees to what stood on the plate."""
+    """Around tipping these parts over: what stood on others still does. The page itself sees to what stood on the plate,
+    and sends at once only what it sees touching others: all else may have been moved since."""
+    if not chosen:
+        yield
+        return
+    others = [parts.shape(p, True) for p in parts.model() if p not in chosen]
+    near = lambda shape: any(solid.boxes_meet(shape, other, NEAR) for other in others)
     shapes = [(thing, joined(thing)) for thing in apart(chosen)]
-    stood = [(thing, lowest(shape)) for thing, shape in shapes if rests(shape, chosen)]
+    stood = [(thing, lowest(shape)) for thing, shape in shapes if near(shape) and rests(shape, chosen)]
     yield
     for thing, low in stood:
         shift(thing, (0, 0, low - sole(thing)))
