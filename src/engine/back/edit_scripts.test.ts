@@ -1032,13 +1032,26 @@ test.each<[string, Sent]>([
   expect(made.parts.map(({ low }) => low[2])).toEqual([0, 0, 0, 5].map((z) => expect.closeTo(z)));
 });
 
+test('what stands on the steps of a base still does when the base is mirrored', async () => {
+  await send('reset');
+  const high = { ...box, size: [40, 30, 15], at: [-20, 0, 0] };
+  const [base, step] = (await apply({ ...box, size: [80, 30, 5] }, high)).parts.map(({ id }) => id);
+  await apply({ op: 'union', id: base, with: [step] });
+  const small = { ...box, size: [10, 10, 4] };
+  await apply({ ...small, at: [20, 0, 5] }, { ...small, at: [-20, 0, 15] });
+  const { parts } = await apply({ op: 'mirror', ids: [base], axis: 'x' });
+  expect(parts.map(({ low }) => low[2])).toEqual([0, 15, 5].map((z) => expect.closeTo(z)));
+});
+
 test('a part that is repeated again gets no copies where there are some', async () => {
   await send('reset');
   const ids = [(await apply(box)).parts[0]!.id];
   const corners = async (fields: Record<string, unknown>) => {
     const { parts } = await apply({ op: 'repeat', ids, axis: 'x', step: 2, ...fields });
-    return parts.map(({ low }) => low.map((v) => Math.round(v)).join());
+    return parts.filter(({ high }) => high[2] > 30).map(({ low }) => low.map((v) => Math.round(v)).join());
   };
+  // It is no copy, only in the middle of one.
+  await apply({ ...box, size: [90, 90, 5], at: [22, 0, 0] });
   await corners({ kind: 'line', count: 2 });
   expect(await corners({ kind: 'line', count: 3 })).toEqual(['-10,-15,0', '12,-15,0', '34,-15,0']);
   expect((await corners({ kind: 'line', count: 3 })).slice(3)).toEqual(['56,-15,0', '78,-15,0', '100,-15,0']);

@@ -80,10 +80,13 @@ def deform(ids, kind, axis, amount):
 
 
 def copies_at(chosen):
-    """Tells whether there are copies of these parts already, nearly where a move would put new ones."""
-    others = [p for p in parts.every() if p not in chosen]
-    alike = lambda part: [parts.matrix(p) for p in others if len(p.data.vertices) == len(part.data.vertices)]
-    known = [(parts.matrix(part), np.reshape(alike(part), (-1, 4, 4))) for part in chosen]
+    """Tells whether there are copies of these parts already, nearer than that to where a move would put new ones."""
+    mesh = lambda part: parts.prints(parts.shape(part, plain=True))[0]
+    others = [(mesh(p), parts.matrix(p)) for p in parts.every() if p not in chosen]
+    known = [
+        (parts.matrix(part), np.reshape([m for other, m in others if other == own], (-1, 4, 4)))
+        for part, own in zip(chosen, map(mesh, chosen))
+    ]
 
     def found(move, near):
         off = [abs(there - move @ m) for m, there in known]
@@ -132,11 +135,12 @@ def repeat(ids, kind, axis, count, rows=1, step=None, radius=None, angle=360):
         cells = lambda start: [
             moved(steps[a] * i + steps[b] * j) for j in rows for i in range(start, start + count) if i or j
         ]
+        near = np.minimum(size, abs(size + gap)) - 0.01
         # Once all of them are there, the next ones go on behind.
         moves = next(
             free
             for start in itertools.count(0, count)
-            if (free := [m for m in cells(start) if not taken(m, abs(size + gap) / 2)])
+            if (free := [m for m in cells(start) if not taken(m, near)])
         )
     made = [parts.id_of(p) for m in moves for p in parts.copies(chosen, m)[: len(ids)]]
     return {'select': ids + made}
@@ -292,7 +296,8 @@ def mirror(ids, axis, copy=False):
     notes = frozen(chosen)
     mirrored = parts.copies(chosen, np.eye(4)) if copy else chosen
     flat_paint.flatten(mirrored)
-    for part, way in zip(mirrored, ways.values()):
-        # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
-        settle(part, parts.shape(part, True).moved(way), parts.palette(part), stiff=True)
+    with footing.carrying(mirrored):
+        for part, way in zip(mirrored, ways.values()):
+            # The surface itself is mirrored: a mirrored placement would turn it inside out in other programs.
+            settle(part, parts.shape(part, True).moved(way), parts.palette(part), stiff=True)
     return {'select': [parts.id_of(part) for part in mirrored[: len(ids)]], 'notes': notes}
