@@ -15,6 +15,18 @@ async function only(...ops: Sent[]): Promise<string> {
   return (await apply(...ops)).parts[0]!.id;
 }
 
+async function fix(solid_mode: string): Promise<void> {
+  const open = file('broken.blend');
+  await send('blend', { path: open });
+  const off = { auto_orient: false, fit_bed: false, hollow: false, thin_walls: false };
+  await send('studio', {
+    recipe: 'fix_model',
+    params: { make_solid: true, solid_mode, ...off },
+    out: file(''),
+    open,
+  });
+}
+
 test('a shape with a hole is closed before it is cut, drilled or rebuilt', async () => {
   for (const step of [
     { op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' },
@@ -105,6 +117,23 @@ test.each([undefined, 'bevel', 'twist', 'smooth'])(
   },
 );
 
+test('a pin that turns in its plate still does in a new surface and with round edges', async () => {
+  const pin = { ...can, size: [4, 4, 10] } as const;
+  const hole = { op: 'block', shape: 'cylinder', size: [4.8, 4.8, 14], at: [0, 0, -2], hole: true } as const;
+  for (const step of [
+    { op: 'remesh', size: 1 },
+    { op: 'round', radius: 3, edges: 'all' },
+    { op: 'sculpt_detail', size: 1 },
+  ] as const) {
+    await only({ ...box, size: [100, 100, 10] }, hole, { op: 'hole_cut' });
+    const { parts } = await apply(pin);
+    const id = (await apply({ op: 'join', ids: parts.map((part) => part.id) })).parts[0]!.id;
+    await apply({ ...step, ...(step.op === 'sculpt_detail' ? { id } : { ids: [id] }) });
+    // So small a piece counts as a crumb, as long as it hangs on nothing.
+    expect((await apply({ op: 'sculpt_cleanup', id, do: 'loose' })).notes, step.op).toEqual([]);
+  }
+});
+
 test('a fine surface becomes a wire with open meshes', async () => {
   const ball = await only({ ...box, shape: 'sphere', size: [30, 30, 30] });
   const { volume } = await printed();
@@ -141,14 +170,23 @@ test('"Fix model" leaves what is sound as it is, however fine, and turns what is
   const { volume } = await printed();
   const { parts } = await apply({ ...box, at: [60, 0, 0] });
   await apply({ op: 'mesh', id: parts[1]!.id, do: 'flip', faces: [0, 1, 2, 3, 4, 5] });
-  const open = file('fine.blend');
-  await send('blend', { path: open });
-  const off = { auto_orient: false, fit_bed: false, hollow: false, thin_walls: false };
-  const params = { make_solid: true, solid_mode: 'repair', ...off };
-  await send('studio', { recipe: 'fix_model', params, out: file(''), open });
+  await fix('repair');
   const fixed = await printed();
   expect(fixed.open).toBe(0);
   expect(fixed.volume - 24_000).toBeCloseTo(volume, 0);
+});
+
+test('"Rebuild as one clean solid" makes a wall of a cape without thickness', async () => {
+  const cape = await only({ ...can, size: [30, 30, 40] });
+  const gone = Array.from({ length: 98 }, (_, face) => face).filter((face) => face < 40 || face > 95);
+  await apply({ op: 'mesh', id: cape, do: 'delete', faces: gone });
+  const { parts } = await apply({ ...box, size: [10, 10, 40] });
+  const before = await printed();
+  await apply({ op: 'join', ids: parts.map((part) => part.id) });
+  await fix('rebuild');
+  const made = await printed();
+  expect(made.open).toBe(0);
+  expect(before.size[0]! - made.size[0]!).toBeLessThan(0.5);
 });
 
 test('"Fix model" takes a thin layer on something thick for no thin wall', async () => {

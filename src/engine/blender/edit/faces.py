@@ -9,7 +9,7 @@ from edit import op
 from edit.whole import repainted, reworked, settle
 from mathutils import Vector
 from mathutils.kdtree import KDTree
-from scene import footing, parts, solid, surface, textures
+from scene import footing, jointed, parts, solid, surface, textures
 from scene.mend import closed_part, worked
 from wire import Refused, say
 
@@ -109,7 +109,7 @@ def softened(shape, radius, angle, which):
 
     worked(shape, work)
     check_size(shape, size)
-    out = solid.remeshed(shape, size)
+    out = jointed.each(shape, solid.remeshed, size)
     lines = np.concatenate(found)
     tree = KDTree(len(lines))
     for i, p in enumerate(lines):
@@ -234,7 +234,7 @@ def remesh(ids, size):
         shape = closed_part(part)
         check_size(shape, size)
         with footing.kept([part]):
-            settle(part, solid.remeshed(shape, size), parts.palette(part))
+            settle(part, jointed.each(shape, solid.remeshed, size), parts.palette(part))
     return {'select': ids}
 
 

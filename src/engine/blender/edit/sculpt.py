@@ -5,7 +5,7 @@ from edit import op
 from edit.faces import check_size, moved_points, reposition, with_modifier
 from edit.whole import forget_points, reworked, settle
 from mathutils.bvhtree import BVHTree
-from scene import parts, refine, solid, surface
+from scene import jointed, parts, refine, solid, surface
 from scene.mend import closed, closed_part
 from wire import Refused
 
@@ -21,6 +21,12 @@ def sculpt_detail(id, size, keep=False, split=False):
         return divided(part, size)
     shape = closed_part(part)
     check_size(shape, size)
+    new = jointed.each(shape, evened, size)
+    settle(part, new, parts.palette(part))
+    return {'select': [id], 'info': {'faces': len(new.sizes)}}
+
+
+def evened(shape, size):
     new = solid.remeshed(shape, size)
     # The new net rounds edges off by a face: pull it back onto the old surface.
     tree = BVHTree.FromPolygons(shape.points.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
@@ -30,8 +36,7 @@ def sculpt_detail(id, size, keep=False, split=False):
             new.points[i] = spot
     if new.open_edges() or new.volume() < 0.8 * shape.volume():
         new = solid.remeshed(shape, size)
-    settle(part, new, parts.palette(part))
-    return {'select': [id], 'info': {'faces': len(new.sizes)}}
+    return new
 
 
 def divided(part, size):

@@ -6,7 +6,7 @@ import numpy as np
 from edit import supports
 from edit.whole import settle, together
 from kit.solid import ball
-from scene import importing, laid, parts, shapes, solid, stl, surface, voxels
+from scene import importing, jointed, laid, parts, shapes, solid, stl, surface, voxels
 from scene.mend import closed
 from scene.rays import Rays
 from wire import Refused
@@ -83,7 +83,7 @@ def mended(chosen, how, notes):
         if how == 'merge':
             shape = solid.one(shape)
         elif how == 'rebuild':
-            shape = solid.remeshed(shape, solid.fine(shape, 220))
+            shape = jointed.each(shape, solid.remeshed, solid.fine(shape, 220))
         settle(first, shape, palette, forget=True)
     chosen = [thing[0] for thing in things]
     left = sum(parts.shape(part, True).welded().open_edges() for part in chosen)
