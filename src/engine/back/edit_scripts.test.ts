@@ -1144,6 +1144,22 @@ test('what stands half on a step that comes or goes stays where it is', async ()
   expect(after.parts[1]!.low[2]).toBeCloseTo(2);
 });
 
+test('the next sign on the plate makes room for one that gets longer, with the name that is on it', async () => {
+  await send('reset');
+  const plate = { op: 'cad_new', kind: 'plate', values: { wide: 40, deep: 20, thick: 4 } } as const;
+  const { id, low, high } = (await apply(plate)).parts[0]!;
+  const at = [(low[0]! + high[0]!) / 2, (low[1]! + high[1]!) / 2, 4];
+  const name = (await apply({ ...box, size: [10, 10, 2], at })).select![0]!;
+  const before = await apply({ op: 'duplicate', ids: [id, name] });
+  const moved = async (wide: number) => {
+    const { parts } = await apply({ op: 'cad_rebuild', id, values: { wide } });
+    return parts.map((part, i) => part.low.map((v, k) => Math.round(v - before.parts[i]!.low[k]!) + 0));
+  };
+  // They stand 5 mm apart.
+  expect((await moved(48)).slice(1)).toEqual(Array(3).fill([0, 0, 0]));
+  expect((await moved(60)).slice(1)).toEqual([[0, 0, 0], ...Array(2).fill([15, 0, 0])]);
+});
+
 test('an adjustable change of a name fits the next name, too', async () => {
   const bent = async (...ops: ((id: string) => Sent)[]) => {
     await send('reset');

@@ -266,6 +266,8 @@ test('a setting that is typed is one step, passes over what came too fast, and l
     'M',
     'Mia',
   ]);
+  // Both begin with the model as it was before.
+  expect(editApply.mock.calls.map(([, snap]) => snap)).toEqual([0, 0]);
   expect(editing.parts[0].record).toMatchObject({ colors: ['#00ff00'], low: [5, 0, 0] });
   editing.undo();
   editing.undo();

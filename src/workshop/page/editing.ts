@@ -271,7 +271,11 @@ export class Editing {
   }
 
   private async step(ops: readonly Edit[], gesture?: string): Promise<Result<Applied>> {
-    const { snap, ops: waiting, parts } = this.now;
+    const again = gesture && this.adjusted?.gesture === gesture && this.adjusted.step === this.now;
+    // What else moved for the last value, such as a name on a thicker plate, wouldn't always find back from there.
+    const begun = again && ops.some(({ op }) => op === 'part_update' || op === 'cad_rebuild');
+    const { snap, ops: waiting } = begun ? this.steps[this.at - 1] : this.now;
+    const { parts } = this.now;
     const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...squeezed(waiting), ...ops]));
     if (!answer.ok) return answer;
     const remade = new Set(ops.flatMap((op) => (op.op === 'mesh' ? [op.id] : [])));
@@ -279,7 +283,7 @@ export class Editing {
     const ids = now.map(({ id }) => id);
     const chosen = (answer.select ?? this.chosen).filter((id) => ids.includes(id));
     // The step of the same gesture gives way to this one: Undo goes back to before both.
-    if (gesture && this.adjusted?.gesture === gesture && this.adjusted.step === this.now) this.at--;
+    if (again) this.at--;
     this.push({ snap: answer.snap, ops: [], parts: now, chosen });
     this.adjusted = gesture ? { gesture, step: this.now } : null;
     return answer;

@@ -274,7 +274,7 @@ def remade(part, shape, palette):
     """Gives a part what its other settings make. Modifiers begin with that: a bend would go around the middle of the name
     before."""
     own_size = lambda: np.ptp(parts.shape(part, plain=True).points, axis=0) * grown(part)
-    with footing.kept([part]):
+    with footing.beside(part), footing.kept([part]):
         before = own_size()
         parts.reshape(part, shape, made.palette(part, palette))
         made.done(part, palette)

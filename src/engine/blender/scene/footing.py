@@ -20,7 +20,7 @@ class Stand:
     def __init__(self, thing, chosen):
         shape = joined(thing)
         self.thing, self.low = thing, lowest(shape)
-        self.on_plate = abs(self.low) < 0.01
+        self.on_plate = on_plate(shape)
         self.line = sole(thing) if not self.on_plate and rests(shape, chosen) else None
 
     def again(self):
@@ -84,6 +84,24 @@ def resting(chosen):
         shift(thing, (0, 0, low - sole(thing)))
 
 
+@contextmanager
+def beside(part):
+    """Around other settings of a part: with a longer name a sign would grow into the next one on the plate, and print as one
+    with it. The next one makes room, with all that is on it."""
+    things = apart([p for p in parts.every() if parts.facts(p)['kind'] != 'support'])
+    yield
+    shape = parts.shape(part, True)
+    meet = lambda thing: any(solid.overlap(shape, parts.shape(p, True)) for p in solids(thing))
+    near = [thing for thing in things if part not in thing and meet(thing)]
+    own = [thing for thing in things if part in thing]
+    if near and own and on_plate(joined(*own)):
+        for thing in near:
+            if on_plate(joined(thing)):
+                low, high = parts.bounds(solids(thing))
+                middle = (low + high)[:2] / 2
+                shift(thing, (*(parts.free_spot(*(high - low)[:2], middle, thing) - middle), 0))
+
+
 def spot(thing):
     """Where it is and how high it stands."""
     return np.append(parts.matrix(thing[0])[:2, 3], lowest(joined(thing)))
@@ -115,6 +133,10 @@ def is_hole(part):
 
 def lowest(shape):
     return shape.points[:, 2].min(initial=np.inf)
+
+
+def on_plate(shape):
+    return abs(lowest(shape)) < 0.01
 
 
 def sole(thing):

@@ -346,16 +346,24 @@ PLATE = 220.0
 APART = 10.0
 
 
-def free_spot(width, depth):
-    """The middle of a free place on the plate, as near to its middle as can be. Once the plate is full, around it."""
-    boxes = [b for b in (bounds([p]) for p in every()) if b]
+def free_spot(width, depth, near=None, but=()):
+    """The middle of a free place on the plate, as near to its middle or to `near` as can be. Once the plate is full, around
+    it. `but`: parts that give up theirs."""
+    boxes = [b for b in (bounds([p]) for p in every() if p not in but) if b]
     if not boxes:
         return 0.0, 0.0
     low, high = np.array([b[0][:2] for b in boxes]), np.array([b[1][:2] for b in boxes])
     half = np.array([width, depth]) / 2
     # Left and right of every part, before and behind it, or level with it.
     tries = [
-        np.unique(np.r_[high[:, i] + APART + half[i], low[:, i] - APART - half[i], (low + high)[:, i] / 2])
+        np.unique(
+            np.r_[
+                high[:, i] + APART + half[i],
+                low[:, i] - APART - half[i],
+                (low + high)[:, i] / 2,
+                [] if near is None else near[i],
+            ]
+        )
         for i in (0, 1)
     ]
     every_spot = np.stack(np.meshgrid(*tries), -1).reshape(-1, 2)
@@ -369,7 +377,7 @@ def free_spot(width, depth):
         # Beyond the outermost part there's always a place.
         room *= 1.5
     # Nearest to the middle; of two as near, the right one.
-    far = np.abs(spots).max(1).round(3)
+    far = np.abs(spots - (0 if near is None else near)).max(1).round(3)
     return tuple(map(float, spots[np.lexsort((-spots[:, 0], np.abs(spots[:, 1]), far))[0]]))
 
 
