@@ -3,7 +3,6 @@
 from math import radians
 
 import bmesh
-import bpy
 import numpy as np
 from edit import op
 from edit.whole import repainted, reworked, settle
@@ -14,23 +13,6 @@ from scene.mend import closed_part, worked
 from wire import Refused, say
 
 MOST = 3_000_000
-
-
-def with_modifier(shape, kind, **settings):
-    o = solid._object(shape, int(shape.colors.max(initial=0)) + 1)
-    try:
-        m = o.modifiers.new('work', kind)
-        for key, value in settings.items():
-            setattr(m, key, value)
-        bpy.context.view_layer.update()
-        seen = o.evaluated_get(bpy.context.evaluated_depsgraph_get())
-        out = surface.read(seen.to_mesh())
-        seen.to_mesh_clear()
-        return out
-    finally:
-        mesh = o.data
-        bpy.data.objects.remove(o)
-        bpy.data.meshes.remove(mesh)
 
 
 def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: True):
@@ -218,7 +200,7 @@ def simpler(shape, keep):
     """Fewer faces, as long as the solid stays closed and keeps its form; else the shape as it was."""
     whole, full = not shape.open_edges(), shape.volume()
     while keep < 0.95:
-        out = with_modifier(shape, 'DECIMATE', ratio=keep, use_collapse_triangulate=True)
+        out = solid.modified(shape, 'DECIMATE', ratio=keep, use_collapse_triangulate=True)
         if not len(out.sizes) < len(shape.triangles()[0]):
             break
         if not whole or (not out.open_edges() and abs(out.volume() - full) < 0.1 * abs(full)):
@@ -261,7 +243,7 @@ def subdiv(ids, levels, smooth=True):
         if len(shape.corners) * 4 ** (levels - 1) > MOST:
             raise Refused('That would be too many faces. Use fewer levels.')
         kind = 'CATMULL_CLARK' if smooth else 'SIMPLE'
-        new = with_modifier(shape, 'SUBSURF', levels=levels, subdivision_type=kind, use_limit_surface=False)
+        new = solid.modified(shape, 'SUBSURF', levels=levels, subdivision_type=kind, use_limit_surface=False)
         with footing.kept([part]):
             settle(part, new, parts.palette(part))
     return {'select': ids}

@@ -2,7 +2,7 @@
 
 import numpy as np
 from edit import op
-from edit.faces import check_size, moved_points, reposition, with_modifier
+from edit.faces import check_size, moved_points, reposition
 from edit.whole import forget_points, reworked, settle
 from mathutils.bvhtree import BVHTree
 from scene import jointed, parts, refine, solid, surface
@@ -153,7 +153,7 @@ def sculpt_layers(id, names, amounts, path):
 
 
 def finer(shape):
-    return with_modifier(
+    return solid.modified(
         shape, 'SUBSURF', levels=1, subdivision_type='CATMULL_CLARK', use_limit_surface=False
     )
 

@@ -2,7 +2,6 @@
 
 import bpy
 import numpy as np
-from edit.faces import with_modifier
 from scene import colors, glb, parts, solid, surface
 from wire import Refused, say
 
@@ -53,7 +52,7 @@ def lighter(shape, most):
         t = len(skin.triangles()[0])
         if t <= most:
             break
-        skin = with_modifier(skin, 'DECIMATE', ratio=0.97 * most / t, use_collapse_triangulate=True)
+        skin = solid.modified(skin, 'DECIMATE', ratio=0.97 * most / t, use_collapse_triangulate=True)
     t, owner = skin.triangles()
     return surface.from_triangles(skin.points, t, skin.colors[owner])
 

@@ -79,22 +79,56 @@ def closed_rooms(shape, around, size):
     return found if right is shape else voxels.rooms(right, around, size)
 
 
+WALL = 3
+"""In cells of the grid: what is thinner may get holes."""
+
+
 def skin(shape, size):
-    """An even, closed skin around the solid; all that lies within vanishes."""
-    o = _object(shape, 1)
+    """An even, closed skin around the solid; all that lies within vanishes. What is open holds nothing and would vanish,
+    too: it becomes a wall, as a cape without thickness."""
+    even = lambda s: modified(s, 'REMESH', mode='VOXEL', voxel_size=size)
+    out = even(shape)
+    gone = left_out(shape, out, size)
+    if gone.any():
+        wall = modified(shape.faces_kept(gone), 'SOLIDIFY', thickness=WALL * size, offset=0)
+        out = even(surface.merged([shape.faces_kept(~gone), wall]))
+    return recolored(out, shape)
+
+
+def left_out(shape, out, near):
+    """Flags of the open shells' faces, where most of a shell lies further than that from its skin `out`."""
+    torn = shape.torn()
+    if not torn.any():
+        return torn
+    t, owner = shape.triangles()
+    label = shape.shells()
+    t, shell = t[torn[owner]], label[owner[torn[owner]]]
+    order = np.argsort(shell, kind='stable')
+    t, shell = t[order], shell[order]
+    count = np.bincount(shell, minlength=label.max() + 1)
+    # A few hundred of each tell.
+    some = (np.arange(len(t)) - (np.cumsum(count) - count)[shell]) % (count // 200 + 1)[shell] == 0
+    t, shell, tree = t[some], shell[some], _tree(out)
+    far = [tree.find_nearest(spot, near)[0] is None for spot in shape.points[t].mean(1)]
+    return torn & (np.bincount(shell, far, len(count)) > np.bincount(shell, minlength=len(count)) / 2)[label]
+
+
+def modified(shape, kind, **settings):
+    """What a modifier makes of it."""
+    o = _object(shape, int(shape.colors.max(initial=0)) + 1)
     try:
-        change = o.modifiers.new('skin', 'REMESH')
-        change.mode = 'VOXEL'
-        change.voxel_size = size
+        change = o.modifiers.new('work', kind)
+        for key, value in settings.items():
+            setattr(change, key, value)
         bpy.context.view_layer.update()
         seen = o.evaluated_get(bpy.context.evaluated_depsgraph_get())
         out = surface.read(seen.to_mesh())
         seen.to_mesh_clear()
+        return out
     finally:
         mesh = o.data
         bpy.data.objects.remove(o)
         bpy.data.meshes.remove(mesh)
-    return recolored(out, shape)
 
 
 def recolored(new, old):

@@ -1,8 +1,7 @@
 """Models made light enough for phones and web pages."""
 
 import numpy as np
-from edit.faces import with_modifier
-from scene import colors, parts
+from scene import colors, parts, solid
 
 
 def lightened(chosen, most):
@@ -11,7 +10,7 @@ def lightened(chosen, most):
     total = sum(len(s.triangles()[0]) for _, s in found)
     if total <= most:
         return found
-    less = lambda s: with_modifier(s, 'DECIMATE', ratio=most / total, use_collapse_triangulate=True)
+    less = lambda s: solid.modified(s, 'DECIMATE', ratio=most / total, use_collapse_triangulate=True)
     return [(part, less(s) if len(s.sizes) > 400 else s) for part, s in found]
 
 
