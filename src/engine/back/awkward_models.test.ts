@@ -117,21 +117,30 @@ test.each([undefined, 'bevel', 'twist', 'smooth'])(
   },
 );
 
-test('a pin that turns in its plate still does in a new surface and with round edges', async () => {
+test('a pin that turns in its plate still does in a new surface and with round edges; thickening tells of it', async () => {
   const pin = { ...can, size: [4, 4, 10] } as const;
   const hole = { op: 'block', shape: 'cylinder', size: [4.8, 4.8, 14], at: [0, 0, -2], hole: true } as const;
+  const turning = async (side: number) => {
+    await only({ ...box, size: [side, side, 10] }, hole, { op: 'hole_cut' });
+    const { parts } = await apply(pin);
+    return (await apply({ op: 'join', ids: parts.map((part) => part.id) })).parts[0]!.id;
+  };
   for (const step of [
     { op: 'remesh', size: 1 },
     { op: 'round', radius: 3, edges: 'all' },
     { op: 'sculpt_detail', size: 1 },
   ] as const) {
-    await only({ ...box, size: [100, 100, 10] }, hole, { op: 'hole_cut' });
-    const { parts } = await apply(pin);
-    const id = (await apply({ op: 'join', ids: parts.map((part) => part.id) })).parts[0]!.id;
+    const id = await turning(100);
     await apply({ ...step, ...(step.op === 'sculpt_detail' ? { id } : { ids: [id] }) });
     // So small a piece counts as a crumb, as long as it hangs on nothing.
     expect((await apply({ op: 'sculpt_cleanup', id, do: 'loose' })).notes, step.op).toEqual([]);
   }
+  const id = await turning(30);
+  const thicken = { op: 'mod_add', id, kind: 'thicken' } as const;
+  const { info, notes } = await apply(thicken);
+  expect(notes).toEqual([expect.stringContaining('touch now')]);
+  const less = { op: 'mod_set', id, mod: info.mod, settings: { thickness: 0.2 } } as const;
+  expect((await apply(less)).notes).toEqual([]);
 });
 
 test('a fine surface becomes a wire with open meshes', async () => {

@@ -11,7 +11,7 @@ from edit.tools import thinner
 from edit.whole import settle, unset
 from mathutils import Matrix
 from mathutils.bvhtree import BVHTree
-from scene import footing, made, outwards, parts
+from scene import footing, jointed, made, outwards, parts
 from scene.mend import FLAKES, closed
 from wire import Refused
 
@@ -362,7 +362,7 @@ def mod_add(id, kind, settings=None):
         'settings': cleaned(kind, settings, defaults),
     }
     rebuild(part, [*before, mod], prove=True)
-    return {'info': {'mod': mod['id']}}
+    return {'info': {'mod': mod['id']}, 'notes': seized(part, kind)}
 
 
 @op('mod_set')
@@ -370,6 +370,17 @@ def mod_set(id, mod, settings):
     part, mods, i = listed(id, mod)
     mods[i]['settings'] = cleaned(mods[i]['kind'], settings, mods[i]['settings'])
     rebuild(part, mods, prove=True)
+    return {'notes': seized(part, mods[i]['kind'])}
+
+
+def seized(part, kind):
+    """Links and hinges look the same when the gap between them has closed."""
+    if kind != 'thicken':
+        return []
+    before, now = (jointed.joints(parts.shape(part, plain=plain)) for plain in (True, False))
+    if now >= before:
+        return []
+    return ['Some of its pieces touch now. If they are to move once it is printed, try a smaller thickness.']
 
 
 @op('mod_show')
