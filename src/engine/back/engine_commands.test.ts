@@ -925,7 +925,9 @@ test('a figure with bones comes alone; with a huge picture or a million movement
     scenes: [{ nodes: [0, 1] }],
     nodes: [{ mesh: 0, skin: 0 }, {}],
     skins: [{ joints: [1] }],
-    meshes: [{ primitives: [{ attributes: { POSITION: 0 } }] }],
+    // A note of its maker, by a name that means something here.
+    materials: [{ extras: { color: 'fur' } }],
+    meshes: [{ primitives: [{ attributes: { POSITION: 0 }, material: 0 }] }],
     buffers: [{ byteLength: 36, uri: `data:application/octet-stream;base64,${corners}` }],
     bufferViews: [{ buffer: 0, byteLength: 36 }],
     accessors: [
@@ -1039,6 +1041,43 @@ test.each([
   const { volume } = await printed();
   expect(volume / 40 ** 3).toBeGreaterThan(least);
   expect(volume / 40 ** 3).toBeLessThan(most);
+});
+
+test('a house whose walls are solids that touch keeps them all when it is cut', async () => {
+  const block = (x0: number, y0: number, x1: number, y1: number) => [
+    [x0, y0],
+    [x1, y0],
+    [x1, y1],
+    [x0, y1],
+  ];
+  const floor = [...block(0, 0, 100, 50).slice(0, 3), [60, 50], [60, 80], [0, 80]];
+  const walls = [
+    block(0, 0, 100, 3),
+    block(97, 3, 100, 50),
+    block(60, 47, 97, 50),
+    block(57, 47, 60, 80),
+    block(0, 77, 57, 80),
+    block(0, 3, 3, 77),
+  ];
+  const lines: string[] = [];
+  let first = 1;
+  for (const ring of [floor, ...walls]) {
+    const [low, high] = ring === floor ? [0, 3] : [3, 28];
+    const below = ring.map((_, i) => first + i);
+    const above = below.map((i) => i + ring.length);
+    const after = (i: number) => (i + 1) % ring.length;
+    for (const z of [low, high]) lines.push(...ring.map(([x, y]) => `v ${x} ${y} ${z}`));
+    lines.push(`f ${below.toReversed().join(' ')}`, `f ${above.join(' ')}`);
+    lines.push(...below.map((a, i) => `f ${a} ${below[after(i)]} ${above[after(i)]} ${above[i]}`));
+    first += 2 * ring.length;
+  }
+  writeFileSync(file('house.obj'), lines.join('\n'));
+  await send('user_import', { path: file('house.obj'), fmt: 'obj', name: 'House' });
+  await send('user_import_finish', { scale: 1 });
+  const { volume } = await printed();
+  await apply({ op: 'cut', at: [14, 0, 0], normal: [1, 0, 0], join: 'flat' });
+  // Each wall has more than 2,000 mm³.
+  expect(Math.abs((await printed()).volume - volume)).toBeLessThan(100);
 });
 
 test('unknown makers and commands are refused', async () => {

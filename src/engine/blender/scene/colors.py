@@ -1,5 +1,7 @@
 """Colours: a part's colour list is its list of materials, each named by its '#rrggbb' and its finish."""
 
+import re
+
 import bpy
 
 PLAIN = '#c9c4b8'
@@ -113,8 +115,10 @@ def of(material):
     """The '#rrggbb' of any material, also one that a file or a build step brought."""
     if not material:
         return PLAIN
-    if 'color' in material:
-        return material['color']
+    own = material.get('color')
+    # Files may bring anything by that name.
+    if isinstance(own, str) and re.fullmatch('#[0-9a-f]{6}', own):
+        return own
     node = principled(material)
     if not node:
         return from_linear(material.diffuse_color)

@@ -46,7 +46,7 @@ def parts_of(path, fmt, name):
     found = [(n, s, p) for n, s, p in found if len(p.polygons if isinstance(p, bpy.types.Mesh) else s.sizes)]
     if not found:
         raise Refused("This file's shape is flat or empty, so there's nothing to print.")
-    found = [(n, shape and sewn(shape), p) for n, shape, p in found]
+    found = [(n, shape and released(sewn(shape)), p) for n, shape, p in found]
     found = in_few_colors(found)
     if len(found) > MOST_PARTS and fmt != '3mf':
         found = [one_of(found)]
@@ -71,6 +71,25 @@ def parts_of(path, fmt, name):
 def sewn(shape):
     whole = seams.sewn(shape)
     return shape if whole is shape else mend.facing_out(whole)
+
+
+def released(shape):
+    """Solids that touch, as the walls of a house, each with its own points. Held together where their edges meet they are no
+    solid that could be cut: a wall would be missing afterwards."""
+    a, b = shape.edges()
+    n = len(shape.points)
+    _, edge, count = np.unique(
+        np.minimum(a, b).astype(np.int64) * n + np.maximum(a, b), return_inverse=True, return_counts=True
+    )
+    if count.max(initial=0) < 3 or shape.open_edges():
+        return shape
+    face = np.repeat(np.arange(len(shape.sizes)), shape.sizes)
+    order = np.argsort(edge, kind='stable')
+    order = order[count[edge[order]] == 2]
+    label = surface.linked(len(shape.sizes), face[order[::2]], face[order[1::2]])
+    own, corners = np.unique(label[face].astype(np.int64) * n + shape.corners, return_inverse=True)
+    out = surface.Surface(shape.points[own % n], corners.astype(np.int32), shape.sizes, shape.colors)
+    return shape if out.open_edges() else out
 
 
 def in_few_colors(found):
