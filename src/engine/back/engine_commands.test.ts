@@ -966,14 +966,16 @@ test.each([
 ] as [string, string, { tint?: number; attributes?: object; material?: object; texture?: object }][])(
   "a scan's picture stays: %s",
   async (_, color, { tint = 1, attributes, material, texture }) => {
-    const corners = [0, 0, 0, 0, 1, 0, 1, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 1, 0];
-    const points = [...corners, 1, 0, 0, 0, 1, 0, 0, 0, 1];
-    const all = (...uv: number[]) => points.slice(0, 12).flatMap(() => uv);
+    // The two faces below have a corner in the middle of the slanted one's edge.
+    const below = [0, 0, 0, 0, 1, 0, 0.5, 0.5, 0, 0, 0, 0, 0.5, 0.5, 0, 1, 0, 0];
+    const sides = [0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0, 1, 0, 1, 0];
+    const points = [...below, ...sides, 1, 0, 0, 0, 1, 0, 0, 0, 1];
+    const all = (...uv: number[]) => points.slice(0, 15).flatMap(() => uv);
     const data = [all(1, 1, 1), points, all(0.25, 0.5), all(0.75, 0.5)].map((list) =>
       Float32Array.from(list),
     );
     const bytes = Buffer.concat(data.map(({ buffer }) => Buffer.from(buffer)));
-    const starts = [0, 144, 288, 384];
+    const starts = [0, 180, 360, 480];
     const halves = Buffer.from([255, 0, 0, 0, 0, 255]);
     const png = await sharp(halves, { raw: { width: 2, height: 1, channels: 3 } })
       .png()
@@ -1008,7 +1010,7 @@ test.each([
       accessors: data.map((_list, i) => ({
         bufferView: i,
         componentType: 5126,
-        count: 12,
+        count: 15,
         type: i < 2 ? 'VEC3' : 'VEC2',
         ...(i === 1 && { min: [0, 0, 0], max: [1, 1, 1] }),
       })),
@@ -1016,6 +1018,7 @@ test.each([
     writeFileSync(file('scan.gltf'), JSON.stringify(model));
     await send('user_import', { path: file('scan.gltf'), fmt: 'gltf', name: 'Scan' });
     expect((await apply()).parts[0]!.colors).toEqual([color]);
+    expect((await printed()).open).toBe(0);
   },
 );
 

@@ -208,6 +208,7 @@ def tidied(mesh, matrix):
         names, shape.colors = tints_of(mesh, shape)
         bpy.data.meshes.remove(mesh)
         return mend.facing_out(shape), names
+    seams.sew(mesh)
     for image in bpy.data.images:
         if image.source == 'FILE' and not image.packed_file:
             image.pack()

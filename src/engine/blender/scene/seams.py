@@ -4,6 +4,7 @@ Programs that build from cubes write them, since each face is as large as it can
 it leaves out whole layers of a solid that looks closed.
 """
 
+import bmesh
 import numpy as np
 from mathutils.bvhtree import BVHTree
 
@@ -34,6 +35,27 @@ def sewn(shape):
     t, owner = np.concatenate([t[~split], new]), np.concatenate([owner[~split], of])
     out = surface.from_triangles(shape.points, t, shape.colors[owner])
     return out if out.open_edges() < torn else shape
+
+
+def sew(mesh):
+    """The same for a mesh on which a picture lies: that stays in place."""
+    shape = surface.read(mesh)
+    found = _on_edges(shape) if 0 < shape.open_edges() < MOST else {}
+    if not found:
+        return
+    bm = bmesh.new()
+    bm.from_mesh(mesh)
+    corners, same = [*bm.verts], {}
+    for (start, end), on in found.items():
+        at = corners[start]
+        for i in on:
+            edge = bm.edges.get((at, corners[end]))
+            far = (corners[i].co - at.co).length / edge.calc_length()
+            _, at = bmesh.utils.edge_split(edge, at, far)
+            same[at] = corners[i]
+    bmesh.ops.weld_verts(bm, targetmap=same)
+    bm.to_mesh(mesh)
+    bm.free()
 
 
 def _on_edges(shape):
