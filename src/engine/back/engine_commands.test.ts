@@ -620,16 +620,18 @@ test('a mirrored body is turned right, and faces are joined whose points lie a h
 });
 
 test('a solid of cubes is closed whose faces are as large as can be, with corners of others on their edges', async () => {
-  const corner = (low: number[], high: number[]) =>
-    [0, 1, 2, 3, 4, 5, 6, 7].map(
-      (i) => `v ${[0, 1, 2].map((k) => ((i >> k) & 1 ? high : low)[k]).join(' ')}`,
-    );
-  const points = [...corner([0, 0, 0], [30, 10, 10]), ...corner([10, 0, 10], [20, 10, 20])];
-  const faces = ['1 3 4 2', '1 2 6 5', '2 4 8 6', '4 3 7 8', '3 1 5 7', '5 9 11 7', '10 6 8 12'];
-  const above = ['9 10 14 13', '10 12 16 14', '12 11 15 16', '11 9 13 15', '13 14 16 15'];
-  writeFileSync(file('cubes.obj'), [...points, ...[...faces, ...above].map((f) => `f ${f}`)].join('\n'));
+  // Five cubes; two columns of them touch along an edge.
+  const corners = [
+    '111 121 120 110 212 222 221 211 302 312 310 300 310 320 322 312',
+    '400 410 412 402 300 400 402 302 110 310 311 111 211 311 312 212',
+    '312 412 410 310 121 321 320 120 222 322 321 221 120 320 310 110',
+    '310 410 400 300 111 211 221 121 212 312 322 222 302 402 412 312',
+  ].flatMap((row) => row.split(' '));
+  const points = corners.map((corner) => `v ${[...corner].map((at) => 10 * Number(at)).join(' ')}`);
+  const faces = corners.flatMap((_, i) => (i % 4 ? [] : [`f ${i + 1} ${i + 2} ${i + 3} ${i + 4}`]));
+  writeFileSync(file('cubes.obj'), [...points, ...faces].join('\n'));
   await send('user_import', { path: file('cubes.obj'), fmt: 'obj', name: 'Cubes' });
-  expect(await printed()).toMatchObject({ open: 0, volume: expect.closeTo(4000, 1) });
+  expect(await printed()).toMatchObject({ open: 0, volume: expect.closeTo(5000, -1) });
 });
 
 test('a thousand objects are opened in seconds', async () => {

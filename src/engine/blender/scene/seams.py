@@ -47,6 +47,8 @@ def sew(mesh):
     bm.from_mesh(mesh)
     corners, same = [*bm.verts], {}
     for (start, end), on in found.items():
+        if start > end and (end, start) in found:
+            continue
         at = corners[start]
         for i in on:
             edge = bm.edges.get((at, corners[end]))
@@ -61,10 +63,10 @@ def sew(mesh):
 def _on_edges(shape):
     """{(start, end) of an open edge: the corners of others on it, in order}"""
     a, b = shape.edges()
-    count = len(shape.points)
-    way, back = a.astype(np.int64) * count + b, b.astype(np.int64) * count + a
-    lone = ~np.isin(way, back)
-    ends = np.stack([a[lone], b[lone]], 1)
+    key = np.minimum(a, b).astype(np.int64) * len(shape.points) + np.maximum(a, b)
+    _, edge = np.unique(key, return_inverse=True)
+    lacking = np.bincount(edge, np.where(a < b, 1, -1))[edge] != 0
+    ends = np.unique(np.stack([a[lacking], b[lacking]], 1), axis=0)
     points = shape.points - shape.points.mean(0)
     near = NEAR * float(np.ptp(points, axis=0).max())
     tree = BVHTree.FromPolygons(points.tolist(), ends[:, [0, 1, 1]].tolist(), all_triangles=True)
