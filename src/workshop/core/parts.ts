@@ -1,6 +1,6 @@
 import type { Edit, Matrix, ScenePart } from '../../editor/core/contract.js';
 import { readGlb, type ShownPart } from './glb.js';
-import { bounds, meet, sizeOf, slants, tipped, together, type Box } from './place.js';
+import { bounds, meet, shifted, sizeOf, slants, tipped, together, type Box } from './place.js';
 import type { Look, Surface } from './surface.js';
 
 /** A part of the open model as the page knows it. Never changed: an edit makes a new one. */
@@ -214,20 +214,24 @@ export function colored(part: Part, color: string, slot?: number): Part {
   });
 }
 
-/** Later changes of the same kind make earlier ones needless. */
-export function squeezed(ops: readonly Edit[]): Edit[] {
-  const out: Edit[] = [];
-  for (const op of ops) {
-    const last = out.at(-1);
+/**
+ * What waits for the engine, with one more change: another place makes the last one needless. What turns or resizes a part
+ * doesn't: the engine goes by where it stood just then. `before`: the parts without it.
+ */
+export function queued(waiting: readonly Edit[], op: Edit, before: readonly Part[]): Edit[] {
+  const last = waiting.at(-1);
+  const earlier = waiting.slice(0, -1);
+  if (op.op === 'facemat' && last?.op === 'facemat' && op.id === last.id) return [...earlier, op];
+  if (op.op === 'xform' && last?.op === 'xform') {
+    const moves = op.items.every(({ id, matrix }) =>
+      shifted(before.find((part) => part.id === id)!.matrix, matrix),
+    );
     // A slant went into the part's points, and what comes later builds on them.
-    if (op.op === 'xform' && last?.op === 'xform' && !last.items.some(({ matrix }) => slants(matrix))) {
+    if (moves && !last.items.some(({ matrix }) => slants(matrix))) {
       const ids = new Set(op.items.map(({ id }) => id));
-      out[out.length - 1] = {
-        op: 'xform',
-        items: [...last.items.filter(({ id }) => !ids.has(id)), ...op.items],
-      };
-    } else if (op.op === 'facemat' && last?.op === 'facemat' && op.id === last.id) out[out.length - 1] = op;
-    else out.push(op);
+      const items = [...last.items.filter(({ id }) => !ids.has(id)), ...op.items];
+      return [...earlier, { op: 'xform', items }];
+    }
   }
-  return out;
+  return [...waiting, op];
 }

@@ -20,6 +20,10 @@ export function slants(m: Matrix): boolean {
   });
 }
 
+/** Whether a part is as large as before and turned the same way. */
+export const shifted = (before: Matrix, now: Matrix): boolean =>
+  now.every((v, i) => i % 4 === 3 || Math.abs(v - before[i]) < 1e-6);
+
 /** Whether another side of a part looks up than before. */
 export function tipped(before: Matrix, now: Matrix): boolean {
   const [a, b] = [before, now].map((m) => {

@@ -1,10 +1,10 @@
 import { describe, expect, test } from 'vitest';
-import { movedPoints, type EditMesh, type ScenePart } from '../../editor/core/contract.js';
+import { movedPoints, type Edit, type EditMesh, type ScenePart } from '../../editor/core/contract.js';
 import { Clay, middlePlane } from './clay.js';
 import { allEdges, connected } from './elements.js';
 import { areaAround, faceMiddles, facesUnder, painted, type Paintable } from './paint.js';
 import { stuck } from './needs.js';
-import { colored, placed, squeezed, type Part } from './parts.js';
+import { colored, placed, queued, type Part } from './parts.js';
 import { fromMesh, shade } from './surface.js';
 
 /** A cube of 10 mm, each side as `n` by `n` faces with points of their own along the rims only once. */
@@ -184,10 +184,19 @@ test('quick edits show their measures at once, and the engine gets only the last
   const moved = placed(part(cube(1)), [2, 0, 0, 7, 0, 1, 0, 0, 0, 0, 1, 5, 0, 0, 0, 1]);
   expect(moved.record).toMatchObject({ low: [-3, -5, 0], high: [17, 5, 10] });
   expect(colored(moved, '#00ff00').record.colors).toEqual(['#00ff00']);
-  const to = (id: string, x: number) => ({ op: 'xform', items: [{ id, matrix: [x] }] }) as const;
-  expect(squeezed([to('a', 1), to('b', 2), to('a', 3), { op: 'delete', ids: ['b'] }, to('a', 4)])).toEqual([
-    { op: 'xform', items: [to('b', 2).items[0], to('a', 3).items[0]] },
-    { op: 'delete', ids: ['b'] },
+  const parts = ['a', 'b'].map((id) => ({ ...part(cube(1)), id }));
+  const item = (id: string, x: number, up = 1) => ({
+    id,
+    matrix: [1, 0, 0, x, 0, up, 0, 0, 0, 0, up, 0, 0, 0, 0, 1],
+  });
+  const to = (...where: Parameters<typeof item>): Edit => ({ op: 'xform', items: [item(...where)] });
+  const gone: Edit = { op: 'delete', ids: ['b'] };
+  const done = [to('a', 1), to('b', 2), to('a', 3), gone, to('a', 4), to('a', 4, -1)];
+  expect(done.reduce<Edit[]>((waiting, op) => queued(waiting, op, parts), [])).toEqual([
+    { op: 'xform', items: [item('b', 2), item('a', 3)] },
+    gone,
     to('a', 4),
+    // Turned over where it had been moved to.
+    to('a', 4, -1),
   ]);
 });

@@ -2,7 +2,7 @@ import { NEW_MODEL } from '../../models/core/model.js';
 import { Matrix4 } from 'three';
 import type { Edit, Matrix, Vec } from '../../editor/core/contract.js';
 import { NO_CHANGE, sizeOf, tipped, type Box } from '../core/place.js';
-import { beside, boxAround, dressed, placed, squeezed, type Part } from '../core/parts.js';
+import { beside, boxAround, dressed, placed, type Part } from '../core/parts.js';
 import { redrawNow, shop, told } from './shop.js';
 import { matrixOf } from './view/body.js';
 import { stage } from './view/view.js';
@@ -78,7 +78,7 @@ export async function shownModel() {
   await shop.keepTrial?.();
   await editing.settings();
   const { sid, now } = editing;
-  return [sid, now.snap, squeezed(now.ops)] as const;
+  return [sid, now.snap, now.ops] as const;
 }
 
 /** A step of the engine; afterwards the foot says what came of it. */

@@ -12,8 +12,8 @@ import {
   inView,
   loaded,
   placed,
+  queued,
   reshaped,
-  squeezed,
   takeIn,
   type Part,
 } from '../core/parts.js';
@@ -170,13 +170,13 @@ export class Editing {
   }
 
   /** Shows a change at once. Answers false while the engine works on a step: its answer would undo it. */
-  private quick(op: Edit | readonly Edit[], parts: readonly Part[], chosen = this.chosen): boolean {
+  private quick(op: Edit, parts: readonly Part[], chosen = this.chosen): boolean {
     if (this.busy) return false;
     const { snap, ops, parts: before } = this.now;
-    this.push({ snap, ops: ops.concat(op), parts, chosen });
+    this.push({ snap, ops: queued(ops, op, before), parts, chosen });
     const waiting = this.now.ops;
     const bytes = waiting.reduce((sum, one) => sum + ('blob' in one ? one.blob.length : 0), 0);
-    const does = (...names: string[]) => [op].flat().some((one) => names.includes(one.op));
+    const does = (...names: Edit['op'][]) => names.includes(op.op);
     // Only the engine can bring along the supports, and what stands on a part that has another size now.
     const left =
       (parts.some(({ record }) => record.kind === 'support') &&
@@ -276,7 +276,7 @@ export class Editing {
     const begun = again && ops.some(({ op }) => op === 'part_update' || op === 'cad_rebuild');
     const { snap, ops: waiting } = begun ? this.steps[this.at - 1] : this.now;
     const { parts } = this.now;
-    const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...squeezed(waiting), ...ops]));
+    const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...waiting, ...ops]));
     if (!answer.ok) return answer;
     const remade = new Set(ops.flatMap((op) => (op.op === 'mesh' ? [op.id] : [])));
     const now = takeIn(answer.glb, answer.parts, parts, remade);
@@ -336,9 +336,7 @@ export class Editing {
     const step = this.now;
     if (!step.ops.length) return { ok: true };
     const work = async () => {
-      // The last by itself: what stands on a part comes along from where it stood by then.
-      const ops = [...squeezed(step.ops.slice(0, -1)), ...step.ops.slice(-1)];
-      const answer = await attempt(plm.t3d.editApply(this.sid, step.snap, ops));
+      const answer = await attempt(plm.t3d.editApply(this.sid, step.snap, step.ops));
       if (!answer.ok) {
         if (orBack) this.steps = this.steps.slice(0, this.at--);
         return answer;
@@ -377,7 +375,7 @@ export class Editing {
   async rehearse(ops: readonly Edit[]): Promise<Result<{ parts: readonly Part[] }>> {
     return this.run('Trying it out…', true, async () => {
       const { snap, ops: waiting, parts } = this.now;
-      const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...squeezed(waiting), ...ops]));
+      const answer = await attempt(plm.t3d.editApply(this.sid, snap, [...waiting, ...ops]));
       return answer.ok ? { ok: true, parts: takeIn(answer.glb, answer.parts, parts) } : answer;
     });
   }
@@ -387,7 +385,7 @@ export class Editing {
     return this.run(
       'Trying it out…',
       true,
-      () => attempt(plm.t3d.editPreview(this.sid, this.now.snap, [...squeezed(this.now.ops), ...ops], part)),
+      () => attempt(plm.t3d.editPreview(this.sid, this.now.snap, [...this.now.ops, ...ops], part)),
       true,
     );
   }
@@ -397,12 +395,12 @@ export class Editing {
     text: string,
     work: (sid: string, base: number, ops: readonly Edit[]) => Promise<R>,
   ): Promise<R | Failure> {
-    return this.run(text, true, () => work(this.sid, this.now.snap, squeezed(this.now.ops)));
+    return this.run(text, true, () => work(this.sid, this.now.snap, this.now.ops));
   }
 
   async save(): Promise<Result<SavedVersion>> {
     return this.run('Saving a new version…', true, async () => {
-      const answer = await attempt(plm.t3d.editSave(this.sid, this.now.snap, squeezed(this.now.ops)));
+      const answer = await attempt(plm.t3d.editSave(this.sid, this.now.snap, this.now.ops));
       this.over = answer.ok;
       return answer;
     });

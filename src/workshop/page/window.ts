@@ -6,7 +6,6 @@ import { engineText } from '../../engine/core/engine_text.js';
 import { measuresOf } from '../../models/core/model.js';
 import type { UnsavedModel } from '../../editor/core/channels.js';
 import { readGlb } from '../core/glb.js';
-import { squeezed } from '../core/parts.js';
 import { FRONT, viewOf } from '../core/place.js';
 import { modelName, uncut } from './actions.js';
 import { Editing } from './editing.js';
@@ -230,7 +229,7 @@ function openNow(): Parameters<typeof keepNow>[0] {
   const { editing, item } = shop;
   if (!editing || !item) return null;
   const { snap, ops } = editing.now;
-  return [editing.sid, snap, squeezed(ops), { task: modelName(), uid: item.draft ? '' : item.uid }];
+  return [editing.sid, snap, ops, { task: modelName(), uid: item.draft ? '' : item.uid }];
 }
 
 /** Opens a model with the changes that Pelmora couldn't save. One that is gone, or never was saved, begins as a new one. */
