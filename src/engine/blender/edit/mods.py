@@ -61,8 +61,9 @@ def uncracked(part):
     if not shape.open_edges():
         return
     whole = closed(shape)
-    area, new = (np.linalg.norm(one.normals(), axis=1).sum() for one in (shape, whole))
-    if whole.open_edges() or new > (1 + FLAKES) * area:
+    full = whole.volume()
+    # A sheet holds nothing before it is closed.
+    if whole.open_edges() or not abs(shape.volume() - full) < FLAKES * full:
         return
     t = whole.triangles()[0]
     around = whole.points[t]
