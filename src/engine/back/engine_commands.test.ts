@@ -634,6 +634,44 @@ test('a solid of cubes is closed whose faces are as large as can be, with corner
   expect(await printed()).toMatchObject({ open: 0, volume: expect.closeTo(5000, -1) });
 });
 
+test('a round hole goes through a landscape of cubes as deep where its edges lie exactly on theirs', async () => {
+  const high = (i: number, j: number) =>
+    Math.min(i, j) < 0 || Math.max(i, j) > 15 ? 0 : 6 + ((3 * i * i + 5 * j + 2 * i * j) % 5);
+  const triangles: number[] = [];
+  const face = (...ring: number[][]) =>
+    triangles.push(...[0, 1, 2, 0, 2, 3].flatMap((corner) => ring[corner]!));
+  /** Looks to its right, seen from above. */
+  const wall = (a: number[], b: number[], from: number, to: number) => {
+    for (let z = from; z < to; z++) face([...a, z], [...b, z], [...b, z + 1], [...a, z + 1]);
+  };
+  for (let i = 0; i < 16; i++)
+    for (let j = 0; j < 16; j++) {
+      const [k, l, top] = [i + 1, j + 1, high(i, j)];
+      face([i, j, top], [k, j, top], [k, l, top], [i, l, top]);
+      face([i, j, 0], [i, l, 0], [k, l, 0], [k, j, 0]);
+      wall([k, j], [k, l], high(k, j), top);
+      wall([i, l], [i, j], high(i - 1, j), top);
+      wall([k, l], [i, l], high(i, l), top);
+      wall([i, j], [k, j], high(i, j - 1), top);
+    }
+  writeFileSync(file('land.stl'), stlBytes(Float32Array.from(triangles)));
+  const left = [];
+  for (const aside of [0, 0.01]) {
+    await send('user_import', { path: file('land.stl'), fmt: 'stl', name: 'Land' });
+    await send('user_import_finish', { scale: 1 });
+    const hole = {
+      op: 'block',
+      shape: 'cylinder',
+      size: [4, 4, 24],
+      at: [aside, aside, -2],
+      hole: true,
+    } as const;
+    await apply(hole, { op: 'hole_cut' });
+    left.push((await printed()).volume);
+  }
+  expect(left[0]! - left[1]!).toBeCloseTo(0, 0);
+});
+
 test('a thousand objects are opened in seconds', async () => {
   const shapes = Array.from({ length: 1000 }, (_, i) => `o a${i}\nf 1 2 3`);
   writeFileSync(file('many.obj'), ['v 0 0 0', 'v 9 0 0', 'v 0 9 0', ...shapes].join('\n'));

@@ -2,6 +2,7 @@
 the exact solver alone needs a minute. The result may be unsound; solid.py looks, and then goes the long way."""
 
 from contextlib import contextmanager
+from dataclasses import replace
 
 import bpy
 import numpy as np
@@ -13,10 +14,12 @@ from . import surface
 from .rays import Rays
 
 SLACK = 1e-4
+HAIR = 0.003
+"""In mm: too little to see or measure in print"""
 GRID = 2**-18
 
 
-def combined(a, b, how):
+def combined(a, b, how, hair=HAIR):
     """None where this way can't cut them, as where one of them also crosses itself."""
     both = surface.merged([a, b])
     second = np.arange(len(both.sizes)) >= len(a.sizes)
@@ -25,7 +28,8 @@ def combined(a, b, how):
         both, source = _cut(both, met, second)
         second = second[source]
         if _frayed(both, second):
-            return None
+            # Edges that lie exactly in faces, as those of a round hole in a figure of cubes, are beyond the solver.
+            return combined(a, larger(b, hair), how, 0) if hair and how == 'difference' else None
     keep = _kept(both, second, (a, b), trees, how)
     one, two = both.faces_kept(keep & ~second, False), both.faces_kept(keep & second, False)
     if how == 'difference':
@@ -38,6 +42,13 @@ def combined(a, b, how):
         np.concatenate([one.colors, two.colors]),
     )
     return out.faces_kept(np.ones(len(sizes), bool))
+
+
+def larger(shape, by):
+    """A little to all sides, so that a cutter leaves no film where it ended with the solid."""
+    low, high = shape.points.min(0), shape.points.max(0)
+    middle = (low + high) / 2
+    return replace(shape, points=middle + (shape.points - middle) * (1 + 2 * by / np.maximum(high - low, by)))
 
 
 def near(a, b):
