@@ -72,7 +72,7 @@ def closed_rooms(shape, around, size):
     """What is free in a solid although the skin `around` it covers it, also where several solids hold it together."""
     from .mend import inside_out
 
-    found = voxels.rooms(shape, around, size) if shape.shells().any() else None
+    found = voxels.rooms(shape, around, size)
     if not found or shape.open_edges():
         return None
     right = inside_out(shape)

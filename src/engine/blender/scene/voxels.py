@@ -87,18 +87,27 @@ MOST = 1e7
 
 def rooms(shape, around, step):
     """The closed rooms of a shape that a skin `around` it covers, as solids; None where there are none. What is narrower
-    than three cells is none: such gaps stay wherever solids meet, and the skin melts them."""
+    than three cells is none, unless it was made as one, as for a magnet: such gaps stay wherever solids meet."""
+    label = shape.shells()
+    if not label.any():
+        return None
     step = max(step, float(np.prod(np.ptp(shape.points, axis=0)) / MOST) ** (1 / 3))
     cells, low = filled(shape, step)
     free = filled(around, step, around=shape)[0] & ~cells
     core = ~spread(~free)
+    made = hollows(shape, label)
+    if len(made.sizes):
+        core |= free & filled(made, step, around=shape)[0]
     if not core.any():
         return None
     free &= spread(spread(core))
     sides = [np.flatnonzero(free.any(axes)) for axes in ((1, 2), (0, 2), (0, 1))]
     first = np.array([side[0] for side in sides]) - 2
     inside = free[tuple(slice(a, side[-1] + 3) for a, side in zip(first, sides))]
-    points, faces = skin(np.where(inside, -1.0, 1.0), low + first * step, step)
+    found = skin(np.where(inside, -1.0, 1.0), low + first * step, step)
+    if not found:
+        return None
+    points, faces = found
     tree = BVHTree.FromPolygons(shape.points.tolist(), shape.triangles()[0].tolist(), all_triangles=True)
     for i, p in enumerate(points):
         spot = tree.find_nearest(p, 1.5 * step)[0]
@@ -108,6 +117,14 @@ def rooms(shape, around, step):
     return surface.Surface(
         points, faces.reshape(-1).astype(np.int32), np.full(n, 4, np.int32), np.zeros(n, np.int32)
     )
+
+
+def hollows(shape, label):
+    """Its pieces that look inwards, as solids. `label`: the number of each face's piece."""
+    t, owner = shape.triangles()
+    a, b, c = ((shape.points - shape.points.mean(0))[corner] for corner in t.T)
+    inwards = np.bincount(label[owner], (a * np.cross(b, c)).sum(1)) < 0
+    return shape.faces_kept(inwards[label]).flipped()
 
 
 def spread(cells):
