@@ -47,7 +47,7 @@ export function designSettings(): Drawn {
 }
 
 export const LETTERS: readonly PartParam[] = [
-  { key: 'text', label: 'Text', type: 'text', default: '', max: 60 },
+  { key: 'text', label: 'Text', type: 'text', default: '', max: 60, needed: true },
   { key: 'font', label: 'Lettering', type: 'font', default: DEFAULT_FONT },
 ];
 
