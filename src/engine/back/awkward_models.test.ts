@@ -65,6 +65,16 @@ test.each([
   }
 });
 
+test('a hollow box with holes in its outer and its inner walls stays hollow when they are closed', async () => {
+  const room = { op: 'block', shape: 'box', size: [16, 26, 30], at: [0, 0, 5], hole: true } as const;
+  const id = await only(box, room, { op: 'hole_cut' });
+  const { volume } = await printed();
+  const { faces } = (await apply()).parts[0]!;
+  await apply({ op: 'mesh', id, do: 'delete', faces: [0, faces - 1] });
+  await apply({ op: 'sculpt_cleanup', id, do: 'holes' });
+  expect((await printed()).volume / volume).toBeCloseTo(1, 3);
+});
+
 test.each([
   ['smoothing', { op: 'sculpt_cleanup', do: 'smooth' }, [0.95, 1.01]],
   ['a smooth modifier', { op: 'mod_add', kind: 'smooth' }, [0.9, 1]],

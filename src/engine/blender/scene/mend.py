@@ -86,32 +86,38 @@ def _closed(shape, near):
                 border = [e for e in bm.edges if e.is_boundary]
             bmesh.ops.holes_fill(bm, edges=border, sides=0)
             bmesh.ops.triangulate(bm, faces=[f for f in bm.faces if len(f.verts) > 4])
-        bmesh.ops.recalc_face_normals(bm, faces=bm.faces)
 
-    out = worked(shape, work)
+    out = one_way(worked(shape, work))
     label = out.shells()
     # A crumb without volume is no piece of anything.
     whole = out.faces_kept((np.bincount(label) >= 4)[label])
     return whole if len(whole.sizes) else out
 
 
+def one_way(shape):
+    """Its faces turned until all of a piece look the way that most of them did: outwards, but for hollows."""
+    if not shape.open_edges():
+        return shape
+    whole = worked(shape, lambda bm: bmesh.ops.recalc_face_normals(bm, faces=bm.faces))
+    if len(whole.sizes) != len(shape.sizes):
+        return whole
+    label = shape.shells()
+    hollow = shape.inwards(label)[label]
+    if not hollow.any():
+        return whole
+    return surface.merged([whole.faces_kept(~hollow), whole.faces_kept(hollow).flipped()])
+
+
 def facing_out(shape):
     """Some programs turn single faces of a closed surface inwards, which look like holes beside the others, or all of a
     body that was mirrored."""
-    if not shape.open_edges():
-        return inside_out(shape) if shape.shells().max(initial=-1) < MOST_SHELLS else shape
-    shape = surface.unfolded(without_walls(shape))
-    whole = worked(shape, lambda bm: bmesh.ops.recalc_face_normals(bm, faces=bm.faces))
-    if whole.open_edges() or len(whole.sizes) != len(shape.sizes):
-        return shape
-    label = shape.shells()
-    if label.max() >= MOST_SHELLS:
-        return whole
-    # A hollow keeps the direction that most of it had.
-    kept = [(shape.faces_kept(label == i), whole.faces_kept(label == i)) for i in range(label.max() + 1)]
-    return inside_out(
-        surface.merged([after.flipped() if before.volume() < 0 else after for before, after in kept])
-    )
+    if shape.open_edges():
+        shape = surface.unfolded(without_walls(shape))
+        whole = one_way(shape)
+        if whole.open_edges() or len(whole.sizes) != len(shape.sizes):
+            return shape
+        shape = whole
+    return inside_out(shape) if shape.shells().max(initial=-1) < MOST_SHELLS else shape
 
 
 def without_walls(shape, flaps=False):
@@ -160,10 +166,8 @@ def without_walls(shape, flaps=False):
 
 def inside_out(shape):
     """Its pieces turned right; one that lies within another stays a hollow if it was one."""
-    t, owner = shape.triangles()
     label = shape.shells()
-    a, b, c = (shape.points - shape.points.mean(0))[t].transpose(1, 0, 2)
-    wrong = np.bincount(label[owner], np.einsum('ij,ij->i', a, np.cross(b, c))) < 0
+    wrong = shape.inwards(label)
     low, high = shape.boxes(label)
     rays = {}
     for i in np.flatnonzero(wrong):

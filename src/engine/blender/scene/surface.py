@@ -106,6 +106,15 @@ class Surface:
         a, b, c = (p[column] for column in self.triangles()[0].T)
         return float(np.einsum('ij,ij->i', a, np.cross(b, c)).sum() / 6)
 
+    def inwards(self, label):
+        """Flags of the groups of faces that look inwards, as a hollow's do; those of a piece with holes, too."""
+        t, owner = self.triangles()
+        of = label[owner]
+        count = np.bincount(of)
+        middle = np.stack([np.bincount(of, axis) for axis in self.points[t].mean(1).T], 1) / count[:, None]
+        a, b, c = (self.points[t] - middle[of][:, None]).transpose(1, 0, 2)
+        return np.bincount(of, np.einsum('ij,ij->i', a, np.cross(b, c))) < 0
+
     def edges(self):
         """Start and end of each corner's edge."""
         after = np.arange(1, len(self.corners) + 1)
