@@ -95,9 +95,9 @@ def rooms(shape, around, step):
     cells, low = filled(shape, step)
     free = filled(around, step, around=shape)[0] & ~cells
     core = ~spread(~free)
-    made = hollows(shape, label)
-    if len(made.sizes):
-        core |= free & filled(made, step, around=shape)[0]
+    hollow = shape.inwards(label)[label]
+    if hollow.any():
+        core |= free & filled(shape.faces_kept(hollow).flipped(), step, around=shape)[0]
     if not core.any():
         return None
     free &= spread(spread(core))
@@ -117,14 +117,6 @@ def rooms(shape, around, step):
     return surface.Surface(
         points, faces.reshape(-1).astype(np.int32), np.full(n, 4, np.int32), np.zeros(n, np.int32)
     )
-
-
-def hollows(shape, label):
-    """Its pieces that look inwards, as solids. `label`: the number of each face's piece."""
-    t, owner = shape.triangles()
-    a, b, c = ((shape.points - shape.points.mean(0))[corner] for corner in t.T)
-    inwards = np.bincount(label[owner], (a * np.cross(b, c)).sum(1)) < 0
-    return shape.faces_kept(inwards[label]).flipped()
 
 
 def spread(cells):
