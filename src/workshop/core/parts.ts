@@ -37,14 +37,16 @@ export function beside(parts: readonly Part[]): Part[][] {
 }
 
 /**
- * Whether something that stayed where it was may stand or lean on a part that has another size now, or be what a part
- * stands on that was tipped.
+ * Whether only the engine knows what comes of new places: something that stayed where it was may stand or lean on a part
+ * that has another size now, or be what a part stands on that was tipped. And an adjustable bend or a thicker wall isn't
+ * stretched along.
  */
 export function loaded(before: readonly Part[], now: readonly Part[]): boolean {
   const stayed = now.filter((part) => before.includes(part));
   return before.some(({ record: old, matrix }, i) => {
     const size = sizeOf(now[i].record);
     const resized = sizeOf(old).some((side, axis) => Math.abs(size[axis] - side) > 1e-3);
+    if (resized && old.mods?.length) return true;
     return (resized || tipped(matrix, now[i].matrix)) && stayed.some(({ record }) => meet(old, record));
   });
 }

@@ -185,6 +185,22 @@ test('the engine hears of a part that is turned over on another one before it go
   await editing.idle();
 });
 
+test('a thickened part shows the size that it really has once it was made higher', async () => {
+  const mods = [{ id: 'm', kind: 'thicken', on: true, settings: { thickness: 2 } }];
+  const thick = (high: number) => ({
+    ...answer(0, ['a']),
+    parts: [{ ...record('a'), high: [1, high, 0] as const, mods }],
+  });
+  const editApply = async () => thick(1.9);
+  vi.stubGlobal('plm', { t3d: { editOpen: async () => ({ ...thick(1), sid: 's' }), editApply } });
+  const opened = await Editing.open('m.blend', () => {});
+  if (!opened.ok) throw new Error(opened.error);
+  const { editing } = opened;
+  editing.place(([{ matrix }]) => [{ id: 'a', matrix: matrix.with(5, 2) }]);
+  await editing.idle();
+  expect(editing.parts[0].record.high[1]).toBe(1.9);
+});
+
 test('all that is done while the engine catches up takes its turn, saving too', async () => {
   const supported = (x: number) => ({
     ...answer(0, []),
