@@ -429,7 +429,6 @@ test('the engine finds the same triangles in an STL as the rest of Pelmora, also
   for (const [what, bytes, found] of [
     ['padded', saying(4, '', 3), 4],
     ['no count', saying(0), 4],
-    ['too high a count', saying(9), 4],
     ['a name like a text', saying(4, 'solid of 1 facet'), 4],
     ['a name like a text, padded', saying(4, 'solid', 60), 4],
     ['text in capitals', Buffer.from(text.toUpperCase()), 4],
@@ -440,6 +439,10 @@ test('the engine finds the same triangles in an STL as the rest of Pelmora, also
     expect(readStl(bytes).length / 9, what).toBe(found);
     expect((await send('user_import', { path, fmt: 'stl', name: what })).faces, what).toBe(found);
   }
+  // Half a model would print as if it were all.
+  writeFileSync(file('strange.stl'), saying(9));
+  const cutShort = { path: file('strange.stl'), fmt: 'stl', name: 'Cut short' };
+  expect(await refused('user_import', cutShort)).toMatch(/flat or empty/);
 });
 
 test('single faces that look inwards are turned, and a hollow stays one', async () => {

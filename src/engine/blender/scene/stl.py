@@ -82,8 +82,8 @@ def _solids(points, span):
 
 
 def corners_of(path):
-    """Those of its triangles, one after the other; none of a text that breaks off within one. `readStl` in
-    src/editor/core/stl.ts has to find the same: what is printed is read by both."""
+    """Those of its triangles, one after the other; none of a text that breaks off within one, or of a binary file that was
+    cut short. Else `readStl` in src/editor/core/stl.ts has to find the same: what is printed is read by both."""
     with open(path, 'rb') as file:
         head = file.read(1024)
         count = int.from_bytes(head[80:84], 'little')
@@ -91,7 +91,7 @@ def corners_of(path):
         # Binary ones may begin with "solid", too: their size tells.
         if fit > 0 and ((count == fit and not over) or not TEXT.match(head)):
             file.seek(84)
-            count = count if 0 < count <= fit else fit
+            count = 0 if count > fit else count or fit
             return np.fromfile(file, ROW, count)['points'].reshape(-1, 3).astype(float)
         file.seek(0)
         found = re.findall(rb'vertex\s+(\S+\s+\S+\s+\S+)', file.read(), re.IGNORECASE)
