@@ -161,6 +161,8 @@ test('what stands on a base comes along with its new height, and what is done me
   editing.place(() => [{ id: 'base', matrix: upright }]);
   editing.place(([, name]) => [{ id: 'name', matrix: name.matrix.with(3, 3) }]);
   editing.remove(['base']);
+  // It is still in view.
+  editing.color(['base'], '#00ff00');
   // Where the name was put first says what it stands on.
   expect(editApply.mock.lastCall![2]).toEqual([
     { op: 'xform', items: [{ id: 'name', matrix: at(0.5) }] },
@@ -168,6 +170,7 @@ test('what stands on a base comes along with its new height, and what is done me
   ]);
   answers[0]();
   await expect.poll(() => editing.parts.map(({ record: { low } }) => low)).toEqual([[3, 0, 2]]);
+  expect(editing.now.ops).toMatchObject([{ op: 'xform' }, { op: 'delete' }]);
 });
 
 test('the engine hears of a part that is turned over on another one before it goes elsewhere', async () => {

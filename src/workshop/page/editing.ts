@@ -218,17 +218,16 @@ export class Editing {
   }
 
   color(ids: readonly string[], color: string, slot?: number): boolean {
-    const op: Edit = { op: 'color', ids, color, ...(slot !== undefined && { slot }) };
-    return this.soon(() =>
+    return this.onThose(ids, (there) =>
       this.quick(
-        op,
-        this.each(ids, (part) => colored(part, color, slot)),
+        { op: 'color', ids: there, color, ...(slot !== undefined && { slot }) },
+        this.each(there, (part) => colored(part, color, slot)),
       ),
     );
   }
 
   rename(id: string, name: string): boolean {
-    return this.soon(() =>
+    return this.onThose([id], () =>
       this.quick(
         { op: 'rename', id, name },
         this.each([id], (part) => ({ ...part, record: { ...part.record, name } })),
@@ -237,13 +236,21 @@ export class Editing {
   }
 
   remove(ids: readonly string[]): boolean {
-    return this.soon(() => {
-      const gone = dressed(this.parts, ids);
+    return this.onThose(ids, (there) => {
+      const gone = dressed(this.parts, there);
       return this.quick(
-        { op: 'delete', ids },
+        { op: 'delete', ids: there },
         this.parts.filter((part) => !gone.includes(part)),
         [],
       );
+    });
+  }
+
+  /** When its turn comes, some may have been deleted: the engine would refuse that, and with it all that is done later. */
+  private onThose(ids: readonly string[], change: (there: string[]) => boolean): boolean {
+    return this.soon(() => {
+      const there = ids.filter((id) => this.parts.some((part) => part.id === id));
+      return there.length === 0 || change(there);
     });
   }
 
