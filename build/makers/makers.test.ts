@@ -576,6 +576,22 @@ test('a tray slides into its sleeve, though tabs are glued to the inside of its 
   expect(apart(sleeve!) - wide - 2 * box.thickness).toBeGreaterThan(0.5);
 });
 
+test('a drawing keeps the colors of its fades, whose names may differ in their case only, and those below a shine', async () => {
+  const image = join(folder, 'fades.svg');
+  await writeFile(
+    image,
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 300 300"><linearGradient id="A"><stop stop-color="#cc1122"/></linearGradient>
+    <linearGradient id="b"><stop stop-color="#f40a0b"/><stop offset="1" stop-color="#f4e60b"/></linearGradient>
+    <radialGradient id="c"><stop stop-color="#fff" stop-opacity=".2"/><stop offset="1" stop-color="#fff" stop-opacity="0"/></radialGradient><clipPath id="a"/>
+    <path d="M0 0h300v100h-300z" fill="url(#A)"/><path d="M0 100h300v100h-300z" fill="url(#b)"/><path d="M0 200h300v100h-300z" fill="#1d3557"/>
+    <path d="M0 0h300v300h-300z" fill="url(#c)"/></svg>`,
+  );
+  const [sign] = await made([['logo_maker', { kind: 'sign', image }]]);
+  const print = unzipEntry(await readFile(sign!.reply.files![0]!.path), '3D/3dmodel.model', 1e8);
+  const colors = Array.from(String(print).matchAll(/displaycolor="(#\w{6})/g), ([, color]) => color);
+  expect(colors.sort()).toEqual(['#1D3557', '#CC1122', '#F4780B', '#FFFFFF']);
+});
+
 test('a cookie cutter goes around the pale parts, too, also below words that are embossed', async () => {
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>
     <path d="M100 100h200v400h-200z" fill="#a5d6a7"/><path d="M300 100h200v400h-200zM130 250h140v60h-140z" fill="#2d6a30"/></svg>`;

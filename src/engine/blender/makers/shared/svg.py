@@ -15,6 +15,8 @@ from kit.outline import rect_between, stroke
 from kit.plane import borders, inside, neighbours, segments, splinters, triangulate, unsplintered, winding
 from wire import Refused
 
+from .tints import rgb
+
 BAD = "That SVG picture can't be read. Save it again from your design app and try again."
 EMPTY = 'There are no shapes in that SVG. Turn its text into outlines (or export a PNG) and try again.'
 DOCTYPE = re.compile(r'<!DOCTYPE[^>\[]*(\[.*?\]\s*)?>', re.S | re.I)
@@ -170,7 +172,6 @@ def local(tag):
 class Reader:
     def __init__(self, root):
         self.ids = {e.get('id'): e for e in root.iter() if e.get('id')}
-        self.paints = {name.lower(): name for name in self.ids}
         self.rules = {}
         """By selector: how much each rule counts beside others, what it says, and what has to be around the shape."""
         self.places = set()
@@ -220,17 +221,34 @@ class Reader:
     def blend(self):
         """See-through shapes in the colour that the picture shows: a shadow is no black, and a gloss no hole."""
         boxes = np.array([work.box(region) for _, region in self.found]).reshape(-1, 4)
+        glosses = set()
         for i, (c, region) in enumerate(self.found):
             if len(c) > 7:
                 at = middle(region)
                 near = ((boxes[:i, :2] <= at) & (boxes[:i, 2:] >= at)).all(1)
-                below = '#ffffff'
+                below = None
                 for k in np.flatnonzero(near)[::-1]:
                     self.spend(STEP)
-                    if inside(at[None], self.found[k][1])[0]:
+                    if k not in glosses and inside(at[None], self.found[k][1])[0]:
                         below = self.found[k][0]
                         break
-                self.found[i] = mixed(below, c, int(c[7:], 16) / 255), region
+                solid = int(c[7:], 16) / 255
+                # Over a whole logo it would leave one colour of all.
+                if below and solid < 0.5 and self.covers_others(i, below, boxes, glosses):
+                    glosses.add(i)
+                else:
+                    self.found[i] = mixed(below or '#ffffff', c, solid), region
+        self.found = [row for i, row in enumerate(self.found) if i not in glosses]
+
+    def covers_others(self, i, below, boxes, glosses):
+        """Whether a shape lies on more colours than the one that is below its middle."""
+        low, high = boxes[i, :2] - 1e-6, boxes[i, 2:] + 1e-6
+        for k in np.flatnonzero(((boxes[:i, :2] >= low) & (boxes[:i, 2:] <= high)).all(1)):
+            self.spend(STEP)
+            c, region = self.found[k]
+            if c != below and k not in glosses and inside(middle(region)[None], self.found[i][1])[0]:
+                return True
+        return False
 
     def look(self, e, above):
         out = {k: above[k] for k in INHERITED if k in above}
@@ -370,31 +388,38 @@ class Reader:
         return paint and shade(paint, look.get('solid', 1) * amount(look.get(f'{what}-opacity')))
 
     def paint(self, value, look):
-        value = (value or 'none').strip().lower()
-        if value.startswith('url('):
-            name = re.search(r'#([^)"\']+)', value)
-            name = name and self.paints.get(name[1])
+        if (value or '').strip().startswith('url('):
+            e = self.linked(value)
             if self.open:
                 self.lost.append('a fade')
-            if name and local(self.ids[name].tag) == 'pattern':
+            if e is not None and local(e.tag) == 'pattern':
                 self.lost.append('a pattern')
-            return self.gradient(name, 0)
+            return self.gradient(e, 0)
+        value = (value or 'none').strip().lower()
         if value == 'currentcolor':
             value = look.get('color', 'black').strip().lower()
         return color(value)
 
-    def gradient(self, name, depth):
-        e = self.ids.get(name)
+    def gradient(self, e, depth):
+        """What a fade looks like from afar."""
         if e is None or depth > 5:
             return None
-        stops = [self.look(s, {}) for s in e if local(s.tag) == 'stop']
-        if stops:
-            solid = [amount(s.get('stop-opacity')) for s in stops]
-            tints = [color(s.get('stop-color', 'black').strip().lower()) for s, on in zip(stops, solid) if on]
-            tint = tints[len(tints) // 2] if tints else None
-            return tint and shade(tint, sum(solid) / len(solid))
-        link = next((v for k, v in e.attrib.items() if local(k) == 'href'), '')
-        return self.gradient(link[1:], depth + 1) if link.startswith('#') else None
+        stops = [s for s in e if local(s.tag) == 'stop']
+        if not stops:
+            link = next((v for k, v in e.attrib.items() if local(k) == 'href'), '')
+            return self.gradient(self.ids.get(link[1:]), depth + 1) if link.startswith('#') else None
+        looks = [self.look(s, {}) for s in stops]
+        tints = [color(look.get('stop-color', 'black').strip().lower()) or '#00000000' for look in looks]
+        at = np.maximum.accumulate([min(1, max(0, amount(s.get('offset') or '0'))) for s in stops])
+        far = np.diff([0, *(at[1:] + at[:-1]) / 2, 1])
+        solid = far * [
+            amount(look.get('stop-opacity')) * int(c[7:] or 'ff', 16) / 255 for look, c in zip(looks, tints)
+        ]
+        whole = solid.sum()
+        if whole <= 0:
+            return None
+        mean = sum(rgb(c) * part for c, part in zip(tints, solid / whole))
+        return shade('#' + ''.join(f'{round(v * 255):02x}' for v in mean), whole)
 
     def draw(self, e, tag, m, look):
         if self.clipping:
