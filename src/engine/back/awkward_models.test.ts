@@ -75,6 +75,18 @@ test('a hollow box with holes in its outer and its inner walls stays hollow when
   expect((await printed()).volume / volume).toBeCloseTo(1, 3);
 });
 
+test('a hollow doll within a hollow doll keeps its room when both are cut', async () => {
+  const room = { op: 'block', shape: 'box', hole: true } as const;
+  await only(box, { ...room, size: [16, 26, 36], at: [0, 0, 2] }, { op: 'hole_cut' });
+  // It holds more than the wall around it, were it solid.
+  const inner = { ...box, size: [14, 24, 30], at: [0, 0, 5] } as const;
+  const { parts } = await apply(inner, { ...room, size: [10, 20, 20], at: [0, 0, 10] }, { op: 'hole_cut' });
+  await apply({ op: 'join', ids: parts.map((part) => part.id) });
+  const { volume } = await printed();
+  await apply({ op: 'cut', at: [0, 0, 20], normal: [0, 0, 1], join: 'flat' });
+  expect((await printed()).volume / volume).toBeCloseTo(1, 2);
+});
+
 test.each([
   ['smoothing', { op: 'sculpt_cleanup', do: 'smooth' }, [0.95, 1.01]],
   ['a smooth modifier', { op: 'mod_add', kind: 'smooth' }, [0.9, 1]],
@@ -219,6 +231,20 @@ test('"Fix model" takes a thin layer on something thick for no thin wall', async
   const share = Number(/About (\d+)% of its walls are thinner/.exec(String(summary))?.[1]);
   expect(share).toBeGreaterThan(20);
   expect(share).toBeLessThan(40);
+});
+
+test('"Fix model" makes each piece of a kit hollow, also when they came as one part', async () => {
+  await only(box);
+  const { parts } = await apply({ ...box, at: [60, 0, 0] });
+  await apply({ op: 'join', ids: parts.map((part) => part.id) });
+  const { volume } = await printed();
+  const open = file('kit.blend');
+  await send('blend', { path: open });
+  const params = { make_solid: false, auto_orient: false, fit_bed: false, thin_walls: false };
+  const hollow = { hollow: true, shell: 2, holes: 1, hole_d: 4 };
+  await send('studio', { recipe: 'fix_model', params: { ...params, ...hollow }, out: file(''), open });
+  // Walls of 2 mm around rooms of 16 x 26 x 36 mm
+  expect((await printed()).volume / volume).toBeCloseTo(0.375, 1);
 });
 
 test('a figure is cut through body and clothes as one, and its pegs hold', async () => {

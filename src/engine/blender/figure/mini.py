@@ -73,6 +73,5 @@ def biggest(s):
     label = s.shells()
     if label.max(initial=0) == 0:
         return s
-    volumes = [s.faces_kept(label == i).volume() for i in range(label.max() + 1)]
-    keep = [i for i, v in enumerate(volumes) if v > 0.01 * max(volumes)]
-    return s.faces_kept(np.isin(label, keep))
+    volumes = s.volumes(label)
+    return s.faces_kept((volumes > 0.01 * volumes.max())[label])

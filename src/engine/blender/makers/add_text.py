@@ -97,8 +97,7 @@ def run(params, out, say):
 
 
 def loose(whole):
-    label = whole.apart()
-    return [whole.faces_kept(label == i) for i in np.unique(label)]
+    return whole.parted(whole.apart())
 
 
 def written_on(bodies, moved, right, up):

@@ -6,7 +6,7 @@ import numpy as np
 from edit import supports
 from edit.whole import settle, together
 from kit.solid import ball
-from scene import importing, jointed, laid, parts, shapes, solid, stl, surface, voxels
+from scene import fitting, importing, jointed, laid, parts, shapes, solid, stl, surface, voxels
 from scene.mend import closed
 from scene.rays import Rays
 from wire import Refused
@@ -118,21 +118,26 @@ def hollowed(chosen, p, notes):
     drilled = 0
     for thing in laid.things([part for part in chosen if not parts.shape(part).open_edges()]):
         found = [parts.shape(part, True) for part in thing]
-        whole = surface.merged(found)
-        room, volume = voxels.hollow(whole, p.shell)
-        full += volume
-        if room is None or room.volume() < 100:
+        away = []
+        # A file may hold a whole kit.
+        for whole in fitting.loose(surface.merged(found)):
+            room, volume = voxels.hollow(whole, p.shell)
+            full += volume
+            if room is None or room.volume() < 100:
+                continue
+            largest, *rest = sorted(solid.pieces(room), key=lambda one: -one.volume())
+            holes = drains(whole, largest, round(p.holes), p.hole_d, p.shell)
+            if holes:
+                # A room that none of them reaches would keep its resin.
+                rest = [one for one in rest if any(solid.overlap(one, hole) for hole in holes)]
+            room = surface.merged([largest, *rest])
+            saved += room.volume()
+            drilled += len(holes)
+            away += [room, *holes]
+        if not away:
             continue
-        largest, *rest = sorted(solid.pieces(room), key=lambda one: -one.volume())
-        holes = drains(whole, largest, round(p.holes), p.hole_d, p.shell)
-        if holes:
-            # A room that none of them reaches would keep its resin.
-            rest = [one for one in rest if any(solid.overlap(one, hole) for hole in holes)]
-        room = surface.merged([largest, *rest])
-        saved += room.volume()
-        drilled += len(holes)
         for part, shape in zip(thing, found):
-            left = [rest for one in solid.pieces(shape) if len((rest := less(one, [room, *holes])).sizes)]
+            left = [rest for one in solid.pieces(shape) if len((rest := less(one, away)).sizes)]
             if left:
                 settle(part, surface.merged(left), parts.palette(part), forget=True)
                 parts.note(part, needs=[])

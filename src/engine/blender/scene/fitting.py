@@ -30,7 +30,7 @@ def loose(whole, most=MOST_LOOSE):
     label = whole.apart()
     if not 0 < label.max(initial=0) < most:
         return [whole]
-    things = [whole.faces_kept(label == i) for i in range(label.max() + 1)]
+    things = whole.parted(label)
     # Downloaded models have stray triangles beside them, which no printer makes.
     return [one for one in things if len(one.sizes) > 3 and np.ptp(one.points, axis=0).min() > 1e-3] or [
         whole

@@ -191,7 +191,6 @@ def patched(shape):
     sound = shape.printable()
     if not sound.open_edges():
         return shape
-    label = sound.shells()
-    found = [sound.faces_kept(label == i) for i in range(label.max() + 1)]
+    found = sound.parted(sound.shells())
     whole = surface.merged([closed(s) if s.open_edges() else s for s in found if len(s.sizes) > 3])
     return solid.recolored(whole, shape)

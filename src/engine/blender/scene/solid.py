@@ -240,21 +240,19 @@ def pieces(shape):
     label = shape.shells()
     if label.max(initial=0) == 0:
         return [shape]
-    out = [shape.faces_kept(label == i) for i in range(label.max() + 1)]
-    full = [s for s in out if s.volume() >= 0]
-    for hollow in (s for s in out if s.volume() < 0):
-        around = [
-            i
-            for i, s in enumerate(full)
-            if (s.points.min(0) <= hollow.points.min(0)).all()
-            and (s.points.max(0) >= hollow.points.max(0)).all()
-        ]
-        if around:
-            i = min(around, key=lambda i: full[i].volume())
-            full[i] = surface.merged([full[i], hollow])
+    out = shape.parted(label)
+    # A doll within a doll: each room is its own one's, though the outer one's wall holds less than the whole inner one.
+    volumes, (low, high) = shape.volumes(label), shape.boxes(label)
+    full = volumes >= 0
+    rooms = {i: [] for i in np.flatnonzero(full)}
+    for i in np.flatnonzero(~full):
+        around = np.flatnonzero(full & (low <= low[i]).all(1) & (high >= high[i]).all(1))
+        if len(around):
+            rooms[around[volumes[around].argmin()]].append(out[i])
         else:
-            full.append(hollow.flipped())
-    return full
+            rooms[i] = []
+            out[i] = out[i].flipped()
+    return [surface.merged([out[i], *held]) if held else out[i] for i, held in rooms.items()]
 
 
 CRUMB = 0.01
@@ -268,8 +266,10 @@ WORTHY = 0.05
 def one(shape):
     """Solids of one surface that run into each other as one, as a figure's body and its clothes; those that only touch
     stay, each with its colour."""
-    found = sorted(pieces(shape), key=lambda s: -s.volume())
-    count = sum(s.volume() > CRUMB * found[0].volume() for s in found)
+    found = [(s.volume(), s) for s in pieces(shape)]
+    found.sort(key=lambda one: -one[0])
+    count = sum(volume > CRUMB * found[0][0] for volume, _ in found)
+    found = [s for _, s in found]
     rest, out = [Inside(s) for s in found[:count]], found[count:]
     while rest:
         whole, *rest = rest

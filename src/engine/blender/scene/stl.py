@@ -122,9 +122,7 @@ def by_color(chosen):
     out = {}
     for part in chosen:
         shape, names = flat_paint.printed(part)
-        label = shape.shells()
-        for i in range(label.max(initial=-1) + 1):
-            shell = shape.faces_kept(label == i)
+        for shell in shape.parted(shape.shells()):
             for slot, solid in split(shell).items():
                 color = names[min(int(slot), len(names) - 1)]
                 out.setdefault(color, []).append(solid.printable())

@@ -108,12 +108,16 @@ class Surface:
 
     def inwards(self, label):
         """Flags of the groups of faces that look inwards, as a hollow's do; those of a piece with holes, too."""
+        return self.volumes(label) < 0
+
+    def volumes(self, label):
+        """What each group of faces holds, less than nothing where they look inwards."""
         t, owner = self.triangles()
         of = label[owner]
         count = np.bincount(of)
         middle = np.stack([np.bincount(of, axis) for axis in self.points[t].mean(1).T], 1) / count[:, None]
         a, b, c = (self.points[t] - middle[of][:, None]).transpose(1, 0, 2)
-        return np.bincount(of, np.einsum('ij,ij->i', a, np.cross(b, c))) < 0
+        return np.bincount(of, np.einsum('ij,ij->i', a, np.cross(b, c))) / 6
 
     def edges(self):
         """Start and end of each corner's edge."""
@@ -158,6 +162,31 @@ class Surface:
             return Surface(self.points, corners, self.sizes[keep], self.colors[keep])
         used, corners = renumbered(corners, len(self.points))
         return Surface(self.points[used], corners, self.sizes[keep], self.colors[keep])
+
+    def parted(self, label):
+        """The surface of each group of faces. One after the other, thousands of them would take minutes."""
+        face = np.argsort(label, kind='stable')
+        sizes, colors = self.sizes[face], self.colors[face]
+        ends = np.cumsum(sizes)
+        corners = self.corners[
+            np.arange(len(self.corners)) + np.repeat(self.starts()[face] + sizes - ends, sizes)
+        ]
+        n = len(self.points)
+        used, corners = np.unique(
+            np.repeat(label[face], sizes).astype(np.int64) * n + corners, return_inverse=True
+        )
+        points, groups = self.points[used % n], np.arange(label.max(initial=-1) + 2)
+        at, first = np.searchsorted(used // n, groups), np.searchsorted(label[face], groups)
+        corner = np.append(0, ends)[first]
+        return [
+            Surface(
+                points[at[i] : at[i + 1]],
+                (corners[corner[i] : corner[i + 1]] - at[i]).astype(np.int32),
+                sizes[first[i] : first[i + 1]],
+                colors[first[i] : first[i + 1]],
+            )
+            for i in groups[:-1]
+        ]
 
     def welded(self, step=1e-4):
         """Triangles whose points on one spot are one; those that shrink to nothing go."""

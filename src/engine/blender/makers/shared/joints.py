@@ -124,8 +124,7 @@ def halved(shape, axis, at, joining, later=(), first=True):
     for cell in cells:
         # Joints at the back of a helmet don't hold its front: each face gets its own.
         cut = slice.faces(cell, place, normal)
-        label = cut.shells()
-        for face in (cut.faces_kept(label == i) for i in range(label.max(initial=-1) + 1)):
+        for face in cut.parted(cut.shells()):
             own = fittings(face, below, above, place, normal, joining)
             joints += own
             joining.flat += not own and np.linalg.norm(face.normals(), axis=1).sum() / 2 > CRUMB
