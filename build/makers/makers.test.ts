@@ -592,6 +592,21 @@ test('a drawing keeps the colors of its fades, whose names may differ in their c
   expect(colors.sort()).toEqual(['#1D3557', '#CC1122', '#F4780B', '#FFFFFF']);
 });
 
+test('a drawing of many shades keeps a color of its own that comes last', async () => {
+  const image = join(folder, 'shades.svg');
+  const grays = Array.from(
+    { length: 12 },
+    (_, i) => `<path d="M${20 * i} 0h20v90h-20z" fill="#${`${i + 10}`.repeat(3)}"/>`,
+  );
+  await writeFile(
+    image,
+    `<svg viewBox="0 0 240 150">${grays.join('')}<path d="M0 90h240v60h-240z" fill="#fcc624"/></svg>`,
+  );
+  const [sign] = await made([['logo_maker', { kind: 'sign', image }]]);
+  const print = unzipEntry(await readFile(sign!.reply.files![0]!.path), '3D/3dmodel.model', 1e8);
+  expect(String(print)).toContain('displaycolor="#FCC624');
+});
+
 test('a cookie cutter goes around the pale parts, too, also below words that are embossed', async () => {
   const drawn = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 600 600"><rect width="600" height="600" fill="#fff"/>
     <path d="M100 100h200v400h-200z" fill="#a5d6a7"/><path d="M300 100h200v400h-200zM130 250h140v60h-140z" fill="#2d6a30"/></svg>`;

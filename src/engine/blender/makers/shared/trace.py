@@ -36,6 +36,9 @@ MADE = 0.1
 CRUMB = 0.01
 """What is smaller, in mm², comes of rounding; a drawing has no other specks: its smallest dots are meant"""
 
+MOST_COLORS = 8
+"""More filaments nobody loads"""
+
 HAIR = 0.3
 """Lines as thin as this, in mm, only say where to cut"""
 
@@ -174,17 +177,28 @@ def drawn(found, threshold, invert, colored, sheet, tints=True):
         found = [(page or '#ffffff', full), *found]
     if not (colored and tints):
         return ink, []
-    names, kinds = [], []
-    for c, _ in found:
-        if c not in names and len(names) > 7:
-            c = min(names, key=lambda t: apart(t, c))
-        elif c not in names:
-            names.append(c)
-        kinds.append(names.index(c))
+    names = main_colors(found)
+    near = {c: min(range(len(names)), key=lambda i: apart(names[i], c)) for c, _ in found}
+    kinds = [near[c] for c, _ in found]
     # At once: shape by shape, a floral of a few hundred takes minutes.
     shown = work.painted([r for _, r in found], kinds)
     keep = [(names[i], work.inter(r, ink)) for i, r in shown.items()]
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
+
+
+def main_colors(found):
+    """The colours that a print can have, chosen so that no large shape gets quite another one."""
+    areas = {}
+    for c, r in found:
+        areas[c] = areas.get(c, 0) + work.area(r)
+    if len(areas) <= MOST_COLORS:
+        return list(areas)
+    names = [max(areas, key=areas.get)]
+    far = dict.fromkeys(areas, np.inf)
+    while len(names) < MOST_COLORS:
+        far = {c: min(away, apart(c, names[-1])) for c, away in far.items()}
+        names.append(max(areas, key=lambda c: far[c] * areas[c] ** 0.5))
+    return names
 
 
 def plate(c, box, sheet):
