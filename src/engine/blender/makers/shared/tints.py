@@ -51,11 +51,16 @@ def named(color):
 
 def grouped(weights, near, most):
     """{colour: the one that stands for it}: the heaviest colours stay, others within `near` join them, and at most
-    `most` are left."""
+    `most` are left, so chosen that no heavy one gets quite another colour."""
     left = sorted(weights, key=lambda c: -weights[c])
     heads = []
     for c in left:
-        if all(apart(c, h) > near for h in heads):
+        if not near or all(apart(c, h) > near for h in heads):
             heads.append(c)
-    heads = heads[: max(1, int(most))]
+    if len(heads) > most:
+        far = dict.fromkeys(heads, np.inf)
+        heads = heads[:1]
+        while len(heads) < most:
+            far = {c: min(away, apart(c, heads[-1])) for c, away in far.items()}
+            heads.append(max(far, key=lambda c: far[c] * weights[c] ** 0.5))
     return {c: c if c in heads else min(heads, key=lambda h: apart(h, c)) for c in left}

@@ -19,7 +19,7 @@ from .pale import FAINT, behind, crossed
 from .seen import seen
 from .sheet import pieces
 from .specks import without_specks
-from .tints import apart, bright, rgb
+from .tints import apart, bright, grouped, rgb
 
 NOTHING = 'No logo was found in that picture. Try another cut-off, or swap light and dark.'
 DETAIL = {
@@ -177,28 +177,16 @@ def drawn(found, threshold, invert, colored, sheet, tints=True):
         found = [(page or '#ffffff', full), *found]
     if not (colored and tints):
         return ink, []
-    names = main_colors(found)
-    near = {c: min(range(len(names)), key=lambda i: apart(names[i], c)) for c, _ in found}
-    kinds = [near[c] for c, _ in found]
+    areas = {}
+    for c, r in found:
+        areas[c] = areas.get(c, 0) + work.area(r)
+    heads = grouped(areas, 0, MOST_COLORS)
+    names = list(dict.fromkeys(heads.values()))
+    kinds = [names.index(heads[c]) for c, _ in found]
     # At once: shape by shape, a floral of a few hundred takes minutes.
     shown = work.painted([r for _, r in found], kinds)
     keep = [(names[i], work.inter(r, ink)) for i, r in shown.items()]
     return ink, sorted([(c, r) for c, r in keep if r], key=lambda t: -work.area(t[1]))
-
-
-def main_colors(found):
-    """The colours that a print can have, chosen so that no large shape gets quite another one."""
-    areas = {}
-    for c, r in found:
-        areas[c] = areas.get(c, 0) + work.area(r)
-    if len(areas) <= MOST_COLORS:
-        return list(areas)
-    names = [max(areas, key=areas.get)]
-    far = dict.fromkeys(areas, np.inf)
-    while len(names) < MOST_COLORS:
-        far = {c: min(away, apart(c, names[-1])) for c, away in far.items()}
-        names.append(max(areas, key=lambda c: far[c] * areas[c] ** 0.5))
-    return names
 
 
 def plate(c, box, sheet):
