@@ -76,53 +76,73 @@ def unpinched(points, faces):
     crowded = np.nonzero(counts > 2)[0]
     if not len(crowded):
         return points, faces
-    troubled = set()
-    for i in crowded.tolist():
-        e = order[starts[i]]
-        troubled |= {int(a[e]), int(b[e])}
-    mask = np.zeros(n, bool)
-    mask[list(troubled)] = True
-    touching = np.nonzero(mask[faces].any(1))[0]
-    around = {}
-    for f in touching.tolist():
-        x, y, z = faces[f].tolist()
-        for u, v in ((x, y), (y, z), (z, x)):
-            if u in troubled or v in troubled:
-                around.setdefault((min(u, v), max(u, v)), []).append((f, u < v))
-    parent = {}
+    troubled = np.zeros(n, bool)
+    first = order[starts[crowded]]
+    troubled[a[first]] = troubled[b[first]] = True
+    touching = np.nonzero(troubled[faces].any(1))[0]
+    # The corners there, three a face, and those that go on into each other: at nearly all edges just two faces meet.
+    near = faces[touching]
+    ahead = np.arange(near.size).reshape(-1, 3)[:, [1, 2, 0]].ravel()
+    a, b = near.ravel(), near.ravel()[ahead]
+    edge = np.minimum(a, b) * n + np.maximum(a, b)
+    order = np.argsort(edge, kind='stable')
+    order = order[(troubled[a] | troubled[b])[order]]
+    starts = np.nonzero(np.diff(edge[order], prepend=-1))[0]
+    counts = np.diff(np.append(starts, len(order)))
+    two = starts[counts == 2]
+    pairs = [np.stack([order[two], order[two + 1]], 1)]
+    for i, count in zip(starts[counts > 2].tolist(), counts[counts > 2].tolist()):
+        here = order[i : i + count]
+        u, v = sorted((int(a[here[0]]), int(b[here[0]])))
+        of = {int(touching[k // 3]): int(k) for k in here}
+        sharing = [(int(touching[k // 3]), bool(a[k] < b[k])) for k in here]
+        pairs.append(
+            np.array([(of[f], of[g]) for f, g in paired(points, faces, u, v, sharing)], int).reshape(-1, 2)
+        )
+    one, other = np.concatenate(pairs).T
+    turned = a[one] != a[other]
+    label = linked(
+        near.size,
+        np.concatenate([one, ahead[one]]),
+        np.concatenate([np.where(turned, ahead[other], other), np.where(turned, other, ahead[other])]),
+    )
+    # What is one at a point is a fan of faces; where there are several, each gets a point of its own.
+    at = np.nonzero(troubled[a])[0]
+    fans, fan = np.unique(label[at], return_inverse=True)
+    spot = a[fans]
+    several = np.bincount(spot, minlength=n)[spot] > 1
+    size = np.bincount(fan)
+    middle = points[near].mean(1)[at // 3]
+    way = np.stack([np.bincount(fan, axis) for axis in middle.T], 1) / size[:, None] - points[spot]
+    way[:, 2] = 0
+    long = np.linalg.norm(way, axis=1)
+    moved = points[spot] + way * (np.minimum(0.006, long / 3) / np.maximum(long, 1e-9))[:, None]
+    # Those of one point are numbered in a row.
+    _, first, same = np.unique(spot, return_index=True, return_inverse=True)
+    row = np.argsort(first[same], kind='stable')
+    row = row[several[row]]
+    new = spot.copy()
+    new[row] = n + np.arange(len(row))
+    corners = near.ravel()
+    corners[at] = new[fan]
+    faces = faces.copy()
+    faces[touching] = corners.reshape(-1, 3)
+    return np.concatenate([points, moved[row]]), faces
 
-    def find(x):
-        while parent.setdefault(x, x) != x:
-            parent[x] = parent[parent[x]]
-            x = parent[x]
-        return x
 
-    for (u, v), sharing in around.items():
-        for f, g in paired(points, faces, u, v, sharing):
-            for w in (u, v):
-                if w in troubled:
-                    parent[find((f, w))] = find((g, w))
-    groups = {}
-    for f in touching.tolist():
-        for w in faces[f].tolist():
-            if w in troubled:
-                groups.setdefault(w, {}).setdefault(find((f, w)), []).append(f)
-    old, faces = faces, faces.copy()
-    extra = []
-    for w, fans in groups.items():
-        if len(fans) < 2:
-            continue
-        for fan in fans.values():
-            new = n + len(extra)
-            way = points[old[fan]].mean((0, 1)) - points[w]
-            way[2] = 0
-            long = np.linalg.norm(way)
-            extra.append(points[w] + way / max(long, 1e-9) * min(0.006, long / 3))
-            for f in fan:
-                faces[f][old[f] == w] = new
-    if extra:
-        points = np.concatenate([points, extra])
-    return points, faces
+def linked(count, a, b):
+    """Numbers that are the same for all things connected by pairs (a, b), directly or through others."""
+    label = np.arange(count)
+    while True:
+        one, two = label[a], label[b]
+        apart = one != two
+        if not apart.any():
+            return label
+        a, b, one, two = a[apart], b[apart], one[apart], two[apart]
+        # Whole groups join at their first members, so a few rounds do for any number.
+        np.minimum.at(label, np.maximum(one, two), np.minimum(one, two))
+        while (label[label] != label).any():
+            label = label[label]
 
 
 def paired(points, faces, u, v, sharing):

@@ -9,7 +9,7 @@ from math import radians
 import bpy
 import numpy as np
 from kit.body import Body
-from kit.heal import doubles, healed, marks, renumbered
+from kit.heal import doubles, healed, linked, marks, renumbered
 
 SHARP = 35
 """Edges steeper than this many degrees are drawn hard."""
@@ -289,21 +289,6 @@ def gathered(points, near):
         a.append(np.arange(len(own)))
         b.append(spots[of])
     return own[linked(len(own), np.concatenate(a), np.concatenate(b))][to]
-
-
-def linked(count, a, b):
-    """Numbers that are the same for all things connected by pairs (a, b), directly or through others."""
-    label = np.arange(count)
-    while True:
-        one, two = label[a], label[b]
-        apart = one != two
-        if not apart.any():
-            return label
-        a, b, one, two = a[apart], b[apart], one[apart], two[apart]
-        # Whole groups join at their first members, so a few rounds do for any number.
-        np.minimum.at(label, np.maximum(one, two), np.minimum(one, two))
-        while (label[label] != label).any():
-            label = label[label]
 
 
 def _cut_up(shape):
