@@ -165,6 +165,24 @@ test('a pin that turns in its plate still does in a new surface and with round e
   expect((await apply(less)).notes).toEqual([]);
 });
 
+test("an even surface leaves no crumbs of a hedgehog's spikes in the air", async () => {
+  const spike = { ...box, shape: 'cone', size: [4, 4, 30] } as const;
+  await only({ ...box, size: [80, 30, 40] });
+  const ids = (await apply(spike, spike, spike)).parts.map((part) => part.id);
+  const leaning = (x: number) => [1, 0, x / 50, x, 0, 1, 0.3, 0, 0, 0, 1, 45, 0, 0, 0, 1];
+  await apply({ op: 'xform', items: ids.slice(1).map((id, i) => ({ id, matrix: leaning(20 * i - 20) })) });
+  await apply({ op: 'join', ids }, { op: 'remesh', ids: [ids[0]], size: 1 });
+  const { notes } = await apply({ op: 'sculpt_cleanup', id: ids[0], do: 'loose' });
+  expect(notes).toEqual(['There are no loose bits.']);
+});
+
+test('a scan that stood on crumbs stands on the plate without them', async () => {
+  const id = await only({ ...box, at: [0, 0, 12] });
+  const { parts } = await apply({ ...box, size: [1, 1, 1], at: [30, 0, 0] });
+  await apply({ op: 'join', ids: [id, parts[1]!.id] });
+  expect((await apply({ op: 'sculpt_cleanup', id, do: 'loose' })).parts[0]!.low[2]).toBeCloseTo(0);
+});
+
 test('a fine surface becomes a wire with open meshes', async () => {
   const ball = await only({ ...box, shape: 'sphere', size: [30, 30, 30] });
   const { volume } = await printed();

@@ -5,7 +5,7 @@ from edit import op
 from edit.faces import check_size, moved_points, reposition
 from edit.whole import forget_points, reworked, settle
 from mathutils.bvhtree import BVHTree
-from scene import jointed, parts, refine, solid, surface
+from scene import footing, jointed, parts, refine, solid, surface
 from scene.mend import closed, closed_part
 from wire import Refused
 
@@ -22,7 +22,8 @@ def sculpt_detail(id, size, keep=False, split=False):
     shape = closed_part(part)
     check_size(shape, size)
     new = jointed.each(shape, evened, size)
-    settle(part, new, parts.palette(part))
+    with footing.kept([part]):
+        settle(part, new, parts.palette(part))
     return {'select': [id], 'info': {'faces': len(new.sizes)}}
 
 
@@ -84,7 +85,9 @@ def sculpt_cleanup(id, do):
             shape = shape if whole.open_edges() else whole
         # A handful of points has no detail to even out: the whole form would go.
         shape = smoothed(refine.refined(shape, np.ptp(shape.points, axis=0).max() / 40), 4)
-    settle(part, shape, parts.palette(part))
+    # A scan may have stood on crumbs that are gone now.
+    with footing.kept([part]):
+        settle(part, shape, parts.palette(part))
     return {'select': [id], 'notes': notes}
 
 

@@ -92,7 +92,21 @@ def skin(shape, size):
     if gone.any():
         wall = modified(shape.faces_kept(gone), 'SOLIDIFY', thickness=WALL * size, offset=0)
         out = even(surface.merged([shape.faces_kept(~gone), wall]))
-    return recolored(out, shape)
+    return recolored(unbroken(out, shape, size), shape)
+
+
+def unbroken(out, shape, size):
+    """Without the crumbs into which tips thinner than the grid fall: they would begin in the air."""
+    fits = lambda s, label: (np.subtract(*s.boxes(label)[::-1]) < WALL * size).all(1)
+    label, own = out.shells(), shape.shells()
+    crumbs = fits(out, label)
+    if not crumbs.any() or crumbs.all():
+        return out
+    tree, (_, owner), small = _tree(shape), shape.triangles(), fits(shape, own)
+    for i, middle in zip(np.flatnonzero(crumbs), np.mean(out.boxes(label), 0)[crumbs]):
+        # What was that small before is no crumb, such as the dot of an i.
+        crumbs[i] = not small[own[owner[tree.find_nearest(middle)[2]]]]
+    return out.faces_kept(~crumbs[label])
 
 
 def left_out(shape, out, near):
