@@ -10,6 +10,7 @@ import { convert } from '../../src/editor/back/handoff.js';
 import { printedBy } from '../../src/editor/fixtures/prusa_slicer.js';
 import { readStl } from '../../src/editor/core/stl.js';
 import { measured, openScene } from '../../src/engine/fixtures/scene.js';
+import { needsOfStl } from '../../src/printer/core/needs.js';
 import { loadCatalog } from '../../src/studio/back/catalog.js';
 import type { Values } from '../../src/studio/core/values.js';
 import { looseIn } from '../../src/workshop/core/fit.js';
@@ -150,6 +151,20 @@ test('what was cut stays in pieces, whatever is made of it', async () => {
   ]);
   const files = done.map(({ reply }) => reply.files!.find(({ path }) => path.endsWith('.3mf'))!.path);
   expect(Math.max(...files.map((file) => printedBy(file).height))).toBeLessThan(110);
+});
+
+test('a fixed copy still tells that something begins in the air', async () => {
+  const box = { op: 'add', shape: 'box', size: [20, 20, 20], color: '#d9402f' } as const;
+  const works: Parameters<typeof made>[0] = [];
+  for (const gap of [0, 0.5]) {
+    await scene.send('reset');
+    await scene.apply({ ...box, at: [0, 0, 0] }, { ...box, at: [0, 0, 20 + gap] });
+    const open = scene.file(`gap ${gap}.blend`);
+    await scene.send('blend', { path: open });
+    works.push(['fix_model', {}, open]);
+  }
+  const needs = (await made(works)).map(({ reply }) => needsOfStl(readFileSync(reply.model!.stl!)));
+  expect(needs).toEqual([[], ['hold']]);
 });
 
 test('a model is cut wherever that was typed, also without blanks', async () => {

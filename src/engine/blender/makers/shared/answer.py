@@ -10,7 +10,7 @@ from commands import files as write
 from kit.body import Body
 from kit.place import way_to
 from kit.text import unknown
-from scene import flat_paint, laid, parts, stl, surface
+from scene import flat_paint, hanging, laid, parts, stl, surface
 from wire import Refused
 
 from . import pictures, threemf
@@ -140,9 +140,9 @@ def model(
     printed = parts.printed()
     low, high = parts.bounds(printed)
     with laid.out(printed):
-        whole = stl.whole(printed)
+        whole, asks = stl.whole(printed), hanging.needs(printed)
     place = {k: os.path.join(out, 'model.' + k) for k in ('blend', 'glb', 'stl')}
-    stl.save(place['stl'], whole, parts.needs(printed))
+    stl.save(place['stl'], whole, asks)
     write.blend(place['blend'])
     write.glb(place['glb'])
     flat_paint.flatten(printed)
