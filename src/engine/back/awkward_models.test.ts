@@ -265,6 +265,35 @@ test('"Fix model" makes each piece of a kit hollow, also when they came as one p
   expect((await printed()).volume / volume).toBeCloseTo(0.375, 1);
 });
 
+test('"Price calculator" weighs a long lath as it weighs short pieces of it', async () => {
+  const form = { material: 'PLA', speed: 'fast', infill: 15, walls: 2, layer: 0.2, supports: false };
+  const money = { power: 120, kwh: 0.2, price_kg: 20, labour_rate: 15, labour_min: 5, packaging: 0, fee: 0 };
+  const params = { ...form, ...money, currency: '$', markup: 100, failure: 0, quantity: 1 };
+  const open = file('lath.blend');
+  const grams: number[] = [];
+  for (const long of [90, 900]) {
+    await only({ ...box, size: [long, 30, 4] });
+    await send('blend', { path: open });
+    const { stats } = await send('studio', { recipe: 'print_cost', params, out: file(''), open });
+    grams.push((stats as { grams: number }).grams);
+  }
+  expect(grams[1]! / grams[0]! / 10).toBeCloseTo(1, 1);
+});
+
+test('"Multicolor 3MF" calls soft and dark colors what the eye sees: a lawn is no gray spool', async () => {
+  await only(
+    { ...box, size: [60, 60, 9], color: '#6b8e4e' },
+    { ...box, at: [0, 0, 9], color: '#800080' },
+    { ...box, size: [9, 9, 9], at: [0, 0, 49], color: '#4d2914' },
+  );
+  const open = file('lawn.blend');
+  await send('blend', { path: open });
+  const bed = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200 };
+  const params = { max_colors: 8, merge: 'similar', default_color: '#f2f2f2', ...bed };
+  const { summary } = await send('studio', { recipe: 'color_3mf', params, out: file(''), open });
+  expect(summary).toContain('1 green, 2 purple, 3 brown.');
+});
+
 test('a figure is cut through body and clothes as one, and its pegs hold', async () => {
   const lower = async (join: string) => {
     await send('parts_starter', { starter: 'body_child' });

@@ -100,7 +100,8 @@ def filament(p, shape):
 
 def measured(shape):
     """The volume, and the surface that looks along each axis, without what overlapping parts hide in each other."""
-    step = max(float(np.ptp(shape.points, axis=0).max()) / 170, 0.25)
+    # Of its room, not of its length: a sword is long, and its blade thin.
+    step = max(float(np.prod(np.ptp(shape.points, axis=0))) ** (1 / 3) / 170, 0.25)
     cells, _ = voxels.filled(shape, step)
     volume = float(cells.sum()) * step**3
     plain = shape.volume()

@@ -1,6 +1,7 @@
 """Colours by distance and by name."""
 
 import numpy as np
+from scene import colors
 
 NAMES = {
     'White': '#f5f5f3',
@@ -46,7 +47,18 @@ def apart(a, b):
 
 
 def named(color):
-    return min(NAMES, key=lambda n: apart(NAMES[n], color))
+    """A soft olive is a green to whoever looks for its spool, though a gray is nearer to it: hue counts most."""
+    here = hue(color)
+    return min(NAMES, key=lambda n: np.linalg.norm((hue(NAMES[n]) - here) * (1, 3, 3)))
+
+
+def hue(color):
+    """Lightness, green to red and blue to yellow, in steps that look alike (Oklab)."""
+    light = colors.linear(color)
+    cones = np.cbrt(
+        np.array([(0.4122, 0.5363, 0.0514), (0.2119, 0.6807, 0.1074), (0.0883, 0.2817, 0.63)]) @ light
+    )
+    return np.array([(0.2105, 0.7936, -0.0041), (1.978, -2.4286, 0.4506), (0.0259, 0.7828, -0.8087)]) @ cones
 
 
 def grouped(weights, near, most):
