@@ -146,7 +146,10 @@ def hollowed(chosen, p, notes):
     if not saved:
         notes.append('There was no room to hollow it out: its walls are thin already.')
         return
-    notes.append(f'Hollow inside: {saved / full:.0%} less material.')
+    notes.append(
+        f'Hollow inside: {saved / full:.0%} less resin. Filament printers fill a solid model only loosely: there it '
+        'saves little, and a small one may take more.'
+    )
     if drilled:
         notes.append(f'{drilled} drain {"hole" if drilled == 1 else "holes"} in the bottom.')
 
