@@ -301,8 +301,8 @@ export interface ScenePart {
   buy?: string;
   /** What a slicer has to do for it; parts of earlier versions don't say. */
   needs?: SaidNeeds;
-  /** Its pieces are printed in each other and move. */
-  moves?: boolean;
+  /** Its pieces are printed in each other and move. A number: how large their gaps are in its mesh, 1 as designed. */
+  moves?: boolean | number;
   /** It was cut off from another one, to be printed by itself. */
   piece?: boolean;
   /** The number of the print that it belongs to, in a model that takes several. */

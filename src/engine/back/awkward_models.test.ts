@@ -251,6 +251,23 @@ test('"Fix model" takes a thin layer on something thick for no thin wall', async
   expect(share).toBeLessThan(40);
 });
 
+test('joints that were scaled down are still known as tight in a fixed copy, and told where it shrinks them', async () => {
+  const id = await only({ op: 'part', part: 'flexi_fox', params: {}, plate: true });
+  const half = [0.5, 0, 0, 0, 0, 0.5, 0, 0, 0, 0, 0.5, 0, 0, 0, 0, 1];
+  await apply({ op: 'xform', items: [{ id, matrix: half }] });
+  await fix('repair');
+  expect((await apply()).parts[0]!.moves).toBeCloseTo(0.5, 3);
+
+  await only({ op: 'part', part: 'flexi_fox', params: {}, plate: true });
+  const open = file('fox.blend');
+  await send('blend', { path: open });
+  const bed = { fit_bed: true, bed: 'custom', bed_w: 90, bed_d: 90, bed_h: 90 };
+  const params = { make_solid: false, auto_orient: false, hollow: false, thin_walls: false, ...bed };
+  const { summary } = await send('studio', { recipe: 'fix_model', params, out: file(''), open });
+  expect(summary).toContain('may print stuck');
+  expect((await apply()).parts[0]!.moves).toBeLessThan(0.85);
+});
+
 test('"Fix model" makes each piece of a kit hollow, also when they came as one part', async () => {
   await only(box);
   const { parts } = await apply({ ...box, at: [60, 0, 0] });

@@ -15,11 +15,15 @@ export function needsOfParts(parts: readonly Part[]): SliceNeed[] {
   return [...new Set(parts.flatMap((part) => known.get(part)!))];
 }
 
+/** Gaps smaller than this share of their design close while they print. "Fix model" says it, too. */
+const TIGHT = 0.85;
+
 /** Whose pieces no longer come free of each other: made smaller by hand, they have smaller gaps, too. */
 export const stuck = (parts: readonly Part[]): Part[] =>
   parts.filter(
-    ({ record, matrix: m }) =>
-      record.moves && [0, 1, 2].some((axis) => Math.hypot(m[axis], m[4 + axis], m[8 + axis]) < 0.85),
+    ({ record: { moves }, matrix: m }) =>
+      moves &&
+      [0, 1, 2].some((axis) => Number(moves) * Math.hypot(m[axis], m[4 + axis], m[8 + axis]) < TIGHT),
   );
 
 export function triangles({ matrix: m, surface: { places, tris } }: Part): Float32Array {

@@ -177,7 +177,9 @@ test('joints that were printed in place are said to stick once they are scaled d
     return { ...gecko, matrix, record: { ...gecko.record, moves } };
   };
   const gap = scaled(0.5);
-  expect(stuck([scaled(1), scaled(1.5), scaled(0.5, false), gap])).toEqual([gap]);
+  // As "Fix model" leaves it: resized in its mesh.
+  const fixed = { ...gecko, record: { ...gecko.record, moves: 0.5 } };
+  expect(stuck([scaled(1), scaled(1.5), scaled(0.5, false), gap, fixed])).toEqual([gap, fixed]);
 });
 
 test('quick edits show their measures at once, and the engine gets only the last place', () => {

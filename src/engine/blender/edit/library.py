@@ -108,5 +108,5 @@ def part_update(id, params):
     else:
         shape, palette = design(one, params)
         remade(old, shape, palette)
-        parts.note(old, design={'part': one.id, 'params': params})
+        parts.note(old, design={'part': one.id, 'params': params}, moves=True if one.moves else None)
     return {'select': [id]}

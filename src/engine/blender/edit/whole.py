@@ -165,8 +165,9 @@ def settle(part, shape, palette, forget=False, stiff=False):
     pictures = any('image' in l for l in f.get('layers', []))
     if not posable and not has_settings and not part.parent and not pictures:
         # Edges are told from curves by their angle, which a stretched part would falsify. Pictures count on its size.
-        place, turn, _ = part.matrix_basis.decompose()
+        place, turn, scale = part.matrix_basis.decompose()
         part.matrix_basis = Matrix.LocRotScale(place, turn, None)
+        parts.shrunk(part, min(map(abs, scale)))
     parts.reshape(part, shape.moved(np.linalg.inv(parts.matrix(part))), [palette[i] for i in used])
     forget_points(part)
     parts.note(part, mods=None)

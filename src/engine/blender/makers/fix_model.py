@@ -15,6 +15,9 @@ from .shared import inspect, pictures
 from .shared.answer import asked, entry, model, of_part
 from .shared.beds import volume
 
+TIGHT = 0.85
+"""Smaller gaps in joints close while they print; the 3D Workshop warns of the same."""
+
 
 def run(params, out, say):
     p = asked(params)
@@ -110,6 +113,10 @@ def shrunk(chosen, bed, notes):
         for part in parts.every():
             parts.place(part, turn @ parts.matrix(part))
     notes.append(f'It is now {k:.0%} of its size, to fit that printer.')
+    if any(parts.facts(part).get('moves', 1) < TIGHT for part in chosen):
+        notes.append(
+            'Its joints may print stuck, as their gaps are smaller now: choose a smaller size in its settings instead.'
+        )
 
 
 def hollowed(chosen, p, notes):

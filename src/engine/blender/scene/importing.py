@@ -615,3 +615,4 @@ def scaled(made, factor):
         part.data.attributes['position'].data.foreach_get('vector', points)
         part.data.attributes['position'].data.foreach_set('vector', points * np.float32(factor))
         part.data.update()
+        parts.shrunk(part, factor)

@@ -211,6 +211,12 @@ def own_name(name):
     return next(other for i in count(2) if (other := f'{plain} {i}') not in taken)
 
 
+def shrunk(part, factor):
+    """Its mesh was resized by that itself, so that its matrix no longer tells: the gaps in its joints have that size now."""
+    if moves := facts(part).get('moves'):
+        note(part, moves=round(moves * float(factor), 4))
+
+
 def copies(chosen, move):
     """Copies moved by a matrix; clothes among them belong to the copied figure."""
     made = {}
