@@ -2,7 +2,7 @@ import { linHex } from '../../editor/core/mesh.js';
 
 type Three = [number, number, number];
 
-const COLOR = /\b(oklab|oklch|lab|lch|color)\(\s*([^()]{1,99})\)/gi;
+const COLOR = /\b(oklab|oklch|lab|lch|color)\(([^()]{1,99})\)/gi;
 /** How much 100% are, and degrees of each unit. */
 const WHOLE: Record<string, Three> = {
   oklab: [1, 0.4, 0.4],
@@ -19,7 +19,7 @@ export const plainColors = (drawing: string): string =>
     const words = values.trim().split(/\s+/);
     const name = kind.toLowerCase();
     const space = name === 'color' ? words.shift()! : name;
-    const light = SPACES[space]?.(words.map((word, i) => amount(word, WHOLE[space]?.[i])) as Three);
+    const light = SPACES.get(space)?.(words.map((word, i) => amount(word, WHOLE[space]?.[i])) as Three);
     const share = amount(solid.trim(), 1);
     if (words.length !== 3 || !light || !Number.isFinite(share + light[0] + light[1] + light[2]))
       return written;
@@ -35,20 +35,23 @@ function amount(word: string, whole = 1): number {
 }
 
 /** To the light of red, green and blue on a screen. */
-const SPACES: Record<string, (values: Three) => Three> = {
-  oklab: fromOklab,
-  oklch: (values) => fromOklab(unturned(values)),
-  lab: fromLab,
-  lch: (values) => fromLab(unturned(values)),
-  srgb: (values) => values.map(lightOf) as Three,
-  'srgb-linear': (values) => values,
-  'display-p3': (values) =>
-    times(values.map(lightOf) as Three, [
-      [1.2249402, -0.2249402, 0],
-      [-0.042057, 1.042057, 0],
-      [-0.0196376, -0.078636, 1.0982736],
-    ]),
-};
+const SPACES = new Map<string, (values: Three) => Three>([
+  ['oklab', fromOklab],
+  ['oklch', (values) => fromOklab(unturned(values))],
+  ['lab', fromLab],
+  ['lch', (values) => fromLab(unturned(values))],
+  ['srgb', (values) => values.map(lightOf) as Three],
+  ['srgb-linear', (values) => values],
+  [
+    'display-p3',
+    (values) =>
+      times(values.map(lightOf) as Three, [
+        [1.2249402, -0.2249402, 0],
+        [-0.042057, 1.042057, 0],
+        [-0.0196376, -0.078636, 1.0982736],
+      ]),
+  ],
+]);
 
 const times = (v: Three, rows: [Three, Three, Three]) =>
   rows.map((row) => row[0] * v[0] + row[1] * v[1] + row[2] * v[2]) as Three;

@@ -218,7 +218,7 @@ function formKey(view: StudioView): number {
 
 const example = (id: string) => (noPicture.has(id) ? undefined : `assets/studio/${id}.jpg`);
 
-/** What is called as it was typed comes first, before what only speaks of it: Enter opens the first. */
+/** What is called as it was typed comes before what only speaks of it: Enter opens the first card. */
 function stuFound(): MakerDescriptor[] {
   const holds = finder(STU.q);
   const isCalled = ({ title }: MakerDescriptor) => holds(folded(title));
@@ -252,15 +252,18 @@ function stuGrid(): Drawn {
       'p',
       "The 3D Studio makers aren't installed in this copy of Pelmora. Update the app to get them.",
     );
-  const found = stuFound().filter(({ group }) => STU.tab === 'all' || STU.tab === group);
-  const sections = [...new Set(found.map(({ group }) => group))].map((id) => {
-    const { label, about } = STU_GROUPS.find((group) => group.id === id)!;
-    return el(
-      'section',
-      { key: id, class: id },
-      el('h3.shelf-title', label, el('small', about)),
-      el('div.cards', found.filter(({ group }) => group === id).map(stuCard)),
-    );
+  const found = stuFound();
+  const sections = STU_GROUPS.slice(1).flatMap(({ id, label, about }) => {
+    const list = found.filter(({ group }) => group === id && (STU.tab === 'all' || STU.tab === id));
+    if (list.length === 0) return [];
+    return [
+      el(
+        'section',
+        { key: id, class: id },
+        el('h3.shelf-title', label, el('small', about)),
+        el('div.cards', list.map(stuCard)),
+      ),
+    ];
   });
   if (sections.length > 0) return sections;
   const everything = () => {

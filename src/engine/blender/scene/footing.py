@@ -3,6 +3,7 @@
 from contextlib import contextmanager
 
 import numpy as np
+from wire import Refused
 
 from . import laid, parts, solid, surface
 from .rays import Rays
@@ -26,6 +27,8 @@ class Stand:
     def again(self):
         """Puts it back there; gives how far that was."""
         now = joined(self.thing)
+        if self.low < lowest(now) == np.inf:
+            raise Refused('Nothing would be left. Try a smaller change.')
         by = 0 if self.line is None else self.line - sole(self.thing)
         if self.on_plate or self.low > 0 > lowest(now) + by:
             by = -lowest(now)

@@ -64,6 +64,7 @@ def hue(color):
 def grouped(weights, near, most):
     """{colour: the one that stands for it}: the heaviest colours stay, others within `near` join them, and at most
     `most` are left, so chosen that no heavy one gets quite another colour."""
+    most = max(1, int(most))
     left = sorted(weights, key=lambda c: -weights[c])
     heads = []
     for c in left:
