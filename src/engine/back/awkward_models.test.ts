@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import type { OpName } from '../../editor/core/contract.js';
 import { readStl } from '../../editor/core/stl.js';
@@ -15,17 +15,29 @@ async function only(...ops: Sent[]): Promise<string> {
   return (await apply(...ops)).parts[0]!.id;
 }
 
-async function fix(solid_mode: string): Promise<void> {
-  const open = file('broken.blend');
+/** What a maker of the 3D Studio makes of the open model. */
+async function studio(recipe: string, params: Record<string, unknown>) {
+  const open = file('open.blend');
   await send('blend', { path: open });
-  const off = { auto_orient: false, fit_bed: false, hollow: false, thin_walls: false };
-  await send('studio', {
-    recipe: 'fix_model',
-    params: { make_solid: true, solid_mode, ...off },
-    out: file(''),
-    open,
-  });
+  return send('studio', { recipe, params, out: mkdtempSync(file('made-')), open });
 }
+
+const bed = (size: number) => ({ bed: 'custom', bed_w: size, bed_d: size, bed_h: size });
+
+const mended = (asked: Record<string, unknown>) => {
+  const nothing = { make_solid: false, auto_orient: false, fit_bed: false, hollow: false, thin_walls: false };
+  return studio('fix_model', { ...nothing, ...asked });
+};
+
+const split = (asked: Record<string, unknown>) => {
+  const joints = { connector: 'none', pin_d: 5, clearance: 0.25, magnet: '6x2' };
+  return studio('split_model', { mode: 'manual', axis: 'Z', count: 2, ...joints, ...bed(200), ...asked });
+};
+
+const lettered = (asked: Record<string, unknown>) => {
+  const plain = { font: 'montserrat', color: '#ffffff', conform: true, depth: 1, offset_h: 0, offset_v: 0 };
+  return studio('add_text', { ...plain, ...asked });
+};
 
 test('a shape with a hole is closed before it is cut, drilled or rebuilt', async () => {
   for (const step of [
@@ -219,7 +231,7 @@ test('"Fix model" leaves what is sound as it is, however fine, and turns what is
   const { volume } = await printed();
   const { parts } = await apply({ ...box, at: [60, 0, 0] });
   await apply({ op: 'mesh', id: parts[1]!.id, do: 'flip', faces: [0, 1, 2, 3, 4, 5] });
-  await fix('repair');
+  await mended({ make_solid: true, solid_mode: 'repair' });
   const fixed = await printed();
   expect(fixed.open).toBe(0);
   expect(fixed.volume - 24_000).toBeCloseTo(volume, 0);
@@ -232,7 +244,7 @@ test('"Rebuild as one clean solid" makes a wall of a cape without thickness', as
   const { parts } = await apply({ ...box, size: [10, 10, 40] });
   const before = await printed();
   await apply({ op: 'join', ids: parts.map((part) => part.id) });
-  await fix('rebuild');
+  await mended({ make_solid: true, solid_mode: 'rebuild' });
   const made = await printed();
   expect(made.open).toBe(0);
   expect(before.size[0]! - made.size[0]!).toBeLessThan(0.5);
@@ -241,11 +253,7 @@ test('"Rebuild as one clean solid" makes a wall of a cape without thickness', as
 test('"Fix model" takes a thin layer on something thick for no thin wall', async () => {
   // Half of the plate lies under a block.
   await only({ ...box, size: [40, 40, 0.5] }, { ...box, size: [20, 40, 3], at: [10, 0, 0.5] });
-  const open = file('walls.blend');
-  await send('blend', { path: open });
-  const params = { make_solid: false, auto_orient: false, fit_bed: false, hollow: false, thin_walls: true };
-  const wanted = { recipe: 'fix_model', params: { ...params, min_wall: 0.8 }, out: file(''), open };
-  const { summary } = await send('studio', wanted);
+  const { summary } = await mended({ thin_walls: true, min_wall: 0.8 });
   const share = Number(/About (\d+)% of its walls are thinner/.exec(String(summary))?.[1]);
   expect(share).toBeGreaterThan(20);
   expect(share).toBeLessThan(40);
@@ -255,15 +263,11 @@ test('joints that were scaled down are still known as tight in a fixed copy, and
   const id = await only({ op: 'part', part: 'flexi_fox', params: {}, plate: true });
   const half = [0.5, 0, 0, 0, 0, 0.5, 0, 0, 0, 0, 0.5, 0, 0, 0, 0, 1];
   await apply({ op: 'xform', items: [{ id, matrix: half }] });
-  await fix('repair');
+  await mended({ make_solid: true, solid_mode: 'repair' });
   expect((await apply()).parts[0]!.moves).toBeCloseTo(0.5, 3);
 
   await only({ op: 'part', part: 'flexi_fox', params: {}, plate: true });
-  const open = file('fox.blend');
-  await send('blend', { path: open });
-  const bed = { fit_bed: true, bed: 'custom', bed_w: 90, bed_d: 90, bed_h: 90 };
-  const params = { make_solid: false, auto_orient: false, hollow: false, thin_walls: false, ...bed };
-  const { summary } = await send('studio', { recipe: 'fix_model', params, out: file(''), open });
+  const { summary } = await mended({ fit_bed: true, ...bed(90) });
   expect(summary).toContain('may print stuck');
   expect((await apply()).parts[0]!.moves).toBeLessThan(0.85);
 });
@@ -273,11 +277,7 @@ test('"Fix model" makes each piece of a kit hollow, also when they came as one p
   const { parts } = await apply({ ...box, at: [60, 0, 0] });
   await apply({ op: 'join', ids: parts.map((part) => part.id) });
   const { volume } = await printed();
-  const open = file('kit.blend');
-  await send('blend', { path: open });
-  const params = { make_solid: false, auto_orient: false, fit_bed: false, thin_walls: false };
-  const hollow = { hollow: true, shell: 2, holes: 1, hole_d: 4 };
-  await send('studio', { recipe: 'fix_model', params: { ...params, ...hollow }, out: file(''), open });
+  await mended({ hollow: true, shell: 2, holes: 1, hole_d: 4 });
   // Walls of 2 mm around rooms of 16 x 26 x 36 mm
   expect((await printed()).volume / volume).toBeCloseTo(0.375, 1);
 });
@@ -286,12 +286,10 @@ test('"Price calculator" weighs a long lath as it weighs short pieces of it', as
   const form = { material: 'PLA', speed: 'fast', infill: 15, walls: 2, layer: 0.2, supports: false };
   const money = { power: 120, kwh: 0.2, price_kg: 20, labour_rate: 15, labour_min: 5, packaging: 0, fee: 0 };
   const params = { ...form, ...money, currency: '$', markup: 100, failure: 0, quantity: 1 };
-  const open = file('lath.blend');
   const grams: number[] = [];
   for (const long of [90, 900]) {
     await only({ ...box, size: [long, 30, 4] });
-    await send('blend', { path: open });
-    const { stats } = await send('studio', { recipe: 'print_cost', params, out: file(''), open });
+    const { stats } = await studio('print_cost', params);
     grams.push((stats as { grams: number }).grams);
   }
   expect(grams[1]! / grams[0]! / 10).toBeCloseTo(1, 1);
@@ -303,11 +301,8 @@ test('"Multicolor 3MF" calls soft and dark colors what the eye sees: a lawn is n
     { ...box, at: [0, 0, 9], color: '#800080' },
     { ...box, size: [9, 9, 9], at: [0, 0, 49], color: '#4d2914' },
   );
-  const open = file('lawn.blend');
-  await send('blend', { path: open });
-  const bed = { bed: 'custom', bed_w: 200, bed_d: 200, bed_h: 200 };
-  const params = { max_colors: 8, merge: 'similar', default_color: '#f2f2f2', ...bed };
-  const { summary } = await send('studio', { recipe: 'color_3mf', params, out: file(''), open });
+  const params = { max_colors: 8, merge: 'similar', default_color: '#f2f2f2', ...bed(200) };
+  const { summary } = await studio('color_3mf', params);
   expect(summary).toContain('1 green, 2 purple, 3 brown.');
 });
 
@@ -327,24 +322,9 @@ test('a figure is cut through body and clothes as one, and its pegs hold', async
 });
 
 test('"Split for printing" cuts a figure as one, too, and its pegs hold', async () => {
-  const open = file('child.blend');
-  await send('parts_starter', { starter: 'body_child' });
-  await send('blend', { path: open });
   const lower = async (connector: string) => {
-    const cut = {
-      mode: 'manual',
-      axis: 'Z',
-      cuts: '77.45',
-      count: 2,
-      bed: 'custom',
-      bed_w: 200,
-      bed_d: 200,
-      bed_h: 200,
-    };
-    const params = { ...cut, connector, pin_d: 5, clearance: 0.25, magnet: '6x2' };
-    const out = file(connector);
-    mkdirSync(out);
-    const made = await send('studio', { recipe: 'split_model', params, out, open });
+    await send('parts_starter', { starter: 'body_child' });
+    const made = await split({ cuts: '77.45', connector });
     expect(made.summary).not.toMatch(/too narrow/);
     const found = (await apply()).parts;
     expect(found).toHaveLength(2);
@@ -357,13 +337,7 @@ test('"Split for printing" loses nothing of a scan that is open below', async ()
   const id = await only({ ...can, size: [70, 70, 110] });
   const { volume } = await printed();
   await apply({ op: 'mesh', id, do: 'delete', faces: [96] });
-  const open = file('scan.blend');
-  await send('blend', { path: open });
-  const out = file('scan');
-  mkdirSync(out);
-  const bed = { bed: 'custom', bed_w: 60, bed_d: 60, bed_h: 60 };
-  const params = { mode: 'auto', connector: 'none', ...bed, pin_d: 5, clearance: 0.25, magnet: '6x2' };
-  await send('studio', { recipe: 'split_model', params, out, open });
+  await split({ mode: 'auto', ...bed(60) });
   const made = await printed();
   expect(made.open).toBe(0);
   expect(made.volume / volume).toBeCloseTo(1, 3);
@@ -371,27 +345,17 @@ test('"Split for printing" loses nothing of a scan that is open below', async ()
 });
 
 test('a figure that is split keeps its armor, although its clothes cross themselves', async () => {
-  const open = file('guard.blend');
   await send('parts_starter', { starter: 'body_child' });
   const on = (await apply()).parts[0]!.id;
   await apply({ op: 'part', part: 'chest_plate', params: {}, on });
-  await send('blend', { path: open });
-  const out = file('guard');
-  mkdirSync(out);
-  const cut = { mode: 'manual', axis: 'Z', cuts: '90', count: 2, connector: 'none', bed: 'custom' };
-  const params = { ...cut, bed_w: 200, bed_d: 200, bed_h: 200, pin_d: 5, clearance: 0.25, magnet: '6x2' };
-  await send('studio', { recipe: 'split_model', params, out, open });
+  await split({ cuts: '90' });
   // Without the armor it would be 153,100 mm³.
   expect((await printed()).volume).toBeGreaterThan(155_000);
 }, 120_000);
 
 const written = async (model: Sent, asked: Record<string, unknown>) => {
-  const open = file('written.blend');
   await only(model);
-  await send('blend', { path: open });
-  const plain = { text: 'MAXIMILIAN', font: 'montserrat', style: 'emboss', color: '#ffffff', conform: true };
-  const params = { ...plain, depth: 1, offset_h: 0, offset_v: 0, ...asked };
-  await send('studio', { recipe: 'add_text', params, out: file(''), open });
+  await lettered({ text: 'MAXIMILIAN', style: 'emboss', ...asked });
   const { low, high } = (await apply()).parts.find(({ name }) => name === 'Text')!;
   return high.map((mm, i) => mm - low[i]!);
 };
@@ -412,11 +376,7 @@ test('"Add text" cuts letters into a vase that is a single skin, as vase mode pr
   const id = await only({ ...can, size: [60, 60, 80] });
   const { volume } = await printed();
   await apply({ op: 'mesh', id, do: 'delete', faces: [97] });
-  const open = file('skin.blend');
-  await send('blend', { path: open });
-  const plain = { text: 'Zoë', font: 'montserrat', style: 'engrave', color: '#ffffff', conform: true };
-  const params = { ...plain, place: 'front', height: 15, depth: 1, offset_h: 0, offset_v: 0 };
-  await send('studio', { recipe: 'add_text', params, out: file(''), open });
+  await lettered({ text: 'Zoë', style: 'engrave', place: 'front', height: 15 });
   const made = await printed();
   expect(made.open).toBe(0);
   expect(volume - made.volume).toBeGreaterThan(50);

@@ -76,11 +76,8 @@ def sewn(shape):
 def released(shape):
     """Solids that touch, as the walls of a house, each with its own points. Held together where their edges meet they are no
     solid that could be cut: a wall would be missing afterwards."""
-    a, b = shape.edges()
-    n = len(shape.points)
-    _, edge, count = np.unique(
-        np.minimum(a, b).astype(np.int64) * n + np.maximum(a, b), return_inverse=True, return_counts=True
-    )
+    edge, n = shape.meeting(), len(shape.points)
+    count = np.bincount(edge)
     if count.max(initial=0) < 3 or shape.open_edges():
         return shape
     face = np.repeat(np.arange(len(shape.sizes)), shape.sizes)

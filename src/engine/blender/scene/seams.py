@@ -62,11 +62,8 @@ def sew(mesh):
 
 def _on_edges(shape):
     """{(start, end) of an open edge: the corners of others on it, in order}"""
-    a, b = shape.edges()
-    key = np.minimum(a, b).astype(np.int64) * len(shape.points) + np.maximum(a, b)
-    _, edge = np.unique(key, return_inverse=True)
-    lacking = np.bincount(edge, np.where(a < b, 1, -1))[edge] != 0
-    ends = np.unique(np.stack([a[lacking], b[lacking]], 1), axis=0)
+    lacking, edge = shape.lacking()
+    ends = np.unique(np.stack(shape.edges(), 1)[lacking[edge] > 0], axis=0)
     points = shape.points - shape.points.mean(0)
     near = NEAR * float(np.ptp(points, axis=0).max())
     tree = BVHTree.FromPolygons(points.tolist(), ends[:, [0, 1, 1]].tolist(), all_triangles=True)

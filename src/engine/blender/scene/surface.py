@@ -126,20 +126,26 @@ class Surface:
         after[starts + self.sizes - 1] = starts
         return self.corners, self.corners[after]
 
+    def meeting(self):
+        """The number of each corner's edge, the same for all faces that meet there"""
+        a, b = self.edges()
+        return np.unique(
+            np.minimum(a, b).astype(np.int64) * len(self.points) + np.maximum(a, b), return_inverse=True
+        )[1]
+
     def open_edges(self):
         """How many edges lack the neighbour that runs the other way: 0 for a closed solid."""
-        return int(self._lacking()[0].sum()) if len(self.sizes) else 0
+        return int(self.lacking()[0].sum()) if len(self.sizes) else 0
 
-    def _lacking(self):
+    def lacking(self):
         """How many neighbours each edge lacks, and which edge each corner begins."""
         a, b = self.edges()
-        key = np.minimum(a, b).astype(np.int64) * len(self.points) + np.maximum(a, b)
-        _, which = np.unique(key, return_inverse=True)
+        which = self.meeting()
         return np.abs(np.bincount(which, np.where(a < b, 1, -1))), which
 
     def torn(self):
         """Flags of the faces whose shell isn't closed."""
-        lacking, which = self._lacking()
+        lacking, which = self.lacking()
         if not lacking.any():
             return np.zeros(len(self.sizes), bool)
         label = self.shells()
@@ -213,10 +219,7 @@ class Surface:
             return both
         for alike, _, gone, _ in _doubled(laid, laid.corners, len(first)):
             both[alike[gone]] = True
-        a, b = laid.edges()
-        _, edge = np.unique(
-            np.minimum(a, b).astype(np.int64) * len(first) + np.maximum(a, b), return_inverse=True
-        )
+        edge = laid.meeting()
         # Whether one stays is asked of each patch of such faces: of a single one nobody could tell.
         own, on = edge[self.starts()], np.repeat(twice, self.sizes)
         patch = linked(edge.max() + 1, edge[on], np.repeat(own, self.sizes)[on])
