@@ -6,7 +6,7 @@ import type { Currency } from './moneycalc.js';
  * first had it. It doesn't compile without its line here, which takes the next version after `BOOK_VERSION`. An earlier
  * Pelmora would drop it, or read another word for it, and save and sync that; so it leaves a book of a later version alone.
  */
-const SINCE: Record<Exclude<Told, AtFirst>, number> = {};
+const SINCE: Record<Exclude<Told, AtFirst>, number> = { 'orders.soldFor': 4 };
 
 /** The version of the shop's book that this Pelmora writes. */
 export const BOOK_VERSION = Math.max(3, ...Object.values<number>(SINCE));
@@ -42,7 +42,7 @@ interface Version3 {
   kind: 'packaging parts spools';
   madeFor: 'items note pieces';
   material: 'ABS ASA Other PETG PLA Resin TPU';
-  orders: 'added buyer byHand cameIn codes currency date discount discountTyped doubts feesOverride file forgone giftWrap history id items note offsite printState printer prints processingActual ref refunded shippedOn shipping soldFor source status taken tax tracking unsettled written';
+  orders: 'added buyer byHand cameIn codes currency date discount discountTyped doubts feesOverride file forgone giftWrap history id items note offsite printState printer prints processingActual ref refunded shippedOn shipping source status taken tax tracking unsettled written';
   other: 'checked fixed note pct';
   packaging: 'id lowAt name qty refills unitCost';
   parts: 'id lowAt name qty refills unitCost';
